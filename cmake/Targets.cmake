@@ -1,0 +1,94 @@
+# One function per kind of target. SOURCES takes file names and wildcards.
+
+# Adds every folder below the current one that has a CMakeLists.txt.
+function(add_subfolders)
+    file(GLOB lists CONFIGURE_DEPENDS */CMakeLists.txt)
+    foreach(list IN LISTS lists)
+        cmake_path(GET list PARENT_PATH folder)
+        add_subdirectory(${folder})
+    endforeach()
+endfunction()
+
+# Two precompiled headers serve the whole tree: one for the system's code, one for the tests.
+function(add_precompiled_headers)
+    set(common <algorithm> <array> <atomic> <chrono> <cmath> <functional> <map> <memory> <mutex> <optional>
+        <span> <thread> <vector> <QByteArray> <QList> <QLoggingCategory> <QString> <QStringList> <tl/expected.hpp>)
+    file(CONFIGURE OUTPUT empty.cpp CONTENT "")
+    foreach(name IN ITEMS system_pch test_pch)
+        add_library(${name} OBJECT EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/empty.cpp)
+        target_link_libraries(${name} PRIVATE Qt6::Core tl::expected)
+        target_precompile_headers(${name} PRIVATE ${common})
+    endforeach()
+    target_precompile_headers(test_pch PRIVATE <gtest/gtest.h> <gmock/gmock.h>)
+    target_link_libraries(test_pch PRIVATE GTest::gmock)
+    target_compile_options(test_pch PRIVATE -O0)
+endfunction()
+
+function(_set_up_target name pch patterns depends)
+    file(GLOB sources CONFIGURE_DEPENDS ${patterns})
+    target_sources(${name} PRIVATE ${sources})
+    target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src)
+    target_link_libraries(${name} PUBLIC Qt6::Core tl::expected ${depends})
+    target_precompile_headers(${name} REUSE_FROM ${pch})
+    # The same flags for programs and libraries, or they could not share a precompiled header.
+    set_target_properties(${name} PROPERTIES POSITION_INDEPENDENT_CODE OFF DEFINE_SYMBOL "")
+    target_compile_options(${name} PRIVATE -fPIC)
+endfunction()
+
+# add_system_library(name [SHARED] SOURCES ... DEPENDS ...)
+function(add_system_library name)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "SHARED" "" "SOURCES;DEPENDS")
+    if(arg_SHARED)
+        add_library(${name} SHARED)
+        target_link_options(${name} PRIVATE LINKER:-Bsymbolic-functions)
+        if(NOT TREVIK_SANITIZE)
+            target_link_options(${name} PRIVATE LINKER:--no-undefined)
+        endif()
+    else()
+        add_library(${name} STATIC)
+    endif()
+    _set_up_target(${name} system_pch "${arg_SOURCES}" "${arg_DEPENDS}")
+    set_target_properties(${name} PROPERTIES EXCLUDE_FROM_ALL ${TREVIK_SANITIZE})
+endfunction()
+
+# add_system_program(name SOURCES ... DEPENDS ...)
+function(add_system_program name)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;DEPENDS")
+    add_executable(${name})
+    _set_up_target(${name} system_pch "${arg_SOURCES}" "${arg_DEPENDS}")
+    set_target_properties(${name} PROPERTIES EXCLUDE_FROM_ALL ${TREVIK_SANITIZE})
+endfunction()
+
+# add_system_test(name [NETWORK] [SANITIZE] SOURCES ... DEPENDS ... NEEDS ...)
+# Every test case runs in a process of its own with a private system root, labelled with its folder.
+#   NETWORK   it also gets a private network, in which the boards' addresses are local
+#   SANITIZE  it also runs under the sanitizers: for whatever decodes outside bytes
+#   NEEDS     programs and libraries that it starts or loads by name
+function(add_system_test name)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "NETWORK;SANITIZE" "" "SOURCES;DEPENDS;NEEDS")
+    if(TREVIK_SANITIZE AND NOT arg_SANITIZE)
+        return()
+    endif()
+    add_executable(${name})
+    _set_up_target(${name} test_pch "${arg_SOURCES}" "testing;${arg_DEPENDS}")
+    target_compile_options(${name} PRIVATE -O0)
+    if(arg_NEEDS)
+        add_dependencies(${name} ${arg_NEEDS})
+    endif()
+    if(arg_NETWORK)
+        set_target_properties(${name} PROPERTIES CROSSCOMPILING_EMULATOR ${PROJECT_SOURCE_DIR}/tools/private-network)
+    endif()
+    file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
+    string(REGEX MATCH "^engine/[a-z]+|^[a-z_]+" label ${folder})
+    string(REPLACE "/" "-" label ${label})
+    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 NO_PRETTY_VALUES
+        PROPERTIES LABELS ${label} TIMEOUT 180)
+endfunction()
+
+# add_system_test_library(name SOURCES ... DEPENDS ...): what several tests share.
+function(add_system_test_library name)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;DEPENDS")
+    add_library(${name} STATIC EXCLUDE_FROM_ALL)
+    _set_up_target(${name} test_pch "${arg_SOURCES}" "GTest::gmock;${arg_DEPENDS}")
+    target_compile_options(${name} PRIVATE -O0)
+endfunction()

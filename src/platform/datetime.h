@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QDateTime>
+
+namespace platform {
+
+// Days since 30 December 1899 on the local wall clock; the fraction is the time of day.
+using DateTime = double;
+
+// Cheap enough to stamp every data point: no allocation, no file access.
+DateTime now();
+
+DateTime encodeDateTime(QDate date, QTime time = QTime(0, 0));
+DateTime fromQDateTime(const QDateTime &moment);
+
+// Rounded to the millisecond; invalid for a value that is no date of the years 1 to 9999.
+QDate dateOf(DateTime value);
+QTime timeOf(DateTime value);
+
+// `format` is that of QDateTime::toString, in the C locale; empty for a value that is no date.
+QString formatDateTime(QStringView format, DateTime value);
+
+} // namespace platform

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <QByteArrayView>
+
+#include <chrono>
+#include <memory>
+#include <vector>
+
+namespace platform {
+
+struct Adapter {
+    QString name;        // what EthernetPort::open takes
+    QString description;
+    QString address;     // dotted IPv4; empty without one
+    QString mask;
+};
+Result<std::vector<Adapter>> listAdapters();
+
+// Raw frames on one adapter, whatever their addresses. Needs CAP_NET_RAW. One thread at a time.
+class EthernetPort
+{
+public:
+    static Result<EthernetPort> open(const QString &adapterName);
+
+    Result<void> send(QByteArrayView frame);
+    // The next frame that came in (never one that went out), valid until the next call; empty when none
+    // came within `wait`.
+    Result<QByteArrayView> receive(std::chrono::microseconds wait);
+
+private:
+    std::shared_ptr<void> m_capture;
+};
+
+} // namespace platform

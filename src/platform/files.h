@@ -1,0 +1,43 @@
+#pragma once
+
+#include "platform/datetime.h"
+#include "platform/result.h"
+
+#include <QStringList>
+
+namespace platform {
+
+bool fileExists(const QString &path);
+bool folderExists(const QString &path);
+Result<qint64> fileSize(const QString &path);
+Result<DateTime> fileTime(const QString &path); // of the last write
+
+// Sorted names without their folder. Only "*" and "?" are wildcards, letter case is ignored and
+// "*.*" takes names without a dot too. A missing folder holds nothing.
+QStringList findFiles(const QString &folder, const QString &mask);
+QStringList findFolders(const QString &folder, const QString &mask);
+
+Result<QByteArray> readFile(const QString &path);
+// Windows-1252 lines, or UTF-8 or UTF-16 behind a byte order mark; CR LF, LF and CR end a line.
+Result<QStringList> readLines(const QString &path);
+
+// By temporary file, sync and rename: whoever reads finds the old content or the new, also after a crash.
+// A read-only file is not replaced.
+Result<void> replaceFile(const QString &path, QByteArrayView content);
+Result<void> replaceLines(const QString &path, const QStringList &lines); // Windows-1252, CR LF
+// Creates a missing file. A write that fails leaves nothing of `content` behind.
+Result<void> appendToFile(const QString &path, QByteArrayView content);
+
+Result<void> copyFile(const QString &from, const QString &to); // replaces the target, keeps the time of writing
+Result<void> moveFile(const QString &from, const QString &to); // fails when the target exists
+Result<void> removeFile(const QString &path);                  // a missing file is no failure
+Result<void> makeFolders(const QString &path);
+
+struct DiskSpace {
+    quint64 available = 0; // to this user
+    quint64 free = 0;
+    quint64 total = 0;
+};
+Result<DiskSpace> diskSpace(const QString &path);
+
+} // namespace platform

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <memory>
+
+namespace platform {
+
+// A shared library, opened at run time and closed with its last copy.
+class Library
+{
+public:
+    // By the system's own name ("TvkTest32", "TvkTest32.dll") beside the running program, or by a path.
+    static Result<Library> open(const QString &name);
+
+    // Null when the library has no such entry.
+    template<typename Function>
+    Function *find(const char *name) const
+    {
+        return reinterpret_cast<Function *>(address(name));
+    }
+
+private:
+    void *address(const char *name) const;
+
+    std::shared_ptr<void> m_handle;
+};
+
+} // namespace platform

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <QString>
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+// Everything that the system tells or asks the operator in a box goes through here.
+namespace platform {
+
+enum class Button { Ok, Cancel, Yes, No, Abort, Retry, Ignore, YesToAll, NoToAll };
+enum class Severity { None, Information, Question, Warning, Error };
+
+struct Message {
+    QString text;
+    QString title; // empty: the program's name
+    Severity severity = Severity::None;
+    std::vector<Button> buttons = {Button::Ok};
+    std::optional<QString> input; // makes it an input box, with this text proposed
+};
+
+struct Answer {
+    Button button = Button::Ok;
+    QString input;
+};
+
+// Shows a message and calls `answered` once, at once or later, on the UI thread.
+using MessageHook = std::function<void(const Message &, std::function<void(Answer)> answered)>;
+
+// Programs with windows install their boxes, tests their answers. Without a hook a message is logged and
+// gets its most cautious answer. Returns the hook that was in place.
+MessageHook setMessageHook(MessageHook hook);
+
+// Returns at once, from any thread. `closed` runs on the UI thread.
+void notify(Message message, std::function<void()> closed = {});
+
+// These wait for the operator while the UI thread goes on processing events.
+Button ask(const Message &message);
+std::optional<QString> askText(const QString &title, const QString &prompt, const QString &proposal = {});
+
+// Runs every few milliseconds while a question is open. The tester polls its boards here: a question that is
+// asked inside a tick of the main timer would otherwise stop the polling until somebody answers.
+void setWhileAsking(std::function<void()> work);
+
+} // namespace platform

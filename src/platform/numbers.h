@@ -1,0 +1,38 @@
+#pragma once
+
+#include <QString>
+
+#include <cmath>
+#include <concepts>
+#include <limits>
+#include <optional>
+
+// Numbers as files, wires and procedures carry them: "." separates the decimals, whatever the locale.
+namespace platform {
+
+// The nearest integer, halves to even; nothing when T can't hold it or it is not a number.
+template<std::integral T = qint64>
+std::optional<T> roundTo(double value)
+{
+    const double rounded = std::nearbyint(value);
+    constexpr double beyondMax = 2.0 * double(std::numeric_limits<T>::max() / 2 + 1);
+    if (rounded >= double(std::numeric_limits<T>::min()) && rounded < beyondMax)
+        return T(rounded);
+    return std::nullopt;
+}
+
+// General format: the shortest of fixed and scientific ("1E-5", "1.5E20") with at most `digits` digits.
+QString formatGeneral(double value, int digits = 15);
+
+// A fixed number of decimals, halves away from zero.
+QString formatFixed(double value, int decimals);
+
+// By a mask such as "0.000", "#,##0.0#", "000" or "0.00E+00", with up to three sections split by ";".
+QString formatMask(QStringView mask, double value);
+
+// The whole text, blanks at its ends aside, must be the number. Integers may be hexadecimal ("$1F", "0x1F").
+std::optional<double> parseFloat(QStringView text);
+std::optional<qint32> parseInt(QStringView text);
+std::optional<qint64> parseInt64(QStringView text);
+
+} // namespace platform

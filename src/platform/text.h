@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+#include <cstddef>
+#include <span>
+
+namespace platform {
+
+// The 8-bit code page is Windows-1252 on every machine. All 256 bytes survive a round trip;
+// a character that the code page lacks becomes "?".
+QString fromAnsi(QByteArrayView bytes);
+QByteArray toAnsi(QStringView text);
+
+// Without everything up to U+0020 at both ends (QString::trimmed keeps zeros and drops U+00A0).
+QString trim(QStringView text);
+
+// The whole of a fixed field, padding included: 8-bit fields are chars, UTF-16 fields are bytes.
+QString fieldText(std::span<const char> field);
+QString fieldText(std::span<const std::byte> field);
+
+template<typename Field>
+QString trimmedText(const Field &field)
+{
+    return trim(fieldText(field));
+}
+
+// Cuts the text to the field or fills the field up with `padding`.
+void setField(std::span<char> field, QStringView text, char padding = ' ');
+void setField(std::span<std::byte> field, QStringView text, char16_t padding = u' ');
+
+} // namespace platform
