@@ -1,0 +1,74 @@
+#include "testing/support.h"
+
+#include "platform/clock.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+
+#include <QCoreApplication>
+#include <QDeadlineTimer>
+#include <QFile>
+
+QT_BEGIN_NAMESPACE
+void PrintTo(const QString &text, std::ostream *out)
+{
+    *out << testing::PrintToString(text.toStdString());
+}
+
+void PrintTo(const QByteArray &bytes, std::ostream *out)
+{
+    *out << testing::PrintToString(bytes.toStdString());
+}
+QT_END_NAMESPACE
+
+namespace test {
+
+QString putFile(const QString &path, QByteArrayView content)
+{
+    must(platform::makeFolders(platform::folderOf(path)));
+    QFile file(platform::nativePath(path));
+    if (!file.open(QIODevice::WriteOnly) || file.write(content.data(), content.size()) != content.size())
+        throw std::runtime_error(file.errorString().toStdString());
+    return path;
+}
+
+QByteArray contentOf(const QString &path)
+{
+    return must(platform::readFile(path));
+}
+
+bool eventually(const std::function<bool()> &condition, std::chrono::milliseconds limit)
+{
+    const QDeadlineTimer deadline(limit);
+    while (!condition()) {
+        if (deadline.hasExpired())
+            return false;
+        platform::sleepMs(1);
+        QCoreApplication::processEvents();
+    }
+    return true;
+}
+
+void processEventsFor(std::chrono::milliseconds time)
+{
+    eventually([] { return false; }, time);
+}
+
+Operator::Operator()
+{
+    m_previous = platform::setMessageHook([this](const platform::Message &message, const auto &answered) {
+        m_seen << message.text;
+        platform::Answer answer{message.buttons.front(), message.input.value_or(QString())};
+        if (!m_answers.empty()) {
+            answer = m_answers.front();
+            m_answers.pop_front();
+        }
+        answered(answer);
+    });
+}
+
+Operator::~Operator()
+{
+    platform::setMessageHook(m_previous);
+}
+
+} // namespace test
