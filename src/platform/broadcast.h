@@ -11,7 +11,7 @@ namespace platform {
 // Never blocks, from any thread; a listener that has stopped reading misses the message.
 void broadcast(const QString &name, qint64 wParam, qint64 lParam);
 
-// Calls its handler on the UI thread for as long as it lives.
+// Calls its handler on the UI thread for as long as it lives. Made and destroyed on that thread.
 class BroadcastListener
 {
 public:
@@ -20,7 +20,7 @@ public:
     static Result<BroadcastListener> listen(const QString &name, Handler handler);
 
 private:
-    std::shared_ptr<void> m_socket;
+    std::shared_ptr<void> m_inbox;
 };
 
 } // namespace platform

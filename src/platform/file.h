@@ -5,6 +5,8 @@
 
 #include <QByteArray>
 
+#include <optional>
+
 namespace platform {
 
 // An open file without buffer, position or lock: others may read, append to or rename it meanwhile.

@@ -9,6 +9,7 @@ namespace platform {
 
 bool fileExists(const QString &path);
 bool folderExists(const QString &path);
+bool isMissing(const QString &path); // surely not there, as against there or out of reach
 Result<qint64> fileSize(const QString &path);
 Result<DateTime> fileTime(const QString &path); // of the last write
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
+#include "platform/text.h"
 
 #include <QStringList>
 
@@ -9,7 +10,8 @@
 namespace platform {
 
 // Letter case of sections and keys is ignored and the first match wins. Order, comments and unknown
-// keys survive a rewrite. A value that is missing or can't be read gives the default.
+// keys survive a rewrite. A value that is missing or can't be read gives the default. Blanks and one
+// pair of quotes around a value are not part of it.
 class IniFile
 {
 public:
@@ -48,7 +50,12 @@ private:
         QString heading;
         std::vector<Line> lines;
     };
+
+    const Section *findSection(QStringView name) const;
+    const Line *findLine(QStringView section, QStringView key) const;
+
     std::vector<Section> m_sections;
+    TextEncoding m_encoding = TextEncoding::Ansi;
 };
 
 // The per-user store that stands in for the registry: one INI file a key, such as "KVEL_Server".

@@ -25,6 +25,9 @@ struct Answer {
     QString input;
 };
 
+// The answer when the box is closed without one.
+Button cautiousButton(const Message &message);
+
 // Shows a message and calls `answered` once, at once or later, on the UI thread.
 using MessageHook = std::function<void(const Message &, std::function<void(Answer)> answered)>;
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QByteArray>
-#include <QString>
+#include <QStringList>
 
 #include <cstddef>
 #include <span>
@@ -12,6 +12,12 @@ namespace platform {
 // a character that the code page lacks becomes "?".
 QString fromAnsi(QByteArrayView bytes);
 QByteArray toAnsi(QStringView text);
+
+// Text files are Windows-1252 unless they start with a byte order mark.
+enum class TextEncoding { Ansi, Utf8, Utf16, Utf16BigEndian };
+TextEncoding encodingOf(QByteArrayView content);
+QStringList decodeLines(QByteArrayView content); // CR LF, LF and CR end a line
+QByteArray encodeLines(const QStringList &lines, TextEncoding encoding = TextEncoding::Ansi); // with CR LF
 
 // Without everything up to U+0020 at both ends (QString::trimmed keeps zeros and drops U+00A0).
 QString trim(QStringView text);

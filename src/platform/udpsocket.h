@@ -19,6 +19,7 @@ struct Endpoint {
 // Four decimal numbers; leading zeros don't make them octal.
 std::optional<quint32> parseAddress(QStringView dotted);
 QString addressText(quint32 address);
+QString endpointText(Endpoint endpoint); // "192.168.126.100:5000"
 
 // An IPv4 datagram socket that never blocks longer than it is told to and allocates nothing.
 class UdpSocket

@@ -1,0 +1,114 @@
+#include "platform/ethernet.h"
+
+#include "platform/clock.h"
+#include "platform/sockets.h"
+
+#include <net/if.h>
+#include <pcap/pcap.h>
+#include <poll.h>
+
+namespace platform {
+namespace {
+
+// More than any frame of a board. The capture ring has slots of this size, so a larger one holds fewer
+// frames.
+constexpr int longestFrame = 2048;
+
+QString dotted(const sockaddr *address)
+{
+    return address ? addressText(ntohl(reinterpret_cast<const sockaddr_in *>(address)->sin_addr.s_addr)) : "";
+}
+
+Adapter describe(const pcap_if_t &device)
+{
+    Adapter adapter{device.name, device.description ? device.description : device.name, {}, {}};
+    for (const pcap_addr *entry = device.addresses; entry && adapter.address.isEmpty(); entry = entry->next) {
+        if (entry->addr && entry->addr->sa_family == AF_INET) {
+            adapter.address = dotted(entry->addr);
+            adapter.mask = dotted(entry->netmask);
+        }
+    }
+    return adapter;
+}
+
+tl::unexpected<QString> cannotOpen(const QString &adapterName, const QString &reason)
+{
+    return failure(QString("Cannot open the network adapter \"%1\": %2.").arg(adapterName, reason));
+}
+
+} // namespace
+
+Result<std::vector<Adapter>> listAdapters()
+{
+    char error[PCAP_ERRBUF_SIZE] = {};
+    pcap_if_t *devices = nullptr;
+    if (pcap_findalldevs(&devices, error) != 0)
+        return failure(QString("Cannot list the network adapters: %1.").arg(error));
+    std::vector<Adapter> adapters;
+    for (const pcap_if_t *device = devices; device; device = device->next) {
+        // libpcap also offers sources that are no adapters: "any", D-Bus, Bluetooth.
+        if (::if_nametoindex(device->name) != 0)
+            adapters.push_back(describe(*device));
+    }
+    pcap_freealldevs(devices);
+    return adapters;
+}
+
+Result<EthernetPort> EthernetPort::open(const QString &adapterName)
+{
+    // libpcap takes an empty name for all adapters at once.
+    if (::if_nametoindex(qUtf8Printable(adapterName)) == 0)
+        return cannotOpen(adapterName, "there is no adapter of this name");
+    char error[PCAP_ERRBUF_SIZE] = {};
+    pcap_t *capture = pcap_create(qUtf8Printable(adapterName), error);
+    if (!capture)
+        return cannotOpen(adapterName, error);
+    EthernetPort port;
+    port.m_capture = std::shared_ptr<pcap_t>(capture, pcap_close);
+
+    pcap_set_snaplen(capture, longestFrame);
+    pcap_set_promisc(capture, 1);
+    pcap_set_immediate_mode(capture, 1);
+    const int status = pcap_activate(capture);
+    if (status == PCAP_ERROR_PERM_DENIED || status == PCAP_ERROR_PROMISC_PERM_DENIED)
+        return cannotOpen(adapterName, "the program needs the capability CAP_NET_RAW (see setcap)");
+    if (status < 0 && status != PCAP_ERROR)
+        return cannotOpen(adapterName, pcap_statustostr(status));
+    if (status < 0 || pcap_setdirection(capture, PCAP_D_IN) != 0)
+        return cannotOpen(adapterName, pcap_geterr(capture));
+    if (pcap_setnonblock(capture, 1, error) != 0)
+        return cannotOpen(adapterName, error);
+    return port;
+}
+
+Result<void> EthernetPort::send(QByteArrayView frame)
+{
+    auto *capture = static_cast<pcap_t *>(m_capture.get());
+    if (!capture)
+        return failure("Cannot send a frame: no network adapter is open.");
+    if (pcap_inject(capture, frame.data(), size_t(frame.size())) < 0)
+        return failure(QString("Cannot send a frame: %1.").arg(pcap_geterr(capture)));
+    return {};
+}
+
+Result<QByteArrayView> EthernetPort::receive(std::chrono::microseconds wait)
+{
+    auto *capture = static_cast<pcap_t *>(m_capture.get());
+    if (!capture)
+        return failure("Cannot receive a frame: no network adapter is open.");
+    const qint64 start = counterUs();
+    for (;;) {
+        pcap_pkthdr *header = nullptr;
+        const u_char *bytes = nullptr;
+        const int status = pcap_next_ex(capture, &header, &bytes);
+        if (status > 0)
+            return QByteArrayView(bytes, header->caplen);
+        if (status < 0)
+            return failure(QString("Cannot receive a frame: %1.").arg(pcap_geterr(capture)));
+        const auto left = wait - std::chrono::microseconds(counterUs() - start);
+        if (left.count() <= 0 || !posix::waitFor(pcap_get_selectable_fd(capture), POLLIN, left))
+            return QByteArrayView();
+    }
+}
+
+} // namespace platform

@@ -1,0 +1,311 @@
+#include "platform/files.h"
+
+#include "platform/posix.h"
+#include "platform/text.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
+
+#include <cstdio>
+
+namespace platform {
+
+using posix::cannot;
+using posix::Descriptor;
+using posix::encodedPath;
+using posix::retry;
+
+namespace {
+
+using Status = struct stat;
+
+constexpr char temporaryPrefix[] = ".trevik-unfinished-";
+constexpr qsizetype chunkSize = 64 * 1024;
+
+std::optional<Status> statusOf(const QByteArray &native)
+{
+    Status status;
+    return ::stat(native.constData(), &status) == 0 ? std::optional(status) : std::nullopt;
+}
+
+Descriptor openNative(const QByteArray &native, int flags)
+{
+    return Descriptor(retry([&] { return ::open(native.constData(), flags | O_CLOEXEC, posix::fileMode); }));
+}
+
+template<typename Consumer>
+bool readChunks(int descriptor, Consumer consume)
+{
+    QByteArray chunk(chunkSize, Qt::Uninitialized);
+    for (;;) {
+        const auto count = retry([&] { return ::read(descriptor, chunk.data(), chunkSize); });
+        if (count <= 0)
+            return count == 0;
+        if (!consume(QByteArrayView(chunk).first(count)))
+            return false;
+    }
+}
+
+bool matches(QStringView name, QStringView mask)
+{
+    qsizetype inName = 0, inMask = 0, afterStar = -1, takenByStar = 0;
+    while (inName < name.size()) {
+        const QChar wanted = inMask < mask.size() ? mask[inMask] : QChar();
+        if (wanted == u'*') {
+            afterStar = ++inMask;
+            takenByStar = inName;
+        } else if (wanted == u'?' || wanted.toCaseFolded() == name[inName].toCaseFolded()) {
+            ++inMask;
+            ++inName;
+        } else if (afterStar >= 0) {
+            inMask = afterStar;
+            inName = ++takenByStar;
+        } else {
+            return false;
+        }
+    }
+    const QStringView rest = mask.sliced(inMask);
+    return rest.count(u'*') == rest.size();
+}
+
+QStringList findEntries(const QString &folder, const QString &mask, bool folders)
+{
+    const QByteArray native = encodedPath(folder);
+    QStringList names;
+    posix::forEachEntry(native, [&](const char *entry) {
+        const QString name = QString::fromUtf8(entry);
+        const bool wanted = matches(name, mask) || (mask.endsWith(u".*") && matches(name, mask.chopped(2)));
+        if (!wanted || name.startsWith(QLatin1String(temporaryPrefix)))
+            return;
+        if (const auto status = statusOf(native + '/' + entry); status && S_ISDIR(status->st_mode) == folders)
+            names << name;
+    });
+    std::ranges::sort(names, [](const QString &a, const QString &b) {
+        const int order = a.compare(b, Qt::CaseInsensitive);
+        return order != 0 ? order < 0 : a < b;
+    });
+    return names;
+}
+
+// Makes a new name in the folder outlast a power cut, where the file system can.
+void syncFolderOf(const QByteArray &native)
+{
+    if (const Descriptor folder = openNative(posix::parentOf(native), O_RDONLY | O_DIRECTORY))
+        ::fsync(folder.get());
+}
+
+int renameToFreeName(const char *from, const char *to)
+{
+    const int result = ::renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_NOREPLACE);
+    if (result == 0 || (errno != EINVAL && errno != ENOSYS))
+        return result;
+    // Some network file systems don't know the flag.
+    if (::access(to, F_OK) != 0)
+        return ::rename(from, to);
+    errno = EEXIST;
+    return -1;
+}
+
+// Fills a temporary file beside the target and then gives it the target's name. Leaves the reason in errno.
+bool writeWhole(const QByteArray &target, const std::function<bool(int descriptor)> &fill,
+                int (*giveName)(const char *, const char *))
+{
+    const QByteArray temporary = posix::parentOf(target) + '/' + temporaryPrefix + posix::uniqueName();
+    const Descriptor file = openNative(temporary, O_WRONLY | O_CREAT | O_EXCL);
+    if (!file)
+        return false;
+    if (fill(file.get()) && ::fsync(file.get()) == 0
+        && giveName(temporary.constData(), target.constData()) == 0) {
+        syncFolderOf(target);
+        return true;
+    }
+    const int error = errno;
+    ::unlink(temporary.constData());
+    errno = error;
+    return false;
+}
+
+Result<void> replaceWith(const QString &path, const std::function<bool(int descriptor)> &fill)
+{
+    QByteArray target = encodedPath(path);
+    if (char behindLinks[PATH_MAX]; ::realpath(target.constData(), behindLinks))
+        target = behindLinks;
+    const auto old = statusOf(target);
+    if (old && (!(old->st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) || ::access(target.constData(), W_OK) != 0))
+        return failure(QString("Cannot write \"%1\": the file is read-only.").arg(path));
+    const auto fillLikeOld = [&](int descriptor) {
+        if (old)
+            ::fchmod(descriptor, old->st_mode & ACCESSPERMS);
+        return fill(descriptor);
+    };
+    if (!writeWhole(target, fillLikeOld, ::rename))
+        return cannot("write", path);
+    return {};
+}
+
+bool copyContent(int from, int to)
+{
+    Status status;
+    if (::fstat(from, &status) != 0
+        || !readChunks(from, [&](QByteArrayView chunk) { return posix::writeAll(to, chunk); }))
+        return false;
+    const timespec times[] = {status.st_atim, status.st_mtim};
+    ::futimens(to, times);
+    return true;
+}
+
+bool moveAcrossFileSystems(const QByteArray &from, const QByteArray &to)
+{
+    const Descriptor source = openNative(from, O_RDONLY);
+    if (!source || !writeWhole(to, std::bind_front(copyContent, source.get()), renameToFreeName))
+        return false;
+    if (::unlink(from.constData()) == 0 || errno == ENOENT)
+        return true;
+    const int error = errno;
+    ::unlink(to.constData());
+    errno = error;
+    return false;
+}
+
+} // namespace
+
+bool fileExists(const QString &path)
+{
+    const auto status = statusOf(encodedPath(path));
+    return status && !S_ISDIR(status->st_mode);
+}
+
+bool folderExists(const QString &path)
+{
+    const auto status = statusOf(encodedPath(path));
+    return status && S_ISDIR(status->st_mode);
+}
+
+bool isMissing(const QString &path)
+{
+    return !statusOf(encodedPath(path)) && (errno == ENOENT || errno == ENOTDIR);
+}
+
+Result<qint64> fileSize(const QString &path)
+{
+    if (const auto status = statusOf(encodedPath(path)))
+        return status->st_size;
+    return cannot("find the size of", path);
+}
+
+Result<DateTime> fileTime(const QString &path)
+{
+    const auto status = statusOf(encodedPath(path));
+    if (!status)
+        return cannot("find the date of", path);
+    const timespec written = status->st_mtim;
+    return fromQDateTime(QDateTime::fromMSecsSinceEpoch(written.tv_sec * 1000 + written.tv_nsec / 1'000'000));
+}
+
+QStringList findFiles(const QString &folder, const QString &mask)
+{
+    return findEntries(folder, mask, false);
+}
+
+QStringList findFolders(const QString &folder, const QString &mask)
+{
+    return findEntries(folder, mask, true);
+}
+
+Result<QByteArray> readFile(const QString &path)
+{
+    const Descriptor file = openNative(encodedPath(path), O_RDONLY);
+    if (!file)
+        return cannot("open", path);
+    QByteArray content;
+    const auto collect = [&](QByteArrayView chunk) {
+        content.append(chunk);
+        return true;
+    };
+    if (!readChunks(file.get(), collect))
+        return cannot("read", path);
+    return content;
+}
+
+Result<QStringList> readLines(const QString &path)
+{
+    return readFile(path).map(decodeLines);
+}
+
+Result<void> replaceFile(const QString &path, QByteArrayView content)
+{
+    return replaceWith(path, [&](int descriptor) { return posix::writeAll(descriptor, content); });
+}
+
+Result<void> replaceLines(const QString &path, const QStringList &lines)
+{
+    return replaceFile(path, encodeLines(lines));
+}
+
+Result<void> appendToFile(const QString &path, QByteArrayView content)
+{
+    const Descriptor file = openNative(encodedPath(path), O_WRONLY | O_CREAT | O_APPEND);
+    if (!file)
+        return cannot("open", path);
+    if (content.isEmpty())
+        return {};
+    const auto first = retry([&] { return ::write(file.get(), content.data(), size_t(content.size())); });
+    if (first < 0)
+        return cannot("write", path);
+    if (first == content.size())
+        return {};
+
+    // Only now is it known where our bytes began: others may have appended since the file was opened.
+    const off_t start = ::lseek(file.get(), 0, SEEK_CUR) - first;
+    if (posix::writeAll(file.get(), content.sliced(first)))
+        return {};
+    const int error = errno;
+    retry([&] { return ::ftruncate(file.get(), start); });
+    return cannot("write", path, error);
+}
+
+Result<void> copyFile(const QString &from, const QString &to)
+{
+    const Descriptor source = openNative(encodedPath(from), O_RDONLY);
+    if (!source)
+        return cannot("open", from);
+    return replaceWith(to, std::bind_front(copyContent, source.get()));
+}
+
+Result<void> moveFile(const QString &from, const QString &to)
+{
+    const QByteArray source = encodedPath(from);
+    const QByteArray target = encodedPath(to);
+    if (renameToFreeName(source.constData(), target.constData()) == 0
+        || (errno == EXDEV && moveAcrossFileSystems(source, target)))
+        return {};
+    const QString why = posix::reason(errno);
+    return failure(QString("Cannot move \"%1\" to \"%2\": %3.").arg(from, to, why));
+}
+
+Result<void> removeFile(const QString &path)
+{
+    if (::unlink(encodedPath(path).constData()) != 0 && errno != ENOENT)
+        return cannot("delete", path);
+    return {};
+}
+
+Result<void> makeFolders(const QString &path)
+{
+    if (!posix::makeFolders(encodedPath(path)))
+        return cannot("create the folder", path);
+    return {};
+}
+
+Result<DiskSpace> diskSpace(const QString &path)
+{
+    struct statvfs disk;
+    if (::statvfs(encodedPath(path).constData(), &disk) != 0)
+        return cannot("find the free space of", path);
+    return DiskSpace{disk.f_bavail * disk.f_frsize, disk.f_bfree * disk.f_frsize,
+                     disk.f_blocks * disk.f_frsize};
+}
+
+} // namespace platform

@@ -1,0 +1,132 @@
+#include "platform/messages.h"
+
+#include "platform/uithread.h"
+
+#include <QEventLoop>
+#include <QPointer>
+#include <QTimer>
+
+namespace platform {
+namespace {
+
+Q_LOGGING_CATEGORY(lcMessages, "trevik.messages")
+
+constexpr std::chrono::milliseconds whileAskingInterval(5);
+
+struct Hooks {
+    std::mutex mutex;
+    MessageHook show;
+    std::function<void()> whileAsking;
+};
+
+Hooks &hooks()
+{
+    static auto *instance = new Hooks;
+    return *instance;
+}
+
+template<typename Hook>
+Hook current(const Hook &hook)
+{
+    const std::lock_guard lock(hooks().mutex);
+    return hook;
+}
+
+void show(const Message &message, const std::function<void(Answer)> &answered)
+{
+    if (const MessageHook hook = current(hooks().show)) {
+        hook(message, answered);
+        return;
+    }
+    qCWarning(lcMessages).noquote() << message.text;
+    answered({cautiousButton(message), {}});
+}
+
+void workWhileAsking()
+{
+    // The work may ask a question of its own.
+    static bool working = false;
+    const auto work = current(hooks().whileAsking);
+    if (!work || working)
+        return;
+    working = true;
+    work();
+    working = false;
+}
+
+std::optional<Answer> waitForAnswer(const Message &message)
+{
+    // The loop ends without an answer when the program quits, and the box may outlive it.
+    QEventLoop loop;
+    const auto answer = std::make_shared<std::optional<Answer>>();
+    show(message, [answer, waiting = QPointer(&loop)](Answer given) {
+        *answer = std::move(given);
+        if (waiting)
+            waiting->quit();
+    });
+    if (!*answer) {
+        QTimer timer;
+        timer.callOnTimeout(workWhileAsking);
+        timer.start(whileAskingInterval);
+        loop.exec();
+    }
+    return *answer;
+}
+
+Answer answerTo(const Message &message)
+{
+    std::optional<Answer> answer;
+    callOnUi([&] { answer = waitForAnswer(message); });
+    return answer.value_or(Answer{cautiousButton(message), {}});
+}
+
+} // namespace
+
+Button cautiousButton(const Message &message)
+{
+    for (const Button button : {Button::Cancel, Button::No, Button::NoToAll, Button::Abort, Button::Ok}) {
+        if (std::ranges::count(message.buttons, button) > 0)
+            return button;
+    }
+    return message.buttons.empty() ? Button::Ok : message.buttons.back();
+}
+
+MessageHook setMessageHook(MessageHook hook)
+{
+    const std::lock_guard lock(hooks().mutex);
+    return std::exchange(hooks().show, std::move(hook));
+}
+
+void notify(Message message, std::function<void()> closed)
+{
+    auto open = [message = std::move(message), closed = std::move(closed)] {
+        show(message, [closed](const Answer &) {
+            if (closed)
+                closed();
+        });
+    };
+    if (isUiThread())
+        open();
+    else
+        postToUi(std::move(open));
+}
+
+Button ask(const Message &message)
+{
+    return answerTo(message).button;
+}
+
+std::optional<QString> askText(const QString &title, const QString &prompt, const QString &proposal)
+{
+    const Answer answer = answerTo(
+        {.text = prompt, .title = title, .buttons = {Button::Ok, Button::Cancel}, .input = proposal});
+    return answer.button == Button::Ok ? std::optional(answer.input) : std::nullopt;
+}
+
+void setWhileAsking(std::function<void()> work)
+{
+    const std::lock_guard lock(hooks().mutex);
+    hooks().whileAsking = std::move(work);
+}
+
+} // namespace platform

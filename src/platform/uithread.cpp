@@ -1,0 +1,135 @@
+#include "platform/uithread.h"
+
+#include <QCoreApplication>
+#include <QThread>
+
+#include <glib.h>
+
+#include <condition_variable>
+#include <list>
+
+namespace platform {
+namespace {
+
+struct Call {
+    const std::function<void()> &work;
+    enum { Waiting, Done, Abandoned } state = Waiting;
+};
+
+struct UiThread {
+    // Recursive, since a call that is dropped may post another from a destructor.
+    std::recursive_mutex mutex;
+    std::condition_variable_any changed;
+    QCoreApplication *application = nullptr;
+    std::list<std::shared_ptr<Call>> waiting;
+};
+
+// Never destroyed: threads may post until the process is gone.
+UiThread &ui()
+{
+    static auto *instance = new UiThread;
+    return *instance;
+}
+
+void applicationEnds()
+{
+    const std::lock_guard lock(ui().mutex);
+    ui().application = nullptr;
+    for (const auto &call : std::exchange(ui().waiting, {}))
+        call->state = Call::Abandoned;
+    ui().changed.notify_all();
+}
+
+void applicationStarts()
+{
+    const std::lock_guard lock(ui().mutex);
+    ui().application = QCoreApplication::instance();
+    qAddPostRoutine(applicationEnds);
+}
+
+// The event loop and waitServingCalls both come here; the first of them runs the call.
+void serve(const std::shared_ptr<Call> &call)
+{
+    std::unique_lock lock(ui().mutex);
+    if (ui().waiting.remove(call) == 0)
+        return;
+    lock.unlock();
+    call->work();
+    lock.lock();
+    call->state = Call::Done;
+    ui().changed.notify_all();
+}
+
+void serveOneCall(std::chrono::milliseconds wait)
+{
+    std::unique_lock lock(ui().mutex);
+    if (!ui().changed.wait_for(lock, wait, [] { return !ui().waiting.empty(); }))
+        return;
+    const auto call = ui().waiting.front();
+    lock.unlock();
+    serve(call);
+}
+
+} // namespace
+
+Q_COREAPP_STARTUP_FUNCTION(applicationStarts)
+
+bool isUiThread()
+{
+    const std::lock_guard lock(ui().mutex);
+    return ui().application && ui().application->thread() == QThread::currentThread();
+}
+
+void postToUi(std::function<void()> call)
+{
+    const std::lock_guard lock(ui().mutex);
+    if (ui().application)
+        QMetaObject::invokeMethod(ui().application, std::move(call), Qt::QueuedConnection);
+}
+
+bool callOnUi(const std::function<void()> &call)
+{
+    if (isUiThread()) {
+        call();
+        return true;
+    }
+    std::unique_lock lock(ui().mutex);
+    if (!ui().application)
+        return false;
+    const auto request = std::make_shared<Call>(call);
+    ui().waiting.push_back(request);
+    postToUi([request] { serve(request); });
+    ui().changed.notify_all();
+    ui().changed.wait(lock, [&] { return request->state != Call::Waiting; });
+    return request->state == Call::Done;
+}
+
+bool waitServingCalls(const std::function<bool()> &done, std::chrono::milliseconds limit)
+{
+    using namespace std::chrono;
+    constexpr milliseconds checkInterval(1);
+    const bool serves = isUiThread();
+    const auto start = steady_clock::now();
+    while (!done()) {
+        if (duration_cast<milliseconds>(steady_clock::now() - start) >= limit)
+            return false;
+        if (serves)
+            serveOneCall(checkInterval);
+        else
+            std::this_thread::sleep_for(checkInterval);
+    }
+    return true;
+}
+
+bool isInputWaiting()
+{
+    // Qt's event loop runs on GLib's main context, and Qt itself has no way to ask.
+    return g_main_context_pending(nullptr);
+}
+
+void processPendingEvents()
+{
+    QCoreApplication::processEvents();
+}
+
+} // namespace platform
