@@ -1,0 +1,36 @@
+#include "platform/instancelock.h"
+
+#include "platform/posix.h"
+
+#include <fcntl.h>
+
+namespace platform {
+
+using posix::Descriptor;
+
+Result<std::optional<InstanceLock>> InstanceLock::tryAcquire(const QString &name)
+{
+    const QByteArray path = posix::meetingPlace("locks", name);
+    if (!posix::makeFolders(posix::parentOf(path)))
+        return posix::cannot("take the lock", name);
+    // The file is never deleted, or two programs could each lock a file of this name.
+    Descriptor file(::open(path.constData(), O_RDWR | O_CREAT | O_CLOEXEC, posix::fileMode));
+    flock whole{.l_type = F_WRLCK};
+    if (!file || ::fcntl(file.get(), F_OFD_SETLK, &whole) != 0) {
+        if (errno == EAGAIN)
+            return std::nullopt;
+        return posix::cannot("take the lock", name);
+    }
+    InstanceLock lock;
+    lock.m_file = std::make_shared<Descriptor>(std::move(file));
+    return lock;
+}
+
+bool InstanceLock::isHeld(const QString &name)
+{
+    const Descriptor file(::open(posix::meetingPlace("locks", name).constData(), O_RDONLY | O_CLOEXEC));
+    flock whole{.l_type = F_WRLCK};
+    return file && ::fcntl(file.get(), F_OFD_GETLK, &whole) == 0 && whole.l_type != F_UNLCK;
+}
+
+} // namespace platform

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <memory>
+#include <optional>
+
+namespace platform {
+
+// A name that one holder at a time has among all programs of the system; letter case is ignored.
+// It is free again when the last copy of the lock is gone or its process has ended, however it ended.
+class InstanceLock
+{
+public:
+    // Nothing when somebody has it, in this process or another.
+    static Result<std::optional<InstanceLock>> tryAcquire(const QString &name);
+
+    // Looks without taking: a program that starts at this moment still gets its lock.
+    static bool isHeld(const QString &name);
+
+private:
+    std::shared_ptr<void> m_file;
+};
+
+} // namespace platform
