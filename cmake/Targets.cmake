@@ -92,3 +92,13 @@ function(add_system_test_library name)
     _set_up_target(${name} test_pch "${arg_SOURCES}" "GTest::gmock;${arg_DEPENDS}")
     target_compile_options(${name} PRIVATE -O0)
 endfunction()
+
+# add_system_benchmark(name SOURCES ... DEPENDS ...): written like a test and optimised like the system.
+# Always built, so that it keeps compiling, but run only by ./bench.
+function(add_system_benchmark name)
+    if(NOT TREVIK_SANITIZE)
+        add_system_program(${name} ${ARGN})
+        target_link_libraries(${name} PRIVATE testing)
+        target_sources(${name} PRIVATE $<TARGET_OBJECTS:benchmark_figures>)
+    endif()
+endfunction()

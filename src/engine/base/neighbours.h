@@ -1,0 +1,32 @@
+#pragma once
+
+#include "engine/base/unit.h"
+#include "platform/result.h"
+
+namespace engine::base {
+
+// Every call from a lower subsystem of the engine to a higher one. library/units.cpp lets each subsystem
+// enter its functions; a default gives the true answer of a tester that lacks that subsystem or device.
+struct Neighbours {
+    // Board link
+    Result<void> (*StartEngineServices)() = []() -> Result<void> { return {}; };
+
+    // Test start
+
+    // Step execution
+    void (*InitProcDataArray)() = [] {};
+
+    // Smart batteries, CAN, cell balancers and chambers
+
+    // Instruments
+
+    // Remote control
+
+    // Dialogs and customer screens
+    void (*LoadPelmarData)(int channel) = [](int) {};
+};
+
+Unit &neighboursUnit();
+Neighbours &neighbours();
+
+} // namespace engine::base

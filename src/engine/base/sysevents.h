@@ -1,0 +1,29 @@
+#pragma once
+
+#include "platform/datetime.h"
+
+#include <QString>
+
+namespace engine::base {
+
+// Name what the event has: ReportSysEvent({.SysEventType = 1, .SysEventID = 20, .Chan = channel}).
+struct SysEvent {
+    qint32 SysEventType = 0;
+    qint32 SysEventID = 0;
+    QString UserID; // a short text; the log keeps 20 characters
+    platform::DateTime Time1 = platform::now();
+    platform::DateTime Time2 = 0;
+    qint32 P1 = 0, P2 = 0, P3 = 0;
+    qint32 Brd = -1;
+    qint32 Chan = -1;
+    QString WinErrorStr;         // free text for WinEvent.txt
+    bool DisplayedEvent = false; // keep it for NextRecentSysEventText
+};
+
+// Never fails for its caller, at any time.
+void ReportSysEvent(const SysEvent &event) noexcept;
+
+// The text of the next displayed event; "XXXX" when none is waiting.
+QString NextRecentSysEventText();
+
+} // namespace engine::base

@@ -1,0 +1,55 @@
+#include "engine/api/exports.h"
+#include "engine/base/arrays.h"
+#include "engine/base/callbacks.h"
+#include "engine/base/clocks.h"
+#include "engine/base/neighbours.h"
+#include "engine/base/shared.h"
+
+#include "platform/file.h"
+
+namespace engine {
+namespace {
+
+// In the order of loading; they are unloaded in reverse. A unit may use those above it at both times.
+constexpr Unit &(*units[])() = {
+    base::sharedUnit,
+    base::arraysUnit,
+    base::neighboursUnit,
+    base::callbacksUnit,
+    base::clocksUnit,
+
+    // System events and messages
+
+    // Settings and stores
+
+    // Data files
+
+    // Board link
+
+    // Test start
+
+    // The main timer comes last, so that no tick finds a unit gone.
+};
+
+// Each subsystem enters what the ones below it call.
+void introduceNeighbours([[maybe_unused]] base::Neighbours &neighbours)
+{
+}
+
+} // namespace
+
+extern "C" void LibraryAttach()
+{
+    platform::raiseOpenFileLimit(); // every channel holds its data file open
+    for (const auto unit : units)
+        unit().load();
+    introduceNeighbours(base::neighbours());
+}
+
+extern "C" void LibraryDetach()
+{
+    for (auto unit = std::rbegin(units); unit != std::rend(units); ++unit)
+        (*unit)().unload();
+}
+
+} // namespace engine

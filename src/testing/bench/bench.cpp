@@ -1,0 +1,86 @@
+#include "testing/bench/bench.h"
+
+#include "platform/bytes.h"
+#include "platform/files.h"
+#include "platform/uithread.h"
+
+namespace test {
+namespace {
+
+// The engine's callbacks carry no context.
+Bench *current = nullptr;
+
+void installSystem()
+{
+    putFile("C:\\DuvEzav.cfg", "\"C:\\Trevik\"\r\n\"Lab1\"\r\n");
+    must(platform::makeFolders(Bench::rootPath + "\\Procedur"));
+    for (const char *folder : {"\\Active\\TestPro", "\\Archive", "\\LogFiles"})
+        must(platform::makeFolders(Bench::sysPath + folder));
+}
+
+} // namespace
+
+Bench::Bench(const TesterSetup &setup) : FrontEndArrays(setup)
+{
+    installSystem();
+    engine = must(engine::EngineLibrary::open());
+    registerCallbacks();
+}
+
+Bench::Bench(const engine::Api &api, const TesterSetup &setup) : FrontEndArrays(setup)
+{
+    installSystem();
+    engine = std::make_unique<engine::EngineLibrary>(api);
+    registerCallbacks();
+}
+
+Bench::~Bench()
+{
+    engine.reset();
+    current = nullptr;
+}
+
+void Bench::registerCallbacks()
+{
+    current = this;
+    engine->SetMainTimerVBCallBack([] {
+        if (current->onMainTimer)
+            current->onMainTimer();
+    });
+    engine->SetDoEventsCallBack(platform::processPendingEvents);
+    engine->SetDispTextCallBack(
+        [](const char16_t *text) { current->statusTexts << QString::fromUtf16(text); });
+    engine->SetUpdateMsGrdCallBack([](qint32 channel) { current->redrawnChannels.push_back(channel); });
+    engine->SetClearAdvancedStartDataCallBack([] { current->advancedStart = {.Range = 4}; });
+}
+
+void Bench::initialize()
+{
+    const QByteArray root = rootPath.toLatin1();
+    const QByteArray system = sysPath.toLatin1();
+    const char *texts[] = {"Lab1", root.constData(), system.constData()};
+    const records::SharedArrayTable arrays = table();
+    engine->InitializeVars(&texts[0], &texts[1], &texts[2], &settings, &arrays);
+}
+
+std::vector<Bench::Event> Bench::events() const
+{
+    const QByteArray log = platform::readFile(sysPath + "\\SysEvent.log").value_or(QByteArray());
+    std::vector<Event> result;
+    for (qsizetype slot = 4; slot + 68 <= log.size(); slot += 68) {
+        const auto word = [&](int offset) { return platform::valueAt<qint16>(log, slot + offset); };
+        const auto number = [&](int offset) { return platform::valueAt<qint32>(log, slot + offset); };
+        if (platform::valueAt<double>(log, slot) != 0)
+            result.push_back(
+                {number(60), number(64), word(58), word(56), number(44), number(48), number(52)});
+    }
+    return result;
+}
+
+int Bench::countEvents(int type, int code) const
+{
+    return int(
+        std::ranges::count_if(events(), [&](const Event &e) { return e.type == type && e.code == code; }));
+}
+
+} // namespace test

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "engine/api/enginelibrary.h"
+#include "testing/bench/frontend.h"
+#include "testing/support.h"
+
+namespace test {
+
+// A tester on the bench: a system folder in the test's private home, a front end's arrays and callbacks, an
+// operator, and an attached engine. Change arrays and files first, then call initialize().
+class Bench : public FrontEndArrays
+{
+public:
+    static inline const QString rootPath = "C:\\Trevik";
+    static inline const QString sysPath = rootPath + "\\System\\Lab1";
+
+    struct Event {
+        int type = 0, code = 0;
+        int channel = -1, board = -1;
+        int p1 = 0, p2 = 0, p3 = 0;
+    };
+
+    // With the library TvkTest32, bound by name as a program does it.
+    explicit Bench(const TesterSetup &setup = {});
+    // With engine::linkedApi(), for tests that reach into the engine.
+    explicit Bench(const engine::Api &api, const TesterSetup &setup = {});
+    ~Bench();
+
+    void initialize();
+
+    // What SysEvent.log holds, in the order of its slots.
+    std::vector<Event> events() const;
+    int countEvents(int type, int code) const;
+
+    Operator user;
+    std::function<void()> onMainTimer;
+    QStringList statusTexts;
+    std::vector<int> redrawnChannels;
+    std::unique_ptr<engine::EngineLibrary> engine;
+
+private:
+    void registerCallbacks();
+};
+
+} // namespace test
