@@ -7,8 +7,7 @@
 // No failure leaves an export. `place` is the number by which system event 102 names the routine.
 namespace engine::base {
 
-// The record of a failure that concerns no channel carries channel 1, which its text doesn't show.
-void reportFailure(int place, const QString &sentence, int channel = 1) noexcept;
+void reportFailure(int place, const QString &sentence, int channel = -1) noexcept;
 
 // The value of `work`, which returns a T or a Result<T>; `neutral` when it fails or throws.
 template<typename T, typename Work>

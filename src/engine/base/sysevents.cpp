@@ -4,7 +4,7 @@ namespace engine::base {
 
 void ReportSysEvent(const SysEvent &event) noexcept
 {
-    qWarning() << "System event" << event.SysEventType << event.SysEventID << event.P2 << event.WinErrorStr;
+    qWarning() << "System event" << event.SysEventType << event.SysEventID << event.P1 << event.WinErrorStr;
 }
 
 } // namespace engine::base
