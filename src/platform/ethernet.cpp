@@ -1,9 +1,11 @@
 #include "platform/ethernet.h"
 
 #include "platform/clock.h"
-#include "platform/sockets.h"
+#include "platform/posix.h"
+#include "platform/socket.h"
 
 #include <net/if.h>
+#include <netinet/in.h>
 #include <pcap/pcap.h>
 #include <poll.h>
 

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <QStringList>
+
+// A program is named by the system's own name ("TvkNotify", "TvkNotify.exe"), which lies beside the running
+// program, or by a path. A path that ends in ".exe" and leads to nothing stands for its name alone.
+namespace platform {
+
+bool programExists(const QString &name);
+
+// Starts it without a shell and doesn't wait; it shares our home folder and may outlive us.
+// Arguments pass unchanged. Returns its process id.
+Result<qint64> startProgram(const QString &name, const QStringList &arguments = {},
+                            const QString &workingFolder = {});
+
+} // namespace platform

@@ -1,0 +1,124 @@
+#include "widgets/messageboxes.h"
+
+#include "platform/messages.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QInputDialog>
+#include <QLabel>
+#include <QMessageBox>
+#include <QRegularExpression>
+
+namespace widgets {
+namespace {
+
+using platform::Answer;
+using platform::Button;
+using platform::Message;
+using platform::Severity;
+using Answered = std::function<void(Answer)>;
+
+QMessageBox::StandardButton standardButton(Button button)
+{
+    switch (button) {
+    case Button::Ok:
+        break;
+    case Button::Cancel:
+        return QMessageBox::Cancel;
+    case Button::Yes:
+        return QMessageBox::Yes;
+    case Button::No:
+        return QMessageBox::No;
+    case Button::Abort:
+        return QMessageBox::Abort;
+    case Button::Retry:
+        return QMessageBox::Retry;
+    case Button::Ignore:
+        return QMessageBox::Ignore;
+    case Button::YesToAll:
+        return QMessageBox::YesToAll;
+    case Button::NoToAll:
+        return QMessageBox::NoToAll;
+    }
+    return QMessageBox::Ok;
+}
+
+QMessageBox::Icon iconOf(Severity severity)
+{
+    switch (severity) {
+    case Severity::None:
+        break;
+    case Severity::Information:
+        return QMessageBox::Information;
+    case Severity::Question:
+        return QMessageBox::Question;
+    case Severity::Warning:
+        return QMessageBox::Warning;
+    case Severity::Error:
+        return QMessageBox::Critical;
+    }
+    return QMessageBox::NoIcon;
+}
+
+// The system's texts break their lines in every way; a label knows only LF.
+QString labelText(QString text)
+{
+    static const QRegularExpression lineBreak("\r\n|\n\r|\r");
+    return text.replace(lineBreak, "\n");
+}
+
+QDialog *messageBox(const Message &message, const Answered &answered)
+{
+    auto *box = new QMessageBox;
+    box->setObjectName("messageBox");
+    box->setIcon(iconOf(message.severity));
+    box->setTextFormat(Qt::PlainText);
+    box->setText(labelText(message.text));
+    for (const Button button : message.buttons)
+        box->addButton(standardButton(button));
+    if (!message.buttons.empty())
+        box->setDefaultButton(standardButton(message.buttons.front()));
+    box->setEscapeButton(standardButton(cautiousButton(message)));
+
+    QObject::connect(box, &QDialog::finished, [box, message, answered] {
+        const auto clicked =
+            std::ranges::find(message.buttons, box->standardButton(box->clickedButton()), standardButton);
+        answered({clicked == message.buttons.end() ? cautiousButton(message) : *clicked, {}});
+    });
+    return box;
+}
+
+QDialog *inputBox(const Message &message, const Answered &answered)
+{
+    auto *box = new QInputDialog;
+    box->setObjectName("inputBox");
+    box->setLabelText(labelText(message.text));
+    box->setTextValue(*message.input);
+    if (auto *label = box->findChild<QLabel *>())
+        label->setTextFormat(Qt::PlainText);
+
+    QObject::connect(box, &QDialog::finished, [box, answered](int result) {
+        answered({result == QDialog::Accepted ? Button::Ok : Button::Cancel, box->textValue()});
+    });
+    return box;
+}
+
+// A box has no parent: a window that closes meanwhile would take it along unanswered.
+void showBox(const Message &message, const Answered &answered)
+{
+    QDialog *box = message.input ? inputBox(message, answered) : messageBox(message, answered);
+    box->setWindowTitle(message.title.isEmpty() ? QApplication::applicationDisplayName() : message.title);
+    box->setWindowModality(Qt::ApplicationModal);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    box->setAttribute(Qt::WA_QuitOnClose, false);
+    box->show();
+}
+
+} // namespace
+
+void installMessageBoxes()
+{
+    platform::setMessageHook(showBox);
+}
+
+} // namespace widgets

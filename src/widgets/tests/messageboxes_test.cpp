@@ -1,0 +1,62 @@
+#include "widgets/messageboxes.h"
+
+#include "platform/uithread.h"
+#include "testing/support.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QInputDialog>
+#include <QMessageBox>
+
+using namespace platform;
+
+namespace {
+
+struct MessageBoxes : testing::Test {
+    MessageBoxes() { widgets::installMessageBoxes(); }
+    ~MessageBoxes() override { setMessageHook({}); }
+};
+
+template<typename Box>
+void onceShown(std::function<void(Box &)> act)
+{
+    postToUi([act] { act(dynamic_cast<Box &>(*QApplication::activeModalWidget())); });
+}
+
+TEST_F(MessageBoxes, GiveTheClickedButtonOrTheCautiousOne)
+{
+    const Message question{.text = "Stop <b>all</b>?\n\rSure?", .buttons = {Button::Yes, Button::No}};
+    onceShown<QMessageBox>([](QMessageBox &box) {
+        EXPECT_EQ(box.text(), "Stop <b>all</b>?\nSure?");
+        EXPECT_EQ(box.textFormat(), Qt::PlainText);
+        box.button(QMessageBox::Yes)->click();
+    });
+    EXPECT_EQ(ask(question), Button::Yes);
+
+    onceShown<QMessageBox>(&QMessageBox::close);
+    EXPECT_EQ(ask(question), Button::No);
+}
+
+TEST_F(MessageBoxes, GiveTheTextUnlessCancelled)
+{
+    onceShown<QInputDialog>([](QInputDialog &box) {
+        box.setTextValue(box.textValue() + "7");
+        box.accept();
+    });
+    EXPECT_EQ(askText("Start", "Name:", "cell"), "cell7");
+
+    onceShown<QInputDialog>(&QInputDialog::reject);
+    EXPECT_EQ(askText("Start", "Name:", "cell"), std::nullopt);
+}
+
+TEST_F(MessageBoxes, NotifyReturnsWhileItsBoxIsOpen)
+{
+    int closed = 0;
+    notify({.text = "Disk full"}, [&] { ++closed; });
+    ASSERT_TRUE(QApplication::activeModalWidget());
+    EXPECT_EQ(closed, 0);
+    QApplication::activeModalWidget()->close();
+    EXPECT_EQ(closed, 1);
+}
+
+} // namespace
