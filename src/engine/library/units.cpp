@@ -2,7 +2,9 @@
 #include "engine/base/arrays.h"
 #include "engine/base/callbacks.h"
 #include "engine/base/clocks.h"
+#include "engine/base/maintimer.h"
 #include "engine/base/neighbours.h"
+#include "engine/base/safemessage.h"
 #include "engine/base/shared.h"
 
 #include "platform/file.h"
@@ -19,6 +21,7 @@ constexpr Unit &(*units[])() = {
     base::clocksUnit,
 
     // System events and messages
+    base::safeMessagesUnit,
 
     // Settings and stores
 
@@ -29,6 +32,7 @@ constexpr Unit &(*units[])() = {
     // Test start
 
     // The main timer comes last, so that no tick finds a unit gone.
+    base::mainTimerUnit,
 };
 
 // Each subsystem enters what the ones below it call.

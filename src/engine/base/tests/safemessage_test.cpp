@@ -1,0 +1,46 @@
+#include "engine/base/safemessage.h"
+
+#include "engine/library/linkedengine.h"
+#include "testing/bench/bench.h"
+#include "testing/support.h"
+
+using namespace std::chrono_literals;
+using engine::base::ShowSafeMessage;
+
+namespace {
+
+TEST(SafeMessage, ShowsNinetyNineLaterAndInOrder)
+{
+    test::Bench bench{engine::linkedApi()};
+    QStringList expected;
+    for (int i = 0; i < 100; ++i) {
+        expected << QString::number(i);
+        ShowSafeMessage(expected.last());
+    }
+    EXPECT_THAT(bench.user.seen(), testing::IsEmpty());
+    ASSERT_TRUE(test::eventually([&] { return bench.user.seen().size() >= 99; }));
+
+    expected.last() = "from a thread";
+    std::thread(ShowSafeMessage, expected.last()).join();
+    ASSERT_TRUE(test::eventually([&] { return bench.user.seen().size() >= 100; }));
+    EXPECT_EQ(bench.user.seen(), expected);
+}
+
+TEST(SafeMessage, WaitsUntilTheOpenBoxIsClosed)
+{
+    std::vector<std::function<void(platform::Answer)>> boxes;
+    {
+        test::Bench bench{engine::linkedApi()};
+        platform::setMessageHook([&](const auto &, auto answered) { boxes.push_back(answered); });
+        ShowSafeMessage("first");
+        ASSERT_TRUE(test::eventually([&] { return !boxes.empty(); }));
+        ShowSafeMessage("second");
+        test::processEventsFor(100ms);
+        ASSERT_EQ(boxes.size(), 1);
+        boxes[0]({});
+        ASSERT_TRUE(test::eventually([&] { return boxes.size() == 2; }));
+    }
+    boxes[1]({}); // closed only after the engine has gone
+}
+
+} // namespace
