@@ -20,6 +20,7 @@ struct EndParamStr {
     QString Step; // where to go when the end is met
     QString aiId; // "CAN" for an end on a CAN signal; "0" or "1" in rows made from binary records
     bool ChanSafetyEnd = false;
+    bool SentToFW = false; // set by the step compiler for an end that the board evaluates
     bool operator==(const EndParamStr &) const = default;
 };
 
@@ -41,5 +42,8 @@ struct StepParamStr {
     QString Listing; // the step's note; in row 0 the procedure's description
     bool operator==(const StepParamStr &) const = default;
 };
+
+// The engine knows no fourth option and no "SMBVolt" limit, and keeps long EMLP file names in fixed rows.
+enum class ProcedureVariant { Standard, Engine };
 
 } // namespace formats

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "formats/procedure/steprows.h"
+#include "records/stepparam.h"
+
+// Between the two forms of a step.
+namespace formats {
+
+// Row 0 starts with this word, a blank and the format revision.
+inline constexpr char legacySignatureWord[] = "TrevikProc";
+// Where row 0 holds "VESK_ENG" for procedures of that mode.
+inline constexpr size_t specialModeOffset = 24;
+
+// The low byte of each character, cut or filled up with blanks; an empty text gives zeros.
+records::Text8<8> StrToA8(QStringView text);
+records::Text8<16> StrToA16(QStringView text);
+records::Text8<3> StrToA3(QStringView text); // "000" gives zeros too
+
+records::StepParam fixedHeaderRow(QStringView description, bool veskEng);
+records::StepParam fixedRow(const StepParamStr &step, ProcedureVariant variant);
+
+// The texts of a binary procedure's record. Brings the record up to date as well: old step types get
+// their present names, and the value is left-aligned.
+StepParamStr RowToStrings(records::StepParam &row, ProcedureVariant variant = ProcedureVariant::Standard);
+
+} // namespace formats

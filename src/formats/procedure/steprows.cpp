@@ -1,1 +1,0 @@
-#include "formats/datafile/readdata.h"

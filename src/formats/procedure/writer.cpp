@@ -1,0 +1,206 @@
+#include "formats/procedure/writer.h"
+
+#include "formats/procedure/xmltext.h"
+#include "platform/files.h"
+#include "platform/text.h"
+
+using platform::trim;
+
+namespace formats {
+namespace {
+
+constexpr std::array<quint16, 4> firstUtf8Version = {1, 5, 0, 150};
+
+bool isXmlCharacter(char32_t code)
+{
+    if (code < U' ')
+        return code == U'\t' || code == U'\n' || code == U'\r';
+    return !QChar::isSurrogate(code) && code != 0xFFFE && code != 0xFFFF;
+}
+
+QString asElementText(const QString &text)
+{
+    std::u32string codes = text.toStdU32String();
+    std::erase_if(codes, std::not_fn(isXmlCharacter));
+    QString clean = QString::fromStdU32String(codes);
+    clean.replace(u'&', "&amp;").replace(u'<', "&lt;").replace(u'>', "&gt;");
+    return clean.replace("\r\n", "\n").replace(u'\r', u'\n').replace(u'\n', "\r\n");
+}
+
+bool isElementName(const QString &name)
+{
+    const auto starts = [](QChar c) { return (c.unicode() < 0x80 && c.isLetter()) || c == u'_'; };
+    const auto continues = [&](QChar c) { return starts(c) || QStringView(u"0123456789-.").contains(c); };
+    return !name.isEmpty() && starts(name.front()) && std::ranges::all_of(name, continues);
+}
+
+// QXmlStreamWriter can't give this layout: CR LF, and quotation marks left as they are.
+class Document
+{
+public:
+    Document() { m_text = QString("%1\r\n%2").arg(xmlDeclaration, procedureInstruction); }
+
+    void open(const QString &name)
+    {
+        newLine();
+        m_text += u'<' + name + u'>';
+        m_open.append(name);
+        m_hasChildren = false;
+    }
+
+    void close()
+    {
+        const QString name = m_open.takeLast();
+        if (m_hasChildren)
+            newLine();
+        m_text += "</" + name + u'>';
+        m_hasChildren = true;
+    }
+
+    void add(const QString &name, const QString &text)
+    {
+        open(name);
+        m_text += asElementText(text);
+        close();
+    }
+
+    QByteArray bytes() const { return m_text.toUtf8() + "\r\n"; }
+
+private:
+    void newLine() { m_text += "\r\n" + QString(2 * m_open.size(), u' '); }
+
+    QString m_text;
+    QStringList m_open;
+    bool m_hasChildren = false;
+};
+
+bool isUnused(const QString &type, const QString &value)
+{
+    return trim(type).isEmpty() && trim(value).isEmpty();
+}
+
+void addHeader(Document &xml, const TWriteXMLProcFile &procedure)
+{
+    std::array version = {procedure.WBV1, procedure.WBV2, procedure.WBV3, procedure.WBV4};
+    if (isOldEditorVersion(version[0], version[1], version[2], version[3]))
+        version = firstUtf8Version;
+    xml.open("header");
+    xml.open("ProcedureWorkbenchVersion");
+    for (size_t part = 0; const char *name : {"major", "minor", "release", "build"})
+        xml.add(name, QString::number(version[part++]));
+    xml.close();
+    xml.open("FileFormatVersion");
+    xml.add("WBVersion", QString::number(procedure.WBVer));
+    xml.close();
+    xml.open("ProcDesc");
+    xml.add("desc", trim(procedure.Description));
+    xml.close();
+    if (procedure.VESK_ENG_MODE) {
+        xml.open("SpecialMode");
+        xml.add("mode", veskEngMode);
+        xml.close();
+    }
+    xml.close();
+}
+
+Result<void> addLimits(Document &xml, const StepParamStr &step, size_t number)
+{
+    xml.open("Limits");
+    for (const LimitParamStr &limit : step.Limit) {
+        if (isUnused(limit.Mode, limit.Value))
+            break;
+        if (!isElementName(trim(limit.Mode))) {
+            return failure(QString("The limit \"%2\" of step %1 has no valid type. Give it one or remove it.")
+                               .arg(number)
+                               .arg(trim(limit.Value)));
+        }
+        xml.add(trim(limit.Mode), limit.Value);
+    }
+    xml.close();
+    return {};
+}
+
+void addEnds(Document &xml, const StepParamStr &step, size_t number)
+{
+    xml.open("Ends");
+    for (const EndParamStr &end : step.Ends) {
+        if (isUnused(end.SType, end.Value))
+            break;
+        xml.open("EndEntry");
+        xml.add("EndType", end.SType);
+        xml.add("SpecialType", end.aiId == u"CAN" ? "CAN" : " ");
+        xml.add("Oper", end.Oper);
+        xml.add("Step", end.Step);
+        xml.add("Value", end.Value);
+        if (number == 1 && end.ChanSafetyEnd)
+            xml.add("ChanSafetyEnd", "True");
+        xml.close();
+    }
+    xml.close();
+}
+
+void addReports(Document &xml, const StepParamStr &step)
+{
+    xml.open("Reports");
+    for (const ReportParamStr &report : step.Report) {
+        if (isUnused(report.SType, report.Value))
+            break;
+        xml.open("ReportEntry");
+        if (!report.SType.isEmpty())
+            xml.add("ReportType", report.SType);
+        xml.add("Value", report.Value);
+        xml.close();
+    }
+    xml.close();
+}
+
+Result<void> addStep(Document &xml, const StepParamStr &step, size_t number, ProcedureVariant variant)
+{
+    xml.open("TestStep");
+    xml.add("StepType", step.SType);
+    xml.add("StepMode", step.Mode);
+    xml.add("StepValue", step.Value);
+    if (const auto added = addLimits(xml, step, number); !added)
+        return added;
+    addEnds(xml, step, number);
+    addReports(xml, step);
+    xml.add("Range", QChar::fromLatin1(step.Range));
+    xml.add("Option1", QChar::fromLatin1(step.Option1));
+    xml.add("Option2", QChar::fromLatin1(step.Option2));
+    xml.add("Option3", QChar::fromLatin1(step.Option3));
+    if (variant == ProcedureVariant::Standard)
+        xml.add("Option4", QChar::fromLatin1(step.Option4));
+    xml.add("StepNote", step.Listing);
+    xml.close();
+    return {};
+}
+
+} // namespace
+
+TWriteXMLProcFile::TWriteXMLProcFile(QString fileName, ProcedureVariant variant)
+    : FileName(std::move(fileName)), m_variant(variant)
+{}
+
+Result<QByteArray> TWriteXMLProcFile::content() const
+{
+    Document xml;
+    xml.open("TrevikTestProcedure");
+    addHeader(xml, *this);
+    xml.open("ProcSteps");
+    const size_t rows = std::min<size_t>(ProcArrayStr.size(), records::maxProcedureRows);
+    for (size_t number = 1; number < rows && !trim(ProcArrayStr[number].SType).isEmpty(); ++number) {
+        if (const auto added = addStep(xml, ProcArrayStr[number], number, m_variant); !added)
+            return failure(added.error());
+    }
+    xml.close();
+    xml.close();
+    return xml.bytes();
+}
+
+Result<void> TWriteXMLProcFile::WriteDeactive() const
+{
+    return content().and_then(
+        [&](const QByteArray &bytes) { return platform::replaceFile(FileName, bytes); });
+}
+
+} // namespace formats
