@@ -31,6 +31,8 @@ int main(int argc, char **argv)
     testing::InitGoogleTest(&argc, argv);
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QTemporaryDir runtimeFolder; // Qt complains without one
+    qputenv("XDG_RUNTIME_DIR", runtimeFolder.path().toLocal8Bit());
     const QApplication application(argc, argv);
     testing::UnitTest::GetInstance()->listeners().Append(new PrivateHome);
     return RUN_ALL_TESTS();

@@ -2,6 +2,7 @@
 
 #include "platform/bytes.h"
 #include "platform/files.h"
+#include "platform/inifile.h"
 #include "platform/uithread.h"
 
 namespace test {
@@ -52,6 +53,32 @@ void Bench::registerCallbacks()
         [](const char16_t *text) { current->statusTexts << QString::fromUtf16(text); });
     engine->SetUpdateMsGrdCallBack([](qint32 channel) { current->redrawnChannels.push_back(channel); });
     engine->SetClearAdvancedStartDataCallBack([] { current->advancedStart = {.Range = 4}; });
+}
+
+simulator::SimulatedBoard &Bench::addBoard(Transport transport, double speed)
+{
+    const int number = int(simulatedBoards.size());
+    if (transport == Transport::Udp) {
+        const QString path = sysPath + "\\IPBrd.cfg";
+        platform::IniFile ini = must(platform::IniFile::load(path));
+        ini.writeBool(u"Enabled", QString::asprintf("Brd_%02d", number), true);
+        must(ini.save(path));
+    }
+
+    const records::TVBBrdTypeStruct &board = boards.at(number);
+    const records::TVBChParm &channel = chParms.at(board.FirstChanOnBrd);
+    const int channels = board.activeChan + 1;
+    return *simulatedBoards.emplace_back(must(simulator::SimulatedBoard::start({
+        .number = number,
+        .channels = channels,
+        .hardware = {.fullCurrent = channel.chg.Imax,
+                     .minVoltage = channel.minV,
+                     .maxVoltage = channel.maxV,
+                     .tickSeconds = channels * board.minorTic / 1e6,
+                     .fourRanges = board.brdType == 1},
+        .speed = speed,
+        .adapter = transport == Transport::Udp ? "" : "boards0",
+    })));
 }
 
 void Bench::initialize()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/api/enginelibrary.h"
+#include "simulator/simulatedboard.h"
 #include "testing/bench/frontend.h"
 #include "testing/support.h"
 
@@ -14,6 +15,10 @@ public:
     static inline const QString rootPath = "C:\\Trevik";
     static inline const QString sysPath = rootPath + "\\System\\Lab1";
 
+    static constexpr const char *adapter = "tester0"; // the tester's end of the raw Ethernet cable
+
+    enum class Transport { Udp, Ethernet };
+
     struct Event {
         int type = 0, code = 0;
         int channel = -1, board = -1;
@@ -26,6 +31,10 @@ public:
     explicit Bench(const engine::Api &api, const TesterSetup &setup = {});
     ~Bench();
 
+    // Switches on the next board, built as the arrays say; over UDP it is entered in IPBrd.cfg.
+    // The test needs NETWORK.
+    simulator::SimulatedBoard &addBoard(Transport transport = Transport::Udp, double speed = 1);
+
     void initialize();
 
     // What SysEvent.log holds, in the order of its slots.
@@ -36,6 +45,7 @@ public:
     std::function<void()> onMainTimer;
     QStringList statusTexts;
     std::vector<int> redrawnChannels;
+    std::vector<std::unique_ptr<simulator::SimulatedBoard>> simulatedBoards;
     std::unique_ptr<engine::EngineLibrary> engine;
 
 private:

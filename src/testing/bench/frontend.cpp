@@ -12,6 +12,8 @@ int positionsPerBoard(int systemType)
     return systemType == 1 || systemType == 2 ? 256 : systemType == 3 ? 32 : 8;
 }
 
+// clang-format off
+
 TSystemRecord defaultSettings(const TesterSetup &setup)
 {
     const int perBoard = positionsPerBoard(setup.systemType);
@@ -37,12 +39,12 @@ TSystemRecord defaultSettings(const TesterSetup &setup)
             .MinTxTime_us = 600};
 }
 
-CdParm defaultDirection()
+CdParm direction(float safeVoltage)
 {
-    return {.Imax = 5, .IoutSlope4 = 1, .Islope3 = 1, .Islope2 = 1, .Islope1 = 1, .Islope = 1,
+    return {.Imax = 5, .Ilim = 5, .IoutSlope4 = 1, .Islope3 = 1, .Islope2 = 1, .Islope1 = 1, .Islope = 1, .Vsafe = safeVoltage,
             .IoutSlope3 = 1, .IoutSlope2 = 1, .IoutSlope1 = 1, .Vslope = 1,
             .Ratio_Int3 = 1, .Ratio_Int2 = 33, .Ratio_Frac2 = 21845, .Ratio_Int1 = 999, .Ratio_Frac1 = 65535,
-            .Ratio_Int = 33333, .Ratio_Frac = 21741,
+            .Ratio_Int = 33333, .Ratio_Frac = 21741, .Plim = 25,
             .Ratio1 = 33333.331750085, .Ratio2 = 1000.00002235174, .Ratio3 = 33.3333320087857, .Ratio4 = 1,
             .R1UsefulPct = 100};
 }
@@ -62,8 +64,8 @@ FrontEndArrays::FrontEndArrays(const TesterSetup &setup)
         const int position = channel % perBoard;
         channelMap[channel] = u16(channel);
         extParams[channel] = {.BrdNr = i16(board), .BrdPos = i16(position)};
-        chParms[channel] = {.number = i16(channel), .chg = defaultDirection(), .dis = defaultDirection(), .maxV = 5};
-        boards[board] = {.activeChan = u8(position), .FirstChanOnBrd = u16(board * perBoard)};
+        chParms[channel] = {.number = i16(channel), .chg = direction(5), .dis = direction(0), .maxV = 5};
+        boards[board] = {.activeChan = 7, .minorTic = 1250, .FirstChanOnBrd = u16(board * perBoard)};
         platform::setField(regimeSlots[channel].RegimeEntryName, {});
         platform::setField(regimeSlots[channel].RegimeDataName, {});
     }
@@ -91,5 +93,7 @@ SharedArrayTable FrontEndArrays::table()
         result[std::size_t(entry)] = address;
     return result;
 }
+
+// clang-format on
 
 } // namespace test

@@ -18,7 +18,7 @@ struct TesterSetup {
 };
 
 // The arrays of a front end that has just read a default configuration: as many boards as the channels
-// need, and on them calibrated channels of 5 A and 0 to 5 V.
+// need, and on them calibrated channels of 5 A and 0 to 5 V with one range and a tick of 10 ms.
 struct FrontEndArrays {
     explicit FrontEndArrays(const TesterSetup &setup);
     FrontEndArrays(const FrontEndArrays &) = delete;

@@ -1,0 +1,37 @@
+#include "platform/numbers.h"
+#include "simulator/simulatedboard.h"
+
+#include <QCommandLineParser>
+#include <QCoreApplication>
+
+int main(int argc, char **argv)
+{
+    const QCoreApplication application(argc, argv);
+
+    QCommandLineParser parser;
+    parser.setApplicationDescription(
+        "Simulated channel boards with eight channels of 5 A and 0 to 5 V, each on a cell of 2 Ah.");
+    parser.addHelpOption();
+    parser.addOptions({{"boards", "The number of boards, 1 to 64.", "count", "1"},
+                       {"adapter", "Answer raw Ethernet frames on this adapter instead of UDP.", "name"},
+                       {"speed", "Simulated seconds a second, up to 1000.", "factor", "1"}});
+    parser.process(application);
+
+    const int count = platform::parseInt(parser.value("boards")).value_or(0);
+    const double speed = platform::parseFloat(parser.value("speed")).value_or(0);
+    if (count < 1 || count > 64 || speed <= 0 || speed > 1000)
+        parser.showHelp(2);
+
+    std::vector<std::unique_ptr<simulator::SimulatedBoard>> boards;
+    for (int number = 0; number < count; ++number) {
+        auto board = simulator::SimulatedBoard::start(
+            {.number = number, .speed = speed, .adapter = parser.value("adapter")});
+        if (!board) {
+            qCritical().noquote() << board.error();
+            return 1;
+        }
+        boards.push_back(std::move(*board));
+    }
+    qInfo() << "Simulated boards listening:" << count;
+    return QCoreApplication::exec();
+}

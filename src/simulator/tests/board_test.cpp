@@ -1,0 +1,111 @@
+#include "simulator/board.h"
+#include "simulator/tests/requests.h"
+#include "testing/mutation.h"
+#include "testing/support.h"
+
+using namespace simulator;
+using requests::words;
+
+namespace {
+
+QByteArray condition(char type, char comparison, quint16 value, char next)
+{
+    return (QByteArray(1, type) + comparison + words({value, 0, 0, 0}) + next).leftJustified(32, 0);
+}
+
+// On position 1: charge with 2.5 A for 30 ticks with a report every 10, discharge with 5 A down to 3.3 V,
+// end.
+QList<QByteArray> download()
+{
+    const QByteArray none(32, 0);
+    return {requests::write(1, 1024,
+                            words({0x0101, 0x8000, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0, 0x0102, 0xFFFF,
+                                   0, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 128, 7})),
+            requests::write(1, 3072,
+                            condition(1, 1, 30, 2) + none + condition(1, 1, 10, 0) + none
+                                + condition(5, 3, 43253, 3) + none + none),
+            requests::write(1, 8, QByteArray(256, 0)), requests::command(24 + 1)};
+}
+
+struct RunningBoard : testing::Test {
+    RunningBoard()
+    {
+        for (const QByteArray &request : download())
+            board.receive(request);
+    }
+
+    // The data points of the next ticks.
+    std::vector<records::chInfoType> run(int ticks)
+    {
+        while (ticks-- > 0)
+            board.tick();
+        std::vector<records::chInfoType> points;
+        for (;;) {
+            const auto block =
+                platform::valueAt<records::chInfoType>(board.receive(requests::poll()).frames.at(0), 14);
+            if (block.RF1 & 0xC0)
+                return points;
+            points.push_back(block);
+        }
+    }
+
+    Board board{2, 8, {}};
+};
+
+TEST_F(RunningBoard, RunsTheStepsInItsMemory)
+{
+    const auto points = run(100'000);
+    std::vector<std::array<int, 4>> seen;
+    for (const auto &point : points)
+        seen.push_back({point.Rec_Number, point.Step, point.RF1, point.RF2});
+    ASSERT_EQ(seen, (decltype(seen){{1, 0, 1, 0},
+                                    {2, 0, 1, 1},
+                                    {3, 0, 1, 1},
+                                    {4, 0, 1, 129},
+                                    {5, 1, 2, 0},
+                                    {6, 1, 2, 133},
+                                    {7, 2, 31, 193}}));
+    EXPECT_EQ(+points[3].amp_ticks, 30 * 0x8000);
+    EXPECT_NEAR(points[3].voltage / 65535.0 * 5, 3.6 + 2.5 * 0.05, 0.001);
+    // 0.05 V of the cell's 0.6 V an ampere-hour, at 5 A
+    EXPECT_NEAR(points[5].step_time * 0.01, 60, 0.5);
+}
+
+TEST_F(RunningBoard, StopsResumesAndTerminates)
+{
+    run(5);
+    board.receive(requests::command(32 + 1));
+    const auto stopped = run(100).at(0);
+    EXPECT_EQ(std::tuple(stopped.RF1, stopped.RF2, +stopped.current), std::tuple(30, 192, 0));
+
+    board.receive(requests::command(24 + 1));
+    EXPECT_EQ(+run(25).back().test_time, 30u);
+
+    board.receive(requests::command(64 + 1));
+    EXPECT_TRUE(run(100).empty());
+    EXPECT_EQ(board.channel(1).mode(), Idle);
+}
+
+TEST_F(RunningBoard, ReportsAProblemForAStepThatItCannotRun)
+{
+    board.receive(requests::write(1, 1040, words({19})));
+    EXPECT_EQ(run(30).back().RF1, Problem);
+}
+
+TEST(Board, SurvivesDamagedRequests)
+{
+    QByteArray requests;
+    for (const QByteArray &request : download() << requests::read(1, 18, 256) << requests::command(113))
+        requests += request.leftJustified(300, 0);
+    test::forEachMutation(requests, [](const QByteArray &bytes) {
+        Board board(2, 8, {.fourRanges = true});
+        for (int at = 0; at < bytes.size(); at += 300) {
+            for (const QByteArray &frame : board.receive(bytes.mid(at, 300)).frames)
+                EXPECT_TRUE(frame.startsWith("RETSAMB00020"));
+            for (int tick = 0; tick < 40; ++tick)
+                board.tick();
+        }
+    });
+}
+
+} // namespace
