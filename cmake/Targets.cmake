@@ -1,5 +1,8 @@
 # One function per kind of target. SOURCES takes file names and wildcards.
 
+# What ./run builds: the programs and the libraries that they load.
+add_custom_target(programs)
+
 # Adds every folder below the current one that has a CMakeLists.txt.
 function(add_subfolders)
     file(GLOB lists CONFIGURE_DEPENDS */CMakeLists.txt)
@@ -40,6 +43,7 @@ function(add_system_library name)
     cmake_parse_arguments(PARSE_ARGV 1 arg "SHARED" "" "SOURCES;DEPENDS")
     if(arg_SHARED)
         add_library(${name} SHARED)
+        add_dependencies(programs ${name})
         target_link_options(${name} PRIVATE LINKER:-Bsymbolic-functions)
         if(NOT TREVIK_SANITIZE)
             target_link_options(${name} PRIVATE LINKER:--no-undefined)
@@ -57,6 +61,7 @@ function(add_system_program name)
     add_executable(${name})
     _set_up_target(${name} system_pch "${arg_SOURCES}" "${arg_DEPENDS}")
     set_target_properties(${name} PROPERTIES EXCLUDE_FROM_ALL ${TREVIK_SANITIZE})
+    add_dependencies(programs ${name})
 endfunction()
 
 # add_system_test(name [NETWORK] [SANITIZE] SOURCES ... DEPENDS ... NEEDS ...)
@@ -97,8 +102,9 @@ endfunction()
 # Always built, so that it keeps compiling, but run only by ./bench.
 function(add_system_benchmark name)
     if(NOT TREVIK_SANITIZE)
-        add_system_program(${name} ${ARGN})
-        target_link_libraries(${name} PRIVATE testing)
-        target_sources(${name} PRIVATE $<TARGET_OBJECTS:benchmark_figures>)
+        cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;DEPENDS")
+        add_executable(${name} $<TARGET_OBJECTS:benchmark_figures>)
+        _set_up_target(${name} system_pch "${arg_SOURCES}" "testing;${arg_DEPENDS}")
+        set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/benchmarks)
     endif()
 endfunction()
