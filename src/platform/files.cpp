@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include "platform/paths.h"
 #include "platform/posix.h"
 #include "platform/text.h"
 
@@ -277,7 +278,9 @@ Result<void> copyFile(const QString &from, const QString &to)
 Result<void> moveFile(const QString &from, const QString &to)
 {
     const QByteArray source = encodedPath(from);
-    const QByteArray target = encodedPath(to);
+    QByteArray target = encodedPath(to);
+    if (target == source) // only the letter case is to change
+        target = posix::parentOf(target) + '/' + fileNameOf(to).toUtf8();
     if (renameToFreeName(source.constData(), target.constData()) == 0
         || (errno == EXDEV && moveAcrossFileSystems(source, target)))
         return {};

@@ -17,7 +17,8 @@ static QString pathOfLibrary(const QString &name)
 
 Result<Library> Library::open(const QString &name)
 {
-    void *handle = ::dlopen(posix::encodedPath(pathOfLibrary(name)).constData(), RTLD_NOW | RTLD_LOCAL);
+    void *handle =
+        ::dlopen(posix::encodedPath(pathOfLibrary(name)).constData(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
     if (!handle)
         return failure(
             QString("Cannot load the library \"%1\": %2.").arg(name, QString::fromUtf8(::dlerror())));

@@ -6,7 +6,8 @@
 
 namespace platform {
 
-// A shared library, opened at run time and closed with its last copy.
+// A shared library, opened at run time. Its code stays in memory for good: a call that it has posted to the
+// UI thread, or a box that it has opened, may outlive the last copy.
 class Library
 {
 public:

@@ -1,0 +1,76 @@
+#include "platform/ethernet.h"
+#include "platform/hosts.h"
+#include "platform/udpsocket.h"
+#include "testing/support.h"
+
+#include <QFile>
+
+using namespace platform;
+using namespace std::chrono_literals;
+using test::must;
+
+namespace {
+
+void setKernelOption(const QString &name, const QByteArray &value)
+{
+    QFile option("/proc/sys/net/ipv4/" + name);
+    if (!option.open(QIODevice::WriteOnly | QIODevice::Unbuffered) || option.write(value) != value.size())
+        GTEST_SKIP() << "This machine doesn't let a private network change its options.";
+}
+
+TEST(Addresses, AreFourDecimalNumbers)
+{
+    EXPECT_EQ(parseAddress(u"192.168.010.008"), 0xC0A80A08);
+    EXPECT_EQ(addressText(0xC0A80A08), "192.168.10.8");
+    for (const QString text : {"", "1.2.3", "1.2.3.4.5", "1.2.3.256", "1..3.4", "1.2.3.+4", "a.b.c.d"})
+        EXPECT_FALSE(parseAddress(text)) << qPrintable(text);
+}
+
+TEST(UdpSocket, TellsTheSenderAndCutsToTheBuffer)
+{
+    const Endpoint address{0xC0A87E64, 5000};
+    UdpSocket board = must(UdpSocket::open(address));
+    UdpSocket tester = must(UdpSocket::open());
+    EXPECT_EQ(UdpSocket::open(address).error(),
+              "Cannot open the UDP port \"192.168.126.100:5000\": Address already in use.");
+
+    std::array<char, 4> buffer{};
+    EXPECT_FALSE(must(board.receive(buffer, 1ms)));
+    must(tester.sendTo(address, "too long"));
+    const auto datagram = must(board.receive(buffer, 20s)).value();
+    EXPECT_EQ(datagram.size, 4);
+    EXPECT_EQ(datagram.from.port, tester.localEndpoint().port);
+}
+
+TEST(Ethernet, CarriesFramesOneWayWithoutAnEcho)
+{
+    EXPECT_EQ(std::ranges::count(must(listAdapters()), "tester0", &Adapter::name), 1);
+    EXPECT_FALSE(EthernetPort::open(""));
+
+    EthernetPort tester = must(EthernetPort::open("tester0"));
+    EthernetPort bystander = must(EthernetPort::open("tester0"));
+    EthernetPort board = must(EthernetPort::open("boards0"));
+    const QByteArray frame = QByteArray("BOARD1MASTER").leftJustified(1514, '\x07');
+    for (int i = 0; i < 100; ++i)
+        must(tester.send(frame));
+    for (int i = 0; i < 100; ++i)
+        ASSERT_TRUE(must(board.receive(20s)) == frame) << i;
+    EXPECT_TRUE(must(bystander.receive(10ms)).isEmpty());
+}
+
+TEST(Echo, TakesOnlyAReplyForAnAnswerWithEitherKindOfSocket)
+{
+    constexpr quint32 board = 0xC0A87E64;
+    for (const bool raw : {true, false}) {
+        if (!raw)
+            setKernelOption("ping_group_range", "0 0");
+        setKernelOption("icmp_echo_ignore_all", "0");
+        if (IsSkipped())
+            return;
+        EXPECT_TRUE(must(echo(board, 20s))) << raw;
+        setKernelOption("icmp_echo_ignore_all", "1");
+        EXPECT_FALSE(must(echo(board, 10ms))) << raw;
+    }
+}
+
+} // namespace

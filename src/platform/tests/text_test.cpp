@@ -1,0 +1,153 @@
+#include "platform/datetime.h"
+#include "platform/numbers.h"
+#include "platform/text.h"
+#include "testing/mutation.h"
+#include "testing/support.h"
+
+#include <numeric>
+
+using namespace platform;
+
+namespace {
+
+TEST(Text, EveryByteSurvivesTheCodePage)
+{
+    QByteArray all(256, 0);
+    std::iota(all.begin(), all.end(), 0);
+    EXPECT_EQ(toAnsi(fromAnsi(all)), all);
+    EXPECT_EQ(fromAnsi("\x80\x9F\xB5"), "€Ÿµ");
+    EXPECT_EQ(toAnsi(u"Ω\x80"), "??");
+}
+
+TEST(Text, FieldsAreCutOrPadded)
+{
+    char narrow[4];
+    setField(narrow, u"abcdef");
+    EXPECT_EQ(fieldText(narrow), "abcd");
+    setField(narrow, u" \u00A0", '\0');
+    EXPECT_EQ(trimmedText(narrow), "\u00A0");
+
+    std::array<std::byte, 7> record{};
+    const auto wide = std::span(record).subspan(1);
+    setField(wide, u"Ω");
+    EXPECT_EQ(fieldText(wide), "Ω  ");
+    EXPECT_EQ(record[1], std::byte(0xA9));
+}
+
+TEST(Text, LinesEndInAnyWayAndFollowTheirMark)
+{
+    EXPECT_EQ(decodeLines("a\r\nb\n\nc\rd"), (QStringList{"a", "b", "", "c", "d"}));
+    EXPECT_EQ(decodeLines(""), QStringList());
+    for (const QByteArray &file :
+         {QByteArray("\xB5\r\n"), QByteArray("\xEF\xBB\xBF\xC2\xB5\r\n"),
+          QByteArray("\xFF\xFE\xB5\0\r\0\n\0", 8), QByteArray("\xFE\xFF\0\xB5\0\r\0\n", 8)}) {
+        EXPECT_EQ(decodeLines(file), QStringList{"µ"});
+        EXPECT_EQ(encodeLines({"µ"}, encodingOf(file)), file);
+    }
+}
+
+TEST(Numbers, GeneralAndFixedFormat)
+{
+    const std::pair<double, const char *> general[] = {{-0.0, "0"},
+                                                       {0.1 + 0.2, "0.3"},
+                                                       {-1200, "-1200"},
+                                                       {0.0001, "0.0001"},
+                                                       {0.00001, "1E-5"},
+                                                       {1.5e20, "1.5E20"},
+                                                       {999999999999999, "999999999999999"},
+                                                       {999999999999999.9, "1E15"},
+                                                       {0.1f, "0.100000001490116"},
+                                                       {-INFINITY, "-INF"}};
+    for (const auto &[value, text] : general)
+        EXPECT_EQ(formatGeneral(value), text);
+    EXPECT_EQ(formatGeneral(12345, 3), "1.23E4");
+
+    const std::tuple<double, int, const char *> fixed[] = {
+        {2.5, 0, "3"},       {-0.125, 2, "-0.13"}, {2.675, 2, "2.68"},
+        {9.996, 2, "10.00"}, {-0.004, 2, "0.00"},  {0.005, 2, "0.01"},
+        {0.0005, 2, "0.00"}, {100, 1, "100.0"},    {NAN, 1, "NAN"}};
+    for (const auto &[value, decimals, text] : fixed)
+        EXPECT_EQ(formatFixed(value, decimals), text);
+}
+
+TEST(Numbers, Masks)
+{
+    const std::tuple<const char *, double, const char *> cases[] = {{"0.000", -1.2345, "-1.235"},
+                                                                    {"0.000", -0.0001, "0.000"},
+                                                                    {"000", 7, "007"},
+                                                                    {"00", 1234.5, "1235"},
+                                                                    {"#,##0.0#", 1234567.5, "1,234,567.5"},
+                                                                    {"0.##", 3, "3"},
+                                                                    {"#.##", 0.5, ".5"},
+                                                                    {"#", 0, ""},
+                                                                    {".00", 12.3, "12.30"},
+                                                                    {"0.00E+00", 0.00012345, "1.23E-04"},
+                                                                    {"0.00E+00", 999.9, "1.00E+03"},
+                                                                    {"0.00E+00", 0, "0.00E+00"},
+                                                                    {"0.0e-0", 1500, "1.5e3"},
+                                                                    {"0.0 'V;0'", 4, "4.0 V;0"},
+                                                                    {"00:00", 930, "09:30"},
+                                                                    {"+0;(0);none", -3, "(3)"},
+                                                                    {"+0;(0);none", 0, "none"},
+                                                                    {"0.0;;", -3, "-3.0"},
+                                                                    {"", 1.5, "1.5"}};
+    for (const auto &[mask, value, text] : cases)
+        EXPECT_EQ(formatMask(QString(mask), value), text) << mask;
+}
+
+TEST(Numbers, OnlyAWholeNumberIsRead)
+{
+    EXPECT_EQ(parseFloat(u" +1.5E3\t"), 1500);
+    EXPECT_EQ(parseFloat(u"-.5"), -0.5);
+    for (const QString text : {"", "1,5", "1.5V", "--1", "+-1", "nan", "inf", "1e999", "0x10"})
+        EXPECT_FALSE(parseFloat(text)) << qPrintable(text);
+
+    EXPECT_EQ(parseInt(u"-2147483648"), INT32_MIN);
+    EXPECT_EQ(parseInt(u"010"), 10);
+    EXPECT_EQ(parseInt(u"$FFFFFFFF"), -1);
+    EXPECT_EQ(parseInt64(u"0X1f"), 31);
+    for (const QString text : {"", "$", "2147483648", "1.0", "1 2", "--1", "$100000000"})
+        EXPECT_FALSE(parseInt(text)) << qPrintable(text);
+}
+
+TEST(Numbers, RoundingGoesToEvenAndIsRangeChecked)
+{
+    EXPECT_EQ(roundTo(2.5), 2);
+    EXPECT_EQ(roundTo(-3.5), -4);
+    EXPECT_FALSE(roundTo<qint16>(32767.5) || roundTo(0x1p63) || roundTo(NAN) || roundTo<quint8>(-1));
+}
+
+TEST(Numbers, SurviveDamagedInput)
+{
+    test::forEachMutation("-1234.56e7#,##0.0#E+00 'V';(0);\"x\"", [](const QByteArray &bytes) {
+        const QString text = fromAnsi(bytes);
+        parseInt64(text.left(5));
+        formatMask(text, parseFloat(text.left(10)).value_or(0.05));
+    });
+}
+
+TEST(Dates, CountDaysFromTheEndOf1899)
+{
+    const std::pair<DateTime, const char *> cases[] = {{0, "1899-12-30 00:00:00.000"},
+                                                       {45381.5, "2024-03-30 12:00:00.000"},
+                                                       {-1.25, "1899-12-29 06:00:00.000"},
+                                                       {45381.9999999999, "2024-03-31 00:00:00.000"},
+                                                       {3e6, ""},
+                                                       {NAN, ""}};
+    for (const auto &[value, text] : cases)
+        EXPECT_EQ(formatDateTime(u"yyyy-MM-dd HH:mm:ss.zzz", value), text);
+    EXPECT_EQ(encodeDateTime({1899, 12, 29}, {6, 0}), -1.25);
+}
+
+TEST(Dates, FollowTheLocalWallClock)
+{
+    qputenv("TZ", "AAA-5:30BBB,M3.5.0,M10.5.0");
+    ::tzset();
+    EXPECT_NEAR(now(), fromQDateTime(QDateTime::currentDateTimeUtc()), 1.0 / 24 / 60);
+    EXPECT_EQ(formatDateTime(u"HH:mm", encodeDateTime({2024, 3, 31}, {2, 30})), "02:30")
+        << "the hour that is skipped";
+    qunsetenv("TZ");
+    ::tzset();
+}
+
+} // namespace
