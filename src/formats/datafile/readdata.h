@@ -11,6 +11,26 @@ namespace formats {
 
 using platform::DateTime;
 
+enum FileType : int { UnknownFile = -1, LegacyFile = 1, IndexedFile = 2, ExportedTextFile = 3, NGFile = 4 };
+
+enum ReadCode : int {
+    Delivered = 0,
+    NothingToDeliver = 1, // the end of the data, or no such item
+    NotInThisFormat = 3,
+};
+
+// The outcome of storing or restoring a reading position.
+enum PositionCode : int {
+    PositionDone = 0,
+    PositionUnsupported = 1,
+    PositionEmpty = 2,
+    PositionTooLong = 3,   // for the caller's buffer
+    PositionNotBraced = 3, // when restoring
+    PositionNotJson = 4,
+    PositionIncomplete = 5,
+    PositionForeign = 6, // of another file or version
+};
+
 struct THeaderData {
     quint64 Size = 0;    // of the file when the header was loaded
     qint32 FileType = 0; // 1 legacy, 2 indexed, 4 NG

@@ -1,0 +1,64 @@
+#include "formats/datafile/dcir.h"
+
+#include "platform/messages.h"
+#include "platform/numbers.h"
+#include "platform/text.h"
+
+namespace formats {
+
+namespace {
+
+constexpr double longestPulse = 60; // s
+constexpr double noCurrent = 1e-9;
+
+bool isCurrentDischarge(const StepParamStr &row)
+{
+    return row.SType == u"Dischrge" && row.Mode == u"Current ";
+}
+
+std::optional<double> valueOf(const StepParamStr &row)
+{
+    const QString text = platform::trim(row.Value);
+    return platform::parseFloat(text.contains(',') ? QString(text).replace(',', '.') : text);
+}
+
+} // namespace
+
+void DcirFinder::leaveStep(quint32 RecNum, std::span<const StepParamStr> rows)
+{
+    TDCIRData &d = DCIRData;
+    d.V1 = std::exchange(d.V2, std::exchange(d.V3, d.LastV));
+    d.I2 = std::exchange(d.I3, d.LastI);
+    d.T2 = std::exchange(d.T3, d.LastStepTime);
+    d.DCIR = 0;
+
+    const size_t left = d.LastStep;
+    if (left < 3 || left >= rows.size() || !(d.T2 <= longestPulse)
+        || !isPulsePattern(RecNum, rows.subspan(left - 2).first<3>()))
+        return;
+    d.LastDCIR = d.I2 == 0 ? 0 : float(((double(d.V1) + d.V3) / 2 - d.V2) / d.I2);
+    d.DCIR = d.LastHCDCIR = d.LastDCIR;
+    if (d.HCDCIRCount < std::numeric_limits<qint32>::max() && ++d.HCDCIRCount == 1)
+        d.FirstHCDCIR = d.LastDCIR;
+    d.HCDCIRSum += d.LastDCIR;
+}
+
+bool DcirFinder::isPulsePattern(quint32 RecNum, std::span<const StepParamStr, 3> steps)
+{
+    if (!std::ranges::all_of(steps, isCurrentDischarge))
+        return false;
+    for (size_t i = 0; i < steps.size(); ++i) {
+        const std::optional<double> value = valueOf(steps[i]);
+        if (!value && std::exchange(tellsOfBadValues, false)) {
+            platform::notify(
+                {QString("Exception while processing DCIR at record [%1]\r\n\"%2\" is not a number.")
+                     .arg(RecNum)
+                     .arg(platform::trim(steps[i].Value))});
+        }
+        if (!value || (std::abs(*value) < noCurrent) == (i == 1))
+            return false;
+    }
+    return true;
+}
+
+} // namespace formats

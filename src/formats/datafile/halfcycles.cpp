@@ -1,0 +1,329 @@
+#include "formats/datafile/halfcycles.h"
+
+#include "formats/datafile/modecodes.h"
+#include "platform/text.h"
+
+namespace formats {
+
+using enum TModeType;
+
+namespace {
+
+constexpr double secondsPerMinute = 60, secondsPerHour = 3600;
+constexpr int legacyVariables = 15;
+
+TModeType opposite(TModeType kind)
+{
+    return kind == C ? D : C;
+}
+
+bool mayCharge(const CycleStep &step)
+{
+    static constexpr std::array<QStringView, 6> types = {u"Charge",  u"Chg Func", u"Ext Chg",
+                                                         u"Pls Chg", u"Scan",     u"SubRout"};
+    return std::ranges::find(types, QStringView(platform::trim(step.SType))) != types.end();
+}
+
+bool isYes(char option)
+{
+    return option == 'Y' || option == 'y';
+}
+
+bool isNo(char option)
+{
+    return option == 'N' || option == 'n';
+}
+
+} // namespace
+
+std::vector<CycleStep> cycleStepsOf(std::span<const StepParamStr> rows)
+{
+    std::vector<CycleStep> steps;
+    steps.reserve(rows.size());
+    for (const StepParamStr &row : rows)
+        steps.push_back({row.SType, row.Option2, row.Option3});
+    return steps;
+}
+
+void HalfCycles::Series::add(double value)
+{
+    if (++count == 1)
+        first = value;
+    last = value;
+    sum += value;
+}
+
+HalfCycles::HalfCycles(FileType format, const TAllTimeData &data, TDCIRData &dcir, THalfCycleData &summary)
+    : m_legacy(format == LegacyFile), m_data(data), m_dcir(dcir), m_summary(summary)
+{}
+
+void HalfCycles::reset()
+{
+    m_state = {};
+    m_summary.Cyc = 0;
+    m_summary.HalfCycleNumCalc = 0;
+}
+
+void HalfCycles::setProcedure(std::vector<CycleStep> rows, int stepCount)
+{
+    m_rows = std::move(rows);
+    const size_t steps = size_t(std::max(stepCount, 0));
+    const size_t end = std::min(m_rows.size(), steps + 1);
+    m_neverCharges = end > 1 && std::none_of(m_rows.begin() + 1, m_rows.begin() + qsizetype(end), mayCharge);
+    if (!m_legacy)
+        m_rows.resize(std::min(m_rows.size(), steps));
+}
+
+bool HalfCycles::summarise(const RecordFacts &facts)
+{
+    classify(facts);
+    if (isDischargeOnly(facts) && closesDischargeOnlyCycle()) {
+        processDischargeOnlyEnd(facts);
+    } else {
+        if (isEndOf(C, facts)) {
+            processEndOf(C);
+        } else if (isEndOf(D, facts)) {
+            processEndOf(D);
+        } else if (IsEndOfWF()) {
+            ProcessEndOfWF();
+        } else {
+            accumulate(facts);
+            return false;
+        }
+        if (m_legacy)
+            m_state.ActualMode = followMode(m_state.ActualMode, m_state.ChMode);
+    }
+    m_state.LastRecNum = point().RecNum;
+    return true;
+}
+
+bool HalfCycles::IncHalfCycleNum(const RecordFacts &facts, qint32 &CycleNumCalc)
+{
+    classify(facts);
+    if (isDischargeOnly(facts) && point().CycleNumProc != m_state.OldCycle) {
+        if (closesDischargeOnlyCycle()) {
+            CycleNumCalc += 2;
+            m_state.OldCycle = point().CycleNumProc;
+        }
+        return true;
+    }
+    bool ended = isEndOf(C, facts) || isEndOf(D, facts);
+    if (ended && point().EndCode == endcode::endOfTest)
+        return true;
+    if (ended)
+        ++CycleNumCalc;
+    if (m_legacy && IsEndOfWF()) {
+        CycleNumCalc += 2;
+        ended = false;
+    }
+    m_state.ActualMode = followMode(m_state.ActualMode, m_state.ChMode);
+    return ended;
+}
+
+void HalfCycles::classify(const RecordFacts &facts)
+{
+    m_state.OldChMode = std::exchange(m_state.ChMode, facts.waveform ? WF : modeClassOf(point().Mode));
+}
+
+bool HalfCycles::isDischargeOnly(const RecordFacts &facts) const
+{
+    return m_neverCharges && (!m_legacy || facts.inLastSection);
+}
+
+bool HalfCycles::closesDischargeOnlyCycle() const
+{
+    const bool changed = point().CycleNumProc != m_state.OldCycle;
+    if (m_legacy)
+        return changed;
+    return changed ? point().CycleNumProc > 1 : point().EndCode == endcode::endOfTest;
+}
+
+bool HalfCycles::isEndOf(TModeType kind, const RecordFacts &facts)
+{
+    const State &s = m_state;
+    const bool turns = s.OldChMode != opposite(kind) && (s.ChMode == opposite(kind) || s.ChMode == WF)
+                       && (s.ActualMode == kind || s.RevPlsMode == kind);
+    if (turns)
+        return stepEndsHalfCycle(kind);
+    return point().EndCode == endcode::endOfTest && s.ActualMode == kind
+           && (!m_legacy || facts.inLastSection);
+}
+
+// The current turns, but the options of the step may mark it as a reverse pulse within the half-cycle.
+bool HalfCycles::stepEndsHalfCycle(TModeType kind)
+{
+    if (point().StepNum >= m_rows.size())
+        return false;
+    const CycleStep &step = m_rows[point().StepNum];
+    const bool leavesPulse = isYes(step.Option2) && isNo(step.Option3);
+    if (!m_state.RevPls) {
+        if (!isYes(step.Option2) || !isYes(step.Option3))
+            return !(m_state.ChMode == WF && leavesPulse);
+        m_state.RevPls = true;
+        m_state.RevPlsMode = kind;
+        return false;
+    }
+    const bool ordinary = isNo(step.Option2) && isNo(step.Option3);
+    if (leavesPulse || ordinary)
+        m_state.RevPls = false;
+    if (ordinary)
+        m_state.RevPlsMode = E;
+    return ordinary;
+}
+
+bool HalfCycles::IsEndOfWF() const
+{
+    return m_state.OldChMode == WF && m_state.ChMode != WF && m_state.ActualMode == WF;
+}
+
+void HalfCycles::accumulate(const RecordFacts &facts)
+{
+    State &s = m_state;
+    if (s.OldChMode != R && s.ChMode == R)
+        s.FirstRest = true;
+    if (s.FirstRest && facts.endsStep) {
+        s.FirstRest = false;
+        side(s.ActualMode).VEnd1 = float(point().Voltage);
+    }
+    if (facts.acImpedance)
+        s.acImpedances.add(*facts.acImpedance);
+
+    s.ActualMode = followMode(s.ActualMode, s.ChMode);
+    if (s.ChMode == C || s.ChMode == D) {
+        accumulateSide(side(s.ChMode), facts);
+    } else if (s.ChMode == WF) {
+        s.charge.capacity = point().Capacity;
+        s.charge.energy = point().Energy;
+        s.discharge.capacity = -point().Capacity;
+        s.discharge.energy = -point().Energy;
+    }
+    s.OldTestTime = point().TestTime;
+    s.OldCurrent = float(point().Current);
+    s.OldVoltage = float(point().Voltage);
+}
+
+void HalfCycles::accumulateSide(Side &running, const RecordFacts &facts)
+{
+    State &s = m_state;
+    const double V = point().Voltage, I = point().Current;
+    const double interval = point().TestTime - s.OldTestTime;
+    if (!running.VStart) {
+        running.VStart = float(V);
+        running.VEnd1 = 0; // a rest before the half-cycle is not its own
+    }
+    if (point().RecNum < s.LastRecNum) { // the test was started again
+        running.VStart = float(V);
+        s.LastRecNum = point().RecNum;
+    }
+    running.capacity = point().Capacity;
+    running.energy = point().Energy;
+    running.IEnd = float(I);
+    running.VEnd = float(V);
+    s.AccTime += interval;
+    running.integrals.current += I * interval;
+    running.integrals.voltage += V * interval;
+    if (I != 0)
+        running.integrals.resistance += V / I * interval;
+    if (V != 0)
+        running.integrals.conductance += I / V * interval;
+
+    if (point().EndCode == endcode::pulseSecondLevel && facts.OldECode == endcode::pulseFirstLevel
+        && float(I) != s.OldCurrent) {
+        s.pulses.add(-std::abs(V - s.OldVoltage) / (I - s.OldCurrent));
+        running.lastPulseR = float(s.pulses.last);
+        if (s.pulses.count == 1)
+            running.firstPulseR = running.lastPulseR;
+    }
+}
+
+void HalfCycles::processEndOf(TModeType kind)
+{
+    Side &ended = side(kind);
+    THalfCycleData &out = m_summary;
+    m_state.LastHalfCycleMode = kind;
+    out.HCMode = kind;
+    out.RecNum = point().RecNum - 1;
+    out.HalfCycleTime = point().TestTime / secondsPerMinute;
+    out.TimeAct = m_state.AccTime / secondsPerMinute;
+    out.TimeTot = out.HalfCycleTime - side(opposite(kind)).endTime;
+    out.VStart = std::exchange(ended.VStart, std::nullopt).value_or(0);
+    out.VEnd = ended.VEnd;
+    out.VEnd1 = ended.VEnd1;
+    out.VEnd2 = m_state.OldVoltage;
+    out.IEnd = ended.IEnd;
+    out.PulseRFirst = ended.firstPulseR;
+    out.PulseRMean = m_state.pulses.mean();
+    out.PulseRLast = ended.lastPulseR;
+    writeMeans(ended);
+    if (kind == D)
+        writeDischargeResults();
+    closeSide(kind);
+}
+
+// A cycle without a charge still takes two half-cycle numbers.
+void HalfCycles::processDischargeOnlyEnd(const RecordFacts &facts)
+{
+    processEndOf(D);
+    ++m_summary.HalfCycleNumCalc;
+    m_summary.Cyc = m_state.OldCycle = point().CycleNumProc;
+    if (m_state.ChMode == D)
+        m_state.discharge.VStart = float(point().Voltage);
+    if (!m_legacy && facts.acImpedance)
+        m_state.acImpedances.add(*facts.acImpedance);
+}
+
+// A waveform stands for both halves of a cycle, and its summary for the half that was due.
+void HalfCycles::ProcessEndOfWF()
+{
+    const TModeType due = opposite(m_state.LastHalfCycleMode);
+    closeSide(due);
+    closeSide(m_state.LastHalfCycleMode);
+    if (m_legacy)
+        m_summary.HCMode = due;
+}
+
+void HalfCycles::writeMeans(const Side &ended)
+{
+    const auto mean = [time = m_state.AccTime](double integral) {
+        return time == 0 ? 0 : float(integral / time);
+    };
+    m_summary.MeanV = mean(ended.integrals.voltage);
+    m_summary.MeanP = mean(ended.energy * secondsPerHour);
+    m_summary.MeanI = mean(ended.integrals.current);
+    m_summary.MeanR = mean(ended.integrals.resistance);
+    m_summary.MeanS = mean(ended.integrals.conductance);
+}
+
+void HalfCycles::writeDischargeResults()
+{
+    THalfCycleData &out = m_summary;
+    std::copy_n(m_data.VarData.begin(), m_legacy ? legacyVariables : out.VarData.size(), out.VarData.begin());
+    out.DCIRFirst = m_dcir.FirstHCDCIR;
+    out.DCIRMean = m_dcir.HCDCIRCount == 0 ? 0 : float(m_dcir.HCDCIRSum / m_dcir.HCDCIRCount);
+    out.DCIRLast = m_dcir.LastHCDCIR;
+    out.ACImpFirst = float(m_state.acImpedances.first);
+    out.ACImpMean = m_state.acImpedances.mean();
+    out.ACImpLast = float(m_state.acImpedances.last);
+}
+
+// What every kind of end does. The record that ends a half-cycle is the first of the next.
+void HalfCycles::closeSide(TModeType kind)
+{
+    State &s = m_state;
+    Side &ended = side(kind);
+    ++m_summary.HalfCycleNumCalc;
+    m_summary.Capacity = float(ended.capacity);
+    m_summary.Energy = float(ended.energy);
+    ended.endTime = point().TestTime / secondsPerMinute;
+    ended.firstPulseR = ended.lastPulseR = 0;
+    side(opposite(kind)).VStart = float(point().Voltage);
+    s.charge.integrals = s.discharge.integrals = {};
+    s.charge.VEnd1 = s.discharge.VEnd1 = 0;
+    s.AccTime = 0;
+    s.pulses = {};
+    if (kind == D)
+        s.acImpedances = {};
+    m_dcir = {};
+}
+
+} // namespace formats

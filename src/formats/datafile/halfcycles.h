@@ -1,0 +1,100 @@
+#pragma once
+
+#include "formats/datafile/dcir.h"
+
+#include <optional>
+
+namespace formats {
+
+// What the half-cycle rules need of one row of the procedure.
+struct CycleStep {
+    QString SType;
+    char Option2 = 0, Option3 = 0;
+};
+std::vector<CycleStep> cycleStepsOf(std::span<const StepParamStr> rows);
+
+// What they need of a record beyond its data point, and only the format can tell.
+struct RecordFacts {
+    bool waveform = false;
+    bool endsStep = false;     // legacy: RF2 of 128 or more; NG: RF1 of 128 or more
+    bool inLastSection = true; // only the legacy rules care
+    quint8 OldECode = 0;       // the end code of the record before
+    std::optional<double> acImpedance;
+};
+
+// Cuts the stream of data points into half-cycles, for the formats that don't store them.
+class HalfCycles
+{
+public:
+    // `format` is LegacyFile or NGFile, whose rules differ in places.
+    HalfCycles(FileType format, const TAllTimeData &data, TDCIRData &dcir, THalfCycleData &summary);
+
+    void reset();
+    // With every header. Row 0 holds no step.
+    void setProcedure(std::vector<CycleStep> rows, int stepCount);
+
+    // A caller uses one of these two, for each record in turn. The first is true when the record ends a
+    // half-cycle, which the summary then holds; the second advances the caller's half-cycle number.
+    bool summarise(const RecordFacts &facts);
+    bool IncHalfCycleNum(const RecordFacts &facts, qint32 &CycleNumCalc);
+
+private:
+    struct Series {
+        double first = 0, last = 0, sum = 0;
+        qint64 count = 0;
+        void add(double value);
+        float mean() const { return count == 0 ? 0 : float(sum / double(count)); }
+    };
+    struct Integrals { // over time
+        double voltage = 0, current = 0, resistance = 0, conductance = 0;
+    };
+    // The charge or the discharge half of a cycle.
+    struct Side {
+        double capacity = 0, energy = 0;
+        Integrals integrals;
+        float firstPulseR = 0, lastPulseR = 0;
+        std::optional<float> VStart;
+        float VEnd = 0, VEnd1 = 0, IEnd = 0;
+        double endTime = 0; // minutes
+    };
+    struct State {
+        TModeType ChMode = TModeType::R, OldChMode = TModeType::R, ActualMode = TModeType::R;
+        TModeType RevPlsMode = TModeType::R, LastHalfCycleMode = TModeType::C;
+        bool RevPls = false, FirstRest = false;
+        qint32 OldCycle = 0;
+        quint32 LastRecNum = 0;
+        double AccTime = 0, OldTestTime = 0;
+        float OldVoltage = 0, OldCurrent = 0;
+        Side charge, discharge;
+        Series pulses, acImpedances;
+    };
+
+    const TTimeData &point() const { return m_data.TimeData; }
+    Side &side(TModeType kind) { return kind == TModeType::C ? m_state.charge : m_state.discharge; }
+
+    void classify(const RecordFacts &facts);
+    bool isDischargeOnly(const RecordFacts &facts) const;
+    bool closesDischargeOnlyCycle() const;
+    bool isEndOf(TModeType kind, const RecordFacts &facts);
+    bool stepEndsHalfCycle(TModeType kind);
+    bool IsEndOfWF() const;
+
+    void accumulate(const RecordFacts &facts);
+    void accumulateSide(Side &running, const RecordFacts &facts);
+    void processEndOf(TModeType kind);
+    void processDischargeOnlyEnd(const RecordFacts &facts);
+    void ProcessEndOfWF();
+    void writeMeans(const Side &ended);
+    void writeDischargeResults();
+    void closeSide(TModeType kind);
+
+    const bool m_legacy;
+    const TAllTimeData &m_data;
+    TDCIRData &m_dcir;
+    THalfCycleData &m_summary;
+    std::vector<CycleStep> m_rows;
+    bool m_neverCharges = false;
+    State m_state;
+};
+
+} // namespace formats

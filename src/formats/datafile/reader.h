@@ -1,0 +1,88 @@
+#pragma once
+
+#include "formats/datafile/dcir.h"
+#include "formats/datafile/input.h"
+#include "formats/datafile/readdata.h"
+#include "formats/datafile/smbfields.h"
+
+namespace formats {
+
+// What TReadDataFile needs of the reader of one format. It owns the results; a format fills them and
+// overrides what its files have. Numbers of inputs and fields count from 0 and have been checked against
+// HeaderData.
+class DataFileReader
+{
+public:
+    explicit DataFileReader(DataInput &input) : m_input(input) {}
+    virtual ~DataFileReader() = default;
+    Q_DISABLE_COPY_MOVE(DataFileReader)
+
+    // Forgets all that was read and loads the first header.
+    void reset();
+
+    virtual ReadCode LoadNextHeader() = 0;
+    virtual ReadCode LoadNextTimeData() = 0;      // into AllTimeData
+    virtual ReadCode LoadNextHalfCycleData() = 0; // into HalfCycleData
+    virtual ReadCode LoadNextImpData() = 0;       // into ImpedData
+    virtual void LoadCycleNum(qint32 &HalfCycleNumCalc) = 0;
+
+    // The JSON text of the reading position; empty for a format that has none.
+    virtual QByteArray GetFilePositionData() const { return {}; }
+    virtual PositionCode SeekToStoredPos(QByteArrayView) { return PositionUnsupported; }
+
+    virtual QString GetAuxUnits(int input) const = 0;
+    virtual std::optional<float> GetAuxValue(int input) = 0; // nothing for a sensor of unknown kind
+    virtual QString GetSMBRegName(int field) const = 0;
+    virtual void GetSMBRegValue(int field, SmbValue &value) const = 0;
+    virtual bool hasCAN() const { return false; }
+    virtual QString GetCANFieldName(int) const { return {}; }
+    virtual float GetCANFieldValue(int) { return 0; }
+    virtual int variableCount() const = 0;
+    virtual TLoop GetLoopCount(bool /*ShowFWLoopCount*/) const { return {}; }
+
+    // For a format that rebuilds TestProcedure.FWProcArrayStr only when somebody asks for it.
+    virtual void loadFirmwareRows() {}
+    // With nothing stored these fail and leave the target alone.
+    virtual Result<void> SaveProcedureToFile(const QString &FName) const = 0;
+    virtual Result<void> SaveFWProcedureToFile(const QString &FName) = 0;
+
+    THeaderData HeaderData;
+    TAllTimeData AllTimeData;
+    THalfCycleData HalfCycleData;
+    TImpedData ImpedData;
+    TTestProcedure TestProcedure;
+    TWFData WFData;
+    QString SMBHeaderString;
+    bool AddInitPresent = false;
+    int Progress = 0; // per cent of the file
+    int NoBugs = 0;   // the code of the last damage found
+
+protected:
+    // The format's share of reset(); the data point, the DC resistance history and NoBugs are cleared
+    // already.
+    virtual void InitData() = 0;
+    virtual void LoadHeader(qint64 FPtr) = 0;
+
+    // Size, FileType, TestChan and TestName of HeaderData.
+    void describeFile(FileType type);
+    // A block of `length` bytes, none below 1. Type 2 gained its last three members later: they are blanked
+    // in a block shorter than `completeLength`.
+    void loadInitialData(qint64 offset, qint64 length, qint64 completeLength);
+    void setProgress(qint64 position);
+    // The state of the cell at the current data point, into ImpedData.
+    void describeImpedancePoint();
+
+    DataInput &m_input;
+    DcirFinder m_dcir;
+};
+
+// Writes a stored procedure out as it is; fails when it is empty.
+Result<void> saveStoredProcedure(const QString &FName, QByteArrayView content);
+
+// `TestInfo` overwritten from its start with a description of the firing pulse; it keeps its length.
+QString withPulseText(const QString &TestInfo, double volts, double amps, double milliseconds);
+
+// The mode texts that all formats share. Codes 21, 25 and 26 are each format's own business.
+QString commonModeString(int RF1, int RF2);
+
+} // namespace formats

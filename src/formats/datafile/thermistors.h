@@ -1,0 +1,33 @@
+#pragma once
+
+#include "records/thermistor.h"
+
+#include <QString>
+
+// Resistances in ohms, T0 in kelvin, results in degrees Celsius.
+namespace formats {
+
+inline constexpr double zeroCelsius = 273.15;
+
+// Absolute zero when the equation has no answer.
+double BetaThermistorTemp(double R, double Beta, double T0, double R0);
+// Steinhart-Hart; with D other than 0 its four-term form. Absolute zero unless R is positive.
+double SHThermistorTemp(double R, double A, double B, double C, double D);
+
+// An input (from 1) of the high-power model's auxiliary boards: 0 to 105, and 0 without a sensor.
+double r950Temperature(const records::TThermoConfig &config, int index, quint16 BitsX);
+
+// The thermistors of the tester on this PC, or else those in the backup of the tester that wrote a file.
+class R950Thermistors
+{
+public:
+    float GetR950AuxValue(int index, quint16 BitsX, const QString &SystemID);
+
+private:
+    void LoadThermoConfig(const QString &SystemID);
+
+    bool AuxR950Translated = false;
+    records::TThermoConfig ThermoCfg{};
+};
+
+} // namespace formats

@@ -1,0 +1,34 @@
+#include "formats/rootconfig.h"
+
+#include "platform/files.h"
+#include "platform/text.h"
+
+namespace formats {
+
+namespace {
+
+QString unquoted(const QString &line)
+{
+    QString text = platform::trim(line);
+    if (text.startsWith('"'))
+        text.remove(0, 1);
+    if (text.endsWith('"'))
+        text.chop(1);
+    return platform::trim(text);
+}
+
+} // namespace
+
+Result<RootConfig> readRootConfig()
+{
+    return platform::readLines(rootConfigPath).and_then([](const QStringList &lines) -> Result<RootConfig> {
+        if (lines.size() < 2) {
+            return failure(
+                QString("%1 must name the root folder in its first line and the system in its second.")
+                    .arg(rootConfigPath));
+        }
+        return RootConfig{unquoted(lines[0]), unquoted(lines[1])};
+    });
+}
+
+} // namespace formats

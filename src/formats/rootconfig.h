@@ -1,0 +1,20 @@
+#pragma once
+
+#include "platform/result.h"
+
+namespace formats {
+
+inline constexpr char rootConfigPath[] = "C:\\DuvEzav.cfg";
+
+// Where the installation lies and which of its systems this PC is.
+struct RootConfig {
+    QString rootFolder;
+    QString systemName;
+
+    QString systemFolder() const { return rootFolder + "\\System\\" + systemName; }
+};
+
+// Fails when the file is missing or has fewer than two lines.
+Result<RootConfig> readRootConfig();
+
+} // namespace formats
