@@ -7,7 +7,7 @@
 
 namespace platform {
 
-static QString pathOfProgram(const QString &name)
+QString programPath(const QString &name)
 {
     const bool hasExtension = name.endsWith(u".exe", Qt::CaseInsensitive);
     if (fileNameOf(name) != name && (!hasExtension || fileExists(name)))
@@ -17,7 +17,7 @@ static QString pathOfProgram(const QString &name)
 
 bool programExists(const QString &name)
 {
-    return fileExists(pathOfProgram(name));
+    return fileExists(programPath(name));
 }
 
 Result<qint64> startProgram(const QString &name, const QStringList &arguments, const QString &workingFolder)
@@ -28,7 +28,7 @@ Result<qint64> startProgram(const QString &name, const QStringList &arguments, c
     environment.insert("TREVIK_HOME", homeFolder());
 
     QProcess process;
-    process.setProgram(nativePath(pathOfProgram(name)));
+    process.setProgram(nativePath(programPath(name)));
     process.setArguments(arguments);
     process.setWorkingDirectory(nativePath(workingFolder));
     process.setProcessEnvironment(environment);

@@ -8,6 +8,7 @@
 // program, or by a path. A path that ends in ".exe" and leads to nothing stands for its name alone.
 namespace platform {
 
+QString programPath(const QString &name);
 bool programExists(const QString &name);
 
 // Starts it without a shell and doesn't wait; it shares our home folder and may outlive us.

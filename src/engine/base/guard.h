@@ -2,12 +2,21 @@
 
 #include "platform/result.h"
 
-#include <exception>
+#include <stdexcept>
 
 // No failure leaves an export. `place` is the number by which system event 102 names the routine.
 namespace engine::base {
 
 void reportFailure(int place, const QString &sentence, int channel = -1) noexcept;
+
+// What an export's caller passed by address. A null pointer throws, for `guarded` to report.
+template<typename T>
+T &required(T *argument)
+{
+    if (!argument) [[unlikely]]
+        throw std::invalid_argument("The caller passed a null pointer.");
+    return *argument;
+}
 
 // The value of `work`, which returns a T or a Result<T>; `neutral` when it fails or throws.
 template<typename T, typename Work>

@@ -2,10 +2,14 @@
 #include "engine/base/arrays.h"
 #include "engine/base/callbacks.h"
 #include "engine/base/clocks.h"
+#include "engine/base/computer.h"
+#include "engine/base/fracalibration.h"
 #include "engine/base/maintimer.h"
 #include "engine/base/neighbours.h"
+#include "engine/base/profiling.h"
 #include "engine/base/safemessage.h"
 #include "engine/base/shared.h"
+#include "engine/base/testinfo.h"
 
 #include "platform/file.h"
 
@@ -19,6 +23,10 @@ constexpr Unit &(*units[])() = {
     base::neighboursUnit,
     base::callbacksUnit,
     base::clocksUnit,
+    base::profilingUnit,
+    base::computerUnit,
+    base::testInfoUnit,
+    base::fraCalibrationUnit,
 
     // System events and messages
     base::safeMessagesUnit,

@@ -1,0 +1,70 @@
+#include "platform/machine.h"
+
+#include "platform/inifile.h"
+#include "platform/paths.h"
+#include "platform/programs.h"
+
+#include <QFile>
+#include <QStandardPaths>
+#include <QSysInfo>
+#include <QVersionNumber>
+
+namespace platform {
+namespace {
+
+constexpr quint64 userAddressSpace = quint64(1) << 47;
+
+QByteArray kernelReport(const char *path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+// From a line such as "MemTotal:   16314208 kB".
+quint64 bytesIn(const QByteArray &report, QByteArrayView label)
+{
+    const qsizetype line = report.indexOf(label);
+    if (line < 0)
+        return 0;
+    const qsizetype start = line + label.size();
+    return report.mid(start, report.indexOf("kB", start) - start).trimmed().toULongLong() * 1024;
+}
+
+} // namespace
+
+SystemVersion systemVersion()
+{
+    const auto number = QVersionNumber::fromString(QSysInfo::kernelVersion());
+    const QString kernel = QSysInfo::kernelType() + u' ' + QSysInfo::kernelVersion();
+    return {quint32(number.majorVersion()), quint32(number.minorVersion()), quint32(number.microVersion()),
+            kernel, QSysInfo::prettyProductName() + ", " + kernel};
+}
+
+MemoryStatus memoryStatus()
+{
+    const QByteArray system = kernelReport("/proc/meminfo");
+    return {.total = bytesIn(system, "MemTotal:"),
+            .available = bytesIn(system, "MemAvailable:"),
+            .swapTotal = bytesIn(system, "SwapTotal:"),
+            .swapFree = bytesIn(system, "SwapFree:"),
+            .addressSpace = userAddressSpace,
+            .addressSpaceFree = userAddressSpace - bytesIn(kernelReport("/proc/self/status"), "VmSize:")};
+}
+
+QString screenSaverProgram()
+{
+    const auto store = IniFile::load(homeFolder() + "/user.ini");
+    return store ? store->readString(u"Control Panel\\Desktop", u"SCRNSAVE.EXE") : QString();
+}
+
+Result<void> setScreenSaverActive(bool active)
+{
+    if (qEnvironmentVariableIsEmpty("DISPLAY"))
+        return {};
+    const QString xset = QStandardPaths::findExecutable("xset");
+    if (xset.isEmpty())
+        return failure("Cannot switch the screen saver: install the program \"xset\".");
+    return startProgram(xset, {"s", active ? "on" : "off"}).map([](qint64) {});
+}
+
+} // namespace platform
