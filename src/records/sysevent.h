@@ -1,0 +1,41 @@
+#pragma once
+
+#include "records/fields.h"
+
+// SysEvent.log: the 32-bit index of the slot written last, then a ring of records.
+namespace records {
+
+inline constexpr int sysEventSlots = 100'000;
+inline constexpr u16 noBoardOrChannel = 0xFFFF;
+
+// Broadcast after each record, with type × sysEventSlots + slot and the event's code.
+inline constexpr char sysEventsMessage[] = "TrevikSysEventsMessage";
+
+#pragma pack(push, 1)
+
+struct TSysEventInfo {
+    Text8<20> UserID;
+    DateTime Dates[2];
+    i32 Params[3];
+    u16 Brd; // both from 0
+    u16 Chan;
+};
+
+struct TSysEventStruct {
+    DateTime TimeStamp;
+    TSysEventInfo Info;
+    i32 SysEventType;
+    i32 SysEventID;
+};
+
+#pragma pack(pop)
+
+static_assert(sizeof(TSysEventStruct) == 68 && offsetof(TSysEventStruct, Info.Params) == 44);
+static_assert(offsetof(TSysEventStruct, Info.Brd) == 56 && offsetof(TSysEventStruct, SysEventType) == 60);
+
+constexpr i64 sysEventOffset(int slot)
+{
+    return i64(sizeof(i32)) + slot * i64(sizeof(TSysEventStruct));
+}
+
+} // namespace records
