@@ -1,5 +1,6 @@
 #pragma once
 
+#include "records/boardmessage.h"
 #include "records/compiled.h"
 #include "records/starttest.h"
 #include "records/status.h"

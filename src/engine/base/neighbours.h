@@ -2,6 +2,8 @@
 
 #include "engine/base/unit.h"
 #include "platform/result.h"
+#include "records/boardmessage.h"
+#include "records/status.h"
 
 #include <array>
 
@@ -18,20 +20,33 @@ struct Neighbours {
     Result<void> (*StartEngineServices)() = []() -> Result<void> { return {}; };
 
     // Test start
+    void (*SetPosStatusDLL)(qint32 channel) = [](qint32) {};
 
     // Step execution
     void (*InitProcDataArray)() = [] {};
+    bool (*isInMultiLevelPulse)(int channel) = [](int) { return false; };
+    void (*TestSuspendEvent)(int channel, int step, qint64 testTime, int source) = [](int, int, qint64, int) {};
 
     // Smart batteries, CAN, cell balancers and chambers
     std::array<quint8, 9> (*smb3PositionStatus)(int board, int position) = [](int, int) {
         return std::array<quint8, 9>{};
     };
+    void (*CloseCellBalanceUDP)() = [] {};
+    void (*FreeAuxBoardProgrammer)() = [] {};
+    // Nothing without a configured sensor.
+    std::optional<float> (*AuxThermistorTemp)(int board, int panel, int input, int raw) =
+        [](int, int, int, int) -> std::optional<float> { return {}; };
 
     // Instruments
+    void (*InitIPLAN)() = [] {};
+    void (*CloseIPLAN)() = [] {};
+    void (*CloseFRA)() = [] {};
 
     // Remote control
 
     // Dialogs and customer screens
+    void (*AddCommStatsMessage)(const records::MsgType &request, bool noPing, quint16 outcome) =
+        [](const records::MsgType &, bool, quint16) {};
     void (*LoadPelmarData)(int channel) = [](int) {};
 };
 

@@ -10,6 +10,8 @@
 #include "engine/base/safemessage.h"
 #include "engine/base/shared.h"
 #include "engine/base/testinfo.h"
+#include "engine/link/outputs.h"
+#include "engine/link/transport.h"
 
 #include "platform/file.h"
 
@@ -36,6 +38,8 @@ constexpr Unit &(*units[])() = {
     // Data files
 
     // Board link
+    link::transportUnit,
+    link::outputsUnit,
 
     // Test start
 

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "engine/api/exports.h"
+#include "engine/link/frame.h"
+
+// Single orders to a channel. ChStartDLL, ChStopDLL, SafetyChStopDLL, ChTerminateDLL, ChMaint_GO, SetIsoRelay
+// and ResetBoard are exports. Whether an order took effect shows in the channel's next status.
+namespace engine::link {
+
+// The bits of TSafetyStatus::ProblemBM that the board link sets.
+enum ProblemBit : quint64 {
+    DataFileTooLarge = 1 << 11,
+    AuxBoardLost = 1 << 17,
+    SmartBatteryBoardLost = 1 << 18,
+};
+
+// Notes the reason in the channel's ProblemBM and stops it.
+void stopForSafety(int channel, ProblemBit reason);
+
+void SendMaintRest(int channel);
+void SendChannelCommand120(int channel, quint8 value); // announces a download
+void SendRelayDefault(int channel);
+void SendRelayCommand(int channel, quint8 value);
+Outcome TogglePicComm(int channel);
+
+// Changes the levels of a running pulse step (from 0). `kind` is 1 for currents and 3 for powers.
+void SetActivePulse(int channel, int step, int kind, quint32 highLevel, quint32 lowLevel);
+
+// False when the channel must wait: system types 4 and 5 run one channel at a time.
+bool FindOtherActiveChannel(int channel);
+
+} // namespace engine::link

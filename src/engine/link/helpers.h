@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QString>
+
+namespace engine::link {
+
+// On the front end's status line, cut to 255 characters.
+void ShowStatusText(const QString &text);
+
+void SleepSeconds(float seconds);
+// Lets the front end process its events meanwhile.
+void WaitWithDoEvents(double seconds);
+// Keeps the boards polled meanwhile.
+void WaitPolling(double seconds);
+
+} // namespace engine::link

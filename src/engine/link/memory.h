@@ -1,0 +1,27 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <QByteArrayView>
+
+// Writing into a channel's memory on its board, in segments of at most 1000 bytes.
+namespace engine::link {
+
+inline constexpr quint16 statusPointAddress = 8;
+
+struct SegmentOptions {
+    int lengthOverride = 0;  // 1 to 63: the data length to announce in a frame that is padded
+    float pauseSeconds = -1; // after each segment; negative: none
+};
+
+// Waits for the board's reply to each segment, and ends at the first that gets none.
+Result<void> SendChannelDataSegments(int channel, QByteArrayView data, quint16 address,
+                                     const SegmentOptions &options = {});
+
+enum class FastFrame : quint8 { FirstGeneration = 0, SubCommand7 = 7, SubCommand16 = 16 };
+
+// Waits for no reply, only `pauseUs` after each segment. Fails when a segment could not be sent.
+Result<void> SendChannelDataFast(int channel, QByteArrayView data, quint16 address, qint32 pauseUs,
+                                 FastFrame form);
+
+} // namespace engine::link

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/base/unit.h"
+#include "platform/result.h"
+
+// The eight digital outputs of each channel. They lie on the auxiliary boards.
+namespace engine::link {
+
+inline constexpr QStringView allOutputsOff = u"00000000";
+
+Unit &outputsUnit();
+
+// Clears the outputs' image and reads SavedDO.cfg.
+Result<void> LoadSavedDigitalOutputs();
+
+// "1" sets a bit, "X" leaves it, anything else clears it; bit 7 comes first. The bits that matter are in the
+// high byte of the result, their values in the low byte.
+quint16 ParseDigitalMask(QStringView pattern);
+
+void SendChannelDigitalOutputs(int channel, QStringView pattern);
+// Sends a change that came too soon after the one before; with `force` the outputs in any case.
+void RefreshAuxDigitalOutputs(bool force);
+void SendAuxDigitalOutputs(int auxBoard, int group, std::array<quint8, 4> outputs);
+
+// While MaintDIO.cfg exists the maintenance dialog has the outputs.
+bool outputsAreUnderMaintenance();
+
+// With SW_DO_Resume a channel's last outputs that were not all off outlast a stop, for the resume.
+void StoreSavedDigitalOutputs(int channel);
+
+} // namespace engine::link
