@@ -1,7 +1,6 @@
 #include "platform/machine.h"
 
 #include "platform/inifile.h"
-#include "platform/paths.h"
 #include "platform/programs.h"
 
 #include <QFile>
@@ -53,8 +52,8 @@ MemoryStatus memoryStatus()
 
 QString screenSaverProgram()
 {
-    const auto store = IniFile::load(homeFolder() + "/user.ini");
-    return store ? store->readString(u"Control Panel\\Desktop", u"SCRNSAVE.EXE") : QString();
+    const auto store = IniFile::load(userStorePath("Control Panel"));
+    return store ? store->readString(u"Desktop", u"SCRNSAVE.EXE") : QString();
 }
 
 Result<void> setScreenSaverActive(bool active)
