@@ -41,6 +41,7 @@ void sizeEngineArrays()
     resize(channels + system.Auxiliary_Input_Boards + smartBatteryBoards, all.binFooters);
     resize(system.Auxiliary_Input_Boards, all.auxBuffers);
     resize(system.SW_DIG_OUT_Boards, all.maintDigIO);
+    resize(smartBatteryBoards, all.smbSetup, all.smbHeaderSetup, all.smbRawData, all.smbStatus);
     resize(system.CAN_Channels, all.canPositions);
     resize(type == 0 || type == 6 || type == 7 ? highSpeedBufferCount : 0, all.highSpeedBuffers);
 }

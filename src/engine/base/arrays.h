@@ -7,6 +7,7 @@
 #include "records/boardmessage.h"
 #include "records/channel.h"
 #include "records/initialdata.h"
+#include "records/smartbattery.h"
 
 #include <QString>
 
@@ -112,6 +113,12 @@ struct EngineArrays {
     Array<THighSpeedDPBuffer> highSpeedBuffers; // only on system types 0, 6 and 7
     Array<TBrickSettings> bricks;
     Array<TFanSettings> fans;
+
+    // One element a smart-battery board of the first three generations
+    Array<records::TSMBsetup> smbSetup;
+    Array<records::TSMBsetup> smbHeaderSetup;
+    Array<records::TSMBrawData> smbRawData;
+    Array<records::TSMBstatus> smbStatus;
 
     quint32 globalFlags = 0;
 };

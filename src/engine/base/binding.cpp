@@ -1,7 +1,10 @@
 #include "engine/api/exports.h"
 #include "engine/base/arrays.h"
+#include "engine/base/datafiles.h"
+#include "engine/base/debugsettings.h"
 #include "engine/base/guard.h"
 #include "engine/base/neighbours.h"
+#include "engine/base/procstore.h"
 #include "engine/base/shared.h"
 #include "platform/text.h"
 
@@ -105,6 +108,10 @@ void bindVariables(Binder &bind, Shared &to)
 Result<void> startEngine()
 {
     sizeEngineArrays();
+    InitDataFileSlots();
+    SizeProcRowLists();
+    if (const auto loaded = LoadDebugSettings(); !loaded)
+        return loaded;
     if (const auto started = neighbours().StartEngineServices(); !started)
         return started;
     neighbours().InitProcDataArray();

@@ -16,6 +16,10 @@ struct Neighbours {
     QString (*GetAdapterDescription)(const QString &adapter) = [](const QString &) {
         return QString("No description");
     };
+    using Reading = double (*)(int channel, const records::VBchInfoType &status);
+    Reading ChannelVoltage = [](int, const records::VBchInfoType &) { return 0.0; };
+    Reading ChannelCurrent = [](int, const records::VBchInfoType &) { return 0.0; };
+    records::chInfoType (*GetLastReplyBlock)() = [] { return records::chInfoType{.Tag = '4'}; };
     QString (*specialFirmwareNames)() = [] { return QString(); };
     Result<void> (*StartEngineServices)() = []() -> Result<void> { return {}; };
 

@@ -1,8 +1,11 @@
 #pragma once
 
+#include "engine/base/unit.h"
 #include "platform/datetime.h"
 
 #include <QString>
+
+#include <atomic>
 
 namespace engine::base {
 
@@ -25,5 +28,10 @@ void ReportSysEvent(const SysEvent &event) noexcept;
 
 // The text of the next displayed event; "XXXX" when none is waiting.
 QString NextRecentSysEventText();
+
+// Counts the events of types 0, 1 and 6, for the audit, which sets it back to 0.
+std::atomic<qint32> &SysEventCounter();
+
+Unit &sysEventsUnit();
 
 } // namespace engine::base

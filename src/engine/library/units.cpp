@@ -3,12 +3,19 @@
 #include "engine/base/callbacks.h"
 #include "engine/base/clocks.h"
 #include "engine/base/computer.h"
+#include "engine/base/datafiles.h"
+#include "engine/base/debugsettings.h"
+#include "engine/base/disksync.h"
 #include "engine/base/fracalibration.h"
 #include "engine/base/maintimer.h"
 #include "engine/base/neighbours.h"
+#include "engine/base/positions.h"
+#include "engine/base/procstore.h"
 #include "engine/base/profiling.h"
+#include "engine/base/remoteusers.h"
 #include "engine/base/safemessage.h"
 #include "engine/base/shared.h"
+#include "engine/base/sysevents.h"
 #include "engine/base/testinfo.h"
 #include "engine/link/outputs.h"
 #include "engine/link/transport.h"
@@ -31,11 +38,18 @@ constexpr Unit &(*units[])() = {
     base::fraCalibrationUnit,
 
     // System events and messages
+    base::sysEventsUnit,
     base::safeMessagesUnit,
 
     // Settings and stores
+    base::diskSyncUnit,
+    base::debugSettingsUnit,
+    base::remoteUsersUnit,
+    base::positionsUnit,
+    base::procStoreUnit,
 
     // Data files
+    base::dataFilesUnit,
 
     // Board link
     link::transportUnit,

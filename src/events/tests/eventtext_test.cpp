@@ -1,0 +1,59 @@
+#include "events/eventtext.h"
+
+#include "platform/text.h"
+#include "testing/support.h"
+
+namespace {
+
+struct Event {
+    int type, code;
+    int p1 = 0, p2 = 0, p3 = 0;
+};
+
+QString textOf(const Event &event)
+{
+    records::TSysEventStruct record{
+        .Info = {.Dates = {0, 46015.75}, .Params = {event.p1, event.p2, event.p3}, .Brd = 2, .Chan = 0xFFFF},
+        .SysEventType = event.type,
+        .SysEventID = event.code};
+    platform::setField(record.Info.UserID, u" a{P1}");
+    return events::SysEventText(record);
+}
+
+TEST(EventText, FillsInTheRecordsValues)
+{
+    const std::pair<Event, const char *> cases[] = {
+        {{0, 65}, "Power fail board(1) 3"},
+        {{0, 39}, "Leave space for new binaries"},
+        {{0, 208, 1234, 7}, "Poll time: 1.234 ms. Source: 7."},
+        {{1, 27, 3, 3, 9}, "Program successfully started. Exe date 12/24/2025 6:00:00 PM. Version: 3.3.9"},
+        {{1, 138, 3}, "Safety stop (SW). Code 3: More than one trigger."},
+        {{1, 141, 261}, "Relay error. PortA=00000101 PortB=00000001 PortC=00000000 PortD=00000000"},
+        {{1, 307, 4}, "Compile error in step 4. 1 ms is disabled. Contact Trevik Customer Service."},
+        {{1, 400}, "FW reported error no. RF2=205 "},
+        {{1, 451, 200, 0x04030201}, "SMB 0xC8. Ver.=1.2.3.4."},
+        {{1, 547, -2}, "Error uploading waveform for verification: 0xFFFFFFFE"},
+        {{1, 1300, 4, -1, 5}, "Cell balance problem: \"Reported Error\" unknown error -1 on board no 5"},
+        {{1, 1302, 4, 24, 5},
+         "Cell balance problem on slave no 5: \"Reported Error\" Voltage too high on cell balancer channel "
+         "2"},
+        {{7, 1}, "Channel 65536 started."},
+        {{7, 1042, 1, 2, 3}, "Debug: ID: 42, UserID: a{P1}, Params: 1 / 2 / 3"},
+        {{0, 52}, ""},
+        {{2, 7}, ""},
+        {{-1, 1}, ""},
+        {{8, 1}, ""},
+    };
+    for (const auto &[event, sentence] : cases)
+        EXPECT_EQ(textOf(event), sentence + QString(" Code [%1:%2]").arg(event.type).arg(event.code));
+}
+
+TEST(EventText, KnowsEveryValueThatASentenceNames)
+{
+    for (int type = 0; type < 8; ++type) {
+        for (int code = 0; code < 2000; ++code)
+            EXPECT_FALSE(textOf({type, code}).remove("a{P1}").contains(u'{')) << type << '/' << code;
+    }
+}
+
+} // namespace
