@@ -111,15 +111,16 @@ int renameToFreeName(const char *from, const char *to)
 
 // Fills a temporary file beside the target and then gives it the target's name. Leaves the reason in errno.
 bool writeWhole(const QByteArray &target, const std::function<bool(int descriptor)> &fill,
-                int (*giveName)(const char *, const char *))
+                int (*giveName)(const char *, const char *), bool synced = true)
 {
     const QByteArray temporary = posix::parentOf(target) + '/' + temporaryPrefix + posix::uniqueName();
     const Descriptor file = openNative(temporary, O_WRONLY | O_CREAT | O_EXCL);
     if (!file)
         return false;
-    if (fill(file.get()) && ::fsync(file.get()) == 0
+    if (fill(file.get()) && (!synced || ::fsync(file.get()) == 0)
         && giveName(temporary.constData(), target.constData()) == 0) {
-        syncFolderOf(target);
+        if (synced)
+            syncFolderOf(target);
         return true;
     }
     const int error = errno;
@@ -128,7 +129,8 @@ bool writeWhole(const QByteArray &target, const std::function<bool(int descripto
     return false;
 }
 
-Result<void> replaceWith(const QString &path, const std::function<bool(int descriptor)> &fill)
+Result<void> replaceWith(const QString &path, const std::function<bool(int descriptor)> &fill,
+                         bool synced = true)
 {
     QByteArray target = encodedPath(path);
     if (char behindLinks[PATH_MAX]; ::realpath(target.constData(), behindLinks))
@@ -141,7 +143,7 @@ Result<void> replaceWith(const QString &path, const std::function<bool(int descr
             ::fchmod(descriptor, old->st_mode & ACCESSPERMS);
         return fill(descriptor);
     };
-    if (!writeWhole(target, fillLikeOld, ::rename))
+    if (!writeWhole(target, fillLikeOld, ::rename, synced))
         return cannot("write", path);
     return {};
 }
@@ -238,6 +240,11 @@ Result<QStringList> readLines(const QString &path)
 Result<void> replaceFile(const QString &path, QByteArrayView content)
 {
     return replaceWith(path, [&](int descriptor) { return posix::writeAll(descriptor, content); });
+}
+
+Result<void> replaceFileUnsynced(const QString &path, QByteArrayView content)
+{
+    return replaceWith(path, std::bind(posix::writeAll, std::placeholders::_1, content), false);
 }
 
 Result<void> replaceLines(const QString &path, const QStringList &lines)

@@ -25,11 +25,14 @@ Result<QStringList> readLines(const QString &path);
 // By temporary file, sync and rename: whoever reads finds the old content or the new, also after a crash.
 // A read-only file is not replaced.
 Result<void> replaceFile(const QString &path, QByteArrayView content);
+// The same without waiting for the disk, for a file whose loss in a power cut would be no harm.
+Result<void> replaceFileUnsynced(const QString &path, QByteArrayView content);
 Result<void> replaceLines(const QString &path, const QStringList &lines); // Windows-1252, CR LF
 // Creates a missing file. A write that fails leaves nothing of `content` behind.
 Result<void> appendToFile(const QString &path, QByteArrayView content);
 
-Result<void> copyFile(const QString &from, const QString &to); // replaces the target, keeps the time of writing
+Result<void> copyFile(const QString &from,
+                      const QString &to); // replaces the target, keeps the time of writing
 Result<void> moveFile(const QString &from, const QString &to); // fails when the target exists
 Result<void> removeFile(const QString &path);                  // a missing file is no failure
 Result<void> makeFolders(const QString &path);

@@ -138,7 +138,7 @@ Result<void> TrimTextFileTail(const QString &path, qint64 bytes)
         const qsizetype lineStart = tail.indexOf('\n') + 1;
         if (lineStart == 0 || tail.size() - lineStart < shortestTail)
             return {};
-        return platform::replaceFile(path, QByteArrayView(tail).sliced(lineStart));
+        return platform::replaceFileUnsynced(path, QByteArrayView(tail).sliced(lineStart));
     });
 }
 
