@@ -3,39 +3,20 @@
 #include "platform/file.h"
 #include "platform/inifile.h"
 #include "platform/paths.h"
+#include "testing/fulldisk.h"
 #include "testing/mutation.h"
 #include "testing/support.h"
 
 #include <QDir>
 #include <QTemporaryDir>
 
-#include <sys/resource.h>
-
-#include <csignal>
-
 using namespace platform;
 using test::contentOf;
+using test::FullDisk;
 using test::must;
 using test::putFile;
 
 namespace {
-
-// No file can grow beyond `size` while this lives.
-class FullDisk
-{
-public:
-    explicit FullDisk(rlim_t size)
-    {
-        std::signal(SIGXFSZ, SIG_IGN);
-        ::getrlimit(RLIMIT_FSIZE, &m_before);
-        const rlimit limit{size, m_before.rlim_max};
-        ::setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~FullDisk() { ::setrlimit(RLIMIT_FSIZE, &m_before); }
-
-private:
-    rlimit m_before{};
-};
 
 TEST(Paths, AreFoundInAnyLetterCaseAndStayInTheirDrive)
 {

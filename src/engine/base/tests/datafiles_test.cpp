@@ -1,0 +1,229 @@
+#include "engine/base/datafiles.h"
+
+#include "engine/base/disksync.h"
+#include "engine/base/neighbours.h"
+#include "engine/base/tests/storefixture.h"
+#include "platform/clock.h"
+#include "platform/paths.h"
+#include "testing/fulldisk.h"
+
+#include <QFile>
+
+using namespace engine::base;
+using test::Image;
+using test::must;
+using testing::ElementsAre;
+
+namespace {
+
+constexpr int headerSize = 416;
+constexpr int recordSize = 264;
+constexpr int chunk = -1;
+
+// A header at `offset` and its start record.
+Image section(int offset = 0)
+{
+    return Image(headerSize + recordSize).set(32, offset + headerSize + 1);
+}
+
+struct DataFiles : test::StoreFixture {
+    DataFiles()
+    {
+        bench.initialize();
+        bench.positions[0].Stat = bench.positions[1].Stat = records::ChannelState::Active;
+        put(file, section());
+    }
+
+    static qint64 write(int number, int extensionSize = 0, bool replaceLast = false, int channel = 0)
+    {
+        return WriteStatusDataRecord(channel, {.RF1 = 0xE1, .Rec_Number = number}, 45000.5,
+                                     {1, QByteArray(extensionSize, 'x')}, replaceLast);
+    }
+
+    // The record numbers behind the start record.
+    static std::vector<int> numbers(const QString &name = file, int from = headerSize + recordSize)
+    {
+        const QByteArray bytes = content(name);
+        EXPECT_EQ((bytes.size() - from) % recordSize, 0);
+        std::vector<int> found;
+        for (int at = from; at < bytes.size(); at += recordSize)
+            found.push_back(bytes[at + 9] & 0x40 ? chunk : platform::valueAt<qint32>(bytes, at + 230));
+        return found;
+    }
+
+    static inline const QString file = "Active\\Cell.001";
+};
+
+TEST_F(DataFiles, NamesAndFoldersFollowTheSystemType)
+{
+    const struct {
+        int type, offset, channel;
+        const char *path;
+    } cases[] = {{0, 0, 4, "active\\A.005"},          {0, 0, 1200, "active\\A.1201"},
+                 {1, 0, 130, "active\\B001\\A.0131"}, {2, 0, 130, "active\\B001\\A.131"},
+                 {3, 0, 127, "active\\B000\\A.0128"}, {4, 1000, 4, "active\\A.001005"}};
+    for (const auto &c : cases) {
+        bench.settings.SystemType = qint16(c.type);
+        bench.settings.ChannelNumberOffset = c.offset;
+        put(c.path, "");
+        EXPECT_EQ(findActiveDataFile(c.channel), path(c.path));
+        EXPECT_EQ(ActiveDataFilePath(platform::fileNameOf(c.path)), path(c.path));
+    }
+}
+
+TEST_F(DataFiles, SpreadsAnExtensionOverChunks)
+{
+    EXPECT_EQ(write(1), 680);
+    EXPECT_EQ(write(2, 248), 680 + 264);
+    EXPECT_EQ(write(3, 249), 680 + 3 * 264);
+
+    EXPECT_THAT(numbers(), ElementsAre(1, 2, chunk, 3, chunk, chunk));
+    EXPECT_EQ(stored<quint8>(file, 680 + 9), 0x21);
+    EXPECT_EQ(stored<quint8>(file, 680 + 264 + 9), 0xA1);
+    Image last(recordSize);
+    last.set(0, 45000.5).set(9, '\x40').set<quint16>(10, 1).set<quint16>(12, 249).set<quint16>(14, 1);
+    EXPECT_EQ(content(file).right(recordSize), QByteArray(last.text(16, "x")));
+}
+
+TEST_F(DataFiles, KeepsAWholeBatchBehindTheChunksOfItsFirstPoint)
+{
+    std::array<records::dtType, 3> batch{};
+    for (int i = 0; i < 3; ++i)
+        batch[i].chInfo = {.RF1 = 0xC1, .Rec_Number = i + 1};
+
+    WriteDataRecord(0, batch, {1, "CAN"});
+    WriteDataRecord(0, batch, {0, "without a type"});
+
+    EXPECT_THAT(numbers(), ElementsAre(1, chunk, 2, 3, 1, 2, 3));
+    EXPECT_EQ(stored<quint8>(file, 680 + 2 * 264 + 9), 0x01);
+}
+
+TEST_F(DataFiles, ReplacesTheLastPointWithItsChunksButNeverAStartRecord)
+{
+    write(1, 0, true);
+    write(2, 600);
+    EXPECT_EQ(write(3, 1, true), 680 + 5 * 264);
+    EXPECT_THAT(numbers(), ElementsAre(1, 3, chunk));
+    EXPECT_EQ(write(4, 300, true), 680 + 3 * 264);
+    EXPECT_THAT(numbers(), ElementsAre(1, 4, chunk, chunk));
+
+    FlushCloseDataFile(0, closeDataFile);
+    const int resumed = 680 + 4 * 264;
+    put(file, Image(0).text(0, content(file)).set(46, resumed + 1) + section(resumed));
+    write(5, 0, true);
+    write(6, 0, true);
+    EXPECT_THAT(numbers(file, resumed + 680), ElementsAre(6));
+}
+
+TEST_F(DataFiles, FlushesEvery20SecondsAndClosesAfter100)
+{
+    const auto manageAfter = [](int seconds) {
+        const qint64 now = dataFileSlot(0).LastWriteStamp + seconds * platform::counterFrequency;
+        manageDataFilesAt(now);
+        return dataFileSlot(0).LastFlushStamp == now;
+    };
+    write(1);
+    EXPECT_TRUE(manageAfter(0));
+    EXPECT_TRUE(test::eventually([] { return takeFinishedSyncs().size() == 1; }));
+    EXPECT_FALSE(manageAfter(30)) << "nothing was written";
+    write(2);
+    EXPECT_FALSE(manageAfter(1));
+    EXPECT_TRUE(manageAfter(21));
+    manageAfter(99);
+    EXPECT_TRUE(dataFileSlot(0).Handle);
+    manageAfter(101);
+    EXPECT_FALSE(dataFileSlot(0).Handle);
+
+    write(3);
+    FlushCloseDataFile(-1, 3);
+    FlushCloseDataFile(16, closeDataFile);
+    EXPECT_TRUE(dataFileSlot(0).Handle);
+    FlushCloseDataFile(-1, closeDataFile);
+    EXPECT_FALSE(dataFileSlot(0).Handle);
+    EXPECT_THAT(numbers(), ElementsAre(1, 2, 3));
+}
+
+TEST_F(DataFiles, OtherSystemTypesHoldNoFile)
+{
+    bench.settings.SystemType = 2;
+    put("Active\\B000\\Cell.001", section());
+    write(1);
+    write(2);
+    EXPECT_FALSE(dataFileSlot(0).Handle);
+    EXPECT_THAT(numbers("Active\\B000\\Cell.001"), ElementsAre(1, 2));
+}
+
+TEST_F(DataFiles, AFullDiskShiftsNothingAndIsReportedOncePerOutage)
+{
+    write(1);
+    for (int outage = 1; outage <= 2; ++outage) {
+        const QByteArray before = content(file);
+        {
+            const test::FullDisk full(before.size() + 300);
+            write(90, 10);
+            write(91, 600, true);
+        }
+        EXPECT_EQ(content(file), before);
+        EXPECT_EQ(bench.countEvents(0, 103), outage);
+        write(1 + outage);
+    }
+    EXPECT_THAT(numbers(), ElementsAre(1, 2, 3));
+    EXPECT_TRUE(test::eventually([&] { return bench.user.seen().size() == 2; }));
+}
+
+TEST_F(DataFiles, DoesNotFollowAFileIntoTheArchive)
+{
+    write(1);
+    must(platform::moveFile(path(file), path("Archive\\Cell.001")));
+    EXPECT_EQ(write(2), 0);
+    write(3);
+    EXPECT_EQ(bench.countEvents(1, 21), 1);
+
+    put("Active\\Next.001", section());
+    write(4);
+    EXPECT_THAT(numbers("Active\\Next.001"), ElementsAre(4));
+    put("Active\\Next.001", section()); // another file under the same name
+    write(5);
+    EXPECT_THAT(numbers("Active\\Next.001"), ElementsAre(5));
+    EXPECT_THAT(numbers("Archive\\Cell.001"), ElementsAre(1));
+}
+
+TEST_F(DataFiles, AFolderGoneGivesAnEventForEachActiveChannelAndOneMessage)
+{
+    write(1);
+    must(platform::moveFile(path("Active"), path("Away")));
+    for (int point = 0; point < 9; ++point)
+        write(90, 0, false, point % 3);
+    must(platform::moveFile(path("Away"), path("Active")));
+    write(2);
+
+    EXPECT_THAT(numbers(), ElementsAre(1, 2));
+    EXPECT_EQ(bench.countEvents(1, 21), 2);
+    ASSERT_TRUE(test::eventually([&] { return !bench.user.seen().isEmpty(); }));
+    test::processEventsFor(std::chrono::milliseconds(100));
+    EXPECT_EQ(bench.user.seen().size(), 1);
+}
+
+TEST_F(DataFiles, ReportsAFileThatCannotBeOpenedAndAChannelThatDoesNotExist)
+{
+    // Not even the administrator may write to a running program.
+    ASSERT_TRUE(QFile::link("/proc/self/exe", platform::nativePath(path("Active\\Busy.002"))));
+    write(1, 0, false, 1);
+    write(2, 0, false, 1);
+    EXPECT_EQ(bench.countEvents(1, 20), 1);
+
+    EXPECT_EQ(write(1, 0, false, 16), 0);
+    EXPECT_EQ(bench.countEvents(0, 102), 1);
+}
+
+TEST_F(DataFiles, CopiesTheRawReplyOnRequest)
+{
+    bench.debugSwitches.LogRawData = 1;
+    must(platform::makeFolders(path("Active\\RawLog")));
+    neighbours().GetLastReplyBlock = [] { return records::chInfoType{.Chan = 9, .Tag = '4'}; };
+    write(1);
+    EXPECT_EQ(content("Active\\RawLog\\RawLog_Cell.001"),
+              QByteArray(Image(256).set(0, '\x09').set(255, '4')));
+}
+
+} // namespace
