@@ -150,6 +150,11 @@ Socket::~Socket()
         ::close(m_descriptor);
 }
 
+void Socket::setReceiveBuffer(int bytes)
+{
+    ::setsockopt(m_descriptor, SOL_SOCKET, SO_RCVBUF, &bytes, sizeof bytes);
+}
+
 void Socket::allowBroadcast()
 {
     switchOn(m_descriptor, SO_BROADCAST);

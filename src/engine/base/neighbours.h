@@ -9,6 +9,12 @@
 
 namespace engine::base {
 
+// What came of the PC's part in a channel's step.
+struct StepPass {
+    bool replacesLastPoint = false; // the data point repeats the one before it
+    bool transferredData = false;   // a waveform, smart-battery data or outputs were sent, which takes time
+};
+
 // Every call from a lower subsystem of the engine to a higher one. library/units.cpp lets each subsystem
 // enter its functions; a default gives the true answer of a tester that lacks that subsystem or device.
 struct Neighbours {
@@ -28,6 +34,9 @@ struct Neighbours {
 
     // Step execution
     void (*InitProcDataArray)() = [] {};
+    StepPass (*ExecuteChan)(int channel, bool isDataPoint) = [](int, bool) { return StepPass{}; };
+    void (*ExecuteAll)() = [] {};
+    quint32 (*variableFlags)(int channel) = [](int) { return 0u; };
     bool (*isInMultiLevelPulse)(int channel) = [](int) { return false; };
     void (*TestSuspendEvent)(int channel, int step, qint64 testTime, int source) = [](int, int, qint64, int) {};
 
@@ -35,6 +44,7 @@ struct Neighbours {
     std::array<quint8, 9> (*smb3PositionStatus)(int board, int position) = [](int, int) {
         return std::array<quint8, 9>{};
     };
+    void (*ReleaseEVChamber)(int channel) = [](int) {};
     void (*CloseCellBalanceUDP)() = [] {};
     void (*FreeAuxBoardProgrammer)() = [] {};
     // Nothing without a configured sensor.
@@ -44,6 +54,7 @@ struct Neighbours {
     // Instruments
     void (*InitIPLAN)() = [] {};
     void (*CloseIPLAN)() = [] {};
+    bool (*HasIP)() = [] { return false; };
     void (*CloseFRA)() = [] {};
 
     // Remote control
@@ -51,6 +62,9 @@ struct Neighbours {
     // Dialogs and customer screens
     void (*AddCommStatsMessage)(const records::MsgType &request, bool noPing, quint16 outcome) =
         [](const records::MsgType &, bool, quint16) {};
+    void (*CheckPowerFailFlag)(int channel) = [](int) {};
+    void (*AuditRaiseFalseDataCount)(int channel) = [](int) {};
+    void (*UpdatePelmarData)(int channel) = [](int) {};
     void (*LoadPelmarData)(int channel) = [](int) {};
 };
 

@@ -18,7 +18,10 @@
 #include "engine/base/sysevents.h"
 #include "engine/base/testinfo.h"
 #include "engine/link/outputs.h"
+#include "engine/link/polling.h"
+#include "engine/link/services.h"
 #include "engine/link/transport.h"
+#include "engine/link/unserved.h"
 
 #include "platform/file.h"
 
@@ -54,6 +57,8 @@ constexpr Unit &(*units[])() = {
     // Board link
     link::transportUnit,
     link::outputsUnit,
+    link::unservedUnit,
+    link::pollingUnit,
 
     // Test start
 
@@ -62,8 +67,9 @@ constexpr Unit &(*units[])() = {
 };
 
 // Each subsystem enters what the ones below it call.
-void introduceNeighbours([[maybe_unused]] base::Neighbours &neighbours)
+void introduceNeighbours(base::Neighbours &neighbours)
 {
+    link::introduceTo(neighbours);
 }
 
 } // namespace

@@ -10,8 +10,6 @@ namespace engine::link {
 // The bits of TSafetyStatus::ProblemBM that the board link sets.
 enum ProblemBit : quint64 {
     DataFileTooLarge = 1 << 11,
-    AuxBoardLost = 1 << 17,
-    SmartBatteryBoardLost = 1 << 18,
 };
 
 // Notes the reason in the channel's ProblemBM and stops it.

@@ -10,6 +10,7 @@ namespace engine::link {
 namespace {
 
 constexpr int maxStatusTextLength = 255;
+constexpr qint16 waitPollingCaller = 4;
 
 qint64 millisecondsOf(double seconds)
 {
@@ -38,6 +39,11 @@ void SleepSeconds(float seconds)
 void WaitWithDoEvents(double seconds)
 {
     repeatFor(seconds, base::frontEnd().DoEventsVB);
+}
+
+void WaitPolling(double seconds)
+{
+    repeatFor(seconds, [] { PollTester(-1, 0, waitPollingCaller); });
 }
 
 // Lets the front end try its crash handling.

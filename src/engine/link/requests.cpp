@@ -1,5 +1,6 @@
 #include "engine/link/requests.h"
 
+#include "engine/base/debugsettings.h"
 #include "engine/base/guard.h"
 #include "engine/base/neighbours.h"
 #include "engine/base/shared.h"
@@ -27,7 +28,7 @@ int repetitionsAllowed(Station station, const RequestOptions &options)
     const bool repeats = system.SystemType == 0
                          && station.number < system.Channel_Controller_Boards + system.Auxiliary_Input_Boards
                          && station.number != *base::shared().downloadBoard;
-    return repeats ? 3 : 0;
+    return repeats ? base::debugSettings().ReTxCountSysTyp0 : 0;
 }
 
 void reportRepetitions(const MsgType &message, int repetitions, Outcome outcome)
@@ -54,7 +55,7 @@ Outcome SendBoardMessage(const MsgType &LanMsg, const RequestOptions &options)
         base::neighbours().AddCommStatsMessage(LanMsg, options.NoPing, quint16(outcome));
         if (outcome == Outcome::TimeOut && repetitions < allowed)
             continue;
-        if (repetitions > 0)
+        if (repetitions > 0 && base::debugSettings().LogReTx)
             reportRepetitions(LanMsg, repetitions, outcome);
         return outcome;
     }

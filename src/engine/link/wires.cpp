@@ -9,6 +9,8 @@ namespace {
 
 using base::TBoardComms;
 
+constexpr int receiveBufferSize = 16 << 20;
+
 quint16 replyPort()
 {
     const auto &boards = base::arrays().boardComms;
@@ -42,6 +44,7 @@ Result<void> UdpWire::send(const MsgType &message)
         if (!opened)
             return failure(opened.error());
         m_socket = std::move(*opened);
+        m_socket->setReceiveBuffer(receiveBufferSize);
     }
     const QByteArrayView datagram = datagramOf(message);
     if (datagram.isEmpty())

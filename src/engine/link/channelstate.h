@@ -1,0 +1,13 @@
+#pragma once
+
+#include "records/position.h"
+
+// A channel's Stat follows the mode that its board reports. The export UpdateStat runs this for all channels.
+namespace engine::link {
+
+void UpdateChannelState(int modeCode, int RF2, int channel);
+
+// Sets Stat, has the channel's row redrawn and stores its position.
+void publishState(int channel, records::ChannelState state);
+
+} // namespace engine::link

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <optional>
+
+// What the last reply of a channel board means for its channels.
+namespace engine::link {
+
+// Of one call of PollTester.
+struct ReplyCounts {
+    int statusReplies = 0;
+    int dataPoints = 0;
+};
+
+// A status says what the channel looks like now. While the board's replies are `beingFollowed` nothing
+// else is sent to it.
+void decodeStatus(int board, bool beingFollowed);
+
+// A data point also goes to the channel's data file. Returns the channel, if the reply names one.
+std::optional<int> decodeDataPoint(int board, const ReplyCounts &counts);
+
+void decodeBoardInformation(int board);
+void decodeHighSpeedBlock(int board);
+
+} // namespace engine::link

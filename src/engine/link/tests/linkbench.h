@@ -1,0 +1,96 @@
+#pragma once
+
+#include "engine/library/linkedengine.h"
+#include "platform/bytes.h"
+#include "platform/ethernet.h"
+#include "testing/bench/bench.h"
+
+namespace test {
+
+// A reply as it travels over raw Ethernet.
+inline QByteArray replyFrame(int board, int kind, const QByteArray &data)
+{
+    return "RETSAMB000" + QByteArray(1, char('0' + board)) + '0' + '\0' + char(kind) + data;
+}
+
+// A channel's status block, by the offsets of the wire.
+struct Block {
+    int key = 0;
+    int RF1 = 0;
+    int RF2 = 0;
+    qint32 recordNumber = 0;
+    quint16 voltage = 0;
+
+    QByteArray bytes() const
+    {
+        QByteArray block(256, 0);
+        block[0] = char(key);
+        block[1] = char(RF1);
+        block[2] = char(RF2);
+        block.replace(10, 2, platform::bytesOf(voltage));
+        return block.replace(222, 4, platform::bytesOf(recordNumber));
+    }
+};
+
+class LinkBench : public Bench
+{
+public:
+    explicit LinkBench(const TesterSetup &setup = {}) : Bench(engine::linkedApi(), setup)
+    {
+        settings.LogNormalEvents = records::wordTrue;
+    }
+
+    void open()
+    {
+        ASSERT_EQ(InitLAN(adapter, sysPath.toLatin1()), 1);
+        initialize();
+    }
+
+    // Gives the channel, one of the first nine, a data file without headers.
+    void giveDataFile(int channel) { putFile(dataFile(channel), {}); }
+
+    QList<QByteArray> storedRecords(int channel)
+    {
+        const QByteArray file = contentOf(dataFile(channel));
+        QList<QByteArray> result;
+        for (qsizetype at = 0; at < file.size(); at += 264)
+            result << file.mid(at + 8, 256);
+        return result;
+    }
+
+    std::vector<int> recordNumbers(int channel)
+    {
+        std::vector<int> numbers;
+        for (const QByteArray &record : storedRecords(channel))
+            numbers.push_back(platform::valueAt<qint32>(record, 222));
+        return numbers;
+    }
+
+    int stat(int channel) const { return int(positions[channel].Stat); }
+
+private:
+    static QString dataFile(int channel) { return sysPath + QString("\\Active\\Cell.00%1").arg(channel + 1); }
+};
+
+// The boards' end of the raw Ethernet cable. What is sent from here waits for the tester's next transaction.
+class Cable
+{
+public:
+    void send(const QByteArray &frame) { must(m_port.send(frame)); }
+    void send(int board, const Block &block) { send(replyFrame(board, 1, block.bytes())); }
+    void acknowledge(int board) { send(replyFrame(board, 4, QByteArray(50, 0))); }
+
+    // The requests since the last call, behind two bytes in place of the length word.
+    QList<QByteArray> requests()
+    {
+        QList<QByteArray> frames;
+        for (QByteArrayView frame; !(frame = must(m_port.receive(std::chrono::milliseconds(30)))).isEmpty();)
+            frames << QByteArray(2, 0).append(frame);
+        return frames;
+    }
+
+private:
+    platform::EthernetPort m_port = must(platform::EthernetPort::open("boards0"));
+};
+
+} // namespace test

@@ -1,0 +1,277 @@
+#include "engine/base/arrays.h"
+#include "engine/base/debugsettings.h"
+#include "engine/base/neighbours.h"
+#include "engine/link/boardtable.h"
+#include "engine/link/channelstate.h"
+#include "engine/link/requests.h"
+#include "engine/link/tests/linkbench.h"
+#include "platform/clock.h"
+#include "platform/inifile.h"
+#include "platform/text.h"
+#include "testing/mutation.h"
+
+using namespace engine;
+using namespace engine::link;
+using namespace test;
+using records::ChannelState;
+using testing::ElementsAre;
+
+namespace {
+
+constexpr int status = 0xC0; // in RF1
+
+struct Polling : testing::Test {
+    Polling()
+    {
+        for (auto &board : bench.boards)
+            board.activeChan = 0; // first generation: one reply to each poll
+        bench.open();
+        bench.giveDataFile(0);
+        bench.giveDataFile(8);
+    }
+
+    quint16 poll(qint16 board) { return PollTester(board, 0, 7); }
+
+    LinkBench bench{{.channels = 16}};
+    Cable cable;
+};
+
+TEST_F(Polling, StoresAStatusButRecordsOnlyDataPoints)
+{
+    bench.status[8].aux_data.AsWords[0] = 0x1234;
+    cable.send(1, {.key = 8, .RF1 = status | 0x20 | 1, .voltage = 100});
+    EXPECT_EQ(poll(1), 65535);
+    EXPECT_EQ(std::tuple(+bench.status[8].RF1, +bench.status[8].voltage), std::tuple(0x21, 100));
+    EXPECT_THAT(bench.recordNumbers(8), ElementsAre());
+
+    cable.send(1, {.key = 8, .RF1 = 2, .recordNumber = 5});
+    EXPECT_EQ(poll(1), 1);
+    EXPECT_EQ(bench.status[8].RF1, 0x22); // the power failure is still on
+    ASSERT_THAT(bench.recordNumbers(8), ElementsAre(5));
+    EXPECT_EQ(bench.storedRecords(8)[0].mid(69, 2), "\x34\x12");
+    EXPECT_EQ(bench.storedRecords(8)[0][255], '4');
+    EXPECT_THAT(bench.commCounters.Counts, ElementsAre(1, 1, 0));
+}
+
+TEST_F(Polling, PutsTheRepliesOfABurstInOrderAndAsksForNoMoreMeanwhile)
+{
+    cable.send(0, {.RF1 = 1, .recordNumber = 2});
+    cable.send(0, {.RF1 = 1, .recordNumber = 1});
+    poll(0);
+    poll(0);
+    EXPECT_THAT(bench.recordNumbers(0), ElementsAre(1, 2));
+    EXPECT_EQ(cable.requests().size(), 1);
+}
+
+TEST_F(Polling, KeepsDataPointsThatArriveDuringOtherTransactions)
+{
+    cable.send(0, {.RF1 = 1, .recordNumber = 1});
+    cable.send(0, {.RF1 = status | 1, .voltage = 999});
+    cable.send(1, {.key = 8, .RF1 = status});
+    poll(1);
+    cable.send(0, {.RF1 = 1, .recordNumber = 2});
+    cable.send(0, {.RF1 = 1, .recordNumber = 3});
+    ChStopDLL(1, 0, 0);
+    EXPECT_EQ(cable.requests().size(), 2);
+
+    for (int count = 0; count < 3; ++count)
+        poll(0);
+    EXPECT_THAT(bench.recordNumbers(0), ElementsAre(1, 2, 3));
+    EXPECT_EQ(+bench.status[0].voltage, 0);
+}
+
+TEST_F(Polling, LetsNoBoardKeepTheOthersWaiting)
+{
+    base::debugSettings().MaxDataPointsPerBoard = 3;
+    for (auto &board : base::arrays().boardComms)
+        board.NextPingIncr = 0;
+    for (int number = 1; number <= 5; ++number)
+        cable.send(0, {.RF1 = 1, .recordNumber = number});
+    poll(-1);
+    EXPECT_THAT(bench.recordNumbers(0), ElementsAre(1, 2, 3));
+    EXPECT_EQ(BoardLinkState(1), 6); // polled and three times repeated
+    EXPECT_THAT(bench.statusTexts, ElementsAre("Time out board#: 2; Timeout count: 6"));
+}
+
+TEST_F(Polling, ProbesABoardThatIsDownOnlyNowAndThen)
+{
+    MsgType request;
+    BuildPollMessage(0, request);
+    while (SendBoardMessage(request, {.TimeOutMS = 1}) == Outcome::TimeOut) {
+    }
+    EXPECT_EQ(cable.requests().size(), 11);
+
+    const quint64 start = platform::tick64();
+    for (int count = 0; count < 50; ++count)
+        poll(0);
+    EXPECT_LE(quint64(cable.requests().size()), 1 + (platform::tick64() - start) / 500);
+}
+
+TEST_F(Polling, IgnoresACallFromInsideItself)
+{
+    static std::optional<quint16> inner;
+    SetInsertQuickViewDataCallBack([](qint32) { inner = PollTester(1, 0, 7); });
+    cable.send(0, {.RF1 = status});
+    poll(0);
+    EXPECT_EQ(inner, 0);
+    EXPECT_EQ(cable.requests().size(), 1);
+}
+
+TEST_F(Polling, AppendsTheUserVariablesOnceAfterTheyChanged)
+{
+    base::neighbours().variableFlags = [](int) { return 0x01020304u; };
+    bench.positions[0].Flags = 16;
+    bench.positionExts[0].VarF[0] = 1;
+    for (int number : {1, 2}) {
+        cable.send(0, {.RF1 = 1, .recordNumber = number});
+        poll(0);
+    }
+    const QList<QByteArray> stored = bench.storedRecords(0);
+    ASSERT_EQ(stored.size(), 3);
+    EXPECT_EQ(stored[1].mid(8, 72), QByteArray::fromHex("03003c00 0000803f") + QByteArray(56, 0)
+                                        + QByteArray::fromHex("05000400 04030201"));
+}
+
+TEST_F(Polling, NotesTheFirmwareVersionAndTellsOnceOfABoardInItsLoader)
+{
+    cable.send(replyFrame(1, 9, QByteArray("..\2\0...R123", 11).leftJustified(50, 0)));
+    poll(1);
+    EXPECT_EQ(platform::fieldText(bench.boards[1].BrdVersion), "R123");
+
+    for (int count = 0; count < 2; ++count) {
+        cable.send(replyFrame(1, 0, QByteArray(50, 0)));
+        poll(1);
+    }
+    UpdateStat();
+    EXPECT_EQ(std::tuple(bench.stat(0), bench.stat(8)), std::tuple(0, 10));
+    EXPECT_EQ(bench.countEvents(0, 102), 1);
+    ASSERT_TRUE(eventually([&] { return !bench.user.seen().isEmpty(); }));
+    EXPECT_TRUE(bench.user.seen()[0].startsWith("Board 2 asks for a firmware download"));
+}
+
+TEST_F(Polling, SurvivesDamagedReplies)
+{
+    base::debugSettings().ReTxCountSysTyp0 = 0;
+    base::arrays().boardComms[0].PingTimeOut = 1;
+    forEachMutation(replyFrame(0, 1, Block{.RF1 = 19}.bytes()), [&](const QByteArray &frame) {
+        cable.send(frame.leftJustified(14, 0).left(1500));
+        poll(0);
+        UpdateStat();
+    });
+    EXPECT_TRUE(eventually([&] {
+        cable.send(0, {.key = 1, .RF1 = status | 4, .voltage = 4711});
+        poll(0);
+        return bench.status[1].voltage == 4711;
+    }));
+}
+
+TEST_F(Polling, MakesTheStateFollowTheMode)
+{
+    struct Case {
+        int before, mode, after;
+    };
+    for (const Case &c : {Case{0, 1, 2},
+                          {2, 0, 0},
+                          {7, 0, 0},
+                          {14, 0, 14},
+                          {2, 29, 5},
+                          {2, 30, 3},
+                          {12, 30, 12},
+                          {9, 30, 9},
+                          {8, 1, 8},
+                          {1, 31, 1},
+                          {13, 1, 13},
+                          {2, 31, 4},
+                          {4, 31, 4},
+                          {3, 4, 2},
+                          {2, 22, 5},
+                          {2, 26, 5}}) {
+        bench.positions[0].Stat = ChannelState(c.before);
+        bench.redrawnChannels.clear();
+        UpdateChannelState(c.mode, 0, 0);
+        EXPECT_EQ(bench.stat(0), c.after) << c.before << " in mode " << c.mode;
+        EXPECT_EQ(bench.redrawnChannels.size(), c.before == c.after ? 0u : 1u);
+    }
+
+    // The end of a subroutine is not the end of the test.
+    bench.positions[1].SubLvl = 1;
+    UpdateChannelState(31, 0, 1);
+    EXPECT_EQ(bench.stat(1), 5);
+}
+
+TEST(Udp, HearsABoardOnlyFromItsOwnAddress)
+{
+    LinkBench bench;
+    putFile(Bench::sysPath + "\\IPBrd.cfg", "[Enabled]\r\nBrd_00=1\r\n");
+    bench.open();
+    MsgType request;
+    BuildPollMessage(0, request);
+    SendBoardMessage(request, {.TimeOutMS = 0});
+
+    const QByteArray frame = replyFrame(0, 1, Block{.RF1 = status}.bytes());
+    for (const auto &[address, outcome] :
+         {std::pair(0xC0A87E05, Outcome::TimeOut), {0xC0A87E64, Outcome::Status}}) {
+        auto sender = must(platform::UdpSocket::open({address, 57540}));
+        must(sender.sendTo({0xC0A87E01, 57541},
+                           platform::bytesOf(quint16(frame.size())).toByteArray() + frame));
+        EXPECT_EQ(SendBoardMessage(request, {.NoPing = true}), outcome);
+    }
+}
+
+TEST(BoardTable, FollowsTheSettingsAndCompletesItsFile)
+{
+    LinkBench bench({.channels = 10, .auxBoards = 1});
+    bench.boards[0].activeChan = 0;
+    bench.settings.MaxPingRate = 500;
+    const QString path =
+        putFile(Bench::sysPath + "\\IPBrd.cfg", "[General]\r\nDefPort=0\r\n[Enabled]\r\nBrd_02=1\r\n");
+    bench.initialize();
+
+    const auto &boards = base::arrays().boardComms;
+    ASSERT_EQ(boards.count(), 3);
+    EXPECT_EQ(boards[1].CommType, 0);
+    EXPECT_EQ(boards[1].NextPingIncr, platform::counterFrequency / 350);
+    EXPECT_EQ(platform::endpointText(boards[2].ControllerSockAddr), "192.168.126.102:10040");
+    EXPECT_EQ(std::tuple(boards[2].BoardType, boards[2].PingTimeOut), std::tuple(1, 200));
+    const auto ini = must(platform::IniFile::load(path));
+    EXPECT_EQ(ini.keys(u"Enabled").size(), 3);
+    EXPECT_EQ(ini.readString(u"General", u"DefAddrRange"), "1");
+}
+
+TEST(Equipment, ThatIsNotServedIsNamedOnce)
+{
+    LinkBench bench({.auxBoards = 1});
+    bench.settings.Interlock_Smoke_detect = records::wordTrue;
+    bench.initialize();
+    UpdateStat();
+    UpdateStat();
+    ASSERT_TRUE(eventually([&] { return !bench.user.seen().isEmpty(); }));
+    EXPECT_TRUE(bench.user.seen()[0].contains("auxiliary input boards, interlock and smoke detection"));
+    EXPECT_EQ(bench.countEvents(0, 102), 1);
+}
+
+TEST(DigitalOutputs, GoOffWithAStopUnlessUnderMaintenance)
+{
+    LinkBench bench({.auxBoards = 1});
+    Cable cable;
+    bench.settings.SW_DIG_OUT_Boards = 1;
+    bench.settings.SW_DO_Resume = records::wordTrue;
+    bench.open();
+    base::debugSettings().ReTxCountSysTyp0 = 0;
+    for (auto &lines : base::arrays().digitalLines)
+        lines = {.DigOut = {9, 65535, 31}};
+    base::arrays().channelInfo[0].DigOUT = 0b011;
+    base::arrays().channelInfo[1].DigOUT = 0b100;
+    putFile(Bench::sysPath + "\\MaintDIO.cfg", {});
+
+    ChStopDLL(1, 0, 0);
+    EXPECT_EQ(cable.requests().size(), 1);
+    EXPECT_EQ(contentOf(Bench::sysPath + "\\SavedDO.cfg"), QByteArray(32, 0).replace(4, 1, "\4"));
+
+    SafetyChStopDLL(1, 1);
+    const QList<QByteArray> requests = cable.requests();
+    ASSERT_EQ(requests.size(), 3);
+    EXPECT_EQ(requests[2].mid(2, 22), "B00010SETDO_" + QByteArray::fromHex("0004 07 000100 00020000"));
+}
+
+} // namespace

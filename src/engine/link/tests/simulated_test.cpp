@@ -1,0 +1,219 @@
+#include "engine/base/debugsettings.h"
+#include "engine/link/memory.h"
+#include "engine/link/requests.h"
+#include "engine/link/tests/linkbench.h"
+
+#include <numeric>
+
+using namespace engine;
+using namespace engine::link;
+using namespace test;
+using namespace std::chrono_literals;
+using records::ChannelState;
+
+namespace {
+
+constexpr quint16 patience = 20'000; // ms, for a reply that is sure to come
+
+QByteArray words(std::initializer_list<quint16> values)
+{
+    return QByteArrayView(std::as_bytes(std::span(values))).toByteArray();
+}
+
+QByteArray timeCondition(quint16 ticks, char nextStep)
+{
+    return ("\1\1" + words({ticks, 0, 0, 0}) + nextStep).leftJustified(64, 0); // and the end of its list
+}
+
+std::vector<int> upTo(int last)
+{
+    std::vector<int> numbers(last);
+    std::iota(numbers.begin(), numbers.end(), 1);
+    return numbers;
+}
+
+struct SimulatedLink : testing::TestWithParam<Bench::Transport> {
+    SimulatedLink() { bench.open(); }
+
+    Outcome poll(quint16 timeOutMs = patience)
+    {
+        MsgType request;
+        BuildPollMessage(0, request);
+        return SendBoardMessage(request, {.TimeOutMS = timeOutMs, .AllowBrdIgnore = true});
+    }
+
+    int pollsHeard()
+    {
+        return board.with([](simulator::Board &inside) { return inside.heard(255); });
+    }
+
+    // A charge with a report every 10 ticks.
+    void startCharge(int channel, quint16 ticks)
+    {
+        bench.giveDataFile(channel);
+        const QByteArray steps = words({0x0101, 0x8000, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0, 7});
+        must(SendChannelDataSegments(channel, steps, 1024));
+        must(SendChannelDataSegments(channel, timeCondition(ticks, 2) + timeCondition(10, 0), 3072));
+        ChStartDLL(channel);
+    }
+
+    bool runsUntil(const std::function<bool()> &condition)
+    {
+        return eventually(
+            [&] {
+                MainPollTester(0);
+                UpdateStat();
+                return condition();
+            },
+            60s);
+    }
+
+    bool reaches(int channel, ChannelState state)
+    {
+        return runsUntil([&] { return bench.positions[channel].Stat == state; });
+    }
+
+    QByteArray readBack(int channel, quint16 address, quint16 count)
+    {
+        MsgType request = channelRequest(channel, ChannelCommand::ReadSegment);
+        putBytes(request, 17, words({address, count, quint16(16384 + 2048 * channel)}));
+        for (int index = 0; index < 7; ++index)
+            put<char>(request, 23 + index, char(~platform::bytesOf(request)[16 + index]));
+        // A segment that was repeated has left an acknowledgement behind.
+        EXPECT_TRUE(eventually(
+            [&] { return SendBoardMessage(request, {.TimeOutMS = patience}) == Outcome::Information; }));
+        return transport().lastReply().toByteArray().mid(12, count);
+    }
+
+    LinkBench bench;
+    simulator::SimulatedBoard &board = bench.addBoard(GetParam());
+};
+
+INSTANTIATE_TEST_SUITE_P(Over, SimulatedLink,
+                         testing::Values(Bench::Transport::Udp, Bench::Transport::Ethernet),
+                         [](const auto &each) { return each.index == 0 ? "Udp" : "Ethernet"; });
+
+TEST_P(SimulatedLink, RecordsEveryPointOfATestAndSeesItComplete)
+{
+    startCharge(2, 100);
+    startCharge(5, 60000);
+    ASSERT_TRUE(reaches(5, ChannelState::Active));
+    ASSERT_TRUE(reaches(2, ChannelState::Completed));
+    UpdateStat();
+
+    EXPECT_EQ(bench.recordNumbers(2), upTo(12));
+    EXPECT_EQ(bench.storedRecords(2).last()[1], 31);
+    EXPECT_EQ(bench.countEvents(7, 4), 1);
+    EXPECT_EQ(bench.countEvents(0, 102), 0);
+    EXPECT_EQ(bench.stat(0), 0);
+    EXPECT_THAT(bench.redrawnChannels, testing::Contains(2));
+}
+
+TEST_P(SimulatedLink, StopsResumesAndTerminatesAChannel)
+{
+    startCharge(1, 60000);
+    ASSERT_TRUE(reaches(1, ChannelState::Active));
+    ChStopDLL(1, -1, 0);
+    ASSERT_TRUE(reaches(1, ChannelState::Suspended));
+    ChStartDLL(1);
+    ASSERT_TRUE(reaches(1, ChannelState::Active));
+    SafetyChStopDLL(1, 256);
+    ASSERT_TRUE(reaches(1, ChannelState::Problem));
+    UpdateStat();
+    EXPECT_EQ(bench.countEvents(1, 138), 1);
+    EXPECT_EQ(bench.countEvents(1, 253 + 195), 1);
+
+    ChTerminateDLL(1, -1, 0);
+    EXPECT_EQ(bench.stat(1), 0);
+    EXPECT_TRUE(runsUntil([&] { return bench.status[1].RF1 == 0 && bench.stat(1) == 0; }));
+}
+
+TEST_P(SimulatedLink, StopsAChannelWhoseFileIsTooLarge)
+{
+    bench.settings.MaxFileSize = 3 * 264;
+    startCharge(0, 60000);
+    ASSERT_TRUE(reaches(0, ChannelState::Problem));
+    const auto events = bench.events();
+    EXPECT_TRUE(std::ranges::any_of(events, [](const auto &e) { return e.code == 138 && e.p1 == 0x800; }));
+    EXPECT_EQ(bench.recordNumbers(0), upTo(board.status(0).Rec_Number));
+}
+
+TEST_P(SimulatedLink, WritesMemoryInSegmentsAndReadsItBack)
+{
+    QByteArray data;
+    for (quint16 number = 1; data.size() < 2500; ++number)
+        data.append(platform::bytesOf(number));
+    must(SendChannelDataSegments(3, data, 3072));
+    EXPECT_EQ(readBack(3, 3072 + 800, 500), data.mid(800, 500));
+    EXPECT_EQ(board.memory(3, 3072, 2501), data + '\0');
+
+    // The padding of a short frame must not reach the bytes behind the block.
+    must(SendChannelDataSegments(3, "new", 3072, {.lengthOverride = 3}));
+    EXPECT_TRUE(eventually([&] { return board.memory(3, 3072, 60) == "new" + data.mid(3, 57); }));
+}
+
+TEST_P(SimulatedLink, ShowsALostOrCorruptedBlockOnlyWhenItIsReadBack)
+{
+    for (const simulator::Faults &faults : {simulator::Faults{.corruptedBlocks = 9}, {.lostBlocks = 9}}) {
+        board.setFaults(faults);
+        must(SendChannelDataSegments(0, "procedure", 1024));
+        EXPECT_NE(readBack(0, 1024, 9), "procedure");
+    }
+    board.setFaults({.silent = true});
+    EXPECT_TRUE(eventually([] { return !SendChannelDataSegments(0, QByteArray(2500, 1), 1024); }));
+}
+
+TEST_P(SimulatedLink, RepeatsARequestUntilItsOwnBoardAnswers)
+{
+    base::debugSettings().LogReTx = true;
+    board.setFaults({.lostRequests = 1, .lostReplies = 1, .foreignReplies = 1});
+    EXPECT_EQ(poll(1000), Outcome::Status);
+    EXPECT_EQ(pollsHeard(), 3);
+    EXPECT_EQ(BoardLinkState(0), 10);
+    EXPECT_EQ(GetBoardLinkStates()[0], 2);
+    EXPECT_EQ(GetBoardLinkStates()[1], 255);
+    const Bench::Event event = bench.events().back();
+    EXPECT_EQ(std::tuple(event.code, event.p1, event.p2, event.p3, event.channel),
+              std::tuple(492, 31, 3, 0, 7));
+}
+
+TEST_P(SimulatedLink, GivesUpASilentBoardAndTakesItBack)
+{
+    startCharge(4, 60000);
+    ASSERT_TRUE(reaches(4, ChannelState::Active));
+    bench.positions[6].Stat = ChannelState::PowerFail;
+    board.setFaults({.silent = true});
+    ASSERT_TRUE(reaches(4, ChannelState::NoController));
+    EXPECT_THAT(bench.statusTexts, testing::Contains("Time out board#: 1; Timeout count: 6"));
+    EXPECT_EQ(BoardStatusFailed(0), 1);
+    EXPECT_EQ(poll(), Outcome::BoardDown);
+
+    board.setFaults({});
+    ASSERT_TRUE(reaches(4, ChannelState::Active));
+    EXPECT_EQ(BoardStatusFailed(0), 0);
+    EXPECT_EQ(std::tuple(bench.stat(0), bench.stat(6)), std::tuple(0, 9));
+    EXPECT_EQ(std::tuple(bench.countEvents(1, 31), bench.countEvents(1, 32)), std::tuple(1, 1));
+    const std::vector<int> numbers = bench.recordNumbers(4);
+    EXPECT_EQ(numbers, upTo(int(numbers.size())));
+}
+
+TEST_P(SimulatedLink, LosesNoPointThatComesLateOrInABurst)
+{
+    startCharge(0, 200);
+    ASSERT_TRUE(eventually([&] { return board.status(0).RF1 == 31; }));
+    board.setFaults({.lateReplies = 2, .delay = 200ms, .bursts = 6});
+    EXPECT_TRUE(runsUntil([&] { return bench.recordNumbers(0).size() >= 22; }));
+    EXPECT_THAT(bench.recordNumbers(0), testing::UnorderedElementsAreArray(upTo(22)));
+}
+
+TEST_P(SimulatedLink, DoesNotTakeAShortReplyForAStatus)
+{
+    bench.status[0].Rec_Number = 77;
+    board.setFaults({.shortReplies = 1});
+    PollTester(0, 0, 7);
+    EXPECT_EQ(+bench.status[0].Rec_Number, 77);
+    EXPECT_EQ(bench.countEvents(0, 102), 1);
+    EXPECT_TRUE(runsUntil([&] { return bench.status[0].Rec_Number == 0; }));
+}
+
+} // namespace

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/base/unit.h"
+#include "platform/result.h"
+
+// The one gate for the equipment and the requests of boards that the board link can't serve.
+namespace engine::link {
+
+Unit &unservedUnit();
+
+// The boards that the link can understand are the first so many of the board table.
+int servedBoardCount();
+
+// Fails on a tester with equipment that would be neither read nor watched.
+Result<void> checkTesterIsServed();
+
+// Tells the operator and the event log, once, what the tester's configuration asks for in vain.
+void reportUnservedEquipment();
+
+// The same, once for each `need`, of something that a board has asked for: "Board 2 asks for its firmware".
+void reportUnserved(const QString &need, int channel = -1);
+
+} // namespace engine::link
