@@ -2,6 +2,7 @@
 
 #include "records/boardmessage.h"
 #include "records/compiled.h"
+#include "records/screens.h"
 #include "records/starttest.h"
 #include "records/status.h"
 #include "records/system.h"

@@ -1,8 +1,11 @@
 #pragma once
 
+#include "engine/base/statelook.h"
 #include "engine/base/unit.h"
 #include "platform/result.h"
 #include "records/boardmessage.h"
+#include "records/position.h"
+#include "records/readings.h"
 #include "records/status.h"
 
 #include <array>
@@ -29,16 +32,27 @@ struct Neighbours {
     QString (*specialFirmwareNames)() = [] { return QString(); };
     Result<void> (*StartEngineServices)() = []() -> Result<void> { return {}; };
 
+    // The board link's names and conversions, for the screens. No engine lacks them, so they have no default.
+    StateLook (*stateLook)(records::ChannelState state) = nullptr;
+    records::ChannelMeasurements (*measureChannel)(int channel,
+                                                   const records::VBchInfoType &status) = nullptr;
+    float (*StatusValueScale)(int channel, int range, const records::VBchInfoType &status) = nullptr;
+    int (*ChannelAuxCount)(int channel) = nullptr;
+    QString (*AuxInputName)(int channel, int index) = nullptr;
+    float (*GetAuxValueRel)(int channel, int index) = nullptr;
+
     // Test start
     void (*SetPosStatusDLL)(qint32 channel) = [](qint32) {};
 
     // Step execution
+    bool (*isInWaveformStep)(int channel) = [](int) { return false; };
     void (*InitProcDataArray)() = [] {};
     StepPass (*ExecuteChan)(int channel, bool isDataPoint) = [](int, bool) { return StepPass{}; };
     void (*ExecuteAll)() = [] {};
     quint32 (*variableFlags)(int channel) = [](int) { return 0u; };
     bool (*isInMultiLevelPulse)(int channel) = [](int) { return false; };
-    void (*TestSuspendEvent)(int channel, int step, qint64 testTime, int source) = [](int, int, qint64, int) {};
+    void (*TestSuspendEvent)(int channel, int step, qint64 testTime, int source) = [](int, int, qint64, int) {
+    };
 
     // Smart batteries, CAN, cell balancers and chambers
     std::array<quint8, 9> (*smb3PositionStatus)(int board, int position) = [](int, int) {
@@ -52,6 +66,7 @@ struct Neighbours {
         [](int, int, int, int) -> std::optional<float> { return {}; };
 
     // Instruments
+    int (*FRATestChanStat)(int channel) = [](int) { return -1; }; // -1: not on the multiplexer
     void (*InitIPLAN)() = [] {};
     void (*CloseIPLAN)() = [] {};
     bool (*HasIP)() = [] { return false; };

@@ -6,10 +6,13 @@
 #include "engine/base/remoteusers.h"
 #include "engine/base/shared.h"
 #include "engine/base/testinfo.h"
+#include "engine/link/auxvalues.h"
 #include "engine/link/boardtable.h"
 #include "engine/link/conversions.h"
+#include "engine/link/measurements.h"
 #include "engine/link/outputs.h"
 #include "engine/link/requests.h"
+#include "engine/link/vocabulary.h"
 #include "platform/files.h"
 
 namespace engine::link {
@@ -77,6 +80,12 @@ void introduceTo(base::Neighbours &neighbours)
     neighbours.ChannelVoltage = ChannelVoltage;
     neighbours.ChannelCurrent = ChannelCurrent;
     neighbours.GetLastReplyBlock = GetLastReplyBlock;
+    neighbours.stateLook = stateLook;
+    neighbours.measureChannel = measureChannel;
+    neighbours.StatusValueScale = StatusValueScale;
+    neighbours.ChannelAuxCount = ChannelAuxCount;
+    neighbours.AuxInputName = AuxInputName;
+    neighbours.GetAuxValueRel = GetAuxValueRel;
 }
 
 } // namespace engine::link

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/statelook.h"
 #include "records/position.h"
 #include "records/status.h"
 
@@ -64,11 +65,7 @@ constexpr bool isOneOf(auto value, auto... choices)
     return ((value == choices) || ...);
 }
 
-struct StateLook {
-    QStringView name;
-    quint32 textColor = 0; // 0x00BBGGRR
-    quint32 backColor = 0;
-};
+using base::StateLook;
 
 // A value that is no state has no name and is black on white.
 StateLook stateLook(records::ChannelState state);

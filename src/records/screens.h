@@ -1,0 +1,41 @@
+#pragma once
+
+#include "records/fields.h"
+
+// What the engine fills for the front end's channel screens. Channels count from 0.
+namespace records {
+
+using ScreenText = Text16<20>; // filled up with zeros
+using Color = u32;             // 0x00BBGGRR
+
+#pragma pack(push, 4)
+
+struct DetailedScreenRecord {
+    i16 Channel;
+    WordBool MilliAmps, MilliVolts, MilliWatts, Scientific;
+    i16 AuxCount; // from here on the engine's
+    Color BackColor, ForeColor;
+    std::array<ScreenText, 30> Texts;
+};
+
+struct AuxScreenRecord {
+    i16 Channel;
+    i16 AuxIndex;
+    u16 AbsAuxPos; // the engine's, as is Text
+    WordBool MilliAmps, MilliVolts, MilliWatts, Scientific;
+    u16 Reserved;
+    ScreenText Text;
+};
+
+struct IntermediateScreenRecord {
+    Color ForeColor, BackColor;
+    std::array<ScreenText, 10> Texts;
+};
+
+#pragma pack(pop)
+
+static_assert(sizeof(DetailedScreenRecord) == 1220 && offsetof(DetailedScreenRecord, Texts) == 20);
+static_assert(sizeof(AuxScreenRecord) == 56 && offsetof(AuxScreenRecord, Text) == 16);
+static_assert(sizeof(IntermediateScreenRecord) == 408);
+
+} // namespace records
