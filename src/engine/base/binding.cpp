@@ -1,6 +1,5 @@
 #include "engine/api/exports.h"
 #include "engine/base/arrays.h"
-#include "engine/base/datafiles.h"
 #include "engine/base/debugsettings.h"
 #include "engine/base/guard.h"
 #include "engine/base/neighbours.h"
@@ -108,7 +107,6 @@ void bindVariables(Binder &bind, Shared &to)
 Result<void> startEngine()
 {
     sizeEngineArrays();
-    InitDataFileSlots();
     SizeProcRowLists();
     if (const auto loaded = LoadDebugSettings(); !loaded)
         return loaded;

@@ -90,6 +90,7 @@ RemoteUsers &remoteUsers()
 
 Result<void> LoadRemoteUsers()
 {
+    *state = {.UseAuthentication = true, .unreadable = true}; // until the file says otherwise
     return IniFile::load(systemFile(settingsFile)).map([](const IniFile &ini) {
         *state = {.UseAuthentication = ini.readBool(general, authenticationKey, false),
                   .TvkNetAuthenticationTimeOut =
@@ -103,6 +104,11 @@ Result<void> LoadRemoteUsers()
 Result<void> StoreRemoteUsers()
 {
     const QString path = systemFile(settingsFile);
+    if (state->unreadable)
+        return failure(
+            QString("The remote users were not saved, because \"%1\" could not be read at the start. "
+                    "Repair the file and start the program again.")
+                .arg(path));
     if (state->users.empty()) {
         state->UseAuthentication = state->LockChannelByUser = false;
         return platform::removeFile(path);

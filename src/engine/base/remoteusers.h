@@ -29,6 +29,7 @@ struct RemoteUsers {
     double TvkNetAuthenticationTimeOut = 0; // in days
     bool LockChannelByUser = false;
     Array<RemoteUser> users;
+    bool unreadable = false; // the load failed: nobody can log in, and no store touches the file
 };
 
 Unit &remoteUsersUnit();

@@ -80,6 +80,19 @@ TEST_F(RemoteUserList, TheOthersKeepTheirOwnListsWhenOneIsRemoved)
     EXPECT_TRUE(content(file).contains("TvkNetAuthenticationTimeOut=7\r\n"));
 }
 
+TEST_F(RemoteUserList, AnUnreadableFileLetsNobodyInAndIsNotReplaced)
+{
+    must(platform::removeFile(path(file)));
+    must(platform::makeFolders(path(file)));
+    EXPECT_FALSE(LoadRemoteUsers());
+    EXPECT_TRUE(remoteUsers().UseAuthentication && users.empty());
+
+    must(platform::moveFile(path(file), path("Folder")));
+    put(file, "readable again");
+    EXPECT_FALSE(StoreRemoteUsers());
+    EXPECT_EQ(content(file), "readable again");
+}
+
 TEST_F(RemoteUserList, LockedChannelsAreWrittenFromMemoryAndNoUsersLeaveNoFile)
 {
     remoteUsers().LockChannelByUser = true;
