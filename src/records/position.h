@@ -29,6 +29,8 @@ enum class ChannelState : u16 {
     SMBRefresh = 20,
 };
 
+inline constexpr u8 waveformRunsFlag = 2; // of a position's Flags
+
 #pragma pack(push, 1)
 
 struct PositionData {

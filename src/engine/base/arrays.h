@@ -30,6 +30,7 @@ struct TBoardComms {
     quint8 Failed = 0;
     qint64 NextPing = 0; // in counts of platform::counter()
     qint64 NextPingIncr = 0;
+    qint64 ReplyCount = 0; // how long its last poll took
 };
 
 struct TAuxAssignment {

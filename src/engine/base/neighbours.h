@@ -50,6 +50,11 @@ struct Neighbours {
     StepPass (*ExecuteChan)(int channel, bool isDataPoint) = [](int, bool) { return StepPass{}; };
     void (*ExecuteAll)() = [] {};
     quint32 (*variableFlags)(int channel) = [](int) { return 0u; };
+    void (*ClearProcData)(int channel) = [](int) {};
+    // Above 0: the procedure's user library refuses the start.
+    int (*TestStartEvent)(int channel, int step, int kind, qint64 testTime) = [](int, int, int, qint64) {
+        return 0;
+    };
     bool (*isInMultiLevelPulse)(int channel) = [](int) { return false; };
     void (*TestSuspendEvent)(int channel, int step, qint64 testTime, int source) = [](int, int, qint64, int) {
     };
@@ -59,6 +64,7 @@ struct Neighbours {
         return std::array<quint8, 9>{};
     };
     void (*ReleaseEVChamber)(int channel) = [](int) {};
+    bool (*DelayResume)(int channel) = [](int) { return false; }; // for a smart battery's refresh
     void (*CloseCellBalanceUDP)() = [] {};
     void (*FreeAuxBoardProgrammer)() = [] {};
     // Nothing without a configured sensor.
@@ -73,6 +79,7 @@ struct Neighbours {
     void (*CloseFRA)() = [] {};
 
     // Remote control
+    void (*ClearDirectMode)(int channel) = [](int) {};
 
     // Dialogs and customer screens
     void (*AddCommStatsMessage)(const records::MsgType &request, bool noPing, quint16 outcome) =
@@ -80,6 +87,7 @@ struct Neighbours {
     void (*CheckPowerFailFlag)(int channel) = [](int) {};
     void (*AuditRaiseFalseDataCount)(int channel) = [](int) {};
     void (*UpdatePelmarData)(int channel) = [](int) {};
+    bool (*ChanShown)(int channel) = [](int) { return false; }; // in the initial-data window
     void (*LoadPelmarData)(int channel) = [](int) {};
 };
 

@@ -22,6 +22,7 @@
 #include "engine/link/services.h"
 #include "engine/link/transport.h"
 #include "engine/link/unserved.h"
+#include "engine/start/startmessage.h"
 
 #include "platform/file.h"
 
@@ -61,6 +62,7 @@ constexpr Unit &(*units[])() = {
     link::pollingUnit,
 
     // Test start
+    start::startMessageUnit,
 
     // The main timer comes last, so that no tick finds a unit gone.
     base::mainTimerUnit,
@@ -70,6 +72,7 @@ constexpr Unit &(*units[])() = {
 void introduceNeighbours(base::Neighbours &neighbours)
 {
     link::introduceTo(neighbours);
+    neighbours.SetPosStatusDLL = SetPosStatusDLL;
 }
 
 } // namespace

@@ -31,7 +31,6 @@ enum PowerFailFlag : quint8 { SensesPowerFailure = 1, BoardAnswers = 2 };
 
 constexpr int decodingPlace = 830;
 constexpr quint8 powerFailBit = 0x20;      // of RF1
-constexpr quint8 waveformRunsFlag = 2;     // of a position's Flags
 constexpr quint8 waveformEndReason = 0xF7; // in RF2
 constexpr quint16 extraSectionsType = 1;
 constexpr int highestKeyByte = 31;
@@ -112,7 +111,7 @@ qint64 record(int channel, bool replacesLast)
     const base::DataExtension extension{extraSectionsType, sections};
     const platform::DateTime time = platform::now();
     const qint64 size = base::WriteStatusDataRecord(channel, status, time, extension, replacesLast);
-    if (replacesLast && (shared().positions[channel].Flags & waveformRunsFlag)
+    if (replacesLast && (shared().positions[channel].Flags & records::waveformRunsFlag)
         && status.RF2 == waveformEndReason)
         return base::WriteStatusDataRecord(channel, status, time, extension);
     return size;

@@ -110,7 +110,11 @@ Outcome BoardPoll::transact(const RequestOptions &options)
     const base::ProfileBracket bracket(TransactionSlot);
     RequestOptions forBoard = options;
     forBoard.AllowBrdIgnore = isChannelBoard(m_board);
-    return SendBoardMessage(m_request, forBoard);
+    const qint64 before = platform::counter();
+    const Outcome outcome = SendBoardMessage(m_request, forBoard);
+    if (!options.NoPing)
+        base::arrays().boardComms[m_board].ReplyCount = platform::counter() - before;
+    return outcome;
 }
 
 Outcome BoardPoll::listen()

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "records/boardmessage.h"
+#include "records/channel.h"
+#include "records/position.h"
+
+// A channel's calibration and safety values in the units of its board.
+namespace engine::start {
+
+struct CalibrationSource {
+    int systemType = 0;
+    const records::TVBChParm &channel;
+    const records::TVBExtParam &ext;
+    const records::TVBBrdTypeStruct &board;
+    const records::VBPositionData &position;
+};
+
+// All zeros for a channel without a voltage span.
+records::MdlParam BuildCalMessage(const CalibrationSource &source);
+
+// Slope and offset of the outputs of ranges 4 to 1, first for charging and then for discharging.
+std::array<records::u16, 16> calConstants(const records::TVBChParm &channel);
+
+std::array<records::i32, 4> powerSafetyBlock(const records::TVBChParm &channel);
+
+// Half of the magnitude, with the sign in bit 15.
+records::u16 ToHalfSignedWord(double value);
+
+} // namespace engine::start

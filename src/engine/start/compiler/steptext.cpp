@@ -1,0 +1,107 @@
+#include "engine/start/compiler/steptext.h"
+
+#include "engine/link/vocabulary.h"
+#include "engine/start/compiler/events.h"
+#include "platform/numbers.h"
+#include "platform/text.h"
+
+namespace engine::start {
+namespace {
+
+qsizetype skipDigits(QStringView text, qsizetype at)
+{
+    while (at < text.size() && text[at] >= u'0' && text[at] <= u'9')
+        ++at;
+    return at;
+}
+
+qsizetype skipOneOf(QStringView text, qsizetype at, QStringView characters)
+{
+    return at < text.size() && characters.contains(text[at]) ? at + 1 : at;
+}
+
+struct NumberScan {
+    double value = 0;
+    qsizetype stop = 0;         // the first character that does not continue the number
+    bool emptyExponent = false; // an "E" behind the digits always opens an exponent
+};
+
+NumberScan scanNumber(QStringView text)
+{
+    const qsizetype mantissaEnd =
+        skipDigits(text, skipOneOf(text, skipDigits(text, skipOneOf(text, 0, u"+-")), u"."));
+    const std::optional<double> mantissa = platform::parseFloat(text.first(mantissaEnd));
+    const qsizetype marker = skipOneOf(text, mantissaEnd, u"Ee");
+    if (!mantissa || marker == mantissaEnd)
+        return {.value = mantissa.value_or(0), .stop = mantissaEnd};
+
+    const qsizetype digits = skipOneOf(text, marker, u"+-");
+    const qsizetype stop = skipDigits(text, digits);
+    if (stop == digits)
+        return {.value = *mantissa, .stop = stop, .emptyExponent = true};
+    // Beyond the range of a double: let every upper bound refuse it.
+    return {.value = platform::parseFloat(text.first(stop)).value_or(HUGE_VAL), .stop = stop};
+}
+
+QString numberAndRateCharacters(QStringView text)
+{
+    QString kept;
+    for (const QChar character : text) {
+        if (character == u'/' || character == u'|')
+            break;
+        if (QStringView(u"-.0123456789CEIPRV").contains(character.toUpper()))
+            kept += character.toUpper();
+    }
+    return kept;
+}
+
+float rateOf(char16_t letter, const Rates &rates)
+{
+    const std::pair<char16_t, float> table[] = {{u'C', rates.C}, {u'E', rates.E}, {u'I', rates.I},
+                                                {u'P', rates.P}, {u'R', rates.R}, {u'V', rates.V}};
+    const auto found = std::ranges::find(table, letter, &std::pair<char16_t, float>::first);
+    return found == std::end(table) ? 0 : found->second;
+}
+
+} // namespace
+
+Refusable<double> ParseStepValue(QStringView text, const Rates &rates)
+{
+    const QString kept = numberAndRateCharacters(text);
+    const NumberScan number = scanNumber(kept);
+    const bool atEnd = number.stop == kept.size();
+    if (atEnd && !number.emptyExponent)
+        return number.value;
+
+    const char16_t letter = atEnd ? u'\0' : kept[number.stop].unicode();
+    if (const float rate = rateOf(letter, rates); rate > 0)
+        return number.value * rate;
+    return tl::unexpected(Refusal{.events = {CompileEvent::NoRate}, .detail = letter});
+}
+
+double ParseLeadingNumber(QStringView text)
+{
+    return scanNumber(platform::trim(text)).value;
+}
+
+double ParseHmsTime(QStringView text)
+{
+    const QList<QStringView> parts = text.split(u':');
+    const bool hasMinutes = parts.size() > 2;
+    const double hours = parts.size() > 1 ? ParseLeadingNumber(parts[0]) : 0;
+    const double minutes = hasMinutes ? ParseLeadingNumber(parts[1]) : 0;
+    const double seconds = ParseLeadingNumber(hasMinutes ? parts[2] : parts.last());
+    return std::nearbyint(((hours * 60 + minutes) * 60 + seconds) * timeUnitsPerSecond);
+}
+
+LimitMode LimitModeIndex(const records::Text8<8> &text)
+{
+    const QString name = platform::trimmedText(text);
+    for (std::size_t index = 1; index < link::limitModeNames.size(); ++index) {
+        if (name == link::limitModeNames[index].trimmed())
+            return LimitMode(index);
+    }
+    return LimitMode::None;
+}
+
+} // namespace engine::start

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "engine/start/refusal.h"
+#include "records/fields.h"
+
+// The texts of a procedure step, read as numbers.
+namespace engine::start {
+
+// What the letter behind a number multiplies it with; entered at the start of a test.
+struct Rates {
+    float C = 0, E = 0, I = 0, P = 0, R = 0, V = 0;
+};
+
+// "2.5" or "0.5C". A letter whose rate is not above 0 is refused.
+Refusable<double> ParseStepValue(QStringView text, const Rates &rates);
+
+// The number with which the text begins; 0 without one.
+double ParseLeadingNumber(QStringView text);
+
+inline constexpr double timeUnitsPerSecond = 10000;
+
+// "h:m:s", "h:s" or "s" in whole time units.
+double ParseHmsTime(QStringView text);
+
+enum class LimitMode { None, Current, Voltage, Power, Resistance };
+
+LimitMode LimitModeIndex(const records::Text8<8> &text);
+
+} // namespace engine::start

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "engine/base/sysevents.h"
+
+#include <QLoggingCategory>
+
+namespace engine::start {
+
+Q_DECLARE_LOGGING_CATEGORY(lcStart)
+
+// The numbers by which system event 102 names a routine.
+namespace Place {
+enum : int {
+    SetPosStatusDLL = 660,
+    LoadAndDownloadProcedure = 690,
+    StartTestDLL = 691,
+    NewSentStartMsg = 692,
+    ArchiveChannelFiles = 1370,
+};
+}
+
+namespace EventType {
+enum : int { Fatal = 0, Normal = 1, Operation = 7 };
+}
+
+// Logs the event with the channel and its board.
+void reportChannelEvent(int channel, base::SysEvent event);
+
+inline void reportChannelEvent(int channel, int code, int p1 = 0, int p2 = 0, int p3 = 0)
+{
+    reportChannelEvent(channel,
+                       {.SysEventType = EventType::Normal, .SysEventID = code, .P1 = p1, .P2 = p2, .P3 = p3});
+}
+
+} // namespace engine::start

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "platform/result.h"
+
+namespace engine::start {
+
+// Gives a channel in state Starting what its data file holds: steps, conditions and the status to go on from,
+// and then its calibration. After a failure the board's memory is in no known state: don't start the channel.
+Result<void> ReloadChannelProcedure(int channel);
+
+} // namespace engine::start

@@ -1,0 +1,130 @@
+#include "engine/start/startmessage.h"
+
+#include "engine/base/callbacks.h"
+#include "engine/base/guard.h"
+#include "engine/base/neighbours.h"
+#include "engine/base/shared.h"
+#include "engine/link/commands.h"
+#include "engine/link/helpers.h"
+#include "engine/link/vocabulary.h"
+#include "engine/start/channelfiles.h"
+#include "engine/start/download.h"
+#include "engine/start/events.h"
+
+#include <QScopedValueRollback>
+
+namespace engine::start {
+namespace {
+
+using namespace records;
+using base::shared;
+
+constexpr int maxChannelsPerCall = 16;
+
+struct State {
+    bool busy = false; // the front end's timer runs during the waits
+};
+
+constinit UnitOf<State> state;
+
+void publish(int channel)
+{
+    base::frontEnd().UpdateMsGrd(channel);
+    SetPosStatusDLL(channel);
+}
+
+// An available channel that kept its user would be refused as being in use from then on.
+void release(int channel)
+{
+    VBPositionData &position = shared().positions[channel];
+    if (position.Stat != ChannelState::Selected)
+        position.ID = position.HdrPtr = 0;
+    position.Stat = ChannelState::Available;
+    publish(channel);
+}
+
+void abandonStart(int failedChannel)
+{
+    *shared().startPending = 0;
+    release(failedChannel);
+    ArchiveChannelFiles(failedChannel);
+    DeleteActiveProcedureCopies(failedChannel);
+    for (int channel = failedChannel + 1; channel < base::channelCount(); ++channel) {
+        if (link::isOneOf(shared().positions[channel].Stat, ChannelState::Selected, ChannelState::Start)) {
+            DeleteActiveProcedureCopies(channel);
+            release(channel);
+        }
+    }
+}
+
+// State Starting is not stored before the board is loaded: after a crash it would start a half-loaded
+// channel.
+bool load(int channel)
+{
+    return base::guarded(Place::NewSentStartMsg, false, [&] {
+        if (!link::FindOtherActiveChannel(channel))
+            return false;
+        shared().positions[channel].Stat = ChannelState::Starting;
+        ChStopDLL(channel, 0, wordTrue);
+        return DownloadChannelProcedure(channel);
+    });
+}
+
+// The number of channels that were loaded.
+int loadWaitingChannels()
+{
+    int loaded = 0;
+    for (int channel = 0; channel < base::channelCount() && loaded < maxChannelsPerCall; ++channel) {
+        if (shared().positions[channel].Stat != ChannelState::Start || base::neighbours().ChanShown(channel))
+            continue;
+        if (!load(channel)) {
+            abandonStart(channel);
+            break;
+        }
+        ++loaded;
+        publish(channel);
+        link::WaitWithDoEvents(0.01);
+    }
+    return loaded;
+}
+
+void startLoadedChannels()
+{
+    constexpr int started = 1;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        VBPositionData &position = shared().positions[channel];
+        if (position.Stat != ChannelState::Starting
+            || link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure)
+            continue;
+        if (!base::neighbours().DelayResume(channel))
+            ChStartDLL(channel);
+        reportChannelEvent(channel, {.SysEventType = EventType::Operation, .SysEventID = started});
+        position.smtbat = 0;
+        publish(channel);
+        link::WaitWithDoEvents(0.05);
+    }
+}
+
+} // namespace
+
+Unit &startMessageUnit()
+{
+    return state;
+}
+
+extern "C" void NewSentStartMsg()
+{
+    base::guarded(Place::NewSentStartMsg, [] {
+        if (state->busy)
+            return;
+        const QScopedValueRollback busy(state->busy, true);
+        const int loaded = loadWaitingChannels();
+        // Before the wait: a start that is confirmed during it must not be forgotten.
+        if (loaded == 0)
+            *shared().startPending = 0;
+        link::WaitWithDoEvents(0.1);
+        startLoadedChannels();
+    });
+}
+
+} // namespace engine::start

@@ -1,0 +1,291 @@
+#include "engine/start/compiler/compiler.h"
+
+#include "engine/start/tests/steps.h"
+#include "formats/procedure/reader.h"
+#include "formats/procedure/writer.h"
+#include "platform/bytes.h"
+#include "testing/support.h"
+
+namespace engine::start {
+namespace {
+
+using namespace test;
+using platform::valueAt;
+using testing::ElementsAre;
+using testing::ElementsAreArray;
+
+// 10 A in ranges of 1, 2, 5 and 10 A, 0 to 5 V, a tick of 10 ms.
+CompileTarget tenAmpereChannel()
+{
+    records::CdParm side{
+        .Imax = 10, .Ilim = 10, .Plim = 50, .Ratio1 = 10, .Ratio2 = 5, .Ratio3 = 2, .Ratio4 = 1};
+    CompileTarget target{.channel = {.chg = side, .dis = side, .maxV = 5},
+                         .board = {.brdType = 1, .activeChan = 7, .minorTic = 1250},
+                         .rates = {.C = 2}};
+    target.channel.chg.Vsafe = 5;
+    return target;
+}
+
+Refusable<CompiledProcedure> compile(const std::vector<Step> &steps,
+                                     const CompileTarget &target = tenAmpereChannel())
+{
+    formats::TWriteXMLProcFile writer;
+    std::ranges::copy(steps, writer.ProcArrayStr.begin() + 1);
+    const auto reader = must(formats::TReadProcFile::fromBytes(must(writer.content())));
+    return compileProcedure(target, std::span(reader.ProcArray).subspan(1, steps.size()));
+}
+
+QByteArray stepBytes(const CompiledProcedure &procedure, int index)
+{
+    return platform::bytesOf(procedure.steps.at(index)).toByteArray();
+}
+
+QByteArray hex(const char *digits)
+{
+    return QByteArray::fromHex(digits);
+}
+
+// Type, operator, value, goto and range; the rest of a record is zero.
+QByteArray condition(int type, int oper, qint64 value, int target, int range)
+{
+    QByteArray record(32, 0);
+    record[0] = char(type);
+    record[1] = char(oper);
+    record.replace(2, 8, platform::bytesOf(value));
+    record[10] = char(target);
+    record[15] = char(range);
+    return record;
+}
+
+TEST(Compiler, LaysOutAProcedureAsTheBoardReadsIt)
+{
+    Step first =
+        charge("2.5").limit("Voltage ", "2.5").end("StepTime", " = ", "0:1:30").report("StepTime", "0:0:0.5");
+    first.Option1 = 'Y';
+    first.Listing = "ialc";
+    const auto procedure =
+        compile(
+            {first,
+             discharge("1.5", '2').end("Current ", "<= ", "1.9", "003").end("Voltage ", "<= ", "1", "004"),
+             rest().end("TestTime", " = ", "1:30", "004").report(" No Rpt ", ""), endStep()})
+            .value();
+
+    EXPECT_EQ(stepBytes(procedure, 0), hex("0181 0040 0080 ffffffff ffffffff 0000"));
+    EXPECT_EQ(stepBytes(procedure, 1), hex("0201 ffbf 0000 ffffffff ffffffff 8000"));
+    EXPECT_EQ(stepBytes(procedure, 2), hex("0400 0000 0000 00000000 00000000 0001"));
+    EXPECT_EQ(stepBytes(procedure, 3), hex("0700 ffff ffff ffffffff ffffffff 8001"));
+    EXPECT_EQ(stepBytes(procedure, 4), hex("0707 0707 0707 07070707 07070707 8001"));
+    EXPECT_EQ(stepBytes(procedure, 5), QByteArray(16, 7));
+    EXPECT_EQ(procedure.endArea, condition(1, 1, 9000, 2, 0) + condition(0, 1, 0, 0, 0)
+                                     + condition(1, 1, 50, 0, 0) + condition(0, 1, 0, 0, 0)
+                                     + condition(4, 3, -3278, 3, 0x22) + condition(5, 3, 13107, 4, 0x22)
+                                     + condition(0, 1, 0, 0, 0x22) + condition(0, 1, 0, 0, 0x22)
+                                     + condition(2, 1, 363000, 4, 0x33) + condition(0, 1, 0, 0, 0x33)
+                                     + condition(20, 1, 0, 0, 0x33) + condition(0, 1, 0, 0, 0x33));
+    EXPECT_THAT(procedure.IalcSteps, ElementsAre(1, 0, 0, 0));
+    EXPECT_EQ(procedure.MaxDataRate, 2);
+}
+
+TEST(Compiler, GivesTheBoardACodeForEachRangeWhenItChoosesTheRange)
+{
+    const auto procedure = compile({charge("1.5", 'A')
+                                        .limit("Voltage ", "4")
+                                        .limit(" Power  ", "7.5")
+                                        .limit(" Resis  ", "2")
+                                        .end("Current ", "<= ", "2")})
+                               .value();
+
+    EXPECT_EQ(stepBytes(procedure, 0), hex("0111 6626 cccc 66666626 00400000 0000"));
+    EXPECT_EQ(procedure.endArea.first(64), hex("ffff ffbf cc4c 6626  cccc cccc cccc cccc"
+                                               "ffffffff ffffffbf cccccc4c 66666626"
+                                               "00800200 00400100 00800000 00400000")
+                                               + QByteArray(16, 0));
+    EXPECT_EQ(procedure.endArea.sliced(64, 32), condition(38, 3, 131070, 2, 0));
+}
+
+TEST(Compiler, ChoosesTheSmallestRangeThatTheBoardHasAndScalesToIt)
+{
+    struct Case {
+        Step step;
+        int boardType, specialRange, rangeByte, code;
+    };
+    const Case cases[] = {
+        {charge("0.5", 'A'), 1, 0, 0x33, 32768},
+        {charge("1", 'a'), 1, 0, 0x22, 32768},
+        {charge("1", 'A'), 1, 2, 0x11, 13107},
+        {charge("1", 'A'), 7, 0, 0, 6554},
+        {charge("3", 'A'), 6, 0, 0, 19660},
+        {charge("1", 'A').end("Current ", ">= ", "8"), 1, 0, 0, 6554},
+        {charge("0.5C", 'x'), 1, 0, 0, 6554},
+        {charge("1", '2'), 2, 0, 0, 6554},
+        {charge("1", '1'), 0, 0, 0, 6554}, // the full range is all that this board has
+        {charge("1", 'A'), 4, 0, 0, 6554},
+    };
+    for (const Case &c : cases) {
+        SCOPED_TRACE(&c - cases);
+        CompileTarget target = tenAmpereChannel();
+        target.board.brdType = quint8(c.boardType);
+        target.board.SpecialRange = quint8(c.specialRange);
+        const auto procedure = compile({c.step}, target).value();
+        EXPECT_EQ(+procedure.steps[0].SType, 0x0101);
+        EXPECT_EQ(+procedure.steps[0].ILim, c.code);
+        EXPECT_EQ(procedure.endArea[15], c.rangeByte);
+    }
+}
+
+TEST(Compiler, CountsVoltagesFromTheBottomOfTheScaleAndDifferencesFromZero)
+{
+    CompileTarget target = tenAmpereChannel();
+    target.channel.minV = -5;
+    const auto procedure =
+        compile({charge("1").end("Voltage ", ">= ", "1").end("Voltage ", " + ", "1").report("Voltage ", "1")},
+                target)
+            .value();
+    EXPECT_EQ(valueAt<qint64>(procedure.endArea, 2), 39321 - 65536);
+    EXPECT_EQ(valueAt<qint64>(procedure.endArea, 32 + 2), 6554);
+    EXPECT_EQ(valueAt<qint64>(procedure.endArea, 96 + 2), 6554);
+}
+
+TEST(Compiler, TakesTheNearestVoltageEndAsLimitWhenTheTesterSaysSo)
+{
+    CompileTarget target = tenAmpereChannel();
+    target.settings.UseOfVEndAsVlim = records::wordTrue;
+    const auto procedure = compile({charge("1")
+                                        .end("Voltage ", ">= ", "4.5")
+                                        .end("Voltage ", ">= ", "4")
+                                        .end("Voltage ", "<= ", "1"),
+                                    discharge("1").end("Voltage ", "<= ", "1").end("Voltage ", "<= ", "2")},
+                                   target)
+                               .value();
+    EXPECT_EQ(+procedure.steps[0].VLim, 52428);
+    EXPECT_EQ(+procedure.steps[1].VLim, 26214);
+}
+
+TEST(Compiler, RefusesWhatTheChannelMustNotOrCannotDo)
+{
+    CompileTarget target = tenAmpereChannel();
+    target.channel.chg.Ilim = target.channel.dis.Ilim = 8;
+    target.channel.chg.Plim = target.channel.dis.Plim = 30;
+    target.channel.chg.Vsafe = 4.2f;
+    target.channel.dis.Vsafe = 2.7f;
+    target.board.SpecialRange = 2;
+    const std::pair<Step, std::vector<int>> cases[] = {
+        {charge("8.1"), {58, 23}},
+        {discharge("8.1"), {71, 23}},
+        {charge("1.1", '1'), {59, 64, 23}},
+        {charge("-0.1"), {64, 23}},
+        {charge("1").limit("Voltage ", "4.21"), {65, 23}},
+        {discharge("1").limit("Voltage ", "2.69"), {73, 23}},
+        {discharge("1").limit("Voltage ", "5.1"), {61, 74, 23}},
+        {Step(" Charge ", " Power  ", "31"), {67, 23}},
+        {Step("Dischrge", " Power  ", "6", '1'), {53, 76, 23}},
+        {Step("Dischrge", " Resis  ", "0"), {63, 78, 23}},
+        {charge("1", '2'), {52, 23}},
+        {charge("1I"), {112, 23}},
+        {charge("1").end("Current ", "<= ", "11"), {59, 89, 23}},
+        {charge("1").end("Voltage ", "<= ", "-1"), {62, 90, 23}},
+        {rest().end("StepTime", " = ", "0.001"), {522, 23}},
+        {rest().report("StepTime", "9999:0:0"), {540, 23}},
+        {rest().end("StepTime", " = ", "1", "000"), {23}},
+        {rest().end("StepTime", " = ", "1", "257"), {23}},
+    };
+    for (const auto &[step, events] : cases) {
+        const auto result = compile({rest(), step}, target);
+        ASSERT_FALSE(result) << events.front();
+        EXPECT_THAT(result.error().events, ElementsAreArray(events));
+        EXPECT_EQ(result.error().step, 2);
+    }
+    EXPECT_TRUE(
+        compile({charge("8").limit("Voltage ", "4.2"), discharge("8").limit("Voltage ", "2.7")}, target));
+
+    target.settings.VMaxCheck = records::wordTrue;
+    EXPECT_THAT(compile({charge("1").end("Voltage ", "<= ", "3")}, target).error().events,
+                ElementsAre(104, 23));
+    EXPECT_TRUE(compile({charge("1").end("Voltage ", ">= ", "3")}, target));
+}
+
+TEST(Compiler, NamesWhatItCannotEncodeAndNeverLeavesItOut)
+{
+    Step canEnd = charge("1").end("Voltage ", ">= ", "4");
+    canEnd.Ends[0].aiId = "CAN";
+    const std::pair<Step, const char *> cases[] = {
+        {Step("Pls Dis ", "Current ", "1"), "Pls Dis"},
+        {Step("Charge", "Current ", "1"), "step type"},
+        {Step(" Charge ", "", "1"), "mode"},
+        {charge("~1"), "~1"},
+        {charge("1").limit("SMBVolt ", "4"), "SMBVolt"},
+        {charge("1")
+             .limit("Voltage ", "4")
+             .limit(" Power  ", "4")
+             .limit(" Resis  ", "4")
+             .limit("Voltage ", "3"),
+         "fourth"},
+        {charge("1").end("Themocpl", ">= ", "1/45"), "Themocpl"},
+        {rest().end("T_NTC   ", ">= ", "1/45"), "T_NTC"},
+        {charge("1").end("Voltage ", "<pk", "0.01"), "<pk"},
+        {canEnd, "CAN"},
+        {charge("1").report("SendMail", ""), "SendMail"},
+    };
+    for (const auto &[step, word] : cases) {
+        const auto result = compile({step});
+        ASSERT_FALSE(result) << word;
+        EXPECT_THAT(result.error().sentence.toStdString(), testing::HasSubstr(word));
+    }
+
+    const std::function<void(CompileTarget &)> changes[] = {
+        [](CompileTarget &t) { t.settings.SystemType = 3; }, [](CompileTarget &t) { t.board.brdType = 5; },
+        [](CompileTarget &t) { t.board.SpecialRange = 4; },  [](CompileTarget &t) { t.board.minorTic = 0; },
+        [](CompileTarget &t) { t.channel.chg.Ratio4 = 0; },
+    };
+    for (const auto &change : changes) {
+        CompileTarget target = tenAmpereChannel();
+        change(target);
+        EXPECT_FALSE(compile({charge("1")}, target)) << &change - changes;
+    }
+}
+
+TEST(Compiler, RefusesWhatDoesNotFitTheBoardsMemory)
+{
+    EXPECT_TRUE(compile(std::vector(127, rest())));
+    EXPECT_THAT(compile(std::vector(128, rest())).error().events, ElementsAre(24));
+
+    Step full = rest();
+    for (int count = 0; count < 16; ++count)
+        full.end("StepTime", " = ", "1");
+    std::vector steps(51, full); // 18 records each
+    steps.insert(steps.end(), 4, rest());
+    EXPECT_EQ(compile(steps).value().endArea.size(), 29632);
+    steps.back().report(" No Rpt ", "");
+    EXPECT_THAT(compile(steps).error().events, ElementsAre(24));
+}
+
+TEST(Compiler, RefusesARangeChangeIntoAStepOfOneTick)
+{
+    const Step oneTick = charge("1").end("StepTime", " = ", "0.01", "003");
+    EXPECT_TRUE(compile({charge("1").end("StepTime", " = ", "5"), oneTick}));
+    EXPECT_THAT(compile({charge("1", '1').end("StepTime", " = ", "5"), oneTick}).error().events,
+                ElementsAre(42));
+}
+
+TEST(StepText, ReadsValuesRatesAndTimes)
+{
+    const Rates rates{.C = 2, .I = 4};
+    const std::pair<const char16_t *, double> values[] = {{u"2.5C/10", 5}, {u"0.5i", 2}, {u"abc", 0},
+                                                          {u"1E3", 1000},  {u"2 X", 2},  {u".5|x", 0.5},
+                                                          {u"2E1C", 40},   {u"", 0},     {u"3.", 3}};
+    for (const auto &[text, value] : values)
+        EXPECT_EQ(ParseStepValue(QStringView(text), rates).value_or(-1), value)
+            << QString::fromUtf16(text).toStdString();
+    EXPECT_EQ(ParseStepValue(u"2.5E", rates).error().detail, 0);
+    EXPECT_EQ(ParseStepValue(u"2.5.3", rates).error().detail, '.');
+    EXPECT_EQ(ParseStepValue(u"4V", rates).error().detail, 'V');
+
+    const std::pair<const char16_t *, double> times[] = {{u"1:2:3", 3723},    {u"90", 90},
+                                                         {u"1:30", 3630},     {u"::0.25  ", 0.25},
+                                                         {u"0:0:0.00004", 0}, {u" 1: 0:5s", 3605}};
+    for (const auto &[text, seconds] : times)
+        EXPECT_EQ(ParseHmsTime(QStringView(text)), seconds * 10000) << QString::fromUtf16(text).toStdString();
+}
+
+} // namespace
+} // namespace engine::start

@@ -1,0 +1,367 @@
+#include "engine/start/request.h"
+
+#include "engine/base/arrays.h"
+#include "engine/base/neighbours.h"
+#include "engine/library/linkedengine.h"
+#include "engine/start/tests/steps.h"
+#include "formats/procedure/writer.h"
+#include "platform/bytes.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "testing/bench/bench.h"
+
+namespace engine::start {
+namespace {
+
+using namespace test;
+using enum records::ChannelState;
+using platform::findFiles;
+using platform::valueAt;
+using testing::ElementsAre;
+
+constexpr int startCommand = 24;
+const QString procedureFile = Bench::rootPath + "\\Procedur\\Plain.000";
+const QString activeFolder = Bench::sysPath + "\\Active";
+const QString archiveFolder = Bench::sysPath + "\\Archive";
+
+void putProcedure(const std::vector<Step> &steps)
+{
+    formats::TWriteXMLProcFile writer(procedureFile);
+    writer.Description = "One charge";
+    std::ranges::copy(steps, writer.ProcArrayStr.begin() + 1);
+    must(writer.WriteDeactive());
+}
+
+class StartTest : public testing::Test
+{
+protected:
+    explicit StartTest(const TesterSetup &setup = {}) : bench(linkedApi(), setup)
+    {
+        bench.userId = 77;
+        bench.settings.LogNormalEvents = records::wordTrue;
+        putProcedure({charge("1").end("StepTime", " = ", "1:0:0"), endStep()});
+    }
+
+    void switchOn()
+    {
+        for (std::size_t count = 0; count < bench.boards.size(); ++count)
+            bench.addBoard();
+        bench.initialize();
+    }
+
+    StartResult request(std::initializer_list<int> channels)
+    {
+        for (const int channel : channels)
+            bench.positions[channel].Stat = Selected;
+        return StartTestOnChannels(ordinary);
+    }
+
+    void start(std::initializer_list<int> channels)
+    {
+        ASSERT_EQ(request(channels), StartResult::Accepted);
+        NewSentStartMsg();
+    }
+
+    simulator::SimulatedBoard &board() { return *bench.simulatedBoards.front(); }
+
+    int startsHeard(int position)
+    {
+        return board().with([&](simulator::Board &b) { return b.heard(quint8(startCommand + position)); });
+    }
+
+    bool isTold(const QString &text)
+    {
+        return eventually([&] { return !bench.user.seen().filter(text).isEmpty(); });
+    }
+
+    void expectAbandoned(int channel)
+    {
+        EXPECT_EQ(startsHeard(channel), 0);
+        EXPECT_EQ(bench.positions[channel].Stat, Available);
+        EXPECT_EQ(bench.startPending, 0);
+        EXPECT_THAT(findFiles(activeFolder, QString("*.00%1").arg(channel + 1)), ElementsAre());
+        EXPECT_THAT(findFiles(activeFolder + "\\TestPro", QString("*.50%1").arg(channel + 1)), ElementsAre());
+    }
+
+    Bench bench;
+    StartRequest ordinary{.PName = "Plain.000", .TName = "Cell7"};
+};
+
+TEST_F(StartTest, PreparesTheSelectedChannelsAndNothingElse)
+{
+    switchOn();
+    records::TStartTestParams params{
+        .subChNr = -1, .StartCycle = 5, .TotCycles = 10, .Crate = -1, .Mass = 2.5};
+    platform::setField(params.TName, u"Thirteen1");
+    platform::setField(params.PName, u"Plain.000");
+    bench.positions[2].Stat = Selected;
+    StartTestDLL(&params);
+
+    const records::VBPositionData &position = bench.positions[2];
+    EXPECT_EQ(position.Stat, Start);
+    EXPECT_EQ(bench.positions[0].Stat, Available);
+    EXPECT_EQ(bench.startPending, -1);
+    EXPECT_EQ(
+        std::tuple(position.initCycle, position.EndCycle, position.CrateVal, position.Mass, position.ID),
+        std::tuple(5, 16, 0, 2.5, 77));
+    EXPECT_EQ(platform::trimmedText(position.DataFileName), "Thirteen1.003");
+    EXPECT_EQ(platform::trimmedText(position.Dref), "");
+    EXPECT_EQ(platform::trimmedText(position.ProcName), "Plain");
+    EXPECT_EQ(platform::trimmedText(position.ProcComment), "One charge");
+    EXPECT_EQ(contentOf(activeFolder + "\\TestPro\\Thirteen1.503"), contentOf(procedureFile));
+    EXPECT_EQ(startsHeard(2), 0);
+}
+
+TEST_F(StartTest, RefusesBadNamesAndWhatItCannotServeBeforeTouchingAChannel)
+{
+    bench.settings.UseParallelR = records::wordTrue;
+    switchOn();
+    putFile(archiveFolder + "\\Old.004", "x");
+    putFile(archiveFolder + "\\TestPro\\Older.504", "x");
+    using enum StartResult;
+    const std::pair<StartRequest, StartResult> cases[] = {
+        {{.TName = "A"}, NoProcedure},
+        {{.PName = "Plain.000", .TName = QString(257, u'a')}, NameTooLong},
+        {{.PName = "Plain.000", .TName = "old"}, NameInArchive},
+        {{.PName = "Plain.000", .TName = "Older"}, NameInTestPro},
+        {{.PName = "Plain.000", .TName = "..\\A"}, InvalidName},
+        {{.PName = "..\\Plain.000", .TName = "A"}, InvalidName},
+        {{.PName = "Plain.999", .TName = "A"}, InvalidName},
+        {{.kind = records::StartKind::SuspendModifyResume, .PName = "Plain.000", .TName = "A"}, Unsupported},
+        {{.RegimeName = "Life.QRF", .PName = "Plain.000", .TName = "A"}, Unsupported},
+        {{.ChamberNum = 1, .PName = "Plain.000", .TName = "A"}, Unsupported},
+        {{.VDivLoR = 1, .PName = "Plain.000", .TName = "A"}, Unsupported},
+    };
+    bench.positions[0].Stat = Selected;
+    for (const auto &[refused, result] : cases)
+        EXPECT_EQ(StartTestOnChannels(refused), result);
+    bench.positions[1].SMBbrd = 1;
+    EXPECT_EQ(request({1}), Unsupported);
+    bench.positions[1].SMBbrd = 0;
+    bench.settings.Interlock_Smoke_detect = records::wordTrue;
+    EXPECT_EQ(request({}), Unsupported);
+
+    EXPECT_EQ(bench.positions[0].Stat, Selected);
+    EXPECT_EQ(bench.startPending, 0);
+    EXPECT_TRUE(isTold("Older is not a unique filename. Look in TestPro."));
+    EXPECT_TRUE(isTold("A channel with a smart battery is not supported"));
+}
+
+TEST_F(StartTest, StopsAtAChannelInUseAndAtAMassThatIsNone)
+{
+    switchOn();
+    bench.positions[1].ID = 5;
+    EXPECT_EQ(request({0, 1, 2}), StartResult::ChannelInUse);
+    EXPECT_EQ(bench.positions[0].Stat, Start);
+    EXPECT_EQ(bench.positions[1].Stat, Selected);
+    EXPECT_EQ(bench.positions[2].Stat, Selected);
+    ASSERT_TRUE(isTold("Channel 2 is in use."));
+
+    bench.positions[1].ID = 0;
+    ordinary.UseSpecCap = true;
+    bench.user.willAnswer(platform::Button::Ok, "0.25");
+    bench.user.willAnswer(platform::Button::Ok, "abc");
+    EXPECT_EQ(request({}), StartResult::InvalidMass);
+    EXPECT_EQ(bench.positions[1].Mass, 0.25);
+    EXPECT_EQ(bench.positions[2].Stat, Selected);
+}
+
+class DataFileTest : public StartTest
+{
+protected:
+    DataFileTest() : StartTest({.auxBoards = 1}) {}
+};
+
+TEST_F(DataFileTest, HasItsFirstSectionWhenTheChannelStarts)
+{
+    switchOn();
+    bench.settings.Auxiliary_Input_Boards = 0; // its record stays bound; the link would refuse the board
+    base::arrays().auxAssignments[2] = {.NrInput = {0, 0, 1}, .AbsAuxPos = {18}};
+    records::VBAiPanelParam &panel = bench.auxBoards[0].Panel[1];
+    panel = {.Kind = 3, .SubType = 2, .Linearisation = 1, .Constants = {0, 0, 10700}};
+    panel.Input[1].Priority = 9;
+    ordinary.TestComment = "Lot 5";
+    ordinary.StartCycle = 3;
+    ordinary.Crate = 1.5;
+    start({2});
+
+    const QByteArray file = contentOf(activeFolder + "\\Cell7.003");
+    const QByteArray source = contentOf(procedureFile);
+    const auto at = [&](int field) { return valueAt<qint32>(file, field) - 1; };
+    // The header's pointers in the order of their sections, each with its section's length.
+    const std::pair<int, qsizetype> sections[] = {{2, 330},
+                                                  {6, 2},
+                                                  {10, 77},
+                                                  {38, 64},
+                                                  {16, 19},
+                                                  {20, 2128},
+                                                  {26, 128},
+                                                  {58, 138},
+                                                  {70, 255},
+                                                  {100, 3 * 816},
+                                                  {171, source.size()},
+                                                  {150, 2551},
+                                                  {154, 256},
+                                                  {158, 679},
+                                                  {166, 4},
+                                                  {32, 264}};
+    qsizetype offset = 416;
+    for (const auto &[field, length] : sections)
+        EXPECT_EQ(at(field), std::exchange(offset, offset + length)) << field;
+    EXPECT_EQ(file.size(), offset);
+    for (const auto &[field, count] :
+         {std::pair(0, 0), {14, 1}, {24, 133}, {30, 4}, {36, 264}, {104, 3}, {162, 679}})
+        EXPECT_EQ(valueAt<quint16>(file, field), count) << field;
+    for (const int link : {46, 62, 66})
+        EXPECT_EQ(valueAt<qint32>(file, link), 0) << link;
+
+    EXPECT_EQ(valueAt<float>(file, 54), 1.5);
+    EXPECT_EQ(file[at(10)], 9);
+    EXPECT_EQ(file[at(10) + 23], 1);
+    EXPECT_EQ(file.sliced(at(10) + 37, 6), QByteArray::fromHex("0201 00302746"));
+    EXPECT_EQ(file.sliced(at(16), 19), "Plain.000One charge");
+    EXPECT_EQ(file.sliced(at(70), 255), QByteArray("Lot 5").leftJustified(255));
+    EXPECT_EQ(file.sliced(at(171), source.size()), source);
+    EXPECT_EQ(valueAt<qint32>(file, at(150) + 29), 1); // HdrPtr
+    EXPECT_EQ(file.sliced(at(166), 4), "Lab1");
+    EXPECT_EQ(file.sliced(at(32) + 8, 8), QByteArray::fromHex("02 00 00 03000000 00"));
+
+    EXPECT_EQ(board().memory(2, 960, 2112), file.sliced(at(20), 2112));
+    EXPECT_EQ(board().memory(2, 3072, 16), file.sliced(at(26), 16));
+    EXPECT_EQ(startsHeard(2), 1);
+    EXPECT_EQ(bench.countEvents(7, 1), 1);
+}
+
+TEST_F(StartTest, LoadsABoardOfTheFirstGeneration)
+{
+    bench.boards[0].activeChan = 0;
+    switchOn();
+    start({0});
+    EXPECT_EQ(startsHeard(0), 1);
+}
+
+TEST_F(StartTest, ARefusedProcedureReleasesEveryWaitingChannel)
+{
+    switchOn();
+    bench.chParms[1].chg.Ilim = 0.5;
+    start({0, 1, 2});
+
+    EXPECT_EQ(startsHeard(0), 1);
+    expectAbandoned(1);
+    expectAbandoned(2);
+    EXPECT_TRUE(
+        isTold("Compile error in step 1. Current entry error. Charge current is larger than safe value."));
+    EXPECT_TRUE(isTold("StartPosError - Could not compile - start aborted."));
+
+    ordinary.TName = "Again";
+    start({2});
+    EXPECT_EQ(startsHeard(2), 1);
+}
+
+TEST_F(StartTest, TellsWhyAProcedureCannotRun)
+{
+    switchOn();
+    putProcedure({rest(), charge("1").end("Themocpl", ">= ", "1/45")});
+    start({0});
+    expectAbandoned(0);
+    EXPECT_TRUE(isTold("Channel 1, step 2: The end condition \"Themocpl\" is not supported"));
+
+    ordinary = {.PName = "Missing.000", .TName = "Second"};
+    start({0});
+    EXPECT_EQ(bench.countEvents(1, 10), 1);
+
+    putFile(procedureFile, "no procedure");
+    ordinary = {.PName = "Plain.000", .TName = "Third"};
+    start({0});
+    expectAbandoned(0);
+    EXPECT_TRUE(isTold("The procedure has no steps."));
+}
+
+TEST_F(StartTest, ADataFileLeftOnTheChannelIsArchivedAndNeverOverwritten)
+{
+    switchOn();
+    putFile(activeFolder + "\\Left.001", "newer");
+    putFile(archiveFolder + "\\Left.001", "older");
+    start({0});
+    expectAbandoned(0);
+    EXPECT_TRUE(isTold("Left.001 is active for this channel."));
+    EXPECT_EQ(contentOf(archiveFolder + "\\Left.001"), "older");
+    EXPECT_EQ(contentOf(archiveFolder + "\\Left(1).001"), "newer");
+}
+
+TEST_F(StartTest, RepeatsADownloadThatArrivedDamaged)
+{
+    switchOn();
+    board().setFaults({.lostBlocks = 1});
+    start({0});
+    EXPECT_EQ(bench.countEvents(1, 150), 1);
+    EXPECT_EQ(startsHeard(0), 1);
+}
+
+TEST_F(StartTest, NeverStartsABoardThatDoesNotHoldTheProcedure)
+{
+    switchOn();
+    board().setFaults({.corruptedBlocks = 1000});
+    start({0});
+    expectAbandoned(0);
+    EXPECT_EQ(bench.countEvents(1, 149), 3);
+    EXPECT_TRUE(isTold("StartPosError - Restart test failed - start aborted."));
+}
+
+TEST_F(StartTest, NeverStartsABoardThatDoesNotAnswer)
+{
+    switchOn();
+    ASSERT_EQ(request({0}), StartResult::Accepted);
+    board().setFaults({.lostReplies = 1000});
+    NewSentStartMsg();
+    expectAbandoned(0);
+    EXPECT_EQ(bench.countEvents(1, 26), 1);
+}
+
+TEST_F(StartTest, NeverStartsABoardThatLostTheStartingPoint)
+{
+    switchOn();
+    static simulator::SimulatedBoard *failing = &board();
+    // Called between the tables and the status point.
+    base::neighbours().ClearProcData = [](int) { failing->setFaults({.lostBlocks = 1000}); };
+    ordinary.StartCycle = 3;
+    start({0});
+    expectAbandoned(0);
+    EXPECT_EQ(bench.countEvents(1, 151), 3);
+}
+
+TEST_F(StartTest, NeverStartsABoardThatLacksTheSafeVoltages)
+{
+    switchOn();
+    static simulator::SimulatedBoard *failing = &board();
+    base::neighbours().AddCommStatsMessage = [](const records::MsgType &sent, bool, quint16) {
+        if (sent.NormMsg.ProgBrd.CMD == 112)
+            failing->with([](simulator::Board &b) { b.channel(0).setCalibration({}); });
+    };
+    start({0});
+    expectAbandoned(0);
+    EXPECT_EQ(bench.countEvents(0, 73), 3);
+}
+
+class LargeStartTest : public StartTest
+{
+protected:
+    LargeStartTest() : StartTest({.channels = 24}) {}
+};
+
+TEST_F(LargeStartTest, LoadsSixteenChannelsACall)
+{
+    switchOn();
+    start({0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16});
+    EXPECT_EQ(bench.countEvents(7, 1), 16);
+    EXPECT_EQ(bench.positions[16].Stat, Start);
+    EXPECT_EQ(bench.startPending, -1);
+
+    NewSentStartMsg();
+    EXPECT_EQ(bench.positions[16].Stat, Starting);
+    NewSentStartMsg();
+    EXPECT_EQ(bench.startPending, 0);
+}
+
+} // namespace
+} // namespace engine::start
