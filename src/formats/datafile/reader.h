@@ -4,6 +4,7 @@
 #include "formats/datafile/input.h"
 #include "formats/datafile/readdata.h"
 #include "formats/datafile/smbfields.h"
+#include "formats/datafile/thermistors.h"
 
 namespace formats {
 
@@ -32,6 +33,10 @@ public:
 
     virtual QString GetAuxUnits(int input) const = 0;
     virtual std::optional<float> GetAuxValue(int input) = 0; // nothing for a sensor of unknown kind
+    float GetR950AuxValue(int index, quint16 BitsX)
+    {
+        return m_r950.GetR950AuxValue(index, BitsX, HeaderData.SystemID);
+    }
     virtual QString GetSMBRegName(int field) const = 0;
     virtual void GetSMBRegValue(int field, SmbValue &value) const = 0;
     virtual bool hasCAN() const { return false; }
@@ -74,6 +79,9 @@ protected:
 
     DataInput &m_input;
     DcirFinder m_dcir;
+
+private:
+    R950Thermistors m_r950;
 };
 
 // Writes a stored procedure out as it is; fails when it is empty.

@@ -12,6 +12,12 @@ constexpr SmbGeneration smbGenerationOf(int SMBVersion)
     return SMBVersion == 4 ? SmbGeneration::Newer : SmbGeneration::Older;
 }
 
+// Of the block that holds the bytes of all fields.
+constexpr qint64 smbRawSize(SmbGeneration generation)
+{
+    return generation == SmbGeneration::Newer ? 1024 : 512;
+}
+
 enum class SmbFormat : qint16 {
     Hexadecimal,
     Binary,

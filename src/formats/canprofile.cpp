@@ -1,0 +1,81 @@
+#include "formats/canprofile.h"
+
+#include "platform/inifile.h"
+#include "platform/numbers.h"
+
+namespace formats {
+
+namespace {
+
+constexpr int lastByte = 7, lastBit = 7, widestField = 64;
+// A request without a section takes the defaults; a count far beyond the sections is damage.
+constexpr qsizetype mostRequestsWithoutSection = 256;
+
+QString linearFormula(float slope, float offset)
+{
+    return platform::formatFixed(slope, 3) + (offset < 0 ? " *X - " : " *X + ")
+           + platform::formatFixed(std::abs(offset), 3);
+}
+
+TCANDataReq readRequest(const platform::IniFile &ini, const QString &section)
+{
+    TCANDataReq request;
+    request.ID = quint32(platform::parseInt64(ini.readString(section, u"ID")).value_or(0));
+    request.MuxByte = qint16(ini.readInt(section, u"MuxByte", -1));
+    request.Name = ini.readString(section, u"Name");
+    request.ByteNum = quint16(ini.readInt(section, u"ByteNum", 0));
+    request.Bits = quint16(ini.readInt(section, u"Bits", 0));
+    request.Bit0 = quint16(ini.readInt(section, u"Bit0", 0));
+    request.LittleEndian = ini.readBool(section, u"LittleEndian", true);
+    request.Signed = ini.readString(section, u"Sign", "SIGNED").toUpper() == u"SIGNED";
+    request.Comment = ini.readString(section, u"Comment");
+    request.WriteData = platform::trim(ini.readString(section, u"WriteData"));
+    request.Slope = float(ini.readFloat(section, u"Scale", 1));
+    request.Offset = float(ini.readFloat(section, u"Offset", 0));
+    const QString formula = ini.readString(section, u"Calculate");
+    request.Calculate =
+        Formula(platform::trim(formula).isEmpty() ? linearFormula(request.Slope, request.Offset) : formula);
+    return request;
+}
+
+} // namespace
+
+CanProfile parseCanProfile(QByteArrayView content)
+{
+    const auto ini = platform::IniFile::fromBytes(content);
+    CanProfile profile{ini.readString(u"Common", u"ProfileName"), ini.readString(u"Common", u"Comment")};
+    const qsizetype count = std::min<qsizetype>(ini.readInt(u"Common", u"DataReqs", 0),
+                                                ini.sections().size() + mostRequestsWithoutSection);
+    for (qsizetype n = 0; n < count; ++n) {
+        profile.DataReq.push_back(readRequest(ini, QString("Data%1").arg(n, 2, 10, QChar('0'))));
+        if (const quint32 ID = profile.DataReq.back().ID; std::ranges::count(profile.IDlist, ID) == 0)
+            profile.IDlist.push_back(ID);
+    }
+    return profile;
+}
+
+double canRawValue(const TCANDataReq &request, const CanData &data)
+{
+    const int bits = std::min<int>(request.Bits, widestField);
+    const int lowestByte = request.ByteNum + (request.LittleEndian ? 0 : int(std::nearbyint(bits / 8.0)) - 1);
+    int byte = std::clamp(lowestByte, 0, lastByte);
+    int bit = request.Bit0 & lastBit;
+    quint64 raw = 0;
+    for (int k = 0; k < bits; ++k) {
+        raw |= quint64(data[size_t(byte)] >> bit & 1) << k;
+        if (bit++ == lastBit) {
+            bit = 0;
+            byte = std::clamp(byte + (request.LittleEndian ? 1 : -1), 0, lastByte);
+        }
+    }
+    if (request.Signed && (bits == 8 || bits == 16 || bits == 32 || bits == 64))
+        return double(qint64(raw << (widestField - bits)) >> (widestField - bits));
+    return double(raw);
+}
+
+float canValue(TCANDataReq &request, const CanData &data)
+{
+    return float(request.Calculate.valueAt(canRawValue(request, data)).value_or(0));
+}
+
+} // namespace formats

@@ -1,0 +1,110 @@
+#include "formats/datafile/legacy/legacyreader.h"
+
+#include "formats/sensortables.h"
+#include "platform/text.h"
+
+// Auxiliary inputs, smart-battery fields and CAN signals of the current data point.
+namespace formats {
+
+using namespace records;
+
+namespace {
+
+#pragma pack(push, 1)
+// What the Descriptor of a thermistor input holds.
+struct SensorDefinition {
+    enum : quint8 { Thermistor1 = 1, Thermistor2 = 2, R950Input = 4, FourTermSensor = 5 };
+    enum : quint8 { BetaEquation, SteinhartHart };
+
+    quint8 kind, model;
+    float P; // in parallel with the thermistor
+    float Beta, T0, R0;
+    float A, B, C, D;
+};
+#pragma pack(pop)
+static_assert(sizeof(SensorDefinition) == sizeof(AiParam::Descriptor));
+
+constexpr int taredInitialData = 10;
+
+bool readsSignedHundredths(CalParam cal)
+{
+    return cal.offset == 0 && cal.slope >= 0.009999 && cal.slope <= 0.010001;
+}
+
+std::optional<float> thermistorTemperature(const SensorDefinition &sensor, double R)
+{
+    if (sensor.kind == SensorDefinition::FourTermSensor)
+        return float(SHThermistorTemp(R, sensor.A, sensor.B, sensor.C, sensor.D));
+    if ((sensor.kind != SensorDefinition::Thermistor1 && sensor.kind != SensorDefinition::Thermistor2)
+        || sensor.model > SensorDefinition::SteinhartHart)
+        return std::nullopt;
+    if (R == 0 || sensor.P == 0 || R == sensor.P)
+        return 0;
+    const double Rt = 1 / (1 / R - 1 / double(sensor.P));
+    if (sensor.model == SensorDefinition::BetaEquation)
+        return float(BetaThermistorTemp(Rt, sensor.Beta, sensor.T0, sensor.R0));
+    return float(SHThermistorTemp(Rt, sensor.A, sensor.B, sensor.C, 0));
+}
+
+quint16 tareOf(const TInitialDataUnion &initial, int input)
+{
+    const TInitial10Data data = initial.Initial10Data;
+    return data.InitDataType == taredInitialData && size_t(input) < sizeof data.Ptare / sizeof(quint16)
+               ? +data.Ptare[input]
+               : 0;
+}
+
+} // namespace
+
+QString TTvkTest32Data::GetAuxUnits(int input) const
+{
+    return platform::fieldText(AiData[size_t(input)].RGE.engUnit);
+}
+
+std::optional<float> TTvkTest32Data::GetAuxValue(int input)
+{
+    const AiParam &ai = AiData[size_t(input)];
+    const quint16 raw = AllTimeData.RawAuxData[size_t(input)].AsWord;
+    const auto scaled = [&](quint16 word) { return word * double(ai.Cal.slope) + ai.Cal.offset; };
+
+    if (readsSignedHundredths(ai.Cal) && qint16(raw) < 0)
+        return float(qint16(raw) * 0.01);
+    if (ai.Chan.TCType != 0)
+        return ThermoVoltToTemp(float(scaled(raw)), quint8(ai.Chan.TCType));
+    if (ai.Chan.Options[0] != 1)
+        return float(scaled(quint16(raw - tareOf(HeaderData.InitialData, input))));
+    const auto sensor = std::bit_cast<SensorDefinition>(ai.Descriptor);
+    if (sensor.kind == SensorDefinition::R950Input)
+        return GetR950AuxValue(input + 1, raw);
+    return thermistorTemperature(sensor, scaled(raw));
+}
+
+QString TTvkTest32Data::GetSMBRegName(int field) const
+{
+    return smbRegName(m_smb.fields[size_t(field)]);
+}
+
+void TTvkTest32Data::GetSMBRegValue(int field, SmbValue &value) const
+{
+    decodeSmbValue(m_smb.fields[size_t(field)], platform::bytesOf(m_smb.raw), value);
+}
+
+QString TTvkTest32Data::GetCANFieldName(int field) const
+{
+    return m_can.profile.DataReq[size_t(field)].Name;
+}
+
+float TTvkTest32Data::GetCANFieldValue(int field)
+{
+    TCANDataReq &request = m_can.profile.DataReq[size_t(field)];
+    const CanData *data = m_can.payloadOf(request.ID);
+    return data ? canValue(request, *data) : 0;
+}
+
+CanData *TTvkTest32Data::Can::payloadOf(quint32 ID)
+{
+    const auto index = size_t(std::ranges::find(profile.IDlist, ID) - profile.IDlist.begin());
+    return index < payloads.size() ? &payloads[index] : nullptr;
+}
+
+} // namespace formats

@@ -1,0 +1,114 @@
+#pragma once
+
+#include "formats/canprofile.h"
+#include "formats/datafile/derivingreader.h"
+#include "formats/datafile/legacy/pulselevels.h"
+#include "formats/datafile/legacy/recordwalk.h"
+#include "formats/datafile/legacy/storedprocedure.h"
+#include "records/auxiliary.h"
+#include "records/testinfo.h"
+
+namespace formats {
+
+QString GetTT32ModeString(int RF1, int RF2, int Flags);
+
+// Reads the format that the tester writes: a chain of headers, each followed by records of 264 bytes.
+class TTvkTest32Data final : public DerivingReader
+{
+public:
+    explicit TTvkTest32Data(DataInput &input);
+
+    ReadCode LoadNextHeader() override;
+    ReadCode LoadNextTimeData() override;
+    ReadCode LoadNextImpData() override;
+    QByteArray GetFilePositionData() const override;
+    PositionCode SeekToStoredPos(QByteArrayView text) override;
+
+    QString GetAuxUnits(int input) const override;
+    std::optional<float> GetAuxValue(int input) override;
+    QString GetSMBRegName(int field) const override;
+    void GetSMBRegValue(int field, SmbValue &value) const override;
+    bool hasCAN() const override { return true; }
+    QString GetCANFieldName(int field) const override;
+    float GetCANFieldValue(int field) override;
+    int variableCount() const override { return 15; }
+
+    void loadFirmwareRows() override;
+    Result<void> SaveProcedureToFile(const QString &FName) const override;
+    Result<void> SaveFWProcedureToFile(const QString &FName) override;
+
+    records::TDebugData DebugData{};
+
+private:
+    // The values of NoBugs.
+    enum Damage {
+        TooManyProcedureRows = 1,
+        BoardRecordMisplaced = 2,
+        NameMisplaced = 3,
+        TooManyAuxInputs = 4,
+        ChannelRecordMisplaced = 5,
+        ExternalRecordMisplaced = 7,
+        BadStartDate = 9,
+        CanProfileMisplaced = 19,
+        RecordLost = 22,
+        ZeroRangeRatio = 24,
+    };
+    struct SmartBattery {
+        std::vector<SmbField> fields;
+        std::array<qint32, 256> raw{};
+    };
+    struct Can {
+        CanProfile profile;
+        std::vector<CanData> payloads; // the latest of each entry of IDlist
+
+        CanData *payloadOf(quint32 ID);
+    };
+    struct Stream {
+        records::dtType DataPoint{};
+        quint8 OldECode = 0;
+        TModeType TdActualMode = TModeType::R;
+        bool inSpectrum = false;
+        PulseLevels pulse;
+    };
+
+    // headers.cpp
+    void InitData() override;
+    void LoadHeader(qint64 FPtr) override;
+    void loadProcedure();
+    void loadSmartBattery();
+    void LoadCANProfile(qint64 headerPosition);
+    QString readTestInfo();
+    void describeHeader();
+    void noteDamage();
+
+    // points.cpp
+    RecordFacts recordFacts() const override;
+    bool readRecord();
+    void applyExtension(int type, QByteArrayView data);
+    void takeCanFrames(QByteArrayView frames);
+    void collectSpectrum();
+    void decodeRecord();
+    void decodeCounters(const StepTraits &step);
+    void decodeAuxiliary(const StepTraits &step);
+    bool isAcImpedance() const;
+
+    // position.cpp
+    void restoreInputs(JsonObjectReader &position);
+
+    const records::HeaderType &header() const { return m_section.FileHeader; }
+    size_t smbWordCount() const
+    {
+        return size_t(smbRawSize(smbGenerationOf(header().SMBVersion))) / sizeof(qint32);
+    }
+
+    LegacySection m_section;
+    RecordWalk m_walk;
+    StoredProcedures m_procedures;
+    StoredProcedure m_stored; // its `procedure` is lent to TestProcedure between two headers
+    std::vector<records::AiParam> AiData;
+    SmartBattery m_smb;
+    Can m_can;
+    Stream m_stream;
+};
+
+} // namespace formats

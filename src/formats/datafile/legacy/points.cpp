@@ -1,0 +1,350 @@
+#include "formats/datafile/legacy/legacyreader.h"
+
+#include "formats/datafile/modecodes.h"
+#include "formats/wideint.h"
+
+namespace formats {
+
+using namespace records;
+
+namespace {
+
+enum ExtensionEntry { CanFrames = 1, SmartBatteryBytes, Variables, MoreAuxInputs, GlobalFlags };
+
+constexpr size_t auxWordsInRecord = 48, digitalWord = 43;
+constexpr int cycleModulus = 1 << 24;
+constexpr double secondsPerHour = 3600;
+
+// A waveform's counters run both ways and start from the middle of their span.
+constexpr quint64 waveformChargeBias = 0x3FFF'FFFF'FFFF'FFFF;
+constexpr quint16 waveformEnergyBias = 0x1000; // in the high word
+
+constexpr int acSamples = 20;
+constexpr float acFrequency = 1000;
+
+// The auxiliary block of an impedance point.
+struct TFRADataPoint {
+    qint32 TestTime, StepTime;
+    float TestVoltage, FRAFreq, g_fOCP, fZreal, fZImag;
+    quint32 analyzerSettings[13];
+    float fVoltMag, fCurrMag;
+};
+static_assert(sizeof(TFRADataPoint) == 88);
+
+// The full scales by which a record's current and its counters are read.
+struct Scales {
+    double current, counters;
+    bool hasWaveformTotals = false;
+};
+
+Scales scalesOf(const LegacySection &section, int code, int range, const StepTraits &step)
+{
+    const auto own = [&](bool charge) {
+        return Scales{section.fullScale(charge, range), section.fullScale(charge, 1), true};
+    };
+    switch (code) {
+    case mode::charge:
+    case mode::pulseCharge:
+    case mode::scanCharge:
+        return own(true);
+    case mode::discharge:
+    case mode::pulseDischarge:
+    case mode::scanDischarge:
+        return own(false);
+    case mode::acImpedance:
+    case mode::acImpedance2:
+        return own(step.chargesForImpedance);
+    case mode::externalCharge:
+        return {section.EXT.ECCmax, section.EXT.ECCmax};
+    case mode::externalDischarge:
+        return {section.EXT.ELCmax, section.EXT.ELCmax};
+    case mode::rest:
+    case mode::inputOutput:
+    case mode::chamber:
+    case mode::hostStep:
+    case modeCodeMask:
+        return {0, section.fullScale(true, 1)};
+    default:
+        return {0, section.fullScale(false, 1)};
+    }
+}
+
+double acSample(const LegacySection &section, const chInfoType &record, int i)
+{
+    return section.voltageOf(record.aux_data.AsWords[acSamples - i]);
+}
+
+int firstSettledSample(int SystemType, bool slowChannel)
+{
+    if (slowChannel || SystemType == 2 || SystemType == 3)
+        return 14;
+    return SystemType == 1 ? 8 : 3;
+}
+
+// Sample 0 is taken under load, the others as the cell recovers. The line through those from `first` on,
+// drawn back to the moment of the switch, gives the ohmic step.
+double acImpedanceOf(const LegacySection &section, const chInfoType &record, int first, double current)
+{
+    double Sx = 0, Sy = 0, Sxx = 0, Sxy = 0;
+    for (int i = first; i < acSamples; ++i) {
+        const double voltage = acSample(section, record, i);
+        Sx += i;
+        Sy += voltage;
+        Sxx += i * i;
+        Sxy += i * voltage;
+    }
+    const double intercept = (Sy * Sxx - Sx * Sxy) / ((acSamples - first) * Sxx - Sx * Sx);
+    return current == 0 ? 0 : std::abs((intercept - acSample(section, record, 0)) / current);
+}
+
+char16_t letterOf(TModeType kind)
+{
+    return u"CDRE"[size_t(kind)];
+}
+
+} // namespace
+
+QString GetTT32ModeString(int RF1, int RF2, int Flags)
+{
+    if (RF1 == mode::inputOutput) {
+        if (Flags == recordkind::smartBatteryWrite)
+            return QStringLiteral("SBw\t");
+        return Flags == recordkind::smartBatteryRead ? QStringLiteral("SBr\t") : QStringLiteral("DIG\t");
+    }
+    return RF1 == mode::hostStep && Flags == recordkind::impedance ? QStringLiteral("FRA")
+                                                                   : commonModeString(RF1, RF2);
+}
+
+ReadCode TTvkTest32Data::LoadNextTimeData()
+{
+    if (m_stream.pulse.pending()) {
+        m_stream.pulse.deliverNext(AllTimeData.TimeData);
+        return Delivered;
+    }
+    const bool found = readRecord();
+    if (found) {
+        collectSpectrum();
+        decodeRecord();
+    }
+    setProgress(found ? m_walk.position() : m_input.size());
+    return found ? Delivered : NothingToDeliver;
+}
+
+ReadCode TTvkTest32Data::LoadNextImpData()
+{
+    TTimeData &point = AllTimeData.TimeData;
+    ReadCode code = Delivered;
+    for (bool isNew = false; code == Delivered && !isNew;) {
+        const quint16 OldFRACount = point.HasFRAData;
+        code = LoadNextTimeData();
+        isNew = point.HasFRAData != 0 && point.HasFRAData != OldFRACount;
+    }
+    describeImpedancePoint();
+    ImpedData.FRARec = std::exchange(AllTimeData.FRAData, {});
+    point.HasFRAData = 0;
+    return code;
+}
+
+RecordFacts TTvkTest32Data::recordFacts() const
+{
+    const chInfoType &record = m_stream.DataPoint.chInfo;
+    RecordFacts facts{
+        .waveform = m_stored.traits[record.Step + 1u].waveform || m_section.runsWaveform(),
+        .endsStep = record.RF2 >= endcode::firstStepEnd,
+        .inLastSection = !m_walk.nextHeader(),
+        .OldECode = m_stream.OldECode,
+    };
+    if (isAcImpedance()) {
+        facts.acImpedance = acImpedanceOf(m_section, record, firstSettledSample(header().SystemType, false),
+                                          AllTimeData.TimeData.Current);
+    }
+    return facts;
+}
+
+bool TTvkTest32Data::readRecord()
+{
+    for (;;) {
+        const RecordWalk::Found found = m_walk.next(m_stream.DataPoint);
+        if (m_walk.takeLoss())
+            NoBugs = RecordLost;
+        if (found == RecordWalk::Found::EndOfData)
+            return false;
+        if (found == RecordWalk::Found::Point)
+            break;
+        LoadHeader(*m_walk.nextHeader());
+    }
+    forEachEntry(m_walk.extensionBlock(),
+                 [this](int type, QByteArrayView data) { applyExtension(type, data); });
+    return true;
+}
+
+void TTvkTest32Data::applyExtension(int type, QByteArrayView data)
+{
+    TTimeData &point = AllTimeData.TimeData;
+    switch (type) {
+    case CanFrames:
+        takeCanFrames(data);
+        break;
+    case SmartBatteryBytes:
+        copyInto(std::span(m_smb.raw).first(smbWordCount()), data);
+        break;
+    case Variables:
+        copyInto(AllTimeData.VarData, data);
+        point.HasVarData = quint16(variableCount());
+        break;
+    case MoreAuxInputs:
+        if (AllTimeData.RawAuxData.size() > auxWordsInRecord)
+            copyInto(std::span(AllTimeData.RawAuxData).subspan(auxWordsInRecord), data);
+        break;
+    case GlobalFlags:
+        point.GlobFlags = platform::valueAt<quint64>(data);
+        point.HasGlobFlags = 32;
+        break;
+    }
+}
+
+void TTvkTest32Data::takeCanFrames(QByteArrayView frames)
+{
+    constexpr qsizetype frameSize = sizeof(quint32) + sizeof(CanData);
+    for (; frames.size() >= frameSize; frames = frames.sliced(frameSize)) {
+        if (CanData *payload = m_can.payloadOf(platform::valueAt<quint32>(frames)))
+            *payload = platform::valueAt<CanData>(frames, sizeof(quint32));
+    }
+}
+
+// The first record of a spectrum is a data point of its own. The others are gathered, and come with the
+// record that follows them, or with the last of them when the file ends there.
+void TTvkTest32Data::collectSpectrum()
+{
+    TTimeData &point = AllTimeData.TimeData;
+    const chInfoType &record = m_stream.DataPoint.chInfo;
+    if (record.Flags1 != recordkind::impedance || (header().SystemType != 0 && header().SystemType != 3)) {
+        m_stream.inSpectrum = false;
+        return;
+    }
+    if (!std::exchange(m_stream.inSpectrum, true)) {
+        point.FRAStartTime = m_stream.DataPoint.dt;
+        AllTimeData.FRAData.clear();
+        point.HasFRAData = 0;
+        ++point.FRAExpNum;
+        return;
+    }
+    do {
+        const auto in =
+            platform::valueAt<TFRADataPoint>(platform::bytesOf(record), offsetof(chInfoType, aux_data));
+        if (in.FRAFreq > 0 && AllTimeData.FRAData.size() < std::numeric_limits<quint16>::max()) {
+            AllTimeData.FRAData.push_back(
+                {in.TestTime, in.FRAFreq, in.fZreal, in.fZImag, in.fVoltMag, in.fCurrMag, in.TestVoltage});
+            point.HasFRAData = quint16(AllTimeData.FRAData.size());
+        }
+    } while (readRecord() && record.Flags1 == recordkind::impedance);
+    m_stream.inSpectrum = record.Flags1 == recordkind::impedance;
+}
+
+void TTvkTest32Data::decodeRecord()
+{
+    const chInfoType &record = m_stream.DataPoint.chInfo;
+    const StepTraits &step = m_stored.traits[record.Step + 1u];
+    TTimeData &point = AllTimeData.TimeData;
+
+    point.Mode = record.RF1 & modeCodeMask;
+    if (header().SystemType == 0 && step.rest
+        && (point.Mode == mode::charge || point.Mode == mode::discharge))
+        point.Mode = mode::rest;
+    m_stream.OldECode = std::exchange(point.EndCode, record.RF2);
+    point.Range = quint8(m_section.BrdInfo.brdType == 0 ? 4 : 4 - (record.MRBstate & 3));
+    point.RecNum = quint32(record.Rec_Number);
+    point.CycleNumProc = record.cycle % cycleModulus;
+    point.StepNum = record.Step + 1;
+    point.DPtTime = m_stream.DataPoint.dt;
+    point.ModeFlags = record.Flags1;
+    const double addedTime = step.emlp ? double(record.hc_time) / 10000 : 0;
+    point.TestTime = double(record.test_time) * m_section.TickTime + addedTime;
+    point.StepTime = double(record.step_time) * m_section.TickTime + addedTime;
+    decodeCounters(step);
+    m_stream.pulse.take(m_section, record, point);
+
+    const TModeType own = modeClassOf(point.Mode);
+    m_stream.TdActualMode =
+        followMode(m_stream.TdActualMode, step.waveform || m_section.runsWaveform() ? TModeType::WF : own);
+    point.MainMode = letterOf(m_stream.TdActualMode == TModeType::WF ? own : m_stream.TdActualMode);
+
+    decodeAuxiliary(step);
+    m_dcir.take(point, TestProcedure.ProcArrayStr);
+    m_loops.take(platform::valueAt<TLoop>(platform::bytesOf(record), offsetof(chInfoType, loopcount)));
+    if (const QString &levels = m_subLevels.textOf(record.Step + 1); !point.SubLevelStr.isSharedWith(levels))
+        point.SubLevelStr = levels;
+    point.IsLastDP = m_walk.position() + 2 * RecordWalk::recordSize >= m_input.size();
+}
+
+void TTvkTest32Data::decodeCounters(const StepTraits &step)
+{
+    const chInfoType &record = m_stream.DataPoint.chInfo;
+    TTimeData &point = AllTimeData.TimeData;
+    const Scales scales = scalesOf(m_section, point.Mode, point.Range, step);
+
+    const bool external = point.Mode == mode::externalCharge && m_section.hasExternalPowerControl();
+    point.Voltage =
+        external ? m_section.externalVoltageOf(record.voltage) : m_section.voltageOf(record.voltage);
+    const bool talksToBattery =
+        point.Mode == mode::inputOutput
+        && (record.Flags1 == recordkind::smartBatteryWrite || record.Flags1 == recordkind::smartBatteryRead);
+    if (!talksToBattery)
+        point.Current = record.current / wordFullScale * scales.current;
+
+    // Both per ampere of full scale.
+    const double ampHours = m_section.TickTime * (1 / (wordFullScale * secondsPerHour));
+    const double wattHours = ampHours * m_section.Vspan * (1 / wordFullScale);
+    const auto energyOf = [&, wide = m_section.hasWideEnergy()](quint64 low, quint16 high, bool biased) {
+        const auto top = quint16(high - (biased ? waveformEnergyBias : 0));
+        return (wide && top != 0 ? Int80PartsToDouble(low, top) : double(low)) * wattHours;
+    };
+    const auto halfCycleEnergyOf = [&](quint64 low, quint16 high) {
+        return energyOf(low, high, step.waveform && (high & waveformEnergyBias) != 0);
+    };
+
+    const auto charge = qint64(quint64(record.amp_ticks) - (step.waveform ? waveformChargeBias : 0));
+    const double halfCycleCharge = double(record.hc_amp_ticks) * ampHours;
+    const double halfCycleEnergy = halfCycleEnergyOf(record.hc_watt_ticks, record.EXT_HC_WATT_TICKS);
+    point.Capacity = double(charge) * ampHours * scales.counters;
+    point.Energy = energyOf(record.watt_ticks, record.EXT_WATT_TICKS, step.waveform) * scales.counters;
+    point.HCCapacity = float(halfCycleCharge * scales.counters);
+    point.HCEnergy = float(halfCycleEnergy * scales.counters);
+    if (scales.hasWaveformTotals) {
+        const double scale = m_section.fullScale(true, 1);
+        WFData = {halfCycleCharge * scale, double(record.Lhc_amp_ticks) * ampHours * scale,
+                  halfCycleEnergy * scale,
+                  halfCycleEnergyOf(record.Lhc_watt_ticks, record.EXT_LAST_HC_WATT) * scale};
+    }
+}
+
+void TTvkTest32Data::decodeAuxiliary(const StepTraits &step)
+{
+    const chInfoType &record = m_stream.DataPoint.chInfo;
+    TTimeData &point = AllTimeData.TimeData;
+    AllTimeData.EVChamberData = {record.EV_Temp / 100.0f, record.EV_Hum / 100.0f};
+    if (HeaderData.HasDigIO)
+        point.DigIO = record.aux_data.AsWords[digitalWord];
+    if (!isAcImpedance()) {
+        copyInto(AllTimeData.RawAuxData, {record.aux_data.AsChars, sizeof record.aux_data});
+        return;
+    }
+    const double I0 = step.chargesForImpedance ? point.Current : -point.Current;
+    point.ACZ = float(acImpedanceOf(
+        m_section, record, firstSettledSample(header().SystemType, m_section.EXT.SlowChannel != 0), I0));
+    AllTimeData.FRAData = {{.FRAFreq = acFrequency,
+                            .fZreal = point.ACZ,
+                            .fVoltMag = float(acSample(m_section, record, 0)),
+                            .fCurrMag = float(I0)}};
+    point.HasFRAData = 1;
+    ++point.FRAExpNum;
+}
+
+bool TTvkTest32Data::isAcImpedance() const
+{
+    const int code = AllTimeData.TimeData.Mode, type = header().SystemType;
+    return (code == mode::acImpedance && (type == 0 || type == 3))
+           || (code == mode::acImpedance2 && (type == 1 || type == 2));
+}
+
+} // namespace formats
