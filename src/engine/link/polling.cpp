@@ -163,7 +163,8 @@ std::optional<Outcome> BoardPoll::handleStatus()
     if (!isFollowing)
         return std::nullopt;
     m_hasMore = true;
-    return listen();
+    const Outcome second = listen();
+    return second != Outcome::NoSecondReply ? std::optional(second) : std::nullopt;
 }
 
 std::optional<Outcome> BoardPoll::handleDataPoint()

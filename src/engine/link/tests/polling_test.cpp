@@ -199,6 +199,41 @@ TEST_F(Polling, MakesTheStateFollowTheMode)
     EXPECT_EQ(bench.stat(1), 5);
 }
 
+TEST_F(Polling, FetchesTheSecondReplyOfASecondGenerationBoard)
+{
+    bench.boards[0].activeChan = 7;
+    base::debugSettings().ReTxCountSysTyp0 = 0;
+    cable.send(0, {.RF1 = 1, .recordNumber = 1});
+    cable.send(0, {.RF1 = 1, .recordNumber = 2});
+    poll(0);
+    EXPECT_THAT(bench.recordNumbers(0), ElementsAre(1, 2));
+    EXPECT_EQ(cable.requests().size(), 1);
+
+    // When it stays away the board is asked again, and only that request counts against it.
+    cable.send(0, {.RF1 = 1, .recordNumber = 3});
+    poll(0);
+    EXPECT_EQ(cable.requests().size(), 2);
+    EXPECT_EQ(BoardLinkState(0), 9);
+}
+
+TEST(ChannelKey, TakesItsHighByteFromTheBlockOrTheBoard)
+{
+    LinkBench bench({.channels = 272});
+    Cable cable;
+    bench.open();
+    struct Case {
+        int board, kind, highByte, channel;
+    };
+    quint16 voltage = 0;
+    for (const Case &c : {Case{0, 2, 1, 261}, {0, 2, 0x20, 5}, {0, 1, 1, 5}, {33, 1, 0, 261}}) {
+        QByteArray block = Block{.key = 5, .RF1 = status, .voltage = ++voltage}.bytes();
+        block[235] = char(c.highByte);
+        cable.send(replyFrame(c.board, c.kind, block));
+        PollTester(qint16(c.board), 0, 7);
+        EXPECT_EQ(+bench.status[c.channel].voltage, voltage);
+    }
+}
+
 TEST(Udp, HearsABoardOnlyFromItsOwnAddress)
 {
     LinkBench bench;
