@@ -128,7 +128,8 @@ void addEnds(Document &xml, const StepParamStr &step, size_t number)
             break;
         xml.open("EndEntry");
         xml.add("EndType", end.SType);
-        xml.add("SpecialType", end.aiId == u"CAN" ? "CAN" : " ");
+        const bool onCanSignal = end.aiId == u"CAN" || end.aiId == u"1"; // as binary rows say it
+        xml.add("SpecialType", onCanSignal ? "CAN" : " ");
         xml.add("Oper", end.Oper);
         xml.add("Step", end.Step);
         xml.add("Value", end.Value);

@@ -233,10 +233,11 @@ TEST(ProcedureWriter, WritesTheFileByteForByte)
 
 TEST(ProcedureWriter, MakesWellFormedXmlOfBinaryRows)
 {
-    const TReadProcFile binary =
-        read(binaryProcedure(record({{0, " Charge "}, {32, "Voltage 4.2"}, {736, "a\tb\1"}})));
+    const TReadProcFile binary = read(binaryProcedure(
+        record({{0, " Charge "}, {32, "Voltage 4.2"}, {96, "Voltage "}, {126, "\1"}, {736, "a\tb\1"}})));
     const StepParamStr step = read(must(writerOf(binary).content())).ProcArrayStr[1];
     EXPECT_EQ(step.Limit[0], (LimitParamStr{"Voltage ", "4.2"}));
+    EXPECT_EQ(step.Ends[0].aiId, "CAN");
     EXPECT_EQ(step.Listing, "a\tb");
 }
 
