@@ -44,6 +44,7 @@ public:
     {
         ASSERT_EQ(InitLAN(adapter, sysPath.toLatin1()), 1);
         initialize();
+        LoadPosXX();
     }
 
     // Gives the channel, one of the first nine, a data file without headers.
