@@ -1,6 +1,8 @@
 #include "formats/datafile/readdatafile.h"
 
+#include "formats/datafile/indexed/indexedreader.h"
 #include "formats/datafile/legacy/legacyreader.h"
+#include "formats/datafile/ng/ngreader.h"
 #include "platform/files.h"
 
 namespace formats {
@@ -27,7 +29,7 @@ FileType DetectFileType(DataInput &input)
         return IndexedFile;
     if (isExportedText(start))
         return ExportedTextFile;
-    return start.startsWith("Trevik Binary Data File") ? NGFile : UnknownFile;
+    return start.startsWith(ng::identifier) ? NGFile : UnknownFile;
 }
 
 std::unique_ptr<DataFileReader> makeReader(FileType type, DataInput &input)
@@ -35,6 +37,10 @@ std::unique_ptr<DataFileReader> makeReader(FileType type, DataInput &input)
     switch (type) {
     case LegacyFile:
         return std::make_unique<TTvkTest32Data>(input);
+    case IndexedFile:
+        return std::make_unique<TIndexedData>(input);
+    case NGFile:
+        return std::make_unique<TTvkTestData>(input);
     default:
         return nullptr;
     }
@@ -217,6 +223,33 @@ ReadCode TReadDataFile::GetDebugData(records::TDebugData &DebugData) const
     return Delivered;
 }
 
+ReadCode TReadDataFile::GetNGDebugData(TNGDebugData &NGDebugData) const
+{
+    const auto *reader = dynamic_cast<const TTvkTestData *>(m_reader.get());
+    if (!reader)
+        return NotInThisFormat;
+    NGDebugData = reader->NGDebugData;
+    return Delivered;
+}
+
+ReadCode TReadDataFile::GetBoardSettings(TCtrlBoardSettings &settings) const
+{
+    const auto *reader = dynamic_cast<const TTvkTestData *>(m_reader.get());
+    if (!reader)
+        return NothingToDeliver;
+    settings = reader->ThisCtrlBoard;
+    return Delivered;
+}
+
+ReadCode TReadDataFile::GetSpecial_GUI5Data(qint32 &Special_GUI, float &FPulseV, float &FPulseI, float &FPulseT) const
+{
+    const auto *reader = dynamic_cast<const TIndexedData *>(m_reader.get());
+    if (!reader)
+        return NotInThisFormat;
+    reader->GetSpecial_GUI5Data(Special_GUI, FPulseV, FPulseI, FPulseT);
+    return Delivered;
+}
+
 ReadCode TReadDataFile::checkIndex(int index, quint16 THeaderData::*count) const
 {
     if (!m_reader)
@@ -368,6 +401,12 @@ QString TReadDataFile::GetModeString(int fileType, quint8 Mode, quint8 EndCode, 
     switch (fileType) {
     case LegacyFile:
         return GetTT32ModeString(Mode, EndCode, Flags);
+    case IndexedFile: {
+        const bool stored = m_reader && Flags < m_reader->TestProcedure.ProcArrayStr.size();
+        return TIndexedData::GetIdxModeString(Mode, EndCode, stored ? m_reader->TestProcedure.ProcArrayStr[Flags].SType : QString());
+    }
+    case NGFile:
+        return TTvkTestData::GetNGModeString(Mode, EndCode, Flags);
     default:
         return {};
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "formats/datafile/ng/ngrecords.h"
 #include "formats/datafile/readdata.h"
 #include "platform/result.h"
 #include "records/testinfo.h"
@@ -49,6 +50,10 @@ public:
     ReadCode GetHeaderData(THeaderData &HeaderData) const;
     ReadCode GetAddInitData(void *PAddInitData, int size) const;
     ReadCode GetDebugData(records::TDebugData &DebugData) const;
+    ReadCode GetNGDebugData(TNGDebugData &NGDebugData) const;
+    ReadCode GetBoardSettings(TCtrlBoardSettings &settings) const;
+    // The pulse values are written only for a pulse-firing test, whose Special_GUI is 5.
+    ReadCode GetSpecial_GUI5Data(qint32 &Special_GUI, float &FPulseV, float &FPulseI, float &FPulseT) const;
     ReadCode GetAuxUnits(int AUXnum, QString &units) const;
     ReadCode GetSMBUnits(int SMBnum, QString &name) const;
     QString GetSMBHeaderStr() const;
