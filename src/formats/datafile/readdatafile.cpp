@@ -241,7 +241,8 @@ ReadCode TReadDataFile::GetBoardSettings(TCtrlBoardSettings &settings) const
     return Delivered;
 }
 
-ReadCode TReadDataFile::GetSpecial_GUI5Data(qint32 &Special_GUI, float &FPulseV, float &FPulseI, float &FPulseT) const
+ReadCode TReadDataFile::GetSpecial_GUI5Data(qint32 &Special_GUI, float &FPulseV, float &FPulseI,
+                                            float &FPulseT) const
 {
     const auto *reader = dynamic_cast<const TIndexedData *>(m_reader.get());
     if (!reader)
@@ -403,7 +404,8 @@ QString TReadDataFile::GetModeString(int fileType, quint8 Mode, quint8 EndCode, 
         return GetTT32ModeString(Mode, EndCode, Flags);
     case IndexedFile: {
         const bool stored = m_reader && Flags < m_reader->TestProcedure.ProcArrayStr.size();
-        return TIndexedData::GetIdxModeString(Mode, EndCode, stored ? m_reader->TestProcedure.ProcArrayStr[Flags].SType : QString());
+        return TIndexedData::GetIdxModeString(
+            Mode, EndCode, stored ? m_reader->TestProcedure.ProcArrayStr[Flags].SType : QString());
     }
     case NGFile:
         return TTvkTestData::GetNGModeString(Mode, EndCode, Flags);

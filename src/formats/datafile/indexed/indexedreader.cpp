@@ -113,7 +113,8 @@ void TIndexedData::loadProcedure()
     if (FileHeader.TestProcLen < 1)
         return;
     const qint64 rowCount = std::min<qint64>(FileHeader.TestProcLen + 1, records::maxProcedureRows);
-    const QByteArray rows = m_input.bytes(FileHeader.TestProcPtr, rowCount * qint64(sizeof(records::StepParam)));
+    const QByteArray rows =
+        m_input.bytes(FileHeader.TestProcPtr, rowCount * qint64(sizeof(records::StepParam)));
     const auto headerRow = platform::valueAt<records::StepParam>(rows);
     TestProcedure.ProcDesc = platform::trim(platform::fieldText(headerRow.Listing).left(descriptionLength));
     if (std::exchange(WBProcedure, rows) == rows)
@@ -135,7 +136,8 @@ void TIndexedData::describeTest()
     data.SystemID = systemIdOf(header);
     data.TestInfo = TestInfo;
     if (header.Special_GUI == pulseFiringTest)
-        data.TestInfo = withPulseText(TestInfo, header.FPulseV, header.FPulseI, header.FPulseT * millisecondsPerSecond);
+        data.TestInfo =
+            withPulseText(TestInfo, header.FPulseV, header.FPulseI, header.FPulseT * millisecondsPerSecond);
     data.ProcName = TestProcedure.ProcName;
     data.ProcDesc = TestProcedure.ProcDesc;
     data.TestStepNum = TestProcedure.ProcSteps;
@@ -170,7 +172,8 @@ float TIndexedData::GetCANFieldValue(int field)
     return size_t(field) < CANdata.size() ? CANdata[size_t(field)] : 0;
 }
 
-void TIndexedData::GetSpecial_GUI5Data(qint32 &Special_GUI, float &FPulseV, float &FPulseI, float &FPulseT) const
+void TIndexedData::GetSpecial_GUI5Data(qint32 &Special_GUI, float &FPulseV, float &FPulseI,
+                                       float &FPulseT) const
 {
     Special_GUI = FileHeader.Special_GUI;
     if (Special_GUI != pulseFiringTest)

@@ -135,13 +135,15 @@ QString SmartBattery::name(size_t field) const
 {
     if (m_described)
         return field < m_described->size() ? smbRegName((*m_described)[field]) : QString();
-    return field < registerCount ? registers[field].name : m_addedNames.value(qsizetype(field - registerCount));
+    return field < registerCount ? registers[field].name
+                                 : m_addedNames.value(qsizetype(field - registerCount));
 }
 
 SmbValue SmartBattery::value(size_t field) const
 {
     if (m_described)
-        return field < m_described->size() ? describedValue((*m_described)[field], describedData()) : SmbValue();
+        return field < m_described->size() ? describedValue((*m_described)[field], describedData())
+                                           : SmbValue();
     const Register source = field < registerCount
                                 ? registers[field]
                                 : Register{"", firstAddedWord + int(field - registerCount), Signed};

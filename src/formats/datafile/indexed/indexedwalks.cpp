@@ -18,8 +18,9 @@ static_assert(sizeof(TFRARecord) == 28, "The file stores impedance results in th
 // The groups of fields that a summary of `length` bytes doesn't reach are zeros.
 TIndexHalfCycleData readSummary(DataInput &input, qint64 position, qint64 length)
 {
-    for (const qint64 group : {offsetof(TIndexHalfCycleData, FirstPulseR), offsetof(TIndexHalfCycleData, MeanCurrent),
-                               offsetof(TIndexHalfCycleData, FirstDCIR)}) {
+    for (const qint64 group :
+         {offsetof(TIndexHalfCycleData, FirstPulseR), offsetof(TIndexHalfCycleData, MeanCurrent),
+          offsetof(TIndexHalfCycleData, FirstDCIR)}) {
         if (length <= group)
             return input.record<TIndexHalfCycleData>(position, group);
     }
@@ -160,7 +161,9 @@ ReadCode TIndexedData::LoadNextTimeData()
 bool TIndexedData::readPoint()
 {
     constexpr float hundredths = 100;
-    const auto part = [this](qint64 start, qint64 end) { return m_input.view(FilePointer + start, end - start); };
+    const auto part = [this](qint64 start, qint64 end) {
+        return m_input.view(FilePointer + start, end - start);
+    };
     TIndexDataPt point;
     if (!m_input.read(FilePointer, point))
         return false;

@@ -90,7 +90,8 @@ TChanSettings readChanSettings(DataInput &input, const TFileHeader &header)
 }
 
 Channel::Channel(const TChanSettings &settings)
-    : Vmin(settings.Spec.Vlow), Vspan(settings.Spec.Vhigh - settings.Spec.Vlow),
+    : Vmin(settings.Spec.Vlow),
+      Vspan(settings.Spec.Vhigh - settings.Spec.Vlow),
       IsSingleRange(settings.BrickType == 0)
 {
     constexpr size_t smallest = rangeCount - 1;
@@ -156,7 +157,8 @@ std::optional<float> auxValue(const TAuxPanel &panel, quint16 raw)
 {
     constexpr quint8 pt100 = 4, lastThermocouple = 5;
     const double linear = raw * double(panel.PosSettings.Slope) + panel.PosSettings.Offset;
-    const bool isThermocouple = panel.TCType != 0 && panel.TCType != pt100 && panel.TCType <= lastThermocouple;
+    const bool isThermocouple =
+        panel.TCType != 0 && panel.TCType != pt100 && panel.TCType <= lastThermocouple;
     if (panel.PanelType == Thermistor)
         return thermistorTemperature(panel, raw, linear);
     if (panel.PanelType == AnySensorTable || (panel.PanelType == Thermocouple && isThermocouple))

@@ -151,7 +151,8 @@ void TTvkTestData::loadSmartBattery()
     SMBHeaderString.clear();
     if (FileHeader.SMBHeaderSettingsPtr > 0 && FileHeader.SMBHeaderPtr > 0) {
         const qint64 size = m_input.size();
-        const QByteArray raw = readSmbHeaderData(m_input, std::min(+FileHeader.SMBHeaderPtr, size), generation, size);
+        const QByteArray raw =
+            readSmbHeaderData(m_input, std::min(+FileHeader.SMBHeaderPtr, size), generation, size);
         SMBHeaderString =
             smbHeaderString(readSmbFields(m_input, FileHeader.SMBHeaderSettingsPtr, generation), raw);
     }

@@ -135,8 +135,8 @@ void TTvkTestData::convertPoint()
     AllTimeData.ScopeTrace.Samples = hasTrace ? traceSamples : 0;
     if (hasTrace)
         m_channel.convertSamples(DataPoint, data.Range, AllTimeData.ScopeTrace);
-    m_loops.take({DataPoint.loop_count[0], DataPoint.loop_count[1], DataPoint.loop_count[2],
-                  DataPoint.loop_count[3]});
+    m_loops.take(
+        {DataPoint.loop_count[0], DataPoint.loop_count[1], DataPoint.loop_count[2], DataPoint.loop_count[3]});
 }
 
 void TTvkTestData::applyItem(ItemType type, QByteArrayView payload)

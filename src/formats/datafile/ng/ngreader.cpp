@@ -83,7 +83,8 @@ PositionCode TTvkTestData::SeekToStoredPos(QByteArrayView text)
     m_input.refresh();
     reset();
     PositionCode result = PositionDone;
-    std::optional<JsonObjectReader> position = openPosition(text, positionFileType, HeaderData.TestName, result);
+    std::optional<JsonObjectReader> position =
+        openPosition(text, positionFileType, HeaderData.TestName, result);
     if (!position)
         return result;
 
@@ -97,7 +98,8 @@ PositionCode TTvkTestData::SeekToStoredPos(QByteArrayView text)
     if (HeaderData.AUXtot != 0) {
         std::vector<quint16> words(HeaderData.AUXtot);
         position->readArray<quint16>("AUXrawData", words);
-        std::ranges::transform(words, AllTimeData.RawAuxData.begin(), [](quint16 w) { return TRawAuxData{w}; });
+        std::ranges::transform(words, AllTimeData.RawAuxData.begin(),
+                               [](quint16 w) { return TRawAuxData{w}; });
     }
     if (result != PositionDone)
         reset();
