@@ -88,6 +88,7 @@ struct Formula::Compiled {
     double X = 0;
 };
 
+Formula::Formula() = default;
 Formula::Formula(QString text) : m_text(std::move(text)) {}
 Formula::Formula(Formula &&) noexcept = default;
 Formula &Formula::operator=(Formula &&) noexcept = default;

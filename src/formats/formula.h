@@ -11,7 +11,8 @@ namespace formats {
 class Formula
 {
 public:
-    explicit Formula(QString text = {});
+    Formula();
+    explicit Formula(QString text);
     Formula(Formula &&) noexcept;
     Formula &operator=(Formula &&) noexcept;
     ~Formula();

@@ -1,0 +1,165 @@
+#include "formats/datafile/halfcycles.h"
+#include "formats/tests/legacy/legacyfile.h"
+
+using namespace formats;
+using namespace test::legacy;
+using testing::ElementsAre;
+using enum TModeType;
+
+namespace {
+
+constexpr double near = 1e-3;
+
+std::vector<THalfCycleData> summariesOf(const FileBuilder &content)
+{
+    TReadDataFile file(content.save());
+    std::vector<THalfCycleData> summaries;
+    for (THalfCycleData summary; file.LoadNextHalfCycleData(summary) == 0;)
+        summaries.push_back(summary);
+    return summaries;
+}
+
+// "C1@4": a charge with the number 1, whose last record is 4.
+QStringList outlineOf(const FileBuilder &content)
+{
+    QStringList outline;
+    for (const THalfCycleData &summary : summariesOf(content))
+        outline << QString("%1%2@%3")
+                       .arg("CD"[int(summary.HCMode)])
+                       .arg(summary.HalfCycleNumCalc)
+                       .arg(summary.RecNum);
+    return outline;
+}
+
+std::vector<int> numberingOf(const FileBuilder &content)
+{
+    TReadDataFile file(content.save());
+    std::vector<int> numbers;
+    qint32 number = 0;
+    for (TTimeData point; file.LoadNextTimeData(point) == 0; numbers.push_back(number))
+        file.LoadCycleNum(number);
+    return numbers;
+}
+
+// One record for each of the steps `run`, in the mode of that step's type.
+FileBuilder running(const std::vector<Step> &steps, const std::vector<int> &run)
+{
+    FileBuilder file({.steps = steps});
+    int number = 0;
+    for (const int step : run)
+        file.add({.number = ++number, .mode = steps[step - 1].type == "Dischrge" ? 2 : 1, .step = step});
+    return file;
+}
+
+} // namespace
+
+TEST(HalfCycles, SumUpAChargeAndADischargeWithTheirRests)
+{
+    FileBuilder file;
+    file.add({.number = 1, .mode = 4, .step = 2, .endCode = 129, .volts = 2});
+    file.add({.number = 2, .seconds = 60, .volts = 3, .amps = 2});
+    file.add({.number = 3, .endCode = 132, .seconds = 240, .volts = 4, .amps = 1, .ampHours = 0.5});
+    file.add({.number = 4, .mode = 4, .step = 2, .endCode = 129, .seconds = 300, .volts = 3.9});
+    file.add({.number = 5, .mode = 4, .step = 4, .endCode = 129, .seconds = 360, .volts = 3.8});
+    file.add({.number = 6, .mode = 2, .step = 3, .seconds = 360, .volts = 3.7, .amps = 1});
+    file.add({.number = 7, .mode = 2, .step = 3, .endCode = 34, .seconds = 400, .volts = 3.6, .amps = 3});
+    file.add({.number = 8,
+              .mode = 2,
+              .step = 3,
+              .endCode = 33,
+              .seconds = 420,
+              .volts = 3.7,
+              .amps = 1,
+              .ampHours = 0.25});
+    file.add({.number = 9, .seconds = 420, .volts = 3.2, .extension = entry(3, packed(8.0f))});
+    file.add({.number = 10, .mode = 2, .step = 3, .seconds = 480});
+
+    const auto summaries = summariesOf(file);
+    EXPECT_THAT(outlineOf(file), ElementsAre("C1@5", "D2@8", "C3@9"));
+    const THalfCycleData &c = summaries.at(0), &d = summaries.at(1);
+    const std::pair<double, double> expected[] = {
+        {c.VStart, 3},
+        {c.VEnd, 4},
+        {c.VEnd1, 3.9},
+        {c.VEnd2, 3.8},
+        {c.IEnd, 1},
+        {c.Capacity, 0.5},
+        {c.MeanV, 3.75},
+        {c.MeanI, 1.25},
+        {c.MeanR, 3.375},
+        {c.TimeAct, 4},
+        {c.TimeTot, 6},
+        {c.HalfCycleTime, 6},
+        {d.VStart, 3.7},
+        {d.Capacity, 0.25},
+        {d.VEnd1, 0},
+        {d.PulseRMean, 0.05},
+        {d.TimeTot, 1},
+        {d.VarData[0], 8},
+        {summaries.at(2).VStart, 3.2},
+        {summaries.at(2).VEnd1, 0},
+    };
+    for (size_t i = 0; i < std::size(expected); ++i)
+        EXPECT_NEAR(expected[i].first, expected[i].second, near) << "pair " << i;
+    EXPECT_THAT(numberingOf(file), ElementsAre(0, 0, 0, 0, 0, 1, 1, 1, 2, 3));
+}
+
+TEST(HalfCycles, AReversePulseDoesNotEndOne)
+{
+    const std::vector<Step> steps = {
+        {.type = " Charge ", .options = "NyY"}, {.type = "Dischrge", .options = "NyY"}, {"Dischrge"}};
+    EXPECT_THAT(outlineOf(running(steps, {1, 2, 1, 2, 1, 3, 3})), ElementsAre("C1@5"));
+}
+
+TEST(HalfCycles, TheEndOfTheTestEndsOneOnlyInTheLastSection)
+{
+    const Point end{.number = 3, .mode = 7, .step = 5, .endCode = 193};
+    EXPECT_THAT(outlineOf(FileBuilder().records(1, 2).add(end)), ElementsAre("C1@2"));
+    EXPECT_THAT(outlineOf(FileBuilder().records(1, 2).add(end).section()), ElementsAre());
+    EXPECT_THAT(numberingOf(FileBuilder().records(1, 2).add(end)), ElementsAre(0, 0, 0));
+}
+
+TEST(HalfCycles, AWaveformCountsForTwo)
+{
+    const FileBuilder file = running({{"Dischrge"}, {"Waveform"}, {" Charge "}}, {1, 1, 2, 2, 3, 3});
+    EXPECT_THAT(outlineOf(file), ElementsAre("D1@2", "C3@2"));
+    EXPECT_THAT(numberingOf(file), ElementsAre(0, 0, 1, 1, 3, 3));
+}
+
+TEST(HalfCycles, AWaveformChannelIsNotDischargeOnly)
+{
+    FileBuilder file({.externalFlags = 2, .steps = {}});
+    EXPECT_THAT(outlineOf(file.add({.cycle = 1}).add({.cycle = 2})), ElementsAre());
+}
+
+TEST(HalfCycles, WithoutAChargeEachCycleIsOneAndBothNumberingsAgree)
+{
+    FileBuilder file({.steps = {{"Dischrge"}, {"AdvCycle"}}});
+    for (int i = 0; i < 6; ++i)
+        file.add({.number = i + 1, .mode = 2, .cycle = i / 2, .volts = 5 - 0.5 * i});
+    EXPECT_THAT(outlineOf(file), ElementsAre("D2@2", "D4@4"));
+    EXPECT_THAT(numberingOf(file), ElementsAre(0, 0, 2, 2, 4, 4));
+    const auto summaries = summariesOf(file);
+    EXPECT_NEAR(summaries.at(0).VStart, 5, near);
+    EXPECT_NEAR(summaries.at(1).VStart, 4, near);
+    EXPECT_EQ(summaries.at(1).Cyc, 2);
+}
+
+TEST(HalfCycles, TheFormatsDifferInWhereADischargeOnlyCycleEnds)
+{
+    const auto endsOf = [](FileType format) {
+        TAllTimeData data;
+        TDCIRData dcir;
+        THalfCycleData summary;
+        HalfCycles halfCycles(format, data, dcir, summary);
+        halfCycles.setProcedure({{}, {"Dischrge"}}, 1);
+        std::vector<bool> ends;
+        for (const auto &[cycle, endCode] : {std::pair(1, 0), {1, 0}, {2, 0}, {2, 193}}) {
+            data.TimeData = {.CycleNumProc = cycle, .Mode = 2, .EndCode = quint8(endCode)};
+            ends.push_back(halfCycles.summarise({.inLastSection = true}));
+        }
+        return std::pair(ends, summary.HalfCycleNumCalc);
+    };
+    EXPECT_EQ(endsOf(LegacyFile), std::pair(std::vector{true, false, true, true}, 5));
+    EXPECT_EQ(endsOf(NGFile), std::pair(std::vector{false, false, true, true}, 4));
+}

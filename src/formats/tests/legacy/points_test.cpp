@@ -1,0 +1,241 @@
+#include "formats/tests/legacy/legacyfile.h"
+
+using namespace formats;
+using namespace test::legacy;
+using testing::ElementsAre;
+
+namespace {
+
+constexpr double near = 1e-3;
+
+// Half of the full scale flows; the counters hold an hour at the full scale, the energy one at 5 V.
+void halfScale(QByteArray &record)
+{
+    put(record, 16, quint16(32768));
+    put(record, 37, 65535LL * 360000);
+    put(record, 45, 65535LL * 65535 * 360000);
+    put(record, 61, 65535LL * 360000 * 2);
+    put(record, 234, quint8(0x11)); // range 3
+}
+
+} // namespace
+
+TEST(LegacyPoint, CarriesTheRecordsIdentity)
+{
+    TReadDataFile file(FileBuilder()
+                           .add({.number = 77,
+                                 .step = 3,
+                                 .cycle = 0x0100'0009,
+                                 .endCode = 132,
+                                 .seconds = 12.34,
+                                 .stepSeconds = 2,
+                                 .volts = 4.2,
+                                 .edit =
+                                     [](QByteArray &record) {
+                                         putText(record, 258, packed(qint16(-1250), qint16(4000)));
+                                         put(record, 77 + 86, quint16(0xA5));
+                                     }})
+                           .save());
+    TTimeData point;
+    ASSERT_EQ(file.LoadNextTimeData(point), 0);
+    EXPECT_THAT((std::array<int, 5>{int(point.RecNum), point.StepNum, point.CycleNumProc, point.EndCode,
+                                    point.DigIO}),
+                ElementsAre(77, 3, 9, 132, 0xA5));
+    EXPECT_DOUBLE_EQ(point.TestTime, 12.34);
+    EXPECT_DOUBLE_EQ(point.StepTime, 2);
+    EXPECT_NEAR(point.Voltage, 4.2, near);
+    int chamber = 0;
+    float temperature = 0, humidity = 0;
+    ASSERT_EQ(file.GetEVdata(chamber, temperature, humidity), 0);
+    EXPECT_THAT((std::array{float(chamber), temperature, humidity}), ElementsAre(3, -12.5, 40));
+}
+
+TEST(LegacyPoint, IsScaledByItsModeAndRange)
+{
+    const struct {
+        int mode, step;
+        quint8 board;
+        double amps, ampHours;
+        char16_t MainMode;
+    } cases[] = {
+        {1, 1, 1, 2.5, 1.25, u'C'}, {24, 3, 1, 5, 2.5, u'D'},  {1, 1, 0, 5, 1.25, u'C'},
+        {8, 1, 1, 50, 100, u'C'},   {9, 3, 1, 100, 200, u'D'}, {4, 2, 1, 0, 1.25, u'R'},
+        {5, 1, 1, 0, 2.5, u'R'},    {2, 2, 1, 0, 1.25, u'R'},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.mode);
+        const TTimeData point =
+            pointsOf(
+                FileBuilder({.boardType = c.board}).add({.mode = c.mode, .step = c.step, .edit = halfScale}))
+                .at(0);
+        EXPECT_EQ(point.Range, c.board == 0 ? 4 : 3);
+        EXPECT_NEAR(point.Current, c.amps, 2 * near);
+        EXPECT_NEAR(point.Capacity, c.ampHours, 1e-9);
+        EXPECT_NEAR(point.Energy, 5 * c.ampHours, 1e-9);
+        EXPECT_NEAR(point.HCCapacity, 2 * c.ampHours, near);
+        EXPECT_TRUE(point.MainMode == c.MainMode);
+    }
+}
+
+TEST(LegacyPoint, FollowsTheSystemTypeInTicksAndEnergyWidth)
+{
+    const double highWord = std::ldexp(1.0, 64) / 65535 / 65535 * 1.25 * 5 / 360000;
+    const std::tuple<int, double, double> cases[] = {{0, 1, highWord}, {1, 32, 0}, {3, 4, 0}, {7, 1, 0}};
+    for (const auto &[type, seconds, energy] : cases) {
+        const auto edit = [](QByteArray &record) { put(record, 246, quint16(1)); };
+        const TTimeData point =
+            pointsOf(FileBuilder({.systemType = type}).add({.seconds = 1, .edit = edit})).at(0);
+        EXPECT_DOUBLE_EQ(point.TestTime, seconds) << type;
+        EXPECT_NEAR(point.Energy, energy, near) << type;
+    }
+}
+
+TEST(LegacyPoint, WaveformCountersRunBothWaysAndEmlpStepsAddTime)
+{
+    const auto discharged = [](QByteArray &record) {
+        put(record, 37, 0x3FFF'FFFF'FFFF'FFFF - 65535LL * 360000);
+        put(record, 45, -65535LL * 65535 * 360000);
+        put(record, 246, quint16(0x0FFF));
+    };
+    const auto points = pointsOf(
+        FileBuilder({.steps = {{"Waveform"}, {"EMLP Dis"}}})
+            .add({.edit = discharged})
+            .add({.step = 2, .seconds = 3, .edit = [](QByteArray &record) { put(record, 53, 25LL); }}));
+    ASSERT_EQ(points.size(), 2u);
+    EXPECT_NEAR(points[0].Capacity, -1.25, 1e-9);
+    EXPECT_NEAR(points[0].Energy, -6.25, 1e-9);
+    EXPECT_DOUBLE_EQ(points[1].TestTime, 3.0025);
+}
+
+TEST(LegacyPoint, ARestKeepsTheLetterOfTheChargeBeforeIt)
+{
+    const auto points = pointsOf(FileBuilder().add({.mode = 1}).add({.mode = 4, .step = 2}));
+    EXPECT_TRUE(points.at(1).MainMode == u'C');
+}
+
+TEST(LegacyPoint, AMultiLevelPulseBecomesOnePointALevel)
+{
+    const auto level = [](quint16 milliseconds, quint8 range) {
+        return CompiledStep{
+            .type = 20,
+            .ends = {{.type = 21, .oper = 5, .range = range, .work = {0, quint16(milliseconds * 2500)}}}};
+    };
+    std::vector<quint16> aux(8);
+    aux.insert(aux.end(), {65535, voltageWord(3.5), 65535, voltageWord(3.75), 0, voltageWord(4)});
+    const auto points = pointsOf(
+        FileBuilder({.boardType = 3,
+                     .compiled = {{.type = 4}, level(2, 0), level(5, 0x22), level(10, 0), {.type = 7}}})
+            .add({.number = 1, .mode = 4, .seconds = 10})
+            .add({.number = 2, .mode = 20, .step = 2, .seconds = 11, .kind = 1, .aux = aux}));
+    ASSERT_EQ(points.size(), 4u);
+    const double expected[][4] = {{2, 10.002, 3.5, 20}, {3, 10.007, 3.75, 5}, {4, 10.017, 4, 0}};
+    for (int i = 0; i < 3; ++i) {
+        const TTimeData &point = points[i + 1];
+        EXPECT_EQ(point.StepNum, expected[i][0]);
+        EXPECT_NEAR(point.TestTime, expected[i][1], 1e-9);
+        EXPECT_NEAR(point.Voltage, expected[i][2], near);
+        EXPECT_NEAR(point.Current, expected[i][3], near);
+    }
+}
+
+TEST(LegacyPoint, ImpedanceRecordsAreGatheredIntoSpectra)
+{
+    const auto at = [](int number, float hertz) {
+        return Point{.number = number,
+                     .mode = 26,
+                     .seconds = double(number),
+                     .kind = 4,
+                     .edit = [hertz](QByteArray &record) {
+                         putText(record, 77 + 12, packed(hertz, 0.0f, 0.25f, -0.5f));
+                         put(record, 77 + 84, 0.125f);
+                     }};
+    };
+    FileBuilder content;
+    content.add(at(1, 0))
+        .add(at(2, 100))
+        .add(at(3, 0))
+        .section()
+        .add(at(4, 10))
+        .records(5, 6)
+        .add(at(7, 0))
+        .add(at(8, 1));
+    TReadDataFile file(content.save());
+    EXPECT_THAT(recordNumbers(file), ElementsAre(1, 5, 6, 7, 8));
+    file.ResetFile();
+
+    TImpedData spectrum;
+    ASSERT_EQ(file.LoadNextImpData(spectrum), 0);
+    ASSERT_EQ(spectrum.FRARec.size(), 2u);
+    const TFRARecord last = spectrum.FRARec[1];
+    EXPECT_THAT((std::array{last.FRAFreq, last.fZreal, last.fZImag, last.fCurrMag}),
+                ElementsAre(10, 0.25, -0.5, 0.125));
+    EXPECT_DOUBLE_EQ(spectrum.StartTime, startDate + 1.0 / 86400);
+    ASSERT_EQ(file.LoadNextImpData(spectrum), 0) << "the spectrum that ends the file";
+    EXPECT_EQ(spectrum.FRARec.size(), 1u);
+    EXPECT_EQ(file.LoadNextImpData(spectrum), 1);
+}
+
+TEST(LegacyPoint, AcImpedanceComesFromTheRecoveryDrawnBackToTheSwitch)
+{
+    std::vector<quint16> aux(21);
+    for (int i = 0; i < 20; ++i)
+        aux[20 - i] = voltageWord(i == 0 ? 3.5 : i < 3 ? 6 : 3.7 + 0.01 * i);
+    TReadDataFile file(FileBuilder()
+                           .add({.mode = 27, .amps = 2, .aux = aux})
+                           .add({.mode = 2, .step = 3})
+                           .add({.mode = 1})
+                           .save());
+    TTimeData point;
+    file.LoadNextTimeData(point);
+    EXPECT_NEAR(point.ACZ, 0.1, near);
+    TFRARecord record;
+    EXPECT_EQ(file.GetFRAData(1, record), 1);
+    ASSERT_EQ(file.GetFRAData(0, record), 0);
+    EXPECT_NEAR(record.fCurrMag, -2, near);
+
+    file.ResetFile();
+    THalfCycleData discharge;
+    ASSERT_EQ(file.LoadNextHalfCycleData(discharge), 0);
+    EXPECT_NEAR(discharge.ACImpMean, 0.1, near);
+}
+
+TEST(LegacyPoint, DcResistanceComesFromAShortPulseBetweenTwoIdleSteps)
+{
+    const test::Operator person;
+    const std::tuple<const char *, double, double> cases[] = {
+        {"2,0", 10, 0.25}, {"2", 61, 0}, {"0", 10, 0}, {"two", 10, 0}};
+    for (const auto &[value, seconds, ohms] : cases) {
+        FileBuilder file({.steps = {{"Dischrge", "Current ", "0"},
+                                    {"Dischrge", "Current ", value},
+                                    {"Dischrge", "Current ", "0.0"},
+                                    {"  Rest  "}}});
+        file.add({.mode = 2, .step = 1, .volts = 4.1})
+            .add({.mode = 2, .step = 2, .stepSeconds = seconds, .volts = 3.5, .amps = 2});
+        file.add({.mode = 2, .step = 3, .volts = 3.9}).add({.mode = 4, .step = 4});
+        EXPECT_NEAR(pointsOf(file).at(3).DCIR, ohms, near) << value;
+    }
+    EXPECT_TRUE(test::eventually([&] { return person.seen().size() == 1; }));
+}
+
+TEST(LegacyPoint, LoopsAreCountedUp)
+{
+    FileBuilder content;
+    for (const quint16 left : {0, 2, 1, 0, 2})
+        content.add({.edit = [left](QByteArray &record) { put(record, 175, left); }});
+    TReadDataFile file(content.save());
+    std::vector<int> counts;
+    for (TTimeData point; file.LoadNextTimeData(point) == 0;)
+        counts.push_back(file.GetLoopCount(false)[1]);
+    EXPECT_THAT(counts, ElementsAre(0, 1, 2, 3, 1));
+    EXPECT_EQ(file.GetLoopCount(true)[1], 2);
+}
+
+TEST(LegacyPoint, ModeTexts)
+{
+    const TReadDataFile file(FileBuilder().save());
+    const std::tuple<int, int, int, const char *> cases[] = {
+        {9, 193, 0, "ED"}, {21, 0, 6, "SBw\t"}, {21, 0, 0, "DIG\t"}, {26, 0, 4, "FRA"},
+        {26, 192, 0, "S"}, {25, 193, 0, "O"},   {0, 0, 0, "P"}};
+    for (const auto &[mode, end, flags, text] : cases)
+        EXPECT_EQ(file.GetModeString(1, mode, end, flags), text);
+}
