@@ -103,10 +103,13 @@ RecordWalk::Look RecordWalk::look(dtType &point)
 bool RecordWalk::resynchronise(qint64 position, const dtType &record)
 {
     const bool dated = isDate(record.dt);
-    if (!dated && isLegacyHeader(m_input.view(position, headerSize)) && isHeaderAt(position)) {
-        m_limit = position; // the link to this header is damaged
-        m_limitKind = Limit::Header;
-        m_lost = true;
+    if (!dated && isLegacyHeader(m_input.view(position, headerSize))) {
+        // Its link is damaged, or still to come: the return from a subroutine writes its header first.
+        if (isHeaderAt(position)) {
+            m_lost |= storedLink() >= 0 && storedLink() != position;
+            m_limit = position;
+            m_limitKind = Limit::Header;
+        }
         return false;
     }
     const qint64 end = dated ? std::min(position + 2 * recordSize - 1, m_limit) : m_limit;
@@ -180,10 +183,14 @@ void RecordWalk::refresh()
     readLink();
 }
 
+qint64 RecordWalk::storedLink()
+{
+    return offsetOf(m_input.record<FilePointer>(m_header + qint64(offsetof(HeaderType, NextHdr))));
+}
+
 void RecordWalk::readLink()
 {
-    const qint64 link =
-        offsetOf(m_input.record<FilePointer>(m_header + qint64(offsetof(HeaderType, NextHdr))));
+    const qint64 link = storedLink();
     m_limit = m_input.size();
     m_limitKind = Limit::EndOfFile;
     if (link < m_dataStart + recordSize || link >= m_input.size() || link == m_refutedLink)

@@ -50,6 +50,7 @@ private:
     std::optional<qint64> findRecord(qint64 from, qint64 end);
     std::optional<qint64> readChunks(qint64 position);
     bool pushLimit();
+    qint64 storedLink();
     void readLink();
     bool isHeaderAt(qint64 position);
     bool hasDateAt(qint64 position);

@@ -111,6 +111,21 @@ TEST(LegacyRecords, AHeaderThatIsBeingWrittenIsWaitedFor)
     }
 }
 
+// A return from a subroutine appends its copy, corrects the copy's dataPtr and only then links it.
+TEST(LegacyRecords, AReturnThatIsBeingWrittenYieldsNoPoint)
+{
+    FileBuilder content = FileBuilder().records(1, 2).returnTo(0).patchHeader(0, 46, 0);
+    const qint32 firstDataPtr = qint32(FileBuilder().bytes.size()) - 263;
+    TReadDataFile file(FileBuilder(content).patchHeader(1, 32, firstDataPtr).save());
+    EXPECT_THAT(recordNumbers(file), ElementsAre(1, 2));
+
+    auto writer = test::must(platform::File::open(dataFilePath, platform::File::Mode::Update));
+    test::must(writer.writeAt(0, content.records(3, 3).bytes));
+    EXPECT_THAT(recordNumbers(file), ElementsAre(3));
+    EXPECT_EQ(headerOf(file).HeaderIndex, 1);
+    EXPECT_EQ(file.GetNoBugs(), 0);
+}
+
 TEST(LegacyRecords, SeeksByTimeAndNumber)
 {
     TReadDataFile file(twoSections().save());
