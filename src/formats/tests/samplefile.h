@@ -58,6 +58,7 @@ struct OpenFile : formats::TReadDataFile {
     static constexpr char path[] = "C:\\Data\\Cell A.017";
 
     explicit OpenFile(QByteArrayView content) : TReadDataFile(putFile(path, content)) {}
+    OpenFile() : TReadDataFile(path) {} // as it was last written
 
     static void growTo(QByteArrayView content)
     {

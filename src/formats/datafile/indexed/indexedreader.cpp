@@ -13,11 +13,19 @@ namespace {
 constexpr int pulseFiringTest = 5; // Special_GUI
 constexpr int unitLength = 3;
 
+bool resemblesHeader(DataInput &input, qint64 position)
+{
+    const auto header = input.record<TIndexHdr>(position);
+    return header.OwnPtr == position
+           || (isIndexedHeader(header) && header.DataLen >= qint16(sizeof(TIndexDataPt)));
+}
+
 constexpr HeaderChain::Layout chainLayout = {
     .headerSize = sizeof(TIndexHdr),
     .pointerSize = sizeof(qint32),
     .nextHeaderAt = offsetof(TIndexHdr, NextHdrPtr),
     .dataPtrAt = offsetof(TIndexHdr, DataPtr),
+    .resemblesHeader = resemblesHeader,
 };
 
 QString systemIdOf(const TIndexHdr &header)

@@ -94,8 +94,11 @@ bool TIndexedData::isWholeInsert(qint64 position)
 // True as well when a torn data point runs into it.
 bool TIndexedData::reaches(const Link &link)
 {
-    return link.target >= FilePointer && link.target - FilePointer < m_layout.size
-           && link.target < m_chain.dataEnd() && isWholeInsert(link.target);
+    if (link.target < FilePointer || link.target - FilePointer >= m_layout.size
+        || link.target >= m_chain.dataEnd())
+        return false;
+    return isWholeInsert(link.target)
+           && (link.target == FilePointer || m_input.record<InsertHead>(link.target).OwnPtr == link.target);
 }
 
 // Goes past all that stands between data points; true at one that lies whole in its section.
@@ -126,8 +129,7 @@ bool TIndexedData::findPoint()
 bool TIndexedData::startsOtherThanPoint()
 {
     const auto header = m_input.record<TIndexHdr>(FilePointer, offsetof(TIndexHdr, NextHdrPtr));
-    return FilePointer == HalfCyclePtr.target || FilePointer == AddDataPtr.target
-           || m_input.record<InsertHead>(FilePointer).OwnPtr == FilePointer
+    return m_input.record<InsertHead>(FilePointer).OwnPtr == FilePointer
            || (isIndexedHeader(header) && (header.OwnPtr == FilePointer || m_chain.link() == FilePointer));
 }
 

@@ -143,7 +143,6 @@ TEST(IndexedWalk, DeliversEveryWholePoint)
         {"torn before a header", start().raw(torn).restart().points(3, 4)},
         {"torn before a summary", start().raw(torn).summary(2).points(3, 4).raw(torn)},
         {"header link backward", start().restart().points(3, 4).field<qint32>(28, third)},
-        {"header link to a point", start().restart().points(3, 4).put<qint32>(28, 427 + 52)},
         {"summary link to itself",
          start().summary(2).points(3, 3).summary(3).points(4, 4).put<qint32>(third + 12, third)},
         {"added link to itself", start().added(5, "flag").points(3, 4).put<qint32>(third + 16, third)},
@@ -153,6 +152,18 @@ TEST(IndexedWalk, DeliversEveryWholePoint)
     for (const auto &[name, bytes] : cases) {
         EXPECT_EQ(OpenFile(bytes).recordNumbers(), oneToFour) << name;
         readEverything(bytes);
+    }
+}
+
+TEST(IndexedWalk, LosesNoPointToAWrongLink)
+{
+    const IndexedBytes bytes = everyStructure();
+    putFile(OpenFile::path, bytes);
+    for (const int link : {28, 38, 120}) {
+        for (qint32 target = 0; target <= bytes.size(); ++target) {
+            OpenFile::growTo(Image(bytes).put<qint32>(link, target));
+            EXPECT_EQ(OpenFile().recordNumbers(), oneToFour) << link << " to " << target;
+        }
     }
 }
 
