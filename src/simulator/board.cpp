@@ -30,6 +30,7 @@ enum Command : quint8 {
 constexpr quint8 positionMask = 7;
 
 enum ReplyKind : quint8 { Status = 1, Acknowledged = 4, Information = 9 };
+constexpr int replyFlagsAt = 15;
 constexpr int shortestReply = 64;
 constexpr quint8 statusClass = 0xC0;
 constexpr quint16 memoryBlockType = 6;
@@ -80,7 +81,10 @@ Board::Answer Board::receive(QByteArrayView frame)
     if (useUp(faults.foreignReplies))
         ++(*first)[6 + boardDigitAt];
     Answer answer{{*first}};
-    if (command == Poll && useUp(faults.bursts))
+    const bool handsOutPoint = command == Poll && !(first->at(replyFlagsAt) & statusClass);
+    // A board with several channels is of the second generation, which follows each data point with more.
+    if ((handsOutPoint && m_channels.size() > 1 && !faults.noSecondReplies)
+        || (command == Poll && useUp(faults.bursts)))
         answer.frames.push_back(poll());
     if (useUp(faults.lateReplies))
         answer.delay = faults.delay;
@@ -187,7 +191,12 @@ QByteArray Board::memoryBlock(const Channel &channel, quint16 segment, quint16 a
 
 QByteArray Board::reply(quint8 kind, QByteArrayView data) const
 {
-    return QByteArray("RETSAM").append(m_tag).append('\0').append(char(kind)).append(data).leftJustified(shortestReply, 0);
+    return QByteArray("RETSAM")
+        .append(m_tag)
+        .append('\0')
+        .append(char(kind))
+        .append(data)
+        .leftJustified(shortestReply, 0);
 }
 
 } // namespace simulator

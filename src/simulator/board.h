@@ -11,11 +11,12 @@ struct Faults {
     int lostReplies = 0;  // these are carried out but not answered
     int lateReplies = 0;  // these are answered after `delay`
     std::chrono::milliseconds delay{250};
-    int bursts = 0;          // these polls are answered twice
-    int shortReplies = 0;    // these answers end after their first 20 bytes
-    int foreignReplies = 0;  // these answers carry the next board's tag
-    int corruptedBlocks = 0; // these memory blocks are stored with a wrong byte
-    int lostBlocks = 0;      // these memory blocks are acknowledged but not stored
+    int bursts = 0;               // these polls are answered twice
+    bool noSecondReplies = false; // data points come alone
+    int shortReplies = 0;         // these answers end after their first 20 bytes
+    int foreignReplies = 0;       // these answers carry the next board's tag
+    int corruptedBlocks = 0;      // these memory blocks are stored with a wrong byte
+    int lostBlocks = 0;           // these memory blocks are acknowledged but not stored
 };
 
 // A channel controller board of system type 0 without its wires: frames in, frames out.

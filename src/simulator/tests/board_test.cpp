@@ -30,6 +30,7 @@ QList<QByteArray> download()
 struct RunningBoard : testing::Test {
     RunningBoard()
     {
+        board.faults.noSecondReplies = true;
         for (const QByteArray &request : download())
             board.receive(request);
     }
@@ -71,6 +72,13 @@ TEST_F(RunningBoard, RunsTheStepsInItsMemory)
     EXPECT_NEAR(points[5].step_time * 0.01, 60, 0.5);
 }
 
+TEST_F(RunningBoard, FollowsADataPointWithASecondReply)
+{
+    board.faults = {};
+    EXPECT_EQ(board.receive(requests::poll()).frames.size(), 2u);
+    EXPECT_EQ(board.receive(requests::poll()).frames.size(), 1u);
+}
+
 TEST_F(RunningBoard, StopsResumesAndTerminates)
 {
     run(5);
@@ -95,7 +103,7 @@ TEST_F(RunningBoard, ReportsAProblemForAStepThatItCannotRun)
 TEST(Board, SurvivesDamagedRequests)
 {
     QByteArray requests;
-    for (const QByteArray &request : download() << requests::read(1, 18, 256) << requests::command(113))
+    for (const QByteArray &request : download() + QList{requests::read(1, 18, 256), requests::command(113)})
         requests += request.leftJustified(300, 0);
     test::forEachMutation(requests, [](const QByteArray &bytes) {
         Board board(2, 8, {.fourRanges = true});

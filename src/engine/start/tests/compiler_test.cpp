@@ -1,9 +1,8 @@
 #include "engine/start/compiler/compiler.h"
 
-#include "engine/start/tests/steps.h"
 #include "formats/procedure/reader.h"
-#include "formats/procedure/writer.h"
 #include "platform/bytes.h"
+#include "testing/bench/procedure.h"
 #include "testing/support.h"
 
 namespace engine::start {

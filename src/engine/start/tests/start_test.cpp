@@ -3,12 +3,11 @@
 #include "engine/base/arrays.h"
 #include "engine/base/neighbours.h"
 #include "engine/library/linkedengine.h"
-#include "engine/start/tests/steps.h"
-#include "formats/procedure/writer.h"
 #include "platform/bytes.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "testing/bench/bench.h"
+#include "testing/bench/procedure.h"
 
 namespace engine::start {
 namespace {
@@ -26,10 +25,7 @@ const QString archiveFolder = Bench::sysPath + "\\Archive";
 
 void putProcedure(const std::vector<Step> &steps)
 {
-    formats::TWriteXMLProcFile writer(procedureFile);
-    writer.Description = "One charge";
-    std::ranges::copy(steps, writer.ProcArrayStr.begin() + 1);
-    must(writer.WriteDeactive());
+    test::putProcedure(procedureFile, "One charge", steps);
 }
 
 class StartTest : public testing::Test

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "formats/procedure/steprows.h"
+#include "formats/procedure/writer.h"
+#include "testing/support.h"
 
 namespace test {
 
@@ -47,6 +48,14 @@ inline Step rest()
 inline Step endStep()
 {
     return {"  End   "};
+}
+
+inline void putProcedure(const QString &path, const QString &description, const std::vector<Step> &steps)
+{
+    formats::TWriteXMLProcFile writer(path);
+    writer.Description = description;
+    std::ranges::copy(steps, writer.ProcArrayStr.begin() + 1);
+    must(writer.WriteDeactive());
 }
 
 } // namespace test
