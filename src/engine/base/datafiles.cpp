@@ -171,7 +171,8 @@ qint64 write(int channel, std::span<const records::dtType> points, const DataExt
         return 0;
     stamps[Opened] = PerfCounterUs();
 
-    const qint64 offset = replaceLast && !points.empty()
+    // During an outage the point to be replaced may never have reached the file.
+    const qint64 offset = replaceLast && !points.empty() && !slot.outage
                               ? lastDataPointOffset(*slot.Handle, *size, shared().positions[channel].HdrPtr)
                               : *size;
     stamps[Positioned] = PerfCounterUs();
@@ -226,6 +227,30 @@ void checkFinishedSyncs()
     }
 }
 
+// Whether the channel's file needed it.
+Result<bool> mendFileOf(int channel)
+{
+    const QString path = findActiveDataFile(channel);
+    if (path.isEmpty())
+        return false;
+    return File::open(path, File::Mode::Update).and_then([](File file) { return mendLastPoint(file); });
+}
+
+// One event for all: a power cut can hit every channel. A file out of reach is reported with its next point.
+void mendInterruptedWrites()
+{
+    QStringList mended;
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        if (mendFileOf(channel).value_or(false))
+            mended << QString::number(channel + 1);
+    }
+    if (mended.isEmpty())
+        return;
+    ReportSysEvent({.SysEventID = cannotWrite.code,
+                    .WinErrorStr = "The rest of an interrupted write was cut off the data file of channel "
+                                   + mended.join(", ") + u'.'});
+}
+
 void flushOrClose(int channel, int mode)
 {
     if (mode == flushDataFile) {
@@ -246,6 +271,7 @@ Unit &dataFilesUnit()
 void InitDataFileSlots()
 {
     state->table.assign(std::size_t(channelCount()), {});
+    mendInterruptedWrites();
 }
 
 const TDataFileSlot &dataFileSlot(int channel)
@@ -259,7 +285,7 @@ qint64 WriteDataRecord(int channel, std::span<const records::dtType> points, con
     try {
         return write(channel, points, extension, ReplaceLast);
     } catch (const std::exception &error) {
-        ReportSysEvent({.SysEventID = 102, .P2 = writerPlace, .Chan = channel, .WinErrorStr = error.what()});
+        reportFailure(writerPlace, error.what(), channel);
         ReportSysEvent({.SysEventID = 103, .Chan = channel, .WinErrorStr = error.what()});
         return 0;
     }

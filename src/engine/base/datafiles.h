@@ -37,7 +37,7 @@ struct TDataFileSlot {
 };
 
 Unit &dataFilesUnit();
-void InitDataFileSlots();
+void InitDataFileSlots(); // also mends the files that a crash left in mid-write
 const TDataFileSlot &dataFileSlot(int channel);
 
 // What the export ManageDataFiles does when the counter reads `now`.

@@ -38,6 +38,28 @@ std::optional<qint64> lastStartRecord(const platform::File &file, FilePointer he
     }
 }
 
+// Whether the data point at `offset` announces more chunks than lie before `end`.
+Result<bool> lacksChunks(const platform::File &file, qint64 offset, qint64 end)
+{
+    struct Start {
+        dtType point;
+        ExtensionChunk first;
+    };
+    const qint64 chunks = (end - offset) / recordSize - 1;
+    return file.recordAt<Start>(offset).map([&](const Start &start) {
+        return (start.point.chInfo.RF1 & hasExtensionBit)
+               && (chunks == 0 || chunks * std::ssize(start.first.Data) < start.first.ExtLen);
+    });
+}
+
+Result<void> dropChunks(platform::File &file, qint64 offset)
+{
+    return file.truncate(offset + recordSize)
+        .and_then([&] { return file.recordAt<dtType>(offset); })
+        .and_then(
+            [&](const dtType &point) { return file.writeAt(offset, platform::bytesOf(marked(point, 0))); });
+}
+
 } // namespace
 
 void RecordWriter::add(const auto &record)
@@ -99,6 +121,23 @@ qint64 lastDataPointOffset(const platform::File &file, qint64 size, FilePointer 
             return offset;
     }
     return size;
+}
+
+Result<bool> mendLastPoint(platform::File &file)
+{
+    const auto start = lastStartRecord(file, 0);
+    return file.size().and_then([&](qint64 size) -> Result<bool> {
+        if (!start || size <= *start + recordSize)
+            return false;
+        const qint64 end = size - (size - *start) % recordSize;
+        const qint64 last = lastDataPointOffset(file, end, 0);
+        const auto done = [] { return true; };
+        return lacksChunks(file, last, end).and_then([&](bool lacks) -> Result<bool> {
+            if (last < end && lacks)
+                return dropChunks(file, last).map(done);
+            return end < size ? file.truncate(end).map(done) : false;
+        });
+    });
 }
 
 } // namespace engine::base

@@ -36,4 +36,8 @@ private:
 // record. `header` is any header of the file's chain.
 qint64 lastDataPointOffset(const platform::File &file, qint64 size, records::FilePointer header);
 
+// Cuts off what an interrupted write left at the end of the file: part of a record, or some of a point's
+// chunks. Returns whether there was any.
+Result<bool> mendLastPoint(platform::File &file);
+
 } // namespace engine::base

@@ -6,8 +6,8 @@ namespace engine::base {
 
 void reportFailure(int place, const QString &sentence, int channel) noexcept
 {
-    ReportSysEvent(
-        {.SysEventType = 0, .SysEventID = 102, .P1 = place, .Chan = channel, .WinErrorStr = sentence});
+    // The operator reads P1 as the number of the call; whoever evaluates the records looks for it in P2.
+    ReportSysEvent({.SysEventID = 102, .P1 = place, .P2 = place, .Chan = channel, .WinErrorStr = sentence});
 }
 
 } // namespace engine::base

@@ -39,8 +39,8 @@ Result<void> readRecords(QStringView name, int count, const auto &take)
 }
 
 // Lets `update(index, record)` change the stored records, so that the bytes it doesn't know survive. Each
-// changed record is one write in place: an interruption leaves every record whole, and nobody waits for the
-// disk.
+// changed record is one write in place, undone if it fails, and nobody waits for the disk. A power cut can
+// leave a record part old and part new, but neither shifts nor harms the others.
 template<platform::Record T>
 Result<void> updateRecords(QStringView name, RecordRange range, const auto &update,
                            platform::File::Mode mode = platform::File::Mode::UpdateOrCreate)

@@ -81,7 +81,7 @@ void describeTest(HeaderType &header, int channel)
 AiParam storedAuxInput(int number)
 {
     const int index = number - 1;
-    if (index < 0)
+    if (index < 0 || !shared().auxBoards.has(index / auxInputsPerBoard))
         return {};
     AiBoardParam board{};
     base::AiBoardFromVB(shared().auxBoards[index / auxInputsPerBoard], board);

@@ -171,6 +171,71 @@ TEST_F(DataFiles, AFullDiskShiftsNothingAndIsReportedOncePerOutage)
     EXPECT_TRUE(test::eventually([&] { return bench.user.seen().size() == 2; }));
 }
 
+TEST_F(DataFiles, ARecordedPointIsNotReplacedInsteadOfALostOne)
+{
+    write(1);
+    {
+        const test::FullDisk full(content(file).size());
+        for (int point = 0; point < 4; ++point)
+            write(90, 0, point % 2);
+    }
+    write(2, 0, true);
+    EXPECT_THAT(numbers(), ElementsAre(1, 2));
+    EXPECT_EQ(bench.countEvents(0, 103), 1);
+}
+
+TEST_F(DataFiles, TheStartCutsOffWhatACrashLeftOfAWrite)
+{
+    write(1, 248);
+    write(2, 249);
+    const QByteArray whole = content(file);
+    const struct {
+        int missing;
+        std::vector<int> numbers;
+        int mode; // of the third record
+    } cases[] = {{0, {1, chunk, 2, chunk, chunk, 3}, 0xA1}, {1, {1, chunk, 2, 3}, 0x21},
+                 {recordSize, {1, chunk, 2, 3}, 0x21},      {2 * recordSize, {1, chunk, 2, 3}, 0x21},
+                 {2 * recordSize + 1, {1, chunk, 3}, 0x21}, {4 * recordSize + 1, {3}, 0}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.missing);
+        put(file, whole.chopped(c.missing));
+        const int events = bench.countEvents(0, 103);
+        InitDataFileSlots();
+        write(3);
+        EXPECT_EQ(numbers(), c.numbers);
+        EXPECT_EQ(stored<quint8>(file, 680 + 2 * recordSize + 9), c.mode);
+        EXPECT_EQ(bench.countEvents(0, 103) - events, c.missing > 0);
+    }
+}
+
+TEST_F(DataFiles, ReportsASlowWrite)
+{
+    {
+        const test::FullDisk full(content(file).size());
+        std::signal(SIGXFSZ, [](int) { platform::sleepMs(510); }); // within the write call
+        write(1);
+    }
+    ASSERT_EQ(bench.countEvents(0, 218), 1);
+    const test::Bench::Event event = bench.events().back();
+    EXPECT_GE(event.p2, 500'000);
+    EXPECT_GE(event.p1, event.p2 + event.p3);
+    EXPECT_THAT(content("WinEvent.txt").toStdString(),
+                testing::ContainsRegex("Tot time: [0-9.]+ ms(; T[1-7]: [0-9.]+ ms){7}; DataType: 1"));
+}
+
+TEST_F(DataFiles, ReportsAFailingSyncOnce)
+{
+    // It takes every write and refuses every sync.
+    ASSERT_TRUE(QFile::link("/dev/null", platform::nativePath(path("Active\\Void.002"))));
+    for (int round = 0; round < 2; ++round) {
+        write(1, 0, false, 1);
+        FlushCloseDataFile(1, flushDataFile);
+        ASSERT_TRUE(test::eventually([] { return dataFileSlot(1).Handle.use_count() == 1; }));
+        ManageDataFiles();
+        EXPECT_EQ(bench.countEvents(0, 103), 1);
+    }
+}
+
 TEST_F(DataFiles, DoesNotFollowAFileIntoTheArchive)
 {
     write(1);
@@ -213,7 +278,8 @@ TEST_F(DataFiles, ReportsAFileThatCannotBeOpenedAndAChannelThatDoesNotExist)
     EXPECT_EQ(bench.countEvents(1, 20), 1);
 
     EXPECT_EQ(write(1, 0, false, 16), 0);
-    EXPECT_EQ(bench.countEvents(0, 102), 1);
+    const test::Bench::Event event = bench.events().end()[-2];
+    EXPECT_EQ(std::tuple(event.code, event.p1, event.p2, event.channel), std::tuple(102, 260, 260, 16));
 }
 
 TEST_F(DataFiles, CopiesTheRawReplyOnRequest)
