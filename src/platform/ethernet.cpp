@@ -56,6 +56,13 @@ Result<std::vector<Adapter>> listAdapters()
     return adapters;
 }
 
+QString adapterDescription(const QString &name)
+{
+    const auto adapters = listAdapters().value_or(std::vector<Adapter>());
+    const auto found = std::ranges::find(adapters, name, &Adapter::name);
+    return found == adapters.end() ? QString("No description") : found->description;
+}
+
 Result<EthernetPort> EthernetPort::open(const QString &adapterName)
 {
     // libpcap takes an empty name for all adapters at once.

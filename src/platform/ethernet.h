@@ -17,6 +17,7 @@ struct Adapter {
     QString mask;
 };
 Result<std::vector<Adapter>> listAdapters();
+QString adapterDescription(const QString &name); // "No description" for one that isn't there
 
 // Raw frames on one adapter, whatever their addresses. Needs CAP_NET_RAW. One thread at a time.
 class EthernetPort

@@ -1,10 +1,9 @@
 #include "platform/machine.h"
 
 #include "platform/inifile.h"
-#include "platform/programs.h"
 
 #include <QFile>
-#include <QStandardPaths>
+#include <QProcess>
 #include <QSysInfo>
 #include <QVersionNumber>
 
@@ -12,6 +11,7 @@ namespace platform {
 namespace {
 
 constexpr quint64 userAddressSpace = quint64(1) << 47;
+constexpr int displayPatienceMs = 2000;
 
 QByteArray kernelReport(const char *path)
 {
@@ -58,12 +58,23 @@ QString screenSaverProgram()
 
 Result<void> setScreenSaverActive(bool active)
 {
-    if (qEnvironmentVariableIsEmpty("DISPLAY"))
+    if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"))
         return {};
-    const QString xset = QStandardPaths::findExecutable("xset");
-    if (xset.isEmpty())
-        return failure("Cannot switch the screen saver: install the program \"xset\".");
-    return startProgram(xset, {"s", active ? "on" : "off"}).map([](qint64) {});
+    const auto cannotSwitch = [](const QString &reason) {
+        return failure(QString("Cannot switch the screen saver: %1.").arg(reason));
+    };
+    QProcess xset;
+    xset.start("xset", {"s", active ? "on" : "off"});
+    if (!xset.waitForStarted())
+        return cannotSwitch("install the program \"xset\"");
+    if (!xset.waitForFinished(displayPatienceMs)) {
+        xset.kill();
+        xset.waitForFinished();
+        return cannotSwitch("the display does not answer");
+    }
+    if (xset.exitStatus() != QProcess::NormalExit || xset.exitCode() != 0)
+        return cannotSwitch(QString::fromLocal8Bit(xset.readAllStandardError()).simplified());
+    return {};
 }
 
 } // namespace platform

@@ -22,7 +22,7 @@ MemoryStatus memoryStatus();
 
 // The program that the user has chosen as screen saver; empty when it is none of this system's.
 QString screenSaverProgram();
-// For this login only, and without waiting. A program without an X display has no screen saver to switch.
+// For this login only; waits up to two seconds for the X display. Without any display there is nothing to do.
 Result<void> setScreenSaverActive(bool active);
 
 } // namespace platform

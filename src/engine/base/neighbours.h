@@ -22,9 +22,6 @@ struct StepPass {
 // enter its functions; a default gives the true answer of a tester that lacks that subsystem or device.
 struct Neighbours {
     // Board link
-    QString (*GetAdapterDescription)(const QString &adapter) = [](const QString &) {
-        return QString("No description");
-    };
     using Reading = double (*)(int channel, const records::VBchInfoType &status);
     Reading ChannelVoltage = [](int, const records::VBchInfoType &) { return 0.0; };
     Reading ChannelCurrent = [](int, const records::VBchInfoType &) { return 0.0; };
@@ -32,14 +29,15 @@ struct Neighbours {
     QString (*specialFirmwareNames)() = [] { return QString(); };
     Result<void> (*StartEngineServices)() = []() -> Result<void> { return {}; };
 
-    // The board link's names and conversions, for the screens. No engine lacks them, so they have no default.
-    StateLook (*stateLook)(records::ChannelState state) = nullptr;
-    records::ChannelMeasurements (*measureChannel)(int channel,
-                                                   const records::VBchInfoType &status) = nullptr;
-    float (*StatusValueScale)(int channel, int range, const records::VBchInfoType &status) = nullptr;
-    int (*ChannelAuxCount)(int channel) = nullptr;
-    QString (*AuxInputName)(int channel, int index) = nullptr;
-    float (*GetAuxValueRel)(int channel, int index) = nullptr;
+    // The board link's names and conversions, for the screens
+    StateLook (*stateLook)(records::ChannelState state) = [](records::ChannelState) { return StateLook{}; };
+    records::ChannelMeasurements (*measureChannel)(int channel, const records::VBchInfoType &status) =
+        [](int, const records::VBchInfoType &) { return records::ChannelMeasurements{}; };
+    float (*StatusValueScale)(int channel, int range, const records::VBchInfoType &status) =
+        [](int, int, const records::VBchInfoType &) { return 0.0f; };
+    int (*ChannelAuxCount)(int channel) = [](int) { return 0; };
+    QString (*AuxInputName)(int channel, int index) = [](int, int) { return QString(); };
+    float (*GetAuxValueRel)(int channel, int index) = [](int, int) { return 0.0f; };
 
     // Test start
     void (*SetPosStatusDLL)(qint32 channel) = [](qint32) {};
@@ -82,8 +80,8 @@ struct Neighbours {
     void (*ClearDirectMode)(int channel) = [](int) {};
 
     // Dialogs and customer screens
-    void (*AddCommStatsMessage)(const records::MsgType &request, bool noPing, quint16 outcome) =
-        [](const records::MsgType &, bool, quint16) {};
+    void (*AddCommStatsMessage)(const records::MsgType &request, bool noPing,
+                                quint16 outcome) = [](const records::MsgType &, bool, quint16) {};
     void (*CheckPowerFailFlag)(int channel) = [](int) {};
     void (*AuditRaiseFalseDataCount)(int channel) = [](int) {};
     void (*UpdatePelmarData)(int channel) = [](int) {};

@@ -4,6 +4,7 @@
 #include "engine/base/clocks.h"
 #include "engine/base/neighbours.h"
 #include "engine/base/shared.h"
+#include "platform/ethernet.h"
 #include "platform/file.h"
 #include "platform/files.h"
 #include "platform/inifile.h"
@@ -98,7 +99,7 @@ QString adapterDescription()
 {
     const auto ini = platform::IniFile::load(systemFile(u"System.ini"));
     const QString name = ini ? ini->readString(u"System_Settings", u"Net_Adapter_Name") : QString();
-    return name.isEmpty() ? QString() : neighbours().GetAdapterDescription(name);
+    return name.isEmpty() ? QString() : platform::adapterDescription(name);
 }
 
 void fillFixedPart(TDebugData &block)

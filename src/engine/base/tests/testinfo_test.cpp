@@ -71,15 +71,17 @@ TEST(TestInfo, DescribesTheComputer)
 {
     Bench bench(engine::linkedApi());
     bench.initialize();
-    putFile(Bench::sysPath + "\\System.ini", "[System_Settings]\r\nNet_Adapter_Name=eth7\r\n");
-    neighbours().GetAdapterDescription = [](const QString &name) { return QString("Card " + name); };
+    putFile(Bench::sysPath + "\\System.ini", "[System_Settings]\r\nNet_Adapter_Name=gone7\r\n");
+    FillTestInfoBlock(-1);
+    EXPECT_EQ(blockAt(616, 50).trimmed(), "No description");
+    putFile(Bench::sysPath + "\\System.ini", "[System_Settings]\r\nNet_Adapter_Name=lo\r\n");
     bench.commCounters = {{1, 2, 3}};
     UpdatePerfBuffer();
     FillTestInfoBlock(-1);
     FillTestInfoBlock(0);
 
     const records::TDebugData block = TestInfoBlock();
-    EXPECT_EQ(blockAt(615, 51), QByteArray(".Card eth7").leftJustified(51));
+    EXPECT_EQ(blockAt(615, 51), QByteArray(".lo").leftJustified(51));
     EXPECT_EQ(+block.EngineVersion, 0x030300D3u);
     EXPECT_EQ(+block.PerfCounterHistory[9][2], 3u);
     EXPECT_GT(+block.DiskTotal, 0u);

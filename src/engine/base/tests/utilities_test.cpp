@@ -1,9 +1,14 @@
 #include "engine/base/counters.h"
+#include "engine/base/neighbours.h"
 #include "engine/base/texts.h"
 #include "engine/library/linkedengine.h"
 #include "platform/files.h"
 #include "platform/instancelock.h"
+#include "platform/paths.h"
 #include "testing/bench/bench.h"
+
+#include <QFile>
+#include <QScopeGuard>
 
 using namespace engine::base;
 using namespace test;
@@ -71,6 +76,12 @@ TEST(Utilities, WordsKeepTheirOrder)
     EXPECT_THAT(halves, testing::ElementsAre(qint16(0x9234), 0x5678));
 }
 
+TEST(Utilities, TemperaturesConvertBothWays)
+{
+    EXPECT_FLOAT_EQ(TemptoV(100, 2), 4.096f);
+    EXPECT_FLOAT_EQ(VtoTemp(138.51f, 4), 100);
+}
+
 TEST(Utilities, WrongArgumentsGiveAnEventAndANeutralResult)
 {
     Bench bench(engine::linkedApi());
@@ -105,7 +116,35 @@ TEST(Utilities, AskTheComputer)
     EXPECT_GE(DiskTotal('C'), DiskTotalFree('C'));
     EXPECT_EQ(DiskTotal('/'), 0);
 
+    EXPECT_THAT(WinName(), testing::HasSubstr("linux"));
+
+    neighbours().specialFirmwareNames = [] { return QString(300, u'x'); };
+    char names[256];
+    GetSpecialBINString(names);
+    EXPECT_EQ(names, QByteArray(255, 'x'));
+
     EXPECT_EQ(IsShellRunning(), 0);
     const auto lock = must(platform::InstanceLock::tryAcquire("FORMATION_DESK_MUTEX"));
     EXPECT_EQ(IsShellRunning(), 1);
+}
+
+TEST(Utilities, AScreenSaverThatWasNotSwitchedGivesAnEvent)
+{
+    Bench bench(engine::linkedApi());
+    bench.initialize();
+    const auto restore = qScopeGuard([path = qgetenv("PATH"), display = qgetenv("DISPLAY")] {
+        qputenv("PATH", path);
+        qputenv("DISPLAY", display);
+    });
+    qputenv("DISPLAY", ":77");
+    qputenv("PATH", platform::nativePath(Bench::sysPath).toUtf8());
+    ScreenSaverOff();
+    EXPECT_EQ(bench.countEvents(0, 102), 1); // no xset
+
+    const QString xset = putFile(Bench::sysPath + "\\xset", "#!/bin/sh\ntest \"$*\" = 's off'\n");
+    ASSERT_TRUE(QFile::setPermissions(platform::nativePath(xset), QFile::ReadOwner | QFile::ExeOwner));
+    ScreenSaverOff();
+    EXPECT_EQ(bench.countEvents(0, 102), 1);
+    ScreenSaverOn();
+    EXPECT_EQ(bench.countEvents(0, 102), 2);
 }
