@@ -9,7 +9,9 @@ using platform::trim;
 namespace formats {
 namespace {
 
-constexpr std::array<quint16, 4> firstUtf8Version = {1, 5, 0, 150};
+using Version = std::array<quint16, 4>;
+
+constexpr Version firstUtf8Version = {1, 5, 0, 150};
 
 bool isXmlCharacter(char32_t code)
 {
@@ -79,11 +81,8 @@ bool isUnused(const QString &type, const QString &value)
     return trim(type).isEmpty() && trim(value).isEmpty();
 }
 
-void addHeader(Document &xml, const TWriteXMLProcFile &procedure)
+void addHeader(Document &xml, const TWriteXMLProcFile &procedure, Version version)
 {
-    std::array version = {procedure.WBV1, procedure.WBV2, procedure.WBV3, procedure.WBV4};
-    if (isOldEditorVersion(version[0], version[1], version[2], version[3]))
-        version = firstUtf8Version;
     xml.open("header");
     xml.open("ProcedureWorkbenchVersion");
     for (size_t part = 0; const char *name : {"major", "minor", "release", "build"})
@@ -176,6 +175,23 @@ Result<void> addStep(Document &xml, const StepParamStr &step, size_t number, Pro
     return {};
 }
 
+Result<QByteArray> documentOf(const TWriteXMLProcFile &procedure, Version version, ProcedureVariant variant)
+{
+    Document xml;
+    xml.open("TrevikTestProcedure");
+    addHeader(xml, procedure, version);
+    xml.open("ProcSteps");
+    const std::vector<StepParamStr> &steps = procedure.ProcArrayStr;
+    const size_t rows = std::min<size_t>(steps.size(), records::maxProcedureRows);
+    for (size_t number = 1; number < rows && !trim(steps[number].SType).isEmpty(); ++number) {
+        if (const auto added = addStep(xml, steps[number], number, variant); !added)
+            return failure(added.error());
+    }
+    xml.close();
+    xml.close();
+    return xml.bytes();
+}
+
 } // namespace
 
 TWriteXMLProcFile::TWriteXMLProcFile(QString fileName, ProcedureVariant variant)
@@ -184,18 +200,12 @@ TWriteXMLProcFile::TWriteXMLProcFile(QString fileName, ProcedureVariant variant)
 
 Result<QByteArray> TWriteXMLProcFile::content() const
 {
-    Document xml;
-    xml.open("TrevikTestProcedure");
-    addHeader(xml, *this);
-    xml.open("ProcSteps");
-    const size_t rows = std::min<size_t>(ProcArrayStr.size(), records::maxProcedureRows);
-    for (size_t number = 1; number < rows && !trim(ProcArrayStr[number].SType).isEmpty(); ++number) {
-        if (const auto added = addStep(xml, ProcArrayStr[number], number, m_variant); !added)
-            return failure(added.error());
-    }
-    xml.close();
-    xml.close();
-    return xml.bytes();
+    const auto bytes = documentOf(*this, {WBV1, WBV2, WBV3, WBV4}, m_variant);
+    if (!bytes || !isOldEditorVersion(WBV1, WBV2, WBV3, WBV4))
+        return bytes;
+    if (m_variant == ProcedureVariant::Standard && repairOldProcedure(*bytes) == *bytes)
+        return bytes;
+    return documentOf(*this, firstUtf8Version, m_variant);
 }
 
 Result<void> TWriteXMLProcFile::WriteDeactive() const

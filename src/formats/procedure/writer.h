@@ -21,7 +21,8 @@ public:
 
     QString FileName;
     QString Description;
-    // The writing program's version. One that would mark the file as code-page text is written as 1.5.0.150.
+    // The writing program's version. One that marks a file as code-page text gives way to 1.5.0.150 where
+    // a reader would change the texts because of it, and always in the engine's variant.
     quint16 WBV1 = 0, WBV2 = 0, WBV3 = 0, WBV4 = 0;
     qint32 WBVer = 0;
     bool VESK_ENG_MODE = false;

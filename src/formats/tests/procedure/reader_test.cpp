@@ -241,11 +241,20 @@ TEST(ProcedureWriter, MakesWellFormedXmlOfBinaryRows)
     EXPECT_EQ(step.Listing, "a\tb");
 }
 
-TEST(ProcedureWriter, NeverClaimsAVersionThatIsReadAsCodePageText)
+TEST(ProcedureWriter, KeepsAnOldVersionOnlyWhereItDoesNoHarm)
 {
-    const TReadProcFile copy = read(must(writerOf(read(oldProcedure("12", "\xB5"))).content()));
-    EXPECT_EQ(copy.Description, "µ");
-    EXPECT_THAT((std::array{copy.WBV1, copy.WBV2, copy.WBV3, copy.WBV4}), testing::ElementsAre(1, 5, 0, 150));
+    using enum ProcedureVariant;
+    for (const auto &[description, variant, build] : {std::tuple{"µ", Standard, 150},
+                                                      {"\"quoted\"", Standard, 150},
+                                                      {"plain", Standard, 12},
+                                                      {"plain", Engine, 150}}) {
+        TWriteXMLProcFile writer = writerOf(read(oldProcedure("12", "")), variant);
+        writer.Description = description;
+        const TReadProcFile copy = read(must(writer.content()));
+        EXPECT_EQ(copy.Description, description);
+        EXPECT_THAT((std::array{copy.WBV1, copy.WBV2, copy.WBV3, copy.WBV4}),
+                    testing::ElementsAre(1, build == 150 ? 5 : 4, 0, build));
+    }
 }
 
 TEST(ProcedureWriter, LeavesTheFileWhenALimitHasNoType)
