@@ -62,7 +62,8 @@ private:
     QString sideEffects(const dlERParam &end);
     double voltageOf(const dlERParam &end, bool report) const;
     double wattHoursOf(const dlERParam &end) const;
-    double resistanceOf(quint32 code) const;
+    double rangeOneCurrentOf(const dlERParam &end) const;
+    double resistanceOf(quint32 code, double fullScale) const;
     QString decodePulse(const dlERParam &end);
     void putPulseReports(int kind, bool fixedPeriod);
 
@@ -71,6 +72,7 @@ private:
     StepParam &m_row;
     bool m_externalPower;
     bool m_countsInOwnRange;
+    double m_endSpan;      // of the voltage, in power, resistance and energy
     double m_endScale;     // the full scale of the step's range
     double m_counterScale; // the one in which the board counts charge and energy
     double m_chargeScale;
@@ -80,13 +82,15 @@ EndDecoder::EndDecoder(const Step &step, StepParam &row) : m_step(step), m_secti
 {
     const records::ChParm &channel = m_section.ChData;
     double maximum = step.charge ? +channel.chg.Imax : +channel.dis.Imax, ratio = channel.chg.Ratio1;
-    if (step.type == mode::externalCharge || step.type == mode::externalDischarge) {
+    const bool external = step.type == mode::externalCharge || step.type == mode::externalDischarge;
+    if (external) {
         maximum = step.charge ? +m_section.EXT.ECCmax : +m_section.EXT.ELCmax;
         ratio = channel.chg.Ratio4;
     }
     m_externalPower = step.type == mode::externalCharge && m_section.hasExternalPowerControl();
     m_countsInOwnRange = m_section.BrdInfo.brdType == 0 || m_section.BrdInfo.brdType == 4;
-    m_endScale = step.factor == 0 ? maximum : maximum / step.factor;
+    m_endSpan = m_externalPower ? m_section.externalVspan() : m_section.Vspan;
+    m_endScale = external || step.factor == 0 ? maximum : maximum / step.factor;
     m_counterScale = m_countsInOwnRange               ? m_endScale
                      : step.factor == 0 || ratio == 0 ? maximum
                                                       : maximum / ratio;
@@ -135,7 +139,6 @@ QString EndDecoder::valueText(const dlERParam &end, bool report)
     }
     // The compiler stores codes of 16 and 32 bits with their top bit as a sign.
     const double v = double(quint64(end.Value));
-    const double fraction = quint16(end.Value) / wordFullScale;
     const auto slopeCode = quint16(end.Value / slopeCodeScale);
     // clang-format off
     switch (end.SType) {
@@ -144,13 +147,15 @@ QString EndDecoder::valueText(const dlERParam &end, bool report)
     case CycleNum:
         return QString::number(end.Value);
     case Current:
-        return currentText(fraction * m_endScale);
+        return currentText(m_externalPower ? rangeOneCurrentOf(end) : quint16(end.Value) / wordFullScale * m_endScale);
     case Voltage:
         return fixedText(voltageOf(end, report), 6, 10);
     case Power:
-        return fixedText(quint32(end.Value) / longFullScale * Vspan * m_endScale);
+        return fixedText(quint32(end.Value) / longFullScale * m_endSpan * m_endScale);
     case Resistance:
-        return resistanceOf(quint32(end.Value)) == 0 ? "0.000000" : fixedText(resistanceOf(quint32(end.Value)));
+        if (const double ohms = resistanceOf(quint32(end.Value), m_endScale); ohms != 0)
+            return fixedText(ohms);
+        return "0.000000";
     case AmpHours: case HcAmpHours: case Hc1AmpHours: case HcAmpHours2:
         return fixedText(v * t * m_counterScale / (wordFullScale * secondsPerHour));
     case WattHours: case HcWattHours: case Hc1WattHours:
@@ -162,7 +167,7 @@ QString EndDecoder::valueText(const dlERParam &end, bool report)
     case MilliampsPerHour:
         return fixedText(slopeCode / wordFullScale * m_endScale * slopeTicksPerHour / 10, 6, 10);
     case AutoRangeCurrent:
-        return fixedText(fraction * m_endScale / (m_section.ChData.chg.Ratio1 == 0 ? 1 : +m_section.ChData.chg.Ratio1), 6, 10);
+        return fixedText(rangeOneCurrentOf(end), 6, 10);
     default:
         return sideEffects(end);
     }
@@ -203,16 +208,22 @@ double EndDecoder::wattHoursOf(const dlERParam &end) const
 {
     const double low = double(quint64(end.Value)), hours = m_section.TickTime / secondsPerHour;
     if (m_externalPower || m_countsInOwnRange)
-        return low / longFullScale * hours * m_endScale
-               * (m_externalPower ? m_section.externalVspan() : m_section.Vspan);
+        return low / longFullScale * hours * m_endScale * m_endSpan;
     return (std::ldexp(end.WorkArea[7], 64) + low) / (wordFullScale * wordFullScale) * hours * m_counterScale
            * m_section.Vspan;
 }
 
-// 0 when there is none.
-double EndDecoder::resistanceOf(quint32 code) const
+// The code counts in the smallest range, so a larger current takes more than 16 bits.
+double EndDecoder::rangeOneCurrentOf(const dlERParam &end) const
 {
-    const double ohms = m_section.Vspan / (conductanceOf(code) * m_chargeScale);
+    const double ratio = m_section.ChData.chg.Ratio1;
+    return double(end.Value) / wordFullScale * m_endScale / (ratio == 0 ? 1 : ratio);
+}
+
+// 0 when there is none.
+double EndDecoder::resistanceOf(quint32 code, double fullScale) const
+{
+    const double ohms = m_endSpan / (conductanceOf(code) * fullScale);
     return std::isfinite(ohms) ? ohms : 0;
 }
 
@@ -256,7 +267,7 @@ QString EndDecoder::decodePulse(const dlERParam &end)
     const quint32 code = quint32(w[6]) << 16 | w[5];
     if (m_step.control() == PowerControl)
         return fixedText(code / longFullScale * m_section.Vspan * m_chargeScale);
-    return fixedText(m_step.control() == ResistanceControl ? resistanceOf(code)
+    return fixedText(m_step.control() == ResistanceControl ? resistanceOf(code, m_chargeScale)
                                                            : w[0] / wordFullScale * m_endScale);
 }
 

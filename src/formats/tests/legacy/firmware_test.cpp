@@ -11,9 +11,12 @@ namespace {
 
 constexpr quint16 chargeAtCurrent = 0x101, dischargeAtPower = 0x302;
 
-StepParamStr decoded(const CompiledStep &compiled, quint8 boardType = 1)
+StepParamStr decoded(const CompiledStep &compiled, quint8 boardType = 1, quint16 externalFlags = 0)
 {
-    TReadDataFile file(FileBuilder({.boardType = boardType, .compiled = {compiled, {.type = 7}}}).save());
+    TReadDataFile file(
+        FileBuilder(
+            {.boardType = boardType, .externalFlags = externalFlags, .compiled = {compiled, {.type = 7}}})
+            .save());
     StepParamStr step;
     EXPECT_EQ(file.GetFWTestStepStr(1, step), 0);
     return step;
@@ -77,6 +80,22 @@ TEST(FirmwareProcedure, EndConditionsComeOutAsTheyWentIn)
         c.end.range = 0x11;
         EXPECT_EQ(textOf(decoded({.type = chargeAtCurrent, .ends = {c.end}}, c.board).Ends[0]), c.text);
     }
+}
+
+// The external charger has 100 A and, under power control, a span of 50 V; the external load has 200 A.
+TEST(FirmwareProcedure, EndConditionsAreScaledByTheSourceOfTheCurrent)
+{
+    constexpr quint16 externalCharge = 0x108, externalDischarge = 0x109;
+    const std::tuple<quint16, CompiledEnd, const char *> cases[] = {
+        {chargeAtCurrent, {.type = 38, .value = 4 * 65535}, "Current|=|5.0000000000"},
+        {dischargeAtPower, {.type = 7, .value = 0x1'0000}, "Resist|=|0.25000000"},
+        {externalDischarge, {.type = 4, .value = 13107, .range = 0x11}, "Current|=|40.0000000"},
+        {externalCharge, {.type = 4, .value = 4 * 65535}, "Current|=|50.0000000"},
+        {externalCharge, {.type = 6, .value = 0x3333'3333}, "Power|=|1000.00000000"},
+        {externalCharge, {.type = 7, .value = 0x1'0000}, "Resist|=|0.50000000"},
+    };
+    for (const auto &[type, end, text] : cases)
+        EXPECT_EQ(textOf(decoded({.type = type, .ends = {end}}, 1, 1).Ends[0]), text);
 }
 
 TEST(FirmwareProcedure, ListsSkipTheRangeSwitchesAndStayInTheirRows)
