@@ -80,9 +80,9 @@ void TTvkTest32Data::LoadHeader(qint64 FPtr)
              m_input.view(offsetOf(header().DebugDataPtr),
                           std::min(qint64(header().DebugDataLength), qint64(sizeof DebugData))));
 
+    m_walk.begin(FPtr, m_section);
     describeHeader();
     noteDamage();
-    m_walk.begin(FPtr, m_section);
 }
 
 void TTvkTest32Data::loadProcedure()
@@ -169,7 +169,7 @@ void TTvkTest32Data::describeHeader()
     out.ParallelR = in.ParallelR;
     out.VDivHiR = in.VDivHiR;
     out.VDivLoR = in.VDivLoR;
-    out.StartDateTime = m_input.record<double>(offsetOf(in.dataPtr));
+    out.StartDateTime = m_input.record<double>(m_walk.position());
     out.MaxV = m_section.ChData.maxV;
     out.MinV = m_section.ChData.minV;
     out.MaxChI = m_section.ChData.chg.Imax;
@@ -197,6 +197,7 @@ void TTvkTest32Data::noteDamage()
         {in.WBProcSteps > mostProcedureRows, TooManyProcedureRows},
         {in.CANPtr > size, CanProfileMisplaced},
         {!platform::dateOf(HeaderData.StartDateTime).isValid(), BadStartDate},
+        {offsetOf(in.dataPtr) != m_walk.position() || offsetOf(in.dataPtr) > size, BadStartDate},
     };
     for (const auto &[found, code] : findings) {
         if (found)

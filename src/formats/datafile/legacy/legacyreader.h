@@ -93,6 +93,7 @@ private:
     bool isAcImpedance() const;
 
     // position.cpp
+    bool readOnToNextHeader();
     void restoreInputs(JsonObjectReader &position);
 
     const records::HeaderType &header() const { return m_section.FileHeader; }

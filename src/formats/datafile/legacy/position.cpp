@@ -52,7 +52,7 @@ PositionCode TTvkTest32Data::SeekToStoredPos(QByteArrayView text)
 
     // The header comes first: it says which inputs there are to restore.
     while (result == PositionDone && HeaderData.HeaderIndex < HeaderIndex) {
-        if (LoadNextHeader() != Delivered)
+        if (LoadNextHeader() != Delivered && !readOnToNextHeader())
             result = PositionForeign;
     }
     restoreCarriedValues(*position);
@@ -66,6 +66,14 @@ PositionCode TTvkTest32Data::SeekToStoredPos(QByteArrayView text)
     else
         reset();
     return result;
+}
+
+// A header whose link is damaged is found only at the end of the records before it.
+bool TTvkTest32Data::readOnToNextHeader()
+{
+    while (m_walk.next(m_stream.DataPoint) == RecordWalk::Found::Point) {
+    }
+    return LoadNextHeader() == Delivered;
 }
 
 void TTvkTest32Data::restoreInputs(JsonObjectReader &position)

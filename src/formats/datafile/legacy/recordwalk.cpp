@@ -10,6 +10,8 @@ constexpr char validTag = '4';
 constexpr double earliestDate = 31868, latestDate = 77251;
 constexpr qint64 headerSize = sizeof(HeaderType);
 constexpr qint64 searchBlock = 4096;
+constexpr qint64 largestHeaderParts = 32 << 20;
+constexpr int mostFailedStarts = 100; // in a row
 
 constexpr qsizetype blockLengthOffset = 12, chunkDataOffset = 16, chunkDataSize = 248;
 constexpr size_t largestBlock = 65535;
@@ -34,7 +36,8 @@ RecordWalk::RecordWalk(DataInput &input) : m_input(input)
 void RecordWalk::begin(qint64 headerPosition, const LegacySection &section)
 {
     m_header = headerPosition;
-    m_dataStart = std::max(offsetOf(section.FileHeader.dataPtr), headerPosition + headerSize);
+    m_dataStart = dataStartOf(headerPosition)
+                      .value_or(std::max(offsetOf(section.FileHeader.dataPtr), headerPosition + headerSize));
     m_hasChunks = section.hasExtensionChunks();
     m_refutedLink = 0;
     resume(0, 0);
@@ -78,8 +81,7 @@ RecordWalk::Look RecordWalk::look(dtType &point)
     if (record.chInfo.Tag != validTag) {
         // Chunks and the records of old boards have no tag. Nor has the start of a torn record, which shows
         // by what follows it.
-        const bool inStep = isDate(record.dt) && (P + recordSize == m_limit || hasDateAt(P + recordSize));
-        if (!inStep && resynchronise(P, record))
+        if (!isInStep(P) && resynchronise(P, record))
             return Look::Passed;
         if (!isDate(record.dt))
             return Look::AtLimit;
@@ -106,18 +108,20 @@ bool RecordWalk::resynchronise(qint64 position, const dtType &record)
     if (!dated && isLegacyHeader(m_input.view(position, headerSize))) {
         // Its link is damaged, or still to come: the return from a subroutine writes its header first.
         if (isHeaderAt(position)) {
-            m_lost |= storedLink() >= 0 && storedLink() != position;
+            m_lost |= linkOf(m_header) >= 0 && linkOf(m_header) != position;
             m_limit = position;
             m_limitKind = Limit::Header;
         }
         return false;
     }
     const qint64 end = dated ? std::min(position + 2 * recordSize - 1, m_limit) : m_limit;
-    const std::optional<qint64> found = findRecord(std::max(position + 1, m_searched), end);
+    std::optional<qint64> found = findRecord(std::max(position + 1, m_searched), end);
+    if (!found && !dated) {
+        m_searched = end - recordSize + 1;
+        found = findUntagged(position + recordSize);
+    }
     if (found)
         m_correction += *found - position;
-    else if (!dated)
-        m_searched = end - recordSize + 1;
     return found.has_value();
 }
 
@@ -137,6 +141,21 @@ std::optional<qint64> RecordWalk::findRecord(qint64 from, qint64 end)
     }
 }
 
+// Records without a tag can be found only where they are due.
+std::optional<qint64> RecordWalk::findUntagged(qint64 from)
+{
+    for (; from + recordSize <= m_limit; from += recordSize) {
+        if (isInStep(from))
+            return from;
+    }
+    return std::nullopt;
+}
+
+bool RecordWalk::isInStep(qint64 position)
+{
+    return hasDateAt(position) && (position + recordSize == m_limit || hasDateAt(position + recordSize));
+}
+
 // The number of chunks taken into the block; nothing while they may still be on their way to the file.
 std::optional<qint64> RecordWalk::readChunks(qint64 position)
 {
@@ -148,6 +167,8 @@ std::optional<qint64> RecordWalk::readChunks(qint64 position)
         dtType chunk;
         if (!m_input.read(position, chunk) || !isChunk(chunk) || !isDate(chunk.dt))
             break;
+        if (!isInStep(position) && findRecord(position + 1, std::min(position + 2 * recordSize - 1, m_limit)))
+            break; // torn
         const QByteArrayView bytes = platform::bytesOf(chunk);
         if (count++ == 0)
             missing = platform::valueAt<quint16>(bytes, blockLengthOffset);
@@ -165,10 +186,11 @@ bool RecordWalk::pushLimit()
     const auto before = std::pair(m_limit, m_limitKind);
     m_input.refresh();
     if (m_limitKind == Limit::UnfinishedHeader) {
-        // Where the records go on in step across the place, no header is being written.
+        // Where a record or a header lies across the place, no header is being written.
         const qint64 across = m_limit - (m_limit - position()) % recordSize;
         const dtType record = m_input.record<dtType>(across);
-        if (isDate(record.dt) && (record.chInfo.Tag == validTag || hasDateAt(across + recordSize)))
+        if (isDate(record.dt) ? record.chInfo.Tag == validTag || hasDateAt(across + recordSize)
+                              : across != m_limit && isHeaderAt(across))
             m_refutedLink = m_limit;
     }
     readLink();
@@ -183,14 +205,14 @@ void RecordWalk::refresh()
     readLink();
 }
 
-qint64 RecordWalk::storedLink()
+qint64 RecordWalk::linkOf(qint64 header)
 {
-    return offsetOf(m_input.record<FilePointer>(m_header + qint64(offsetof(HeaderType, NextHdr))));
+    return offsetOf(m_input.record<FilePointer>(header + qint64(offsetof(HeaderType, NextHdr))));
 }
 
 void RecordWalk::readLink()
 {
-    const qint64 link = storedLink();
+    const qint64 link = linkOf(m_header);
     m_limit = m_input.size();
     m_limitKind = Limit::EndOfFile;
     if (link < m_dataStart + recordSize || link >= m_input.size() || link == m_refutedLink)
@@ -204,13 +226,49 @@ std::optional<qint64> RecordWalk::nextHeader() const
     return m_limitKind == Limit::Header ? std::optional(m_limit) : std::nullopt;
 }
 
-// One wrong byte in a header must not cost its section, so only one of its two constants has to hold.
-bool RecordWalk::isHeaderAt(qint64 position)
+// Where the start record of a header is; nothing for a header that is still being written, or for other
+// bytes. A wrong dataPtr is made good from the records themselves.
+std::optional<qint64> RecordWalk::dataStartOf(qint64 header)
 {
-    HeaderType header;
-    return m_input.read(position, header) && offsetOf(header.dataPtr) >= position + headerSize
-           && offsetOf(header.dataPtr) <= m_input.size()
-           && (header.revision == 0 || header.datalen == recordSize);
+    HeaderType in;
+    if (!m_input.read(header, in))
+        return std::nullopt;
+    const qint64 parts = header + headerSize, stored = offsetOf(in.dataPtr), link = offsetOf(in.NextHdr);
+    const bool marked = headerMarksOf(in) >= headerMarks - 1; // one wrong byte must not cost a section
+    const bool plausible = marked && stored >= parts && stored <= m_input.size();
+    if (plausible && hasDateAt(stored))
+        return stored;
+
+    const bool followed = linksOnToHeader(header);
+    const qint64 end = followed ? link : m_input.size();
+    if (const auto found =
+            marked ? findStartRecord(parts, std::min(end, parts + largestHeaderParts)) : std::nullopt) {
+        const bool onlyDateLost = plausible && *found > stored && (*found - stored) % recordSize == 0;
+        return onlyDateLost ? stored : *found;
+    }
+    if (followed && !(plausible && stored + recordSize <= link))
+        return link - recordSize; // no data points: a start that failed never completes its header
+    return plausible ? std::optional(stored) : std::nullopt;
+}
+
+// The record before the first data point. That there is one shows that the header was completed.
+std::optional<qint64> RecordWalk::findStartRecord(qint64 from, qint64 end)
+{
+    for (std::optional<qint64> at = findRecord(from + recordSize, end); at; at = findRecord(*at + 1, end)) {
+        if (hasDateAt(*at - recordSize))
+            return *at - recordSize;
+    }
+    return std::nullopt;
+}
+
+bool RecordWalk::linksOnToHeader(qint64 position)
+{
+    for (int i = 0; i < mostFailedStarts && linkOf(position) >= position + headerSize + recordSize; ++i) {
+        position = linkOf(position);
+        if (isLegacyHeader(m_input.view(position, headerSize)))
+            return true;
+    }
+    return false;
 }
 
 bool RecordWalk::hasDateAt(qint64 position)
@@ -224,7 +282,7 @@ std::optional<dtType> RecordWalk::lastRecordBefore(qint64 header)
     if (!hasDateAt(at)) // a torn record lies between
         at -= (header - position()) % recordSize;
     for (dtType record; at >= m_dataStart && m_input.read(at, record); at -= recordSize) {
-        if (!isChunk(record))
+        if (isDate(record.dt) && !isChunk(record))
             return record;
     }
     return std::nullopt;

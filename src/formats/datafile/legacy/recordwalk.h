@@ -48,11 +48,16 @@ private:
     Look look(records::dtType &point);
     bool resynchronise(qint64 position, const records::dtType &record);
     std::optional<qint64> findRecord(qint64 from, qint64 end);
+    std::optional<qint64> findUntagged(qint64 from);
+    bool isInStep(qint64 position);
     std::optional<qint64> readChunks(qint64 position);
     bool pushLimit();
-    qint64 storedLink();
+    qint64 linkOf(qint64 header);
     void readLink();
-    bool isHeaderAt(qint64 position);
+    bool isHeaderAt(qint64 position) { return dataStartOf(position).has_value(); }
+    std::optional<qint64> dataStartOf(qint64 header);
+    std::optional<qint64> findStartRecord(qint64 from, qint64 end);
+    bool linksOnToHeader(qint64 position);
     bool hasDateAt(qint64 position);
 
     DataInput &m_input;

@@ -37,13 +37,18 @@ std::array<double, 4> rangeMaxima(CdParm side, bool hasRatios)
 
 } // namespace
 
+int headerMarksOf(const HeaderType &header)
+{
+    return (header.revision == 0) + (header.datalen == sizeof(dtType))
+           + (qint64(header.ChPosPtr) - header.ChDataPtr == sizeof(ChParm))
+           + (qint64(header.testNamePtr) - header.brdPtr == sizeof(BrdTypeStruct));
+}
+
 bool isLegacyHeader(QByteArrayView bytes)
 {
     const auto header = platform::valueAt<HeaderType>(bytes);
-    return bytes.size() >= qsizetype(sizeof header) && header.revision == 0
-           && header.datalen == sizeof(dtType) && qint64(header.ChPosPtr) - header.ChDataPtr == sizeof(ChParm)
-           && qint64(header.testNamePtr) - header.brdPtr == sizeof(BrdTypeStruct) && header.SystemType >= 0
-           && header.SystemType <= 7 && header.SystemType != 2;
+    return bytes.size() >= qsizetype(sizeof header) && headerMarksOf(header) == headerMarks
+           && header.SystemType >= 0 && header.SystemType <= 7 && header.SystemType != 2;
 }
 
 int rangeOfCode(quint8 code)

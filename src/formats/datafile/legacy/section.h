@@ -14,6 +14,9 @@ constexpr qint64 offsetOf(records::FilePointer pointer)
     return qint64(pointer) - 1;
 }
 
+// How many of the equalities that every header satisfies hold in this one.
+inline constexpr int headerMarks = 4;
+int headerMarksOf(const records::HeaderType &header);
 // Whether the bytes begin with a header of the legacy format.
 bool isLegacyHeader(QByteArrayView bytes);
 

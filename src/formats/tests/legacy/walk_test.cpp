@@ -21,6 +21,17 @@ FileBuilder twoSections()
     return FileBuilder().records(1, 3).section().records(4, 5);
 }
 
+// The header of a start that failed keeps the zeros in place of its pointers.
+FileBuilder withFailedStarts()
+{
+    FileBuilder file = FileBuilder().records(1, 3);
+    for (int i = 0; i < 2; ++i) {
+        const qsizetype header = file.section().headers.back();
+        file.bytes = file.bytes.left(header) + QByteArray(416, 0) + garbage;
+    }
+    return file.section().records(4, 5);
+}
+
 } // namespace
 
 TEST(LegacyRecords, EveryWholeRecordIsFoundOnce)
@@ -43,6 +54,14 @@ TEST(LegacyRecords, EveryWholeRecordIsFoundOnce)
         {"empty slot", FileBuilder().records(1, 3).append(QByteArray(263, 0) + '4').records(4, 5), 0},
         {"no tags",
          FileBuilder().add({.number = 1, .edit = untag}).records(2, 4).add({.number = 5, .edit = untag}), 0},
+        {"no tags, and a hole",
+         FileBuilder()
+             .records(1, 3)
+             .append(QByteArray(528, 0))
+             .add({.number = 4, .edit = untag})
+             .add({.number = 5, .edit = untag}),
+         0},
+        {"torn chunk", FileBuilder().records(1, 2).append(extended.left(400)).records(4, 5), 0},
         {"chunks lost", FileBuilder().records(1, 2).append(extended.left(528)).records(4, 5), 0},
         {"chunks lost at a header",
          FileBuilder().records(1, 2).append(extended.left(264)).section().records(4, 5), 0},
@@ -53,6 +72,19 @@ TEST(LegacyRecords, EveryWholeRecordIsFoundOnce)
         {"link into the start record", FileBuilder().records(1, 5).patchHeader(0, 46, firstRecord - 1), 0},
         {"link to a record", FileBuilder().records(1, 5).patchHeader(0, 46, firstRecord + 264), 0},
         {"link into a record", FileBuilder().records(1, 5).patchHeader(0, 46, firstRecord + 300), 0},
+        {"link into the header", twoSections().patchHeader(0, 46, qint32(twoSections().headers[1] + 9)), 22},
+        {"link to zeros and a pointer",
+         twoSections().patchHeader(0, 46, qint32(twoSections().headers[1] + 119)), 22},
+        {"first dataPtr beyond the file", twoSections().patchHeader(0, 32, 1 << 30), 9},
+        {"first dataPtr too far", twoSections().patchHeader(0, 32, firstRecord + 300), 9},
+        {"first dataPtr too near", twoSections().patchHeader(0, 32, firstRecord - 900), 9},
+        {"start date lost", twoSections().patchHeader(0, firstRecord - 265, 0.0), 0},
+        {"later dataPtr backward", twoSections().patchHeader(1, 32, 2), 9},
+        {"dataPtr of a return", FileBuilder().records(1, 3).returnTo(0).records(4, 5).patchHeader(1, 32, 0),
+         9},
+        {"dataPtr of an empty section",
+         FileBuilder().records(1, 3).section().section().records(4, 5).patchHeader(1, 32, 0), 9},
+        {"failed starts", withFailedStarts(), 9},
     };
     for (const auto &c : cases) {
         TReadDataFile file(c.file.save());
@@ -189,6 +221,14 @@ TEST(LegacyPosition, BringsAnotherReaderToThePlaceWithAllCarriedValues)
     ASSERT_EQ(rest.size(), 2u);
     EXPECT_EQ(rest[0].RecNum, 4u);
     EXPECT_EQ(rest[0].GlobFlags, allFlags);
+}
+
+TEST(LegacyPosition, IsFoundAgainBehindADamagedLink)
+{
+    TReadDataFile file(twoSections().patchHeader(0, 46, 2).save());
+    file.SeekToRecNum(4);
+    ASSERT_EQ(file.SeekToStoredPos(positionOf(file)), 0);
+    EXPECT_THAT(recordNumbers(file), ElementsAre(5));
 }
 
 TEST(LegacyPosition, RefusesWhatDoesNotFitAndStaysAtTheStart)
