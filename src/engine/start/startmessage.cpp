@@ -22,7 +22,7 @@ using base::shared;
 constexpr int maxChannelsPerCall = 16;
 
 struct State {
-    bool busy = false; // the front end's timer runs during the waits
+    bool busy = false; // the front end's events are handled during the waits
 };
 
 constinit UnitOf<State> state;
@@ -31,6 +31,13 @@ void publish(int channel)
 {
     base::frontEnd().UpdateMsGrd(channel);
     SetPosStatusDLL(channel);
+}
+
+// The front end calls from its main timer, which doesn't tick again before the call returns.
+void waitAndPoll(double seconds)
+{
+    link::WaitPolling(seconds);
+    base::frontEnd().DoEventsVB();
 }
 
 // An available channel that kept its user would be refused as being in use from then on.
@@ -83,7 +90,7 @@ int loadWaitingChannels()
         }
         ++loaded;
         publish(channel);
-        link::WaitWithDoEvents(0.01);
+        waitAndPoll(0.01);
     }
     return loaded;
 }
@@ -101,7 +108,7 @@ void startLoadedChannels()
         reportChannelEvent(channel, {.SysEventType = EventType::Operation, .SysEventID = started});
         position.smtbat = 0;
         publish(channel);
-        link::WaitWithDoEvents(0.05);
+        waitAndPoll(0.05);
     }
 }
 
@@ -122,7 +129,7 @@ extern "C" void NewSentStartMsg()
         // Before the wait: a start that is confirmed during it must not be forgotten.
         if (loaded == 0)
             *shared().startPending = 0;
-        link::WaitWithDoEvents(0.1);
+        waitAndPoll(0.1);
         startLoadedChannels();
     });
 }

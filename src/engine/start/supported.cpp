@@ -3,6 +3,7 @@
 #include "engine/base/shared.h"
 #include "engine/link/unserved.h"
 #include "engine/start/refusal.h"
+#include "platform/files.h"
 #include "platform/text.h"
 
 namespace engine::start {
@@ -43,6 +44,24 @@ bool hasRegimePending(int channel)
            || !platform::trimmedText(slot.RegimeDataName).isEmpty();
 }
 
+// Line n of the list names the library of channel n. A list that can't be read may name one.
+bool hasUserLibrary(int channel)
+{
+    const QString list = base::systemFile(u"UserFunctions.cfg");
+    if (!platform::fileExists(list))
+        return false;
+    const Result<QByteArray> content = platform::readFile(list);
+    if (!content)
+        return true;
+    const QString name = platform::trim(platform::fromAnsi(content->split('\n').value(channel)));
+    return !name.isEmpty() && platform::fileExists(base::systemFile(u"TvkUserFunctions") + "\\" + name);
+}
+
+bool namesUserLibrary(QString description)
+{
+    return description.remove(u' ').contains(u"[DLL=", Qt::CaseInsensitive);
+}
+
 } // namespace
 
 Result<void> checkSupported(const StartRequest &request)
@@ -67,9 +86,14 @@ Result<void> checkSupported(int channel)
 {
     const VBPositionData &position = shared().positions[channel];
     const TVoltDivSpec &divider = shared().voltageDividers[channel];
+    const bool isPrepared =
+        position.Stat != ChannelState::Selected; // else these fields are an earlier test's
     return checkTester().and_then([&] {
         return refuseFirstOf({
-            {position.Stat != ChannelState::Selected && position.SMRFlag != 0, "This kind of start"},
+            {isPrepared && position.SMRFlag != 0, "This kind of start"},
+            {isPrepared && namesUserLibrary(platform::trimmedText(position.ProcComment)),
+             "A procedure with a user library"},
+            {hasUserLibrary(channel), "A channel with a user library"},
             {position.SubLvl != 0 || position.StSubFlag != 0, "A subroutine"},
             {position.RegimePos != 0, "A regime"},
             {(position.Flags & waveformRunsFlag) != 0, "A waveform"},

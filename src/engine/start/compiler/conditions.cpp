@@ -66,6 +66,9 @@ Refusable<dlERParam> EncodeStepLimits(StepCompileContext &context, Side side, co
     dlERParam Er{.SType = u8(condition.kind), .Oper = u8(condition.oper), .Range = rangeByte(context)};
     const auto encode = [&](double value) -> Refusable<void> {
         switch (condition.kind) {
+        case EndKind::StepTime:
+        case EndKind::TestTime:
+            return encodeTime(context, condition, Er);
         case EndKind::Current:
             return encodeCurrent(context, side, value, Er);
         case EndKind::Voltage:
@@ -74,10 +77,8 @@ Refusable<dlERParam> EncodeStepLimits(StepCompileContext &context, Side side, co
             return {};
         }
     };
-    // A time is no number with a rate: "0.5:0:1.5" would read as one with two points.
-    const bool isTime = condition.kind == EndKind::StepTime || condition.kind == EndKind::TestTime;
-    return (isTime ? encodeTime(context, condition, Er) : context.value(condition.text).and_then(encode))
-        .map([&] { return Er; });
+    // A time is read as a value too, which refuses "5 min" before it becomes five seconds.
+    return context.value(condition.text).and_then(encode).map([&] { return Er; });
 }
 
 Refusable<dlERParam> encodeEntry(StepCompileContext &context, Side side, const EndParam &end)

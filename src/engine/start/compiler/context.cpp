@@ -11,8 +11,7 @@ int stepKindOf(const records::StepParam &step)
 
 int endKindOf(const records::Text8<8> &name)
 {
-    const auto found = std::ranges::find(link::endTypeNames, QStringView(platform::fieldText(name)));
-    return found == link::endTypeNames.end() ? -1 : int(found - link::endTypeNames.begin());
+    return link::EndTypeCode(platform::fieldText(name));
 }
 
 int operatorOf(const records::EndParam &end)

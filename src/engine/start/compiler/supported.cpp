@@ -51,6 +51,13 @@ Refusable<void> checkSetpoints(const StepParam &step)
     return {};
 }
 
+// A user library decides when such a rest ends.
+bool isExternalRest(const StepParam &step)
+{
+    const QString texts = platform::fieldText(step.Mode) + platform::fieldText(step.Value);
+    return texts.contains(u"EXTERNAL", Qt::CaseInsensitive) || texts.contains(u'|');
+}
+
 Refusable<void> checkConditions(const StepParam &step)
 {
     for (const EndParam &end : step.Ends) {
@@ -91,7 +98,7 @@ Refusable<void> checkSupported(const StepParam &step)
     if (kind == StepKind::End)
         return {};
     if (kind == StepKind::Rest)
-        return checkConditions(step);
+        return isExternalRest(step) ? unsupported("An external rest step") : checkConditions(step);
     return checkSetpoints(step).and_then([&] { return checkConditions(step); });
 }
 

@@ -184,6 +184,7 @@ TEST(Compiler, RefusesWhatTheChannelMustNotOrCannotDo)
         {charge("1").end("Current ", "<= ", "11"), {59, 89, 23}},
         {charge("1").end("Voltage ", "<= ", "-1"), {62, 90, 23}},
         {rest().end("StepTime", " = ", "0.001"), {522, 23}},
+        {rest().end("StepTime", " = ", "5 min"), {112, 23}},
         {rest().report("StepTime", "9999:0:0"), {540, 23}},
         {rest().end("StepTime", " = ", "1", "000"), {23}},
         {rest().end("StepTime", " = ", "1", "257"), {23}},
@@ -223,6 +224,8 @@ TEST(Compiler, NamesWhatItCannotEncodeAndNeverLeavesItOut)
         {rest().end("T_NTC   ", ">= ", "1/45"), "T_NTC"},
         {charge("1").end("Voltage ", "<pk", "0.01"), "<pk"},
         {canEnd, "CAN"},
+        {Step("  Rest  ", "EXTERNAL"), "external rest"},
+        {Step("  Rest  ", "", "0|EXTERNAL"), "external rest"},
         {charge("1").report("SendMail", ""), "SendMail"},
     };
     for (const auto &[step, word] : cases) {

@@ -204,7 +204,7 @@ TEST_F(DataFileTest, HasItsFirstSectionWhenTheChannelStarts)
     qsizetype offset = 416;
     for (const auto &[field, length] : sections)
         EXPECT_EQ(at(field), std::exchange(offset, offset + length)) << field;
-    EXPECT_EQ(file.size(), offset);
+    EXPECT_THAT(file.size(), testing::AnyOf(offset, offset + 264)); // the first point may be in
     for (const auto &[field, count] :
          {std::pair(0, 0), {14, 1}, {24, 133}, {30, 4}, {36, 264}, {104, 3}, {162, 679}})
         EXPECT_EQ(valueAt<quint16>(file, field), count) << field;
@@ -271,6 +271,35 @@ TEST_F(StartTest, TellsWhyAProcedureCannotRun)
     start({0});
     expectAbandoned(0);
     EXPECT_TRUE(isTold("The procedure has no steps."));
+}
+
+TEST_F(StartTest, RefusesATestThatAUserLibraryShouldFollow)
+{
+    switchOn();
+    putFile(Bench::sysPath + "\\UserFunctions.cfg", "Gone.dll\r\nGuard.dll\r\n");
+    putFile(Bench::sysPath + "\\TvkUserFunctions\\Guard.dll", "x");
+    test::putProcedure(procedureFile, "Life [dll = Guard]", {rest()});
+    start({0});
+    expectAbandoned(0);
+    EXPECT_TRUE(isTold("A procedure with a user library is not supported"));
+
+    ordinary.TName = "Second";
+    EXPECT_EQ(request({1}), StartResult::Unsupported);
+}
+
+TEST_F(StartTest, KeepsRunningTestsPolledWhileItLoadsOthers)
+{
+    switchOn();
+    static std::string heard;
+    heard.clear();
+    base::neighbours().AddCommStatsMessage = [](const records::MsgType &sent, bool, quint16) {
+        const int command = sent.NormMsg.ProgBrd.CMD;
+        const char *word = command == 255 ? "poll " : command / 8 == 120 / 8 ? "load " : "";
+        if (!heard.ends_with(word))
+            heard += word;
+    };
+    start({0, 1});
+    EXPECT_EQ(heard, "load poll load poll ");
 }
 
 TEST_F(StartTest, ADataFileLeftOnTheChannelIsArchivedAndNeverOverwritten)
