@@ -2,6 +2,7 @@
 
 #include "engine/base/checked.h"
 #include "engine/base/unit.h"
+#include "formats/canprofile.h"
 #include "platform/udpsocket.h"
 #include "records/auxiliary.h"
 #include "records/boardmessage.h"
@@ -90,6 +91,7 @@ struct TCANSetStat {
     QString Comment;
     std::vector<quint32> IDlist;
     bool WriteDataActive = false;
+    std::vector<formats::TCANDataReq> DataReq;
     std::array<quint8, 8> LastPtr{};
     std::map<qint32, TCANProfile> ChanMap;
 };

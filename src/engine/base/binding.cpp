@@ -104,6 +104,16 @@ void bindVariables(Binder &bind, Shared &to)
     to.chamberAddress = textAt(&chamberAddress);
 }
 
+// All or nothing: whoever finds isBound() true relies on every array.
+Result<void> bindAll(records::TSystemRecord &settings, const records::SharedArrayTable &table)
+{
+    Shared bound{.paths = shared().paths, .settings = &settings};
+    Binder bind(table);
+    bindArrays(bind, bound);
+    bindVariables(bind, bound);
+    return bind.outcome().map([&] { shared() = std::move(bound); });
+}
+
 Result<void> startEngine()
 {
     sizeEngineArrays();
@@ -123,17 +133,12 @@ extern "C" qint32 InitializeVars(const char *const *systemId, const char *const 
                                  const records::SharedArrayTable *arrays)
 {
     guarded(bindingPlace, [&]() -> Result<void> {
-        Shared &to = shared();
-        to = {.paths = {textAt(systemId), textAt(rootFolder), textAt(systemFolder),
-                        textAt(rootFolder) + "\\Procedur"},
-              .settings = settings};
+        // The paths come first, so that a failure finds the event log.
+        shared() = {.paths = {textAt(systemId), textAt(rootFolder), textAt(systemFolder),
+                              textAt(rootFolder) + "\\Procedur"}};
         if (!settings || !arrays)
             return failure("The front end passed no settings record or no array table.");
-
-        Binder bind(*arrays);
-        bindArrays(bind, to);
-        bindVariables(bind, to);
-        return bind.outcome().and_then(startEngine);
+        return bindAll(*settings, *arrays).and_then(startEngine);
     });
     return 0;
 }

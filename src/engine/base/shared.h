@@ -68,7 +68,7 @@ struct Shared {
 Unit &sharedUnit();
 Shared &shared();
 
-// False before InitializeVars, and while the library is not attached.
+// False until InitializeVars has bound every array, and while the library is not attached.
 bool isBound();
 
 inline records::TSystemRecord &settings()

@@ -147,18 +147,20 @@ extern "C" void CloseLAN()
 extern "C" quint16 CheckMsg(const MsgType *message, const quint16 *timeOutMs, qint32 noPing)
 {
     return quint16(base::guarded(checkMsgPlace, Outcome::TransmitFailed, [&] {
-        return SendBoardMessage(*message, {.TimeOutMS = *timeOutMs, .NoPing = quint16(noPing) != 0});
+        return SendBoardMessage(base::required(message),
+                                {.TimeOutMS = base::required(timeOutMs), .NoPing = quint16(noPing) != 0});
     }));
 }
 
 extern "C" void GetAutoDisplayData(std::array<quint8, 16> *record)
 {
-    base::guarded(checkMsgPlace, [&] { *record = lastReplyAs<std::array<quint8, 16>>(auxExtraOffset); });
+    base::guarded(checkMsgPlace,
+                  [&] { base::required(record) = lastReplyAs<std::array<quint8, 16>>(auxExtraOffset); });
 }
 
 extern "C" void GetiBtn(std::array<char, 524> *record)
 {
-    base::guarded(checkMsgPlace, [&] { GetLastReply(*record); });
+    base::guarded(checkMsgPlace, [&] { GetLastReply(base::required(record)); });
 }
 
 } // namespace engine::link
