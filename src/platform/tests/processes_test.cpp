@@ -20,7 +20,7 @@ class Peer
 {
 public:
     explicit Peer(int increments = 0)
-        : m_id(must(startProgram("C:\\Trevik\\platformpeer.EXE", {QString::number(increments)})))
+        : m_id(must(startProgram("C:\\Trevik\\Platform_Peer.EXE", {QString::number(increments)})))
     {}
     ~Peer()
     {
