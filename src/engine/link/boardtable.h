@@ -19,6 +19,9 @@ enum BoardKind : quint8 {
     LaterSmartBatteryBoard = 4,
 };
 
+// The bits of a board's PowerFailFlag.
+enum PowerFailFlag : quint8 { SensesPowerFailure = 1, BoardAnswers = 2 };
+
 // Fills base::arrays().boardComms from the settings and IPBrd.cfg; the schedule of polls begins now.
 Result<void> LoadIPBoardConfig();
 

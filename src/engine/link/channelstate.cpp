@@ -61,6 +61,9 @@ ChannelState stateAtEndOfProcedure(int channel)
         return position.Stat;
     if (position.RegimePos != 0)
         return refuse(channel, "the next procedure of a regime");
+    // Its board was lost and is back, and the end was handled before.
+    if (position.Stat == Available && position.smtbat == 1)
+        return Completed;
 
     base::ReportSysEvent({.SysEventType = 7,
                           .SysEventID = channelCompleteEvent,
@@ -114,6 +117,11 @@ void UpdateChannelState(int modeCode, int RF2, int channel)
 void publishState(int channel, ChannelState state)
 {
     shared().positions[channel].Stat = state;
+    publish(channel);
+}
+
+void publish(int channel)
+{
     base::frontEnd().UpdateMsGrd(channel);
     base::neighbours().SetPosStatusDLL(channel);
 }

@@ -7,7 +7,9 @@ namespace engine::link {
 
 void UpdateChannelState(int modeCode, int RF2, int channel);
 
-// Sets Stat, has the channel's row redrawn and stores its position.
+// Has the channel's row redrawn and stores its position.
+void publish(int channel);
+// Sets Stat first.
 void publishState(int channel, records::ChannelState state);
 
 } // namespace engine::link

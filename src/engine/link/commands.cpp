@@ -4,11 +4,13 @@
 #include "engine/base/callbacks.h"
 #include "engine/base/guard.h"
 #include "engine/base/neighbours.h"
+#include "engine/base/safemessage.h"
 #include "engine/base/shared.h"
 #include "engine/base/sysevents.h"
 #include "engine/link/boardtable.h"
 #include "engine/link/outputs.h"
 #include "engine/link/requests.h"
+#include "engine/link/vocabulary.h"
 
 namespace engine::link {
 namespace {
@@ -44,6 +46,28 @@ Outcome send(int channel, ChannelCommand command, std::initializer_list<Paramete
     return SendBoardMessage(message);
 }
 
+void reportUnanswered(int channel, Place place, const char *command, const char *consequence)
+{
+    const QString sentence = QString("Board %1 did not answer the %2 of channel %3. %4")
+                                 .arg(boardNumberOf(channel) + 1)
+                                 .arg(command)
+                                 .arg(channel + 1)
+                                 .arg(consequence);
+    base::reportFailure(place, sentence, channel);
+    base::ShowSafeMessage(sentence);
+}
+
+// Channels that stand still are stopped too, as a precaution; nobody needs to hear of those.
+void checkStopArrived(int channel, Place place, Outcome outcome)
+{
+    using enum Mode;
+    const Mode lastSeen = modeOf(base::shared().status[channel]);
+    if (!wasAnswered(outcome) && !isOneOf(lastSeen, Idle, Problem, Suspended, EndOfProcedure)) {
+        reportUnanswered(channel, place, "stop",
+                         "The channel may still be running. Check the board's connection and stop it again.");
+    }
+}
+
 // Of the 32 bits of an export's argument the low 16 count.
 quint16 wordOf(qint32 argument)
 {
@@ -73,7 +97,8 @@ void stop(int channel, bool userEvent, bool keepOutputs)
     if (cannotBeStopped(channel))
         return;
     const bool fastPulses = base::settings().SystemType == 6 || (boardOf(channel).SWFlags & 1);
-    send(channel, ChannelCommand::Stop, {{35, fastPulses && !hasWideBoards()}});
+    const Outcome outcome = send(channel, ChannelCommand::Stop, {{35, fastPulses && !hasWideBoards()}});
+    checkStopArrived(channel, StopPlace, outcome);
     StoreSavedDigitalOutputs(channel);
     if (!keepOutputs && !outputsAreUnderMaintenance())
         SendChannelDigitalOutputs(channel, allOutputsOff);
@@ -88,9 +113,12 @@ quint8 rangeCode(int range)
 
 } // namespace
 
-extern "C" void ChStartDLL(qint32 channel)
+extern "C" void ChStartDLL(qint32 channelArgument)
 {
-    base::guarded(StartPlace, [&] { send(wordOf(channel), ChannelCommand::Start); });
+    base::guarded(StartPlace, [channel = wordOf(channelArgument)] {
+        if (!wasAnswered(send(channel, ChannelCommand::Start)))
+            reportUnanswered(channel, StartPlace, "start", "Check the board's connection.");
+    });
 }
 
 extern "C" void ChStopDLL(qint32 channel, qint32 userEvent, qint32 keepOutputs)
@@ -106,7 +134,7 @@ extern "C" void SafetyChStopDLL(qint32 channelArgument, qint32 safetyCode)
                               .P1 = safetyCode,
                               .Brd = boardNumberOf(channel),
                               .Chan = channel});
-        send(channel, ChannelCommand::Stop, {{34, 'S'}});
+        checkStopArrived(channel, SafetyStopPlace, send(channel, ChannelCommand::Stop, {{34, 'S'}}));
         StoreSavedDigitalOutputs(channel);
         SendChannelDigitalOutputs(channel, allOutputsOff);
         raiseSuspendEvent(channel, SafetyStop);

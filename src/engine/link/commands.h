@@ -4,7 +4,8 @@
 #include "engine/link/frame.h"
 
 // Single orders to a channel. ChStartDLL, ChStopDLL, SafetyChStopDLL, ChTerminateDLL, ChMaint_GO, SetIsoRelay
-// and ResetBoard are exports. Whether an order took effect shows in the channel's next status.
+// and ResetBoard are exports. Whether an order took effect shows in the channel's next status; the
+// operator is told of a start or a stop that got no answer.
 namespace engine::link {
 
 // The bits of TSafetyStatus::ProblemBM that the board link sets.

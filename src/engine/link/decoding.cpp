@@ -27,7 +27,6 @@ using base::shared;
 using records::VBchInfoType;
 
 enum ProfileSlot { StatusStepSlot = 47, DataPointStepSlot = 48 };
-enum PowerFailFlag : quint8 { SensesPowerFailure = 1, BoardAnswers = 2 };
 
 constexpr int decodingPlace = 830;
 constexpr quint8 powerFailBit = 0x20;      // of RF1

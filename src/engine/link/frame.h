@@ -16,7 +16,7 @@ enum class Outcome : quint16 {
     Status = 0,
     DataPoint = 1,
     TimeOut = 2,
-    Class3 = 3, // also a time-out right after two foreign frames
+    Class3 = 3, // also a poll's time-out right after two foreign frames
     WantsFirmware = 4,
     BoardDown = 5,
     Acknowledged4 = 6,

@@ -49,7 +49,7 @@ void Transport::KeptReply::assign(const Reply &reply)
 Result<void> Transport::open(const QString &adapterName)
 {
     resetLinks();
-    std::erase_if(m_waiting, [](const KeptReply &reply) { return !isChannelDataPoint(reply.view()); });
+    discardWaitingReplies();
     return m_ethernet.open(adapterName);
 }
 
@@ -70,9 +70,12 @@ Outcome Transport::LanTransact(const MsgType &message, const RequestOptions &opt
     const Station station = addresseeOf(message);
     const bool byUdp = isReachedByUdp(station);
     Wire &wire = byUdp ? static_cast<Wire &>(m_udp) : m_ethernet;
+    const bool isCommand = !options.NoPing && !isPoll(message);
 
-    if (byUdp && !options.NoPing)
+    if (isCommand || (byUdp && !options.NoPing))
         discardArrivals(wire);
+    if (isCommand)
+        discardWaitingReplies();
     if (isPoll(message) && takeWaitingReply(message))
         return accept(options);
     if (isPoll(message) && options.AllowBrdIgnore && !mayProbe(station)) {
@@ -89,8 +92,11 @@ Outcome Transport::LanTransact(const MsgType &message, const RequestOptions &opt
         return Outcome::TimeOut;
     if (takeWaitingReply(message))
         return accept(options);
-    const Wait wait = awaitReply(wire, message, options.CheckOnceOnly ? 0 : waitUs);
-    return wait.answered ? accept(options) : missReply(station, options, !byUdp && wait.arrivals == 2);
+    const Wait wait = awaitReply(wire, message, isCommand, options.CheckOnceOnly ? 0 : waitUs);
+    if (wait.answered)
+        return accept(options);
+    // Other traffic must not make a lost command look answered.
+    return missReply(station, options, !byUdp && !isCommand && wait.arrivals == 2);
 }
 
 // What came before a request can't be its reply.
@@ -103,6 +109,11 @@ void Transport::discardArrivals(Wire &wire)
         if (arrival->reply)
             keepIfDataPoint(*arrival->reply);
     }
+}
+
+void Transport::discardWaitingReplies()
+{
+    std::erase_if(m_waiting, [](const KeptReply &reply) { return !isChannelDataPoint(reply.view()); });
 }
 
 bool Transport::mayProbe(Station station)
@@ -142,7 +153,7 @@ qint64 Transport::waitTimeUs(Station station, const RequestOptions &options) con
     return options.DoubleDataTimeOutUS ? std::min<qint64>(waitUs, options.DoubleDataTimeOutUS) : waitUs;
 }
 
-Transport::Wait Transport::awaitReply(Wire &wire, const MsgType &request, qint64 waitUs)
+Transport::Wait Transport::awaitReply(Wire &wire, const MsgType &request, bool isCommand, qint64 waitUs)
 {
     const Station station = addresseeOf(request);
     const qint64 deadline = base::PerfCounterUs() + waitUs;
@@ -156,7 +167,8 @@ Transport::Wait Transport::awaitReply(Wire &wire, const MsgType &request, qint64
         ++wait.arrivals;
         if (!arrival->reply)
             continue;
-        if (arrival->reply->from != station) {
+        // A data point answers an earlier poll, never a command.
+        if (arrival->reply->from != station || (isCommand && isChannelDataPoint(*arrival->reply))) {
             keepIfDataPoint(*arrival->reply);
             continue;
         }

@@ -63,7 +63,8 @@ private:
     bool transmit(Wire &wire, Station station, const MsgType &message);
     qint64 waitTimeUs(Station station, const RequestOptions &options) const;
     void discardArrivals(Wire &wire);
-    Wait awaitReply(Wire &wire, const MsgType &request, qint64 waitUs);
+    void discardWaitingReplies();
+    Wait awaitReply(Wire &wire, const MsgType &request, bool isCommand, qint64 waitUs);
     void queueRestOfBurst(Wire &wire, Station station);
     bool takeWaitingReply(const MsgType &request);
     void keepIfDataPoint(const Reply &reply);
@@ -75,9 +76,9 @@ private:
     EthernetWire m_ethernet;
     std::array<std::array<LinkRecord, 256>, 2> m_links;
     KeptReply m_lastReply;
-    // In the order of arrival: the rest of the last burst, which waits until another board is addressed, and
-    // data points that came late or unasked. A board hands those out only once, so they wait for its next
-    // poll.
+    // In the order of arrival: the rest of the last burst, which waits until a command is sent or another
+    // board is addressed, and data points that came late or unasked. A board hands those out only once, so
+    // they wait for its next poll.
     std::deque<KeptReply> m_waiting;
     QString m_lastSendFailure;
 };

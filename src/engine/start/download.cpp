@@ -8,6 +8,7 @@
 #include "engine/link/boardtable.h"
 #include "engine/link/commands.h"
 #include "engine/link/helpers.h"
+#include "engine/link/unserved.h"
 #include "engine/start/channelfiles.h"
 #include "engine/start/compiler/events.h"
 #include "engine/start/events.h"
@@ -78,6 +79,9 @@ chInfoType startingStatus(int channel)
 Refusable<void> loadChannel(int channel, const ProcedureSource &source, const CompiledProcedure &compiled)
 {
     constexpr int compiledProcedure = 1;
+    // After the compiler, which names the step that breaks a limit.
+    if (const Result<void> watched = link::checkLimitsAreWatched(channel); !watched)
+        return refusal(CompileEvent::CouldNotCompile, watched.error());
     chInfoType status = startingStatus(channel);
     if (const Result<void> made = MakeTestFile(channel, source, compiled, status); !made)
         return refusal(NoTestFile, made.error());

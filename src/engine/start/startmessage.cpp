@@ -4,6 +4,7 @@
 #include "engine/base/guard.h"
 #include "engine/base/neighbours.h"
 #include "engine/base/shared.h"
+#include "engine/link/channelstate.h"
 #include "engine/link/commands.h"
 #include "engine/link/helpers.h"
 #include "engine/link/vocabulary.h"
@@ -27,12 +28,6 @@ struct State {
 
 constinit UnitOf<State> state;
 
-void publish(int channel)
-{
-    base::frontEnd().UpdateMsGrd(channel);
-    SetPosStatusDLL(channel);
-}
-
 // The front end calls from its main timer, which doesn't tick again before the call returns.
 void waitAndPoll(double seconds)
 {
@@ -46,8 +41,7 @@ void release(int channel)
     VBPositionData &position = shared().positions[channel];
     if (position.Stat != ChannelState::Selected)
         position.ID = position.HdrPtr = 0;
-    position.Stat = ChannelState::Available;
-    publish(channel);
+    link::publishState(channel, ChannelState::Available);
 }
 
 void abandonStart(int failedChannel)
@@ -89,7 +83,7 @@ int loadWaitingChannels()
             break;
         }
         ++loaded;
-        publish(channel);
+        link::publish(channel);
         waitAndPoll(0.01);
     }
     return loaded;
@@ -107,7 +101,7 @@ void startLoadedChannels()
             ChStartDLL(channel);
         reportChannelEvent(channel, {.SysEventType = EventType::Operation, .SysEventID = started});
         position.smtbat = 0;
-        publish(channel);
+        link::publish(channel);
         waitAndPoll(0.05);
     }
 }

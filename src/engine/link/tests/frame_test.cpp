@@ -1,3 +1,4 @@
+#include "engine/base/debugsettings.h"
 #include "engine/link/commands.h"
 #include "engine/link/memory.h"
 #include "engine/link/requests.h"
@@ -91,7 +92,11 @@ TEST(Request, CarriesItsCommandAndParameters)
     Cable cable;
     bench.boards[2].SWFlags = 1;
     bench.chParms[21].dis.Imax = 15.5;
+    for (int board = 0; board < 3; ++board)
+        bench.addBoard(Bench::Transport::Ethernet);
+    bench.boards[2].activeChan = 0; // one request to each poll
     bench.open();
+    engine::base::debugSettings().ReTxCountSysTyp0 = 0;
 
     const std::pair<void (*)(), Bytes> cases[] = {
         {[] { ChStartDLL(0x70000 + 21); }, {{16, 29}}},
@@ -107,7 +112,6 @@ TEST(Request, CarriesItsCommandAndParameters)
         {[] { PollTester(2, 0, 7); }, {{16, 255}, {17, 255}, {18, 0x80}, {19, 2}, {20, 0xF0}}},
     };
     for (const auto &[send, parameters] : cases) {
-        cable.acknowledge(2);
         send();
         const QList<QByteArray> requests = cable.requests();
         ASSERT_EQ(requests.size(), 1);
@@ -120,9 +124,10 @@ TEST(Request, CarriesItsCommandAndParameters)
     SetIsoRelay(21, -1);
     ChMaint_GO(21, 1, 1, -3, 0);
     EXPECT_EQ(ResetBoard(7), 3);
+    const int failuresBefore = bench.countEvents(0, 102);
     ChStartDLL(24);
     EXPECT_THAT(cable.requests(), testing::IsEmpty());
-    EXPECT_EQ(bench.countEvents(0, 102), 1);
+    EXPECT_EQ(bench.countEvents(0, 102), failuresBefore + 1);
 }
 
 TEST(Request, NamesThePositionApartOnWideBoards)
@@ -130,10 +135,8 @@ TEST(Request, NamesThePositionApartOnWideBoards)
     LinkBench bench({.systemType = 2});
     Cable cable;
     bench.open();
-    cable.acknowledge(0);
-    cable.acknowledge(0);
     ChStartDLL(5);
-    must(SendChannelDataSegments(5, "ab", 0x0C01));
+    EXPECT_FALSE(SendChannelDataSegments(5, "ab", 0x0C01));
 
     const QList<QByteArray> requests = cable.requests();
     EXPECT_EQ(parametersOf(requests.value(0)), (Bytes{{16, 24}, {32, 5}}));

@@ -73,13 +73,23 @@ private:
     static QString dataFile(int channel) { return sysPath + QString("\\Active\\Cell.00%1").arg(channel + 1); }
 };
 
-// The boards' end of the raw Ethernet cable. What is sent from here waits for the tester's next transaction.
+// The boards' end of the raw Ethernet cable. What is sent from here waits for the tester's next poll.
 class Cable
 {
 public:
     void send(const QByteArray &frame) { must(m_port.send(frame)); }
     void send(int board, const Block &block) { send(replyFrame(board, 1, block.bytes())); }
     void acknowledge(int board) { send(replyFrame(board, 4, QByteArray(50, 0))); }
+
+    // Sends the frames as soon as the next request has come, from a thread that the result waits for.
+    [[nodiscard]] static std::jthread answerNextRequest(QList<QByteArray> frames)
+    {
+        return std::jthread([frames, cable = Cable()]() mutable {
+            must(cable.m_port.receive(std::chrono::seconds(20)));
+            for (const QByteArray &frame : frames)
+                cable.send(frame);
+        });
+    }
 
     // The requests since the last call, behind two bytes in place of the length word.
     QList<QByteArray> requests()

@@ -71,13 +71,62 @@ TEST_F(Polling, KeepsDataPointsThatArriveDuringOtherTransactions)
     poll(1);
     cable.send(0, {.RF1 = 1, .recordNumber = 2});
     cable.send(0, {.RF1 = 1, .recordNumber = 3});
-    ChStopDLL(1, 0, 0);
-    EXPECT_EQ(cable.requests().size(), 2);
+    SendBoardMessage(channelRequest(1, ChannelCommand::Stop), {.TimeOutMS = 1});
 
     for (int count = 0; count < 3; ++count)
         poll(0);
     EXPECT_THAT(bench.recordNumbers(0), ElementsAre(1, 2, 3));
     EXPECT_EQ(+bench.status[0].voltage, 0);
+}
+
+TEST_F(Polling, RepeatsALostCommandWhateverElseIsOnTheWire)
+{
+    const auto expectLost = [&](const char *when) {
+        EXPECT_EQ(SendBoardMessage(channelRequest(0, ChannelCommand::Stop), {.TimeOutMS = 100}),
+                  Outcome::TimeOut)
+            << when;
+        EXPECT_EQ(cable.requests().size(), 4) << when;
+    };
+    const auto hearFromBoard = [&](int replies) {
+        for (int count = 0; count < replies; ++count)
+            cable.send(0, {.RF1 = status});
+        poll(0);
+        cable.requests();
+    };
+
+    hearFromBoard(2);
+    expectLost("after a burst");
+
+    hearFromBoard(1);
+    cable.acknowledge(0);
+    expectLost("after a late acknowledgement");
+
+    hearFromBoard(1);
+    const QByteArray foreign = replyFrame(1, 4, QByteArray(50, 0));
+    std::jthread boards = Cable::answerNextRequest({foreign, foreign});
+    expectLost("with two foreign frames");
+
+    boards = Cable::answerNextRequest({replyFrame(0, 1, Block{.RF1 = 1, .recordNumber = 1}.bytes())});
+    expectLost("with a late data point");
+    boards.join();
+    poll(0);
+    poll(0);
+    EXPECT_THAT(bench.recordNumbers(0), ElementsAre(1));
+}
+
+TEST_F(Polling, TellsOfAStartOrStopThatGotNoAnswer)
+{
+    base::debugSettings().ReTxCountSysTyp0 = 0;
+    ChStopDLL(0, 0, 0);
+    EXPECT_EQ(bench.countEvents(0, 102), 0); // it wasn't running
+
+    bench.status[0].RF1 = 1;
+    ChStopDLL(0, 0, 0);
+    SafetyChStopDLL(0, 1);
+    ChStartDLL(1);
+    EXPECT_EQ(bench.countEvents(0, 102), 3);
+    ASSERT_TRUE(eventually([&] { return !bench.user.seen().isEmpty(); }));
+    EXPECT_TRUE(bench.user.seen()[0].startsWith("Board 1 did not answer the stop of channel 1."));
 }
 
 TEST_F(Polling, LetsNoBoardKeepTheOthersWaiting)
@@ -193,6 +242,11 @@ TEST_F(Polling, MakesTheStateFollowTheMode)
         EXPECT_EQ(bench.redrawnChannels.size(), c.before == c.after ? 0u : 1u);
     }
 
+    // A completed channel whose board comes back has not completed again.
+    bench.positions[0].Stat = ChannelState::Available;
+    UpdateChannelState(31, 0, 0);
+    EXPECT_EQ(std::tuple(bench.stat(0), bench.countEvents(7, 4)), std::tuple(4, 1));
+
     // The end of a subroutine is not the end of the test.
     bench.positions[1].SubLvl = 1;
     UpdateChannelState(31, 0, 1);
@@ -277,11 +331,14 @@ TEST(Equipment, ThatIsNotServedIsNamedOnce)
 {
     LinkBench bench({.auxBoards = 1});
     bench.settings.Interlock_Smoke_detect = records::wordTrue;
+    bench.settings.ProblemSuspendsAll = records::wordTrue;
+    bench.boards[0].PowerFailFlag = 1;
     bench.initialize();
     UpdateStat();
     UpdateStat();
     ASSERT_TRUE(eventually([&] { return !bench.user.seen().isEmpty(); }));
-    EXPECT_TRUE(bench.user.seen()[0].contains("auxiliary input boards, interlock and smoke detection"));
+    EXPECT_TRUE(bench.user.seen()[0].contains("auxiliary input boards, interlock and smoke detection, power "
+                                              "failure sensing, the suspension of all channels"));
     EXPECT_EQ(bench.countEvents(0, 102), 1);
 }
 

@@ -203,7 +203,7 @@ TEST_P(SimulatedLink, LosesNoPointThatComesLateOrInABurst)
     ASSERT_TRUE(eventually([&] { return board.status(0).RF1 == 31; }));
     board.setFaults({.lateReplies = 2, .delay = 200ms, .bursts = 6});
     EXPECT_TRUE(runsUntil([&] { return bench.recordNumbers(0).size() >= 22; }));
-    EXPECT_THAT(bench.recordNumbers(0), testing::UnorderedElementsAreArray(upTo(22)));
+    EXPECT_EQ(bench.recordNumbers(0), upTo(22));
 }
 
 TEST_P(SimulatedLink, DoesNotTakeAShortReplyForAStatus)
