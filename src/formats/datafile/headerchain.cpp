@@ -6,7 +6,7 @@ bool HeaderChain::canEnter(qint64 header) const
 {
     if (header <= m_header || header > m_input.size() - m_layout.headerSize)
         return false;
-    if (m_layout.resemblesHeader && !m_layout.resemblesHeader(m_input, header))
+    if (!m_layout.resemblesHeader(m_input, header))
         return false;
     const qint64 dataPtr = pointerAt(header + m_layout.dataPtrAt);
     return dataPtr > header && dataPtr <= m_input.size();

@@ -14,8 +14,8 @@ public:
     struct Layout {
         qint64 headerSize, pointerSize;
         qint64 nextHeaderAt, dataPtrAt; // offsets in the header
-        // For a format whose pointers are so short that stray bytes may pass for one.
-        bool (*resemblesHeader)(DataInput &input, qint64 position) = nullptr;
+        // Stray bytes at the end of a damaged link may pass for a data pointer.
+        bool (*resemblesHeader)(DataInput &input, qint64 position);
     };
 
     HeaderChain(DataInput &input, Layout layout) : m_input(input), m_layout(layout) {}

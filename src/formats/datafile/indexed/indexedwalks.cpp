@@ -126,11 +126,15 @@ bool TIndexedData::findPoint()
 }
 
 // Headers, summaries and added data name their own position: they are known even when their link is damaged.
+// That alone is not enough: a data point has its cycle number there, which may equal its position.
 bool TIndexedData::startsOtherThanPoint()
 {
+    const auto insert = m_input.record<InsertHead>(FilePointer);
+    const bool linked = HalfCyclePtr.target == FilePointer || AddDataPtr.target == FilePointer;
+    if (insert.OwnPtr == FilePointer && (linked || insert.DataPtr > FilePointer))
+        return true;
     const auto header = m_input.record<TIndexHdr>(FilePointer, offsetof(TIndexHdr, NextHdrPtr));
-    return m_input.record<InsertHead>(FilePointer).OwnPtr == FilePointer
-           || (isIndexedHeader(header) && (header.OwnPtr == FilePointer || m_chain.link() == FilePointer));
+    return isIndexedHeader(header) && (header.OwnPtr == FilePointer || m_chain.link() == FilePointer);
 }
 
 bool TIndexedData::passUnlinked()

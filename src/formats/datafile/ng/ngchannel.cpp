@@ -103,7 +103,7 @@ Channel::Channel(const TChanSettings &settings)
         side.voltageCalibration = {stored.Vslope, stored.Voffset};
         for (size_t r = 0; r < rangeCount; ++r) {
             const bool noRatio = stored.RangeRatio[r] == 0 || (r == smallest && m_rangeRatioRepaired);
-            side.MaxRangeI[r] = noRatio ? +stored.IMax : float(stored.IMax / stored.RangeRatio[r]);
+            side.MaxRangeI[r] = stored.IMax / (noRatio ? 1 : +stored.RangeRatio[r]);
             side.currentCalibration[r] = stored.IInput[r];
         }
     }
@@ -116,7 +116,12 @@ int Channel::rangeOf(const TDataPoint &point)
 
 double Channel::amps(double raw, Direction direction, int range) const
 {
-    return raw / fullScale * m_sides[direction].MaxRangeI[size_t(range - 1)];
+    return raw / fullScale * float(m_sides[direction].MaxRangeI[size_t(range - 1)]);
+}
+
+double Channel::setAmps(double raw, Direction direction, int range) const
+{
+    return raw * m_sides[direction].MaxRangeI[size_t(range - 1)] / fullScale;
 }
 
 double Channel::voltSpan(double raw) const

@@ -23,6 +23,8 @@ public:
     // Ranges count from 1, the largest.
     static int rangeOf(const TDataPoint &point);
     double amps(double raw, Direction direction, int range) const;
+    // Of a setting in the step table. Unlike a reading, it is scaled by the range's unrounded full scale.
+    double setAmps(double raw, Direction direction, int range) const;
     double voltSpan(double raw) const;
     double volts(double raw) const { return voltSpan(raw) + Vmin; }
 
@@ -33,7 +35,7 @@ public:
 
 private:
     struct Side {
-        std::array<float, rangeCount> MaxRangeI{};
+        std::array<double, rangeCount> MaxRangeI{};
         std::array<Calibration, rangeCount> currentCalibration{};
         Calibration voltageCalibration{};
     };

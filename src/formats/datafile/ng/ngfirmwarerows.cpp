@@ -36,7 +36,7 @@ LimitParamStr settingOf(const TFWTest &step, Quantity quantity, const Channel &c
     } else if (quantity == Current || quantity == KMode) {
         const int range = step.range < automaticRange ? rangeCount - step.range : 1;
         const Channel::Direction direction = charges(step) ? Channel::Charge : Channel::Discharge;
-        setting.Value = platform::formatGeneral(channel.amps(step.i_limit, direction, range));
+        setting.Value = platform::formatGeneral(channel.setAmps(step.i_limit, direction, range));
     }
     return setting;
 }

@@ -42,12 +42,13 @@ TFileHeader readHeader(DataInput &input, qint64 position)
     return header;
 }
 
-// When the header's figure can't be true, its first data point tells.
+// An unusual figure in the header is believed only when its first data point agrees.
 qint64 pointSizeOf(const TFileHeader &header, const RecordHead &firstPoint)
 {
-    if (header.DataLen >= shortPointSize && header.DataLen <= fullPointSize)
+    const qint64 ownSize = timeStampSize + firstPoint.dp_len;
+    if (header.DataLen >= shortPointSize && (header.DataLen <= fullPointSize || header.DataLen == ownSize))
         return header.DataLen;
-    return timeStampSize + firstPoint.dp_len == shortPointSize ? shortPointSize : fullPointSize;
+    return ownSize == shortPointSize ? shortPointSize : fullPointSize;
 }
 
 void describeChannel(const TChanSpec &spec, THeaderData &data)

@@ -107,7 +107,7 @@ qint64 TTvkTestData::extendedBlockSize(const RecordHead &point, qint64 position)
     if (!(point.dp_type & extendedBlockBits) || startsHeader(position))
         return 0;
     const auto head = m_input.record<RecordHead>(position);
-    if (isPlausiblePoint(head) && head.rec_number == point.rec_number + 1)
+    if (isPlausiblePoint(head) && head.dp_len == point.dp_len && head.rec_number == point.rec_number + 1)
         return 0;
     return std::max(timeStampSize + head.dp_len, headSize);
 }

@@ -6,6 +6,8 @@
 #include "platform/messages.h"
 #include "platform/text.h"
 
+#include <numeric>
+
 namespace formats {
 
 using namespace ng;
@@ -14,11 +16,21 @@ namespace {
 
 constexpr char positionFileType[] = "Next Gen";
 
+// Most of the identifier will do: the damage may be in it and not in the link.
+bool resemblesHeader(DataInput &input, qint64 position)
+{
+    const auto found = input.record<decltype(TFileHeader::Identifier)>(position);
+    const size_t matches = std::inner_product(identifier.begin(), identifier.end(), found.begin(), size_t(0),
+                                              std::plus(), std::equal_to());
+    return matches > identifier.size() / 2;
+}
+
 constexpr HeaderChain::Layout chainLayout = {
     .headerSize = sizeof(TFileHeader),
     .pointerSize = sizeof(qint64),
     .nextHeaderAt = offsetof(TFileHeader, HeaderPointers.NextFileHeaderPtr),
     .dataPtrAt = offsetof(TFileHeader, DataPtr),
+    .resemblesHeader = resemblesHeader,
 };
 
 std::vector<quint16> wordsOf(const std::vector<TRawAuxData> &readings)
@@ -41,8 +53,10 @@ bool TTvkTestData::startsHeader(qint64 position)
 bool TTvkTestData::lookAgain()
 {
     const bool changed = m_chain.lookAgain();
-    if (m_chain.firstHeaderCompleted())
+    if (m_chain.firstHeaderCompleted()) {
+        NoBugs = 0; // the sections that were missing are no damage
         LoadHeader(0);
+    }
     return changed;
 }
 

@@ -140,6 +140,7 @@ TEST(IndexedWalk, DeliversEveryWholePoint)
     const QByteArray torn = IndexedPoint{9}.bytes().left(30);
     const std::pair<const char *, QByteArray> cases[] = {
         {"sound", everyStructure()},
+        {"cycle number equal to the position", start().point({3, third}).point({4, third})},
         {"torn before a header", start().raw(torn).restart().points(3, 4)},
         {"torn before a summary", start().raw(torn).summary(2).points(3, 4).raw(torn)},
         {"header link backward", start().restart().points(3, 4).field<qint32>(28, third)},

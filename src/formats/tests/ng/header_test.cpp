@@ -150,6 +150,12 @@ TEST(NgHeader, DecodesTheFirmwareSteps)
                                  shown(s.Limit[1].Mode, s.Limit[1].Value)};
         EXPECT_EQ(row.join(' '), c.row);
     }
+
+    StepParamStr fullScale;
+    OpenFile(NgFile({.channel = ngChannel().put<float>(8, 5),
+                     .firmware = Image(34).text(0, "\1\1").put<quint32>(4, 65535)}))
+        .GetFWTestStepStr(1, fullScale);
+    EXPECT_EQ(fullScale.Value, "0.005");
 }
 
 TEST(NgHeader, SavesTheProcedureOnlyWhenThereIsOne)

@@ -29,9 +29,12 @@ TEST(NgWalk, DeliversEveryWholePoint)
     const auto linkedTo = [&](qint64 link) { return start().section().points(3, 4).put<qint64>(229, link); };
     NgFile looped = start().section().points(3, 4);
     looped.put<qint64>(looped.headers[1] + 229, looped.headers[1]);
-    NgFile shortPoints;
-    for (quint32 number = 1; number <= 4; ++number)
-        shortPoints.raw(NgPoint{number}.bytes().put<quint16>(8, 96).left(104));
+    const auto pointsOf = [](quint16 size) {
+        NgFile file;
+        for (quint32 number = 1; number <= 4; ++number)
+            file.raw(NgPoint{number}.bytes().put<quint16>(8, size - 8).leftJustified(size, '\0', true));
+        return Image(file.put<quint16>(211, size));
+    };
 
     const std::pair<const char *, QByteArray> cases[] = {
         {"empty sections", NgFile().section().points(1, 2).section().section().points(3, 4).section()},
@@ -44,10 +47,13 @@ TEST(NgWalk, DeliversEveryWholePoint)
         {"block of length 0", start().raw(extended(3).bytes().put<quint16>(198, 0).left(206)).points(4, 4)},
         {"link into the header", linkedTo(8)},
         {"link to a point", linkedTo(NgFile().size() + 190)},
+        {"link that makes ProcPtr the data pointer", linkedTo(start().size() + 127 - 203)},
+        {"damaged identifier", start().section().points(3, 4).text(start().size() + 8, "????????")},
         {"link out of the file", linkedTo(1LL << 62)},
         {"link to itself", looped},
         {"data pointer of 0", NgFile().points(8, 9).section().points(1, 4).put<qint64>(203, 0)},
-        {"short points", shortPoints.put<quint16>(211, 104)},
+        {"short points", pointsOf(104)},
+        {"long points", pointsOf(200)},
     };
     for (const auto &[name, bytes] : cases)
         EXPECT_EQ(OpenFile(bytes).recordNumbers(), oneToFour) << name;
@@ -78,6 +84,7 @@ TEST(NgWalk, FollowsAFileThatGrowsInPieces)
         }
     }
     EXPECT_EQ(numbers, oneToFour);
+    EXPECT_EQ(file.GetNoBugs(), 0);
 }
 
 TEST(NgPosition, RestoresCarriedValuesBehindLaterHeaders)
