@@ -40,6 +40,7 @@ TIndexedData::TIndexedData(DataInput &input) : DataFileReader(input), m_chain(in
 
 void TIndexedData::InitData()
 {
+    m_input.refresh();
     AllTimeData.TimeData.HalfCycleNumCalc = noHalfCycleYet;
     FirstFRAdp = true;
     TestInfo.clear();

@@ -63,6 +63,7 @@ bool TTvkTestData::lookAgain()
 void TTvkTestData::InitData()
 {
     DerivingReader::InitData();
+    m_input.refresh();
     FilePointer = 0;
     m_skippedUnnumbered = false;
     DataPoint = {};
@@ -94,7 +95,6 @@ QByteArray TTvkTestData::GetFilePositionData() const
 
 PositionCode TTvkTestData::SeekToStoredPos(QByteArrayView text)
 {
-    m_input.refresh();
     reset();
     PositionCode result = PositionDone;
     std::optional<JsonObjectReader> position =

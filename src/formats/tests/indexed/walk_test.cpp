@@ -185,6 +185,10 @@ TEST(IndexedWalk, FollowsAFileThatGrowsInPieces)
     EXPECT_EQ(summaries.halfCycles().size(), 1U);
     OpenFile::growTo(bytes.summary(2));
     EXPECT_EQ(summaries.halfCycles().at(0).RecNum, 2U);
+
+    OpenFile::growTo(bytes.summary(3));
+    summaries.ResetFile();
+    EXPECT_EQ(summaries.header().Size, quint64(bytes.size()));
 }
 
 TEST(IndexedWalk, SurvivesAnyDamage)

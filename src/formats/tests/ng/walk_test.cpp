@@ -85,6 +85,10 @@ TEST(NgWalk, FollowsAFileThatGrowsInPieces)
     }
     EXPECT_EQ(numbers, oneToFour);
     EXPECT_EQ(file.GetNoBugs(), 0);
+
+    OpenFile::growTo(whole.points(5, 5));
+    file.ResetFile();
+    EXPECT_EQ(file.header().Size, quint64(whole.size()));
 }
 
 TEST(NgPosition, RestoresCarriedValuesBehindLaterHeaders)
