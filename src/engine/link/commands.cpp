@@ -113,12 +113,17 @@ quint8 rangeCode(int range)
 
 } // namespace
 
-extern "C" void ChStartDLL(qint32 channelArgument)
+bool startChannel(int channel)
 {
-    base::guarded(StartPlace, [channel = wordOf(channelArgument)] {
-        if (!wasAnswered(send(channel, ChannelCommand::Start)))
-            reportUnanswered(channel, StartPlace, "start", "Check the board's connection.");
-    });
+    const bool answered = wasAnswered(send(channel, ChannelCommand::Start));
+    if (!answered)
+        reportUnanswered(channel, StartPlace, "start", "Check the board's connection.");
+    return answered;
+}
+
+extern "C" void ChStartDLL(qint32 channel)
+{
+    base::guarded(StartPlace, [&] { startChannel(wordOf(channel)); });
 }
 
 extern "C" void ChStopDLL(qint32 channel, qint32 userEvent, qint32 keepOutputs)

@@ -13,6 +13,9 @@ enum ProblemBit : quint64 {
     DataFileTooLarge = 1 << 11,
 };
 
+// ChStartDLL with its outcome: whether the board answered.
+bool startChannel(int channel);
+
 // Notes the reason in the channel's ProblemBM and stops it.
 void stopForSafety(int channel, ProblemBit reason);
 

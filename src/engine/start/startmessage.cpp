@@ -97,9 +97,10 @@ void startLoadedChannels()
         if (position.Stat != ChannelState::Starting
             || link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure)
             continue;
-        if (!base::neighbours().DelayResume(channel))
-            ChStartDLL(channel);
-        reportChannelEvent(channel, {.SysEventType = EventType::Operation, .SysEventID = started});
+        // Without an answer the channel may run or not. It stays Starting until its board tells, and the next
+        // call tries again.
+        if (base::neighbours().DelayResume(channel) || link::startChannel(channel))
+            reportChannelEvent(channel, {.SysEventType = EventType::Operation, .SysEventID = started});
         position.smtbat = 0;
         link::publish(channel);
         waitAndPoll(0.05);

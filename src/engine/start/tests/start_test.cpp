@@ -384,6 +384,27 @@ TEST_F(StartTest, NeverStartsABoardThatLacksTheSafeVoltages)
     EXPECT_EQ(bench.countEvents(0, 73), 3);
 }
 
+TEST_F(StartTest, AStartThatGotNoAnswerIsNotLoggedAsOneAndIsRepeated)
+{
+    switchOn();
+    static simulator::SimulatedBoard *failing = &board();
+    base::neighbours().DelayResume = [](int) {
+        failing->setFaults({.silent = true});
+        return false;
+    };
+    start({0});
+    EXPECT_TRUE(isTold("did not answer the start of channel 1"));
+    EXPECT_EQ(bench.countEvents(7, 1), 0);
+    EXPECT_EQ(bench.positions[0].Stat, Starting);
+    EXPECT_EQ(bench.startPending, -1);
+
+    base::neighbours().DelayResume = [](int) { return false; };
+    board().setFaults({});
+    NewSentStartMsg();
+    EXPECT_EQ(startsHeard(0), 1);
+    EXPECT_EQ(bench.countEvents(7, 1), 1);
+}
+
 class LargeStartTest : public StartTest
 {
 protected:
