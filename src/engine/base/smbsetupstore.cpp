@@ -20,7 +20,7 @@ constexpr u16 maxPingPeriod = 500;
 constexpr int firstReplyAddress = 270; // in a position's block of the board's memory
 constexpr int replyOverhead = 2;       // bytes that the board adds to each field
 
-// Commands of the Smart Battery Data Specification.
+// The standard commands of a smart battery.
 constexpr struct {
     u8 command, length, dataType;
     QStringView name;
