@@ -38,8 +38,11 @@ public:
         engine->LoadPosXX();
         onMainTimer = [this] {
             engine->MainPollTester(0);
-            if (++m_ticks % 4 == 0)
+            if (++m_ticks % 4 == 0) {
                 engine->UpdateStat();
+                if (startPending)
+                    engine->NewSentStartMsg();
+            }
             if (m_ticks % 40 == 0)
                 engine->ManageDataFiles();
         };
@@ -55,8 +58,7 @@ public:
         for (const int channel : channels)
             positions[channel].Stat = Selected;
         engine->StartTestDLL(&request);
-        while (startPending)
-            engine->NewSentStartMsg();
+        ASSERT_TRUE(eventually([this] { return !startPending; }, std::chrono::seconds(60)));
     }
 
     bool reaches(int channel, records::ChannelState state)
