@@ -10,7 +10,8 @@
 
 namespace platform {
 
-static_assert(std::endian::native == std::endian::little, "Files and wires are little-endian, as the records are");
+static_assert(std::endian::native == std::endian::little,
+              "Files and wires are little-endian, as the records are");
 
 template<typename T>
 concept Record = std::is_trivially_copyable_v<T> && !std::is_pointer_v<T>;

@@ -7,10 +7,10 @@ namespace platform {
 
 inline constexpr qint64 counterFrequency = 1'000'000'000;
 
-qint64 counter();   // counterFrequency counts a second
+qint64 counter(); // counterFrequency counts a second
 qint64 counterUs();
-quint64 tick64();   // milliseconds
-quint32 tick32();   // the low half of tick64(), but never 0, which records use for "never"
+quint64 tick64(); // milliseconds
+quint32 tick32(); // the low half of tick64(), but never 0, which records use for "never"
 
 void busyWaitUs(qint64 microseconds);
 void sleepMs(qint64 milliseconds);

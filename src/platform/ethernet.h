@@ -11,9 +11,9 @@
 namespace platform {
 
 struct Adapter {
-    QString name;        // what EthernetPort::open takes
+    QString name; // what EthernetPort::open takes
     QString description;
-    QString address;     // dotted IPv4; empty without one
+    QString address; // dotted IPv4; empty without one
     QString mask;
 };
 Result<std::vector<Adapter>> listAdapters();

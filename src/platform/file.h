@@ -16,9 +16,9 @@ class File
 public:
     enum class Mode {
         Read,
-        Update,         // read and write; the file must exist
+        Update, // read and write; the file must exist
         UpdateOrCreate,
-        Create,         // emptied when it exists
+        Create, // emptied when it exists
     };
 
     static Result<File> open(const QString &path, Mode mode);
@@ -51,7 +51,8 @@ public:
     Result<void> truncate(qint64 size);
     Result<void> sync() const;
 
-    // The size, as long as the path still names this very file; nothing once it was renamed, deleted or replaced.
+    // The size, as long as the path still names this very file; nothing once it was renamed, deleted or
+    // replaced.
     std::optional<qint64> sizeIfStillAtPath() const;
     // A second handle on the same file, for another thread.
     Result<File> duplicate() const;

@@ -15,7 +15,8 @@ void setHomeFolder(const QString &nativeFolder);
 QString programFolder();
 
 // Where a path lies on this machine. Each component is found without regard to letter case;
-// those that don't exist keep their spelling. ".." never leads out of a drive, whose folder is made on demand.
+// those that don't exist keep their spelling. ".." never leads out of a drive, whose folder is made on
+// demand.
 // "\\server\share" is "network/server/share" in the home folder (mount or link it there), "\a" lies on
 // drive C, and a relative path starts at the working folder.
 QString nativePath(const QString &path);

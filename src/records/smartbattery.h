@@ -2,7 +2,8 @@
 
 #include "records/fields.h"
 
-// What is read from smart batteries: the scan lists, as set-up files and data files keep them, and the results.
+// What is read from smart batteries: the scan lists, as set-up files and data files keep them, and the
+// results.
 namespace records {
 
 inline constexpr int smbPositionsPerBoard = 12;

@@ -32,7 +32,8 @@ QString putFile(const QString &path, QByteArrayView content);
 QByteArray contentOf(const QString &path);
 
 // Processes events until the condition holds; false when the time ran out.
-bool eventually(const std::function<bool()> &condition, std::chrono::milliseconds limit = std::chrono::seconds(20));
+bool eventually(const std::function<bool()> &condition,
+                std::chrono::milliseconds limit = std::chrono::seconds(20));
 void processEventsFor(std::chrono::milliseconds time);
 
 // Sits before the screen while it lives: notes every message and gives the prepared answers in turn,
@@ -44,7 +45,10 @@ public:
     ~Operator();
     Q_DISABLE_COPY_MOVE(Operator)
 
-    void willAnswer(platform::Button button, const QString &input = {}) { m_answers.push_back({button, input}); }
+    void willAnswer(platform::Button button, const QString &input = {})
+    {
+        m_answers.push_back({button, input});
+    }
     const QStringList &seen() const { return m_seen; }
 
 private:
