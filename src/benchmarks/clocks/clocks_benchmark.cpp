@@ -1,5 +1,5 @@
 #include "benchmarks/figures.h"
-#include "engine/base/clocks.h"
+#include "engine/base/timing/clocks.h"
 #include "engine/library/linkedengine.h"
 #include "testing/bench/bench.h"
 

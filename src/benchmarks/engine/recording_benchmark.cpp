@@ -1,6 +1,6 @@
 #include "benchmarks/figures.h"
-#include "engine/base/datafiles.h"
-#include "engine/base/sysevents.h"
+#include "engine/base/events/sysevents.h"
+#include "engine/base/recording/datafiles.h"
 #include "engine/library/linkedengine.h"
 #include "platform/clock.h"
 #include "platform/files.h"

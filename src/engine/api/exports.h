@@ -1,26 +1,8 @@
 #pragma once
 
-#include "records/boardmessage.h"
-#include "records/compiled.h"
-#include "records/screens.h"
-#include "records/starttest.h"
-#include "records/status.h"
-#include "records/system.h"
-
-#include <QtGlobal>
-
-namespace engine {
-
-// The shapes of the front end's callbacks.
-using Callback = void (*)();
-using TextCallback = void (*)(const char16_t *zeroTerminated);
-using IndexCallback = void (*)(qint32 index);
-using ModeCallback = void (*)(qint32 channel, qint32 modeCode);
-
-} // namespace engine
-
-extern "C" {
-#define EXPORT(result, name, parameters) result name parameters;
-#include "engine/api/exports.def"
-#undef EXPORT
-}
+// Every export. Engine code includes only the header of its own room.
+#include "engine/api/base.h"
+#include "engine/api/exec.h"
+#include "engine/api/link.h"
+#include "engine/api/screens.h"
+#include "engine/api/start.h"

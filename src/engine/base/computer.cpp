@@ -1,9 +1,9 @@
 #include "engine/base/computer.h"
 
-#include "engine/api/exports.h"
-#include "engine/base/guard.h"
-#include "engine/base/neighbours.h"
-#include "engine/base/shared.h"
+#include "engine/api/base.h"
+#include "engine/base/events/guard.h"
+#include "engine/base/neighbours/link.h"
+#include "engine/base/state/shared.h"
 #include "platform/files.h"
 #include "platform/instancelock.h"
 #include "platform/machine.h"
@@ -49,7 +49,7 @@ extern "C" void GetSpecialBINString(char *buffer)
 {
     if (!buffer)
         return;
-    const QString names = isBound() ? neighbours().specialFirmwareNames() : QString();
+    const QString names = isBound() ? neighbours::link().specialFirmwareNames() : QString();
     qstrcpy(buffer, platform::toAnsi(names.left(longestSpecialImagesText)).constData());
 }
 

@@ -5,7 +5,7 @@
 namespace engine {
 
 // A piece of the engine's state, made when the library is attached and gone when it is detached.
-// The order stands in library/units.cpp. The engine has no other state that outlives a call.
+// The order stands in each room's subsystem.cpp. The engine has no other state that outlives a call.
 class Unit
 {
 public:

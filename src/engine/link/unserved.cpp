@@ -1,9 +1,9 @@
 #include "engine/link/unserved.h"
 
-#include "engine/base/guard.h"
-#include "engine/base/safemessage.h"
-#include "engine/base/shared.h"
-#include "engine/link/boardtable.h"
+#include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/wire/boardtable.h"
 
 #include <QSet>
 

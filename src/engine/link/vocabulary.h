@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/base/statelook.h"
 #include "records/position.h"
+#include "records/screens.h"
 #include "records/status.h"
 
 #include <QString>
@@ -65,7 +65,11 @@ constexpr bool isOneOf(auto value, auto... choices)
     return ((value == choices) || ...);
 }
 
-using base::StateLook;
+struct StateLook {
+    QStringView name;
+    records::Color textColor = 0;
+    records::Color backColor = 0;
+};
 
 // A value that is no state has no name and is black on white.
 StateLook stateLook(records::ChannelState state);

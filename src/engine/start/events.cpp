@@ -1,6 +1,6 @@
 #include "engine/start/events.h"
 
-#include "engine/base/shared.h"
+#include "engine/base/state/shared.h"
 
 namespace engine::start {
 

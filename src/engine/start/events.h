@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/base/sysevents.h"
+#include "engine/base/events/sysevents.h"
 
 #include <QLoggingCategory>
 
@@ -19,9 +19,7 @@ enum : int {
 };
 }
 
-namespace EventType {
-enum : int { Fatal = 0, Normal = 1, Operation = 7 };
-}
+namespace EventType = base::EventType;
 
 // Logs the event with the channel and its board.
 void reportChannelEvent(int channel, base::SysEvent event);

@@ -1,5 +1,5 @@
 #include "platform/numbers.h"
-#include "simulator/simulatedboard.h"
+#include "simulator/board/simulatedboard.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>

@@ -1,4 +1,4 @@
-#include "simulator/board.h"
+#include "simulator/board/board.h"
 #include "simulator/tests/requests.h"
 #include "testing/mutation.h"
 #include "testing/support.h"

@@ -1,7 +1,7 @@
 #include "platform/clock.h"
 #include "platform/ethernet.h"
 #include "platform/udpsocket.h"
-#include "simulator/simulatedboard.h"
+#include "simulator/board/simulatedboard.h"
 #include "simulator/tests/requests.h"
 #include "testing/support.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/api/enginelibrary.h"
-#include "simulator/simulatedboard.h"
+#include "simulator/board/simulatedboard.h"
 #include "testing/bench/frontend.h"
 #include "testing/support.h"
 

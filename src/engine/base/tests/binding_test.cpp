@@ -1,7 +1,8 @@
-#include "engine/base/arrays.h"
-#include "engine/base/clocks.h"
-#include "engine/base/neighbours.h"
-#include "engine/base/shared.h"
+#include "engine/base/neighbours/exec.h"
+#include "engine/base/neighbours/link.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
 #include "engine/library/linkedengine.h"
 #include "testing/bench/bench.h"
 
@@ -28,11 +29,13 @@ TEST(Binding, ReportsAFailureAndSkipsTheRest)
     static int laterSteps;
     for (const bool arrayMissing : {true, false}) {
         test::Bench bench(engine::linkedApi());
-        neighbours().InitProcDataArray = [] { ++laterSteps; };
+        engine::neighbours::exec().InitProcDataArray = [] { ++laterSteps; };
         if (arrayMissing)
             bench.status = decltype(bench.status)();
         else
-            neighbours().StartEngineServices = []() -> Result<void> { return failure("No link."); };
+            engine::neighbours::link().StartEngineServices = []() -> Result<void> {
+                return failure("No link.");
+            };
         bench.initialize();
 
         EXPECT_EQ(laterSteps, 0);

@@ -1,6 +1,6 @@
-#include "engine/base/configstores.h"
+#include "engine/base/stores/configstores.h"
 
-#include "engine/base/arrays.h"
+#include "engine/base/state/arrays.h"
 #include "engine/base/tests/storefixture.h"
 #include "platform/text.h"
 

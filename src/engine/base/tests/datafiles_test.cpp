@@ -1,7 +1,7 @@
-#include "engine/base/datafiles.h"
+#include "engine/base/recording/datafiles.h"
 
-#include "engine/base/disksync.h"
-#include "engine/base/neighbours.h"
+#include "engine/base/neighbours/link.h"
+#include "engine/base/stores/disksync.h"
 #include "engine/base/tests/storefixture.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
@@ -286,7 +286,7 @@ TEST_F(DataFiles, CopiesTheRawReplyOnRequest)
 {
     bench.debugSwitches.LogRawData = 1;
     must(platform::makeFolders(path("Active\\RawLog")));
-    neighbours().GetLastReplyBlock = [] { return records::chInfoType{.Chan = 9, .Tag = '4'}; };
+    engine::neighbours::link().GetLastReplyBlock = [] { return records::chInfoType{.Chan = 9, .Tag = '4'}; };
     write(1);
     EXPECT_EQ(content("Active\\RawLog\\RawLog_Cell.001"),
               QByteArray(Image(256).set(0, '\x09').set(255, '4')));

@@ -1,4 +1,4 @@
-#include "engine/base/fracalibration.h"
+#include "engine/base/stores/fracalibration.h"
 #include "engine/library/linkedengine.h"
 #include "platform/bytes.h"
 #include "platform/files.h"

@@ -1,6 +1,6 @@
-#include "engine/base/debugsettings.h"
-#include "engine/base/powerfailboards.h"
-#include "engine/base/remoteusers.h"
+#include "engine/base/stores/debugsettings.h"
+#include "engine/base/stores/powerfailboards.h"
+#include "engine/base/stores/remoteusers.h"
 #include "engine/base/tests/storefixture.h"
 
 using namespace engine::base;

@@ -1,4 +1,4 @@
-#include "engine/base/layouts.h"
+#include "engine/base/state/layouts.h"
 #include "platform/bytes.h"
 #include "testing/support.h"
 

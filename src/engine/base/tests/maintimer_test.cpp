@@ -1,4 +1,4 @@
-#include "engine/base/maintimer.h"
+#include "engine/base/timing/maintimer.h"
 
 #include "engine/api/exports.h"
 #include "engine/library/linkedengine.h"

@@ -1,4 +1,4 @@
-#include "engine/base/positions.h"
+#include "engine/base/stores/positions.h"
 
 #include "engine/base/tests/storefixture.h"
 #include "platform/text.h"

@@ -1,4 +1,4 @@
-#include "engine/base/procstore.h"
+#include "engine/base/stores/procstore.h"
 
 #include "engine/base/tests/storefixture.h"
 #include "formats/procedure/writer.h"

@@ -1,4 +1,4 @@
-#include "engine/base/profiling.h"
+#include "engine/base/timing/profiling.h"
 #include "engine/library/linkedengine.h"
 #include "platform/clock.h"
 #include "platform/files.h"

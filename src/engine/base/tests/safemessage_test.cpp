@@ -1,4 +1,4 @@
-#include "engine/base/safemessage.h"
+#include "engine/base/events/safemessage.h"
 
 #include "engine/library/linkedengine.h"
 #include "testing/bench/bench.h"

@@ -1,6 +1,6 @@
-#include "engine/base/sysevents.h"
+#include "engine/base/events/sysevents.h"
 
-#include "engine/base/neighbours.h"
+#include "engine/base/neighbours/link.h"
 #include "engine/base/tests/storefixture.h"
 #include "platform/broadcast.h"
 #include "platform/text.h"
@@ -124,8 +124,8 @@ TEST_F(SysEvents, WritesADetailFileForAChannelThatExists)
     bench.positions[3].Stat = records::ChannelState::Active;
     platform::setField(bench.positions[3].ProcName, u"Cycle");
     platform::setField(bench.positions[3].DataFileName, u"Cell.004", u'\0');
-    neighbours().ChannelCurrent = [](int, const records::VBchInfoType &) { return 0.25; };
-    neighbours().ChannelVoltage = [](int, const records::VBchInfoType &) { return 3.7; };
+    engine::neighbours::link().ChannelCurrent = [](int, const records::VBchInfoType &) { return 0.25; };
+    engine::neighbours::link().ChannelVoltage = [](int, const records::VBchInfoType &) { return 3.7; };
 
     for (const int channel : {16, 3, -1})
         ReportSysEvent({.SysEventID = 1, .Chan = channel});

@@ -1,6 +1,6 @@
-#include "engine/base/arrays.h"
-#include "engine/base/neighbours.h"
-#include "engine/base/testinfo.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/recording/testinfo.h"
+#include "engine/base/state/arrays.h"
 #include "engine/library/linkedengine.h"
 #include "platform/bytes.h"
 #include "platform/programversion.h"
@@ -60,7 +60,9 @@ TEST(TestInfo, TakesTheFootersOfTheImagesInUse)
     EXPECT_EQ(footerAt(311), "smb");
     bench.settings.SMB3_Boards = 1;
     bench.positions[1].SMBbrd = 2;
-    neighbours().smb3PositionStatus = [](int board, int) { return std::array<quint8, 9>{quint8(board)}; };
+    engine::neighbours::devices().smb3PositionStatus = [](int board, int) {
+        return std::array<quint8, 9>{quint8(board)};
+    };
     EXPECT_EQ(footerAt(311, 1), "servr");
     EXPECT_EQ(blockAt(670, 1), "\2");
     FillTestInfoBlock(0);

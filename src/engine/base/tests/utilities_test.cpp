@@ -1,6 +1,6 @@
-#include "engine/base/counters.h"
-#include "engine/base/neighbours.h"
-#include "engine/base/texts.h"
+#include "engine/base/neighbours/link.h"
+#include "engine/base/values/counters.h"
+#include "engine/base/values/numbertexts.h"
 #include "engine/library/linkedengine.h"
 #include "platform/files.h"
 #include "platform/instancelock.h"
@@ -118,7 +118,7 @@ TEST(Utilities, AskTheComputer)
 
     EXPECT_THAT(WinName(), testing::HasSubstr("linux"));
 
-    neighbours().specialFirmwareNames = [] { return QString(300, u'x'); };
+    engine::neighbours::link().specialFirmwareNames = [] { return QString(300, u'x'); };
     char names[256];
     GetSpecialBINString(names);
     EXPECT_EQ(names, QByteArray(255, 'x'));

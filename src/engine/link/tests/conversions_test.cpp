@@ -1,8 +1,8 @@
-#include "engine/base/arrays.h"
-#include "engine/link/auxvalues.h"
-#include "engine/link/conversions.h"
+#include "engine/base/state/arrays.h"
+#include "engine/link/readings/auxvalues.h"
+#include "engine/link/readings/conversions.h"
+#include "engine/link/readings/thermistors.h"
 #include "engine/link/tests/linkbench.h"
-#include "engine/link/thermistors.h"
 #include "engine/link/vocabulary.h"
 
 using namespace engine;

@@ -1,8 +1,8 @@
-#include "engine/base/debugsettings.h"
-#include "engine/link/commands.h"
-#include "engine/link/memory.h"
-#include "engine/link/requests.h"
+#include "engine/base/stores/debugsettings.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/commands/memory.h"
 #include "engine/link/tests/linkbench.h"
+#include "engine/link/wire/requests.h"
 #include "testing/mutation.h"
 
 using namespace engine::link;

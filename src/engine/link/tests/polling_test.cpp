@@ -1,10 +1,10 @@
-#include "engine/base/arrays.h"
-#include "engine/base/debugsettings.h"
-#include "engine/base/neighbours.h"
-#include "engine/link/boardtable.h"
-#include "engine/link/channelstate.h"
-#include "engine/link/requests.h"
+#include "engine/base/neighbours/exec.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/stores/debugsettings.h"
+#include "engine/link/supervision/channelstate.h"
 #include "engine/link/tests/linkbench.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
 #include "platform/clock.h"
 #include "platform/inifile.h"
 #include "platform/text.h"
@@ -168,7 +168,7 @@ TEST_F(Polling, IgnoresACallFromInsideItself)
 
 TEST_F(Polling, AppendsTheUserVariablesOnceAfterTheyChanged)
 {
-    base::neighbours().variableFlags = [](int) { return 0x01020304u; };
+    engine::neighbours::exec().variableFlags = [](int) { return 0x01020304u; };
     bench.positions[0].Flags = 16;
     bench.positionExts[0].VarF[0] = 1;
     for (int number : {1, 2}) {

@@ -1,7 +1,7 @@
-#include "engine/base/debugsettings.h"
-#include "engine/link/memory.h"
-#include "engine/link/requests.h"
+#include "engine/base/stores/debugsettings.h"
+#include "engine/link/commands/memory.h"
 #include "engine/link/tests/linkbench.h"
+#include "engine/link/wire/requests.h"
 
 #include <numeric>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/start/refusal.h"
+#include "engine/start/request/refusal.h"
 #include "records/fields.h"
 
 // The texts of a procedure step, read as numbers.

@@ -1,4 +1,4 @@
-#include "engine/start/calblock.h"
+#include "engine/start/board/calblock.h"
 
 #include "platform/bytes.h"
 #include "testing/support.h"

@@ -1,7 +1,9 @@
-#include "engine/start/request.h"
+#include "engine/start/request/request.h"
 
-#include "engine/base/arrays.h"
-#include "engine/base/neighbours.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/dialogs.h"
+#include "engine/base/neighbours/exec.h"
+#include "engine/base/state/arrays.h"
 #include "engine/library/linkedengine.h"
 #include "platform/bytes.h"
 #include "platform/files.h"
@@ -308,7 +310,7 @@ TEST_F(StartTest, KeepsRunningTestsPolledWhileItLoadsOthers)
     switchOn();
     static std::string heard;
     heard.clear();
-    base::neighbours().AddCommStatsMessage = [](const records::MsgType &sent, bool, quint16) {
+    engine::neighbours::dialogs().AddCommStatsMessage = [](const records::MsgType &sent, bool, quint16) {
         const int command = sent.NormMsg.ProgBrd.CMD;
         const char *word = command == 255 ? "poll " : command / 8 == 120 / 8 ? "load " : "";
         if (!heard.ends_with(word))
@@ -364,7 +366,7 @@ TEST_F(StartTest, NeverStartsABoardThatLostTheStartingPoint)
     switchOn();
     static simulator::SimulatedBoard *failing = &board();
     // Called between the tables and the status point.
-    base::neighbours().ClearProcData = [](int) { failing->setFaults({.lostBlocks = 1000}); };
+    engine::neighbours::exec().ClearProcData = [](int) { failing->setFaults({.lostBlocks = 1000}); };
     ordinary.StartCycle = 3;
     start({0});
     expectAbandoned(0);
@@ -375,7 +377,7 @@ TEST_F(StartTest, NeverStartsABoardThatLacksTheSafeVoltages)
 {
     switchOn();
     static simulator::SimulatedBoard *failing = &board();
-    base::neighbours().AddCommStatsMessage = [](const records::MsgType &sent, bool, quint16) {
+    engine::neighbours::dialogs().AddCommStatsMessage = [](const records::MsgType &sent, bool, quint16) {
         if (sent.NormMsg.ProgBrd.CMD == 112)
             failing->with([](simulator::Board &b) { b.channel(0).setCalibration({}); });
     };
@@ -388,7 +390,7 @@ TEST_F(StartTest, AStartThatGotNoAnswerIsNotLoggedAsOneAndIsRepeated)
 {
     switchOn();
     static simulator::SimulatedBoard *failing = &board();
-    base::neighbours().DelayResume = [](int) {
+    engine::neighbours::devices().DelayResume = [](int) {
         failing->setFaults({.silent = true});
         return false;
     };
@@ -398,7 +400,7 @@ TEST_F(StartTest, AStartThatGotNoAnswerIsNotLoggedAsOneAndIsRepeated)
     EXPECT_EQ(bench.positions[0].Stat, Starting);
     EXPECT_EQ(bench.startPending, -1);
 
-    base::neighbours().DelayResume = [](int) { return false; };
+    engine::neighbours::devices().DelayResume = [](int) { return false; };
     board().setFaults({});
     NewSentStartMsg();
     EXPECT_EQ(startsHeard(0), 1);

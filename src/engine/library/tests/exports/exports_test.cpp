@@ -41,7 +41,7 @@ void expectEveryExportToReturn(const engine::Api &api)
     for (const Arguments wanted : {Arguments{0, false}, {1, true}, {-1, false}, {300, false}}) {
 #define EXPORT(result, name, parameters)                                                                     \
     if (!leftOut.contains(#name)) {                                                                          \
-        EXPECT_NO_THROW(call(api.name, wanted)) << #name << " with " << wanted.number;                       \
+        [&] { EXPECT_NO_THROW(call(api.name, wanted)) << #name << " with " << wanted.number; }();            \
     }
 #include "engine/api/exports.def"
 #undef EXPORT

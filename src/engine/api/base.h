@@ -1,0 +1,23 @@
+#pragma once
+
+#include "records/compiled.h"
+#include "records/status.h"
+#include "records/system.h"
+
+#include <QtGlobal>
+
+namespace engine {
+
+// The shapes of the front end's callbacks.
+using Callback = void (*)();
+using TextCallback = void (*)(const char16_t *zeroTerminated);
+using IndexCallback = void (*)(qint32 index);
+using ModeCallback = void (*)(qint32 channel, qint32 modeCode);
+
+} // namespace engine
+
+extern "C" {
+#define EXPORT(result, name, parameters) result name parameters;
+#include "engine/api/base.def"
+#undef EXPORT
+}

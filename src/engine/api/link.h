@@ -1,0 +1,10 @@
+#pragma once
+
+#include "engine/api/base.h"
+#include "records/boardmessage.h"
+
+extern "C" {
+#define EXPORT(result, name, parameters) result name parameters;
+#include "engine/api/link.def"
+#undef EXPORT
+}

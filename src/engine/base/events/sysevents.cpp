@@ -1,0 +1,154 @@
+#include "engine/base/events/sysevents.h"
+
+#include "engine/api/base.h"
+#include "engine/base/events/eventfiles.h"
+#include "engine/base/state/shared.h"
+#include "events/eventtext.h"
+#include "platform/broadcast.h"
+#include "platform/files.h"
+#include "platform/text.h"
+
+#include <deque>
+
+namespace engine::base {
+namespace {
+
+using records::TSysEventStruct;
+
+Q_LOGGING_CATEGORY(lcEvents, "trevik.engine.events")
+
+using namespace EventType;
+
+constexpr int clientStateCode = 451; // of type Normal; too frequent to count
+constexpr int suspendedCode = 2;     // of type Operation
+constexpr std::size_t maxWaitingEvents = 99;
+
+struct EventLog {
+    std::atomic<qint32> counter = 0;
+    std::mutex mutex; // whoever catches a failure reports it, on whatever thread
+    std::deque<TSysEventStruct> RecentSysEvents;
+};
+
+constinit UnitOf<EventLog> state;
+
+bool isCounted(const SysEvent &event)
+{
+    const int type = event.SysEventType;
+    return type == Fatal || type == Audit || (type == Normal && event.SysEventID != clientStateCode);
+}
+
+bool isWritten(const SysEvent &event)
+{
+    const int type = event.SysEventType;
+    if (type != Operation)
+        return type == Fatal || type == Normal || type == Reserved || type == Procedure || type == Audit;
+    if (!isBound() || !settings().LogNormalEvents)
+        return false;
+    const auto &positions = shared().positions;
+    return event.SysEventID != suspendedCode
+           || (positions.has(event.Chan) && positions[event.Chan].Stat >= records::ChannelState::Active);
+}
+
+TSysEventStruct recordOf(const SysEvent &event)
+{
+    TSysEventStruct record{.TimeStamp = platform::now(),
+                           .Info = {.Dates = {event.Time1, event.Time2},
+                                    .Params = {event.P1, event.P2, event.P3},
+                                    .Brd = quint16(event.Brd),
+                                    .Chan = quint16(event.Chan)},
+                           .SysEventType = event.SysEventType,
+                           .SysEventID = event.SysEventID};
+    platform::setField(record.Info.UserID, event.UserID);
+    return record;
+}
+
+void keepForDisplay(const TSysEventStruct &record)
+{
+    if (state->RecentSysEvents.size() == maxWaitingEvents)
+        state->RecentSysEvents.pop_front();
+    state->RecentSysEvents.push_back(record);
+}
+
+// What one file doesn't take still goes to the others, and to the program's own output.
+void writeFiles(const TSysEventStruct &record, const QString &freeText)
+{
+    const auto check = [&](const auto &result) {
+        if (!result)
+            qCWarning(lcEvents).noquote() << result.error() << events::SysEventText(record) << freeText;
+    };
+    const Result<int> slot = appendToEventLog(record);
+    check(slot);
+    if (!freeText.isEmpty())
+        check(appendFreeText(record, freeText));
+    if (isBound() && settings().CreateTextEventLog)
+        check(appendToTextLog(record, freeText));
+    if (!slot)
+        return;
+    if (isBound() && settings().USE_TvkNotify)
+        check(WriteSysEventDetailFile(*slot, record));
+    platform::broadcast(records::sysEventsMessage, record.SysEventType * records::sysEventSlots + *slot,
+                        record.SysEventID);
+}
+
+void WriteSysEventRecord(const SysEvent &event)
+{
+    const TSysEventStruct record = recordOf(event);
+    const std::lock_guard lock(state->mutex);
+    if (event.DisplayedEvent)
+        keepForDisplay(record);
+    if (platform::folderExists(shared().paths.SysPath))
+        writeFiles(record, event.WinErrorStr);
+    else
+        qCWarning(lcEvents).noquote() << events::SysEventText(record) << event.WinErrorStr;
+}
+
+} // namespace
+
+Unit &sysEventsUnit()
+{
+    return state;
+}
+
+std::atomic<qint32> &SysEventCounter()
+{
+    return state->counter;
+}
+
+void ReportSysEvent(const SysEvent &event) noexcept
+{
+    try {
+        if (isCounted(event))
+            ++state->counter;
+        if (isWritten(event))
+            WriteSysEventRecord(event);
+    } catch (const std::exception &error) {
+        qCWarning(lcEvents) << "Event" << event.SysEventType << event.SysEventID << event.WinErrorStr
+                            << "was not logged:" << error.what();
+    }
+}
+
+QString NextRecentSysEventText()
+{
+    const std::lock_guard lock(state->mutex);
+    if (state->RecentSysEvents.empty())
+        return "XXXX";
+    const QString text = events::SysEventText(state->RecentSysEvents.front());
+    state->RecentSysEvents.pop_front();
+    return text;
+}
+
+extern "C" void VBReportSysEvent(qint32 type, qint32 code, double time1, double time2, qint32 p1, qint32 p2,
+                                 qint32 p3, qint32, qint32 board, qint32 channel, qint32 displayed)
+{
+    ReportSysEvent({type, code, {}, time1, time2, p1, p2, p3, board, channel, {}, quint16(displayed) != 0});
+}
+
+extern "C" void CleanUpAddDetailFiles()
+{
+    if (!isBound())
+        return;
+    if (const auto emptied = emptyDetailFolder(); !emptied)
+        qCWarning(lcEvents).noquote() << emptied.error();
+}
+
+} // namespace engine::base

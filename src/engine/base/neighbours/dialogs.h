@@ -1,0 +1,18 @@
+#pragma once
+
+#include "records/boardmessage.h"
+
+namespace engine::neighbours {
+
+// What lower rooms ask of the engine's dialogs and customer screens.
+struct Dialogs {
+    void (*AddCommStatsMessage)(const records::MsgType &request, bool noPing,
+                                quint16 outcome) = [](const records::MsgType &, bool, quint16) {};
+    void (*UpdatePelmarData)(int channel) = [](int) {};
+    bool (*ChanShown)(int channel) = [](int) { return false; }; // in the initial-data window
+    void (*LoadPelmarData)(int channel) = [](int) {};
+};
+
+Dialogs &dialogs();
+
+} // namespace engine::neighbours

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QtGlobal>
+
+namespace engine::neighbours {
+
+// What came of the PC's part in a channel's step.
+struct StepPass {
+    bool replacesLastPoint = false; // the data point repeats the one before it
+    bool transferredData = false;   // a waveform, smart-battery data or outputs were sent, which takes time
+};
+
+// What lower rooms ask of step execution.
+struct Exec {
+    bool (*isInWaveformStep)(int channel) = [](int) { return false; };
+    void (*InitProcDataArray)() = [] {};
+    StepPass (*ExecuteChan)(int channel, bool isDataPoint) = [](int, bool) { return StepPass{}; };
+    void (*ExecuteAll)() = [] {};
+    quint32 (*variableFlags)(int channel) = [](int) { return 0u; };
+    void (*ClearProcData)(int channel) = [](int) {};
+    // Above 0: the procedure's user library refuses the start.
+    int (*TestStartEvent)(int channel, int step, int kind, qint64 testTime) = [](int, int, int, qint64) {
+        return 0;
+    };
+    bool (*isInMultiLevelPulse)(int channel) = [](int) { return false; };
+    void (*TestSuspendEvent)(int channel, int step, qint64 testTime, int source) = [](int, int, qint64, int) {
+    };
+};
+
+Exec &exec();
+
+} // namespace engine::neighbours

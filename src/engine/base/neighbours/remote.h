@@ -1,0 +1,12 @@
+#pragma once
+
+namespace engine::neighbours {
+
+// What lower rooms ask of the remote-control server.
+struct Remote {
+    void (*ClearDirectMode)(int channel) = [](int) {};
+};
+
+Remote &remote();
+
+} // namespace engine::neighbours

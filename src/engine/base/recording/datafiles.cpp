@@ -1,0 +1,354 @@
+#include "engine/base/recording/datafiles.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
+#include "engine/base/events/sysevents.h"
+#include "engine/base/neighbours/link.h"
+#include "engine/base/state/layouts.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/disksync.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/base/timing/profiling.h"
+#include "platform/files.h"
+#include "platform/numbers.h"
+#include "platform/paths.h"
+
+namespace engine::base {
+namespace {
+
+using platform::File;
+
+constexpr int writerPlace = 260;
+constexpr int pointNotWrittenEvent = 103;
+constexpr int slowWriteEvent = 218;
+constexpr int diskStalledEvent = 221;
+constexpr qint64 flushInterval = 20 * platform::counterFrequency;
+constexpr qint64 idleTime = 100 * platform::counterFrequency;
+constexpr quint64 manageBudgetMs = 500;
+constexpr qint64 slowWriteUs = 500'000;
+constexpr qint64 stalledDiskUs = 60'000'000;
+
+enum ProfileSlot { Managing = 16, Writing = 52, FlushingAll = 80, ClosingAll, FlushingOne, ClosingOne };
+
+struct Outage {
+    int type, code; // of its event
+    bool operator==(const Outage &) const = default;
+};
+constexpr Outage cannotOpen{1, 20}, noFile{1, 21}, cannotWrite{0, 103};
+
+struct Slot : TDataFileSlot {
+    std::optional<Outage> outage;
+    bool syncFails = false;
+};
+
+struct DataFiles {
+    Array<Slot> table;
+    RecordWriter writer;
+};
+
+constinit UnitOf<DataFiles> state;
+
+enum Phase { Begun, Assembled, Located, Found, Opened, Positioned, Written, Closed, PhaseCount };
+using Stamps = std::array<qint64, PhaseCount>; // µs
+
+bool holdsFiles()
+{
+    return settings().SystemType == 0;
+}
+
+qint32 boardOf(int channel)
+{
+    return shared().extParams[channel].BrdNr;
+}
+
+qint32 asParameter(qint64 microseconds)
+{
+    return qint32(std::min<qint64>(microseconds, std::numeric_limits<qint32>::max()));
+}
+
+void checkForStall(int channel, qint64 microseconds)
+{
+    if (microseconds > stalledDiskUs)
+        ReportSysEvent({.SysEventID = diskStalledEvent,
+                        .P1 = asParameter(microseconds),
+                        .Brd = boardOf(channel),
+                        .Chan = channel});
+}
+
+void checkWriteTime(int channel, const Stamps &stamps, int dataType)
+{
+    const qint64 total = stamps[Closed] - stamps[Begun];
+    if (total < slowWriteUs)
+        return;
+    checkForStall(channel, total);
+
+    const auto inMs = [](qint64 us) { return platform::formatFixed(double(us) / 1000, 1) + " ms"; };
+    QString details = "Tot time: " + inMs(total);
+    for (int phase = Assembled; phase < PhaseCount; ++phase)
+        details += QString("; T%1: ").arg(phase) + inMs(stamps[phase] - stamps[phase - 1]);
+    ReportSysEvent({.SysEventID = slowWriteEvent,
+                    .P1 = asParameter(total),
+                    .P2 = asParameter(stamps[Written] - stamps[Positioned]),
+                    .P3 = asParameter(stamps[Closed] - stamps[Written]),
+                    .Brd = boardOf(channel),
+                    .Chan = channel,
+                    .WinErrorStr = details + QString("; DataType: %1").arg(dataType)});
+}
+
+void report(int channel, Outage outage, const QString &sentence)
+{
+    ReportSysEvent({.SysEventType = outage.type,
+                    .SysEventID = outage.code,
+                    .Brd = boardOf(channel),
+                    .Chan = channel,
+                    .WinErrorStr = sentence});
+}
+
+// Events feed the events-per-hour shutdown, so there is none for each lost point. The log may lie on the same
+// full disk: the first channel that is hit also tells the operator directly.
+void beginOutage(int channel, Outage outage, const QString &sentence)
+{
+    Slot &slot = state->table[channel];
+    if (slot.outage == outage)
+        return;
+    const bool isNews = std::ranges::none_of(state->table, [&](const Slot &s) { return s.outage == outage; });
+    slot.outage = outage;
+    report(channel, outage, sentence);
+    if (isNews)
+        ShowSafeMessage(QString("The data points of channel %1 are not being recorded. %2\n"
+                                "The system event log shows whether other channels are affected.")
+                            .arg(channel + 1)
+                            .arg(sentence));
+}
+
+// Where it was last, if it is still there; a folder search for each point would be slow.
+bool locate(int channel, Slot &slot)
+{
+    if (slot.FilePath.isEmpty() || !platform::fileExists(slot.FilePath))
+        slot.FilePath = findActiveDataFile(channel);
+    if (!slot.FilePath.isEmpty())
+        return true;
+    if (shared().positions[channel].Stat == records::ChannelState::Active)
+        beginOutage(channel, noFile,
+                    QString("There is no file \"*.%1\" in \"%2\".")
+                        .arg(FormatChannelNumber(channel), activeDataFolder(channel)));
+    return false;
+}
+
+// Returns the file's size.
+std::optional<qint64> open(int channel, Slot &slot)
+{
+    const auto size = File::open(slot.FilePath, File::Mode::Update).and_then([&](File file) {
+        slot.Handle = std::make_shared<File>(std::move(file));
+        return slot.Handle->size();
+    });
+    if (size)
+        return *size;
+    slot.Handle.reset();
+    beginOutage(channel, cannotOpen, size.error());
+    return std::nullopt;
+}
+
+void copyRawReply(const Slot &slot)
+{
+    (void)platform::appendToFile(systemFile(u"active\\RawLog\\RawLog_") + platform::fileNameOf(slot.FilePath),
+                                 platform::bytesOf(neighbours::link().GetLastReplyBlock()));
+}
+
+qint64 write(int channel, std::span<const records::dtType> points, const DataExtension &extension,
+             bool replaceLast)
+{
+    const ProfileBracket bracket(Writing);
+    Stamps stamps{PerfCounterUs()};
+    Slot &slot = state->table[channel];
+    state->writer.assemble(points, extension);
+    stamps[Assembled] = PerfCounterUs();
+
+    // An open file can be archived or deleted, and the points would follow it there.
+    std::optional<qint64> size = slot.Handle ? slot.Handle->sizeIfStillAtPath() : std::nullopt;
+    if (!size) {
+        slot.Handle.reset();
+        if (!locate(channel, slot))
+            return 0;
+    }
+    stamps[Located] = stamps[Found] = PerfCounterUs();
+    if (!size && !(size = open(channel, slot)))
+        return 0;
+    stamps[Opened] = PerfCounterUs();
+
+    // During an outage the point to be replaced may never have reached the file.
+    const qint64 offset = replaceLast && !points.empty() && !slot.outage
+                              ? lastDataPointOffset(*slot.Handle, *size, shared().positions[channel].HdrPtr)
+                              : *size;
+    stamps[Positioned] = PerfCounterUs();
+    const Result<void> written = state->writer.write(*slot.Handle, offset, *size);
+    stamps[Written] = PerfCounterUs();
+    slot.LastWriteStamp = platform::counter();
+    if (!holdsFiles())
+        slot.Handle.reset();
+    stamps[Closed] = PerfCounterUs();
+
+    if (written)
+        slot.outage.reset();
+    else
+        beginOutage(channel, cannotWrite, written.error());
+    checkWriteTime(channel, stamps, extension.DataType);
+    if (shared().debugSwitches->LogRawData)
+        copyRawReply(slot);
+    return *size;
+}
+
+void flush(int channel, qint64 now)
+{
+    Slot &slot = state->table[channel];
+    if (!slot.Handle)
+        return;
+    const ProfileBracket bracket(FlushingOne);
+    slot.LastFlushStamp = now;
+    syncLater(slot.Handle, channel);
+}
+
+void close(int channel)
+{
+    Slot &slot = state->table[channel];
+    slot.FilePath.clear();
+    if (!slot.Handle)
+        return;
+    const ProfileBracket bracket(ClosingOne);
+    const qint64 start = PerfCounterUs();
+    slot.Handle.reset();
+    checkForStall(channel, PerfCounterUs() - start);
+}
+
+void checkFinishedSyncs()
+{
+    for (const FinishedSync &sync : takeFinishedSyncs()) {
+        if (!state->table.has(sync.channel))
+            continue;
+        checkForStall(sync.channel, sync.microseconds);
+        const bool failedBefore = std::exchange(state->table[sync.channel].syncFails, !sync.outcome);
+        if (!sync.outcome && !failedBefore)
+            report(sync.channel, cannotWrite, sync.outcome.error());
+    }
+}
+
+// Whether the channel's file needed it.
+Result<bool> mendFileOf(int channel)
+{
+    const QString path = findActiveDataFile(channel);
+    if (path.isEmpty())
+        return false;
+    return File::open(path, File::Mode::Update).and_then([](File file) { return mendLastPoint(file); });
+}
+
+// One event for all: a power cut can hit every channel. A file out of reach is reported with its next point.
+void mendInterruptedWrites()
+{
+    QStringList mended;
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        if (mendFileOf(channel).value_or(false))
+            mended << QString::number(channel + 1);
+    }
+    if (mended.isEmpty())
+        return;
+    ReportSysEvent({.SysEventID = cannotWrite.code,
+                    .WinErrorStr = "The rest of an interrupted write was cut off the data file of channel "
+                                   + mended.join(", ") + u'.'});
+}
+
+void flushOrClose(int channel, int mode)
+{
+    if (mode == flushDataFile) {
+        flush(channel, platform::counter());
+    } else {
+        close(channel);
+        state->table[channel].outage.reset(); // what comes next may be another test
+    }
+}
+
+} // namespace
+
+Unit &dataFilesUnit()
+{
+    return state;
+}
+
+void InitDataFileSlots()
+{
+    state->table.assign(std::size_t(channelCount()), {});
+    mendInterruptedWrites();
+}
+
+const TDataFileSlot &dataFileSlot(int channel)
+{
+    return state->table[channel];
+}
+
+qint64 WriteDataRecord(int channel, std::span<const records::dtType> points, const DataExtension &extension,
+                       bool ReplaceLast) noexcept
+{
+    try {
+        return write(channel, points, extension, ReplaceLast);
+    } catch (const std::exception &error) {
+        reportFailure(writerPlace, error.what(), channel);
+        ReportSysEvent({.SysEventID = pointNotWrittenEvent, .Chan = channel, .WinErrorStr = error.what()});
+        return 0;
+    }
+}
+
+qint64 WriteStatusDataRecord(int channel, const records::VBchInfoType &status, platform::DateTime time,
+                             const DataExtension &extension, bool ReplaceLast) noexcept
+{
+    records::dtType point{.dt = time};
+    PackStatusRecord(status, point.chInfo);
+    return WriteDataRecord(channel, {&point, 1}, extension, ReplaceLast);
+}
+
+Result<std::optional<File>> openActiveDataFile(int channel)
+{
+    const QString path = findActiveDataFile(channel);
+    if (path.isEmpty())
+        return std::nullopt;
+    FlushCloseDataFile(qint16(channel), closeDataFile);
+    return File::open(path, File::Mode::Read);
+}
+
+void manageDataFilesAt(qint64 now)
+{
+    const ProfileBracket bracket(Managing);
+    const quint64 start = GetTickCount64ms();
+    checkFinishedSyncs();
+    for (int channel = 0; channel < state->table.count(); ++channel) {
+        const Slot &slot = state->table[channel];
+        if (!slot.Handle)
+            continue;
+        if (slot.LastFlushStamp < slot.LastWriteStamp && slot.LastFlushStamp < now - flushInterval)
+            flush(channel, now);
+        if (slot.LastWriteStamp < now - idleTime)
+            close(channel);
+        if (GetTickCount64ms() - start > manageBudgetMs)
+            break;
+    }
+}
+
+extern "C" void ManageDataFiles()
+{
+    guarded(writerPlace, [] { manageDataFilesAt(platform::counter()); });
+}
+
+extern "C" void FlushCloseDataFile(qint16 channel, qint16 mode)
+{
+    if (mode != flushDataFile && mode != closeDataFile)
+        return;
+    guarded(writerPlace, [&] {
+        if (channel < 0) {
+            const ProfileBracket bracket(mode == flushDataFile ? FlushingAll : ClosingAll);
+            for (int each = 0; each < state->table.count(); ++each)
+                flushOrClose(each, mode);
+        } else if (state->table.has(channel)) {
+            flushOrClose(channel, mode);
+        }
+    });
+}
+
+} // namespace engine::base

@@ -1,0 +1,143 @@
+#include "engine/base/recording/datarecords.h"
+
+#include "records/dataheader.h"
+
+namespace engine::base {
+namespace {
+
+using namespace records;
+
+constexpr qint64 recordSize = sizeof(dtType);
+
+struct ExtensionChunk {
+    DateTime dt; // that of the data point
+    u8 Chan = 0;
+    u8 RF1 = extensionChunkBit;
+    u16 DataType;
+    u16 ExtLen;
+    u16 Index;
+    std::array<char, 248> Data;
+};
+static_assert(sizeof(ExtensionChunk) == recordSize && offsetof(ExtensionChunk, Data) == 16);
+
+dtType marked(dtType point, u8 bits)
+{
+    point.chInfo.RF1 = u8((point.chInfo.RF1 & ~(hasExtensionBit | extensionChunkBit)) | bits);
+    return point;
+}
+
+std::optional<qint64> lastStartRecord(const platform::File &file, FilePointer header)
+{
+    for (qint64 offset = std::max(header, 1) - 1;;) {
+        const auto found = file.recordAt<HeaderType>(offset);
+        if (!found || found->dataPtr <= offset)
+            return std::nullopt;
+        if (found->NextHdr <= offset + 1)
+            return found->dataPtr - 1;
+        offset = found->NextHdr - 1;
+    }
+}
+
+// Whether the data point at `offset` announces more chunks than lie before `end`.
+Result<bool> lacksChunks(const platform::File &file, qint64 offset, qint64 end)
+{
+    struct Start {
+        dtType point;
+        ExtensionChunk first;
+    };
+    const qint64 chunks = (end - offset) / recordSize - 1;
+    return file.recordAt<Start>(offset).map([&](const Start &start) {
+        return (start.point.chInfo.RF1 & hasExtensionBit)
+               && (chunks == 0 || chunks * std::ssize(start.first.Data) < start.first.ExtLen);
+    });
+}
+
+Result<void> dropChunks(platform::File &file, qint64 offset)
+{
+    return file.truncate(offset + recordSize)
+        .and_then([&] { return file.recordAt<dtType>(offset); })
+        .and_then(
+            [&](const dtType &point) { return file.writeAt(offset, platform::bytesOf(marked(point, 0))); });
+}
+
+} // namespace
+
+void RecordWriter::add(const auto &record)
+{
+    const QByteArrayView bytes = platform::bytesOf(record);
+    m_bytes.insert(m_bytes.end(), bytes.begin(), bytes.end());
+}
+
+void RecordWriter::assemble(std::span<const dtType> points, const DataExtension &extension)
+{
+    if (extension.ExtBlock.size() > std::numeric_limits<u16>::max())
+        throw std::length_error("The extension block of a data point is too long.");
+    m_bytes.clear();
+    if (points.empty())
+        return;
+
+    QByteArrayView rest = extension.DataType != 0 ? extension.ExtBlock : QByteArrayView();
+    const auto length = u16(rest.size());
+    add(marked(points.front(), rest.isEmpty() ? 0 : hasExtensionBit));
+    for (u16 index = 0; !rest.isEmpty(); ++index) {
+        ExtensionChunk chunk{
+            .dt = points.front().dt, .DataType = extension.DataType, .ExtLen = length, .Index = index};
+        const qsizetype taken = std::min<qsizetype>(rest.size(), std::ssize(chunk.Data));
+        std::copy_n(rest.data(), taken, chunk.Data.data());
+        rest = rest.sliced(taken);
+        add(chunk);
+    }
+    for (const dtType &point : points.subspan(1))
+        add(marked(point, 0));
+}
+
+Result<void> RecordWriter::write(platform::File &file, qint64 offset, qint64 size)
+{
+    m_replaced.resize(std::size_t(size - offset));
+    if (const auto read = file.readAt(offset, m_replaced); !read)
+        return failure(read.error());
+
+    if (auto written = file.writeAt(offset, m_bytes); !written) {
+        // Part of a record would shift all later ones, and a point without its chunks would swallow them.
+        (void)file.truncate(size);
+        (void)file.writeAt(offset, m_replaced);
+        return written;
+    }
+    if (m_bytes.size() < m_replaced.size())
+        return file.truncate(offset + std::ssize(m_bytes));
+    return {};
+}
+
+qint64 lastDataPointOffset(const platform::File &file, qint64 size, FilePointer header)
+{
+    const auto start = lastStartRecord(file, header);
+    if (!start || (size - *start) % recordSize != 0)
+        return size;
+    for (qint64 offset = size - recordSize; offset > *start; offset -= recordSize) {
+        const auto mode = file.recordAt<u8>(offset + qint64(offsetof(dtType, chInfo.RF1)));
+        if (!mode)
+            break;
+        if (!(*mode & extensionChunkBit))
+            return offset;
+    }
+    return size;
+}
+
+Result<bool> mendLastPoint(platform::File &file)
+{
+    const auto start = lastStartRecord(file, 0);
+    return file.size().and_then([&](qint64 size) -> Result<bool> {
+        if (!start || size <= *start + recordSize)
+            return false;
+        const qint64 end = size - (size - *start) % recordSize;
+        const qint64 last = lastDataPointOffset(file, end, 0);
+        const auto done = [] { return true; };
+        return lacksChunks(file, last, end).and_then([&](bool lacks) -> Result<bool> {
+            if (last < end && lacks)
+                return dropChunks(file, last).map(done);
+            return end < size ? file.truncate(end).map(done) : false;
+        });
+    });
+}
+
+} // namespace engine::base

@@ -1,0 +1,139 @@
+#pragma once
+
+#include "engine/base/state/checked.h"
+#include "engine/base/unit.h"
+#include "formats/canprofile.h"
+#include "platform/udpsocket.h"
+#include "records/auxiliary.h"
+#include "records/boardmessage.h"
+#include "records/channel.h"
+#include "records/initialdata.h"
+#include "records/smartbattery.h"
+
+#include <QString>
+
+#include <map>
+
+// The arrays that the engine owns and its subsystems share. What only one subsystem uses lies with it.
+namespace engine::base {
+
+struct TBoardComms {
+    static constexpr quint8 udp = 1;
+
+    quint8 CommType = 0; // anything but `udp` is raw Ethernet
+    QString IPaddr;
+    quint16 Port = 0;
+    platform::Endpoint ControllerSockAddr;
+    quint16 PingTimeOut = 0; // ms
+    quint8 BoardType = 0;    // 0 channels, 1 auxiliary inputs, 2 and 4 smart batteries, 3 EDA
+    quint8 BoardGen = 0;
+    quint8 SMBtype = 0;
+    quint8 Failed = 0;
+    qint64 NextPing = 0; // in counts of platform::counter()
+    qint64 NextPingIncr = 0;
+    qint64 ReplyCount = 0; // how long its last poll took
+};
+
+struct TAuxAssignment {
+    std::array<quint16, 9> NrInput{}; // kinds 1 to 9 at index 0 to 8
+    std::vector<quint16> AbsAuxPos;   // board × 128 + panel × 16 + input + 1
+};
+
+struct ChInfoType2 {
+    float ACimp = 0;
+    quint8 DigIN = 0;
+    quint8 DigOUT = 0;
+};
+
+struct TSafetyStatus {
+    bool BelowVhi = false;
+    bool AboveVlo = false;
+    quint64 ProblemBM = 0;
+};
+
+struct THighSpeedDPBuffer {
+    qint32 NextIndex = -1; // -1 in all three: free
+    qint32 Chan = -1;
+    qint32 Step = -1;
+    records::THighSpeedDP HighSpeedDP{};
+};
+
+struct TSetSingleStepBuffer {
+    qint32 ToStep = -1;
+    quint32 SetTime = 0;
+};
+
+struct TT5DownloadStatus {
+    qint32 ErasePageCount = 0, VerRowCount = 0, ProgRowCount = 0, PAC = 0;
+    std::array<quint8, 4> ActualPicVersions{};
+};
+
+struct TBrickSettings {
+    qint32 FanNum = 0;
+    qint32 ChansOnBrick = 0;
+    quint16 RatedPower = 0;
+    bool UseChanMaxPower = false;
+    QString Channels;
+    std::vector<qint32> ChannelsList;
+};
+
+struct TFanSettings {
+    qint32 Addr = 0, ControllerType = 0, MinFlowPct = 0, SlowDownDelay = 0;
+};
+
+struct TCANProfile {
+    QString ProfileName;
+    std::vector<quint32> IDList;
+};
+
+struct TCANSetStat {
+    QString ProfileName;
+    QString Comment;
+    std::vector<quint32> IDlist;
+    bool WriteDataActive = false;
+    std::vector<formats::TCANDataReq> DataReq;
+    std::array<quint8, 8> LastPtr{};
+    std::map<qint32, TCANProfile> ChanMap;
+};
+
+struct EngineArrays {
+    // One element a channel
+    Array<ChInfoType2> channelInfo;
+    Array<TSafetyStatus> safety;
+    Array<TAuxAssignment> auxAssignments;
+    Array<std::vector<quint16>> extendedAuxReadings; // those beyond the 48 of aux_data
+    Array<records::TInitialDataUnit> initialData;
+    Array<records::TAuxBlockData> auxBlocks;
+    Array<TT5DownloadStatus> downloadStatus;
+    Array<records::TSWDigXref> digitalLines; // only with software digital boards
+    Array<TSetSingleStepBuffer> singleSteps; // only on system type 1
+
+    Array<TBoardComms> boardComms;          // one a board of any kind; the board link sets them up
+    Array<records::TBinFooter> binFooters;  // of the firmware last sent to each board
+    Array<records::TAIBuf> auxBuffers;      // one an auxiliary input board
+    Array<records::TMaintDigIO> maintDigIO; // one a software digital output board
+    Array<TCANSetStat> canPositions;
+    Array<THighSpeedDPBuffer> highSpeedBuffers; // only on system types 0, 6 and 7
+    Array<TBrickSettings> bricks;
+    Array<TFanSettings> fans;
+
+    // One element a smart-battery board of the first three generations
+    Array<records::TSMBsetup> smbSetup;
+    Array<records::TSMBsetup> smbHeaderSetup;
+    Array<records::TSMBrawData> smbRawData;
+    Array<records::TSMBstatus> smbStatus;
+
+    quint32 globalFlags = 0;
+};
+
+Unit &arraysUnit();
+EngineArrays &arrays();
+
+// Gives the arrays the lengths that the settings record asks for, all elements cleared.
+void sizeEngineArrays();
+
+// The number of snapshots that auxiliary readings are averaged over: AiThermoFilter, as far as TAIBuf
+// reaches.
+int auxFilterLength();
+
+} // namespace engine::base

@@ -1,0 +1,106 @@
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/configstores.h"
+#include "platform/files.h"
+
+#include <numeric>
+
+namespace engine::base {
+namespace {
+
+using namespace records;
+
+constexpr QStringView assignmentFile = u"AuxAssignment.dat";
+constexpr int inputsInStatus = std::extent_v<decltype(Taux_data::AsWords)>;
+
+struct AssignmentEntry {
+    u16 channel;
+    u16 input;
+};
+
+// The record of chPos.dat, which AuxAssignment.dat has replaced.
+struct OldAssignment {
+    std::array<u16, 9> NrInput;
+    u16 Unused;
+    std::array<u16, inputsInStatus> AbsAuxPos;
+};
+static_assert(sizeof(AssignmentEntry) == 4 && sizeof(OldAssignment) == 116);
+
+int total(const std::array<u16, 9> &counts)
+{
+    return std::accumulate(counts.begin(), counts.end(), 0);
+}
+
+// 0 for an input that the tester lacks.
+int kindOf(u16 input)
+{
+    const int board = (input - 1) / auxInputsPerBoard;
+    if (input == 0 || !shared().auxBoards.has(board))
+        return 0;
+    return shared().auxBoards[board].Panel[(input - 1) % auxInputsPerBoard / auxInputsPerPanel].Kind;
+}
+
+void clearAssignments()
+{
+    std::ranges::fill(arrays().auxAssignments, TAuxAssignment{});
+}
+
+void assign(int channel, u16 input)
+{
+    if (input != 0 && arrays().auxAssignments.has(channel))
+        arrays().auxAssignments[channel].AbsAuxPos.push_back(input);
+}
+
+Result<void> convertOldFile()
+{
+    const auto take = [](int channel, const OldAssignment &old) {
+        for (int i = 0; i < std::min(total(old.NrInput), inputsInStatus); ++i)
+            assign(channel, old.AbsAuxPos[i]);
+    };
+    return readRecords<OldAssignment>(u"chPos.dat", channelCount(), take).and_then(StoreAuxAssignment);
+}
+
+Result<void> readAssignments()
+{
+    return readRecords<AssignmentEntry>(
+        assignmentFile, std::numeric_limits<int>::max(),
+        [](int, AssignmentEntry entry) { assign(entry.channel, entry.input); });
+}
+
+} // namespace
+
+void CountAuxInputsByKind()
+{
+    for (TAuxAssignment &assignment : arrays().auxAssignments) {
+        assignment.NrInput = {};
+        for (const u16 input : assignment.AbsAuxPos) {
+            if (const int kind = kindOf(input); kind >= 1 && kind <= std::ssize(assignment.NrInput))
+                ++assignment.NrInput[kind - 1];
+        }
+    }
+}
+
+Result<void> LoadAuxAssignment()
+{
+    clearAssignments();
+    const Result<void> loaded =
+        platform::isMissing(systemFile(assignmentFile)) ? convertOldFile() : readAssignments();
+    CountAuxInputsByKind();
+    for (int channel = 0; channel < arrays().auxAssignments.count(); ++channel) {
+        const int beyondStatus = total(arrays().auxAssignments[channel].NrInput) - inputsInStatus;
+        arrays().extendedAuxReadings[channel].assign(std::size_t(std::max(beyondStatus, 0)), 0);
+    }
+    return loaded;
+}
+
+Result<void> StoreAuxAssignment()
+{
+    QByteArray content;
+    for (int channel = 0; channel < arrays().auxAssignments.count(); ++channel) {
+        for (const u16 input : arrays().auxAssignments[channel].AbsAuxPos)
+            content.append(platform::bytesOf(AssignmentEntry{u16(channel), input}));
+    }
+    return platform::replaceFile(systemFile(assignmentFile), content);
+}
+
+} // namespace engine::base

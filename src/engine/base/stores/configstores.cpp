@@ -1,0 +1,160 @@
+#include "engine/base/stores/configstores.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/layouts.h"
+#include "engine/base/state/shared.h"
+
+namespace engine::base {
+namespace {
+
+using namespace records;
+
+constexpr QStringView voltageDividerFile = u"VoltDivSpec.dat";
+constexpr QStringView footerFile = u"BinFooters.dat";
+constexpr QStringView chamberFile = u"EVStatus.dat";
+constexpr QStringView digitalLineFile = u"SWDigXref.cfg";
+constexpr QStringView maintenanceFile = u"MaintDIO.cfg";
+constexpr QStringView flagFile = u"GlobalFlags.dat";
+
+constexpr int chamberStorePlace = 1250;
+constexpr int storedChambers = 256;
+constexpr int linesPerDigitalBoard = 32;
+constexpr u16 noLine = 65535;
+constexpr int auxDescriptionLength = 30;
+
+template<typename VB, typename Packed>
+Result<void> storeConverted(QStringView name, const BoundArray<VB> &list, int index,
+                            void (*convert)(const VB &, Packed &))
+{
+    return updateRecords<Packed>(name, oneOrAll(index, list.count()),
+                                 [&](int each, Packed &stored) { convert(list[each], stored); });
+}
+
+// Behind each description the calibration program keeps the input's CalHigh and CalLow.
+void auxBoardKeepingCalibration(const VBAiBoardParam &from, AiBoardParam &to)
+{
+    const AiBoardParam before = to;
+    AiBoardFromVB(from, to);
+    for (std::size_t panel = 0; panel < std::size(to.Panel); ++panel) {
+        for (int input = 0; input < auxInputsPerPanel; ++input) {
+            const auto &kept = before.Panel[panel].Input[input].Descriptor;
+            std::copy(kept.begin() + auxDescriptionLength, kept.end(),
+                      to.Panel[panel].Input[input].Descriptor.begin() + auxDescriptionLength);
+        }
+    }
+}
+
+void dropLinesBeyond(int outputs, int inputs)
+{
+    for (TSWDigXref &lines : arrays().digitalLines) {
+        for (std::size_t i = 0; i < std::size(lines.DigOut); ++i) {
+            if (lines.DigOut[i] >= outputs)
+                lines.DigOut[i] = noLine;
+            if (lines.DigIN[i] >= inputs)
+                lines.DigIN[i] = noLine;
+        }
+    }
+}
+
+} // namespace
+
+Result<void> StoreBrdCfg(int board)
+{
+    return storeConverted(u"brd.cfg", shared().boards, board, BrdTypeFromVB);
+}
+
+Result<void> StoreAIDataCfg(int auxBoard)
+{
+    return storeConverted(u"aiData.cfg", shared().auxBoards, auxBoard, auxBoardKeepingCalibration);
+}
+
+Result<void> StoreExtCfg(int channel)
+{
+    return storeConverted(u"Ext.cfg", shared().extParams, channel, ExtParamFromVB);
+}
+
+Result<void> StoreChDataCfg(int channel)
+{
+    return storeConverted(u"chData.cfg", shared().chParms, channel, ChParmFromVB);
+}
+
+Result<void> LoadVoltDivSpec()
+{
+    std::ranges::fill(shared().voltageDividers, TVoltDivSpec{});
+    return loadArray(voltageDividerFile, shared().voltageDividers);
+}
+
+Result<void> StoreVoltDivSpec()
+{
+    return storeArray(voltageDividerFile, shared().voltageDividers);
+}
+
+Result<void> LoadBinFooters()
+{
+    std::ranges::fill(arrays().binFooters, TBinFooter{});
+    return loadArray(footerFile, arrays().binFooters);
+}
+
+Result<void> StoreBinFooters()
+{
+    return storeArray(footerFile, arrays().binFooters);
+}
+
+Result<void> LoadEVStatus()
+{
+    return readRecords<TEVChamberStatus>(chamberFile, storedChambers,
+                                         [](int number, TEVChamberStatus stored) {
+                                             stored.ChamberState = 0;
+                                             stored.StepConflict = stored.SubLevelConflict = 0;
+                                             stored.ReadTime = 0;
+                                             shared().chambers[number] = stored;
+                                         });
+}
+
+void StoreEVStatus()
+{
+    guarded(chamberStorePlace, [] {
+        return updateRecords<TEVChamberStatus>(
+            chamberFile, {0, storedChambers},
+            [](int number, TEVChamberStatus &stored) { stored = shared().chambers[number]; });
+    });
+}
+
+Result<void> LoadSWDigXref()
+{
+    dropLinesBeyond(0, 0);
+    return loadArray(digitalLineFile, arrays().digitalLines).map([] {
+        dropLinesBeyond(linesPerDigitalBoard * settings().SW_DIG_OUT_Boards,
+                        linesPerDigitalBoard * settings().SW_DIG_IN_Boards);
+    });
+}
+
+Result<void> StoreSWDigXref()
+{
+    return storeArray(digitalLineFile, arrays().digitalLines);
+}
+
+Result<void> LoadMaintDIO()
+{
+    std::ranges::fill(arrays().maintDigIO, TMaintDigIO{});
+    return loadArray(maintenanceFile, arrays().maintDigIO);
+}
+
+Result<void> StoreMaintDIO()
+{
+    return storeArray(maintenanceFile, arrays().maintDigIO);
+}
+
+Result<void> LoadGlobalFlags()
+{
+    arrays().globalFlags = 0;
+    return readRecords<u32>(flagFile, 1, [](int, u32 stored) { arrays().globalFlags = stored; });
+}
+
+Result<void> StoreGlobalFlags()
+{
+    return updateRecords<u32>(flagFile, {0, 1}, [](int, u32 &stored) { stored = arrays().globalFlags; });
+}
+
+} // namespace engine::base

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "engine/base/stores/recordfiles.h"
+
+// The binary configuration files in the system's folder. A file that is missing or short is no failure:
+// what it lacks gets its default.
+namespace engine::base {
+
+// Each takes an index from 0, or allRecords.
+Result<void> StoreBrdCfg(int board);
+Result<void> StoreAIDataCfg(int auxBoard);
+Result<void> StoreExtCfg(int channel);
+Result<void> StoreChDataCfg(int channel);
+
+Result<void> LoadVoltDivSpec();
+Result<void> StoreVoltDivSpec();
+
+Result<void> LoadBinFooters();
+Result<void> StoreBinFooters();
+
+Result<void> LoadEVStatus();
+void StoreEVStatus(); // reports its own failure
+
+Result<void> LoadSWDigXref();
+Result<void> StoreSWDigXref();
+
+Result<void> LoadMaintDIO();
+Result<void> StoreMaintDIO();
+
+Result<void> LoadGlobalFlags();
+Result<void> StoreGlobalFlags();
+
+Result<void> LoadSMBSetup();
+Result<void> StoreSMBSetup(bool withPositions);
+
+// An input on a board that the tester lacks keeps its place in its channel's list, but is not counted.
+Result<void> LoadAuxAssignment();
+Result<void> StoreAuxAssignment();
+void CountAuxInputsByKind();
+
+} // namespace engine::base

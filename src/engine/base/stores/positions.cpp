@@ -1,0 +1,185 @@
+#include "engine/base/stores/positions.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/recording/datafiles.h"
+#include "engine/base/state/layouts.h"
+#include "engine/base/state/shared.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "records/dataheader.h"
+
+namespace engine::base {
+namespace {
+
+using namespace records;
+using platform::File;
+using platform::trimmedText;
+
+constexpr int positionsPlace = 1240;
+constexpr int testInfoLength = 255;
+constexpr QStringView positionFile = u"Position.dat";
+constexpr QStringView extensionFile = u"PositionEXT.dat";
+
+struct PositionFiles {
+    QList<QStringView> toBeCopied; // after a failed load they hold what the records in memory lack
+    bool behind = false;           // the last store failed
+};
+
+constinit UnitOf<PositionFiles> state;
+
+Result<void> copyUnreadFiles()
+{
+    Result<void> outcome;
+    state->toBeCopied.removeIf([&](QStringView name) {
+        const QString path = systemFile(name);
+        if (platform::isMissing(path))
+            return true;
+        const QString time = platform::formatDateTime(u"yyyy-MM-dd hh-mm-ss_zzz", platform::now());
+        const auto copied = platform::copyFile(path, QString("%1 %2.unread").arg(path, time));
+        if (!copied)
+            outcome = copied;
+        return copied.has_value();
+    });
+    return outcome;
+}
+
+Result<void> store(RecordRange range)
+{
+    const auto position = [](int channel, PositionData &to) {
+        PositionDataFromVB(shared().positions[channel], to);
+    };
+    const auto extension = [](int channel, PositionDataExt &to) {
+        PositionDataExtFromVB(shared().positionExts[channel], to);
+    };
+    return copyUnreadFiles()
+        .and_then(
+            [&] { return updateRecords<PositionData>(positionFile, range, position, File::Mode::Update); })
+        .and_then([&] {
+            return updateRecords<PositionDataExt>(extensionFile, range, extension, File::Mode::Update);
+        });
+}
+
+template<typename Packed>
+Result<void> readOrCreate(QStringView name, const auto &take)
+{
+    if (const QString path = systemFile(name); platform::isMissing(path))
+        return platform::replaceFile(path, QByteArray(channelCount() * qsizetype(sizeof(Packed)), '\0'));
+    return readRecords<Packed>(name, channelCount(), take);
+}
+
+void takePosition(int channel, const PositionData &stored)
+{
+    const TSystemRecord &system = settings();
+    VBPositionData &position = shared().positions[channel];
+    PositionDataToVB(stored, position);
+    if (!system.Smart_Battery_Boards && !system.SMB2_Boards && !system.SMB3_Boards && !system.SMB4_Boards)
+        position.SMBbrd = 0;
+    if (position.Stat == ChannelState::EDA)
+        position.Stat = ChannelState::Active;
+    if (system.SystemType == 1)
+        position.CANpos = 0;
+}
+
+void takeExtension(int channel, const PositionDataExt &stored)
+{
+    PositionDataExtToVB(stored, shared().positionExts[channel]);
+}
+
+// Records from before the long texts existed have only the short ones. Whether it had to.
+bool rebuildLongTexts(int channel)
+{
+    VBPositionData &position = shared().positions[channel];
+    const VBPositionDataExt &extension = shared().positionExts[channel];
+    QString name = trimmedText(position.Dref);
+    if (name.isEmpty())
+        name = trimmedText(position.LongDref);
+    if (name.isEmpty() || platform::fieldText(position.DataFileName).startsWith(name, Qt::CaseInsensitive)
+        || name.compare(ActiveDataFileMask(channel), Qt::CaseInsensitive) != 0)
+        return false;
+
+    QString procedure = trimmedText(extension.ProcName);
+    if (procedure.isEmpty())
+        procedure = trimmedText(position.test);
+    if (procedure.endsWith(u".000"))
+        procedure.chop(4);
+    const QString description = trimmedText(extension.ProcDesc);
+    const QString shortDescription = trimmedText(position.testDef);
+    const QString comment = guarded(positionsPlace, QString(), [&] { return ReadActiveTestInfo(channel); });
+
+    platform::setField(position.DataFileName, name, u'\0');
+    platform::setField(position.TestComment, comment, u'\0');
+    platform::setField(position.ProcName, procedure, u'\0');
+    platform::setField(position.ProcComment,
+                       shortDescription.size() > description.size() ? shortDescription : description, u'\0');
+    return true;
+}
+
+Result<void> load()
+{
+    std::ranges::fill(shared().positions, VBPositionData{});
+    std::ranges::fill(shared().positionExts, VBPositionDataExt{});
+    const auto loaded = readOrCreate<PositionData>(positionFile, takePosition).and_then([] {
+        return readOrCreate<PositionDataExt>(extensionFile, takeExtension);
+    });
+    if (!loaded) {
+        state->toBeCopied = {positionFile, extensionFile};
+        (void)copyUnreadFiles(); // no store goes ahead before this has worked
+        return loaded;
+    }
+    state->toBeCopied.clear();
+
+    bool anyRebuilt = false;
+    for (int channel = 0; channel < channelCount(); ++channel)
+        anyRebuilt |= rebuildLongTexts(channel);
+    if (anyRebuilt)
+        StorePosXX(allRecords);
+    return {};
+}
+
+} // namespace
+
+Unit &positionsUnit()
+{
+    return state;
+}
+
+Result<QString> ReadActiveTestInfo(int channel)
+{
+    const auto file = openActiveDataFile(channel);
+    if (!file)
+        return failure(file.error());
+    if (!*file)
+        return QString();
+    return (*file)->recordAt<HeaderType>(0).and_then([&](const HeaderType &header) -> Result<QString> {
+        if (header.TestInfoPtr < 1)
+            return QString();
+        return (*file)->readAt(header.TestInfoPtr - 1, testInfoLength).map([](const QByteArray &text) {
+            return platform::trim(platform::fromAnsi(text));
+        });
+    });
+}
+
+extern "C" void StorePosXX(qint32 channel)
+{
+    guarded(positionsPlace, [&] {
+        if (!isBound())
+            return Result<void>(failure("The positions can't be stored before the engine is initialised."));
+        const RecordRange wanted = oneOrAll(channel, channelCount());
+        // An outage is reported once, and the store that ends it makes up for all that were missed.
+        const Result<void> stored = store(state->behind ? RecordRange{0, channelCount()} : wanted);
+        return std::exchange(state->behind, !stored) ? Result<void>() : stored;
+    });
+}
+
+extern "C" qint32 LoadPosXX()
+{
+    if (!isBound()) {
+        reportFailure(positionsPlace, "The positions can't be loaded before the engine is initialised.");
+        return 0;
+    }
+    guarded(positionsPlace, load);
+    const auto lostPower = [](const VBPositionData &p) { return p.Stat == ChannelState::PowerFail; };
+    return std::ranges::any_of(shared().positions, lostPower) ? -1 : 0;
+}
+
+} // namespace engine::base

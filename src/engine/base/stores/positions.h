@@ -1,0 +1,16 @@
+#pragma once
+
+#include "engine/api/base.h"
+#include "engine/base/stores/recordfiles.h"
+#include "engine/base/unit.h"
+
+// Position.dat and PositionEXT.dat: what runs on each channel. The exports LoadPosXX and
+// StorePosXX(channel or allRecords) read and write them, and report their own failures.
+namespace engine::base {
+
+Unit &positionsUnit();
+
+// The test information text of the channel's data file; empty when it has no file.
+Result<QString> ReadActiveTestInfo(int channel);
+
+} // namespace engine::base

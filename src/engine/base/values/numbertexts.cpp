@@ -1,0 +1,145 @@
+#include "engine/base/values/numbertexts.h"
+
+#include "engine/api/base.h"
+#include "engine/base/events/guard.h"
+#include "platform/file.h"
+#include "platform/files.h"
+#include "platform/numbers.h"
+
+namespace engine::base {
+namespace {
+
+constexpr int rangePlace = 300;
+constexpr quint32 inRange = 0xFFFF; // the front end's 16-bit true
+constexpr QStringView isoFormat = u"yyyy-MM-dd'T'HH:mm:ss";
+constexpr qsizetype shortestTail = 6;
+
+// Negative for any other character.
+int hexDigit(QChar character)
+{
+    return int(QStringView(u"0123456789ABCDEF").indexOf(character, 0, Qt::CaseInsensitive));
+}
+
+bool isDigit(char character)
+{
+    return character >= '0' && character <= '9';
+}
+
+qint32 takeNumber(QByteArrayView &text)
+{
+    quint32 number = 0;
+    for (; !text.isEmpty() && isDigit(text.front()); text = text.sliced(1))
+        number = number * 10 + quint32(text.front() - '0');
+    return qint32(number);
+}
+
+bool skipAll(QByteArrayView &text, char character)
+{
+    const bool found = text.startsWith(character);
+    while (text.startsWith(character))
+        text = text.sliced(1);
+    return found;
+}
+
+// "1-4,7", "all" or nothing.
+bool rangeHolds(QByteArray range, qint32 value)
+{
+    if (range.isEmpty() || range.toLower().contains("all"))
+        return true;
+    range.removeIf([](char each) { return each != ',' && each != '-' && !isDigit(each); });
+    for (QByteArrayView rest = range; !rest.isEmpty(); skipAll(rest, ',')) {
+        const qint32 first = takeNumber(rest);
+        const qint32 last = skipAll(rest, '-') ? takeNumber(rest) : first;
+        if (value == first || (value > first && value <= last))
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+extern "C" quint32 IsInRange(const char *range, const qint32 *value)
+{
+    return guarded(rangePlace, 0u, [&] { return rangeHolds(range, required(value)) ? inRange : 0u; });
+}
+
+qint32 HexStrToIntDef(QStringView text, qint32 fallback)
+{
+    return qint32(HexStrToInt64Def(text, fallback));
+}
+
+qint64 HexStrToInt64Def(QStringView text, qint64 fallback)
+{
+    quint64 value = 0;
+    for (const QChar character : text.startsWith(u"0x", Qt::CaseInsensitive) ? text.sliced(2) : text) {
+        const int digit = hexDigit(character);
+        if (digit < 0)
+            return fallback;
+        value = value * 16 + quint64(digit);
+    }
+    return qint64(value);
+}
+
+QString ReplaceHexLiterals(const QString &expression)
+{
+    const QStringView text = expression;
+    QString replaced;
+    qsizetype done = 0;
+    for (qsizetype start = 0; (start = text.indexOf(u"0x", done, Qt::CaseInsensitive)) >= 0;) {
+        replaced += text.sliced(done, start - done);
+        for (done = start + 2; done < text.size() && hexDigit(text[done]) >= 0;)
+            ++done;
+        replaced += QString::number(HexStrToInt64Def(text.sliced(start, done - start), 0));
+    }
+    return replaced.append(text.sliced(done));
+}
+
+QString FormatSignificant(qint32 digits, double value)
+{
+    if (digits < 1 || !std::isfinite(value))
+        return platform::formatGeneral(value);
+    if (value == 0)
+        return platform::formatFixed(0, digits - 1);
+    const double size = std::abs(value);
+    const int decimals = digits - int(std::log10(size)) - (size >= 1 ? 1 : 0);
+    return platform::formatFixed(value, std::max(decimals, 0));
+}
+
+QString IntToBinStr(quint32 value, int bits)
+{
+    return QString::number(value, 2).rightJustified(bits, u'0').right(bits);
+}
+
+QString DateTimeToIsoText(platform::DateTime value)
+{
+    return platform::formatDateTime(isoFormat, value);
+}
+
+QString UnixTimeToText(qint64 seconds)
+{
+    constexpr double secondsPerDay = 86'400;
+    return DateTimeToIsoText(platform::encodeDateTime(QDate(1970, 1, 1)) + double(seconds) / secondsPerDay);
+}
+
+QString ExtractField(const QString &text, int number, QChar separator)
+{
+    return number < 0 ? QString() : text.section(separator, number, number);
+}
+
+Result<void> TrimTextFileTail(const QString &path, qint64 bytes)
+{
+    const auto file = platform::File::open(path, platform::File::Mode::Read);
+    const auto size = file.and_then([](const platform::File &opened) { return opened.size(); });
+    if (!size)
+        return failure(size.error());
+    if (*size <= bytes)
+        return {};
+    return file->readAt(*size - bytes, bytes).and_then([&](const QByteArray &tail) -> Result<void> {
+        const qsizetype lineStart = tail.indexOf('\n') + 1;
+        if (lineStart == 0 || tail.size() - lineStart < shortestTail)
+            return {};
+        return platform::replaceFileUnsynced(path, QByteArrayView(tail).sliced(lineStart));
+    });
+}
+
+} // namespace engine::base

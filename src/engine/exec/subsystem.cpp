@@ -1,0 +1,12 @@
+#include "engine/base/subsystem.h"
+
+#include "engine/base/neighbours/exec.h"
+
+namespace engine::exec {
+
+Subsystem subsystem()
+{
+    return {.units = {}};
+}
+
+} // namespace engine::exec

@@ -1,0 +1,268 @@
+#include "engine/link/commands/commands.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
+#include "engine/base/events/sysevents.h"
+#include "engine/base/neighbours/exec.h"
+#include "engine/base/neighbours/start.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/callbacks.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/commands/outputs.h"
+#include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
+
+namespace engine::link {
+namespace {
+
+using records::ChannelState;
+
+enum Place {
+    StartPlace = 470,
+    StopPlace = 480,
+    MaintRestPlace = 490,
+    MaintGoPlace = 500,
+    SafetyStopPlace = 510,
+    TerminatePlace = 520,
+    RelayDefaultPlace = 530,
+    IsoRelayPlace = 540,
+    ResetPlace = 550,
+};
+enum SuspendSource { OrdinaryStop = 1, SafetyStop = 2 };
+
+constexpr int safetyStopEvent = 138;
+constexpr float highCurrentAmperes = 15;
+
+struct Parameter {
+    int offset;
+    quint8 value;
+};
+
+Outcome send(int channel, ChannelCommand command, std::initializer_list<Parameter> parameters = {})
+{
+    MsgType message = channelRequest(channel, command);
+    for (const auto &[offset, value] : parameters)
+        put<quint8>(message, offset, value);
+    return SendBoardMessage(message);
+}
+
+void reportUnanswered(int channel, Place place, const char *command, const char *consequence)
+{
+    const QString sentence = QString("Board %1 did not answer the %2 of channel %3. %4")
+                                 .arg(boardNumberOf(channel) + 1)
+                                 .arg(command)
+                                 .arg(channel + 1)
+                                 .arg(consequence);
+    base::reportFailure(place, sentence, channel);
+    base::ShowSafeMessage(sentence);
+}
+
+// Channels that stand still are stopped too, as a precaution; nobody needs to hear of those.
+void checkStopArrived(int channel, Place place, Outcome outcome)
+{
+    using enum Mode;
+    const Mode lastSeen = modeOf(base::shared().status[channel]);
+    if (!wasAnswered(outcome) && !isOneOf(lastSeen, Idle, Problem, Suspended, EndOfProcedure)) {
+        reportUnanswered(channel, place, "stop",
+                         "The channel may still be running. Check the board's connection and stop it again.");
+    }
+}
+
+// Of the 32 bits of an export's argument the low 16 count.
+quint16 wordOf(qint32 argument)
+{
+    return quint16(argument);
+}
+
+bool isHeldByController(int channel)
+{
+    return isHighPowerSystem() && base::arrays().auxBlocks[channel].AsSettings.STFLAG > '0';
+}
+
+bool cannotBeStopped(int channel)
+{
+    return isHeldByController(channel)
+           || (base::settings().SystemType == 0 && isPulseBoard(boardOf(channel))
+               && neighbours::exec().isInMultiLevelPulse(channel));
+}
+
+void raiseSuspendEvent(int channel, SuspendSource source)
+{
+    const records::VBchInfoType &status = base::shared().status[channel];
+    neighbours::exec().TestSuspendEvent(channel, status.Step, status.test_time, source);
+}
+
+void stop(int channel, bool userEvent, bool keepOutputs)
+{
+    if (cannotBeStopped(channel))
+        return;
+    const bool fastPulses = base::settings().SystemType == 6 || (boardOf(channel).SWFlags & 1);
+    const Outcome outcome = send(channel, ChannelCommand::Stop, {{35, fastPulses && !hasWideBoards()}});
+    checkStopArrived(channel, StopPlace, outcome);
+    StoreSavedDigitalOutputs(channel);
+    if (!keepOutputs && !outputsAreUnderMaintenance())
+        SendChannelDigitalOutputs(channel, allOutputsOff);
+    if (userEvent)
+        raiseSuspendEvent(channel, OrdinaryStop);
+}
+
+quint8 rangeCode(int range)
+{
+    return range >= 1 && range <= 4 ? quint8((4 - range) * 0x11) : 0;
+}
+
+} // namespace
+
+bool startChannel(int channel)
+{
+    const bool answered = wasAnswered(send(channel, ChannelCommand::Start));
+    if (!answered)
+        reportUnanswered(channel, StartPlace, "start", "Check the board's connection.");
+    return answered;
+}
+
+extern "C" void ChStartDLL(qint32 channel)
+{
+    base::guarded(StartPlace, [&] { startChannel(wordOf(channel)); });
+}
+
+extern "C" void ChStopDLL(qint32 channel, qint32 userEvent, qint32 keepOutputs)
+{
+    base::guarded(StopPlace, [&] { stop(wordOf(channel), wordOf(userEvent), wordOf(keepOutputs)); });
+}
+
+extern "C" void SafetyChStopDLL(qint32 channelArgument, qint32 safetyCode)
+{
+    base::guarded(SafetyStopPlace, [&, channel = wordOf(channelArgument)] {
+        base::ReportSysEvent({.SysEventType = base::EventType::Normal,
+                              .SysEventID = safetyStopEvent,
+                              .P1 = safetyCode,
+                              .Brd = boardNumberOf(channel),
+                              .Chan = channel});
+        checkStopArrived(channel, SafetyStopPlace, send(channel, ChannelCommand::Stop, {{34, 'S'}}));
+        StoreSavedDigitalOutputs(channel);
+        SendChannelDigitalOutputs(channel, allOutputsOff);
+        raiseSuspendEvent(channel, SafetyStop);
+    });
+}
+
+void stopForSafety(int channel, ProblemBit reason)
+{
+    SafetyChStopDLL(channel, qint32(base::arrays().safety[channel].ProblemBM |= reason));
+}
+
+extern "C" void ChTerminateDLL(qint32 channelArgument, qint32 complete, qint32 keepOutputs)
+{
+    base::guarded(TerminatePlace, [&, channel = wordOf(channelArgument)] {
+        send(channel, ChannelCommand::Terminate);
+        ChStopDLL(channel, 0, keepOutputs);
+        if (wordOf(complete)) {
+            base::shared().positions[channel].Stat = ChannelState::Available;
+            neighbours::start().SetPosStatusDLL(channel);
+        }
+        base::frontEnd().UpdateMsGrd(channel);
+    });
+}
+
+void SendMaintRest(int channel)
+{
+    base::guarded(MaintRestPlace, [&] { send(channel, ChannelCommand::Maintenance); });
+}
+
+extern "C" void ChMaint_GO(qint32 channel, qint32 range, qint32 charge, qint32 mode, qint32 setPoint)
+{
+    constexpr quint16 firstUnusedMode = 65533;
+    constexpr int discharging = 16;
+    if (wordOf(mode) >= firstUnusedMode)
+        return;
+    base::guarded(MaintGoPlace, [&] {
+        MsgType message = channelRequest(wordOf(channel), ChannelCommand::Maintenance);
+        put<quint8>(message, 17, quint8(wordOf(mode) + 1 + (wordOf(charge) ? 0 : discharging)));
+        put<quint16>(message, 18, wordOf(setPoint));
+        put<quint8>(message, 48, rangeCode(wordOf(range)));
+        SendBoardMessage(message);
+    });
+}
+
+void SendChannelCommand120(int channel, quint8 value)
+{
+    if (!hasWideBoards())
+        send(channel, ChannelCommand::PrepareDownload, {{17, value}});
+    else if (base::settings().SystemType == 3)
+        send(channel, ChannelCommand::PrepareDownload);
+}
+
+void SendRelayDefault(int channel)
+{
+    base::guarded(RelayDefaultPlace, [&] {
+        if (!hasWideBoards())
+            send(channel, ChannelCommand::Relay, {{18, 2}});
+    });
+}
+
+void SendRelayCommand(int channel, quint8 value)
+{
+    const records::TVBChParm &parameters = base::shared().chParms[channel];
+    if (!hasWideBoards()
+        && (parameters.chg.Imax > highCurrentAmperes || parameters.dis.Imax > highCurrentAmperes))
+        send(channel, ChannelCommand::Relay, {{17, value}});
+}
+
+extern "C" void SetIsoRelay(qint32 channel, qint32 connect)
+{
+    base::guarded(IsoRelayPlace, [&] { SendRelayCommand(wordOf(channel), wordOf(connect) ? 2 : 1); });
+}
+
+Outcome TogglePicComm(int channel)
+{
+    if (hasWideBoards() || base::settings().SystemType == 4)
+        return Outcome::TransmitFailed;
+    return send(channel, ChannelCommand::ToggleProcessorLink, {{17, 'A'}});
+}
+
+void SetActivePulse(int channel, int step, int kind, quint32 highLevel, quint32 lowLevel)
+{
+    constexpr int currentLevels = 1, powerLevels = 3;
+    if (base::settings().SystemType != 0 || (kind != currentLevels && kind != powerLevels))
+        return;
+    MsgType message = channelRequest(channel, ChannelCommand::Relay);
+    put<quint8>(message, 18, kind == currentLevels ? 4 : 3);
+    put<quint8>(message, 19, quint8(step));
+    if (kind == currentLevels)
+        put<std::array<quint16, 2>>(message, 20, {quint16(highLevel), quint16(lowLevel)});
+    else
+        put<std::array<quint32, 2>>(message, 20, {highLevel, lowLevel});
+    SendBoardMessage(message);
+}
+
+extern "C" quint16 ResetBoard(qint32 board)
+{
+    return base::guarded(ResetPlace, quint16(Outcome::TransmitFailed), [&] {
+        const records::TSystemRecord &system = base::settings();
+        const int resettable = system.Channel_Controller_Boards + system.Auxiliary_Input_Boards
+                               + system.Smart_Battery_Boards + system.SMB2_Boards;
+        if (wordOf(board) >= resettable)
+            return quint16(resettable);
+        return quint16(SendBoardMessage(boardRequest(wordOf(board), resetCommand)));
+    });
+}
+
+// The front end calls it, but no board needs anything done at that point.
+extern "C" void ResetR950onStart() {}
+
+bool FindOtherActiveChannel(int channel)
+{
+    if (!isHighPowerSystem())
+        return true;
+    for (int other = 0; other < base::channelCount(); ++other) {
+        const ChannelState state = base::shared().positions[other].Stat;
+        if (other == channel || state == ChannelState::Blocked)
+            continue;
+        if (isHeldByController(other) || state == ChannelState::Start || state == ChannelState::Starting)
+            return false;
+    }
+    return true;
+}
+
+} // namespace engine::link

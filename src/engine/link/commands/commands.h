@@ -1,0 +1,34 @@
+#pragma once
+
+#include "engine/api/link.h"
+#include "engine/link/wire/frame.h"
+
+// Single orders to a channel. ChStartDLL, ChStopDLL, SafetyChStopDLL, ChTerminateDLL, ChMaint_GO, SetIsoRelay
+// and ResetBoard are exports. Whether an order took effect shows in the channel's next status; the
+// operator is told of a start or a stop that got no answer.
+namespace engine::link {
+
+// The bits of TSafetyStatus::ProblemBM that the board link sets.
+enum ProblemBit : quint64 {
+    DataFileTooLarge = 1 << 11,
+};
+
+// ChStartDLL with its outcome: whether the board answered.
+bool startChannel(int channel);
+
+// Notes the reason in the channel's ProblemBM and stops it.
+void stopForSafety(int channel, ProblemBit reason);
+
+void SendMaintRest(int channel);
+void SendChannelCommand120(int channel, quint8 value); // announces a download
+void SendRelayDefault(int channel);
+void SendRelayCommand(int channel, quint8 value);
+Outcome TogglePicComm(int channel);
+
+// Changes the levels of a running pulse step (from 0). `kind` is 1 for currents and 3 for powers.
+void SetActivePulse(int channel, int step, int kind, quint32 highLevel, quint32 lowLevel);
+
+// False when the channel must wait: system types 4 and 5 run one channel at a time.
+bool FindOtherActiveChannel(int channel);
+
+} // namespace engine::link

@@ -1,0 +1,112 @@
+#include "engine/link/commands/memory.h"
+
+#include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
+
+namespace engine::link {
+namespace {
+
+constexpr qsizetype maxSegmentSize = 1000;
+constexpr int segmentHeaderSize = 17; // both without the length word
+constexpr int extendedHeaderSize = 30;
+constexpr quint8 extendedCommand = 255;
+
+#pragma pack(push, 1)
+struct ExtendedFields {
+    quint8 subCommand;
+    quint16 length;
+    quint8 position;
+    quint16 address;
+};
+#pragma pack(pop)
+
+quint8 positionOf(int channel)
+{
+    return quint8(base::shared().extParams[channel].BrdPos);
+}
+
+void setLengths(MsgType &message, int headerSize, QByteArrayView segment)
+{
+    message.NormMsg.MsgLen = quint16(std::max<qsizetype>(headerSize + segment.size(), shortRequestLength));
+    message.NormMsg.ProgBrd.Len = quint16(message.NormMsg.MsgLen - headerSize);
+}
+
+MsgType plainFrame(int channel, QByteArrayView segment, quint16 address)
+{
+    MsgType message = boardRequest(boardNumberOf(channel), positionOf(channel));
+    setLengths(message, segmentHeaderSize, segment);
+    put<quint16>(message, 17, address);
+    putBytes(message, 19, segment);
+    return message;
+}
+
+MsgType wideBoardFrame(int channel, QByteArrayView segment, quint16 address)
+{
+    MsgType message = boardRequest(boardNumberOf(channel), quint8(ChannelCommand::WriteMemory));
+    setLengths(message, segmentHeaderSize, segment);
+    put<quint8>(message, 17, positionOf(channel));
+    put<quint16>(message, 18, address);
+    putBytes(message, 20, segment);
+    return message;
+}
+
+MsgType extendedFrame(int channel, QByteArrayView segment, quint16 address, FastFrame form)
+{
+    MsgType message = boardRequest(boardNumberOf(channel), extendedCommand);
+    setLengths(message, extendedHeaderSize, segment);
+    const ExtendedFields fields{quint8(form), message.NormMsg.ProgBrd.Len, positionOf(channel), address};
+    int offset = 20;
+    for (const char byte : platform::bytesOf(fields))
+        put<char>(message, offset++, char(~byte));
+    put<ExtendedFields>(message, 26, fields);
+    putBytes(message, 32, segment);
+    return message;
+}
+
+// `send` gets each segment with its address, and says whether the transfer may go on.
+Result<void> forEachSegment(int channel, QByteArrayView data, quint16 address, const auto &send)
+{
+    for (qsizetype offset = 0; offset < data.size(); offset += maxSegmentSize) {
+        const QByteArrayView segment = data.sliced(offset, std::min(maxSegmentSize, data.size() - offset));
+        if (!send(segment, quint16(address + offset))) {
+            return failure(QString("Board %1 did not take the data for channel %2. Check its connection.")
+                               .arg(boardNumberOf(channel) + 1)
+                               .arg(channel + 1));
+        }
+    }
+    return {};
+}
+
+} // namespace
+
+Result<void> SendChannelDataSegments(int channel, QByteArrayView data, quint16 address,
+                                     const SegmentOptions &options)
+{
+    return forEachSegment(channel, data, address, [&](QByteArrayView segment, quint16 at) {
+        MsgType message = (hasWideBoards() ? wideBoardFrame : plainFrame)(channel, segment, at);
+        if (options.lengthOverride > 0 && options.lengthOverride < shortRequestLength)
+            message.NormMsg.ProgBrd.Len = quint16(options.lengthOverride);
+        const Outcome outcome = SendBoardMessage(message);
+        if (options.pauseSeconds > 0)
+            SleepSeconds(options.pauseSeconds);
+        return wasAnswered(outcome);
+    });
+}
+
+Result<void> SendChannelDataFast(int channel, QByteArrayView data, quint16 address, qint32 pauseUs,
+                                 FastFrame form)
+{
+    return forEachSegment(channel, data, address, [&](QByteArrayView segment, quint16 at) {
+        const MsgType message = form == FastFrame::FirstGeneration
+                                    ? plainFrame(channel, segment, at)
+                                    : extendedFrame(channel, segment, at, form);
+        const Outcome outcome = SendBoardMessage(message, {.TimeOutMS = 0});
+        base::BusyWaitUs(pauseUs);
+        return outcome != Outcome::TransmitFailed;
+    });
+}
+
+} // namespace engine::link

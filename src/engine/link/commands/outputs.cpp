@@ -1,0 +1,184 @@
+#include "engine/link/commands/outputs.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/wire/requests.h"
+#include "platform/files.h"
+#include "platform/text.h"
+
+namespace engine::link {
+namespace {
+
+constexpr int outputsPlace = 430;
+constexpr int groupedOutputsVariant = 4; // of Special_GUI
+constexpr int channelsPerGroup = 8;
+constexpr int pinsPerModule = 32;
+constexpr qsizetype bitmapBytesPerBoard = 60;
+constexpr quint8 groupCommand = 14;
+constexpr quint8 bitmapCommand = 7;
+constexpr RequestOptions auxTraffic{.TimeOutMS = 20};
+constexpr quint64 minSendIntervalMs = 100;
+constexpr quint64 pendingDelayMs = 500;
+
+struct Outputs {
+    QByteArray bitmap; // a bit for each pin of the output modules
+    quint64 lastSend = 0;
+    bool pending = false;
+    base::Array<qint32> saved;
+};
+
+constinit UnitOf<Outputs> state;
+
+MsgType outputRequest(int auxBoard, quint8 command, quint16 dataLength)
+{
+    MsgType message = boardRequest(base::settings().Channel_Controller_Boards + auxBoard, command);
+    platform::setField(message.NormMsg.ProgBrd.SourceMAC, u"SETDO_");
+    message.NormMsg.ProgBrd.Len = dataLength;
+    return message;
+}
+
+void SendDigitalOutputBitmap(int auxBoard, QByteArrayView bitmap)
+{
+    MsgType message = outputRequest(auxBoard, bitmapCommand, 0x400);
+    message.NormMsg.MsgLen = 147;
+    put<quint8>(message, 18, 1);
+    putBytes(message, 20, bitmap);
+    SendBoardMessage(message, auxTraffic);
+}
+
+void sendBitmap(bool twice)
+{
+    const int boards = base::settings().Auxiliary_Input_Boards;
+    for (int board = 0; board < boards && board * bitmapBytesPerBoard < state->bitmap.size(); ++board) {
+        const QByteArray share = state->bitmap.mid(board * bitmapBytesPerBoard, bitmapBytesPerBoard);
+        SendDigitalOutputBitmap(board, share);
+        if (twice) {
+            SleepSeconds(0.01f);
+            SendDigitalOutputBitmap(board, share);
+        }
+    }
+}
+
+void sendGroupOf(int channel)
+{
+    const auto &channels = base::arrays().channelInfo;
+    const int group = channel / channelsPerGroup;
+    std::array<quint8, 4> outputs{};
+    for (int member = 0; member < channelsPerGroup; ++member) {
+        if (const int other = group * channelsPerGroup + member; channels.has(other))
+            outputs[member / 2] |= quint8((channels[other].DigOUT & 7) << member % 2 * 3);
+    }
+    SendAuxDigitalOutputs(0, group + 1, outputs);
+}
+
+void rebuildBitmap()
+{
+    state->bitmap.fill(0);
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        for (int output = 0; output < 8; ++output) {
+            const int pin = base::arrays().digitalLines[channel].DigOut[output];
+            if ((base::arrays().channelInfo[channel].DigOUT >> output & 1) && pin / 8 < state->bitmap.size())
+                state->bitmap[pin / 8] |= char(1 << pin % 8);
+        }
+    }
+}
+
+// False, and the change stays pending, until more than `intervalMs` have passed since the last send.
+bool claimSend(quint64 intervalMs)
+{
+    const quint64 now = base::GetTickCount64ms();
+    state->pending = now - state->lastSend <= intervalMs;
+    if (!state->pending)
+        state->lastSend = now;
+    return !state->pending;
+}
+
+QString savedOutputsFile()
+{
+    return base::systemFile(u"SavedDO.cfg");
+}
+
+} // namespace
+
+Unit &outputsUnit()
+{
+    return state;
+}
+
+Result<void> LoadSavedDigitalOutputs()
+{
+    *state = {.bitmap = QByteArray(base::settings().SW_DIG_OUT_Boards * pinsPerModule / 8, 0)};
+    state->saved.resize(base::channelCount());
+    if (platform::isMissing(savedOutputsFile()))
+        return {};
+    return platform::readFile(savedOutputsFile()).map([](const QByteArray &file) {
+        for (int channel = 0; channel < state->saved.count(); ++channel)
+            state->saved[channel] = platform::valueAt<qint32>(file, channel * qsizetype(sizeof(qint32)));
+    });
+}
+
+quint16 ParseDigitalMask(QStringView pattern)
+{
+    const QString digits = platform::trim(pattern).toUpper().leftJustified(8, u'0', true);
+    int mask = 0, value = 0;
+    for (const QChar digit : digits) {
+        mask = mask << 1 | (digit != u'X');
+        value = value << 1 | (digit == u'1');
+    }
+    return quint16(mask << 8 | value);
+}
+
+void SendChannelDigitalOutputs(int channel, QStringView pattern)
+{
+    const quint16 parsed = ParseDigitalMask(pattern);
+    quint8 &outputs = base::arrays().channelInfo[channel].DigOUT;
+    outputs = quint8((outputs & ~(parsed >> 8)) | parsed);
+    if (base::settings().Special_GUI == groupedOutputsVariant) {
+        sendGroupOf(channel);
+    } else if (!state->bitmap.isEmpty()) {
+        rebuildBitmap();
+        if (claimSend(minSendIntervalMs))
+            sendBitmap(true);
+    }
+}
+
+void RefreshAuxDigitalOutputs(bool force)
+{
+    if (!state->bitmap.isEmpty() && (force || (state->pending && claimSend(pendingDelayMs)))
+        && !outputsAreUnderMaintenance())
+        sendBitmap(false);
+}
+
+void SendAuxDigitalOutputs(int auxBoard, int group, std::array<quint8, 4> outputs)
+{
+    base::guarded(outputsPlace, [&] {
+        if (!base::shared().auxBoards.has(auxBoard))
+            return;
+        MsgType message = outputRequest(auxBoard, groupCommand, 0);
+        put<quint8>(message, 17, quint8(group));
+        putBytes(message, 18, platform::bytesOf(outputs));
+        SendBoardMessage(message, auxTraffic);
+    });
+}
+
+bool outputsAreUnderMaintenance()
+{
+    return platform::fileExists(base::systemFile(u"MaintDIO.cfg"));
+}
+
+void StoreSavedDigitalOutputs(int channel)
+{
+    const quint8 outputs = base::arrays().channelInfo[channel].DigOUT;
+    if (!base::settings().SW_DO_Resume || outputs == 0
+        || std::exchange(state->saved[channel], outputs) == outputs)
+        return;
+    // A file that can't be written must not keep the stop from switching the outputs off.
+    base::guarded(outputsPlace, [] {
+        return platform::replaceFile(savedOutputsFile(), std::as_bytes(std::span(state->saved)));
+    });
+}
+
+} // namespace engine::link

@@ -1,0 +1,56 @@
+#include "engine/link/polling/waiting.h"
+
+#include "engine/api/link.h"
+#include "engine/base/state/callbacks.h"
+#include "engine/base/timing/clocks.h"
+#include "platform/numbers.h"
+
+#include <csignal>
+
+namespace engine::link {
+namespace {
+
+constexpr int maxStatusTextLength = 255;
+constexpr qint16 waitPollingCaller = 4;
+
+qint64 millisecondsOf(double seconds)
+{
+    return platform::roundTo<quint32>(seconds * 1000).value_or(0);
+}
+
+void repeatFor(double seconds, void (*work)())
+{
+    const quint64 end = base::GetTickCount64ms() + millisecondsOf(seconds);
+    while (base::GetTickCount64ms() < end)
+        work();
+}
+
+} // namespace
+
+void ShowStatusText(const QString &text)
+{
+    base::frontEnd().DispText(text.left(maxStatusTextLength).toStdU16String().c_str());
+}
+
+void SleepSeconds(float seconds)
+{
+    platform::sleepMs(millisecondsOf(seconds));
+}
+
+void WaitWithDoEvents(double seconds)
+{
+    repeatFor(seconds, base::frontEnd().DoEventsVB);
+}
+
+void WaitPolling(double seconds)
+{
+    repeatFor(seconds, [] { PollTester(-1, 0, waitPollingCaller); });
+}
+
+// Lets the front end try its crash handling.
+extern "C" void CrashDll()
+{
+    std::raise(SIGSEGV);
+}
+
+} // namespace engine::link

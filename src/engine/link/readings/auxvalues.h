@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/api/link.h"
+
+#include <QString>
+
+// A channel's auxiliary inputs and their values in engineering units. `index` counts the inputs that are
+// assigned to the channel, from 0; one beyond them gives 0 or an empty text. GetAuxValueRel,
+// AuxAssignmentNrInput and AuxAssignmentAbsAuxPos are exports.
+namespace engine::link {
+
+int ChannelAuxCount(int channel);
+// `base` plus the number of the channel's inputs of the kinds before `kind`.
+int AuxKindOffset(int channel, int kind, int base);
+
+QString AuxInputName(int channel, int index); // its unit
+// Scaled, but not converted to a temperature.
+float StatusAuxValue(int channel, int index, const records::VBchInfoType &status);
+
+// The latest reading of an input, counted from 0 over all boards.
+float AuxInputValue(int input);
+
+} // namespace engine::link

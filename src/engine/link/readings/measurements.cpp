@@ -1,0 +1,59 @@
+#include "engine/link/readings/measurements.h"
+
+#include "engine/api/link.h"
+#include "engine/base/neighbours/exec.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/readings/conversions.h"
+#include "engine/link/vocabulary.h"
+#include "engine/link/wire/frame.h"
+
+namespace engine::link {
+namespace {
+
+constexpr double fullScaleCount = 65535;
+constexpr double secondsPerHour = 3600;
+constexpr qint32 cycleMask = 0xFFFFFF;
+
+// During a waveform the totals go both ways, so the board counts them from the middle of their range.
+constexpr quint64 waveformChargeZero = (quint64(1) << 62) - 1;
+constexpr quint16 waveformEnergyZero = 4096; // in the extension word
+
+} // namespace
+
+records::ChannelMeasurements measureChannel(int channel, const VBchInfoType &status)
+{
+    const int range = 4 - (status.MRBstate & 3);
+    const float tick = ChannelTickSeconds(channel);
+    const float factor = RangeRatio(channel, range);
+    const float fullScale = modeOf(status) == Mode::Idle ? 0 : StatusValueScale(channel, range, status);
+    const float span = base::shared().chParms[channel].maxV - base::shared().chParms[channel].minV;
+    const bool inWaveform = neighbours::exec().isInWaveformStep(channel);
+
+    const auto ampHours = [&](qint64 ticks, quint64 zero = 0) {
+        const auto count = double(qint64(quint64(ticks) - zero));
+        return float(count / factor * fullScale / fullScaleCount / secondsPerHour * tick);
+    };
+    const auto wattHours = [&](qint64 ticks, quint16 extension, quint16 zero = 0) {
+        const auto high = quint16(hasWideBoards() ? 0 : extension - zero);
+        const float divisor = 1;
+        return RetWattHr2(&ticks, &high, &factor, &fullScale, &span, &tick, &divisor) * 100;
+    };
+    return {.Mode = quint8(modeOf(status)),
+            .RF2 = status.RF2,
+            .Cycle = status.cycle & cycleMask,
+            .Step = status.Step,
+            .TestTime = float(double(status.test_time) * tick),
+            .StepTime = float(double(status.step_time) * tick),
+            .Voltage = float(ChannelVoltage(channel, status)),
+            .Current = float(status.current / fullScaleCount * fullScale),
+            .Capacity = ampHours(status.amp_ticks, inWaveform ? waveformChargeZero : 0),
+            .HalfCycleCapacity = ampHours(status.hc_amp_ticks),
+            .LastHalfCycleCapacity = ampHours(status.Lhc_amp_ticks),
+            .Energy =
+                wattHours(status.watt_ticks, status.EXT_WATT_TICKS, inWaveform ? waveformEnergyZero : 0),
+            .HalfCycleEnergy = wattHours(status.hc_watt_ticks, status.EXT_HC_WATT_TICKS),
+            .LastHalfCycleEnergy = wattHours(status.Lhc_watt_ticks, status.EXT_LAST_HC_WATT),
+            .TickSeconds = tick};
+}
+
+} // namespace engine::link

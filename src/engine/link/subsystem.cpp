@@ -1,0 +1,32 @@
+#include "engine/base/subsystem.h"
+
+#include "engine/base/neighbours/link.h"
+#include "engine/link/commands/outputs.h"
+#include "engine/link/polling/polling.h"
+#include "engine/link/readings/conversions.h"
+#include "engine/link/supervision/startup.h"
+#include "engine/link/unserved.h"
+#include "engine/link/wire/requests.h"
+#include "engine/link/wire/transport.h"
+
+namespace engine::link {
+
+Subsystem subsystem()
+{
+    return {.units =
+                {
+                    &transportUnit(),
+                    &outputsUnit(),
+                    &unservedUnit(),
+                    &pollingUnit(),
+                },
+            .enterCalls = [] {
+                neighbours::Link &calls = neighbours::link();
+                calls.StartEngineServices = StartEngineServices;
+                calls.ChannelVoltage = ChannelVoltage;
+                calls.ChannelCurrent = ChannelCurrent;
+                calls.GetLastReplyBlock = GetLastReplyBlock;
+            }};
+}
+
+} // namespace engine::link

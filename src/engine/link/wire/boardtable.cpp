@@ -1,0 +1,145 @@
+#include "engine/link/wire/boardtable.h"
+
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/link/logging.h"
+#include "platform/files.h"
+#include "platform/inifile.h"
+
+namespace engine::link {
+namespace {
+
+using base::TBoardComms;
+
+constexpr int lastChannelKey = 8160;
+constexpr qint16 smallSystemPingRate = 350;
+constexpr quint16 otherBoardPort = 10040;
+constexpr int firstHostNumber = 100;
+constexpr int edaPingDelayMs = 200;
+
+void limitPingRate(records::TSystemRecord &system)
+{
+    const int boards = system.Channel_Controller_Boards;
+    const int activeChan = boards > 0 ? base::shared().boards[0].activeChan : 0;
+    if ((boards == 1 && activeChan < 4) || (boards == 2 && activeChan == 0)) {
+        if (system.MaxPingRate == 0 || system.MaxPingRate > smallSystemPingRate)
+            system.MaxPingRate = smallSystemPingRate;
+    }
+    if (system.SystemType == 1 || system.SystemType == 3)
+        system.MaxPingRate = 0;
+}
+
+void listBoards(const records::TSystemRecord &system, std::vector<TBoardComms> &boards)
+{
+    const qint64 start = platform::counter();
+    const auto everyMs = [](qint64 ms) { return platform::counterFrequency * ms / 1000; };
+    const auto add = [&](int count, BoardKind kind, int timeOutMs, qint64 interval, quint8 SMBtype = 0) {
+        boards.insert(boards.end(), std::size_t(std::max(count, 0)),
+                      {.PingTimeOut = quint16(timeOutMs),
+                       .BoardType = kind,
+                       .SMBtype = SMBtype,
+                       .NextPing = start + interval,
+                       .NextPingIncr = interval});
+    };
+    const qint64 smbInterval = everyMs(system.SMBPingDelay);
+
+    boards.clear();
+    add(system.Channel_Controller_Boards, ChannelBoard, system.SystemType == 3 ? 350 : 170,
+        system.MaxPingRate ? platform::counterFrequency / system.MaxPingRate : 0);
+    add(system.Auxiliary_Input_Boards, AuxInputBoard, system.R340_Enabled ? 500 : 200,
+        everyMs(system.AUXPingDelay));
+    add(system.Smart_Battery_Boards, SmartBatteryBoard, system.Smart_Battery_Timeout, smbInterval, 1);
+    add(system.SMB2_Boards, LaterSmartBatteryBoard, system.Smart_Battery_Timeout, smbInterval, 2);
+    add(system.SMB3_Boards, LaterSmartBatteryBoard, system.Smart_Battery_Timeout, smbInterval, 3);
+    add(system.EDA_Boards, EdaBoard, 500, everyMs(edaPingDelayMs));
+}
+
+// Reads a switch and writes it back, so that the file shows every key.
+bool settle(platform::IniFile &ini, QStringView section, const QString &key, bool fallback)
+{
+    const bool value = ini.readBool(section, key, fallback);
+    ini.writeBool(section, key, value);
+    return value;
+}
+
+void chooseTransports(platform::IniFile &ini, base::Array<TBoardComms> &boards)
+{
+    const QString prefix = settle(ini, u"General", "DefAddrRange", true) ? "192.168.126." : "172.16.127.";
+    const quint16 port = settle(ini, u"General", "DefPort", true) ? defaultBoardPort : otherBoardPort;
+    for (int number = 0; number < boards.count(); ++number) {
+        if (!settle(ini, u"Enabled", QString::asprintf("Brd_%02d", number), false))
+            continue;
+        TBoardComms &board = boards[number];
+        board.CommType = TBoardComms::udp;
+        board.IPaddr = prefix + QString::number(firstHostNumber + number);
+        board.Port = port;
+        board.ControllerSockAddr = {platform::parseAddress(board.IPaddr).value_or(0), port};
+    }
+}
+
+} // namespace
+
+Result<void> LoadIPBoardConfig()
+{
+    limitPingRate(base::settings());
+    listBoards(base::settings(), base::arrays().boardComms);
+
+    const QString path = base::systemFile(u"IPBrd.cfg");
+    if (platform::isMissing(path))
+        return {};
+    return platform::IniFile::load(path).map([&](platform::IniFile ini) {
+        chooseTransports(ini, base::arrays().boardComms);
+        // The boards can be reached all the same.
+        if (const auto saved = ini.save(path); !saved)
+            qCWarning(lcBoardLink).noquote() << saved.error();
+    });
+}
+
+bool isChannelBoard(int board)
+{
+    return base::shared().boards.has(board);
+}
+
+int boardNumberOf(int channel)
+{
+    return base::shared().extParams[channel].BrdNr;
+}
+
+records::TVBBrdTypeStruct &boardOf(int channel)
+{
+    return base::shared().boards[boardNumberOf(channel)];
+}
+
+std::optional<int> channelOfKey(int key)
+{
+    const auto &map = base::shared().channelMap;
+    if (!map.has(key) || key > lastChannelKey || map[key] >= base::channelCount())
+        return std::nullopt;
+    return map[key];
+}
+
+bool IsSecondGenBoard(int channel)
+{
+    const records::TVBBrdTypeStruct &board = boardOf(channel);
+    return base::settings().SystemType == 0 && (board.activeChan != 0 || board.SpecialRange == 4);
+}
+
+bool isPulseBoard(const records::TVBBrdTypeStruct &board)
+{
+    return board.brdType == 3 || board.brdType == 4;
+}
+
+bool isHighPowerSystem()
+{
+    const int type = base::settings().SystemType;
+    return type == 4 || type == 5;
+}
+
+extern "C" quint8 BoardStatusFailed(qint32 board)
+{
+    return base::isBound() && base::arrays().boardComms.has(board) ? base::arrays().boardComms[board].Failed
+                                                                   : 0;
+}
+
+} // namespace engine::link

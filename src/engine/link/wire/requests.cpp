@@ -1,0 +1,167 @@
+#include "engine/link/wire/requests.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/events/sysevents.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/dialogs.h"
+#include "engine/base/neighbours/instruments.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/debugsettings.h"
+#include "engine/link/logging.h"
+#include "engine/link/wire/boardtable.h"
+#include "platform/text.h"
+
+namespace engine::link {
+namespace {
+
+constexpr int initLanPlace = 900;
+constexpr int closeLanPlace = 910;
+constexpr int checkMsgPlace = 920;
+constexpr int retransmittedEvent = 492;
+constexpr int commandsPerGroup = 8;
+constexpr qsizetype auxDigitalOffset = 258;
+constexpr qsizetype auxExtraOffset = 274;
+
+int repetitionsAllowed(Station station, const RequestOptions &options)
+{
+    if (!base::isBound() || options.NoPing || options.TimeOutMS == 0 || station.isFiringController)
+        return 0;
+    const records::TSystemRecord &system = base::settings();
+    const bool repeats = system.SystemType == 0
+                         && station.number < system.Channel_Controller_Boards + system.Auxiliary_Input_Boards
+                         && station.number != *base::shared().downloadBoard;
+    return repeats ? base::debugSettings().ReTxCountSysTyp0 : 0;
+}
+
+void reportRepetitions(const MsgType &message, int repetitions, Outcome outcome)
+{
+    const int board = addresseeOf(message).number;
+    const int command = message.NormMsg.ProgBrd.CMD;
+    const int key = board * commandsPerGroup + command % commandsPerGroup;
+    base::ReportSysEvent({.SysEventType = base::EventType::Normal,
+                          .SysEventID = retransmittedEvent,
+                          .P1 = command / commandsPerGroup,
+                          .P2 = repetitions,
+                          .P3 = int(outcome),
+                          .Brd = board,
+                          .Chan = channelOfKey(key).value_or(records::noChannel)});
+}
+
+} // namespace
+
+Outcome SendBoardMessage(const MsgType &LanMsg, const RequestOptions &options)
+{
+    const int allowed = repetitionsAllowed(addresseeOf(LanMsg), options);
+    for (int repetitions = 0;; ++repetitions) {
+        const Outcome outcome = transport().LanTransact(LanMsg, options);
+        neighbours::dialogs().AddCommStatsMessage(LanMsg, options.NoPing, quint16(outcome));
+        if (outcome == Outcome::TimeOut && repetitions < allowed)
+            continue;
+        if (repetitions > 0 && base::debugSettings().LogReTx)
+            reportRepetitions(LanMsg, repetitions, outcome);
+        return outcome;
+    }
+}
+
+bool wasAnswered(Outcome outcome)
+{
+    using enum Outcome;
+    return outcome != TimeOut && outcome != BoardDown && outcome != TransmitFailed
+           && outcome != NoSecondReply;
+}
+
+void GetLastReply(std::span<char> destination)
+{
+    const QByteArrayView reply = transport().lastReply();
+    std::ranges::fill(destination, 0);
+    std::copy_n(reply.begin(), std::min(std::ssize(destination), std::ptrdiff_t(reply.size())),
+                destination.begin());
+}
+
+records::chInfoType GetLastReplyBlock()
+{
+    auto block = lastReplyAs<records::chInfoType>();
+    block.Tag = '4';
+    return block;
+}
+
+std::array<char, 1024> GetLastReplyFull()
+{
+    return lastReplyAs<std::array<char, 1024>>();
+}
+
+std::array<quint16, 129> GetAuxReplyBlock()
+{
+    return lastReplyAs<std::array<quint16, 129>>();
+}
+
+std::array<quint8, 16> GetAuxDigitalBlock()
+{
+    return lastReplyAs<std::array<quint8, 16>>(auxDigitalOffset);
+}
+
+std::array<quint8, 60> GetAuxExtraBlock()
+{
+    return lastReplyAs<std::array<quint8, 60>>(auxExtraOffset);
+}
+
+std::array<quint8, 64> GetBoardLinkStates()
+{
+    std::array<quint8, 64> states;
+    for (quint8 board = 0; board < states.size(); ++board)
+        states[board] = transport().linkOf({board}).state;
+    return states;
+}
+
+quint16 BoardLinkState(int board)
+{
+    return std::in_range<quint8>(board) ? transport().linkOf({quint8(board)}).count : 65535;
+}
+
+extern "C" quint8 InitLAN(const char *adapterName, const char *systemFolder)
+{
+    return base::guarded<quint8>(initLanPlace, 0, [&]() -> quint8 {
+        base::shared().paths.SysPath = platform::fromAnsi(systemFolder);
+        // A name in braces may come with a driver's prefix.
+        const QString name = platform::fromAnsi(adapterName);
+        if (const auto opened = transport().open(name.mid(std::max<qsizetype>(name.indexOf(u'{'), 0)));
+            !opened) {
+            qCWarning(lcBoardLink).noquote() << opened.error();
+            return 0;
+        }
+        neighbours::instruments().InitIPLAN();
+        return 1;
+    });
+}
+
+extern "C" void CloseLAN()
+{
+    base::guarded(closeLanPlace, [] {
+        neighbours::instruments().CloseFRA();
+        transport().close();
+        neighbours::instruments().CloseIPLAN();
+        neighbours::devices().CloseCellBalanceUDP();
+        neighbours::devices().FreeAuxBoardProgrammer();
+    });
+}
+
+extern "C" quint16 CheckMsg(const MsgType *message, const quint16 *timeOutMs, qint32 noPing)
+{
+    return quint16(base::guarded(checkMsgPlace, Outcome::TransmitFailed, [&] {
+        return SendBoardMessage(base::required(message),
+                                {.TimeOutMS = base::required(timeOutMs), .NoPing = quint16(noPing) != 0});
+    }));
+}
+
+extern "C" void GetAutoDisplayData(std::array<quint8, 16> *record)
+{
+    base::guarded(checkMsgPlace,
+                  [&] { base::required(record) = lastReplyAs<std::array<quint8, 16>>(auxExtraOffset); });
+}
+
+extern "C" void GetiBtn(std::array<char, 524> *record)
+{
+    base::guarded(checkMsgPlace, [&] { GetLastReply(base::required(record)); });
+}
+
+} // namespace engine::link

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "engine/link/wire/transport.h"
+#include "records/status.h"
+
+// Talking to a board: send a request, then read its reply at once, since the next transaction replaces it.
+namespace engine::link {
+
+// One transaction, repeated after time-outs on the systems that allow it.
+Outcome SendBoardMessage(const MsgType &LanMsg, const RequestOptions &options = {});
+
+// Whether the board answered the request, whatever it said.
+bool wasAnswered(Outcome outcome);
+
+// After a time-out these still give the reply before. What lies beyond the end of a reply reads as zeros.
+template<platform::Record T>
+T lastReplyAs(qsizetype offset = 0)
+{
+    return platform::valueAt<T>(transport().lastReply(), offset);
+}
+
+void GetLastReply(std::span<char> destination);
+records::chInfoType GetLastReplyBlock(); // tagged as having come from a board
+std::array<char, 1024> GetLastReplyFull();
+std::array<quint16, 129> GetAuxReplyBlock(); // the status word, then the raw inputs
+std::array<quint8, 16> GetAuxDigitalBlock();
+std::array<quint8, 60> GetAuxExtraBlock();
+
+// LinkRecord::state of the boards 0 to 63.
+std::array<quint8, 64> GetBoardLinkStates();
+// LinkRecord::count; 65535 for a number that no board can have.
+quint16 BoardLinkState(int board);
+
+} // namespace engine::link

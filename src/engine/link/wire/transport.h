@@ -1,0 +1,89 @@
+#pragma once
+
+#include "engine/base/unit.h"
+#include "engine/link/wire/wires.h"
+
+#include <deque>
+
+namespace engine::link {
+
+struct RequestOptions {
+    quint16 TimeOutMS = 300;         // 0: send and don't wait
+    quint16 DoubleDataTimeOutUS = 0; // a shorter wait, whose end doesn't count against the board
+    bool CheckOnceOnly = false;      // take only a reply that is already there
+    bool NoPing = false;             // listen without sending
+    bool AllowBrdIgnore = false;     // poll a board that is down only now and then
+};
+
+struct LinkRecord {
+    static constexpr quint8 healthy = 10;
+    static constexpr quint8 neverAnswered = 255;
+
+    quint8 count = healthy;       // failures left until the board is down
+    quint8 state = neverAnswered; // the kind of its last reply + 1; 0 while it is down
+    qint64 lastReplyUs = 0;
+    quint32 lastProbe = 0;
+};
+
+// Carries one request to one board and collects its reply. Transactions never overlap.
+class Transport
+{
+public:
+    Transport() { resetLinks(); }
+
+    Result<void> open(const QString &adapterName);
+    void close();
+
+    Outcome LanTransact(const MsgType &message, const RequestOptions &options);
+
+    const LinkRecord &linkOf(Station station) const
+    {
+        return m_links[station.isFiringController][station.number];
+    }
+    // The data of the last reply that was accepted.
+    QByteArrayView lastReply() const { return m_lastReply.data; }
+
+private:
+    struct KeptReply {
+        Station from;
+        quint8 kind = 0;
+        QByteArray data;
+
+        void assign(const Reply &reply); // reuses the memory
+        Reply view() const { return {from, kind, data}; }
+    };
+    struct Wait {
+        bool answered = false;
+        int arrivals = 0;
+    };
+
+    LinkRecord &link(Station station) { return m_links[station.isFiringController][station.number]; }
+    void resetLinks();
+    bool mayProbe(Station station);
+    bool transmit(Wire &wire, Station station, const MsgType &message);
+    qint64 waitTimeUs(Station station, const RequestOptions &options) const;
+    void discardArrivals(Wire &wire);
+    void discardWaitingReplies();
+    Wait awaitReply(Wire &wire, const MsgType &request, bool isCommand, qint64 waitUs);
+    void queueRestOfBurst(Wire &wire, Station station);
+    bool takeWaitingReply(const MsgType &request);
+    void keepIfDataPoint(const Reply &reply);
+    Outcome accept(const RequestOptions &options);
+    Outcome missReply(Station station, const RequestOptions &options, bool afterTwoForeignFrames);
+    void countFailure(Station station);
+
+    UdpWire m_udp;
+    EthernetWire m_ethernet;
+    std::array<std::array<LinkRecord, 256>, 2> m_links;
+    KeptReply m_lastReply;
+    // In the order of arrival: the rest of the last burst, which waits until a command is sent or another
+    // board is addressed, and data points that came late or unasked. A board hands those out only once, so
+    // they wait for its next poll.
+    std::deque<KeptReply> m_waiting;
+    QString m_lastSendFailure;
+};
+
+Unit &transportUnit();
+Transport &transport();
+
+} // namespace engine::link

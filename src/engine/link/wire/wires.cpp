@@ -1,0 +1,96 @@
+#include "engine/link/wire/wires.h"
+
+#include "engine/base/state/arrays.h"
+#include "engine/link/logging.h"
+#include "engine/link/wire/boardtable.h"
+
+namespace engine::link {
+namespace {
+
+using base::TBoardComms;
+
+constexpr int receiveBufferSize = 16 << 20;
+
+quint16 replyPort()
+{
+    const auto &boards = base::arrays().boardComms;
+    const auto first = std::ranges::find(boards, TBoardComms::udp, &TBoardComms::CommType);
+    return quint16((first != boards.end() ? first->Port : defaultBoardPort) + 1);
+}
+
+const platform::Endpoint &endpointOf(Station board)
+{
+    return base::arrays().boardComms[board.number].ControllerSockAddr;
+}
+
+tl::unexpected<QString> badLength(const MsgType &message)
+{
+    return failure(QString("A board message cannot have %1 bytes.").arg(+message.NormMsg.MsgLen));
+}
+
+} // namespace
+
+bool isReachedByUdp(Station station)
+{
+    const auto &boards = base::arrays().boardComms;
+    return !station.isFiringController && boards.has(station.number)
+           && boards[station.number].CommType == TBoardComms::udp;
+}
+
+Result<void> UdpWire::send(const MsgType &message)
+{
+    if (!m_socket) {
+        auto opened = platform::UdpSocket::open({.port = replyPort()});
+        if (!opened)
+            return failure(opened.error());
+        m_socket = std::move(*opened);
+        m_socket->setReceiveBuffer(receiveBufferSize);
+    }
+    const QByteArrayView datagram = datagramOf(message);
+    if (datagram.isEmpty())
+        return badLength(message);
+    qCDebug(lcBoardLink) << "sent" << datagram.toByteArray().toHex(' ');
+    return m_socket->sendTo(endpointOf(addresseeOf(message)), datagram);
+}
+
+std::optional<Wire::Arrival> UdpWire::receive(std::chrono::microseconds wait)
+{
+    const auto datagram =
+        m_socket ? m_socket->receive(m_datagram, wait).value_or(std::nullopt) : std::nullopt;
+    if (!datagram)
+        return std::nullopt;
+    const QByteArrayView bytes(m_datagram.data(), datagram->size);
+    qCDebug(lcBoardLink) << "received" << bytes.toByteArray().toHex(' ');
+
+    // The port is open to every network of the PC; only the board's own address may speak for the board.
+    const std::optional<Reply> reply = decodeDatagram(bytes);
+    if (reply && isReachedByUdp(reply->from) && endpointOf(reply->from).address == datagram->from.address)
+        return Arrival{reply};
+    return Arrival{};
+}
+
+Result<void> EthernetWire::open(const QString &adapterName)
+{
+    close();
+    return platform::EthernetPort::open(adapterName).map([this](auto port) { m_port = std::move(port); });
+}
+
+Result<void> EthernetWire::send(const MsgType &message)
+{
+    const QByteArrayView frame = ethernetFrameOf(message);
+    if (frame.isEmpty())
+        return badLength(message);
+    qCDebug(lcBoardLink) << "sent" << frame.toByteArray().toHex(' ');
+    return m_port.send(frame);
+}
+
+std::optional<Wire::Arrival> EthernetWire::receive(std::chrono::microseconds wait)
+{
+    const QByteArrayView frame = m_port.receive(wait).value_or(QByteArrayView());
+    if (frame.isEmpty())
+        return std::nullopt;
+    qCDebug(lcBoardLink) << "received" << frame.toByteArray().toHex(' ');
+    return Arrival{decodeEthernetFrame(frame)};
+}
+
+} // namespace engine::link

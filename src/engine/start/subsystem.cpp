@@ -1,0 +1,21 @@
+#include "engine/base/subsystem.h"
+
+#include "engine/api/start.h"
+#include "engine/base/neighbours/start.h"
+#include "engine/start/request/startmessage.h"
+
+namespace engine::start {
+
+Subsystem subsystem()
+{
+    return {.units =
+                {
+                    &startMessageUnit(),
+                },
+            .enterCalls = [] {
+                neighbours::Start &calls = neighbours::start();
+                calls.SetPosStatusDLL = SetPosStatusDLL;
+            }};
+}
+
+} // namespace engine::start
