@@ -2,6 +2,7 @@
 
 #include "engine/api/start.h"
 #include "engine/base/neighbours/start.h"
+#include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startmessage.h"
 
 namespace engine::start {
@@ -11,6 +12,7 @@ Subsystem subsystem()
     return {.units =
                 {
                     &startMessageUnit(),
+                    &pendingStartsUnit(),
                 },
             .enterCalls = [] {
                 neighbours::Start &calls = neighbours::start();

@@ -1,12 +1,23 @@
 #pragma once
 
-#include <QtGlobal>
+#include "engine/base/neighbours/startrequest.h"
 
 namespace engine::neighbours {
+
+enum class ForceMode { StepChange = 0, AfterReload = 1 };
 
 // What lower rooms ask of the start of tests.
 struct Start {
     void (*SetPosStatusDLL)(qint32 channel) = [](qint32) {};
+    StartResult (*StartTestOnChannels)(StartRequest) = [](StartRequest) { return StartResult::NoChannels; };
+    QString (*ProcFileDescription)(const QString &name) = [](const QString &) { return QString(); };
+    void (*SetChannelProcDesc)(int channel, const QString &text) = [](int, const QString &) {};
+    // False when a data file stays behind in the active folder.
+    bool (*ArchiveChannelFiles)(int channel) = [](int) { return false; };
+    void (*ClearChannelPosition)(int channel) = [](int) {};
+    bool (*ResumeAfterReload)(int channel) = [](int) { return false; };
+    int (*ReadStoredStep)(int channel, int step) = [](int, int) { return 0; };
+    bool (*ForceChannelToStep)(int channel, int step, ForceMode) = [](int, int, ForceMode) { return false; };
 };
 
 Start &start();

@@ -43,6 +43,12 @@ void readAndComplete(platform::IniFile &ini, DebugSettings &to)
     flag(u"SpecialClientStat", to.SpecialClientStat);
 }
 
+bool readSwitch(QStringView file, QStringView section, QStringView key, bool fallback)
+{
+    const Result<platform::IniFile> ini = platform::IniFile::load(systemFile(file));
+    return ini ? ini->readBool(section, key, fallback) : fallback;
+}
+
 } // namespace
 
 Unit &debugSettingsUnit()
@@ -66,6 +72,16 @@ Result<void> LoadDebugSettings()
         readAndComplete(ini, *state);
         return ini.toBytes() == before ? Result<void>() : ini.save(path);
     });
+}
+
+bool ReadDebugIniBool(QStringView section, QStringView key, bool fallback)
+{
+    return readSwitch(u"Debug.ini", section, key, fallback);
+}
+
+bool ReadSystemIniBool(QStringView section, QStringView key, bool fallback)
+{
+    return readSwitch(u"System.ini", section, key, fallback);
 }
 
 } // namespace engine::base

@@ -28,4 +28,8 @@ DebugSettings &debugSettings();
 // Adds the keys that the file lacks, but never creates it.
 Result<void> LoadDebugSettings();
 
+// A switch as the file holds it at this moment.
+bool ReadDebugIniBool(QStringView section, QStringView key, bool fallback);
+bool ReadSystemIniBool(QStringView section, QStringView key, bool fallback);
+
 } // namespace engine::base

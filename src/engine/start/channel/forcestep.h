@@ -1,0 +1,13 @@
+#pragma once
+
+#include "engine/base/neighbours/start.h"
+
+namespace engine::start {
+
+using neighbours::ForceMode;
+
+// For boards that hold one step at a time: follows cycle, Do and Loop steps from `step` (counted from 0) and
+// sends the step that it arrives at. False at the end of the procedure, and when the board didn't take it.
+bool ForceChannelToStep(int channel, int step, ForceMode mode);
+
+} // namespace engine::start

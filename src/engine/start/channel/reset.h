@@ -1,0 +1,9 @@
+#pragma once
+
+// Ending a channel's test for good. ResetChan is an export.
+namespace engine::start {
+
+// All but the channel's wiring to its smart battery.
+void ClearChannelPosition(int channel);
+
+} // namespace engine::start

@@ -1,0 +1,17 @@
+#pragma once
+
+// Going on with a test that was interrupted. ResumePosDLL is an export.
+namespace engine::start {
+
+// After a board's reset or a power failure. Returns whether the board holds the channel's test again; don't
+// start the channel otherwise.
+bool ResumeAfterReload(int channel);
+
+// A multi-level pulse can't go on from a problem; the operator is told so. `inProblem` assumes one whatever
+// the channel's state.
+bool CanResumeChannel(int channel, bool inProblem);
+
+// The type code of a compiled step, counted from 0; 0 when the channel has no test.
+int ReadStoredStep(int channel, int step);
+
+} // namespace engine::start

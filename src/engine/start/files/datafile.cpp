@@ -1,0 +1,130 @@
+#include "engine/start/files/datafile.h"
+
+#include "engine/base/recording/datafiles.h"
+#include "engine/base/state/shared.h"
+#include "platform/text.h"
+
+namespace engine::start {
+
+using namespace records;
+
+Result<DataFile> DataFile::open(const QString &path, Mode mode)
+{
+    return platform::File::open(path, mode).map([](platform::File file) {
+        DataFile opened;
+        opened.m_file = std::move(file);
+        return opened;
+    });
+}
+
+Result<DataFile> DataFile::ofChannel(int channel, Mode mode)
+{
+    FlushCloseDataFile(qint16(channel), base::closeDataFile);
+    const QString path = base::findActiveDataFile(channel);
+    if (path.isEmpty())
+        return failure(QString("Channel %1 has no active data file.").arg(channel + 1));
+    Result<DataFile> opened = open(path, mode);
+    if (opened)
+        opened->m_current = base::shared().positions[channel].HdrPtr;
+    return opened;
+}
+
+tl::unexpected<QString> DataFile::damaged(qint64 offset) const
+{
+    return failure(QString("The data file \"%1\" is damaged at byte %2.").arg(m_file.path()).arg(offset));
+}
+
+Result<FileSection> DataFile::sectionAt(FilePointer place) const
+{
+    place = std::max(place, firstHeader);
+    return read(place, sizeof(HeaderType)).and_then([&](const QByteArray &bytes) -> Result<FileSection> {
+        const auto header = platform::valueAt<HeaderType>(bytes);
+        if (header.datalen != recordSize || header.dataPtr < qint64(place) + bytes.size())
+            return damaged(place - 1);
+        return FileSection{place, header};
+    });
+}
+
+Result<FileSection> DataFile::currentSection() const
+{
+    return sectionAt(m_current);
+}
+
+Result<std::vector<FileSection>> DataFile::sectionsFrom(FilePointer place) const
+{
+    std::vector<FileSection> chain;
+    do {
+        const Result<FileSection> section = sectionAt(place);
+        if (!section)
+            return failure(section.error());
+        chain.push_back(*section);
+        place = section->header.NextHdr;
+    } while (place > chain.back().header.dataPtr);
+    return chain;
+}
+
+Result<std::vector<FileSection>> DataFile::sections() const
+{
+    return sectionsFrom(firstHeader);
+}
+
+Result<FileSection> DataFile::lastSection() const
+{
+    // A test that calls a subroutine in every cycle has thousands of sections before its current one.
+    Result<std::vector<FileSection>> chain = sectionsFrom(m_current);
+    if (!chain)
+        chain = sections();
+    return chain.map([](const std::vector<FileSection> &all) { return all.back(); });
+}
+
+Result<QByteArray> DataFile::read(FilePointer pointer, qint64 size) const
+{
+    if (pointer < 1 || size < 0)
+        return damaged(pointer);
+    Result<QByteArray> bytes = m_file.readAt(pointer - 1, size);
+    if (bytes && bytes->size() != size)
+        return damaged(pointer - 1);
+    return bytes;
+}
+
+Result<QString> DataFile::testName(const HeaderType &header, int maxLength) const
+{
+    const qint64 length = std::min<qint64>(qint64(header.testAlgPtr) - header.testNamePtr, maxLength);
+    return read(header.testNamePtr, length).map([](const QByteArray &bytes) {
+        return platform::trim(platform::fromAnsi(bytes));
+    });
+}
+
+Result<PlacedRecord> DataFile::lastRecord() const
+{
+    return lastSection().and_then([&](const FileSection &section) {
+        return m_file.size().and_then(
+            [&](qint64 size) { return lastRecordBetween(section.firstRecord(), size); });
+    });
+}
+
+Result<PlacedRecord> DataFile::lastRecordBetween(qint64 first, qint64 end) const
+{
+    // Counted from the first: a torn record may lie at the end.
+    for (qint64 index = (end - first) / recordSize - 1; index >= 0; --index) {
+        const qint64 offset = first + index * recordSize;
+        const Result<dtType> record = m_file.recordAt<dtType>(offset);
+        if (!record)
+            return failure(record.error());
+        if (!(record->chInfo.RF1 & extensionChunkBit))
+            return PlacedRecord{offset, *record};
+    }
+    return damaged(first);
+}
+
+Result<void> DataFile::writeStatus(const PlacedRecord &placed)
+{
+    return m_file.writeAt(placed.offset + offsetof(dtType, chInfo), platform::bytesOf(placed.record.chInfo));
+}
+
+Result<void> DataFile::setNextHeader(FilePointer place, FilePointer next)
+{
+    return m_file.writeAt(place - 1 + offsetof(HeaderType, NextHdr), platform::bytesOf(next));
+}
+
+} // namespace engine::start

@@ -1,0 +1,117 @@
+#include "engine/start/procedures/calltree.h"
+
+#include "engine/base/state/shared.h"
+#include "engine/start/files/channelfiles.h"
+#include "formats/procedure/reader.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+#include <bitset>
+#include <map>
+
+namespace engine::start {
+namespace {
+
+class TreeWalk
+{
+public:
+    explicit TreeWalk(const RowVisitor &visit) : m_visit(visit) {}
+
+    Result<TreeFindings> from(const QString &name)
+    {
+        return enter(name, 1).map([&] { return m_findings; });
+    }
+
+    Result<TreeFindings> from(const ProcedureFile &root)
+    {
+        Node node{.file = root};
+        return descend(node, 1).map([&] { return m_findings; });
+    }
+
+private:
+    struct Node {
+        ProcedureFile file;
+        int visitedRows = 0;
+        std::bitset<maxCallDepth + 1> metAtDepth;
+    };
+
+    Result<void> enter(const QString &name, int depth)
+    {
+        auto known = m_nodes.find(name.toLower());
+        if (known == m_nodes.end()) {
+            const QString path = base::shared().paths.ProcPath + "\\" + name;
+            if (!platform::fileExists(path)) {
+                m_findings.incomplete = true;
+                return {};
+            }
+            Result<ProcedureFile> file = readProcedureFile(path);
+            if (!file)
+                return failure(file.error());
+            known = m_nodes.emplace(name.toLower(), Node{.file = std::move(*file)}).first;
+        }
+        return descend(known->second, depth);
+    }
+
+    // How far the calls of a file reach depends on the depth at which it is met, so they are followed once
+    // for each depth.
+    Result<void> descend(Node &node, int depth)
+    {
+        if (depth > maxCallDepth) {
+            m_findings.tooDeep = true;
+            return {};
+        }
+        if (node.metAtDepth[depth])
+            return {};
+        node.metAtDepth[depth] = true;
+
+        for (int row = 0; row < std::ssize(node.file.rows) && !m_findings.stopped; ++row) {
+            if (row == node.visitedRows) {
+                ++node.visitedRows;
+                m_findings.stopped = !m_visit(node.file, row);
+            }
+            if (m_findings.stopped || node.file.calls[row].isEmpty())
+                continue;
+            if (Result<void> entered = enter(node.file.calls[row], depth + 1); !entered)
+                return entered;
+        }
+        return {};
+    }
+
+    const RowVisitor &m_visit;
+    std::map<QString, Node> m_nodes;
+    TreeFindings m_findings;
+};
+
+} // namespace
+
+Result<ProcedureFile> readProcedureFile(const QString &path)
+{
+    const Result<QByteArray> content = platform::readFile(path);
+    Result<formats::TReadProcFile> reader = content.and_then([](const QByteArray &bytes) {
+        return formats::TReadProcFile::fromBytes(bytes, formats::ProcedureVariant::Engine);
+    });
+    if (!reader)
+        return failure(reader.error());
+
+    ProcedureFile file{.name = platform::fileNameOf(path), .content = *content};
+    for (records::StepParam row{}; reader->Read000(row);) {
+        const QString called = platform::trim(reader->ProcArrayStr[file.rows.size()].Value);
+        file.calls.push_back(platform::fieldText(row.SType) == u"SubRout " ? called + procedureExtension
+                                                                           : QString());
+        file.rows.push_back(row);
+    }
+    return file;
+}
+
+Result<TreeFindings> walkCallTree(const QString &name, const RowVisitor &visit)
+{
+    return TreeWalk(visit).from(platform::trim(name));
+}
+
+Result<TreeFindings> walkCallTree(const ProcedureFile &root, const RowVisitor &visit)
+{
+    return TreeWalk(visit).from(root);
+}
+
+} // namespace engine::start

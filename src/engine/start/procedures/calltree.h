@@ -1,0 +1,41 @@
+#pragma once
+
+#include "platform/result.h"
+#include "records/stepparam.h"
+
+#include <functional>
+#include <span>
+#include <vector>
+
+// A procedure with all the procedures that its subroutine steps can reach.
+namespace engine::start {
+
+inline constexpr int maxCallDepth = 50;
+
+struct ProcedureFile {
+    QString name;
+    QByteArray content;                   // the file as it was read
+    std::vector<records::StepParam> rows; // row 0 is its header
+    std::vector<QString> calls;           // for each row: the file that it calls, or nothing
+
+    std::span<const records::StepParam> steps() const { return std::span(rows).subspan(!rows.empty()); }
+};
+
+Result<ProcedureFile> readProcedureFile(const QString &path);
+
+struct TreeFindings {
+    bool stopped = false;    // by the visitor
+    bool tooDeep = false;    // more than maxCallDepth levels, as every cycle has
+    bool incomplete = false; // a file is missing
+};
+
+// Gets each row of a file, the header too, before what the row calls. False ends the walk.
+using RowVisitor = std::function<bool(const ProcedureFile &file, int row)>;
+
+// Each file is read and visited once, however often it is called; those below maxCallDepth are not.
+// `name` is that of a file in the procedure folder. Fails on a file that is there but can't be read.
+Result<TreeFindings> walkCallTree(const QString &name, const RowVisitor &visit);
+// The same from a procedure that is at hand.
+Result<TreeFindings> walkCallTree(const ProcedureFile &root, const RowVisitor &visit);
+
+} // namespace engine::start
