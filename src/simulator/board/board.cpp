@@ -20,11 +20,13 @@ constexpr int shortestRequest = 64;
 // Channel commands: the base plus the channel's position
 enum Command : quint8 {
     WriteBlock = 0,
+    Goto = 16,
     Start = 24,
     Stop = 32,
     ReadBlock = 48,
     Terminate = 64,
     Calibration = 112,
+    Checksum = 128,
     Poll = 255,
 };
 constexpr quint8 positionMask = 7;
@@ -48,6 +50,36 @@ bool isProtected(QByteArrayView frame, int original, int copy, int count)
 {
     return std::ranges::equal(frame.sliced(original, count), frame.sliced(copy, count),
                               [](char a, char b) { return a == char(~b); });
+}
+
+// Either form of the goto command: the guarded one has a kind before its parameters.
+void moveOn(Channel &channel, QByteArrayView frame)
+{
+    enum Kind : quint8 { NextStep, FromTo, TakeReport };
+    const auto byte = [&](int index) { return quint8(frame[addressAt + index]); };
+    const bool guarded = isProtected(frame, commandAt, commandAt + 6, 6);
+    const int first = guarded ? 2 : 0;
+    const int kind = guarded ? Kind(byte(0)) : byte(11) ? TakeReport : byte(1) ? FromTo : NextStep;
+    if (kind == NextStep)
+        channel.forceNextStep();
+    else if (kind == FromTo)
+        channel.jump(byte(first), byte(first + 1), byte(first + 2));
+    else if (kind == TakeReport)
+        channel.takeReport(byte(guarded ? 4 : 10));
+}
+
+// A status with the sum of one byte from each waveform level's end records.
+records::chInfoType checksumBlock(const Channel &channel, int address, int levels)
+{
+    constexpr int levelSize = 160;
+    constexpr int sumWord = 12;
+    const QByteArray memory = channel.read(address, std::min(levels, stepCount) * levelSize);
+    records::chInfoType block = channel.status();
+    block.RF1 |= statusClass;
+    block.aux_data.AsWords[sumWord] = 0;
+    for (qsizetype at = 0; at < memory.size(); at += levelSize)
+        block.aux_data.AsWords[sumWord] += quint8(memory[at]);
+    return block;
 }
 
 QByteArray informationHead(quint16 type)
@@ -117,6 +149,13 @@ std::optional<QByteArray> Board::carryOut(QByteArrayView frame)
                            valueAt<quint16>(frame, dataAt));
     case Calibration:
         return calibrate(target, frame);
+    case Checksum:
+        if (!isProtected(frame, commandAt, commandAt + 9, 9))
+            return std::nullopt;
+        return reply(Status, bytesOf(checksumBlock(target, address, valueAt<quint16>(frame, dataAt))));
+    case Goto:
+        moveOn(target, frame);
+        break;
     case Start:
         target.start();
         break;
@@ -141,6 +180,9 @@ QByteArray Board::poll()
     }
     records::chInfoType status = m_channels[m_nextStatus++ % m_channels.size()].status();
     status.RF1 |= statusClass;
+    constexpr int stepsOfAllAt = 16;
+    for (std::size_t position = 0; position < m_channels.size(); ++position)
+        status.aux_data.AsBytes[stepsOfAllAt + position] = m_channels[position].status().Step;
     return reply(Status, bytesOf(status));
 }
 

@@ -12,56 +12,47 @@ using records::dlERParam;
 constexpr int memorySize = 0x10000;
 constexpr int statusPointAddress = 8; // what is written here becomes the channel's status
 constexpr int statusAreaAddress = 18; // where the status can be read
-constexpr int stepTableAddress = 1024;
-constexpr int endAreaAddress = 3072;
-constexpr int perRangeBlockSize = 64;
-constexpr int maxSteps = 128;
-constexpr int maxConditions = 16;
 
-// The type word of a step
-constexpr quint16 kindMask = 0x00FF;
-constexpr quint16 endKind = 7;
-constexpr quint16 autoRangeBit = 0x1000;
-constexpr quint16 keepCountersBit = 0x4000;
-constexpr quint16 keepStepTimeBit = 0x8000;
-
-enum ConditionType : quint8 {
-    StepTime = 1,
-    TestTime = 2,
-    Current = 4,
-    Voltage = 5,
-    NoReport = 20,
-    AutoRangeCurrent = 38
-};
-enum Operator : quint8 { Equal = 1, AtLeast = 2, AtMost = 3 };
-
-constexpr double fullCode = 65535;
-constexpr quint32 noLimit = 0xFFFFFFFF;
 constexpr std::size_t pointBufferSize = 4096;
+constexpr int maxControlSteps = 100'000; // in a row; more is a procedure that spins
+constexpr qint64 endlessStepTime = 2147483647;
+constexpr quint8 multiLevelTiming = 5;
 
-bool isTime(quint8 type)
+Mode modeOf(const Step &step)
 {
-    return type == StepTime || type == TestTime;
+    switch (step.kind()) {
+    case StepKind::Charge:
+    case StepKind::Discharge:
+    case StepKind::Rest:
+    case StepKind::ExternalCharge:
+    case StepKind::ExternalDischarge:
+    case StepKind::Chamber:
+    case StepKind::CallsPc:
+        return Mode(step.kind());
+    case StepKind::PulseCharge:
+    case StepKind::PulseDischarge:
+        return step.pulse() && step.pulse()->Oper != multiLevelTiming ? Mode(step.kind()) : Problem;
+    case StepKind::DigitalOutput:
+    case StepKind::SetSmartBattery:
+        return DigitalOutput;
+    case StepKind::Pause:
+        return Suspended;
+    case StepKind::None:
+    case StepKind::End:
+        return Complete;
+    default:
+        return Problem;
+    }
 }
 
-bool isKnown(const dlERParam &condition)
+quint8 codeOf(const dlERParam &condition)
 {
-    const quint8 type = condition.SType;
-    return (isTime(type) || type == Current || type == Voltage || type == NoReport
-            || type == AutoRangeCurrent)
-           && condition.Oper >= Equal && condition.Oper <= AtMost;
+    return condition.SType == AutoRangeCurrent ? quint8(Current) : condition.SType;
 }
 
-// Codes of 16 bits come sign-extended.
-qint64 thresholdOf(const dlERParam &condition)
+int targetOf(const dlERParam &end, int index)
 {
-    return condition.SType == Current || condition.SType == Voltage ? quint16(condition.Value)
-                                                                    : condition.Value;
-}
-
-quint16 codeOf(double fraction)
-{
-    return fraction > 0 ? quint16(std::nearbyint(std::min(fraction, 1.0) * fullCode)) : 0;
+    return end.SGoto ? end.SGoto - 1 : index + 1;
 }
 
 } // namespace
@@ -76,14 +67,24 @@ void Channel::write(int address, QByteArrayView bytes)
 {
     std::copy_n(bytes.begin(), std::min<qsizetype>(bytes.size(), memorySize - address),
                 m_memory.begin() + address);
-    if (address == statusPointAddress && !isRunning()) {
-        m_status = platform::valueAt<chInfoType>(m_memory, address);
-        m_status.Chan = m_key;
-        // A block that was taken from a running channel doesn't start this one.
-        m_ends.clear();
-        if (isRunning())
-            m_status.RF1 = Suspended;
-    }
+    if (address == statusPointAddress)
+        takeStatus();
+    else if (isRunning()) // new set points and gotos hold at once
+        m_step = readStep(m_memory, m_status.Step);
+}
+
+// A status point neither starts a channel nor stops it.
+void Channel::takeStatus()
+{
+    const bool wasRunning = isRunning();
+    m_status = platform::valueAt<chInfoType>(m_memory, statusPointAddress);
+    m_status.Chan = m_key;
+    m_step = readStep(m_memory, m_status.Step);
+    if (wasRunning)
+        m_status.RF1 = modeOf(m_step);
+    else if (isRunning())
+        m_status.RF1 = Suspended;
+    m_stepBegin = m_lastPoint = sample();
 }
 
 QByteArray Channel::read(int address, int count) const
@@ -95,13 +96,15 @@ QByteArray Channel::read(int address, int count) const
 
 void Channel::start()
 {
-    if (!isRunning() && mode() != Complete && loadStep())
-        record(StepBegun);
+    if (isRunning() || mode() == Complete)
+        return;
+    m_status.Step = quint8(passControlSteps(m_status.Step));
+    beginStep();
 }
 
 void Channel::stop(Mode mode, quint8 code)
 {
-    if (!isRunning())
+    if (!isRunning() && !isWaiting())
         return;
     m_status.RF1 = mode;
     regulate();
@@ -119,18 +122,45 @@ void Channel::tick()
 {
     if (!isRunning())
         return regulate();
+    // The PC doesn't get faster with the simulated time, so whoever waits for it keeps the real one.
+    if (isParked() && std::fmod(++m_parkedTicks, m_hardware.speed) >= 1)
+        return;
 
     count();
     regulate();
-    const auto end = std::ranges::find_if(m_ends, [this](const dlERParam &each) { return isMet(each); });
-    if (end != m_ends.end()) {
-        record(EndedByType + (end->SType == AutoRangeCurrent ? quint8(Current) : end->SType));
-        enterStep(end->SGoto ? end->SGoto - 1 : m_status.Step + 1);
-    } else if (std::ranges::any_of(m_reports, [this](const dlERParam &each) { return isDue(each); })) {
-        record(Report);
-    }
+    const Sample now = sample();
+    const auto end = std::ranges::find_if(
+        m_step.ends, [&](const dlERParam &each) { return isMet(each, now, m_stepBegin); });
+    const auto report = std::ranges::find_if(
+        m_step.reports, [&](const dlERParam &each) { return isDue(each, now, m_lastPoint); });
+    if (mode() == DigitalOutput)
+        leaveStep(EndedByType, m_status.Step + 1);
+    else if (end != m_step.ends.end())
+        leaveStep(EndedByType + codeOf(*end), targetOf(*end, m_status.Step));
+    else if (m_step.pulse() && !runPulse())
+        leaveStep(EndedByType + quint8(LoopCount), targetOf(*m_step.pulse(), m_status.Step));
+    else if (report != m_step.reports.end())
+        record(codeOf(*report));
     if (m_points.size() >= pointBufferSize)
         stop(Problem, BufferFull);
+}
+
+void Channel::forceNextStep()
+{
+    jump(m_status.Step + 1, m_status.Step + 2, Forced);
+}
+
+void Channel::jump(int from, int to, quint8 code)
+{
+    const bool pauses = mode() == Suspended && m_step.kind() == StepKind::Pause;
+    if (from == m_status.Step + 1 && to >= 1 && (isRunning() || isWaiting() || pauses))
+        leaveStep(code, to - 1);
+}
+
+void Channel::takeReport(quint8 code)
+{
+    if (isRunning() || isWaiting())
+        record(code);
 }
 
 std::optional<chInfoType> Channel::takeDataPoint()
@@ -142,146 +172,126 @@ std::optional<chInfoType> Channel::takeDataPoint()
     return point;
 }
 
-void Channel::enterStep(int index)
+void Channel::leaveStep(quint8 code, int next)
 {
-    m_status.Step = quint8(index);
-    if (!loadStep())
-        return;
-    if (!(m_step.SType & keepStepTimeBit))
+    if (!isParked() && mode() != Suspended)
+        record(code);
+    m_status.Step = quint8(passControlSteps(next));
+    m_step = readStep(m_memory, m_status.Step);
+    if (modeOf(m_step) < WaitingForPc)
+        resetCounters();
+    beginStep();
+}
+
+// The steps that take no time. Returns the first one from `index` on that is of another kind.
+int Channel::passControlSteps(int index)
+{
+    for (int passed = 0; passed < maxControlSteps; ++passed) {
+        const Step step = readStep(m_memory, index);
+        if (step.loopLevel()) {
+            index = passLoop(step, index);
+            continue;
+        }
+        if (step.kind() == StepKind::AdvanceCycle)
+            m_status.cycle = qint32(quint32(m_status.cycle) + 1);
+        else if (!step.doLevel())
+            break;
+        ++index;
+    }
+    return std::min(index, stepCount);
+}
+
+// The counter holds the passes that remain; it is loaded at the end of the first.
+int Channel::passLoop(const Step &loop, int index)
+{
+    const int level = *loop.loopLevel();
+    const quint16 left = m_status.loopcount[level] ? quint16(m_status.loopcount[level]) : loop.head.VLim;
+    m_status.loopcount[level] = qint16(std::max(0, left - 1));
+
+    const Sample now = sample();
+    const auto way = std::ranges::find_if(loop.ends, [&](const dlERParam &end) {
+        return end.SType == LoopCount ? left <= 1 : isMet(end, now, m_stepBegin);
+    });
+    if (way != loop.ends.end()) {
+        m_status.loopcount[level] = 0;
+        return targetOf(*way, index);
+    }
+    for (int earlier = index - 1; earlier >= 0; --earlier) {
+        if (readStep(m_memory, earlier).doLevel() == level)
+            return earlier;
+    }
+    return index + 1;
+}
+
+void Channel::resetCounters()
+{
+    m_status.Prev_Time = m_status.step_time;
+    m_status.Prev_AmpH = quint64(m_status.amp_ticks);
+    m_status.Prev_Watt = m_status.watt_ticks;
+    m_status.EXT_PREV_WATT = m_status.EXT_WATT_TICKS;
+    if (!m_step.keepsStepTime())
         m_status.step_time = 0;
-    if (!(m_step.SType & keepCountersBit)) {
+    if (!m_step.keepsCounters()) {
         m_status.amp_ticks = 0;
         m_status.watt_ticks = 0;
         m_status.EXT_WATT_TICKS = 0;
     }
-    record(StepBegun);
+
+    const Mode side = m_step.direction() > 0 ? Charge : Discharge;
+    if (!m_step.direction() || m_status.lastType == side)
+        return;
+    m_status.Lhc_time = m_status.hc_time;
+    m_status.Lhc_amp_ticks = m_status.hc_amp_ticks;
+    m_status.Lhc_watt_ticks = m_status.hc_watt_ticks;
+    m_status.EXT_LAST_HC_WATT = m_status.EXT_HC_WATT_TICKS;
+    m_status.hc_time = m_status.hc_amp_ticks = m_status.hc_watt_ticks = 0;
+    m_status.EXT_HC_WATT_TICKS = 0;
 }
 
-// False when the channel doesn't run afterwards; the data point that says why is then recorded.
-bool Channel::loadStep()
+void Channel::beginStep()
 {
-    m_step =
-        platform::valueAt<records::dlAlgParam>(m_memory, stepTableAddress + m_status.Step * sizeof m_step);
-    const quint16 kind = m_status.Step < maxSteps ? m_step.SType & kindMask : endKind;
-
-    int address = endAreaAddress + m_step.EndPtr;
-    if (kind != Rest && (m_step.SType & autoRangeBit))
-        address += perRangeBlockSize; // the simulator stays in range 4, whose codes the step itself has
-    m_status.MRBstate = platform::valueAt<dlERParam>(m_memory, address).Range;
-    for (auto *list : {&m_ends, &m_reports}) {
-        list->clear();
-        for (bool more = true; more; address += sizeof(dlERParam)) {
-            const auto condition = platform::valueAt<dlERParam>(m_memory, address);
-            more = condition.SType != 0 && list->size() < maxConditions;
-            if (more)
-                list->push_back(condition);
-        }
-    }
-
-    const bool runs = (kind == Charge || kind == Discharge || kind == Rest)
-                      && std::ranges::all_of(m_ends, isKnown) && std::ranges::all_of(m_reports, isKnown);
-    m_status.RF1 = runs ? Mode(kind) : kind == endKind ? Complete : Problem;
+    m_step = readStep(m_memory, m_status.Step);
+    m_status.RF1 = modeOf(m_step);
+    m_status.MRBstate = m_step.range;
+    if (m_step.direction())
+        m_status.lastType = m_step.direction() > 0 ? Charge : Discharge;
+    m_pulseIsLow = false;
     regulate();
-    if (!runs)
-        record(kind == endKind ? Finished : NotSimulated);
-    return runs;
+    m_stepBegin = m_lastPoint = sample();
+
+    if (mode() >= Problem)
+        record(mode() == Complete ? Finished : mode() == Suspended ? Paused : NotSimulated);
+    else if (!isParked() && std::ranges::count(m_step.reports, NoFirstPoint, &dlERParam::SType) == 0)
+        record(StepBegun);
 }
 
-// The largest current that keeps every limit of the step.
-void Channel::regulate()
+bool Channel::isParked() const
 {
-    const double span = m_hardware.maxVoltage - m_hardware.minVoltage;
-    m_amperes = 0;
-    if (mode() == Charge || mode() == Discharge) {
-        const double direction = mode() == Charge ? 1 : -1;
-        const double open = cell.openVoltage();
-        const double voltageLimit = m_hardware.minVoltage + m_step.VLim / fullCode * span;
-        double amperes = std::min(m_step.ILim / fullCode * fullScale(),
-                                  direction * (voltageLimit - open) / cell.resistance);
-        if (m_step.PLim != noLimit) {
-            const double watts = double(m_step.PLim) / noLimit * fullScale() * span;
-            const double root =
-                std::sqrt(std::max(0.0, open * open + direction * 4 * cell.resistance * watts));
-            amperes = std::min(amperes, direction * (root - open) / (2 * cell.resistance));
-        }
-        if (m_step.RLim != noLimit) {
-            const double siemens = m_step.RLim / 65536.0 * fullScale() / span;
-            amperes =
-                std::min(amperes, open * siemens / std::max(1e-6, 1 - direction * siemens * cell.resistance));
-        }
-        m_amperes = direction * std::max(amperes, 0.0);
-    }
-    m_status.current = codeOf(std::abs(m_amperes) / fullScale());
-    m_status.voltage = codeOf((cell.voltageAt(m_amperes) - m_hardware.minVoltage) / span);
+    return m_status.Step >= firstMarkerStep && m_step.ends.size() == 1
+           && m_step.ends.front().Value == endlessStepTime;
 }
 
-// Charge and energy are counted in codes of range 1, whatever the range.
-void Channel::count()
+// False when all pulses are done. A level that is shorter than a tick lasts one.
+bool Channel::runPulse()
 {
-    cell.pass(m_amperes, m_hardware.tickSeconds);
-    ++m_status.test_time;
-    ++m_status.step_time;
+    const dlERParam &pulse = *m_step.pulse();
+    const bool inTicks = pulse.Oper == 0;
+    const quint64 high = inTicks ? std::max<quint64>(1, pulse.WorkArea[1]) : 1;
+    const quint64 period = std::max(high + 1, pulse.WorkArea[2] + (inTicks ? high : 0));
+    const quint64 pulsesPerReport = std::max<quint64>(1, pulse.WorkArea[3]);
+    const quint64 elapsed = m_status.test_time - m_stepBegin.status.test_time;
 
-    const auto current = quint64(measured(m_status, AutoRangeCurrent));
-    const quint64 energy = current * quint64(std::max(0, m_status.voltage - quint16(m_calibration.V_Zero)));
-    m_status.amp_ticks = qint64(quint64(m_status.amp_ticks) + current);
-    m_status.watt_ticks += energy;
-    m_status.EXT_WATT_TICKS += m_status.watt_ticks < energy;
+    const bool isLow = elapsed % period >= high;
+    if (isLow != m_pulseIsLow && (elapsed - 1) / period % pulsesPerReport == pulsesPerReport - 1)
+        record(m_pulseIsLow ? PulseAtLow : PulseAtHigh);
+    m_pulseIsLow = isLow;
+    regulate();
+    return elapsed < period * pulsesPerReport * (pulse.WorkArea[4] + 1u);
 }
 
-// The full scale of the present range in units of that of range 1.
-double Channel::rangeGain() const
+Sample Channel::sample() const
 {
-    if (!m_hardware.fourRanges)
-        return 1;
-    constexpr int firstRatio = offsetof(records::MCalsParam, Ratio_Int);
-    const int offset = firstRatio + 4 * (4 - records::currentRangeOf(m_status.MRBstate));
-    const QByteArrayView words = platform::bytesOf(m_calibration.cal);
-    return std::max(1.0, platform::valueAt<quint16>(words, offset)
-                             + platform::valueAt<quint16>(words, offset + 2) / fullCode);
-}
-
-double Channel::fullScale() const
-{
-    if (!m_hardware.fourRanges)
-        return m_hardware.fullCurrent;
-    const double range4 =
-        std::max(1.0, m_calibration.cal.Ratio_Int + m_calibration.cal.Ratio_Frac / fullCode);
-    return m_hardware.fullCurrent * rangeGain() / range4;
-}
-
-qint64 Channel::measured(const chInfoType &status, quint8 type) const
-{
-    switch (type) {
-    case StepTime:
-        return qint64(status.step_time);
-    case TestTime:
-        return qint64(status.test_time);
-    case Current:
-        return status.current;
-    case AutoRangeCurrent:
-        return std::llround(status.current * rangeGain());
-    case Voltage:
-        return status.voltage;
-    default:
-        return 0;
-    }
-}
-
-bool Channel::isMet(const dlERParam &end) const
-{
-    const qint64 value = measured(m_status, end.SType);
-    if (end.Oper == AtMost)
-        return value <= thresholdOf(end);
-    return end.Oper == AtLeast || isTime(end.SType) ? value >= thresholdOf(end) : value == thresholdOf(end);
-}
-
-bool Channel::isDue(const dlERParam &report) const
-{
-    const qint64 now = measured(m_status, report.SType);
-    const qint64 then = measured(m_lastPoint, report.SType);
-    const quint64 change = quint64(std::max(now, then)) - quint64(std::min(now, then));
-    return report.SType != NoReport && change >= quint64(thresholdOf(report));
+    return {m_status, rangeGain(), quint16(m_calibration.V_Zero), digitalInputs};
 }
 
 void Channel::record(quint8 code)
@@ -289,7 +299,8 @@ void Channel::record(quint8 code)
     m_status.RF2 = code;
     m_status.Rec_Number = qint32(quint32(m_status.Rec_Number) + 1);
     m_status.Last_DP_Current = m_status.current;
-    m_points.push_back(m_lastPoint = m_status);
+    m_points.push_back(m_status);
+    m_lastPoint = sample();
 }
 
 } // namespace simulator

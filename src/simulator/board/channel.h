@@ -1,8 +1,7 @@
 #pragma once
 
 #include "records/boardmessage.h"
-#include "records/compiled.h"
-#include "records/status.h"
+#include "simulator/board/program.h"
 #include "simulator/common/cell.h"
 
 #include <QByteArray>
@@ -18,6 +17,7 @@ struct Hardware {
     double maxVoltage = 5;
     double tickSeconds = 0.01;
     bool fourRanges = false; // board type 1 rather than 0
+    double speed = 1;        // simulated seconds a second
 };
 
 enum Mode : quint8 {
@@ -25,6 +25,9 @@ enum Mode : quint8 {
     Charge = 1,
     Discharge = 2,
     Rest = 4,
+    DigitalOutput = 21,
+    WaitingForChamber = 22,
+    WaitingForPc = 26,
     Problem = 29,
     Suspended = 30,
     Complete = 31
@@ -33,11 +36,15 @@ enum Mode : quint8 {
 // What RF2 says of a data point.
 enum EndCode : quint8 {
     StepBegun = 0,
-    Report = 1,
+    Report = 1, // or another type of report
+    Paused = 17,
+    PulseAtLow = 33,
+    PulseAtHigh = 34,
     EndedByType = 128, // plus the type of the end condition
     Stopped = 192,
     Finished = 193,
-    NotSimulated = 245, // a step or condition that the simulator doesn't know
+    Forced = 199,
+    NotSimulated = 245, // a step that the simulator doesn't know
     SafetyStop = 253,
     BufferFull = 255,
 };
@@ -58,37 +65,51 @@ public:
     void terminate();
     void tick();
 
+    // Steps count from 1 here, as on the wire. A jump from another step than the present one is ignored.
+    void forceNextStep();
+    void jump(int from, int to, quint8 code);
+    void takeReport(quint8 code);
+
     Mode mode() const { return Mode(m_status.RF1 & records::modeCodeMask); }
-    bool isRunning() const { return mode() == Charge || mode() == Discharge || mode() == Rest; }
+    bool isRunning() const { return mode() != Idle && mode() < WaitingForChamber; }
+    bool isWaiting() const { return mode() == WaitingForChamber || mode() == WaitingForPc; }
     const records::chInfoType &status() const { return m_status; }
     std::optional<records::chInfoType> takeDataPoint();
 
     Cell cell;
+    quint8 digitalInputs = 0;
 
 private:
-    void enterStep(int index);
-    bool loadStep();
+    void takeStatus();
+    void leaveStep(quint8 code, int next);
+    int passControlSteps(int index);
+    int passLoop(const Step &loop, int index);
+    void resetCounters();
+    void beginStep();
+    bool isParked() const;
+    bool runPulse();
+    Sample sample() const;
+    void record(quint8 code);
+
+    // The power stage, in channelstage.cpp
     void regulate();
     void count();
     double fullScale() const;
     double rangeGain() const;
-    qint64 measured(const records::chInfoType &status, quint8 type) const;
-    bool isMet(const records::dlERParam &end) const;
-    bool isDue(const records::dlERParam &report) const;
-    void record(quint8 code);
 
     Hardware m_hardware;
     quint8 m_key;
     QByteArray m_memory;
     records::MdlParam m_calibration{};
     records::chInfoType m_status{};
-    records::chInfoType m_lastPoint{};
     std::deque<records::chInfoType> m_points;
     double m_amperes = 0;
 
-    records::dlAlgParam m_step{};
-    std::vector<records::dlERParam> m_ends;
-    std::vector<records::dlERParam> m_reports;
+    Step m_step;
+    Sample m_stepBegin;
+    Sample m_lastPoint;
+    bool m_pulseIsLow = false;
+    double m_parkedTicks = 0;
 };
 
 } // namespace simulator

@@ -13,6 +13,13 @@ Q_LOGGING_CATEGORY(lcSimulator, "simulator", QtInfoMsg)
 constexpr quint32 firstBoardAddress = 0xC0A87E64; // 192.168.126.100
 constexpr std::chrono::milliseconds idleWait(5);
 
+Hardware hardwareOf(const BoardSetup &setup)
+{
+    Hardware hardware = setup.hardware;
+    hardware.speed = setup.speed;
+    return hardware;
+}
+
 } // namespace
 
 Result<std::unique_ptr<SimulatedBoard>> SimulatedBoard::start(const BoardSetup &setup)
@@ -27,7 +34,7 @@ Result<std::unique_ptr<SimulatedBoard>> SimulatedBoard::start(const BoardSetup &
 }
 
 SimulatedBoard::SimulatedBoard(const BoardSetup &setup, std::unique_ptr<Wire> wire)
-    : m_wire(std::move(wire)), m_board(setup.number, setup.channels, setup.hardware)
+    : m_wire(std::move(wire)), m_board(setup.number, setup.channels, hardwareOf(setup))
 {
     const double ticksPerCount = setup.speed / setup.hardware.tickSeconds / platform::counterFrequency;
     m_thread =

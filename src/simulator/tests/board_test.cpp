@@ -96,8 +96,47 @@ TEST_F(RunningBoard, StopsResumesAndTerminates)
 
 TEST_F(RunningBoard, ReportsAProblemForAStepThatItCannotRun)
 {
-    board.receive(requests::write(1, 1040, words({19})));
+    board.receive(requests::write(1, 1040, words({23})));
     EXPECT_EQ(run(30).back().RF1, Problem);
+}
+
+TEST_F(RunningBoard, CountsLoopsAndCyclesAndWaitsAtAPause)
+{
+    // Do 1, rest for 5 ticks, advance the cycle, Loop 1 three times, pause, end
+    const QByteArray none(32, 0);
+    const auto step = [](quint16 kind, quint16 count = 0, quint16 ends = 0) {
+        return words({kind, 0, count, 0, 0, 0, 0, ends});
+    };
+    board.receive(requests::command(64 + 1));
+    board.receive(
+        requests::write(1, 1024, step(10) + step(4) + step(3) + step(14, 3, 96) + step(5) + step(7)));
+    board.receive(
+        requests::write(1, 3072, condition(1, 1, 5, 3) + none + none + condition(19, 1, 0, 5) + none));
+    board.receive(requests::command(24 + 1));
+
+    std::vector<std::array<int, 4>> seen;
+    for (const auto &point : run(100)) {
+        if (point.RF2 != 129)
+            seen.push_back({point.Step, point.cycle, point.loopcount[0], point.RF2});
+    }
+    EXPECT_EQ(seen, (decltype(seen){{1, 0, 0, 0}, {1, 1, 2, 0}, {1, 2, 1, 0}, {4, 3, 0, 17}}));
+
+    board.receive(requests::command(16 + 1));
+    EXPECT_EQ(board.channel(1).mode(), Complete);
+}
+
+TEST_F(RunningBoard, JumpsOnlyFromTheStepThatItIsIn)
+{
+    run(1);
+    board.receive(requests::command(16 + 1, "\x02\x03\xC7"));
+    EXPECT_TRUE(run(1).empty());
+
+    board.receive(requests::command(16 + 1, QByteArray::fromHex("0200000085 eefdffffff7a"))); // a report
+    board.receive(requests::command(16 + 1, QByteArray::fromHex("01000102a4 eefefffefd5b")));
+    std::vector<std::array<int, 2>> seen;
+    for (const auto &point : run(1))
+        seen.push_back({point.Step, point.RF2});
+    EXPECT_EQ(seen, (decltype(seen){{0, 133}, {0, 164}, {1, 0}}));
 }
 
 TEST(Board, SurvivesDamagedRequests)

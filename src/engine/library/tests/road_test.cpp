@@ -172,7 +172,8 @@ TEST_P(Road, ACycleOnManyChannelsLosesNoPoint)
         expectNoGaps(points);
 
         std::vector<TTimeData> ends;
-        std::ranges::copy_if(points, back_inserter(ends), [](const auto &p) { return p.EndCode > Report; });
+        std::ranges::copy_if(points, back_inserter(ends),
+                             [](const auto &p) { return p.EndCode >= ByStepTime; });
         ASSERT_EQ(ends.size(), 5u);
         EXPECT_EQ(std::tuple(ends[0].EndCode, ends[1].EndCode, ends[2].EndCode, ends[3].EndCode),
                   std::tuple(ByCurrent, ByStepTime, ByStepTime, ByVoltage));
