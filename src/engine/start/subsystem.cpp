@@ -4,6 +4,7 @@
 #include "engine/base/neighbours/start.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startmessage.h"
+#include "engine/start/waveform/waveformdata.h"
 
 namespace engine::start {
 
@@ -13,6 +14,7 @@ Subsystem subsystem()
                 {
                     &startMessageUnit(),
                     &pendingStartsUnit(),
+                    &waveformsUnit(),
                 },
             .enterCalls = [] {
                 neighbours::Start &calls = neighbours::start();

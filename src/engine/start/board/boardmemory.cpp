@@ -5,6 +5,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "engine/start/board/calibration.h"
+#include "engine/start/board/dumps.h"
 #include "engine/start/events.h"
 
 namespace engine::start {
@@ -18,6 +19,8 @@ enum Event : int {
     StatusInPlaceOfBlock = 549,
     SkippedReply = 550,
     AskedAgain = 553,
+    RecheckPassed = 561,
+    RecheckFailed = 562,
     OrphanStatus = 563,
     OrphanDataPoint = 564,
     NoDirectReply = 565,
@@ -26,6 +29,17 @@ enum Event : int {
 
 constexpr link::RequestOptions listenOnly{.TimeOutMS = 1, .CheckOnceOnly = true, .NoPing = true};
 constexpr u16 memoryBlockType = 6;
+constexpr qsizetype type1DataOffset = 6; // these boards echo nothing
+constexpr qsizetype checksumOffset = 93;
+
+enum ReadErrorCode : int {
+    NotAsked = 1,
+    Type1NoBlock = 2,
+    Type1WrongType = 4,
+    WrongEcho = 8,
+    WrongType = 16,
+    NoBlock = 32,
+};
 
 #pragma pack(push, 1)
 
@@ -33,6 +47,12 @@ struct Extent {
     u16 address;
     u16 count;
     u16 segment;
+};
+
+struct ChecksumRequest {
+    Extent extent;
+    u8 mode;
+    u8 fixed = 15;
 };
 
 struct MemoryBlockReply {
@@ -49,13 +69,21 @@ struct MemoryBlockReply {
 
 static_assert(sizeof(MemoryBlockReply) == 518 && offsetof(MemoryBlockReply, data) == 12);
 
-MsgType directRequest(int channel, Extent extent)
+u16 segmentOf(int channel)
 {
-    constexpr int protectedBytes = 1 + sizeof extent;
-    MsgType message = link::channelRequest(channel, link::ChannelCommand::ReadSegment);
-    link::put<Extent>(message, link::commandOffset + 1, extent);
-    for (int offset = link::commandOffset; offset < link::commandOffset + protectedBytes; ++offset)
-        link::put<u8>(message, offset + protectedBytes, u8(~platform::bytesOf(message)[offset]));
+    constexpr int firstSegment = 16384;
+    const int spacing = base::settings().SystemType == 1 ? 64 : 2048;
+    return u16(firstSegment + base::shared().extParams[channel].BrdPos * spacing);
+}
+
+// The command and its parameters, followed by their complements.
+MsgType guardedRequest(int channel, link::ChannelCommand command, QByteArrayView parameters)
+{
+    const int guarded = 1 + int(parameters.size());
+    MsgType message = link::channelRequest(channel, command);
+    link::putBytes(message, link::commandOffset + 1, parameters);
+    for (int offset = link::commandOffset; offset < link::commandOffset + guarded; ++offset)
+        link::put<u8>(message, offset + guarded, u8(~platform::bytesOf(message)[offset]));
     return message;
 }
 
@@ -64,7 +92,8 @@ MsgType calibrationStyleRequest(int channel, Extent extent)
 {
     MsgType message = calibrationRequest(channel, CalMessageType::ReadMemory);
     message.NormMsg.ProgBrd.StartAddr = extent.address;
-    message.CalMsg.Msg.cal.SourceSegment = extent.segment;
+    if (boardsAreVerified() || base::settings().SystemType == 1)
+        message.CalMsg.Msg.cal.SourceSegment = extent.segment;
     message.CalMsg.Msg.cal.TransferCount = extent.count;
     return message;
 }
@@ -73,7 +102,8 @@ Outcome exchange(int channel, Extent extent)
 {
     const bool direct = link::IsSecondGenBoard(channel);
     const MsgType request =
-        direct ? directRequest(channel, extent) : calibrationStyleRequest(channel, extent);
+        direct ? guardedRequest(channel, link::ChannelCommand::ReadSegment, platform::bytesOf(extent))
+               : calibrationStyleRequest(channel, extent);
     const auto send = [&](quint16 timeOutMs) {
         return link::SendBoardMessage(request, {.TimeOutMS = timeOutMs});
     };
@@ -81,9 +111,14 @@ Outcome exchange(int channel, Extent extent)
         reportChannelEvent(channel, event, int(outcome), extent.address, extent.count);
         return outcome;
     };
+    const auto dumpReply = [&](DumpKind kind) {
+        DumpBoardTransfer(channel, kind, platform::bytesOf(link::GetLastReplyBlock()), {}, extent.address,
+                          extent.count);
+    };
 
     const Outcome waiting = link::SendBoardMessage(request, listenOnly);
     if (direct && (waiting == Outcome::Status || waiting == Outcome::DataPoint)) {
+        dumpReply(DumpKind::WaitingReply);
         const chInfoType orphan = link::GetLastReplyBlock();
         reportChannelEvent(channel, waiting == Outcome::Status ? OrphanStatus : OrphanDataPoint, orphan.Chan,
                            orphan.Rec_Number, orphan.Step);
@@ -95,6 +130,7 @@ Outcome exchange(int channel, Extent extent)
         outcome = send(direct ? 100 : 50);
     }
     if (outcome == Outcome::Status) {
+        dumpReply(DumpKind::StatusInPlaceOfBlock);
         logged(StatusInPlaceOfBlock, outcome);
         outcome = logged(SkippedReply, link::SendBoardMessage(request, listenOnly));
         if (!link::wasAnswered(outcome))
@@ -103,18 +139,17 @@ Outcome exchange(int channel, Extent extent)
     return outcome;
 }
 
-struct ReadError {
-    int code;
-    QString text;
-};
-
 std::optional<ReadError> checkReply(Outcome outcome, const MemoryBlockReply &reply, Extent extent)
 {
     const auto hex = [](u16 value) { return QString("%1").arg(value, 4, 16, QChar(u'0')).toUpper(); };
+    const bool type1 = base::settings().SystemType == 1;
     if (outcome != Outcome::Information)
-        return ReadError{32, QString("CheckMsg replied %1").arg(int(outcome))};
+        return ReadError{type1 ? Type1NoBlock : NoBlock, QString("CheckMsg replied %1").arg(int(outcome))};
     if (reply.MessageType != memoryBlockType)
-        return ReadError{16, QString("SpecialMsg.MessageType is %1").arg(+reply.MessageType)};
+        return ReadError{type1 ? Type1WrongType : WrongType,
+                         QString("SpecialMsg.MessageType is %1").arg(+reply.MessageType)};
+    if (type1)
+        return std::nullopt;
 
     QString wrong;
     if (reply.segment != extent.segment)
@@ -124,39 +159,46 @@ std::optional<ReadError> checkReply(Outcome outcome, const MemoryBlockReply &rep
             " Offset is wrong. Requested: 0x" + hex(extent.address) + "; Received: 0x" + hex(reply.address);
     if (reply.count != extent.count)
         wrong += " Size is wrong.";
-    return wrong.isEmpty() ? std::nullopt : std::optional(ReadError{8, "Incorrect reply." + wrong});
+    return wrong.isEmpty() ? std::nullopt : std::optional(ReadError{WrongEcho, "Incorrect reply." + wrong});
 }
 
 } // namespace
 
-Result<QByteArray> TransferBoardSegment(int channel, quint16 address, int count)
+bool boardsAreVerified()
 {
-    if (count < 0 || count > maxSegmentRead)
-        return failure(QString("A board can't send %1 bytes at once.").arg(count));
-
-    const Extent extent{address, u16(count), u16(base::shared().extParams[channel].BrdPos * 2048 + 16384)};
-    const Outcome outcome = exchange(channel, extent);
-    const auto reply = link::lastReplyAs<MemoryBlockReply>();
-    const std::optional<ReadError> error = checkReply(outcome, reply, extent);
-    if (!error)
-        return QByteArray(reply.data, count);
-
-    reportChannelEvent(channel, {.SysEventType = EventType::Normal,
-                                 .SysEventID = UploadError,
-                                 .P1 = error->code,
-                                 .P2 = address,
-                                 .P3 = count,
-                                 .WinErrorStr = error->text});
-    return failure(QString("The memory of channel %1 could not be read from its board.").arg(channel + 1));
+    return base::settings().SystemType < 1 || base::settings().SystemType > 4;
 }
 
-Result<QByteArray> readBoardMemory(int channel, quint16 address, qsizetype count)
+tl::expected<QByteArray, ReadError> TransferBoardSegment(int channel, quint16 address, int count)
 {
-    constexpr qsizetype pieceSize = 256;
+    if (count < 0 || count > maxSegmentRead)
+        return tl::unexpected(
+            ReadError{NotAsked, QString("A board can't send %1 bytes at once.").arg(count)});
+
+    const Extent extent{address, u16(count), segmentOf(channel)};
+    const Outcome outcome = exchange(channel, extent);
+    const auto reply = link::lastReplyAs<MemoryBlockReply>();
+    if (const std::optional<ReadError> error = checkReply(outcome, reply, extent)) {
+        reportChannelEvent(channel, {.SysEventType = EventType::Normal,
+                                     .SysEventID = UploadError,
+                                     .P1 = error->code,
+                                     .P2 = address,
+                                     .P3 = count,
+                                     .WinErrorStr = error->text});
+        return tl::unexpected(*error);
+    }
+    const qsizetype offset =
+        base::settings().SystemType == 1 ? type1DataOffset : offsetof(MemoryBlockReply, data);
+    return platform::bytesOf(reply).sliced(offset, count).toByteArray();
+}
+
+tl::expected<QByteArray, ReadError> readBoardMemoryInPieces(int channel, quint16 address, qsizetype count,
+                                                            int pieceSize)
+{
     QByteArray bytes;
     while (bytes.size() < count) {
-        const Result<QByteArray> piece = TransferBoardSegment(channel, quint16(address + bytes.size()),
-                                                              int(std::min(pieceSize, count - bytes.size())));
+        const auto piece = TransferBoardSegment(channel, quint16(address + bytes.size()),
+                                                int(std::min<qsizetype>(pieceSize, count - bytes.size())));
         if (!piece)
             return piece;
         bytes += *piece;
@@ -164,9 +206,43 @@ Result<QByteArray> readBoardMemory(int channel, quint16 address, qsizetype count
     return bytes;
 }
 
-Result<void> writeBoardMemory(int channel, quint16 address, QByteArrayView bytes)
+Result<QByteArray> readBoardMemory(int channel, quint16 address, qsizetype count)
 {
-    return link::SendChannelDataSegments(channel, bytes, address, {.pauseSeconds = 0.02f});
+    constexpr int pieceSize = 256;
+    return readBoardMemoryInPieces(channel, address, count, pieceSize).map_error([&](const ReadError &) {
+        return QString("The memory of channel %1 could not be read from its board.").arg(channel + 1);
+    });
+}
+
+Result<void> writeBoardMemory(int channel, quint16 address, QByteArrayView bytes, float pauseSeconds)
+{
+    return link::SendChannelDataSegments(channel, bytes, address, {.pauseSeconds = pauseSeconds});
+}
+
+std::optional<quint16> ReadBoardChecksum(int channel, ChecksumArea area)
+{
+    if (!link::IsSecondGenBoard(channel))
+        return std::nullopt;
+    const ChecksumRequest request{{area.address, area.count, segmentOf(channel)}, area.mode};
+    const MsgType message =
+        guardedRequest(channel, link::ChannelCommand::Checksum, platform::bytesOf(request));
+    if (link::SendBoardMessage(message) != Outcome::Status)
+        return std::nullopt;
+    return link::lastReplyAs<u16>(checksumOffset);
+}
+
+ChecksumResult CheckBoardChecksum(int channel, ChecksumArea area, quint16 expected)
+{
+    const std::optional<quint16> first = ReadBoardChecksum(channel, area);
+    if (!first)
+        return ChecksumResult::RequestFailed;
+    if (first == expected)
+        return ChecksumResult::Equal;
+    const std::optional<quint16> second = ReadBoardChecksum(channel, area);
+    if (!second)
+        return ChecksumResult::SecondRequestFailed;
+    reportChannelEvent(channel, second == expected ? RecheckPassed : RecheckFailed);
+    return second == expected ? ChecksumResult::Equal : ChecksumResult::Different;
 }
 
 } // namespace engine::start

@@ -2,10 +2,24 @@
 
 #include "engine/start/files/storedprocedure.h"
 
-// Reading back what was sent to a board. The first difference is logged.
+// Sending to a board and reading it back. The boards of system types 1 to 4 are taken at their word.
 namespace engine::start {
 
-bool VerifyProcedureDownload(int channel, const StoredProcedure &procedure);
+// Both try four times, and log the repeats.
+Result<void> downloadTables(int channel, const StoredProcedure &procedure);
+Result<void> downloadStatusPoint(int channel, const records::chInfoType &point);
+// After a waveform: step 128, on which the channel waits, stays as it is.
+Result<void> downloadTablesUnderMarker(int channel, const StoredProcedure &procedure);
+
+// The first difference is logged.
+bool VerifyProcedureDownload(int channel, const StoredProcedure &procedure, bool WholeTable = false);
 bool VerifyStatusPoint(int channel, const records::chInfoType &point);
+
+// Equal but for the notes that a board keeps in them.
+bool isHeldAs(records::dlAlgParam sent, records::dlAlgParam held);
+bool isHeldAs(const records::dlERParam &sent, const records::dlERParam &held);
+
+// System type 5 needs a moment between a download and the next request.
+void letBoardSettle();
 
 } // namespace engine::start

@@ -1,0 +1,375 @@
+#include "engine/start/waveform/levelcheck.h"
+
+#include "engine/start/waveform/waveformdata.h"
+#include "formats/waveform/levelline.h"
+
+namespace engine::start {
+namespace {
+
+using formats::letterOf;
+using formats::LevelLine;
+using formats::levelValueWidth;
+using formats::TWaveformSummary;
+
+enum Code : int {
+    IllegalType = 1,
+    IllegalMode = 2,
+    LongValue = 3,
+    NoValue = 4,
+    IllegalLimit = 5,
+    LongDuration = 6,
+    ShortDuration = 7,
+    IllegalEnd = 8,
+    IllegalOperator = 9,
+    LongEndValue = 10,
+    NoEndValue = 11,
+    IllegalReport = 12,
+    LongReportValue = 13,
+    NoReportValue = 14,
+    Unreadable = 15,
+    ValueBeyondChannel = 16,
+    LimitBeyondChannel = 17,
+    EndBeyondChannel = 18,
+    UnreadableReport = 19,
+    ShortReportOrIllegalLimit = 20,
+    NoCurrentLimit = 21,
+    DischargeVoltage = 22,
+    EarlyTypeChange = 24,
+    ShortBlock = 25,
+};
+
+constexpr int hyperSwitching = 4; // a board's SpecialRange
+constexpr int fullRange = 4;
+constexpr std::size_t durationWidth = 13, endValueWidth = 16;
+constexpr double minBlockSeconds = 2.999;   // the time that a refill may take
+constexpr double wholeSecond = 1 - 1e-9;    // ten times 0.1 must count as one
+constexpr double recordsPerLevelChange = 2; // one ends a level, one begins the next
+
+constexpr bool isAmong(char letter, std::string_view letters)
+{
+    return std::ranges::find(letters, letter) != letters.end();
+}
+
+float ratioOf(const records::CdParm &side, int range)
+{
+    return float(range == 1   ? side.Ratio1
+                 : range == 2 ? side.Ratio2
+                 : range == 3 ? side.Ratio3
+                              : side.Ratio4);
+}
+
+float fullScaleOf(const records::CdParm &side, int range)
+{
+    const float ratio = ratioOf(side, range);
+    return ratio > 0 ? side.Imax / ratio : 0;
+}
+
+void raise(float &highest, double value)
+{
+    highest = std::max(highest, float(value));
+}
+
+// Counts over windows that the caller closes.
+struct RateWindow {
+    double count = 0;
+    double seconds = 0;
+
+    void closeInto(float &highest)
+    {
+        if (seconds > 0)
+            raise(highest, count / seconds);
+        *this = {};
+    }
+};
+
+class LevelCheck
+{
+public:
+    LevelCheck(const WaveformTarget &target, WaveformRates earlier)
+        : m_target(target), m_type5(target.settings.SystemType == 5)
+    {
+        m_summary.LevelRate = earlier.LevelRate;
+        m_summary.RecordRate = earlier.RecordRate;
+    }
+
+    bool accepts(const LevelLine &line);
+    const LevelError &error() const { return m_error; }
+    TWaveformSummary finish();
+
+private:
+    bool isClean() const { return m_error.code == 0; }
+    void fail(Code code, const QString &message);
+    void require(bool condition, Code code, const char *message);
+
+    void checkRange(std::string_view range);
+    void checkType();
+    void checkModeAndLimit(const LevelLine &line);
+    void checkDuration(std::string_view duration);
+    void checkEnd(const LevelLine &line);
+    void checkReport(const LevelLine &line);
+    void checkDischargeVoltage(const LevelLine &line);
+    void checkAmount(char quantity, std::string_view column, Code code);
+    bool noteAmount(char quantity, float amount);
+    void checkReportValue(const LevelLine &line);
+    void checkType5Limit(char mode, char limit);
+
+    const WaveformTarget &m_target;
+    const bool m_type5;
+    TWaveformSummary m_summary;
+    LevelError m_error;
+    char m_firstType = 0;
+    double m_elapsed = 0;
+    RateWindow m_levels, m_records;
+
+    // Of the line in hand
+    char m_type = 0;
+    int m_range = 0;
+    double m_duration = 0;
+};
+
+bool LevelCheck::accepts(const LevelLine &line)
+{
+    m_error.line = int(++m_summary.LevelCount);
+    m_type = letterOf(line.Type);
+    checkRange(line.Range);
+    checkType();
+    checkModeAndLimit(line);
+    checkDuration(line.Duration);
+    checkEnd(line);
+    checkReport(line);
+    if (isClean()) {
+        checkDischargeVoltage(line);
+        checkAmount(letterOf(line.Mode), line.Value, ValueBeyondChannel);
+        checkAmount(letterOf(line.Limit), line.LimitValue, LimitBeyondChannel);
+        checkAmount(letterOf(line.End), line.EndValue, EndBeyondChannel);
+        checkReportValue(line);
+    }
+    if (m_type5)
+        checkType5Limit(letterOf(line.Mode), letterOf(line.Limit));
+
+    m_records.count += recordsPerLevelChange;
+    if ((m_records.seconds += m_duration) >= wholeSecond)
+        m_records.closeInto(m_summary.RecordRate);
+    return isClean();
+}
+
+TWaveformSummary LevelCheck::finish()
+{
+    m_levels.closeInto(m_summary.LevelRate);
+    m_records.closeInto(m_summary.RecordRate);
+    return m_summary;
+}
+
+void LevelCheck::fail(Code code, const QString &message)
+{
+    m_error.code = code;
+    m_error.text += message.arg(m_error.line);
+}
+
+inline void LevelCheck::require(bool condition, Code code, const char *message)
+{
+    if (!condition) [[unlikely]]
+        fail(code, message);
+}
+
+void LevelCheck::checkRange(std::string_view range)
+{
+    const char first = letterOf(range.substr(0, 1));
+    require(isAmong(first, "1234A"), Unreadable, "Bad range in line %1");
+    m_range = isAmong(first, "1234") ? first - '0' : 0;
+    m_summary.RangeUsed[m_range] = true;
+}
+
+void LevelCheck::checkType()
+{
+    require(isAmong(m_type, "CD"), IllegalType, "Illegal Type in line %1");
+    if (m_summary.LevelCount == 1)
+        m_firstType = m_type;
+    require(m_type == m_firstType || m_elapsed >= wholeSecond, EarlyTypeChange,
+            "Line %1. Must initially spend at least 1 second consecutively in either C or D");
+}
+
+void LevelCheck::checkModeAndLimit(const LevelLine &line)
+{
+    const char mode = letterOf(line.Mode), limit = letterOf(line.Limit);
+    require(isAmong(mode, "IVPR"), IllegalMode, "Illegal Mode in line %1");
+    require(line.Value.size() <= levelValueWidth, LongValue, "Too long value in line %1");
+    require(!line.Value.empty(), NoValue, "No value in line %1");
+    require(!limit || isAmong(limit, "IVPR"), IllegalLimit, "Illegal limit in line %1");
+    require(!m_type5 || mode != 'V' || limit == 'I', NoCurrentLimit,
+            "V mode must have an I limit in line %1");
+}
+
+void LevelCheck::checkDuration(std::string_view duration)
+{
+    require(duration.size() <= durationWidth, LongDuration, "Too long duration string in line %1");
+    m_duration = formats::levelDuration(duration);
+    const auto seconds = float(m_duration);
+    m_summary.MinLevelTime = std::min(m_summary.MinLevelTime, seconds);
+    const bool tooShort = seconds < 2 * m_target.tickSeconds
+                          || (m_type5 && float(m_duration * 1000) < m_target.settings.T5MinStepTime);
+    require(!tooShort || m_target.IgnoreShortWFDuration, ShortDuration,
+            "Too short duration string in line %1");
+
+    m_elapsed += m_duration;
+    m_levels.seconds += m_duration;
+    if (++m_levels.count == levelsPerBlock) {
+        require(m_levels.seconds >= minBlockSeconds, ShortBlock, "Too short B duration in line %1");
+        m_levels.closeInto(m_summary.LevelRate);
+    }
+}
+
+void LevelCheck::checkEnd(const LevelLine &line)
+{
+    if (line.End.empty())
+        return;
+    const auto has = [&](std::string_view sign) { return line.Oper.find(sign) != sign.npos; };
+    require(isAmong(letterOf(line.End), "IV"), IllegalEnd, "Illegal END in line %1");
+    require(has("<=") || has(">="), IllegalOperator, "Illegal END operator in line %1");
+    require(line.EndValue.size() <= endValueWidth, LongEndValue, "Too long END value in line %1");
+    require(!line.EndValue.empty(), NoEndValue, "No END value in line %1");
+}
+
+bool hasReportValue(const LevelLine &line)
+{
+    return line.Report.size() == 1 && isAmong(line.Report.front(), "IVT");
+}
+
+void LevelCheck::checkReport(const LevelLine &line)
+{
+    const char report = letterOf(line.Report);
+    require(!report || isAmong(report, m_target.secondGeneration ? "IVTNXY" : "IVTN"), IllegalReport,
+            "Illegal report in line %1");
+    if (!hasReportValue(line))
+        return;
+    require(line.ReportValue.size() <= levelValueWidth, LongReportValue, "Too long report value in line %1");
+    require(!line.ReportValue.empty(), NoReportValue, "No report value in line %1");
+}
+
+void LevelCheck::checkDischargeVoltage(const LevelLine &line)
+{
+    if (m_type != 'D' || (letterOf(line.Mode) != 'V' && letterOf(line.Limit) != 'V'))
+        return;
+    m_summary.NoDischargeVolt = false;
+    require(m_target.board.SpecialRange != hyperSwitching, DischargeVoltage,
+            "Illegal mode or limit in line %1");
+}
+
+void LevelCheck::checkAmount(char quantity, std::string_view column, Code code)
+{
+    if (column.empty() || !isClean())
+        return;
+    const std::optional<double> amount = formats::levelValue(column);
+    require(amount.has_value(), Unreadable, "Invalid number in line %1");
+    if (!amount || noteAmount(quantity, float(*amount)))
+        return;
+
+    const QString role = code == LimitBeyondChannel ? "limit"
+                         : code == EndBeyondChannel ? "end"
+                         : m_type == 'C'            ? "charge"
+                                                    : "discharge";
+    const QString name = quantity == 'I' ? "current" : quantity == 'V' ? "voltage" : "power";
+    fail(code,
+         (m_type == 'D' && quantity == 'V' ? "Too low " : "Too high ") + role + ' ' + name + " in line %1");
+}
+
+// Whether the channel can reach the amount.
+bool LevelCheck::noteAmount(char quantity, float amount)
+{
+    const records::TVBChParm &channel = m_target.channel;
+    const float maxCurrent = m_type == 'D'                          ? channel.dis.Imax
+                             : m_range == 0 || m_range == fullRange ? channel.chg.Imax
+                                                                    : fullScaleOf(channel.chg, m_range);
+    switch (quantity) {
+    case 'I':
+        raise(m_summary.MaxCurr[m_range], amount);
+        return amount <= maxCurrent;
+    case 'P':
+        raise(m_summary.MaxPower[m_range], amount);
+        return amount <= maxCurrent * channel.maxV;
+    case 'V':
+        raise(m_summary.MaxVolt, amount);
+        m_summary.MinVolt = std::min(m_summary.MinVolt, amount);
+        return amount >= channel.minV && amount <= channel.maxV;
+    default:
+        return true;
+    }
+}
+
+void LevelCheck::checkReportValue(const LevelLine &line)
+{
+    if (!hasReportValue(line) || !isClean())
+        return;
+    const std::optional<double> value = formats::levelValue(line.ReportValue);
+    require(value.has_value(), UnreadableReport, "Invalid number in line %1");
+    if (!value || line.Report != "T")
+        return;
+    const bool tooShort = float(*value) < m_target.tickSeconds
+                          || (m_type5 && float(*value * 1000) < m_target.settings.T5MinRepTime);
+    require(!tooShort, ShortReportOrIllegalLimit, "Too short end in l# %1");
+    if (*value > 0)
+        m_records.count += m_duration / *value;
+    m_summary.MinReportTime = std::min(m_summary.MinReportTime, float(*value));
+}
+
+void LevelCheck::checkType5Limit(char mode, char limit)
+{
+    const bool allowed = !limit || (mode == 'I' && limit == 'V') || (mode == 'V' && limit == 'I');
+    require(allowed || !isAmong(mode, "IVPR"), ShortReportOrIllegalLimit, "Illegal limit in line %1");
+}
+
+bool boardLacksUsedRange(const TWaveformSummary &summary, const records::TVBBrdTypeStruct &board)
+{
+    const bool lacks1 = board.brdType == 0 || board.brdType == 4;
+    const bool lacks2 = lacks1 || board.SpecialRange == 1 || board.brdType == 7;
+    const bool lacks3 = lacks2 || board.SpecialRange == 2 || board.brdType == 6;
+    return (lacks1 && summary.RangeUsed[1]) || (lacks2 && summary.RangeUsed[2])
+           || (lacks3 && summary.RangeUsed[3]);
+}
+
+bool currentsAndPowersFit(const TWaveformSummary &summary, const records::TVBChParm &channel)
+{
+    const records::CdParm chg = channel.chg, dis = channel.dis;
+    for (int range = 0; range < summary.ranges; ++range) {
+        float current = std::min({chg.Imax, dis.Imax, fullScaleOf(chg, range), fullScaleOf(dis, range)});
+        float power = current * channel.maxV;
+        if (range == 0 || range == fullRange) {
+            current = std::min({current, chg.Ilim, dis.Ilim});
+            power = std::min({power, chg.Plim, dis.Plim});
+        }
+        if (summary.MaxCurr[range] > current || summary.MaxPower[range] > power)
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+tl::expected<TWaveformSummary, LevelError> checkLevels(QByteArrayView body, const WaveformTarget &target,
+                                                       WaveformRates earlier)
+{
+    LevelCheck check(target, earlier);
+    for (std::string_view rest(body.data(), body.size()); !rest.empty();) {
+        if (!check.accepts(formats::splitLevelLine(formats::takeLine(rest))))
+            return tl::unexpected(check.error());
+    }
+    return check.finish();
+}
+
+bool surelyFits(const TWaveformSummary &summary, QByteArrayView body, const WaveformTarget &target)
+{
+    // No summary tells of the limits that system type 5 forbids, or of the reports X and Y.
+    const auto inBody = [&](char letter) { return body.contains(letter); };
+    if (target.settings.SystemType == 5
+        || (!target.secondGeneration && std::ranges::any_of(std::string_view("XxYy"), inBody)))
+        return false;
+
+    const records::TVBChParm &channel = target.channel;
+    return summary.MaxVolt <= std::min(+channel.maxV, +channel.chg.Vsafe)
+           && summary.MinVolt >= std::max(+channel.minV, +channel.dis.Vsafe)
+           && currentsAndPowersFit(summary, channel) && !boardLacksUsedRange(summary, target.board)
+           && (summary.NoDischargeVolt || target.board.SpecialRange != hyperSwitching)
+           && summary.MinLevelTime >= 2 * target.tickSeconds && summary.MinReportTime >= target.tickSeconds;
+}
+
+} // namespace engine::start

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "formats/waveform/header.h"
+#include "records/channel.h"
+#include "records/system.h"
+
+#include <QString>
+
+#include <tl/expected.hpp>
+
+// Whether the levels of a waveform fit a channel. Reads nothing but its arguments and logs nothing.
+namespace engine::start {
+
+struct WaveformTarget {
+    records::TSystemRecord settings{};
+    records::TVBChParm channel{};
+    records::TVBBrdTypeStruct board{};
+    float tickSeconds = 0;
+    bool secondGeneration = false;
+    bool IgnoreShortWFDuration = false;
+};
+
+// The most that the waveforms of a procedure ask for in a second.
+struct WaveformRates {
+    float LevelRate = 0;
+    float RecordRate = 0;
+};
+
+// All that is wrong with the first bad line; the code is that of the last finding.
+struct LevelError {
+    int line = 0;
+    int code = 0;
+    QString text;
+};
+
+// The summary's rates are at least `earlier`.
+tl::expected<formats::TWaveformSummary, LevelError>
+checkLevels(QByteArrayView body, const WaveformTarget &target, WaveformRates earlier = {});
+
+// True only when the summary leaves no doubt that checkLevels would pass.
+bool surelyFits(const formats::TWaveformSummary &summary, QByteArrayView body, const WaveformTarget &target);
+
+} // namespace engine::start

@@ -1,0 +1,81 @@
+#include "engine/start/waveform/livelimits.h"
+
+#include "engine/base/state/shared.h"
+#include "engine/start/board/boardmemory.h"
+#include "engine/start/events.h"
+#include "formats/datafile/modecodes.h"
+#include "platform/bytes.h"
+#include "platform/numbers.h"
+
+namespace engine::start {
+namespace {
+
+using namespace records;
+
+bool isInUse(const TCANandTvkNetWFLimit &limits)
+{
+    return limits.TvkNetInUse || limits.CANInUse;
+}
+
+// Nothing for a limit that is not given or lies outside the scale.
+template<typename Code>
+std::optional<Code> codeOf(qint32 word, float value, double scale, double zero = 0)
+{
+    if (word < 0 || !(value >= 0) || scale == 0)
+        return std::nullopt;
+    return platform::roundTo<Code>((value - zero) / scale * std::numeric_limits<Code>::max());
+}
+
+template<typename Code>
+Code atMost(Code code, std::optional<Code> limit)
+{
+    return std::min(code, limit.value_or(code));
+}
+
+dlAlgParam limited(const RingLevel &level, const TCANandTvkNetWFLimit &limits, const TVBChParm &channel)
+{
+    const std::array ratios{channel.chg.Ratio1, channel.chg.Ratio2, channel.chg.Ratio3, channel.chg.Ratio4};
+    const double ratio = ratios.at(level.range - 1);
+    const double fullScale = channel.chg.Imax / (ratio == 0 ? 1 : ratio);
+    const double span = channel.maxV - channel.minV;
+
+    dlAlgParam step = level.step;
+    const int kind = step.SType & modeCodeMask;
+    if (kind == formats::mode::charge) {
+        step.ILim = atMost(step.ILim, codeOf<u16>(limits.IChg, limits.IChgVal, fullScale));
+        step.VLim = atMost(step.VLim, codeOf<u16>(limits.VChg, limits.VChgVal, span, channel.minV));
+        step.PLim = atMost(step.PLim, codeOf<u32>(limits.PChg, limits.PChgVal, fullScale * span));
+    } else if (kind == formats::mode::discharge) {
+        const u16 lowestVoltage = codeOf<u16>(limits.VDis, limits.VDisVal, span, channel.minV).value_or(0);
+        step.ILim = atMost(step.ILim, codeOf<u16>(limits.IDis, limits.IDisVal, fullScale));
+        step.VLim = std::max(u16(step.VLim), lowestVoltage);
+        step.PLim = atMost(step.PLim, codeOf<u32>(limits.PDis, limits.PDisVal, fullScale * span));
+    }
+    return step;
+}
+
+} // namespace
+
+RingSteps limitedSteps(const WaveFormData &waveform, const TVBChParm &channel)
+{
+    const TCANandTvkNetWFLimit &limits = waveform.CANandTvkNetWFLimit;
+    RingSteps steps;
+    std::ranges::transform(waveform.ring, steps.begin(), [&](const RingLevel &level) {
+        return isInUse(limits) && level.range != 0 ? limited(level, limits, channel) : level.step;
+    });
+    return steps;
+}
+
+void SendStepSafetyLimits(int channel)
+{
+    // Without a waveform the ring's place holds the procedure.
+    const WaveFormData &waveform = waveFormData(channel);
+    if (!isInUse(waveform.CANandTvkNetWFLimit) || !runsWaveform(channel))
+        return;
+    const RingSteps steps = limitedSteps(waveform, base::shared().chParms[channel]);
+    if (const Result<void> sent = writeBoardMemory(channel, firstStepAddress, platform::bytesOf(steps));
+        !sent)
+        qCWarning(lcStart).noquote() << sent.error();
+}
+
+} // namespace engine::start

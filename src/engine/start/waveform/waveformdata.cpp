@@ -1,0 +1,44 @@
+#include "engine/start/waveform/waveformdata.h"
+
+#include "engine/base/state/shared.h"
+#include "engine/link/wire/frame.h"
+
+#include <utility>
+
+namespace engine::start {
+namespace {
+
+constinit UnitOf<base::Array<WaveFormData>> channels;
+
+} // namespace
+
+Unit &waveformsUnit()
+{
+    return channels;
+}
+
+WaveFormData &waveFormData(int channel)
+{
+    if (channels->count() != base::channelCount())
+        channels->resize(base::channelCount());
+    return (*channels)[channel];
+}
+
+bool runsWaveform(int channel)
+{
+    return base::shared().positions[channel].Flags & records::waveformRunsFlag;
+}
+
+bool MarkStepVisited(int channel, int position)
+{
+    if (!runsWaveform(channel) || link::hasWideBoards() || position < 1 || position > ringSize)
+        return false;
+    auto &ring = waveFormData(channel).ring;
+    RingLevel &level = ring[position - 1];
+    const RingLevel &before = ring[(position + ringSize - 2) % ringSize];
+    if (level.noRecord == before.noRecord || std::exchange(level.visited, true))
+        return level.noRecord;
+    return before.noRecord;
+}
+
+} // namespace engine::start

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "engine/base/unit.h"
+#include "formats/wideint.h"
+#include "records/compiled.h"
+
+// A board plays a waveform from a ring of 120 steps, in place of the channel's procedure. While it plays one
+// half of the ring, the engine loads the next block of levels into the other.
+namespace engine::start {
+
+inline constexpr int levelsPerBlock = 60;
+inline constexpr int ringSize = 2 * levelsPerBlock;
+inline constexpr int recordsPerLevel = 5;
+
+// The steps behind the ring, counted from 1. A channel waits on them for the engine.
+namespace MarkerStep {
+enum : int { AfterFirstHalf = 126, AfterSecondHalf = 127, Finished = 128 };
+}
+
+using LevelRecords = std::array<records::dlERParam, recordsPerLevel>;
+
+// What CAN signals or a remote client allow a running waveform. A limit counts when neither its word nor its
+// value is negative.
+struct TCANandTvkNetWFLimit {
+    static constexpr float noValue = -1'000'000;
+
+    bool NewTvkNetData = false;
+    bool TvkNetInUse = false;
+    bool CANInUse = false;
+    qint32 IChg = -1, IDis = -1, VChg = -1, VDis = -1, PChg = -1, PDis = -1; // indexes of CAN data requests
+    float IChgVal = noValue, IDisVal = noValue, VChgVal = noValue, VDisVal = noValue;
+    float PChgVal = noValue, PDisVal = noValue;
+    float IThrVal = 0, VThrVal = 0, PThrVal = 0; // smaller changes are not passed on
+};
+
+// What the engine remembers of the level at one position of the ring.
+struct RingLevel {
+    records::dlAlgParam step{}; // before any live limit
+    int range = 0;              // 1 to 4; 0 where no level stands
+    qint64 duration = 0;        // ticks
+    bool noRecord = false;
+    bool visited = false;
+};
+
+struct ChargeAndEnergy {
+    qint64 amp_ticks = 0;
+    formats::T80Bit watt_ticks{};
+};
+
+struct WaveFormData {
+    // The newest block; odd ones lie in the first half. 0: no waveform runs.
+    quint32 BlockNum = 0;
+    // Where the next level begins, counted from the first level: the file's header may change meanwhile.
+    qint64 ThisPtr = 0;
+    bool usedUp = false; // the waveform's last level is on the board
+    std::array<RingLevel, ringSize> ring;
+    std::array<LevelRecords, 2> EndOfBlockERs{}; // of the last level of each half
+
+    int LastStep = 0; // in the ring, from 0
+    int StepInWF = 0;
+    qint64 FirstStepTime = 0; // the step time at which StepInWF was first seen
+    int TerminationCount = 0; // passes that found the channel on the last marker
+    bool JustRecovered = false;
+
+    // An end condition that the PC evaluates has fired.
+    bool LeaveStep = false;
+    qint64 LastLeaveTestTime = 0;
+    quint8 LeavingEScode = 0;
+
+    ChargeAndEnergy Last;     // the board's counters in the last status
+    ChargeAndEnergy Chg, Dis; // the sums of both directions, which a board doesn't keep apart
+
+    TCANandTvkNetWFLimit CANandTvkNetWFLimit;
+};
+
+Unit &waveformsUnit();
+WaveFormData &waveFormData(int channel);
+
+bool runsWaveform(int channel);
+
+// Whether a data point of the level at `position` (from 1) replaces the one before it in the data file.
+// The first point after a change between recorded and unrecorded levels goes by the level before.
+bool MarkStepVisited(int channel, int position);
+
+} // namespace engine::start

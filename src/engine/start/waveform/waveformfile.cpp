@@ -1,0 +1,143 @@
+#include "engine/start/waveform/waveformfile.h"
+
+#include "engine/base/state/shared.h"
+#include "engine/link/readings/conversions.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/start/events.h"
+#include "formats/waveform/levelline.h"
+#include "platform/files.h"
+#include "platform/inifile.h"
+#include "platform/paths.h"
+
+namespace engine::start {
+namespace {
+
+using formats::TWaveformSummary;
+
+constexpr int badWaveformEvent = 153;
+
+WaveformTarget waveformTarget(int channel)
+{
+    const auto debug = platform::IniFile::load(base::systemFile(u"Debug.ini"));
+    return {.settings = base::settings(),
+            .channel = base::shared().chParms[channel],
+            .board = link::boardOf(channel),
+            .tickSeconds = link::ChannelTickSeconds(channel),
+            .secondGeneration = link::IsSecondGenBoard(channel),
+            .IgnoreShortWFDuration = debug && debug->readBool(u"General", u"IgnoreShortWFDuration", false)};
+}
+
+void report(int channel, const LevelError &error)
+{
+    reportChannelEvent(channel, {.SysEventType = EventType::Normal,
+                                 .SysEventID = badWaveformEvent,
+                                 .UserID = error.text,
+                                 .P2 = error.code,
+                                 .P3 = error.line,
+                                 .WinErrorStr = error.text,
+                                 .DisplayedEvent = true});
+}
+
+// The header only saves time, so a file that can't be written is no obstacle to a test.
+void rewrite(const QString &path, QByteArrayView content, QByteArrayView backup)
+{
+    const QString backupPath = path.chopped(platform::extensionOf(path).size()) + ".BAK";
+    const Result<void> written = platform::replaceFileUnsynced(backupPath, backup).and_then([&] {
+        return platform::replaceFile(path, content);
+    });
+    if (!written)
+        qCInfo(lcStart).noquote() << written.error();
+}
+
+void StripWaveformHeader(const QString &path, QByteArrayView file, QByteArrayView body)
+{
+    if (body.size() != file.size())
+        rewrite(path, body, file);
+}
+
+void WriteWaveformFileCRC(const QString &path, QByteArrayView file, QByteArrayView body,
+                          const TWaveformSummary &summary)
+{
+    QByteArray header = formats::waveformHeader(summary, body);
+    if (header != file.chopped(body.size()))
+        rewrite(path, header.append(body), body);
+}
+
+} // namespace
+
+QString waveformPath(const QString &name)
+{
+    const QString file = name + ".QWF";
+    return platform::isPlainFileName(file) ? base::shared().paths.TrevikPath + "\\Waveforms\\" + file
+                                           : QString();
+}
+
+bool ReadWaveformFile(const QString &path, int channel, WaveformRates &rates)
+{
+    if (!platform::fileExists(path))
+        return false;
+    const Result<QByteArray> file = platform::readFile(path);
+    if (!file) {
+        report(channel, {.line = -1, .text = "QWF file is locked."});
+        return false;
+    }
+    const qsizetype headerLength = formats::waveformHeaderLength(*file);
+    const QByteArrayView body = QByteArrayView(*file).sliced(headerLength <= file->size() ? headerLength : 0);
+    const WaveformTarget target = waveformTarget(channel);
+
+    std::optional<TWaveformSummary> summary = formats::ReadWaveformHeader(*file);
+    if (!summary || !surelyFits(*summary, body, target)) {
+        const auto checked = checkLevels(body, target, rates);
+        if (!checked) {
+            StripWaveformHeader(path, *file, body);
+            report(channel, checked.error());
+            return false;
+        }
+        summary = *checked;
+        WriteWaveformFileCRC(path, *file, body, *summary);
+    }
+    rates.LevelRate = std::max(rates.LevelRate, summary->LevelRate);
+    rates.RecordRate = std::max(rates.RecordRate, summary->RecordRate);
+    return true;
+}
+
+Result<LevelReader> LevelReader::open(const QString &path, qint64 offset)
+{
+    LevelReader reader;
+    reader.m_offset = offset;
+    return platform::File::open(path, platform::File::Mode::Read)
+        .and_then([&](platform::File &&file) {
+            reader.m_file = std::move(file);
+            return reader.m_file.readAt(0, formats::waveformHeaderLead);
+        })
+        .and_then([&](const QByteArray &lead) {
+            reader.m_headerLength = formats::waveformHeaderLength(lead);
+            return reader.m_file.size();
+        })
+        .map([&](qint64 size) {
+            reader.m_bodySize = size - reader.m_headerLength;
+            return std::move(reader);
+        });
+}
+
+Result<std::string_view> LevelReader::next()
+{
+    constexpr qint64 pieceSize = 8192; // a block of the longest lines
+    if (m_buffer.indexOf('\n', m_used) < 0) {
+        const Result<QByteArray> piece = m_file.readAt(m_headerLength + m_offset, pieceSize);
+        if (!piece)
+            return failure(piece.error());
+        if (piece->isEmpty())
+            return failure(QString("The waveform file \"%1\" ends too soon.").arg(m_file.path()));
+        m_buffer = *piece;
+        m_used = 0;
+    }
+    std::string_view rest(m_buffer.constData() + m_used, m_buffer.size() - m_used);
+    const std::string_view line = formats::takeLine(rest);
+    const qsizetype taken = m_buffer.size() - m_used - qsizetype(rest.size());
+    m_used += taken;
+    m_offset += taken;
+    return line;
+}
+
+} // namespace engine::start

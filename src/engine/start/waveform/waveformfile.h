@@ -1,0 +1,37 @@
+#pragma once
+
+#include "engine/start/waveform/levelcheck.h"
+#include "platform/file.h"
+
+// The waveform files of the installation.
+namespace engine::start {
+
+// Empty for a name that would lead out of their folder.
+QString waveformPath(const QString &name);
+
+// Whether the file may run on the channel; what is wrong with its levels is logged. Raises `rates` to those
+// of the file. A file whose levels had to be read gets a new header, or loses its header if they fail; what
+// it held before stays in a .BAK file.
+bool ReadWaveformFile(const QString &path, int channel, WaveformRates &rates);
+
+// Hands out the level lines of a file one by one. Offsets count from the first level.
+class LevelReader
+{
+public:
+    static Result<LevelReader> open(const QString &path, qint64 offset);
+
+    qint64 offset() const { return m_offset; }
+    bool atEnd() const { return m_offset >= m_bodySize; }
+    // Valid until the next call.
+    Result<std::string_view> next();
+
+private:
+    platform::File m_file;
+    qint64 m_headerLength = 0;
+    qint64 m_bodySize = 0;
+    qint64 m_offset = 0;
+    QByteArray m_buffer;
+    qsizetype m_used = 0;
+};
+
+} // namespace engine::start

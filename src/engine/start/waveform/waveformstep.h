@@ -1,0 +1,14 @@
+#pragma once
+
+// The beginning and the end of a waveform step.
+namespace engine::start {
+
+// Puts the waveform of the channel's present step in place of its procedure and starts it, unless one runs
+// already. A waveform that can't be played suspends the channel, with its board untouched.
+void DownloadWaveformFromFile(int channel);
+
+// Gives the board the procedure back and goes on behind the waveform step. When that fails the board is
+// reset.
+void DownloadWaveformStep(int channel);
+
+} // namespace engine::start
