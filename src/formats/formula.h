@@ -6,8 +6,10 @@
 
 namespace formats {
 
+class Arithmetic;
+
 // A user's formula in the variable X, compiled when it is first needed. Letter case does not matter.
-// Operators: + - * / % ^, the comparisons = <> < > <= >= (1 or 0), & and |.
+// The formulas of a procedure, which name a channel's readings, are in expression/.
 class Formula
 {
 public:
@@ -22,11 +24,8 @@ public:
     Result<double> valueAt(double X);
 
 private:
-    struct Compiled; // keeps the parser's headers out of ours
-
     QString m_text;
-    QString m_syntaxError;
-    std::unique_ptr<Compiled> m_compiled;
+    std::unique_ptr<Arithmetic> m_compiled;
 };
 
 } // namespace formats

@@ -32,7 +32,6 @@ TEST(Utilities, Texts)
     EXPECT_EQ(HexStrToIntDef(u"12G", 7), 7);
     EXPECT_EQ(HexStrToIntDef(u"1FFFFFFFF", 7), -1);
     const std::pair<QString, const char *> cases[] = {
-        {ReplaceHexLiterals("0x1+0x1F*0x-0X100000000"), "1+31*0-4294967296"},
         {FormatSignificant(3, 1234), "1234"},
         {FormatSignificant(3, -12.34), "-12.3"},
         {FormatSignificant(3, 0.01234), "0.0123"},

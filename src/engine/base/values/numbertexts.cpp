@@ -80,20 +80,6 @@ qint64 HexStrToInt64Def(QStringView text, qint64 fallback)
     return qint64(value);
 }
 
-QString ReplaceHexLiterals(const QString &expression)
-{
-    const QStringView text = expression;
-    QString replaced;
-    qsizetype done = 0;
-    for (qsizetype start = 0; (start = text.indexOf(u"0x", done, Qt::CaseInsensitive)) >= 0;) {
-        replaced += text.sliced(done, start - done);
-        for (done = start + 2; done < text.size() && hexDigit(text[done]) >= 0;)
-            ++done;
-        replaced += QString::number(HexStrToInt64Def(text.sliced(start, done - start), 0));
-    }
-    return replaced.append(text.sliced(done));
-}
-
 QString FormatSignificant(qint32 digits, double value)
 {
     if (digits < 1 || !std::isfinite(value))

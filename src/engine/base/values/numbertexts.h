@@ -12,8 +12,6 @@ namespace engine::base {
 // With or without "0x"; an empty text is 0, and digits beyond the width push the first ones out.
 qint32 HexStrToIntDef(QStringView text, qint32 fallback);
 qint64 HexStrToInt64Def(QStringView text, qint64 fallback);
-// "A+0x10" gives "A+16".
-QString ReplaceHexLiterals(const QString &expression);
 
 // Never drops a digit before the point. Fewer than one digit asks for the general format.
 QString FormatSignificant(qint32 digits, double value);

@@ -1,0 +1,39 @@
+#include "engine/exec/supervision/pass.h"
+
+#include "engine/base/state/shared.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/wire/boardtable.h"
+
+namespace engine::exec {
+
+using base::shared;
+
+Pass::Pass(int number, bool fromStatus, bool isDataPoint)
+    : channel(number), FromStatus(fromStatus), data(procData(number)), status(shared().status[number]),
+      position(shared().positions[number]), parameters(shared().chParms[number]), mode(link::modeOf(status)),
+      stepAtEntry(status.Step), WaveStep(status.Step == position.WFReturnStep ? -1 : status.Step),
+      DataPoint(isDataPoint)
+{
+}
+
+void stopForSafety(Pass &pass, Problem problem)
+{
+    pass.stepIsOver = true;
+    link::stopForSafety(pass.channel, link::ProblemBit(problem));
+}
+
+void reportStepEvent(const Pass &pass, base::SysEvent event)
+{
+    event.P1 = pass.data.Step + 1;
+    event.Brd = link::boardNumberOf(pass.channel);
+    event.Chan = pass.channel;
+    base::ReportSysEvent(event);
+}
+
+void reportStepFault(const Pass &pass, int code, const QString &text, int entry)
+{
+    reportStepEvent(
+        pass, {.SysEventType = base::EventType::Normal, .SysEventID = code, .P2 = entry, .WinErrorStr = text});
+}
+
+} // namespace engine::exec

@@ -1,0 +1,92 @@
+#pragma once
+
+#include "engine/base/events/sysevents.h"
+#include "engine/exec/supervision/procdata.h"
+#include "engine/link/vocabulary.h"
+#include "records/channel.h"
+#include "records/position.h"
+
+namespace engine::exec {
+
+// Why a channel's step must be loaded again.
+enum StepChange : quint16 {
+    LeftSuspension = 1,
+    OtherStep = 2,
+    OtherCycle = 4,
+    OtherHeader = 8,
+    LeftProblem = 16,
+};
+
+// The bits of TSafetyStatus::ProblemBM that step execution sets.
+enum class Problem : quint32 {
+    CurrentRatio = 0x200,
+    FormulaFailed = 0x400,
+    SetPointOutOfRange = 0x1000,
+    WaveformOverrun = 0x2000,
+    ProcedureErrorState = 0x8000,
+    CellBalancer = 0x10000,
+    SmbChargeUnreadable = 0x200000,
+};
+
+// One look at one channel: what its phases share, and what came of them.
+struct Pass {
+    Pass(int channel, bool fromStatus, bool isDataPoint = false);
+
+    const int channel;
+    const bool FromStatus; // a status was just decoded; otherwise this pass supervises
+    THandleProcData &data;
+    records::VBchInfoType &status;
+    records::VBPositionData &position;
+    const records::TVBChParm &parameters;
+
+    // As the board reported them: the phases rewrite the status.
+    const link::Mode mode;
+    const int stepAtEntry;
+    const int WaveStep; // -1 for the position's WFReturnStep
+
+    quint16 changes = 0; // StepChange
+
+    bool DataPoint;
+    bool EndFired = false; // the board was commanded, which ends its turn in ExecuteAll
+    bool WaveRefilled = false;
+    bool SmbWritten = false;
+    bool OutputsSent = false;
+    bool stepIsOver = false; // the channel was moved on or stopped: `status` no longer says where it is
+
+    // The same step goes on, so nothing that belongs to entering or leaving a step is done.
+    bool isResumption() const { return changes == LeftSuspension || changes == LeftProblem; }
+    bool runsWaveform() const { return position.Flags & records::waveformRunsFlag; }
+    qint64 ticksSinceLoad() const { return status.test_time - data.LoadProcTEST_TIME; }
+    // Readings of the step's first ticks may still be those of the step before.
+    bool hasSettled() const { return ticksSinceLoad() > 10; }
+};
+
+void stopForSafety(Pass &pass, Problem problem);
+
+// Logs the event with the channel, its board and, as P1, the loaded step counted from 1.
+void reportStepEvent(const Pass &pass, base::SysEvent event);
+
+namespace StepEvent {
+enum : int {
+    NoSetpointEntry = 467,
+    SetpointEntryCrashed = 468,
+    ExecuteAllFailed = 471,
+    PassFailed = 472,
+    FunctionFailed = 480,
+    LeavingAssignmentFailed = 481,
+    EnteringAssignmentFailed = 482,
+    EndFormulaUnreadable = 483,
+    EndFormulaCrashed = 484,
+    EndFormulaFailed = 485,
+    RunningAssignmentFailed = 486,
+    SetPointOutOfRange = 486,
+    ProcedureErrorState = 487,
+    ChamberFormulaFailed = 488,
+    SmbChargeUnreadable = 489,
+};
+}
+
+// One of StepEvent. `entry` counts the step's PC-side ends or reports from 1.
+void reportStepFault(const Pass &pass, int code, const QString &text = {}, int entry = 0);
+
+} // namespace engine::exec

@@ -1,0 +1,68 @@
+#include "engine/exec/supervision/procdata.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/exec/userlibs/hooks.h"
+#include "engine/link/readings/conversions.h"
+#include "engine/link/vocabulary.h"
+#include "formats/expression/firstpass.h"
+
+namespace engine::exec {
+namespace {
+
+constexpr int clearPlace = 380;
+
+constinit UnitOf<base::Array<THandleProcData>> channels;
+
+} // namespace
+
+Unit &procDataUnit()
+{
+    return channels;
+}
+
+THandleProcData &procData(int channel)
+{
+    return (*channels)[channel];
+}
+
+void InitProcDataArray()
+{
+    THandleProcData fresh;
+    fresh.Step = noStepLoaded;
+    channels->assign(std::size_t(base::channelCount()), fresh);
+    InitDLL();
+    QSCIListInit();
+    neighbours::devices().InitializeSmbRefresh();
+}
+
+void ClearProcData(int channel)
+{
+    base::guarded(clearPlace, [&] { static_cast<TLoadedStep &>(procData(channel)) = {}; });
+}
+
+void noteChannelReset(int channel)
+{
+    const records::VBchInfoType &status = base::shared().status[channel];
+    TDLLStepExitInfo &exit = procData(channel).DLLStepExitInfo;
+    exit.TestResetFlag = true;
+    exit.Step = status.Step;
+    exit.Test_Time_Curr = status.test_time;
+    exit.MilliSecCount = base::PerfCounterMs();
+}
+
+bool isLibraryStep(const THandleProcData &data)
+{
+    const StepType type = data.ActiveStep.StepType;
+    return link::isOneOf(type, StepType::ChargeFunction, StepType::DischargeFunction)
+           || (type == StepType::Rest && data.StepFormula.text() == formats::externalWord);
+}
+
+float ChannelTicksToSeconds(int channel, qint64 ticks)
+{
+    return float(double(ticks) * link::ChannelTickSeconds(channel));
+}
+
+} // namespace engine::exec

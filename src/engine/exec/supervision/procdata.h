@@ -1,0 +1,224 @@
+#pragma once
+
+#include "engine/base/unit.h"
+#include "formats/expression/statements.h"
+#include "formats/procedure/steprows.h"
+#include "records/compiled.h"
+#include "records/status.h"
+#include "records/stepparam.h"
+
+// What the PC knows of the step that a channel is running. Times count the ticks of the channel's board.
+namespace engine::exec {
+
+// Indexes of link::stepTypeNames.
+enum class StepType {
+    None = 0,
+    Charge = 1,
+    Discharge = 2,
+    Rest = 4,
+    Pause = 5,
+    PulseCharge = 19,
+    PulseDischarge = 20,
+    DigitalOutput = 21,
+    OldWaveform = 33,
+    Waveform = 34,
+    ChargeFunction = 35,
+    DischargeFunction = 36,
+    EmlpCharge = 38,
+    EmlpDischarge = 39,
+    CellBalance = 40,
+    SmbCharge = 41,
+    SmbRefresh = 42,
+};
+
+// Indexes of link::limitModeNames.
+enum class StepMode { None, Current, Voltage, Power, Resistance };
+
+// Indexes of link::endTypeNames, for ends and reports.
+enum class EntryType {
+    None = 0,
+    StepTime = 1,
+    Current = 4,
+    Voltage = 5,
+    Power = 6,
+    AmpHours = 8,
+    WattHours = 9,
+    HalfCycleAmpHours = 10,
+    HalfCycleWattHours = 11,
+    AuxVoltage = 29,
+    Thermocouple = 30,
+    Thermistor = 31,
+    Pressure = 32,
+    SmbTemperature = 33,
+    DigitalInput = 37,
+    SmbRegister = 40,
+    Can = 42,
+    Formula = 43,
+    SetVar = 44,
+    SendCan = 46,
+    SendMail = 48,
+    SetSmbVariable = 51,
+    SetSmbRegisters = 52,
+    SampleTime = 53,
+    FinishTime = 54,
+    Tolerance = 55,
+    SetChamber = 56,
+};
+
+struct TActiveStep {
+    exec::StepType StepType{};
+    StepMode Mode{};
+    float ValueF = 0;
+    QString ValueS; // a value that is no number; the name of a waveform
+};
+
+enum class EndOperator {
+    None,
+    Matches,           // =
+    AtMost,            // <=
+    AtLeast,           // >=
+    RisenBy,           // +
+    FallenBy,          // -
+    BelowPeak,         // <pk
+    SlopeAtLeast,      // >d1
+    SlopeAtMost,       // <d1
+    ChangeAtLeast,     // +d1
+    ChangeAtMost,      // -d1
+    CurvatureAtLeast,  // +d2
+    CurvatureAtMost,   // -d2
+};
+
+// An end condition that the PC evaluates.
+struct TActiveEnd {
+    EntryType EndType{};
+    exec::EndOperator EndOperator{};
+    float Value = 0;
+    float windowSeconds = 0;
+    int source = 0; // an auxiliary input from 1, a CAN request, or a battery's device × 256 + register
+    quint8 bits = 0, mask = 0;
+    bool comparesHighByte = false;
+    std::optional<formats::Expression> EndFormula;
+    int GotoStep = 0; // from 1
+    quint8 EScode = 0;
+
+    int TrigCount = 0;
+    std::optional<float> slowStartVLim; // a low current counts only once the voltage has come this far
+    int DiffStep = 0;                   // the number of samples held
+    std::array<float, 2> X{};
+    qint64 lastSampleTime = 0; // in 0.1 ms
+    float MaxVal = -1.0E20f;
+};
+
+// A report row that the PC serves.
+struct TActiveRep {
+    EntryType RepType{};
+    QString action; // a CAN message or a smart-battery write
+    std::optional<formats::Assignment> assignment;
+    std::optional<formats::Expression> chamberFormula;
+
+    int auxInput = 0; // from 1
+    float Value = 0;  // a movement that is worth a data point
+    std::optional<float> reference;
+};
+
+struct TStepEventInfo {
+    quint8 Step = 0;
+    qint64 Test_Time_Curr = 0;
+    qint64 MilliSecCount = 0; // of PerfCounterMs
+};
+
+struct TResumeEventInfo : TStepEventInfo {
+    bool ResumeEvent = false;
+    bool StepStartEvent = false;
+};
+
+struct TDLLStepExitInfo : TStepEventInfo {
+    bool ExitFlag = false;
+    bool TestResetFlag = false;
+};
+
+struct TCellBalanceData {
+    qint32 Cells = 0;
+    float Voltage = 0, Current = 0, TimeOut = 0, SampleTime = 0, FinishTime = 0, Tolerance = 0;
+};
+
+struct TSetPoints {
+    QString S; // the formula with its values, as last evaluated
+    quint32 Flag = 0;
+    float I = 0, V = 0, P = 0, R = 0, Extra = 0;
+    qint32 Error = 0;
+
+    quint32 DLLversion = 0;
+    QString DLLversionString;
+    QString DLLName;
+
+    quint64 LastSMBChgSetTime = 0; // of GetTickCount64ms
+    bool SMBChgUseVLim = false;
+    bool SMBChgUseILim = false;
+    float SMBVlim = 0;
+    qint32 SMBChgSetFailCount = 0;
+};
+
+struct TT5CurrentAdjust {
+    quint16 ILim = 0;
+    qint64 ErrorSum = 0;
+    quint64 N = 0;
+    qint32 ErrorIntgr = 0;
+    qint64 LastSetTime = 0;
+    qint64 StartTime = 0;
+    qint32 LastIadjust = 0;
+};
+
+inline constexpr quint16 noStepLoaded = 0xFFFF;
+
+// The part that ClearProcData clears.
+struct TLoadedStep {
+    quint16 Step = 0; // from 0
+    qint32 Cycle = 0;
+    qint32 HdrPtr = 0;
+    records::StepParam TestStep{};
+    records::dlAlgParam dlAlg{}; // the limits that are to be in force on the board
+    quint32 ExtraLim = 0;        // the low level of a pulse
+    quint8 Range = 0;            // 0: automatic
+    float RTO = 0;
+    TActiveStep ActiveStep;
+    qint64 Count100ms = 0;
+    qint64 LastCount100ms = 0; // when the step's function last ran
+    qint64 LastTEST_TIME = 0;
+    qint64 LoadProcTEST_TIME = 0;
+    quint8 LastStat = 0;
+    std::vector<TActiveEnd> ActiveEnd;
+    std::vector<TActiveRep> ActiveRep;
+    formats::SetPointFormula StepFormula;
+};
+
+struct THandleProcData : TLoadedStep {
+    formats::StepParamStr TestStepStr;
+    std::optional<records::dlAlgParam> LastdlAlg; // as last sent in this step
+    quint32 LastExtraLim = 0;
+    qint64 LastSetTime = 0;
+    bool SMB_DLLFlag = false; // fresh smart-battery data have arrived
+    bool UseFormulaInPusle = false;
+    TResumeEventInfo ResumeEventInfo;
+    TDLLStepExitInfo DLLStepExitInfo;
+    TCellBalanceData CellBalanceData;
+    TSetPoints SetPoints;
+    TT5CurrentAdjust T5CurrentAdjust;
+    records::VBchInfoType LastChanStat{}; // the status at the end of the last pass
+};
+
+Unit &procDataUnit();
+THandleProcData &procData(int channel);
+
+void InitProcDataArray();
+// Makes the next pass load the channel's step anew.
+void ClearProcData(int channel);
+// A user library hears of no step start or end in the seconds after this.
+void noteChannelReset(int channel);
+
+// A step whose set points or verdict may come from the channel's user library.
+bool isLibraryStep(const THandleProcData &data);
+
+float ChannelTicksToSeconds(int channel, qint64 ticks);
+
+} // namespace engine::exec

@@ -1,0 +1,87 @@
+#include "formats/expression/expression.h"
+
+#include "formats/expression/arithmetic.h"
+
+namespace formats {
+
+struct Expression::Compiled {
+    // The text is a row of these, and then the tail.
+    struct Piece {
+        QString before;
+        std::size_t item;
+    };
+
+    QString text;
+    std::vector<Item> items; // each once
+    std::vector<Piece> pieces;
+    QString tail;
+    std::optional<Arithmetic> arithmetic;
+
+    void scan()
+    {
+        const QStringView all = text;
+        qsizetype done = 0;
+        for (qsizetype at = 0; at < all.size();) {
+            std::optional<Item> item = all[at].isUpper() ? itemAt(all.sliced(at)) : std::nullopt;
+            if (!item) {
+                ++at;
+                continue;
+            }
+            const auto known = std::ranges::find(items, item->text, &Item::text);
+            pieces.push_back({ReplaceHexLiterals(all.sliced(done, at - done)), std::size_t(known - items.begin())});
+            done = at += item->text.size();
+            if (known == items.end())
+                items.push_back(std::move(*item));
+        }
+        tail = ReplaceHexLiterals(all.sliced(done));
+    }
+
+    QString textWith(const auto &replacementOf) const
+    {
+        QString joined;
+        for (const Piece &piece : pieces)
+            joined += piece.before + replacementOf(piece.item);
+        return joined + tail;
+    }
+};
+
+Expression::Expression(const QString &text) : m_compiled(std::make_shared<Compiled>())
+{
+    m_compiled->text = text;
+    m_compiled->scan();
+
+    // In small letters, which the first pass leaves to no user.
+    QStringList variables;
+    for (std::size_t i = 0; i < m_compiled->items.size(); ++i)
+        variables << "item" + QString::number(i);
+    m_compiled->arithmetic.emplace(
+        m_compiled->textWith([&](std::size_t item) { return u'(' + variables[qsizetype(item)] + u')'; }), variables);
+}
+
+const QString &Expression::text() const
+{
+    return m_compiled->text;
+}
+
+Result<double> Expression::evaluate(ItemSource &source) const
+{
+    for (std::size_t i = 0; i < m_compiled->items.size(); ++i) {
+        const Item &item = m_compiled->items[i];
+        const std::optional<double> value = source.valueOf(item);
+        if (!value)
+            return failure(QString("The channel has no %1.").arg(item.text));
+        m_compiled->arithmetic->setVariable(i, roundedAsWritten(item.kind, *value));
+    }
+    return m_compiled->arithmetic->evaluate();
+}
+
+QString Expression::ParseSecond(ItemSource &source) const
+{
+    return m_compiled->textWith([&](std::size_t index) {
+        const Item &item = m_compiled->items[index];
+        const std::optional<double> value = source.valueOf(item);
+        return value ? valueText(item.kind, *value) : item.text;
+    });
+}
+
+} // namespace formats

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "formats/expression/items.h"
+#include "platform/result.h"
+
+#include <memory>
+
+namespace formats {
+
+// Where the names of a formula get their values: from a channel, or from whoever checks the formula.
+class ItemSource
+{
+public:
+    // Nothing for an item that does not exist, such as an auxiliary input that the channel lacks.
+    virtual std::optional<double> valueOf(const Item &item) = 0;
+
+protected:
+    ~ItemSource() = default;
+};
+
+// A formula as ParseFirst leaves it, scanned and compiled once. Copies share the compiled form, so all of them
+// belong to one thread.
+class Expression
+{
+public:
+    explicit Expression(const QString &text);
+
+    const QString &text() const;
+    Result<double> evaluate(ItemSource &source) const;
+    // The text with the values in place of the names, to show what was evaluated.
+    QString ParseSecond(ItemSource &source) const;
+
+private:
+    struct Compiled;
+
+    std::shared_ptr<Compiled> m_compiled;
+};
+
+} // namespace formats
