@@ -10,6 +10,7 @@ struct Dialogs {
                                 quint16 outcome) = [](const records::MsgType &, bool, quint16) {};
     void (*UpdatePelmarData)(int channel) = [](int) {};
     bool (*ChanShown)(int channel) = [](int) { return false; }; // in the initial-data window
+    void (*ProcessChanStat)(int channel, bool isDataPoint) = [](int, bool) {}; // the customer test screen
     void (*LoadPelmarData)(int channel) = [](int) {};
 };
 

@@ -5,6 +5,7 @@ namespace engine::neighbours {
 // What lower rooms ask of the remote-control server.
 struct Remote {
     void (*ClearDirectMode)(int channel) = [](int) {};
+    void (*RestoreDirectModeSetPoint)(int channel) = [](int) {};
 };
 
 Remote &remote();

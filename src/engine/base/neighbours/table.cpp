@@ -1,5 +1,6 @@
 #include "engine/base/neighbours/table.h"
 
+#include "engine/base/neighbours/batteries.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/exec.h"
@@ -14,7 +15,7 @@
 namespace engine::neighbours {
 namespace {
 
-constinit UnitOf<std::tuple<Link, Start, Exec, Watchdogs, Devices, Instruments, Remote, Dialogs>> table;
+constinit UnitOf<std::tuple<Link, Start, Exec, Watchdogs, Devices, Batteries, Instruments, Remote, Dialogs>> table;
 
 } // namespace
 
@@ -46,6 +47,11 @@ Watchdogs &watchdogs()
 Devices &devices()
 {
     return std::get<Devices>(*table);
+}
+
+Batteries &batteries()
+{
+    return std::get<Batteries>(*table);
 }
 
 Instruments &instruments()

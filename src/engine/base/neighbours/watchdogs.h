@@ -5,6 +5,7 @@ namespace engine::neighbours {
 // What lower rooms ask of the watchdogs.
 struct Watchdogs {
     void (*CheckPowerFailFlag)(int channel) = [](int) {};
+    bool (*ProcessSafeties)(int channel) = [](int) { return false; }; // whether it stopped the channel
     void (*AuditRaiseFalseDataCount)(int channel) = [](int) {};
 };
 

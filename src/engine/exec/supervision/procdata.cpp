@@ -1,7 +1,7 @@
 #include "engine/exec/supervision/procdata.h"
 
 #include "engine/base/events/guard.h"
-#include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/batteries.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/exec/userlibs/hooks.h"
@@ -35,7 +35,7 @@ void InitProcDataArray()
     channels->assign(std::size_t(base::channelCount()), fresh);
     InitDLL();
     QSCIListInit();
-    neighbours::devices().InitializeSmbRefresh();
+    neighbours::batteries().InitializeSmbRefresh();
 }
 
 void ClearProcData(int channel)

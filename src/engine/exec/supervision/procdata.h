@@ -159,16 +159,6 @@ struct TSetPoints {
     qint32 SMBChgSetFailCount = 0;
 };
 
-struct TT5CurrentAdjust {
-    quint16 ILim = 0;
-    qint64 ErrorSum = 0;
-    quint64 N = 0;
-    qint32 ErrorIntgr = 0;
-    qint64 LastSetTime = 0;
-    qint64 StartTime = 0;
-    qint32 LastIadjust = 0;
-};
-
 inline constexpr quint16 noStepLoaded = 0xFFFF;
 
 // The part that ClearProcData clears.
@@ -203,7 +193,6 @@ struct THandleProcData : TLoadedStep {
     TDLLStepExitInfo DLLStepExitInfo;
     TCellBalanceData CellBalanceData;
     TSetPoints SetPoints;
-    TT5CurrentAdjust T5CurrentAdjust;
     records::VBchInfoType LastChanStat{}; // the status at the end of the last pass
 };
 

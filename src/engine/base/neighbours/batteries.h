@@ -1,0 +1,64 @@
+#pragma once
+
+#include "records/smartbattery.h"
+
+#include <QString>
+#include <optional>
+
+namespace engine::neighbours {
+
+#pragma pack(push, 1)
+// A read or write of registers on the bus of an SMB4 position. User libraries pass this layout too.
+struct TSMB4ReadWriteParams {
+    quint16 dev_addrs, start_reg_addrs, end_reg_addrs, NumOfBytes, BusType;
+    quint8 CheckSum;
+    quint8 Options; // 1: a plain I2C transfer
+    quint16 MinDelayToNextMS;
+    std::array<quint8, 256> Data;
+};
+#pragma pack(pop)
+
+static_assert(sizeof(TSMB4ReadWriteParams) == 270);
+
+// What a "SMB Refr" step asks for. Times are in seconds.
+struct SmbRefreshRequest {
+    bool Activate = false;
+    float StepTime = 0, ReportTime = 0;
+    QString InitAddr, InitValue, ValidateStr;
+    bool InitI2COption = false;
+    QString PeriodicAddr, PeriodicValue;
+    bool PeriodicI2COption = false;
+    int Period = 0, FirstSend = 0;
+};
+
+// What lower rooms ask of the SMB4 link and of the refresh of smart batteries. Boards count from 0.
+struct Batteries {
+    int (*SmbLinkVersion)() = [] { return 0; }; // 4 once the SMB4 link has been started
+    bool (*ChanHasNewSMB4Data)(int channel) = [](int) { return false; };
+    // Null for a position that doesn't exist.
+    const records::TSMB4PosSettings *(*smb4Settings)(int board, int position) =
+        [](int, int) -> const records::TSMB4PosSettings * { return nullptr; };
+    std::optional<quint16> (*GetSMB4WordVal)(int board, int position, int device, int reg) =
+        [](int, int, int, int) -> std::optional<quint16> { return {}; };
+    double (*GetSMB4ValChanAddr)(int board, int position, int device, int reg) = [](int, int, int, int) {
+        return 0.0;
+    };
+    std::optional<qint64> (*GetTimeSinceLastReadAllData_us)(int board, int position) =
+        [](int, int) -> std::optional<qint64> { return {}; };
+    records::TSMB4ClientInfo (*smb4ClientInfo)(int board, int position) = [](int, int) {
+        return records::TSMB4ClientInfo{};
+    };
+    using FieldStatus = std::array<quint8, records::smbMaxFields>;
+    FieldStatus (*GetClientDataStat)(int board, int position) = [](int, int) { return FieldStatus{}; };
+    // Whether the write was queued.
+    bool (*WriteGeneric)(int board, int position, const TSMB4ReadWriteParams &write) =
+        [](int, int, const TSMB4ReadWriteParams &) { return false; };
+
+    void (*InitializeSmbRefresh)() = [] {};
+    void (*SmbRefreshStepStart)(int channel, const SmbRefreshRequest &request) =
+        [](int, const SmbRefreshRequest &) {};
+};
+
+Batteries &batteries();
+
+} // namespace engine::neighbours
