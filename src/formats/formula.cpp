@@ -16,7 +16,8 @@ Result<double> Formula::valueAt(double X)
         m_compiled = std::make_unique<Arithmetic>(m_text.toUpper(), QStringList{"X"});
     m_compiled->setVariable(0, X);
     return m_compiled->evaluate().map_error([&](const QString &reason) {
-        return QString("The formula \"%1\" has no value at X = %2. %3").arg(m_text, QString::number(X), reason);
+        return QString("The formula \"%1\" has no value at X = %2. %3")
+            .arg(m_text, QString::number(X), reason);
     });
 }
 

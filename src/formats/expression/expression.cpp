@@ -28,7 +28,8 @@ struct Expression::Compiled {
                 continue;
             }
             const auto known = std::ranges::find(items, item->text, &Item::text);
-            pieces.push_back({ReplaceHexLiterals(all.sliced(done, at - done)), std::size_t(known - items.begin())});
+            pieces.push_back(
+                {ReplaceHexLiterals(all.sliced(done, at - done)), std::size_t(known - items.begin())});
             done = at += item->text.size();
             if (known == items.end())
                 items.push_back(std::move(*item));
@@ -55,7 +56,8 @@ Expression::Expression(const QString &text) : m_compiled(std::make_shared<Compil
     for (std::size_t i = 0; i < m_compiled->items.size(); ++i)
         variables << "item" + QString::number(i);
     m_compiled->arithmetic.emplace(
-        m_compiled->textWith([&](std::size_t item) { return u'(' + variables[qsizetype(item)] + u')'; }), variables);
+        m_compiled->textWith([&](std::size_t item) { return u'(' + variables[qsizetype(item)] + u')'; }),
+        variables);
 }
 
 const QString &Expression::text() const

@@ -18,8 +18,8 @@ protected:
     ~ItemSource() = default;
 };
 
-// A formula as ParseFirst leaves it, scanned and compiled once. Copies share the compiled form, so all of them
-// belong to one thread.
+// A formula as ParseFirst leaves it, scanned and compiled once. Copies share the compiled form, so all of
+// them belong to one thread.
 class Expression
 {
 public:

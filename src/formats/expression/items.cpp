@@ -214,8 +214,9 @@ bool isNameCharacter(QChar character)
 QString valueText(ItemKind kind, double value)
 {
     const int digits = significantDigits(kind);
-    const QString text = digits == 0 ? platform::formatFixed(value, 0)
-                                     : platform::formatMask("0." + QString(digits - 1, u'0') + "E+000", value);
+    const QString text = digits == 0
+                             ? platform::formatFixed(value, 0)
+                             : platform::formatMask("0." + QString(digits - 1, u'0') + "E+000", value);
     return kind == ChamberInputs ? text : u'(' + text + u')';
 }
 

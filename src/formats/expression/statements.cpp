@@ -12,7 +12,8 @@ std::optional<Item> targetOf(const QString &assignment)
     const QStringView name = head.sliced(head.indexOf(u':') + 1);
     std::optional<Item> item = itemAt(name);
     const bool isVariable =
-        item && (item->kind == ItemKind::Rate || item->kind == ItemKind::Variable || item->kind == ItemKind::Flag);
+        item
+        && (item->kind == ItemKind::Rate || item->kind == ItemKind::Variable || item->kind == ItemKind::Flag);
     return isVariable && item->text == name && !name.contains(u'[') ? item : std::nullopt;
 }
 
@@ -86,10 +87,12 @@ Section sectionOf(QStringView text)
 }
 
 Assignment::Assignment(const QString &written)
-    : text(written), section(sectionOf(written)), target(targetOf(written)),
-      value(written.mid(written.indexOf(u'=') + 1)), isLiteralZero(ReplaceHexLiterals(value.text()) == u"0")
-{
-}
+    : text(written),
+      section(sectionOf(written)),
+      target(targetOf(written)),
+      value(written.mid(written.indexOf(u'=') + 1)),
+      isLiteralZero(ReplaceHexLiterals(value.text()) == u"0")
+{}
 
 QString Assignment::ParseSecond(ItemSource &source) const
 {

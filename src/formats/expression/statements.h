@@ -13,8 +13,8 @@ struct SetPointValues {
     float Extra = -1; // the low level of a pulse
 };
 
-// "I=VAR1*2;V=4.2;SETSTEP=3", or "EXTERNAL". A second I or P is the extra set point. A text that begins with ";"
-// has no main set point.
+// "I=VAR1*2;V=4.2;SETSTEP=3", or "EXTERNAL". A second I or P is the extra set point. A text that begins with
+// ";" has no main set point.
 class SetPointFormula
 {
 public:

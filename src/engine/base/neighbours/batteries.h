@@ -55,8 +55,8 @@ struct Batteries {
         [](int, int, const TSMB4ReadWriteParams &) { return false; };
 
     void (*InitializeSmbRefresh)() = [] {};
-    void (*SmbRefreshStepStart)(int channel, const SmbRefreshRequest &request) =
-        [](int, const SmbRefreshRequest &) {};
+    void (*SmbRefreshStepStart)(int channel,
+                                const SmbRefreshRequest &request) = [](int, const SmbRefreshRequest &) {};
 };
 
 Batteries &batteries();

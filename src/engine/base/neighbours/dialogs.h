@@ -9,7 +9,7 @@ struct Dialogs {
     void (*AddCommStatsMessage)(const records::MsgType &request, bool noPing,
                                 quint16 outcome) = [](const records::MsgType &, bool, quint16) {};
     void (*UpdatePelmarData)(int channel) = [](int) {};
-    bool (*ChanShown)(int channel) = [](int) { return false; }; // in the initial-data window
+    bool (*ChanShown)(int channel) = [](int) { return false; };                // in the initial-data window
     void (*ProcessChanStat)(int channel, bool isDataPoint) = [](int, bool) {}; // the customer test screen
     void (*LoadPelmarData)(int channel) = [](int) {};
 };

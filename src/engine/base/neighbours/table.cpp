@@ -15,7 +15,8 @@
 namespace engine::neighbours {
 namespace {
 
-constinit UnitOf<std::tuple<Link, Start, Exec, Watchdogs, Devices, Batteries, Instruments, Remote, Dialogs>> table;
+constinit UnitOf<std::tuple<Link, Start, Exec, Watchdogs, Devices, Batteries, Instruments, Remote, Dialogs>>
+    table;
 
 } // namespace
 

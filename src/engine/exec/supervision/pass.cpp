@@ -9,12 +9,17 @@ namespace engine::exec {
 using base::shared;
 
 Pass::Pass(int number, bool fromStatus, bool isDataPoint)
-    : channel(number), FromStatus(fromStatus), data(procData(number)), status(shared().status[number]),
-      position(shared().positions[number]), parameters(shared().chParms[number]), mode(link::modeOf(status)),
-      stepAtEntry(status.Step), WaveStep(status.Step == position.WFReturnStep ? -1 : status.Step),
+    : channel(number),
+      FromStatus(fromStatus),
+      data(procData(number)),
+      status(shared().status[number]),
+      position(shared().positions[number]),
+      parameters(shared().chParms[number]),
+      mode(link::modeOf(status)),
+      stepAtEntry(status.Step),
+      WaveStep(status.Step == position.WFReturnStep ? -1 : status.Step),
       DataPoint(isDataPoint)
-{
-}
+{}
 
 void stopForSafety(Pass &pass, Problem problem)
 {
@@ -33,7 +38,8 @@ void reportStepEvent(const Pass &pass, base::SysEvent event)
 void reportStepFault(const Pass &pass, int code, const QString &text, int entry)
 {
     reportStepEvent(
-        pass, {.SysEventType = base::EventType::Normal, .SysEventID = code, .P2 = entry, .WinErrorStr = text});
+        pass,
+        {.SysEventType = base::EventType::Normal, .SysEventID = code, .P2 = entry, .WinErrorStr = text});
 }
 
 } // namespace engine::exec

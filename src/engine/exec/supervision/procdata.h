@@ -74,18 +74,18 @@ struct TActiveStep {
 
 enum class EndOperator {
     None,
-    Matches,           // =
-    AtMost,            // <=
-    AtLeast,           // >=
-    RisenBy,           // +
-    FallenBy,          // -
-    BelowPeak,         // <pk
-    SlopeAtLeast,      // >d1
-    SlopeAtMost,       // <d1
-    ChangeAtLeast,     // +d1
-    ChangeAtMost,      // -d1
-    CurvatureAtLeast,  // +d2
-    CurvatureAtMost,   // -d2
+    Matches,          // =
+    AtMost,           // <=
+    AtLeast,          // >=
+    RisenBy,          // +
+    FallenBy,         // -
+    BelowPeak,        // <pk
+    SlopeAtLeast,     // >d1
+    SlopeAtMost,      // <d1
+    ChangeAtLeast,    // +d1
+    ChangeAtMost,     // -d1
+    CurvatureAtLeast, // +d2
+    CurvatureAtMost,  // -d2
 };
 
 // An end condition that the PC evaluates.
