@@ -64,12 +64,8 @@ std::optional<Answer> waitForAnswer(const Message &message)
         if (waiting)
             waiting->quit();
     });
-    if (!*answer) {
-        QTimer timer;
-        timer.callOnTimeout(workWhileAsking);
-        timer.start(whileAskingInterval);
-        loop.exec();
-    }
+    if (!*answer)
+        waitForOperator(loop);
     return *answer;
 }
 
@@ -121,6 +117,24 @@ std::optional<QString> askText(const QString &title, const QString &prompt, cons
     const Answer answer = answerTo(
         {.text = prompt, .title = title, .buttons = {Button::Ok, Button::Cancel}, .input = proposal});
     return answer.button == Button::Ok ? std::optional(answer.input) : std::nullopt;
+}
+
+std::optional<QString> askSecret(const QString &title, const QString &prompt)
+{
+    const Answer answer = answerTo({.text = prompt,
+                                    .title = title,
+                                    .buttons = {Button::Ok, Button::Cancel},
+                                    .input = "",
+                                    .masked = true});
+    return answer.button == Button::Ok ? std::optional(answer.input) : std::nullopt;
+}
+
+void waitForOperator(QEventLoop &loop)
+{
+    QTimer timer;
+    timer.callOnTimeout(workWhileAsking);
+    timer.start(whileAskingInterval);
+    loop.exec();
 }
 
 void setWhileAsking(std::function<void()> work)

@@ -6,6 +6,8 @@
 #include <optional>
 #include <vector>
 
+class QEventLoop;
+
 // Everything that the system tells or asks the operator in a box goes through here.
 namespace platform {
 
@@ -18,6 +20,7 @@ struct Message {
     Severity severity = Severity::None;
     std::vector<Button> buttons = {Button::Ok};
     std::optional<QString> input; // makes it an input box, with this text proposed
+    bool masked = false;          // the input is a secret
 };
 
 struct Answer {
@@ -41,9 +44,12 @@ void notify(Message message, std::function<void()> closed = {});
 // These wait for the operator while the UI thread goes on processing events.
 Button ask(const Message &message);
 std::optional<QString> askText(const QString &title, const QString &prompt, const QString &proposal = {});
+std::optional<QString> askSecret(const QString &title, const QString &prompt);
 
 // Runs every few milliseconds while a question is open. The tester polls its boards here: a question that is
 // asked inside a tick of the main timer would otherwise stop the polling until somebody answers.
 void setWhileAsking(std::function<void()> work);
+// Runs the loop, and that work with it. For whoever else waits for the operator.
+void waitForOperator(QEventLoop &loop);
 
 } // namespace platform

@@ -136,6 +136,18 @@ QString nativePath(const QString &path)
     return found;
 }
 
+QString storedPath(const QString &native)
+{
+    const QString path = QDir::cleanPath(native);
+    const QString drives = homeFolder() + "/drives/";
+    const QString network = homeFolder() + "/network/";
+    if (path.startsWith(network))
+        return "\\\\" + path.sliced(network.size()).replace(u'/', u'\\');
+    if (!path.startsWith(drives) || path.sliced(drives.size()).section(u'/', 0, 0).size() != 1)
+        return native;
+    return path[drives.size()].toUpper() + QString(":\\") + path.mid(drives.size() + 2).replace(u'/', u'\\');
+}
+
 QString fileNameOf(const QString &path)
 {
     return path.sliced(startOfName(path));

@@ -20,6 +20,8 @@ QString programFolder();
 // "\\server\share" is "network/server/share" in the home folder (mount or link it there), "\a" lies on
 // drive C, and a relative path starts at the working folder.
 QString nativePath(const QString &path);
+// The way back: the stored form of a place on a drive or share; any other stays as it is.
+QString storedPath(const QString &native);
 
 // Pure text work; "\" and "/" both separate.
 QString fileNameOf(const QString &path);  // "C:\a\b.001" gives "b.001"

@@ -94,6 +94,7 @@ QDialog *inputBox(const Message &message, const Answered &answered)
     box->setObjectName("inputBox");
     box->setLabelText(labelText(message.text));
     box->setTextValue(*message.input);
+    box->setTextEchoMode(message.masked ? QLineEdit::Password : QLineEdit::Normal);
     if (auto *label = box->findChild<QLabel *>())
         label->setTextFormat(Qt::PlainText);
 

@@ -1,0 +1,221 @@
+#include "widgets/chart.h"
+
+#include <QVBoxLayout>
+
+// Its header is written with the keywords that we switch off.
+#define signals Q_SIGNALS
+#define foreach Q_FOREACH
+#include <qcustomplot.h>
+#undef signals
+#undef foreach
+
+namespace widgets {
+namespace {
+
+template<typename Container>
+void keepNewest(Container &points, qsizetype most)
+{
+    if (most <= 0)
+        points.clear();
+    else if (points.size() > most)
+        points.removeBefore(points.at(int(points.size() - most))->sortKey());
+}
+
+std::optional<QCPRange> extentOn(const QCPAxis &axis)
+{
+    std::optional<QCPRange> extent;
+    for (const QCPAbstractPlottable *curve : axis.plottables()) {
+        bool found = false;
+        const QCPRange range =
+            curve->keyAxis() == &axis ? curve->getKeyRange(found) : curve->getValueRange(found);
+        if (found)
+            extent = extent ? extent->expanded(range) : range;
+    }
+    return extent;
+}
+
+} // namespace
+
+Chart::Chart(const QString &name, QWidget *parent)
+    : QWidget(parent),
+      m_plot(new QCustomPlot),
+      m_cursor(new QCPItemStraightLine(m_plot)),
+      m_axes{{m_plot->xAxis}, {m_plot->yAxis}, {m_plot->yAxis2}}
+{
+    setObjectName(name);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    setMinimumSize(240, 140);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addWidget(m_plot);
+
+    m_plot->setPlottingHint(QCP::phFastPolylines); // or a pen wider than 1 is a hundred times slower
+    m_plot->setLocale(QLocale::c());
+    m_plot->setFocusPolicy(Qt::NoFocus);
+    m_plot->setAutoAddPlottableToLegend(false);
+    m_plot->legend->setBrush(QColor(255, 255, 255, 210));
+    m_cursor->setPen(QPen(Qt::darkGray, 1, Qt::DashLine));
+    m_cursor->setVisible(false);
+    connect(m_plot, &QCustomPlot::beforeReplot, this, &Chart::fitAxes);
+    m_plot->axisRect()->setRangeZoomAxes(m_plot->axisRect()->axes());
+    followMouse();
+    setZoomable(true);
+}
+
+void Chart::followMouse()
+{
+    const auto zoomed = [this] { m_zoomed = m_plot->interactions().testFlag(QCP::iRangeZoom); };
+    connect(m_plot->selectionRect(), &QCPSelectionRect::accepted, this, zoomed);
+    connect(m_plot, &QCustomPlot::mouseWheel, this, zoomed);
+    connect(m_plot, &QCustomPlot::mouseDoubleClick, this, &Chart::resetZoom);
+    connect(m_plot, &QCustomPlot::mousePress, this, [this](const QMouseEvent *event) {
+        if (!m_cursorEnabled || !m_plot->axisRect()->rect().contains(event->pos()))
+            return;
+        const double x = m_plot->xAxis->pixelToCoord(event->position().x());
+        setCursorAt(x);
+        Q_EMIT cursorMoved(x);
+    });
+}
+
+int Chart::addAxis(Axis side)
+{
+    m_axes.push_back({m_plot->axisRect()->addAxis(side == Right ? QCPAxis::atRight : QCPAxis::atLeft)});
+    m_plot->axisRect()->setRangeZoomAxes(m_plot->axisRect()->axes());
+    return int(m_axes.size()) - 1;
+}
+
+void Chart::setAxisTitle(int axis, const QString &title)
+{
+    m_axes.at(axis).axis->setLabel(title);
+    changed();
+}
+
+void Chart::setAxisRange(int axis, std::optional<double> min, std::optional<double> max)
+{
+    m_axes.at(axis).min = min;
+    m_axes.at(axis).max = max;
+    resetZoom();
+}
+
+std::pair<double, double> Chart::shownRange(int axis)
+{
+    fitAxes();
+    const QCPRange range = m_axes.at(axis).axis->range();
+    return {range.lower, range.upper};
+}
+
+int Chart::addCurve(const Curve &curve)
+{
+    QCPAxis *axis = m_axes.at(curve.axis).axis;
+    QCPAbstractPlottable *plottable = nullptr;
+    if (curve.inArrivalOrder)
+        plottable = new QCPCurve(m_plot->xAxis, axis);
+    else
+        plottable = m_plot->addGraph(m_plot->xAxis, axis);
+    plottable->setPen(QPen(curve.color, curve.width));
+    plottable->setName(curve.legend);
+    if (!curve.legend.isEmpty())
+        plottable->addToLegend();
+    m_curves[m_nextCurve] = {plottable, curve};
+    changed();
+    return m_nextCurve++;
+}
+
+void Chart::removeCurve(int curve)
+{
+    if (const auto removed = m_curves.extract(curve)) {
+        m_plot->removePlottable(removed.mapped().plottable);
+        changed();
+    }
+}
+
+void Chart::append(int curve, std::span<const QPointF> points)
+{
+    CurveState &state = m_curves.at(curve);
+    if (auto *graph = qobject_cast<QCPGraph *>(state.plottable)) {
+        QList<QCPGraphData> data;
+        data.reserve(qsizetype(points.size()));
+        for (const QPointF &point : points)
+            data.emplace_back(point.x(), point.y());
+        graph->data()->add(data, std::ranges::is_sorted(data, {}, &QCPGraphData::key));
+        keepNewest(*graph->data(), state.look.mostPoints);
+    } else {
+        QCPCurveDataContainer &data = *static_cast<QCPCurve *>(state.plottable)->data();
+        for (const QPointF &point : points)
+            data.add(QCPCurveData(state.arrived++, point.x(), point.y()));
+        keepNewest(data, state.look.mostPoints);
+    }
+    changed();
+}
+
+void Chart::clear(int curve)
+{
+    QCPAbstractPlottable *plottable = m_curves.at(curve).plottable;
+    if (auto *graph = qobject_cast<QCPGraph *>(plottable))
+        graph->data()->clear();
+    else
+        static_cast<QCPCurve *>(plottable)->data()->clear();
+    changed();
+}
+
+qsizetype Chart::pointCount(int curve) const
+{
+    return m_curves.at(curve).plottable->interface1D()->dataCount();
+}
+
+QPointF Chart::point(int curve, qsizetype index) const
+{
+    const QCPPlottableInterface1D *points = m_curves.at(curve).plottable->interface1D();
+    return {points->dataMainKey(int(index)), points->dataMainValue(int(index))};
+}
+
+void Chart::setZoomable(bool zoomable)
+{
+    m_plot->setInteraction(QCP::iRangeZoom, zoomable);
+    m_plot->setSelectionRectMode(zoomable ? QCP::srmZoom : QCP::srmNone);
+    resetZoom();
+}
+
+void Chart::resetZoom()
+{
+    m_zoomed = false;
+    changed();
+}
+
+void Chart::setCursorAt(std::optional<double> x)
+{
+    m_cursor->setVisible(x.has_value());
+    m_cursor->point1->setCoords(x.value_or(0), 0);
+    m_cursor->point2->setCoords(x.value_or(0), 1);
+    changed();
+}
+
+void Chart::showEvent(QShowEvent *)
+{
+    m_plot->replot(QCustomPlot::rpQueuedReplot);
+}
+
+void Chart::changed()
+{
+    if (isVisible())
+        m_plot->replot(QCustomPlot::rpQueuedReplot);
+}
+
+void Chart::fitAxes()
+{
+    m_plot->legend->setVisible(m_plot->legend->itemCount() > 0);
+    for (const auto &[axis, min, max] : m_axes) {
+        axis->setVisible(axis == m_plot->xAxis || axis == m_plot->yAxis || !axis->plottables().isEmpty());
+        if (m_zoomed)
+            continue;
+        const std::optional<QCPRange> extent = extentOn(*axis);
+        QCPRange range = extent.value_or(axis->range());
+        if (range.size() == 0)
+            range = {range.lower - 1, range.upper + 1};
+        else if (axis != m_plot->xAxis && extent) // a curve along the frame would not be seen
+            range = {range.lower - range.size() / 50, range.upper + range.size() / 50};
+        axis->setRange(min.value_or(range.lower), max.value_or(range.upper));
+    }
+}
+
+} // namespace widgets

@@ -1,0 +1,158 @@
+#include "widgets/controls.h"
+
+#include "widgets/program.h"
+
+#include <QAction>
+#include <QBoxLayout>
+#include <QGroupBox>
+
+namespace widgets {
+namespace {
+
+template<typename Object>
+Object *named(const QString &name, Object *object)
+{
+    object->setObjectName(name);
+    return object;
+}
+
+QWidget *box(QBoxLayout::Direction direction, std::initializer_list<Item> items)
+{
+    auto *widget = new QWidget;
+    auto *layout = new QBoxLayout(direction, widget);
+    layout->setContentsMargins({});
+    for (const Item &item : items) {
+        if (const auto *child = std::get_if<QWidget *>(&item))
+            layout->addWidget(*child);
+        else
+            layout->addStretch();
+    }
+    return widget;
+}
+
+double luminanceOf(const QColor &color)
+{
+    const auto linear = [](double part) { return std::pow(part, 2.2); };
+    return 0.2126 * linear(color.redF()) + 0.7152 * linear(color.greenF()) + 0.0722 * linear(color.blueF());
+}
+
+double contrastOf(const QColor &one, const QColor &other)
+{
+    const double first = luminanceOf(one) + 0.05;
+    const double second = luminanceOf(other) + 0.05;
+    return std::max(first / second, second / first);
+}
+
+} // namespace
+
+QLabel *label(const QString &name, const QString &text)
+{
+    auto *made = named(name, new QLabel(text));
+    made->setTextFormat(Qt::PlainText);
+    return made;
+}
+
+QPushButton *button(const QString &name, const QString &caption, std::function<void()> clicked)
+{
+    auto *made = named(name, new QPushButton(caption));
+    made->setAutoDefault(false);
+    if (clicked)
+        QObject::connect(made, &QPushButton::clicked, made, std::move(clicked));
+    return made;
+}
+
+QCheckBox *checkBox(const QString &name, const QString &caption, bool checked)
+{
+    auto *made = named(name, new QCheckBox(caption));
+    made->setChecked(checked);
+    return made;
+}
+
+QRadioButton *radioButton(const QString &name, const QString &caption, bool checked)
+{
+    auto *made = named(name, new QRadioButton(caption));
+    made->setChecked(checked);
+    return made;
+}
+
+QLineEdit *textField(const QString &name, const QString &text)
+{
+    return named(name, new QLineEdit(text));
+}
+
+QLineEdit *secretField(const QString &name)
+{
+    QLineEdit *made = textField(name);
+    made->setEchoMode(QLineEdit::Password);
+    return made;
+}
+
+QComboBox *choice(const QString &name, const QStringList &items, int current)
+{
+    auto *made = named(name, new QComboBox);
+    made->addItems(items);
+    made->setCurrentIndex(current);
+    made->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+    return made;
+}
+
+QAction *action(QObject *owner, const ActionLook &look, std::function<void()> triggered)
+{
+    auto *made = named(look.name, new QAction(icon(look.icon), look.caption, owner));
+    made->setShortcut(look.keys);
+    made->setToolTip(look.hint);
+    if (triggered)
+        QObject::connect(made, &QAction::triggered, owner, std::move(triggered));
+    return made;
+}
+
+QWidget *row(std::initializer_list<Item> items)
+{
+    return box(QBoxLayout::LeftToRight, items);
+}
+
+QWidget *column(std::initializer_list<Item> items)
+{
+    return box(QBoxLayout::TopToBottom, items);
+}
+
+QWidget *group(const QString &title, QWidget *content)
+{
+    auto *frame = new QGroupBox(title);
+    (new QVBoxLayout(frame))->addWidget(content);
+    return frame;
+}
+
+void setColors(QWidget &widget, const QColor &text, const QColor &ground)
+{
+    QPalette palette = widget.palette();
+    const QColor shown = readableOn(ground.isValid() ? ground : palette.color(widget.backgroundRole()), text);
+    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+        palette.setColor(role, shown);
+    if (ground.isValid()) {
+        for (const auto role : {QPalette::Window, QPalette::Base, QPalette::Button})
+            palette.setColor(role, ground);
+        widget.setAutoFillBackground(true);
+    }
+    widget.setPalette(palette);
+}
+
+QColor readableOn(const QColor &ground, const QColor &text)
+{
+    constexpr double leastContrast = 3;
+    constexpr int steps = 10;
+    const float far = contrastOf(ground, Qt::black) > contrastOf(ground, Qt::white) ? 0 : 1;
+    QColor shown = text;
+    for (int step = 1; step <= steps && contrastOf(ground, shown) < leastContrast; ++step) {
+        const auto moved = [&](float part) { return std::lerp(part, far, float(step) / steps); };
+        shown = QColor::fromRgbF(moved(text.redF()), moved(text.greenF()), moved(text.blueF()));
+    }
+    return shown;
+}
+
+QColor storedColor(quint32 color)
+{
+    return QColor(color & 0xFF, color >> 8 & 0xFF, color >> 16 & 0xFF);
+}
+
+} // namespace widgets

@@ -1,0 +1,141 @@
+#include "widgets/dialog.h"
+
+#include "platform/messages.h"
+#include "widgets/controls.h"
+
+#include <QApplication>
+#include <QEventLoop>
+#include <QKeyEvent>
+#include <QPointer>
+#include <QVBoxLayout>
+#include <QWindow>
+
+namespace widgets {
+namespace {
+
+// Qt lets only the newest modal window and its children have input.
+class AlarmGuard final : public QObject
+{
+public:
+    explicit AlarmGuard(QWidget &window) : QObject(&window), m_window(window)
+    {
+        window.installEventFilter(this);
+    }
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::WindowBlocked)
+            QMetaObject::invokeMethod(
+                this, [this] { takeLead(); }, Qt::QueuedConnection);
+        else if (event->type() == QEvent::Show && QApplication::activeModalWidget())
+            QMetaObject::invokeMethod(
+                this, [this] { takeLead(); }, Qt::QueuedConnection);
+        return false;
+    }
+
+private:
+    // Becomes a child of the modal window in the eyes of the window system, without changing its owner.
+    void takeLead()
+    {
+        QWidget *modal = QApplication::activeModalWidget();
+        if (!modal || modal == &m_window || !m_window.isVisible()
+            || modal->findChild<QObject *>("alarmGuard"))
+            return;
+        if (m_window.windowHandle()->transientParent() == modal->windowHandle())
+            return;
+        m_window.windowHandle()->hide();
+        m_window.windowHandle()->setTransientParent(modal->windowHandle());
+        m_window.windowHandle()->setVisible(true);
+    }
+
+    QWidget &m_window;
+};
+
+} // namespace
+
+Dialog::Dialog(const QString &name, const QString &title, QWidget *parent)
+    : QDialog(parent), m_content(new QVBoxLayout), m_buttons(new QDialogButtonBox(this))
+{
+    setObjectName(name);
+    setWindowTitle(title);
+    m_buttons->setObjectName("buttons");
+    m_buttons->hide();
+    auto *layout = new QVBoxLayout(this);
+    layout->addLayout(m_content, 1);
+    layout->addWidget(m_buttons);
+}
+
+void Dialog::addWidget(QWidget *widget, int stretch)
+{
+    m_content->addWidget(widget, stretch);
+}
+
+QPushButton *Dialog::addButton(const QString &name, const QString &caption, std::function<void()> clicked,
+                               QDialogButtonBox::ButtonRole role)
+{
+    QPushButton *added = button(name, caption, std::move(clicked));
+    m_buttons->addButton(added, role);
+    m_buttons->show();
+    return added;
+}
+
+void Dialog::addOkCancel(std::function<bool()> check)
+{
+    const auto ok = [this, check = std::move(check)] {
+        if (!check || check())
+            accept();
+    };
+    setEnterButton(addButton("OKBtn", "OK", ok, QDialogButtonBox::AcceptRole));
+    setEscapeButton(addButton(
+        "CancelBtn", "Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole));
+}
+
+void Dialog::setEnterButton(QPushButton *button)
+{
+    m_enterButton = button;
+    if (button)
+        button->setDefault(true);
+}
+
+void Dialog::setEscapeButton(QPushButton *button)
+{
+    m_escapeButton = button;
+}
+
+void Dialog::keyPressEvent(QKeyEvent *event)
+{
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (!isEnter && event->key() != Qt::Key_Escape)
+        return QDialog::keyPressEvent(event);
+    auto *focused = qobject_cast<QPushButton *>(focusWidget());
+    QPushButton *target = !isEnter ? m_escapeButton : focused && m_enterButton ? focused : m_enterButton;
+    if (target && target->isVisible())
+        target->click();
+}
+
+bool runModal(QDialog &dialog)
+{
+    const QPointer alive(&dialog);
+    QEventLoop loop;
+    int result = QDialog::Rejected;
+    QObject::connect(&dialog, &QDialog::finished, &loop, [&](int given) {
+        result = given;
+        loop.quit();
+    });
+    QObject::connect(&dialog, &QObject::destroyed, &loop, &QEventLoop::quit);
+    if (dialog.windowModality() == Qt::NonModal)
+        dialog.setWindowModality(Qt::ApplicationModal);
+    dialog.show();
+    if (alive && dialog.isVisible())
+        platform::waitForOperator(loop);
+    return result == QDialog::Accepted;
+}
+
+void makeAlarmWindow(QWidget &window)
+{
+    window.setWindowFlag(Qt::WindowStaysOnTopHint);
+    window.setAttribute(Qt::WA_QuitOnClose, false);
+    (new AlarmGuard(window))->setObjectName("alarmGuard");
+}
+
+} // namespace widgets

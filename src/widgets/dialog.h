@@ -1,0 +1,57 @@
+#pragma once
+
+#include <QDialog>
+#include <QDialogButtonBox>
+
+class QVBoxLayout;
+
+namespace widgets {
+
+// Content from top to bottom, and a row of buttons under it. Unlike in a plain QDialog, Enter and Escape do
+// nothing until a button is named for them.
+class Dialog : public QDialog
+{
+    Q_OBJECT
+
+public:
+    // `name` is the object name, under which tests find the window and its picture is saved.
+    Dialog(const QString &name, const QString &title, QWidget *parent = nullptr);
+
+    // Appends to the content; what has a stretch takes the room that the window gains.
+    template<typename Widget>
+    Widget *add(Widget *widget, int stretch = 0)
+    {
+        addWidget(widget, stretch);
+        return widget;
+    }
+    QVBoxLayout *content() const { return m_content; }
+
+    // The role only decides the button's place in the row.
+    QPushButton *addButton(const QString &name, const QString &caption, std::function<void()> clicked,
+                           QDialogButtonBox::ButtonRole role = QDialogButtonBox::ActionRole);
+    // "OKBtn" with Enter and "CancelBtn" with Escape. OK closes the window only when `check` agrees.
+    void addOkCancel(std::function<bool()> check = {});
+
+    void setEnterButton(QPushButton *button);
+    void setEscapeButton(QPushButton *button);
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    void addWidget(QWidget *widget, int stretch);
+
+    QVBoxLayout *m_content;
+    QDialogButtonBox *m_buttons;
+    QPushButton *m_enterButton = nullptr;
+    QPushButton *m_escapeButton = nullptr;
+};
+
+// In place of exec(): shows the window modally and waits until it is closed. The boards are polled
+// meanwhile, wherever it was called from. Whether it was accepted.
+bool runModal(QDialog &dialog);
+
+// Above every other window of the program, and usable even while another one is modal.
+void makeAlarmWindow(QWidget &window);
+
+} // namespace widgets

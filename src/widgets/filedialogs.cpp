@@ -1,0 +1,116 @@
+#include "widgets/filedialogs.h"
+
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "widgets/dialog.h"
+
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QUrl>
+
+namespace widgets {
+namespace {
+
+FileChooser &hook()
+{
+    static FileChooser chooser;
+    return chooser;
+}
+
+QList<QUrl> places()
+{
+    QList<QUrl> urls;
+    const QString drives = platform::homeFolder() + "/drives/";
+    for (const QString &drive : platform::findFolders(drives, "?"))
+        urls << QUrl::fromLocalFile(drives + drive);
+    if (const QString network = platform::homeFolder() + "/network"; platform::folderExists(network))
+        urls << QUrl::fromLocalFile(network);
+    return urls << QUrl::fromLocalFile(QDir::homePath());
+}
+
+// Also takes a path that is typed in its stored form.
+class FileDialog final : public QFileDialog
+{
+public:
+    using QFileDialog::QFileDialog;
+
+    void accept() override
+    {
+        auto *field = findChild<QLineEdit *>("fileNameEdit");
+        if (const QString typed = field ? field->text() : QString(); typed.contains(u'\\')) {
+            const bool isAbsolute = typed.startsWith(u'\\') || typed.indexOf(u':') == 1;
+            field->setText(platform::nativePath(isAbsolute ? typed : directory().filePath(typed)));
+        }
+        QFileDialog::accept();
+    }
+};
+
+QStringList choose(QWidget *parent, const FileRequest &request, QFileDialog::FileMode mode)
+{
+    if (hook())
+        return hook()(request);
+
+    FileDialog dialog(parent, request.title);
+    dialog.setObjectName("fileDialog");
+    dialog.setOption(QFileDialog::DontUseNativeDialog); // a desktop's own would run a loop that doesn't poll
+    dialog.setOption(QFileDialog::ShowDirsOnly, mode == QFileDialog::Directory);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite, !request.confirmOverwrite);
+    dialog.setFileMode(mode);
+    dialog.setAcceptMode(mode == QFileDialog::AnyFile ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+    dialog.setSidebarUrls(places());
+    dialog.setDefaultSuffix(request.defaultSuffix);
+    if (!request.filters.isEmpty())
+        dialog.setNameFilters(request.filters);
+    if (request.filterIndex)
+        dialog.selectNameFilter(request.filters.value(*request.filterIndex));
+
+    const QString start = platform::nativePath(request.start.isEmpty() ? "C:\\" : request.start);
+    if (platform::folderExists(start)) {
+        dialog.setDirectory(start);
+    } else {
+        dialog.setDirectory(platform::folderOf(start));
+        dialog.selectFile(platform::fileNameOf(start));
+    }
+
+    if (!runModal(dialog))
+        return {};
+    if (request.filterIndex)
+        *request.filterIndex = int(dialog.nameFilters().indexOf(dialog.selectedNameFilter()));
+    QStringList chosen = dialog.selectedFiles();
+    std::ranges::transform(chosen, chosen.begin(), platform::storedPath);
+    return chosen;
+}
+
+std::optional<QString> firstOf(const QStringList &paths)
+{
+    return paths.isEmpty() ? std::nullopt : std::optional(paths.front());
+}
+
+} // namespace
+
+std::optional<QString> chooseFileToOpen(QWidget *parent, const FileRequest &request)
+{
+    return firstOf(choose(parent, request, QFileDialog::ExistingFile));
+}
+
+QStringList chooseFilesToOpen(QWidget *parent, const FileRequest &request)
+{
+    return choose(parent, request, QFileDialog::ExistingFiles);
+}
+
+std::optional<QString> chooseFileToSave(QWidget *parent, const FileRequest &request)
+{
+    return firstOf(choose(parent, request, QFileDialog::AnyFile));
+}
+
+std::optional<QString> chooseFolder(QWidget *parent, const FileRequest &request)
+{
+    return firstOf(choose(parent, request, QFileDialog::Directory));
+}
+
+FileChooser setFileChooser(FileChooser chooser)
+{
+    return std::exchange(hook(), std::move(chooser));
+}
+
+} // namespace widgets

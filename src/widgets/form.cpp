@@ -1,0 +1,123 @@
+#include "widgets/form.h"
+
+#include "platform/messages.h"
+#include "platform/numbers.h"
+#include "widgets/controls.h"
+
+#include <QGridLayout>
+
+namespace widgets {
+namespace {
+
+enum Column { LabelColumn, FieldColumn, UnitColumn, ColumnCount };
+
+QString describe(const NumberRange &range)
+{
+    const bool hasMin = range.min != NumberRange{}.min;
+    const bool hasMax = range.max != NumberRange{}.max;
+    const QString min = platform::formatGeneral(range.min);
+    const QString max = platform::formatGeneral(range.max);
+    const QString kind = range.whole ? "a whole number" : "a number";
+    if (hasMin && hasMax)
+        return kind + " from " + min + " to " + max;
+    return hasMin ? kind + " of at least " + min : hasMax ? kind + " of at most " + max : kind;
+}
+
+} // namespace
+
+Form::Form(QWidget *parent) : QWidget(parent), m_grid(new QGridLayout(this))
+{
+    m_grid->setContentsMargins({});
+    m_grid->setAlignment(Qt::AlignTop);
+    m_grid->setColumnStretch(FieldColumn, 1);
+}
+
+void Form::addRow(const QString &label, QWidget *field, const QString &unit)
+{
+    const int row = m_rows++;
+    if (label.isEmpty())
+        return m_grid->addWidget(field, row, LabelColumn, 1, ColumnCount);
+
+    QLabel *caption = widgets::label(field->objectName() + "Label", label);
+    caption->setBuddy(field);
+    m_grid->addWidget(caption, row, LabelColumn);
+    m_grid->addWidget(field, row, FieldColumn);
+    if (!unit.isEmpty())
+        m_grid->addWidget(widgets::label(field->objectName() + "Unit", unit), row, UnitColumn);
+}
+
+QWidgetList Form::rowOf(QWidget *field) const
+{
+    int row = -1, column = 0, rows = 0, columns = 0;
+    m_grid->getItemPosition(m_grid->indexOf(field), &row, &column, &rows, &columns);
+    QWidgetList found;
+    for (column = 0; column < ColumnCount; ++column) {
+        if (const QLayoutItem *item = m_grid->itemAtPosition(row, column))
+            found << item->widget();
+    }
+    return found;
+}
+
+void Form::setRowVisible(QWidget *field, bool visible)
+{
+    for (QWidget *widget : rowOf(field))
+        widget->setVisible(visible);
+}
+
+void Form::setRowEnabled(QWidget *field, bool enabled)
+{
+    for (QWidget *widget : rowOf(field))
+        widget->setEnabled(enabled);
+}
+
+NumberField::NumberField(const QString &name, NumberRange range, std::optional<double> value) : m_range(range)
+{
+    setObjectName(name);
+    connect(this, &QLineEdit::textChanged, this, &NumberField::showValidity);
+    if (value)
+        setValue(*value);
+}
+
+std::optional<double> NumberField::value() const
+{
+    const std::optional<double> number = typedNumber(text());
+    if (!number || *number < m_range.min || *number > m_range.max)
+        return std::nullopt;
+    return m_range.whole && *number != std::trunc(*number) ? std::nullopt : number;
+}
+
+void NumberField::setValue(double value)
+{
+    setText(platform::formatGeneral(value));
+}
+
+std::optional<double> NumberField::required(const QString &what)
+{
+    if (const std::optional<double> number = value())
+        return number;
+    setFocus();
+    selectAll();
+    platform::notify(
+        {.text = what + " must be " + describe(m_range) + u'.', .severity = platform::Severity::Warning});
+    return std::nullopt;
+}
+
+QSize NumberField::sizeHint() const
+{
+    return {fontMetrics().horizontalAdvance("-0.00000E-000"), QLineEdit::sizeHint().height()};
+}
+
+void NumberField::showValidity()
+{
+    setPalette({});
+    if (!value() && !text().trimmed().isEmpty())
+        setColors(*this, Qt::red);
+}
+
+std::optional<double> typedNumber(QString text)
+{
+    const std::optional<double> number = platform::parseFloat(text.replace(u',', u'.'));
+    return number && std::isfinite(*number) ? number : std::nullopt;
+}
+
+} // namespace widgets

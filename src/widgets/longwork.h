@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QString>
+
+#include <atomic>
+#include <functional>
+#include <optional>
+
+class QWidget;
+
+namespace widgets {
+
+// Shared between the work's thread and its window.
+struct Progress {
+    std::atomic<double> done = 0; // from 0 to 1
+    std::atomic<bool> cancelled = false;
+};
+
+// Runs `work` on a thread of its own and returns when it has. Unless it is done at once, a modal window shows
+// the progress and offers Cancel, which the work answers by returning early. An exception is thrown on here.
+void runInBackground(QWidget *parent, const QString &caption, const std::function<void(Progress &)> &work);
+
+// The same for work that has a value; nothing when it was cancelled.
+template<typename Work>
+auto runLongWork(QWidget *parent, const QString &caption, Work &&work)
+{
+    std::optional<std::invoke_result_t<Work, Progress &>> value;
+    runInBackground(parent, caption, [&](Progress &progress) {
+        value = work(progress);
+        if (progress.cancelled)
+            value.reset();
+    });
+    return value;
+}
+
+} // namespace widgets

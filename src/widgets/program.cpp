@@ -1,0 +1,129 @@
+#include "widgets/program.h"
+
+#include "platform/messages.h"
+#include "widgets/messageboxes.h"
+
+#include <QAbstractSlider>
+#include <QAbstractSpinBox>
+#include <QApplication>
+#include <QComboBox>
+#include <QScrollBar>
+#include <QTabBar>
+
+namespace widgets {
+namespace {
+
+Q_LOGGING_CATEGORY(lcProgram, "trevik.program", QtInfoMsg)
+
+QString textOfCurrentException()
+{
+    try {
+        throw;
+    } catch (const std::exception &error) {
+        return QString::fromUtf8(error.what());
+    } catch (...) {
+        return "Unknown exception.";
+    }
+}
+
+class Application final : public QApplication
+{
+public:
+    using QApplication::QApplication;
+
+    bool notify(QObject *receiver, QEvent *event) override
+    {
+        try {
+            return QApplication::notify(receiver, event);
+        } catch (...) {
+            showFailure(textOfCurrentException());
+            return true;
+        }
+    }
+
+private:
+    // One box at a time: the next event of the same kind will most likely fail in the same way.
+    void showFailure(const QString &text)
+    {
+        qCCritical(lcProgram).noquote() << "Nobody caught:" << text;
+        if (!m_showingFailure.exchange(true)) {
+            platform::notify({.text = text, .severity = platform::Severity::Error},
+                             [this] { m_showingFailure = false; });
+        }
+    }
+
+    std::atomic<bool> m_showingFailure = false;
+};
+
+// Scrolling past a field must not change what it says; the wheel goes on to whatever scrolls around it.
+class WheelGuard final : public QObject
+{
+public:
+    using QObject::QObject;
+
+    bool eventFilter(QObject *receiver, QEvent *event) override
+    {
+        if (event->type() != QEvent::Wheel || qobject_cast<QScrollBar *>(receiver))
+            return false;
+        const bool isField = qobject_cast<QComboBox *>(receiver) || qobject_cast<QAbstractSpinBox *>(receiver)
+                             || qobject_cast<QAbstractSlider *>(receiver)
+                             || qobject_cast<QTabBar *>(receiver);
+        if (isField)
+            event->ignore();
+        return isField;
+    }
+};
+
+} // namespace
+
+int runProgram(int &argc, char **argv, const Program &program, const std::function<int()> &body)
+{
+    QGuiApplication::setHighDpiScaleFactorRoundingPolicy(
+        Qt::HighDpiScaleFactorRoundingPolicy::RoundPreferFloor);
+    const Application application(argc, argv);
+    const auto &[major, minor, release, build] = program.version;
+    QApplication::setApplicationName(program.name);
+    QApplication::setApplicationVersion(QString("%1.%2.%3.%4").arg(major).arg(minor).arg(release).arg(build));
+    applyLook();
+    QApplication::setWindowIcon(icon(program.icon));
+    installMessageBoxes();
+    try {
+        return body();
+    } catch (...) {
+        platform::ask({.text = textOfCurrentException(), .severity = platform::Severity::Error});
+        return EXIT_FAILURE;
+    }
+}
+
+void applyLook()
+{
+    if (qApp->findChild<QObject *>("wheelGuard"))
+        return;
+    QApplication::setStyle("Fusion");
+    QIcon::setThemeSearchPaths(QIcon::themeSearchPaths() << "/usr/share/icons");
+    QIcon::setFallbackThemeName("breeze");
+    if (QIcon::themeName().isEmpty() || QIcon::themeName() == u"hicolor") // no desktop has chosen one
+        QIcon::setThemeName("breeze");
+
+    auto *guard = new WheelGuard(qApp);
+    guard->setObjectName("wheelGuard");
+    qApp->installEventFilter(guard);
+}
+
+QIcon icon(const QString &name)
+{
+    return QIcon::fromTheme(name);
+}
+
+bool hasDisplay()
+{
+    return qobject_cast<QApplication *>(QCoreApplication::instance());
+}
+
+void showHelp(const QString &words)
+{
+    platform::notify({.text = words.isEmpty() ? "No help file is installed." : words,
+                      .severity = platform::Severity::Information});
+}
+
+} // namespace widgets

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "platform/programversion.h"
+
+#include <QIcon>
+
+#include <functional>
+
+namespace widgets {
+
+struct Program {
+    QString name; // as the operator reads it in titles
+    platform::ProgramVersion version{};
+    QString icon; // of the desktop's theme
+};
+
+// The whole of a program's main(): makes the application, gives it the common look and the message boxes, and
+// returns what `body` returns. `body` opens the first window and calls QApplication::exec().
+// An exception that nobody caught is shown in a box; one out of an event handler doesn't end the program.
+int runProgram(int &argc, char **argv, const Program &program, const std::function<int()> &body);
+
+// Fusion, the icon theme, and a wheel that changes no field. runProgram does this; tests call it themselves.
+void applyLook();
+
+// By its name in the desktop's theme, or else in Breeze.
+QIcon icon(const QString &name);
+
+// Whether this process can show a window at all.
+bool hasDisplay();
+
+// The help files don't exist, and this says so: in `words`, where a window has its own.
+void showHelp(const QString &words = {});
+
+} // namespace widgets

@@ -1,0 +1,241 @@
+#include "platform/paths.h"
+#include "testing/windows/windows.h"
+#include "widgets/chart.h"
+#include "widgets/controls.h"
+#include "widgets/dialog.h"
+#include "widgets/form.h"
+#include "widgets/longwork.h"
+#include "widgets/program.h"
+#include "widgets/table.h"
+#include "widgets/windowslot.h"
+
+#include <QSignalSpy>
+#include <QTest>
+#include <QWindow>
+
+using namespace widgets;
+using testing::ElementsAre;
+
+namespace {
+
+struct CellDialog : Dialog {
+    CellDialog() : Dialog("CellDialog", "Cell")
+    {
+        add(group("Cell", form));
+        form->add("&Name:", textField("NameEdit", "Lot 7"));
+        form->add("&Mass:", mass, "g");
+        form->add("&Chemistry:", chemistry);
+        form->add({}, checkBox("SealedCB", "Sealed"));
+        addButton(
+            "HelpBtn", "Help", [] { showHelp(); }, QDialogButtonBox::HelpRole)
+            ->setIcon(icon("help-contents"));
+    }
+
+    Form *form = new Form;
+    NumberField *mass = new NumberField("MassEdit", {.min = 0, .max = 500}, 45.2);
+    QComboBox *chemistry = choice("ChemistryCB", {"Lithium iron phosphate", "Nickel metal hydride"});
+};
+
+TEST(LookAt, NamesWhatAnOperatorWouldStumbleOver)
+{
+    struct Case {
+        void (*spoil)(CellDialog &);
+        const char *words;
+    };
+    for (const Case &c : {
+             Case{[](CellDialog &dialog) { test::child(dialog, "MassEditUnit").setFixedWidth(2); },
+                  "is cut off"},
+             Case{[](CellDialog &dialog) { (new QLabel("Stray", &dialog))->move(100, 45); }, "overlaps"},
+             Case{[](CellDialog &dialog) { dialog.mass->setFocusPolicy(Qt::ClickFocus); },
+                  "Tab never reaches"},
+             Case{[](CellDialog &dialog) { dialog.mass->setMinimumWidth(1300); }, "The window needs"},
+         }) {
+        CellDialog dialog;
+        c.spoil(dialog);
+        const QStringList stumbles = test::stumblesIn(dialog);
+        EXPECT_FALSE(stumbles.isEmpty()) << c.words;
+        EXPECT_EQ(stumbles.filter(c.words), stumbles);
+    }
+}
+
+TEST(Dialog, TakesEnterAndEscapeOnlyWhereAButtonIsNamed)
+{
+    test::Operator user;
+    CellDialog dialog;
+    dialog.show();
+    test::press(dialog, Qt::Key_Return);
+    test::press(dialog, Qt::Key_Escape);
+    ASSERT_TRUE(dialog.isVisible());
+
+    dialog.addOkCancel([&] { return dialog.mass->required("The mass").has_value(); });
+    test::lookAt(dialog);
+    test::type(dialog, "MassEdit", "4o");
+    test::press(dialog, Qt::Key_Return);
+    EXPECT_THAT(user.seen(), ElementsAre("The mass must be a number from 0 to 500."));
+    test::type(dialog, "MassEdit", "4,5");
+    test::press(dialog, Qt::Key_Return);
+    EXPECT_EQ(dialog.result(), QDialog::Accepted);
+    EXPECT_EQ(dialog.mass->value(), 4.5);
+}
+
+TEST(NumberField, HasNoValueForRubbish)
+{
+    NumberField field("count", {.min = -5, .max = 2000, .whole = true});
+    for (const char *text : {"", "abc", "1.5", "2001", "1,000.0", "NAN", "3 4"}) {
+        field.setText(text);
+        EXPECT_EQ(field.value(), std::nullopt) << text;
+    }
+}
+
+TEST(Look, KeepsTheWheelOffTheFieldsAndHasIcons)
+{
+    CellDialog dialog;
+    QWheelEvent wheel({5, 5}, {5, 5}, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(dialog.chemistry, &wheel);
+    EXPECT_EQ(dialog.chemistry->currentIndex(), 0);
+    EXPECT_FALSE(icon("document-print").pixmap(22).isNull());
+    EXPECT_LT(readableOn(Qt::white, Qt::yellow).green(), 170);
+    EXPECT_EQ(readableOn(Qt::white, Qt::blue), Qt::blue);
+}
+
+TEST(Dialog, LetsTheBoardsBePolledWhileItIsModal)
+{
+    int polls = 0;
+    CellDialog dialog;
+    platform::setWhileAsking([&] { ++polls == 3 ? dialog.accept() : void(); });
+    EXPECT_TRUE(runModal(dialog));
+    platform::setWhileAsking({});
+}
+
+TEST(AlarmWindow, TakesClicksBesideAModalWindow)
+{
+    for (const bool alarmFirst : {true, false}) {
+        int clicks = 0;
+        Dialog alarm("alarm", "Alarm");
+        QPushButton *mute = alarm.addButton("MuteBtn", "Mute", [&] { ++clicks; });
+        makeAlarmWindow(alarm);
+        CellDialog modal;
+        modal.setModal(true);
+        alarmFirst ? (alarm.show(), modal.show()) : (modal.show(), alarm.show());
+        test::processEventsFor(std::chrono::milliseconds(20));
+        QTest::mouseClick(alarm.windowHandle(), Qt::LeftButton, {}, mute->mapTo(&alarm, QPoint(5, 5)));
+        EXPECT_EQ(clicks, 1) << alarmFirst;
+        modal.close();
+        EXPECT_TRUE(alarm.isVisible() && alarm.windowHandle()->isVisible());
+    }
+}
+
+TEST(WindowSlot, OpensOneWindowAndTellsWhenItIsClosed)
+{
+    int made = 0;
+    WindowSlot slot;
+    const auto make = [&] { return ++made, new CellDialog; };
+    slot.open(make);
+    slot.open(make);
+    ASSERT_TRUE(slot.isVisible());
+    slot.window<CellDialog>()->reject();
+    EXPECT_FALSE(slot.isVisible());
+    slot.open(make);
+    test::processEventsFor(std::chrono::milliseconds(1));
+    EXPECT_EQ(std::pair(made, slot.isVisible()), std::pair(2, true));
+}
+
+TEST(Table, TellsOnlyOfChangedCellsAndEditsThroughItsColumns)
+{
+    QStringList states{"Active", "Problem", "Starting"};
+    const auto store = [&](int row, const QString &text) { return states[row] = text, true; };
+    auto *model = new TableModel({
+        {.title = "Channel",
+         .cell = [](int row) { return QString::number(row + 1); },
+         .alignment = Qt::AlignRight},
+        {.title = "State",
+         .cell = [&](int row) { return Cell(states[row], row == 1 ? Qt::red : Qt::yellow, Qt::white); },
+         .store = store,
+         .choices =
+             [](int) {
+                 return QStringList{"Active", "Suspended"};
+             },
+         .widest = "Suspended"},
+    });
+    model->refresh(3);
+    Dialog dialog("Table", "Channels");
+    QTableView *view = dialog.add(tableView("grid", model));
+    test::lookAt(dialog);
+
+    QSignalSpy changes(model, &TableModel::dataChanged);
+    states[2] = "Active";
+    model->refresh(3);
+    ASSERT_EQ(changes.size(), 1);
+    EXPECT_EQ(changes[0][0].toModelIndex(), model->index(2, 1));
+
+    view->edit(model->index(0, 1));
+    QTest::keyClick(&test::child(dialog, "cellChoice"), Qt::Key_Down);
+    EXPECT_EQ(model->index(0, 1).data().toString(), "Suspended");
+}
+
+TEST(Chart, FollowsItsPointsUntilItIsZoomed)
+{
+    Dialog dialog("Chart", "Chart");
+    Chart &chart = *dialog.add(new Chart("chart"));
+    chart.setAxisTitle(Chart::Bottom, "Time (s)");
+    chart.setAxisTitle(Chart::Left, "Voltage (V)");
+    chart.setAxisRange(Chart::Right, 0, {});
+    const int voltage = chart.addCurve({.legend = "Voltage", .width = 2});
+    const int current = chart.addCurve({.legend = "Current",
+                                        .color = Qt::red,
+                                        .axis = Chart::Right,
+                                        .inArrivalOrder = true,
+                                        .mostPoints = 2});
+    std::vector<QPointF> points;
+    for (int second = 0; second <= 200'000; ++second)
+        points.emplace_back(second, 3.7 + std::sin(second / 9000.0) / 2);
+    chart.append(voltage, points);
+    for (const QPointF point : {QPointF(5, 9), QPointF(150'000, 1), QPointF(20'000, 2)})
+        chart.append(current, point);
+    test::lookAt(dialog);
+    EXPECT_EQ(chart.point(current, 0), QPointF(150'000, 1));
+    EXPECT_EQ(chart.shownRange(Chart::Bottom), std::pair(0.0, 200'000.0));
+
+    QWindow *window = dialog.windowHandle();
+    QTest::mousePress(window, Qt::LeftButton, {}, {150, 80});
+    QTest::mouseMove(window, {250, 150});
+    QTest::mouseRelease(window, Qt::LeftButton, {}, {250, 150});
+    chart.append(voltage, QPointF(300'000, 3));
+    EXPECT_LT(chart.shownRange(Chart::Bottom).second, 150'000);
+    QTest::mouseDClick(window, Qt::LeftButton, {}, {200, 100});
+    EXPECT_EQ(chart.shownRange(Chart::Bottom).second, 300'000);
+}
+
+TEST(FileDialog, SpeaksInStoredPaths)
+{
+    test::putFile("C:\\Trevik\\Procedur\\Cycle.000", "x");
+    test::putFile("D:\\Lab\\Other.000", "x");
+    for (const auto &[typed, chosen] : {std::pair("Cycle.000", "C:\\Trevik\\Procedur\\Cycle.000"),
+                                        std::pair("d:\\lab\\other.000", "D:\\Lab\\Other.000")}) {
+        test::onceOpen("fileDialog", [typed](QWidget &dialog) {
+            test::type(dialog, "fileNameEdit", typed);
+            static_cast<QDialog &>(dialog).accept();
+        });
+        EXPECT_EQ(chooseFileToOpen(nullptr, {.start = "c:\\trevik\\procedur", .filters = {"Tests (*.000)"}}),
+                  chosen);
+    }
+    EXPECT_EQ(platform::storedPath("/srv/data"), "/srv/data");
+}
+
+TEST(LongWork, GivesItsValueUnlessItIsCancelled)
+{
+    EXPECT_EQ(runLongWork(nullptr, "Adding", [](Progress &) { return 7; }), 7);
+
+    test::onceOpen("progressWindow", [](QWidget &window) {
+        test::lookAt(window);
+        test::click(window, "CancelBtn");
+    });
+    const auto endless = [](Progress &progress) {
+        for (progress.done = 0.4; !progress.cancelled;)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return 7;
+    };
+    EXPECT_EQ(runLongWork(nullptr, "Reading Cell 12.003", endless), std::nullopt);
+}
+
+} // namespace
