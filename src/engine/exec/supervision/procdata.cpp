@@ -53,13 +53,6 @@ void noteChannelReset(int channel)
     exit.MilliSecCount = base::PerfCounterMs();
 }
 
-bool isLibraryStep(const THandleProcData &data)
-{
-    const StepType type = data.ActiveStep.StepType;
-    return link::isOneOf(type, StepType::ChargeFunction, StepType::DischargeFunction)
-           || (type == StepType::Rest && data.StepFormula.text() == formats::externalWord);
-}
-
 float ChannelTicksToSeconds(int channel, qint64 ticks)
 {
     return float(double(ticks) * link::ChannelTickSeconds(channel));

@@ -10,88 +10,17 @@
 // What the PC knows of the step that a channel is running. Times count the ticks of the channel's board.
 namespace engine::exec {
 
-// Indexes of link::stepTypeNames.
-enum class StepType {
-    None = 0,
-    Charge = 1,
-    Discharge = 2,
-    Rest = 4,
-    Pause = 5,
-    PulseCharge = 19,
-    PulseDischarge = 20,
-    DigitalOutput = 21,
-    OldWaveform = 33,
-    Waveform = 34,
-    ChargeFunction = 35,
-    DischargeFunction = 36,
-    EmlpCharge = 38,
-    EmlpDischarge = 39,
-    CellBalance = 40,
-    SmbCharge = 41,
-    SmbRefresh = 42,
-};
-
-// Indexes of link::limitModeNames.
-enum class StepMode { None, Current, Voltage, Power, Resistance };
-
-// Indexes of link::endTypeNames, for ends and reports.
-enum class EntryType {
-    None = 0,
-    StepTime = 1,
-    Current = 4,
-    Voltage = 5,
-    Power = 6,
-    AmpHours = 8,
-    WattHours = 9,
-    HalfCycleAmpHours = 10,
-    HalfCycleWattHours = 11,
-    AuxVoltage = 29,
-    Thermocouple = 30,
-    Thermistor = 31,
-    Pressure = 32,
-    SmbTemperature = 33,
-    DigitalInput = 37,
-    SmbRegister = 40,
-    Can = 42,
-    Formula = 43,
-    SetVar = 44,
-    SendCan = 46,
-    SendMail = 48,
-    SetSmbVariable = 51,
-    SetSmbRegisters = 52,
-    SampleTime = 53,
-    FinishTime = 54,
-    Tolerance = 55,
-    SetChamber = 56,
-};
-
 struct TActiveStep {
-    exec::StepType StepType{};
-    StepMode Mode{};
+    int StepType = 0; // start::StepKind
+    int Mode = 0;     // start::LimitMode
     float ValueF = 0;
     QString ValueS; // a value that is no number; the name of a waveform
 };
 
-enum class EndOperator {
-    None,
-    Matches,          // =
-    AtMost,           // <=
-    AtLeast,          // >=
-    RisenBy,          // +
-    FallenBy,         // -
-    BelowPeak,        // <pk
-    SlopeAtLeast,     // >d1
-    SlopeAtMost,      // <d1
-    ChangeAtLeast,    // +d1
-    ChangeAtMost,     // -d1
-    CurvatureAtLeast, // +d2
-    CurvatureAtMost,  // -d2
-};
-
 // An end condition that the PC evaluates.
 struct TActiveEnd {
-    EntryType EndType{};
-    exec::EndOperator EndOperator{};
+    int EndType = 0;     // start::EndKind
+    int EndOperator = 0; // start::Operator
     float Value = 0;
     float windowSeconds = 0;
     int source = 0; // an auxiliary input from 1, a CAN request, or a battery's device × 256 + register
@@ -111,8 +40,8 @@ struct TActiveEnd {
 
 // A report row that the PC serves.
 struct TActiveRep {
-    EntryType RepType{};
-    QString action; // a CAN message or a smart-battery write
+    int RepType = 0; // start::EndKind
+    QString action;  // a CAN message or a smart-battery write
     std::optional<formats::Assignment> assignment;
     std::optional<formats::Expression> chamberFormula;
 
@@ -159,6 +88,16 @@ struct TSetPoints {
     qint32 SMBChgSetFailCount = 0;
 };
 
+struct TT5CurrentAdjust {
+    quint16 ILim = 0;
+    qint64 ErrorSum = 0;
+    quint64 N = 0;
+    qint32 ErrorIntgr = 0;
+    qint64 LastSetTime = 0;
+    qint64 StartTime = 0;
+    qint32 LastIadjust = 0;
+};
+
 inline constexpr quint16 noStepLoaded = 0xFFFF;
 
 // The part that ClearProcData clears.
@@ -193,6 +132,7 @@ struct THandleProcData : TLoadedStep {
     TDLLStepExitInfo DLLStepExitInfo;
     TCellBalanceData CellBalanceData;
     TSetPoints SetPoints;
+    TT5CurrentAdjust T5CurrentAdjust;
     records::VBchInfoType LastChanStat{}; // the status at the end of the last pass
 };
 
