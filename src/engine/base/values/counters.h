@@ -11,4 +11,12 @@ void Add80bitVal(quint32 low1, quint32 middle1, quint16 high1, quint32 low2, qui
 void Add80bitValAlt(quint16 high1, quint16 high2, void *lowResult, quint16 *highResult, quint32 low1,
                     quint32 middle1, quint32 low2, quint32 middle2);
 
+struct WattTicks {
+    quint64 low = 0;
+    quint16 high = 0;
+};
+
+// What a board's energy counter reads after `wattHours`; 0 for an energy or a scale that is not positive.
+WattTicks WattHoursToTicks(double tickHundredths, double fullScale, double span, double wattHours);
+
 } // namespace engine::base

@@ -1,52 +1,26 @@
 #include "engine/start/compiler/compiler.h"
 
-#include "engine/start/compiler/setpoints.h"
+#include "engine/start/compiler/step/step.h"
+#include "engine/start/compiler/table/passes.h"
 
 namespace engine::start {
 namespace {
 
 using namespace records;
 
-constexpr int maxCompiledSteps = 127;
-
-std::vector<dlERParam> endsOf(const CompiledProcedure &procedure, int index)
+void noteAdditionalLoopStep(const StepParam &step, int number, std::span<int> slots)
 {
-    const dlAlgParam &step = procedure.steps[index];
-    const int kind = step.SType & 0xFF;
-    qsizetype offset = step.EndPtr;
-    if ((step.SType & autoRangeBit) && (kind == StepKind::Charge || kind == StepKind::Discharge))
-        offset += sizeof(PerRangeBlock);
-
-    std::vector<dlERParam> ends;
-    for (; offset < procedure.steps[index + 1].EndPtr; offset += sizeof(dlERParam)) {
-        const auto end = platform::valueAt<dlERParam>(procedure.endArea, offset);
-        if (end.SType == EndKind::None)
-            break;
-        ends.push_back(end);
-    }
-    return ends;
+    const QString note = platform::fieldText(step.Listing);
+    if (!note.contains(u"increment additional loop counter", Qt::CaseInsensitive)
+        && !note.contains(u"IALC", Qt::CaseInsensitive))
+        return;
+    if (const auto slot = std::ranges::find(slots, 0); slot != slots.end())
+        *slot = number;
 }
 
-// A step of one tick is over before the relays of another range have settled.
-Refusable<void> CheckOneTickRangeChange(const CompiledProcedure &procedure)
+bool endsProcedure(const StepParam &step)
 {
-    const auto lastsOneTick = [](const dlERParam &end) {
-        return end.SType == EndKind::StepTime && end.Value == 1;
-    };
-    for (int index = 0; index < procedure.stepCount; ++index) {
-        const std::vector<dlERParam> ends = endsOf(procedure, index);
-        if (std::ranges::none_of(ends, lastsOneTick))
-            continue;
-        const auto changesRange = [&](const dlERParam &end) {
-            return end.SGoto == index + 1 && end.Range != ends.front().Range;
-        };
-        for (int source = 0; source < procedure.stepCount; ++source) {
-            if (std::ranges::any_of(endsOf(procedure, source), changesRange))
-                return tl::unexpected(
-                    Refusal{.events = {CompileEvent::RangeChangeInOneTickStep}, .step = index});
-        }
-    }
-    return {};
+    return isBlank(step.SType) || stepKindOf(step) == StepKind::None;
 }
 
 float highestReportRate(std::span<const StepParam> steps)
@@ -70,21 +44,61 @@ CompiledProcedure::CompiledProcedure()
     std::ranges::fill(platform::writableBytesOf(steps), emptySlotByte);
 }
 
-Refusable<CompiledProcedure> compileProcedure(const CompileTarget &target, std::span<const StepParam> steps)
+Refusable<void> BuildBoardStepTable(const CompileTarget &target, const StepParam &step, int number,
+                                    CompiledProcedure &procedure)
 {
+    noteAdditionalLoopStep(step, number, procedure.IalcSteps);
+    return compileStep({.target = target, .Step = step, .StepNumber = number}, u16(procedure.endArea.size()))
+        .map([&](const CompiledStep &compiled) {
+            procedure.steps.at(number - 1) = compiled.step;
+            procedure.endArea += compiled.ends;
+        });
+}
+
+Refusable<CompiledStep> compileWaveformLevel(const CompileTarget &target, const StepParam &level, int position,
+                                             u16 endPtr)
+{
+    return compileStep({.target = target, .Step = level, .StepNumber = position, .WaveformMode = true}, endPtr);
+}
+
+Refusable<void> checkTableSize(const CompileTarget &target, const CompiledProcedure &procedure, int number)
+{
+    constexpr int maxCompiledSteps = 127;
+    constexpr qsizetype maxStepSizeOnType1 = 832;
+    constexpr qsizetype maxSizeOnType3 = 5120;
+    const qsizetype size = procedure.endArea.size();
+    if (target.isSystem(1) && size - procedure.steps.at(number - 1).EndPtr > maxStepSizeOnType1)
+        return refusal(CompileEvent::StepTooLarge);
+    const qsizetype room = target.isSystem(1, 2) ? maxPcEndAreaSize
+                           : target.isSystem(3)  ? maxSizeOnType3
+                                                 : maxEndAreaSize;
+    if (number > maxCompiledSteps || size > room)
+        return refusal(CompileEvent::TooLarge);
+    return {};
+}
+
+Refusable<CompiledProcedure> compileProcedure(const CompileTarget &target, std::span<const StepParam> steps,
+                                              const CallTable &calls)
+{
+    steps = {steps.begin(), std::ranges::find_if(steps, endsProcedure)};
     if (steps.empty())
         return refusal(CompileEvent::CouldNotCompile, "The procedure has no steps.");
 
     CompiledProcedure procedure;
     for (const StepParam &step : steps) {
-        if (const Refusable<void> built = BuildBoardStepTable(target, step, ++procedure.stepCount, procedure);
-            !built)
+        const int number = ++procedure.stepCount;
+        if (const Refusable<void> built = BuildBoardStepTable(target, step, number, procedure); !built)
             return refusal(built.error(), CompileEvent::CouldNotCompile);
-        if (procedure.stepCount > maxCompiledSteps || procedure.endArea.size() > maxEndAreaSize)
-            return refusal(CompileEvent::TooLarge);
+        if (const Refusable<void> fits = checkTableSize(target, procedure, number); !fits)
+            return tl::unexpected(fits.error());
     }
     procedure.steps[procedure.stepCount].EndPtr = u16(procedure.endArea.size());
     procedure.MaxDataRate = highestReportRate(steps);
+
+    if (const Refusable<void> linked = LinkLoopSteps(procedure); !linked)
+        return refusal(linked.error(), CompileEvent::CouldNotCompile);
+    AdjustPulseVoltageLimits(procedure);
+    SetCallStepModes(procedure, target, calls);
     return CheckOneTickRangeChange(procedure).map([&] { return std::move(procedure); });
 }
 

@@ -1,31 +1,24 @@
 #pragma once
 
-#include "engine/start/compiler/steptext.h"
-#include "records/channel.h"
+#include "engine/start/compiler/target.h"
 #include "records/compiled.h"
 #include "records/stepparam.h"
-#include "records/system.h"
 
 #include <QByteArray>
 
+#include <map>
 #include <span>
 
 // Turns a procedure into the tables that a board runs. It reads nothing but its arguments and logs nothing.
 namespace engine::start {
 
-// The channel for which a procedure is compiled.
-struct CompileTarget {
-    records::TSystemRecord settings{};
-    records::TVBChParm channel{};
-    records::TVBExtParam ext{};
-    records::TVBBrdTypeStruct board{};
-    Rates rates;
-};
-
 // What no step has written holds this byte, which the board reads as the end of the procedure.
 inline constexpr records::u8 emptySlotByte = 7;
 inline constexpr int stepSlots = 129;
 inline constexpr qsizetype maxEndAreaSize = 29632; // up to the power-safety block in the board's memory
+inline constexpr qsizetype maxPcEndAreaSize = 32001; // system types 1 and 2, whose boards get step after step
+
+inline constexpr records::u16 autoRangeBit = 0x1000; // of a compiled step's SType
 
 struct CompiledProcedure {
     CompiledProcedure();
@@ -38,13 +31,35 @@ struct CompiledProcedure {
     float MaxDataRate = 0; // records a second
 };
 
-// `steps` begins with step 1.
+// How a called waveform or procedure begins.
+struct CallStart {
+    int mode = StepKind::None;
+    int range = fullRangeCode;
+};
+
+// By the index of the calling step.
+using CallTable = std::map<int, CallStart>;
+
+// `steps` begins with step 1. A step without a type ends the procedure.
 Refusable<CompiledProcedure> compileProcedure(const CompileTarget &target,
-                                              std::span<const records::StepParam> steps);
+                                              std::span<const records::StepParam> steps,
+                                              const CallTable &calls = {});
 
 // Compiles step `number`, counted from 1, into its slot and appends its conditions to the end area.
 // After a refusal `procedure` is of no further use.
 Refusable<void> BuildBoardStepTable(const CompileTarget &target, const records::StepParam &step, int number,
                                     CompiledProcedure &procedure);
+
+// Whether the board still has room now that step `number` is compiled.
+Refusable<void> checkTableSize(const CompileTarget &target, const CompiledProcedure &procedure, int number);
+
+struct CompiledStep {
+    records::dlAlgParam step{};
+    QByteArray ends; // what belongs at step.EndPtr
+};
+
+// A level needs neither to be a rest in the first position nor to have an upper voltage end.
+Refusable<CompiledStep> compileWaveformLevel(const CompileTarget &target, const records::StepParam &level,
+                                             int position, records::u16 endPtr);
 
 } // namespace engine::start

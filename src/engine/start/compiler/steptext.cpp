@@ -1,6 +1,5 @@
 #include "engine/start/compiler/steptext.h"
 
-#include "engine/link/vocabulary.h"
 #include "engine/start/compiler/events.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
@@ -79,6 +78,11 @@ Refusable<double> ParseStepValue(QStringView text, const Rates &rates)
     return tl::unexpected(Refusal{.events = {CompileEvent::NoRate}, .detail = letter});
 }
 
+double ParseRateValue(QStringView text, const Rates &rates)
+{
+    return ParseStepValue(text.toString().remove(u'|'), rates).value_or(0);
+}
+
 double ParseLeadingNumber(QStringView text)
 {
     return scanNumber(platform::trim(text)).value;
@@ -94,14 +98,22 @@ double ParseHmsTime(QStringView text)
     return std::nearbyint(((hours * 60 + minutes) * 60 + seconds) * timeUnitsPerSecond);
 }
 
-LimitMode LimitModeIndex(const records::Text8<8> &text)
+QString fileNameIn(const records::StepParam &step)
 {
-    const QString name = platform::trimmedText(text);
-    for (std::size_t index = 1; index < link::limitModeNames.size(); ++index) {
-        if (name == link::limitModeNames[index].trimmed())
-            return LimitMode(index);
-    }
-    return LimitMode::None;
+    using platform::fieldText;
+    return platform::trim(fieldText(step.Value) + fieldText(step.Limit[1].Mode) + fieldText(step.Limit[1].Value)
+                          + fieldText(step.Limit[2].Mode));
+}
+
+QString StepDisplayName(const records::StepParam &step)
+{
+    constexpr qsizetype longestName = 25;
+    return fileNameIn(step).left(longestName);
+}
+
+float RoundTo2Decimals(double value)
+{
+    return float(std::nearbyint(value * 100) / 100);
 }
 
 } // namespace engine::start

@@ -1,4 +1,4 @@
-#include "engine/start/compiler/codes.h"
+#include "engine/start/compiler/step/codes.h"
 
 #include "platform/numbers.h"
 
@@ -12,41 +12,39 @@ bool isScale(double fullScale)
     return fullScale > 0 && std::isfinite(fullScale);
 }
 
-double voltageSpan(const StepCompileContext &context)
-{
-    return double(context.target.channel.maxV) - context.target.channel.minV;
-}
-
 template<typename Code>
 Refusable<Code> overRange(const StepCompileContext &context, Code largest, int event)
 {
     return context.AutoRange() ? Refusable<Code>(largest) : refusal(event);
 }
 
-template<typename Code>
-Refusable<Code> scaledCurrent(const StepCompileContext &context, double current, double fullScale,
-                              double unit, Code largest)
+Refusable<i64> scaledCurrent(const StepCompileContext &context, double current, double fullScale, double unit,
+                             i64 largest)
 {
     if (!isScale(fullScale) || !isScale(unit))
         return refusal(CompileEvent::NoCurrentSettings);
     if (current > fullScale)
         return overRange(context, largest, CompileEvent::CurrentAboveCapacity);
-    // The codes have no sign: the board would take a small negative current for nearly its full scale.
-    if (current < 0)
-        return refusal("A current must not be negative.");
-    return platform::roundTo<Code>(current / unit * largestCode16).value_or(largest);
+    return platform::roundTo(current / unit * largestCode16).value_or(0);
 }
 
 } // namespace
 
+PowerScale powerScaleOf(const CompileTarget &target, double fullScale)
+{
+    return {fullScale, target.channel.maxV, target.voltageSpan()};
+}
+
 Refusable<u16> CurrentToCode(const StepCompileContext &context, double current, double fullScale)
 {
-    return scaledCurrent(context, current, fullScale, fullScale, largestCode16);
+    return scaledCurrent(context, current, fullScale, fullScale, largestCode16).map([](i64 code) {
+        return u16(code);
+    });
 }
 
 Refusable<i64> ExtCurrentToCode(const StepCompileContext &context, double current, double fullScale)
 {
-    return scaledCurrent(context, current, fullScale, fullScale / context.rangeRatio(1), i64(largestCode32));
+    return scaledCurrent(context, current, fullScale, fullScale / context.target.rangeRatio(1), largestCode32);
 }
 
 Refusable<u16> VoltageToCode(const StepCompileContext &context, double voltage)
@@ -57,32 +55,44 @@ Refusable<u16> VoltageToCode(const StepCompileContext &context, double voltage)
     if (voltage < channel.minV)
         return refusal(CompileEvent::VoltageBelowRating);
     // A channel without a span has no code but 0.
-    return platform::roundTo<u16>((voltage - channel.minV) / voltageSpan(context) * largestCode16)
+    return platform::roundTo<u16>((voltage - channel.minV) / context.target.voltageSpan() * largestCode16)
         .value_or(0);
 }
 
-Refusable<u32> PowerToCode(const StepCompileContext &context, double power, double fullScale)
+Refusable<u32> PowerToCode(const StepCompileContext &context, double power, PowerScale scale)
 {
-    if (!isScale(fullScale))
+    if (!isScale(scale.fullScale))
         return refusal(CompileEvent::NoCurrentSettings);
     if (power <= 0)
         return 0;
-    const auto code = platform::roundTo<u32>(power / (fullScale * voltageSpan(context)) * largestCode32);
-    if (!code || power > fullScale * context.target.channel.maxV)
+    const auto code = platform::roundTo<u32>(power / (scale.fullScale * scale.span) * largestCode32);
+    if (!code || power > scale.fullScale * scale.topVoltage)
         return overRange(context, largestCode32, CompileEvent::PowerAboveCapacity);
     return *code;
 }
 
-Refusable<u32> ResistanceToCode(const StepCompileContext &context, double resistance, double fullScale)
+Refusable<u32> ResistanceToCode(double resistance, PowerScale scale)
 {
     if (resistance <= 0)
         return refusal(CompileEvent::ResistanceNotPositive);
-    if (!isScale(fullScale))
+    if (!isScale(scale.fullScale))
         return refusal(CompileEvent::NoCurrentSettings);
     double whole = 0;
-    const double fraction = std::modf(voltageSpan(context) / (resistance * fullScale), &whole);
+    const double fraction = std::modf(scale.span / (resistance * scale.fullScale), &whole);
     return platform::roundTo<u32>(whole * 65536 + std::nearbyint(fraction * largestCode16))
         .value_or(largestCode32);
+}
+
+tl::unexpected<Refusal> negativeCurrent(int event)
+{
+    return refusal(event, "A current must not be negative.");
+}
+
+Refusable<u16> toWord(double value, const char *what)
+{
+    if (const std::optional<u16> word = platform::roundTo<u16>(value))
+        return *word;
+    return refusal(QString("%1 must lie between 0 and %2.").arg(what).arg(largestCode16));
 }
 
 } // namespace engine::start

@@ -1,12 +1,18 @@
 #pragma once
 
-#include "engine/start/compiler/context.h"
+#include "engine/start/compiler/step/context.h"
 
 namespace engine::start {
 
-// Checks the step's set point and its first three limits against the channel's safe values and enters their
-// codes into the step record. In automatic range it appends the codes for each of the four ranges as well.
-Refusable<void> encodeSetpoints(StepCompileContext &context, Side side);
+enum class Setpoints {
+    ValueOnly,
+    WithLimits,     // the first three
+    WithRangeCodes, // and, in automatic range, a PerRangeBlock
+};
+
+// Checks the step's set point and limits against the channel's safe values and enters their codes into the
+// step record.
+Refusable<void> encodeSetpoints(StepCompileContext &context, Side side, Setpoints which);
 
 #pragma pack(push, 1)
 

@@ -1,0 +1,188 @@
+#pragma once
+
+#include "records/compiled.h"
+#include "records/stepparam.h"
+
+#include <algorithm>
+#include <span>
+#include <string_view>
+
+// The codes behind the names in a procedure step.
+namespace engine::start {
+
+// The places in link::stepTypeNames. A board knows the first 28 under the same numbers.
+namespace StepKind {
+enum : int {
+    Unknown = -1,
+    None,
+    Charge,
+    Discharge,
+    AdvanceCycle,
+    Rest,
+    Pause,
+    GsmDischarge,
+    End,
+    ExternalCharge,
+    ExternalDischarge,
+    Do1,
+    Do4 = Do1 + 3,
+    Loop1,
+    Loop4 = Loop1 + 3,
+    MultiDischarge,
+    PulseCharge,
+    PulseDischarge,
+    DigitalOutput,
+    Chamber,
+    Scan,
+    ScanDischarge,
+    EndOnCycle,
+    Subroutine,
+    Analyzer,
+    Impedance,
+    SetSmb,
+    GetSmb,
+    ExtendedAux,
+    ExternalPower,
+    BoardWaveform,
+    Waveform,
+    ChargeFunction,
+    DischargeFunction,
+    ChargeImpedance,
+    EmlpCharge,
+    EmlpDischarge,
+    CellBalance,
+    SmbCharge,
+    SmbRefresh,
+};
+}
+
+// The places in link::endTypeNames, for ends and reports alike.
+namespace EndKind {
+enum : int {
+    Unknown = -1,
+    None,
+    StepTime,
+    TestTime,
+    CycleNumber,
+    Current,
+    Voltage,
+    Power,
+    Resistance,
+    AmpHours,
+    WattHours,
+    HalfCycleAmpHours,
+    HalfCycleWattHours,
+    PreviousAmpHours,
+    PreviousWattHours,
+    FirstHalfCycleAmpHours,
+    FirstHalfCycleWattHours,
+    LastHalfCycleAmpHours,
+    LastHalfCycleWattHours,
+    External,
+    LoopCount,
+    NoReport,
+    PulseLow,
+    VoltsPerHour,
+    AmpHoursPrevious,
+    HalfCycleTime = 25,
+    MilliampsPerHour = 28,
+    AuxVoltage,
+    Thermocouple,
+    Thermistor,
+    Pressure,
+    SmbTemperature,
+    ThermocoupleT,
+    DigitalInput = 37,
+    AutoRangeCurrent,
+    Repetitions,
+    SmbValue,
+    Impedance,
+    Can,
+    UserDefined,
+    SetVariable,
+    SendCan = 46,
+    MaxRate,
+    SendMail,
+    ChamberOutput,
+    ChamberProcedure,
+    SetSmb,
+    SmbExtended,
+    SetChamberTemperature = 56,
+};
+}
+
+namespace Operator {
+enum : int {
+    Equal = 1,
+    AtLeast,
+    AtMost,
+    Plus,
+    Minus,
+    BelowPeak,
+    RisingD1 = 8,
+    FallingD1,
+    RisingD2 = 12,
+    FallingD2,
+    AboveD1 = 16,
+    BelowD1,
+};
+}
+
+enum class LimitMode { None, Current, Voltage, Power, Resistance };
+
+inline constexpr std::string_view analyzerAlias = "  FRA   "; // the reader's name for an "  EDA   " step
+inline constexpr std::string_view pulseCountMode = "PulseCnt";
+
+template<std::size_t Width>
+constexpr std::string_view textOf(const records::Text8<Width> &field)
+{
+    return {field.data(), Width};
+}
+
+constexpr bool isBlank(std::span<const char> field)
+{
+    return std::ranges::all_of(field, [](unsigned char character) { return character <= ' '; });
+}
+
+int stepKindOf(const records::Text8<8> &name);
+int endKindOf(const records::Text8<8> &name);
+int operatorOf(const records::EndParam &end);
+LimitMode LimitModeIndex(const records::Text8<8> &text);
+
+inline int stepKindOf(const records::StepParam &step)
+{
+    return stepKindOf(step.SType);
+}
+
+// The name of such an end is that of its signal.
+constexpr bool isCanEnd(const records::EndParam &end)
+{
+    return end.aiId & 1;
+}
+
+constexpr bool isDo(int kind)
+{
+    return kind >= StepKind::Do1 && kind <= StepKind::Do4;
+}
+
+constexpr bool isLoop(int kind)
+{
+    return kind >= StepKind::Loop1 && kind <= StepKind::Loop4;
+}
+
+constexpr bool isPulse(int kind)
+{
+    return kind == StepKind::PulseCharge || kind == StepKind::PulseDischarge;
+}
+
+constexpr bool isEmlp(int kind)
+{
+    return kind == StepKind::EmlpCharge || kind == StepKind::EmlpDischarge;
+}
+
+constexpr bool isImpedance(int kind)
+{
+    return kind == StepKind::Impedance || kind == StepKind::ChargeImpedance;
+}
+
+} // namespace engine::start

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/start/compiler/step/context.h"
+
+namespace engine::start {
+
+// Sets RangeCode and StepRangeRatio.
+Refusable<void> chooseRange(StepCompileContext &context);
+
+// Forces or refuses what the board's construction demands.
+Refusable<void> fitRangeToBoard(StepCompileContext &context);
+
+bool hasRange(const CompileTarget &target, int range);
+
+// A range as conditions carry it to the board.
+records::u8 rangeByte(int range);
+records::u8 rangeByte(const StepCompileContext &context);
+
+// Has the small range of system type 4 used wherever it suffices, and raises a set point that the channel
+// can't hold to the smallest that it can.
+void ChooseSystemType4Range(const CompileTarget &target, records::StepParam &step);
+
+} // namespace engine::start
