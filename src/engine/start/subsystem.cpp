@@ -2,6 +2,7 @@
 
 #include "engine/api/start.h"
 #include "engine/base/neighbours/start.h"
+#include "engine/start/pulses/channelprofile.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startmessage.h"
 #include "engine/start/waveform/waveformdata.h"
@@ -14,6 +15,7 @@ Subsystem subsystem()
                 {
                     &startMessageUnit(),
                     &pendingStartsUnit(),
+                    &emlpProfilesUnit(),
                     &waveformsUnit(),
                 },
             .enterCalls = [] {

@@ -20,6 +20,7 @@ struct Devices {
     };
     void (*ReleaseEVChamber)(int channel) = [](int) {};
     bool (*DelayResume)(int channel) = [](int) { return false; }; // for a smart battery's refresh
+    int (*BoardsOnChan)(int channel) = [](int) { return 0; };     // cell balancer boards
     void (*CloseCellBalanceUDP)() = [] {};
     int (*GetBalancingStatus)(int channel) = [](int) { return -1; }; // -1: no balancer answers
     void (*StopAndClearBalancing)(int channel) = [](int) {};

@@ -55,10 +55,11 @@ Refusable<void> BuildBoardStepTable(const CompileTarget &target, const StepParam
         });
 }
 
-Refusable<CompiledStep> compileWaveformLevel(const CompileTarget &target, const StepParam &level, int position,
-                                             u16 endPtr)
+Refusable<CompiledStep> compileWaveformLevel(const CompileTarget &target, const StepParam &level,
+                                             int position, u16 endPtr)
 {
-    return compileStep({.target = target, .Step = level, .StepNumber = position, .WaveformMode = true}, endPtr);
+    return compileStep({.target = target, .Step = level, .StepNumber = position, .WaveformMode = true},
+                       endPtr);
 }
 
 Refusable<void> checkTableSize(const CompileTarget &target, const CompiledProcedure &procedure, int number)

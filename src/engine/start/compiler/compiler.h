@@ -15,7 +15,7 @@ namespace engine::start {
 // What no step has written holds this byte, which the board reads as the end of the procedure.
 inline constexpr records::u8 emptySlotByte = 7;
 inline constexpr int stepSlots = 129;
-inline constexpr qsizetype maxEndAreaSize = 29632; // up to the power-safety block in the board's memory
+inline constexpr qsizetype maxEndAreaSize = 29632;   // up to the power-safety block in the board's memory
 inline constexpr qsizetype maxPcEndAreaSize = 32001; // system types 1 and 2, whose boards get step after step
 
 inline constexpr records::u16 autoRangeBit = 0x1000; // of a compiled step's SType

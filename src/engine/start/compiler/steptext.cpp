@@ -101,8 +101,8 @@ double ParseHmsTime(QStringView text)
 QString fileNameIn(const records::StepParam &step)
 {
     using platform::fieldText;
-    return platform::trim(fieldText(step.Value) + fieldText(step.Limit[1].Mode) + fieldText(step.Limit[1].Value)
-                          + fieldText(step.Limit[2].Mode));
+    return platform::trim(fieldText(step.Value) + fieldText(step.Limit[1].Mode)
+                          + fieldText(step.Limit[1].Value) + fieldText(step.Limit[2].Mode));
 }
 
 QString StepDisplayName(const records::StepParam &step)

@@ -206,27 +206,23 @@ TEST(Compiler, RefusesWhatTheChannelMustNotOrCannotDo)
 
 TEST(Compiler, NamesWhatItCannotEncodeAndNeverLeavesItOut)
 {
-    Step canEnd = charge("1").end("Voltage ", ">= ", "4");
-    canEnd.Ends[0].aiId = "CAN";
     const std::pair<Step, const char *> cases[] = {
-        {Step("Pls Dis ", "Current ", "1"), "Pls Dis"},
         {Step("Charge", "Current ", "1"), "step type"},
+        {Step("Get SMB "), "Get SMB"},
         {Step(" Charge ", "", "1"), "mode"},
-        {charge("~1"), "~1"},
-        {charge("1").limit("SMBVolt ", "4"), "SMBVolt"},
         {charge("1")
              .limit("Voltage ", "4")
              .limit(" Power  ", "4")
              .limit(" Resis  ", "4")
              .limit("Voltage ", "3"),
          "fourth"},
-        {charge("1").end("Themocpl", ">= ", "1/45"), "Themocpl"},
         {rest().end("T_NTC   ", ">= ", "1/45"), "T_NTC"},
-        {charge("1").end("Voltage ", "<pk", "0.01"), "<pk"},
-        {canEnd, "CAN"},
-        {Step("  Rest  ", "EXTERNAL"), "external rest"},
-        {Step("  Rest  ", "", "0|EXTERNAL"), "external rest"},
-        {charge("1").report("SendMail", ""), "SendMail"},
+        {charge("0,5"), "0,5"},
+        {charge("1").limit("Voltage ", "4,2"), "4,2"},
+        {charge("1").end("Themocpl", ">= ", "1/45,5"), "45,5"},
+        {rest().report("StepTime", "::0,5"), "0,5"},
+        {charge("1").end("Loop Cnt", " = ", "3"), "loop count"},
+        {Step(" Loop 1 ").end("Loop Cnt", " = ", "3"), "no Do step"},
     };
     for (const auto &[step, word] : cases) {
         const auto result = compile({step});
@@ -235,8 +231,7 @@ TEST(Compiler, NamesWhatItCannotEncodeAndNeverLeavesItOut)
     }
 
     const std::function<void(CompileTarget &)> changes[] = {
-        [](CompileTarget &t) { t.settings.SystemType = 3; }, [](CompileTarget &t) { t.board.brdType = 5; },
-        [](CompileTarget &t) { t.board.SpecialRange = 4; },  [](CompileTarget &t) { t.board.minorTic = 0; },
+        [](CompileTarget &t) { t.board.minorTic = 0; },
         [](CompileTarget &t) { t.channel.chg.Ratio4 = 0; },
     };
     for (const auto &change : changes) {

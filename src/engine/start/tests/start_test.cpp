@@ -278,7 +278,7 @@ TEST_F(StartTest, TellsWhyAProcedureCannotRun)
     putProcedure({rest(), charge("1").end("Themocpl", ">= ", "1/45")});
     start({0});
     expectAbandoned(0);
-    EXPECT_TRUE(isTold("Channel 1, step 2: The end condition \"Themocpl\" is not supported"));
+    EXPECT_TRUE(isTold("Compile error in step 2. Insufficient Additional Inputs"));
 
     ordinary = {.PName = "Missing.000", .TName = "Second"};
     start({0});

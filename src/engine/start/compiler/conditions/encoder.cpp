@@ -19,7 +19,8 @@ constexpr i64 never = std::numeric_limits<i32>::max() - 1; // in ticks
 
 bool holdsText(int kind)
 {
-    return isOneOf(kind, UserDefined, SetVariable, SendCan, SendMail, SetSmb, SmbExtended, SetChamberTemperature);
+    return isOneOf(kind, UserDefined, SetVariable, SendCan, SendMail, SetSmb, SmbExtended,
+                   SetChamberTemperature);
 }
 
 bool isAuxInput(int kind)
@@ -59,11 +60,13 @@ Refusable<void> checkAvailable(const StepCompileContext &context, const Conditio
     constexpr double shortestHalfCycleTickMs = 1.25;
     const CompileTarget &target = context.target;
     const int kind = condition.kind;
-    const bool countsHalfCycles = (kind >= HalfCycleAmpHours && kind <= LastHalfCycleWattHours) || kind == HalfCycleTime;
+    const bool countsHalfCycles =
+        (kind >= HalfCycleAmpHours && kind <= LastHalfCycleWattHours) || kind == HalfCycleTime;
     return firstBroken(
         {{countsHalfCycles && double(context.TickLength) / target.TickGroup() * 10 < shortestHalfCycleTickMs,
           Event::HalfCycleEndOnFastTick},
-         {isAuxInput(kind) && std::nearbyint(numberIn(condition.text)) > target.auxInputs.at(kind - AuxVoltage),
+         {isAuxInput(kind)
+              && std::nearbyint(numberIn(condition.text)) > target.auxInputs.at(kind - AuxVoltage),
           Event::TooFewAuxInputs},
          {kind == ThermocoupleT, Event::ThermocoupleT},
          {kind == MaxRate && (condition.isEnd || condition.index != 0), Event::MaxRateNotFirst},
@@ -104,7 +107,8 @@ Refusable<void> encodeImpedance(const StepCompileContext &context, const Conditi
     return {};
 }
 
-Refusable<void> encodeValue(StepCompileContext &context, const Condition &condition, double value, dlERParam &Er)
+Refusable<void> encodeValue(StepCompileContext &context, const Condition &condition, double value,
+                            dlERParam &Er)
 {
     if (isForPc(condition)) {
         SetPcSideEnd(context, condition.isEnd, Er);

@@ -14,7 +14,8 @@ struct Condition {
     std::span<const char> text;
 };
 
-// Fills in all of the record but its goto. What only the PC can evaluate becomes a condition that is never met.
+// Fills in all of the record but its goto. What only the PC can evaluate becomes a condition that is never
+// met.
 Refusable<void> EncodeStepLimits(StepCompileContext &context, const Condition &condition,
                                  records::dlERParam &Er);
 

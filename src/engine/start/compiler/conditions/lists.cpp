@@ -47,7 +47,8 @@ Refusable<void> encodeScanRate(const StepCompileContext &context, dlERParam &Er)
     const double rate = ParseLeadingNumber(text.mid(byCurrent ? text.indexOf(u'/') + 1 : 0));
     const double scale = byCurrent ? context.fullScale(Side::Charge) : context.target.voltageSpan();
     double whole = 0;
-    const double fraction = std::modf(std::abs(rate) / (100.0 / context.TickLength) * largestCode16 / scale, &whole);
+    const double fraction =
+        std::modf(std::abs(rate) / (100.0 / context.TickLength) * largestCode16 / scale, &whole);
     if (!(whole >= 0 && whole < signBit))
         return refusal("The scan rate is too high for this channel.");
     Er.WorkArea[wholeWord] = u16(u16(whole) | (rate < 0 ? signBit : 0));
@@ -113,7 +114,8 @@ Refusable<void> compileEmlpEnd(StepCompileContext &context)
     constexpr u8 profileEnd = 22;
     return gotoOf(context, context.Step.Ends[0], true).map([&](u8 step) {
         const u8 oper = context.is(StepKind::EmlpCharge) ? Operator::AtLeast : Operator::AtMost;
-        const dlERParam end{.SType = profileEnd, .Oper = oper, .SGoto = step, .Range = rangeByte(context.RangeCode)};
+        const dlERParam end{
+            .SType = profileEnd, .Oper = oper, .SGoto = step, .Range = rangeByte(context.RangeCode)};
         context.AppendToEndArea(std::array{end, dlERParam{}, dlERParam{}});
     });
 }

@@ -12,7 +12,7 @@ using std::nearbyint;
 
 enum class Timing {
     Ticks,
-    Milliseconds,   // the on-time in fifths of a channel's share of the tick
+    Milliseconds,      // the on-time in fifths of a channel's share of the tick
     CountsFromSeconds, // the on-time in counts of a 5 MHz clock
     CountsFromMicroseconds,
 };
@@ -41,8 +41,9 @@ Refusable<Pulse> readPulse(const StepCompileContext &context)
             return tl::unexpected(value.error());
         values[index] = *value;
     }
-    return Pulse{values[0], nearbyint(values[1] * 1e8) / 1e8, values[2], values[3], values[4],
-                 platform::trimmedText(ends[1].Value) == u".00000055"};
+    return Pulse{values[0], nearbyint(values[1] * 1e8) / 1e8,
+                 values[2], values[3],
+                 values[4], platform::trimmedText(ends[1].Value) == u".00000055"};
 }
 
 // The time in which the board serves all its channels once.
@@ -79,11 +80,12 @@ Refusable<Timing> timingByOnTime(const StepCompileContext &context, double onTim
     constexpr double shortestSeconds = 0.0001;
     const CompileTarget &target = context.target;
     if (onTime >= 100 && onTime <= 2000) {
-        return context.value(context.Step.Report[1].Value).and_then([&](double periodUs) -> Refusable<Timing> {
-            if (isMultiple(periodUs, speedUs))
-                return Timing::CountsFromMicroseconds;
-            return refusal(target.board.SWFlags & 1 ? NoMicrosecondPulses : PulsePeriodOffTick);
-        });
+        return context.value(context.Step.Report[1].Value)
+            .and_then([&](double periodUs) -> Refusable<Timing> {
+                if (isMultiple(periodUs, speedUs))
+                    return Timing::CountsFromMicroseconds;
+                return refusal(target.board.SWFlags & 1 ? NoMicrosecondPulses : PulsePeriodOffTick);
+            });
     }
     const double onTimeUs = nearbyint(onTime * 1e6);
     if (onTimeUs >= nearbyint(speedUs) && std::fmod(onTimeUs, nearbyint(speedUs)) == 0)
@@ -112,7 +114,8 @@ Refusable<Timing> chooseTiming(const StepCompileContext &context, Pulse &pulse)
     if (pulse.hasFixedTiming)
         return Timing::CountsFromMicroseconds;
     if (target.isSystem(1, 2, 3))
-        return refuseIf(std::fmod(nearbyint(pulse.onTime * 1000), nearbyint(speedMs)) != 0, PulseOnTimeOffTick)
+        return refuseIf(std::fmod(nearbyint(pulse.onTime * 1000), nearbyint(speedMs)) != 0,
+                        PulseOnTimeOffTick)
             .map([] { return Timing::Ticks; });
     const double chosen = numberIn(context.Step.Report[0].Value);
     if (numberIn(context.Step.Report[3].Value) == explicitTiming && link::isOneOf(chosen, 1, 2, 3, 4))
@@ -165,7 +168,8 @@ double onTimeCount(const StepCompileContext &context, const Pulse &pulse, Timing
     }
 }
 
-Refusable<void> encodeTiming(const StepCompileContext &context, const Pulse &pulse, Timing timing, dlERParam &Er)
+Refusable<void> encodeTiming(const StepCompileContext &context, const Pulse &pulse, Timing timing,
+                             dlERParam &Er)
 {
     constexpr int longestOffTime = 32000; // ticks
     const CompileTarget &target = context.target;
@@ -175,8 +179,8 @@ Refusable<void> encodeTiming(const StepCompileContext &context, const Pulse &pul
     const double offTime =
         timing == Timing::CountsFromMicroseconds ? 1 : nearbyint(isFast ? periodTicks : periodTicks - onTime);
     const bool countsFromZero = timing == Timing::Milliseconds || (!isFast && !target.isSystem(1, 2, 3));
-    const bool combinedRanges = link::isOneOf(target.board.SpecialRange, SpecialRange::Dual, SpecialRange::Triple,
-                                              SpecialRange::OtherCombined);
+    const bool combinedRanges = link::isOneOf(target.board.SpecialRange, SpecialRange::Dual,
+                                              SpecialRange::Triple, SpecialRange::OtherCombined);
     return firstBroken({{isFast && combinedRanges, FastPulseOnCombinedRanges},
                         {isFast && context.ModeKind == LimitMode::Resistance, FastResistancePulse},
                         {offTime > longestOffTime, PulsePeriodTooLong},

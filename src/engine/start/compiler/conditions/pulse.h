@@ -11,8 +11,8 @@ enum : int { LowCurrent, OnTime, OffTime, Reports, PulsesPerReport, LowLevelLow,
 
 inline constexpr records::u8 multiLevelPulseOper = 5;
 
-// A "PulseLow" end. The values of the step's first five ends are the low level, the on-time, the period and two
-// counts; on a board that runs multi-level pulses the first is the level's time and there are no others.
+// A "PulseLow" end. The values of the step's first five ends are the low level, the on-time, the period and
+// two counts; on a board that runs multi-level pulses the first is the level's time and there are no others.
 Refusable<void> encodePulseEnd(StepCompileContext &context, records::dlERParam &Er);
 
 } // namespace engine::start

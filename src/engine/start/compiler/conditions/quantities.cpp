@@ -24,12 +24,13 @@ Scales scalesOf(const StepCompileContext &context, Side side)
     const CompileTarget &target = context.target;
     const TVBExtParam &ext = target.ext;
     if (!context.is(StepKind::ExternalCharge, StepKind::ExternalDischarge))
-        return {powerScaleOf(target, context.fullScale(side)), target.parameters(side).Imax / target.rangeRatio(1),
-                false};
+        return {powerScaleOf(target, context.fullScale(side)),
+                target.parameters(side).Imax / target.rangeRatio(1), false};
 
     const double largest = side == Side::Charge ? ext.ECCmax : ext.ELCmax;
     const bool own = side == Side::Charge && (ext.Flags & 1);
-    return {own ? PowerScale{largest, ext.ECCmaxV, double(ext.ECCmaxV) - ext.ECCminV} : powerScaleOf(target, largest),
+    return {own ? PowerScale{largest, ext.ECCmaxV, double(ext.ECCmaxV) - ext.ECCminV}
+                : powerScaleOf(target, largest),
             largest / target.rangeRatio(fullRangeCode), own};
 }
 
@@ -64,13 +65,15 @@ Refusable<i64> timeValue(const StepCompileContext &context, const Condition &con
                         {target.isSystem(1, 2) && !inMinutes, TimeNotInMinutes}})
         .and_then([&]() -> Refusable<i64> {
             if (target.isSystem(5) && time < shortestMs * timeUnitsPerMs)
-                return tl::unexpected(Refusal{.events = {condition.isEnd ? StepTimeTooShort : ReportTimeTooShort},
-                                              .detail = shortestMs});
+                return tl::unexpected(
+                    Refusal{.events = {condition.isEnd ? StepTimeTooShort : ReportTimeTooShort},
+                            .detail = shortestMs});
             return i64(ticks);
         });
 }
 
-Refusable<i64> currentValue(const StepCompileContext &context, const Scales &scales, double current, dlERParam &Er)
+Refusable<i64> currentValue(const StepCompileContext &context, const Scales &scales, double current,
+                            dlERParam &Er)
 {
     const double fullScale = scales.step.fullScale;
     if (context.is(StepKind::Rest))
@@ -88,7 +91,8 @@ Refusable<i64> currentValue(const StepCompileContext &context, const Scales &sca
 Refusable<i64> voltageValue(const StepCompileContext &context, const Condition &condition, double voltage)
 {
     const bool isDifference = !condition.isEnd || condition.oper > Operator::AtMost;
-    return stored(VoltageToCode(context, voltage + (isDifference ? context.target.channel.minV : 0)), EndVoltage);
+    return stored(VoltageToCode(context, voltage + (isDifference ? context.target.channel.minV : 0)),
+                  EndVoltage);
 }
 
 Refusable<i64> chargeValue(const StepCompileContext &context, const Scales &scales, double ampHours)
@@ -97,7 +101,8 @@ Refusable<i64> chargeValue(const StepCompileContext &context, const Scales &scal
     return whole(ampHours * largestCode16 * hundredthsPerHour / fullScale / context.TickLength);
 }
 
-Refusable<i64> energyValue(const StepCompileContext &context, const Scales &scales, double wattHours, dlERParam &Er)
+Refusable<i64> energyValue(const StepCompileContext &context, const Scales &scales, double wattHours,
+                           dlERParam &Er)
 {
     constexpr int highWord = 7;
     const PowerScale &scale = scales.step;
@@ -106,7 +111,8 @@ Refusable<i64> energyValue(const StepCompileContext &context, const Scales &scal
                      / context.TickLength);
     if (wattHours < 0 || !(scales.FullScaleRange1 * scale.span > 0))
         return uncountable();
-    const auto ticks = base::WattHoursToTicks(context.TickLength, scales.FullScaleRange1, scale.span, wattHours);
+    const auto ticks =
+        base::WattHoursToTicks(context.TickLength, scales.FullScaleRange1, scale.span, wattHours);
     Er.WorkArea[highWord] = ticks.high;
     return i64(ticks.low);
 }
@@ -123,7 +129,8 @@ Refusable<i64> rateValue(const Refusable<u16> &code, int event)
     return stored(code, event).map([](i64 value) { return value * 10000; });
 }
 
-Refusable<i64> valueOf(const StepCompileContext &context, const Condition &condition, double value, dlERParam &Er)
+Refusable<i64> valueOf(const StepCompileContext &context, const Condition &condition, double value,
+                       dlERParam &Er)
 {
     using namespace EndKind;
     const int kind = condition.kind;

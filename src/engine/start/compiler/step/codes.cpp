@@ -44,7 +44,8 @@ Refusable<u16> CurrentToCode(const StepCompileContext &context, double current, 
 
 Refusable<i64> ExtCurrentToCode(const StepCompileContext &context, double current, double fullScale)
 {
-    return scaledCurrent(context, current, fullScale, fullScale / context.target.rangeRatio(1), largestCode32);
+    return scaledCurrent(context, current, fullScale, fullScale / context.target.rangeRatio(1),
+                         largestCode32);
 }
 
 Refusable<u16> VoltageToCode(const StepCompileContext &context, double voltage)

@@ -96,8 +96,10 @@ Refusable<void> checkImpedanceChannel(const StepCompileContext &context)
 {
     constexpr double largestPower = 600;
     const CompileTarget &target = context.target;
-    const double power = double(std::max(+target.channel.chg.Imax, +target.channel.dis.Imax)) * target.channel.maxV;
-    const bool combinedRanges = link::isOneOf(target.board.SpecialRange, SpecialRange::Dual, SpecialRange::Triple);
+    const double power =
+        double(std::max(+target.channel.chg.Imax, +target.channel.dis.Imax)) * target.channel.maxV;
+    const bool combinedRanges =
+        link::isOneOf(target.board.SpecialRange, SpecialRange::Dual, SpecialRange::Triple);
     const bool knowsModel = !target.isSystem(1, 2, 3);
     const QString model = platform::fieldText(target.board.BrdVersion);
     return firstBroken(
@@ -139,8 +141,8 @@ Refusable<void> CheckSmbAssignment(const CompileTarget &target)
 {
     const TSystemRecord &settings = target.settings;
     const int place = target.SMBbrd - (settings.Smart_Battery_Boards + settings.SMB2_Boards);
-    return firstBroken({{target.SMBbrd == 0, NoSmartBattery},
-                        {place < 1 || place > settings.SMB3_Boards, NotAnSmb3Board}});
+    return firstBroken(
+        {{target.SMBbrd == 0, NoSmartBattery}, {place < 1 || place > settings.SMB3_Boards, NotAnSmb3Board}});
 }
 
 } // namespace
@@ -172,7 +174,8 @@ Refusable<void> compileContents(StepCompileContext &context)
     if (context.is(SetSmb))
         return CheckSmbAssignment(target);
     if (context.is(GetSmb, ExtendedAux, BoardWaveform))
-        return refusal(QString("No tester runs \"%1\" steps.").arg(platform::trimmedText(context.Step.SType)));
+        return refusal(
+            QString("No tester runs \"%1\" steps.").arg(platform::trimmedText(context.Step.SType)));
 
     if (context.is(Rest, SmbRefresh) || isDo(context.StepType))
         ClearStepLimits(step);
@@ -180,7 +183,8 @@ Refusable<void> compileContents(StepCompileContext &context)
         step.ILim = context.is(Analyzer); // tells the two apart
     if (context.is(DigitalOutput))
         step.VLim = boardPattern(target, context.Step.Value, target.settings.SW_DIG_OUT_Boards);
-    return context.is(Rest, SmbRefresh, Chamber, Subroutine, Analyzer) ? compileLists(context) : Refusable<void>();
+    return context.is(Rest, SmbRefresh, Chamber, Subroutine, Analyzer) ? compileLists(context)
+                                                                       : Refusable<void>();
 }
 
 } // namespace engine::start

@@ -46,7 +46,8 @@ Refusable<void> checkEmlp(const StepCompileContext &context)
         .and_then([&](double voltage) {
             return firstBroken(
                 {{float(voltage) < channel.minV || float(voltage) > channel.maxV, EmlpVoltage},
-                 {endKindOf(step.Ends[0].SType) != EndKind::Voltage || !isBlank(step.Ends[1].SType), EmlpEnds}});
+                 {endKindOf(step.Ends[0].SType) != EndKind::Voltage || !isBlank(step.Ends[1].SType),
+                  EmlpEnds}});
         });
 }
 

@@ -28,7 +28,9 @@ bool switchesRange(const StepCompileContext &context)
 
 bool isPlainCurrentStep(const StepCompileContext &context)
 {
-    const auto isUnused = [](const LimitParam &limit) { return LimitModeIndex(limit.Mode) == LimitMode::None; };
+    const auto isUnused = [](const LimitParam &limit) {
+        return LimitModeIndex(limit.Mode) == LimitMode::None;
+    };
     return context.mode() == LimitMode::Current && std::ranges::all_of(context.Step.Limit, isUnused);
 }
 
@@ -73,8 +75,9 @@ Refusable<void> resolveAutoRange(StepCompileContext &context)
     if (isPulse(context.StepType) || isPlainCurrentStep(context))
         return largestCurrent(context).map(
             [&](double current) { context.RangeCode = smallestRangeFor(context, current); });
-    return firstBroken({{context.is(ExternalCharge, ExternalDischarge, ExternalPower), AutoRangeInExternalStep},
-                        {context.is(ChargeFunction, DischargeFunction, SmbCharge), AutoRangeInFunction}});
+    return firstBroken(
+        {{context.is(ExternalCharge, ExternalDischarge, ExternalPower), AutoRangeInExternalStep},
+         {context.is(ChargeFunction, DischargeFunction, SmbCharge), AutoRangeInFunction}});
 }
 
 double stepRangeRatio(const StepCompileContext &context)
@@ -123,8 +126,8 @@ void ChooseSystemType4Range(const CompileTarget &target, StepParam &step)
         step.Range = automaticType4Range(target, step, side, voltage);
 
     const bool isFixed = step.Range >= '1' && step.Range <= '4';
-    double smallest =
-        target.parameters(side).Imax / (isFixed ? target.rangeRatio(rangeCodeOf(step.Range)) : 1) * smallestShare;
+    double smallest = target.parameters(side).Imax
+                      / (isFixed ? target.rangeRatio(rangeCodeOf(step.Range)) : 1) * smallestShare;
     if (textOf(step.Mode) == " Power  ")
         smallest *= std::abs(voltage);
     else if (textOf(step.Mode) != "Current ")
@@ -140,8 +143,9 @@ Refusable<void> chooseRange(StepCompileContext &context)
     const CompileTarget &target = context.target;
     ChooseSystemType4Range(target, context.Step);
     const bool rests = target.isSystem(0, 6, 7) && context.is(StepKind::Rest, StepKind::SmbRefresh);
-    context.RangeCode =
-        rests || target.board.SpecialRange == SpecialRange::HyperSwitching ? 1 : rangeCodeOf(context.Step.Range);
+    context.RangeCode = rests || target.board.SpecialRange == SpecialRange::HyperSwitching
+                            ? 1
+                            : rangeCodeOf(context.Step.Range);
 
     return firstBroken({{target.isSystem(4) && link::isOneOf(context.RangeCode, 2, 3), NoRanges2And3},
                         {target.isSystem(5) && context.RangeCode != fullRangeCode, OnlyRange4},
@@ -157,7 +161,8 @@ Refusable<void> fitRangeToBoard(StepCompileContext &context)
         context.RangeCode = fullRangeCode;
     const bool tooFarApart =
         target.board.SpecialRange == SpecialRange::Dual && target.rangeRatio(1) > largestAutoRangeRatio;
-    return refuseIf(context.AutoRange() ? tooFarApart : !hasRange(target, context.RangeCode), RangeNotOnBoard);
+    return refuseIf(context.AutoRange() ? tooFarApart : !hasRange(target, context.RangeCode),
+                    RangeNotOnBoard);
 }
 
 bool hasRange(const CompileTarget &target, int range)

@@ -43,7 +43,8 @@ Refusable<void> addAutomaticVoltageLimit(StepCompileContext &context)
     const CompileTarget &target = context.target;
     StepParam &step = context.Step;
     const bool charging = context.is(Charge);
-    const bool discharging = context.is(Discharge) && target.board.SpecialRange != SpecialRange::HyperSwitching;
+    const bool discharging =
+        context.is(Discharge) && target.board.SpecialRange != SpecialRange::HyperSwitching;
     if (!target.settings.UseOfVEndAsVlim || !target.isSystem(0, 3) || (!charging && !discharging)
         || textOf(step.Mode) != "Current " || !isBlank(step.Limit[0].Mode))
         return {};
@@ -106,8 +107,8 @@ Refusable<void> applyHyperSwitching(StepCompileContext &context)
     }
     if (context.is(PulseCharge, PulseDischarge, Impedance))
         context.RangeCode = 1;
-    return refuseIf(context.is(GsmDischarge, MultiDischarge, DigitalOutput, Scan, ScanDischarge, SetSmb, GetSmb,
-                               ExtendedAux, ExternalPower, BoardWaveform, ChargeImpedance, EmlpCharge,
+    return refuseIf(context.is(GsmDischarge, MultiDischarge, DigitalOutput, Scan, ScanDischarge, SetSmb,
+                               GetSmb, ExtendedAux, ExternalPower, BoardWaveform, ChargeImpedance, EmlpCharge,
                                EmlpDischarge, CellBalance),
                     CompileEvent::KindNotInHyperSwitching);
 }

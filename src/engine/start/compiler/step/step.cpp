@@ -20,7 +20,8 @@ Refusable<void> readBoardTick(StepCompileContext &context)
     if (context.TickLength == 0)
         return refusal("The channel's board has no tick length. Please check the board configuration.");
     if (!target.isSystem(1, 2, 3)
-        && platform::fieldText(target.board.SpecialDevice).mid(target.ext.BrdPos, 1) == highSpeedSwitchingBrick)
+        && platform::fieldText(target.board.SpecialDevice).mid(target.ext.BrdPos, 1)
+               == highSpeedSwitchingBrick)
         context.TickCorrection = float(context.TickLength * 0.0001);
     return {};
 }
@@ -70,9 +71,9 @@ Refusable<void> beginStepRecord(StepCompileContext &context)
     context.ModeKind = context.mode();
     context.AmpsKMode = context.ModeKind == LimitMode::Current && step.Value[0] == '~'
                         && link::isOneOf(code, StepKind::Charge, StepKind::Discharge);
-    context.StepAlg = {.SType = u16(code | int(context.ModeKind) << 8 | (context.AutoRange() ? autoRangeBit : 0)
-                                    | (step.Option3 == 'Y') << 13 | (step.Option2 == 'Y') << 14
-                                    | (step.Option1 == 'Y') << 15),
+    context.StepAlg = {.SType = u16(code | int(context.ModeKind) << 8
+                                    | (context.AutoRange() ? autoRangeBit : 0) | (step.Option3 == 'Y') << 13
+                                    | (step.Option2 == 'Y') << 14 | (step.Option1 == 'Y') << 15),
                        .ILim = largestCode16,
                        .VLim = defaultVoltageLimit(context),
                        .PLim = largestCode32,

@@ -16,8 +16,8 @@ bool hasCommaInNumber(std::string_view text)
 bool holdsNumbers(int endKind)
 {
     using namespace EndKind;
-    return !isOneOf(endKind, UserDefined, SetVariable, SendCan, SendMail, ChamberProcedure, SetSmb, SmbExtended,
-                    SetChamberTemperature);
+    return !isOneOf(endKind, UserDefined, SetVariable, SendCan, SendMail, ChamberProcedure, SetSmb,
+                    SmbExtended, SetChamberTemperature);
 }
 
 Refusable<void> checkCommas(const StepCompileContext &context)
@@ -47,20 +47,22 @@ Refusable<void> checkCommas(const StepCompileContext &context)
     }
     if (found.empty())
         return {};
-    return refusal(
-        QString("\"%1\" holds a comma. Write numbers with a decimal point.").arg(platform::trimmedText(found)));
+    return refusal(QString("\"%1\" holds a comma. Write numbers with a decimal point.")
+                       .arg(platform::trimmedText(found)));
 }
 
 tl::unexpected<Refusal> unknown(const char *what, const Text8<8> &name)
 {
-    return refusal(QString("The %1 \"%2\" is not known to this tester.").arg(what, platform::trimmedText(name)));
+    return refusal(
+        QString("The %1 \"%2\" is not known to this tester.").arg(what, platform::trimmedText(name)));
 }
 
 // Without a mode the step would run with neither a set point nor a limit.
 bool lacksMode(const StepCompileContext &context)
 {
     using namespace StepKind;
-    return context.is(Charge, Discharge, PulseCharge, PulseDischarge, Scan) && context.mode() == LimitMode::None
+    return context.is(Charge, Discharge, PulseCharge, PulseDischarge, Scan)
+           && context.mode() == LimitMode::None
            && !(context.is(Charge) && textOf(context.Step.Mode) == pulseCountMode);
 }
 

@@ -102,7 +102,8 @@ void AdjustPulseVoltageLimits(CompiledProcedure &procedure)
         const auto next = platform::valueAt<dlERParam>(procedure.endArea, procedure.steps[index + 1].EndPtr);
         changeCondition(procedure, procedure.steps[index].EndPtr, [&](dlERParam &end) {
             if (end.SType == EndKind::PulseLow && end.Oper == multiLevelPulseOper && end.Range != next.Range)
-                end.WorkArea[PulseWord::OnTime] = u16(std::max(end.WorkArea[PulseWord::OnTime] - reduction, 0));
+                end.WorkArea[PulseWord::OnTime] =
+                    u16(std::max(end.WorkArea[PulseWord::OnTime] - reduction, 0));
         });
     }
 }
@@ -125,7 +126,8 @@ void SetCallStepModes(CompiledProcedure &procedure, const CompileTarget &target,
             step.PLim = step.RLim = largestCode32;
         }
         const u8 range = rangeByte(presetRange(target, call.range));
-        for (qsizetype offset = step.EndPtr; offset < procedure.steps[index + 1].EndPtr; offset += conditionSize)
+        for (qsizetype offset = step.EndPtr; offset < procedure.steps[index + 1].EndPtr;
+             offset += conditionSize)
             changeCondition(procedure, offset, [&](dlERParam &condition) { condition.Range = range; });
     }
 }

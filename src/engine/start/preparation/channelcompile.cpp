@@ -1,0 +1,79 @@
+#include "engine/start/preparation/channelcompile.h"
+
+#include "engine/base/state/shared.h"
+#include "engine/start/preparation/channeltarget.h"
+#include "engine/start/preparation/startchecks.h"
+#include "engine/start/preparation/supported.h"
+#include "engine/start/pulses/channelprofile.h"
+#include "engine/start/pulses/pulsesteps.h"
+#include "engine/start/waveform/waveformfile.h"
+
+namespace engine::start {
+namespace {
+
+constexpr CallStart unknownStart{StepKind::Discharge, fullRangeCode};
+
+std::optional<CallStart> startOfLevel(QByteArrayView line)
+{
+    constexpr int rangeColumn = 11;
+    if (line.size() <= 10 || line[1] != '\t' || line[3] != '\t')
+        return {};
+    const QByteArray range = line.toByteArray().split('\t').value(rangeColumn);
+    const char type = char(std::toupper(uchar(line[0])));
+    return CallStart{type == 'C'   ? StepKind::Charge
+                     : type == 'R' ? StepKind::Rest
+                                   : StepKind::Discharge,
+                     range.isEmpty() ? fullRangeCode : rangeCodeOf(range[0])};
+}
+
+CallStart ReadWaveformModeRange(const QString &name)
+{
+    Result<LevelReader> reader = LevelReader::open(waveformPath(name), 0);
+    while (reader && !reader->atEnd()) {
+        const Result<std::string_view> line = reader->next();
+        if (!line)
+            break;
+        if (const std::optional<CallStart> start = startOfLevel(*line))
+            return *start;
+    }
+    return unknownStart;
+}
+
+CallStart ReadSubProcModeRange(const QString &fileName)
+{
+    const Result<ProcedureFile> file = readProcedureFile(base::shared().paths.ProcPath + "\\" + fileName);
+    if (!file || file->steps().empty())
+        return unknownStart;
+    const records::StepParam &first = file->steps().front();
+    return {stepKindOf(first) == StepKind::Unknown ? unknownStart.mode : stepKindOf(first),
+            rangeCodeOf(first.Range)};
+}
+
+CallTable callTableOf(const ProcedureFile &procedure)
+{
+    CallTable calls;
+    for (int row = 1; row < std::ssize(procedure.rows); ++row) {
+        const int kind = stepKindOf(procedure.rows[row]);
+        if (kind == StepKind::Waveform)
+            calls[row - 1] = ReadWaveformModeRange(StepDisplayName(procedure.rows[row]));
+        else if (kind == StepKind::Subroutine)
+            calls[row - 1] = ReadSubProcModeRange(procedure.calls[row]);
+    }
+    return calls;
+}
+
+} // namespace
+
+Refusable<CompiledProcedure> compileForChannel(int channel, const ProcedureFile &procedure)
+{
+    const CompileTarget target = compileTarget(channel);
+    const StepImage steps(procedure.steps());
+    return CheckMultiLevelPulses(target, steps)
+        .and_then([&] { return CheckPulseSteps(target, steps); })
+        .and_then([&] { return CheckOneMsPulseShare(channel, procedure); })
+        .and_then([&] { return CheckEmlpSteps(target, procedure); })
+        .and_then([&] { return checkDevicesAreServed(procedure); })
+        .and_then([&] { return compileProcedure(target, procedure.steps(), callTableOf(procedure)); });
+}
+
+} // namespace engine::start

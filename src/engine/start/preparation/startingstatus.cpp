@@ -1,0 +1,197 @@
+#include "engine/start/preparation/startingstatus.h"
+
+#include "engine/base/recording/datapaths.h"
+#include "engine/base/state/layouts.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/commands/memory.h"
+#include "engine/start/files/channelfiles.h"
+#include "engine/start/files/datafile.h"
+#include "engine/start/preparation/channeltarget.h"
+#include "engine/start/preparation/statusblocks.h"
+#include "engine/start/pulses/stepimage.h"
+#include "engine/start/request/pendingstart.h"
+#include "platform/files.h"
+#include "platform/numbers.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace engine::start {
+namespace {
+
+using namespace records;
+using base::shared;
+
+constexpr u8 continuesTest = 1, advancedStart = 3; // of SMRFlag
+constexpr u8 entersCall = 1, returnsFromCall = 2;  // of StSubFlag
+constexpr u8 waveformReturnFlag = 4;               // of Flags
+
+chInfoType presentStatus(int channel)
+{
+    chInfoType status{};
+    base::PackStatusRecord(shared().status[channel], status);
+    return status;
+}
+
+chInfoType addressed(chInfoType block, int channel)
+{
+    const int system = base::settings().SystemType;
+    block.Chan = u8(channel);
+    if (system >= 1 && system <= 3)
+        block.HiChByte = u8(channel >> 8);
+    block.status = u8(shared().combinedChannels[channel].NumBlocked);
+    return block;
+}
+
+Result<chInfoType> lastStatusIn(const Result<DataFile> &file)
+{
+    return file.and_then(&DataFile::lastRecord).map([](const PlacedRecord &last) {
+        return last.record.chInfo;
+    });
+}
+
+Result<chInfoType> statusAtCall(const DataFile &file)
+{
+    return file.currentSection()
+        .and_then([&](const FileSection &section) {
+            const qint64 end = qint64(section.header.CallDataPt) - 1 + qint64(sizeof(chInfoType));
+            return file.lastRecordBetween(end % recordSize, end);
+        })
+        .map([](const PlacedRecord &placed) { return placed.record.chInfo; });
+}
+
+Result<chInfoType> returnFromCall(int channel, const StepImage &steps)
+{
+    const Result<chInfoType> atCall = DataFile::ofChannel(channel).and_then(statusAtCall);
+    if (!atCall)
+        return atCall;
+    const int nextStep = atCall->Step + 2;
+    chInfoType block =
+        addressed(blockForReturn(presentStatus(channel), *atCall, steps[nextStep].Option1), channel);
+
+    VBPositionData &position = shared().positions[channel];
+    if (position.Flags & waveformReturnFlag)
+        leaveWaveformCounters(block);
+    position.Flags &= u8(~(waveformReturnFlag | waveformRunsFlag));
+    if (position.SubLvl == 0)
+        position.StSubFlag = 0;
+    VBPositionDataExt &extension = shared().positionExts[channel];
+    extension.ParallelR_amp_ticks = extension.ParallelR_watt_ticks = 0;
+    extension.ParallelR_LastT = 0;
+    extension.ParallelR_LastV = 0;
+
+    // The download sends it again, and verifies it.
+    static_cast<void>(link::SendChannelDataSegments(channel, platform::bytesOf(block),
+                                                    link::statusPointAddress, {.pauseSeconds = 0.02f}));
+    return block;
+}
+
+// The time for which the cell has lain since its last record, in ticks of the board that made that record.
+Result<u64> shelfTicks(const DataFile &file, DateTime lastRecorded, CompileTarget target)
+{
+    constexpr double hundredthsPerDay = 8640000;
+    return file.lastSection()
+        .and_then([&](const FileSection &section) {
+            return file.read(section.header.brdPtr, sizeof(BrdTypeStruct));
+        })
+        .map([&](const QByteArray &bytes) {
+            const auto board = platform::valueAt<BrdTypeStruct>(bytes);
+            target.board = {.activeChan = board.activeChan, .minorTic = board.minorTic};
+            return platform::roundTo<u64>((platform::now() - lastRecorded) * hundredthsPerDay
+                                          / target.TickLength())
+                .value_or(0);
+        });
+}
+
+Result<chInfoType> continueArchivedTest(DataFile &file, const CompileTarget &target,
+                                        const TAdvancedStartData &start)
+{
+    constexpr u8 normalEnd = 0xC1, continuedEnd = 0xA0; // of RF2
+    Result<PlacedRecord> last = file.lastRecord();
+    if (!last)
+        return failure(last.error());
+    const Result<u64> shelved = start.AddShelfTime ? shelfTicks(file, last->record.dt, target) : u64(0);
+    if (!shelved)
+        return failure(shelved.error());
+    if (last->record.chInfo.RF2 == normalEnd) {
+        last->record.chInfo.RF2 = continuedEnd;
+        if (const Result<void> written = file.writeStatus(*last); !written)
+            return failure(written.error());
+    }
+    chInfoType block = BuildAdvancedStartBlock(target, start, last->record.chInfo);
+    block.test_time += *shelved;
+    return block;
+}
+
+chInfoType withStartCycle(chInfoType block, int channel)
+{
+    VBPositionData &position = shared().positions[channel];
+    block.cycle = position.initCycle;
+    position.initCycle = 0;
+    return block;
+}
+
+Result<chInfoType> blockOfAdvancedStart(int channel)
+{
+    const TAdvancedStartData &start = pendingStart(channel).advanced;
+    const CompileTarget target = compileTarget(channel);
+    if (start.AppendToArchive) {
+        Result<DataFile> file = DataFile::ofChannel(channel, DataFile::Mode::Update);
+        return file ? continueArchivedTest(*file, target, start) : failure(file.error());
+    }
+    const chInfoType block = BuildAdvancedStartBlock(target, start, {});
+    return start.Cycle < 1 ? withStartCycle(block, channel) : block;
+}
+
+Result<chInfoType> blockByKindOfStart(int channel, const StepImage &steps)
+{
+    const VBPositionData &position = shared().positions[channel];
+    if (position.SMRFlag == advancedStart)
+        return blockOfAdvancedStart(channel);
+    if (position.SMRFlag != continuesTest)
+        return withStartCycle({}, channel);
+    if (position.StSubFlag == returnsFromCall)
+        return returnFromCall(channel, steps);
+    if (position.StSubFlag == entersCall)
+        return blockForCall(presentStatus(channel), steps[1].Option1);
+    return lastStatusIn(DataFile::ofChannel(channel)).map([&](const chInfoType &last) {
+        const PendingStart &pending = pendingStart(channel);
+        return pending.isJump() ? blockForJump(last, pending.advanced) : last;
+    });
+}
+
+// The tests of a regime count their cycles, time and records on from the one before.
+Result<chInfoType> CarryRegimeStatus(int channel, chInfoType block)
+{
+    constexpr int numberLength = 4; // "_000"
+    const VBPositionData &position = shared().positions[channel];
+    QString name = platform::baseNameOf(platform::trimmedText(position.DataFileName));
+    name.chop(numberLength);
+    const QString path = archiveFolder() + "\\" + name + "_"
+                         + platform::formatMask(u"000", position.RegimePos - 2) + "."
+                         + base::FormatChannelNumber(channel);
+    if (!platform::fileExists(path))
+        return block;
+    return lastStatusIn(DataFile::open(path)).map([&](const chInfoType &last) {
+        block.cycle = last.cycle;
+        block.test_time = last.test_time;
+        block.Rec_Number = last.Rec_Number;
+        return block;
+    });
+}
+
+} // namespace
+
+Result<chInfoType> startingStatus(int channel, std::span<const StepParam> steps)
+{
+    // A call, a return or a jump goes on from the running test, which has carried the regime's counts
+    // already.
+    const VBPositionData &position = shared().positions[channel];
+    const bool followsInRegime = position.RegimePos > 1 && position.SMRFlag != continuesTest;
+    return blockByKindOfStart(channel, StepImage(steps))
+        .and_then([&](const chInfoType &block) {
+            return followsInRegime ? CarryRegimeStatus(channel, block) : block;
+        })
+        .map([&](const chInfoType &block) { return addressed(block, channel); });
+}
+
+} // namespace engine::start

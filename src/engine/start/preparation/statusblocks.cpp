@@ -1,0 +1,143 @@
+#include "engine/start/preparation/statusblocks.h"
+
+#include "engine/base/values/counters.h"
+#include "engine/link/vocabulary.h"
+#include "platform/numbers.h"
+
+namespace engine::start {
+namespace {
+
+using namespace records;
+using link::isOneOf;
+
+constexpr i64 ampTicksZero = (i64(1) << 62) - 1;
+constexpr u16 wattTicksZeroHigh = 4096;
+
+void clearHalfCycles(chInfoType &block)
+{
+    block.hc_time = block.hc_amp_ticks = block.hc_watt_ticks = 0;
+    block.Lhc_time = block.Lhc_amp_ticks = block.Lhc_watt_ticks = 0;
+    block.EXT_HC_WATT_TICKS = block.EXT_LAST_HC_WATT = 0;
+}
+
+// What a start in the middle of a procedure has in common: the place is the operator's, the history is gone.
+void moveTo(chInfoType &block, const TAdvancedStartData &start)
+{
+    clearHalfCycles(block);
+    block.Prev_Time = block.Prev_AmpH = block.Prev_Watt = 0;
+    block.EXT_PREV_WATT = 0;
+    block.MRBstate = block.MRBrequest = 0;
+    block.Mcurrent = 0;
+    block.Last_DP_Current = 0;
+    block.Flags1 = block.HiChByte = block.GOTO_byte1 = block.GOTO_byte2 = 0;
+    block.lastType = StepKind::Rest;
+    block.Step = u8(start.Step - 1);
+    for (std::size_t loop = 0; loop < std::size(block.loopcount); ++loop)
+        block.loopcount[loop] = i16(start.Loops[loop + 1]);
+}
+
+double orOne(double ratio)
+{
+    return ratio != 0 && std::isfinite(ratio) ? ratio : 1;
+}
+
+// The current whose full scale the board counts charge and energy in; 0 in a step without current.
+double countedFullScale(const CompileTarget &target, const TAdvancedStartData &start)
+{
+    using namespace StepKind;
+    const int range = start.Range == autoRangeCode ? fullRangeCode : start.Range;
+    const double ratio = range > rangeCount ? 1 : orOne(target.rangeRatio(range));
+    const double gain = range > rangeCount       ? 1
+                        : range == 1             ? target.rangeRatio(fullRangeCode)
+                        : range == fullRangeCode ? target.rangeRatio(1)
+                                                 : target.rangeRatio(1) / ratio;
+    const int kind = start.StepTypeIndex;
+    double fullScale = 0;
+    if (isOneOf(kind, Charge, PulseCharge, Scan, ChargeFunction, SmbCharge))
+        fullScale = target.channel.chg.Imax / ratio;
+    else if (isOneOf(kind, Discharge, Rest, End, PulseDischarge, ScanDischarge, GetSmb, ExtendedAux,
+                     DischargeFunction))
+        fullScale = target.channel.dis.Imax / ratio;
+    else if (isOneOf(kind, ExternalCharge, ExternalDischarge))
+        fullScale = kind == ExternalCharge ? target.ext.ECCmax : target.ext.ELCmax;
+    return target.isBoard(0, 4, 7) || target.isSystem(1) ? fullScale : fullScale / orOne(gain);
+}
+
+} // namespace
+
+chInfoType blockForCall(const chInfoType &present, char Option1)
+{
+    return {.cycle = present.cycle,
+            .test_time = present.test_time,
+            .step_time = Option1 == 'N' ? 0 : present.step_time,
+            .amp_ticks = present.amp_ticks,
+            .watt_ticks = present.watt_ticks,
+            .hc_time = present.hc_time,
+            .hc_amp_ticks = present.hc_amp_ticks,
+            .hc_watt_ticks = present.hc_watt_ticks,
+            .Lhc_time = present.Lhc_time,
+            .Lhc_amp_ticks = present.Lhc_amp_ticks,
+            .Lhc_watt_ticks = present.Lhc_watt_ticks,
+            .Rec_Number = present.Rec_Number,
+            .EXT_WATT_TICKS = present.EXT_WATT_TICKS,
+            .EXT_HC_WATT_TICKS = present.EXT_HC_WATT_TICKS,
+            .EXT_LAST_HC_WATT = present.EXT_LAST_HC_WATT,
+            .EXT_PREV_WATT = present.EXT_PREV_WATT};
+}
+
+chInfoType blockForReturn(const chInfoType &present, const chInfoType &atCall, char Option1)
+{
+    chInfoType block = blockForCall(present, Option1);
+    block.Step = u8(atCall.Step + 1);
+    for (std::size_t loop = 0; loop < std::size(block.loopcount); ++loop)
+        block.loopcount[loop] = atCall.loopcount[loop];
+    return block;
+}
+
+void leaveWaveformCounters(chInfoType &block)
+{
+    block.amp_ticks = i64(u64(block.amp_ticks) - u64(ampTicksZero));
+    block.EXT_WATT_TICKS = u16(block.EXT_WATT_TICKS - wattTicksZeroHigh);
+    clearHalfCycles(block);
+}
+
+chInfoType blockForJump(const chInfoType &last, const TAdvancedStartData &start)
+{
+    chInfoType block = last;
+    moveTo(block, start);
+    block.step_time = block.watt_ticks = 0;
+    block.amp_ticks = 0;
+    block.EXT_WATT_TICKS = 0;
+    return block;
+}
+
+chInfoType BuildAdvancedStartBlock(const CompileTarget &target, const TAdvancedStartData &start,
+                                   const chInfoType &source)
+{
+    constexpr char advancedStartTag = '4';
+    const double tick = target.TickLength();
+    const auto ticksOf = [&](double seconds) {
+        return platform::roundTo<u64>(seconds * 100 / tick).value_or(0);
+    };
+
+    chInfoType block = source;
+    moveTo(block, start);
+    block.test_time = std::max(ticksOf(start.TestTime), u64(source.test_time));
+    block.step_time = ticksOf(start.StepTime);
+    block.cycle = start.Cycle;
+    if (const double fullScale = countedFullScale(target, start); fullScale != 0) {
+        block.amp_ticks = platform::roundTo(start.Capacity * 360000 * 65535 / tick / fullScale).value_or(0);
+        const base::WattTicks energy =
+            base::WattHoursToTicks(tick, fullScale, target.voltageSpan(), start.Energy);
+        block.watt_ticks = energy.low;
+        block.EXT_WATT_TICKS = energy.high;
+    }
+    block.RF1 = block.RF2 = block.SpareByte = 0;
+    block.current = block.voltage = 0;
+    block.aux_data = {};
+    block.EV_Temp = block.EV_Hum = 0;
+    block.Tag = advancedStartTag;
+    return block;
+}
+
+} // namespace engine::start

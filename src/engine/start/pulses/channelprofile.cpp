@@ -1,0 +1,90 @@
+#include "engine/start/pulses/channelprofile.h"
+
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/procstore.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/start/board/channelmemory.h"
+#include "engine/start/compiler/events.h"
+#include "engine/start/pulses/emlpsteps.h"
+#include "formats/procedure/reader.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+
+#include <map>
+
+namespace engine::start {
+namespace {
+
+using namespace records;
+using Lines = std::optional<QStringList>;
+
+constinit UnitOf<std::map<int, EmlpProfile>> profiles;
+
+// Nothing when there is no such file.
+Result<Lines> readProfile(const QString &name)
+{
+    const QString fileName = platform::trim(name) + ".EMLP";
+    const QString path = base::shared().paths.TrevikPath + "\\EMLP\\" + fileName;
+    if (!platform::isPlainFileName(fileName) || !platform::fileExists(path))
+        return Lines();
+    return platform::readLines(path).map([](const QStringList &lines) { return Lines(lines); });
+}
+
+// The fixed row has no room for a long name.
+Result<QString> profileNameIn(const ProcedureFile &file, int row)
+{
+    return formats::TReadProcFile::fromBytes(file.content, formats::ProcedureVariant::Engine)
+        .map([&](const formats::TReadProcFile &reader) { return reader.ProcArrayStr.at(row).Value; });
+}
+
+} // namespace
+
+Unit &emlpProfilesUnit()
+{
+    return profiles;
+}
+
+const EmlpProfile &emlpProfileOf(int channel)
+{
+    return (*profiles)[channel];
+}
+
+Refusable<void> CheckEmlpSteps(const CompileTarget &target, const ProcedureFile &procedure)
+{
+    if (!target.isSystem(0))
+        return {};
+    Refusable<void> result;
+    const Result<TreeFindings> walked = walkCallTree(procedure, [&](const ProcedureFile &file, int row) {
+        if (!isEmlp(stepKindOf(file.rows[row])))
+            return true;
+        const Result<Lines> profile = profileNameIn(file, row).and_then(readProfile);
+        result = profile ? checkEmlpStep(target, StepImage(file.steps()), row, *profile)
+                         : refusal(CompileEvent::CouldNotCompile, profile.error());
+        return false;
+    });
+    return walked ? result : refusal(CompileEvent::CouldNotCompile, walked.error());
+}
+
+Result<void> LoadEmlpProfile(int channel)
+{
+    if (base::settings().SystemType != 0 || !link::isPulseBoard(link::boardOf(channel)))
+        return {};
+    const base::ProcRows &rows = base::procRows(channel);
+    int row = 1;
+    while (rows.legacy.has(row) && !isBlank(rows.legacy[row].SType) && !isEmlp(stepKindOf(rows.legacy[row])))
+        ++row;
+    if (!rows.legacy.has(row) || !isEmlp(stepKindOf(rows.legacy[row])))
+        return {};
+
+    return readProfile(rows.text[row].Value).and_then([&](const Lines &lines) -> Result<void> {
+        if (!lines)
+            return {};
+        const double endVoltage = platform::parseFloat(rows.text[row].Ends[0].Value).value_or(0);
+        const EmlpOutput output(base::shared().chParms[channel], rows.legacy[row]);
+        PreparedProfile prepared = prepareEmlpProfile(*lines, output, endVoltage);
+        (*profiles)[channel] = std::move(prepared.profile);
+        return WriteChannelMemory(channel, prepared.table, MemoryArea::PulseProfile);
+    });
+}
+
+} // namespace engine::start
