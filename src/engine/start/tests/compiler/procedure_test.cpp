@@ -1,47 +1,15 @@
-#include "engine/start/compiler/compiler.h"
-
-#include "formats/procedure/reader.h"
-#include "platform/bytes.h"
-#include "testing/bench/procedure.h"
-#include "testing/support.h"
+#include "engine/start/tests/compiler/compilerfixture.h"
 
 namespace engine::start {
 namespace {
 
-using namespace test;
 using platform::valueAt;
 using testing::ElementsAre;
 using testing::ElementsAreArray;
 
-// 10 A in ranges of 1, 2, 5 and 10 A, 0 to 5 V, a tick of 10 ms.
-CompileTarget tenAmpereChannel()
-{
-    records::CdParm side{
-        .Imax = 10, .Ilim = 10, .Plim = 50, .Ratio1 = 10, .Ratio2 = 5, .Ratio3 = 2, .Ratio4 = 1};
-    CompileTarget target{.channel = {.chg = side, .dis = side, .maxV = 5},
-                         .board = {.brdType = 1, .activeChan = 7, .minorTic = 1250},
-                         .rates = {.C = 2}};
-    target.channel.chg.Vsafe = 5;
-    return target;
-}
-
-Refusable<CompiledProcedure> compile(const std::vector<Step> &steps,
-                                     const CompileTarget &target = tenAmpereChannel())
-{
-    formats::TWriteXMLProcFile writer;
-    std::ranges::copy(steps, writer.ProcArrayStr.begin() + 1);
-    const auto reader = must(formats::TReadProcFile::fromBytes(must(writer.content())));
-    return compileProcedure(target, std::span(reader.ProcArray).subspan(1, steps.size()));
-}
-
 QByteArray stepBytes(const CompiledProcedure &procedure, int index)
 {
     return platform::bytesOf(procedure.steps.at(index)).toByteArray();
-}
-
-QByteArray hex(const char *digits)
-{
-    return QByteArray::fromHex(digits);
 }
 
 // Type, operator, value, goto and range; the rest of a record is zero.
@@ -264,6 +232,76 @@ TEST(Compiler, RefusesARangeChangeIntoAStepOfOneTick)
                 ElementsAre(42));
 }
 
+TEST(Compiler, GivesEachSystemTypeItsOwnRoom)
+{
+    Step full = rest(); // 26 records
+    for (int count = 0; count < 16; ++count)
+        full.end("StepTime", " = ", "0:1:0");
+    for (int count = 0; count < 8; ++count)
+        full.report("StepTime", "0:1:0");
+    for (const auto &[system, fitting] : {std::pair{1, 38}, {2, 38}, {3, 6}, {7, 35}}) {
+        EXPECT_TRUE(compile(std::vector(fitting, full), onSystem(system))) << system;
+        EXPECT_THAT(eventsOf(compile(std::vector(fitting + 1, full), onSystem(system))), ElementsAre(24));
+    }
+    full.SType = " Charge ", full.Mode = "Voltage ", full.Range = 'A';
+    EXPECT_THAT(eventsOf(compile({full}, onSystem(1))), ElementsAre(35));
+}
+
+TEST(Compiler, EndsTheProcedureAtAStepWithoutAType)
+{
+    const auto procedure = compile({rest(), Step("  None  "), charge("1")}).value();
+    EXPECT_EQ(procedure.stepCount, 1);
+    EXPECT_EQ(stepBytes(procedure, 1), hex("0707 0707 0707 07070707 07070707 4000"));
+}
+
+TEST(Compiler, TellsEachLoopStepOfTheLoopsAroundIt)
+{
+    const auto loop = [](const char *type) { return Step(type).end("Loop Cnt", " = ", "3"); };
+    const auto procedure = compile({rest(), Step("  Do 1  "), Step("  Do 2  "), rest(), loop(" Loop 2 "),
+                                    loop(" Loop 1 ").report("Loop Cnt", "5").report("Loop Cnt", "7")})
+                               .value();
+    EXPECT_EQ(procedure.endArea.mid(procedure.steps[4].EndPtr + 16, 8), hex("0501 0402 0402 0402"));
+    EXPECT_EQ(procedure.endArea.mid(procedure.steps[5].EndPtr + 16, 8), hex("0501 0501 0501 0501"));
+    EXPECT_EQ(stepBytes(procedure, 5).first(14), hex("0e00 0700 0300 00000000 00000000"));
+    EXPECT_EQ(procedure.steps[6].EndPtr - procedure.steps[5].EndPtr, 64); // no reports
+
+    std::vector fiveDeep(5, Step("  Do 1  "));
+    fiveDeep.insert(fiveDeep.end(), 5, loop(" Loop 1 "));
+    EXPECT_EQ(compile(fiveDeep).value().endArea.mid(16, 8), QByteArray(8, 0));
+}
+
+TEST(Compiler, HasTheBoardWaitForAWaveformInTheModeAndRangeOfItsFirstLevel)
+{
+    const auto rows = rowsOf({rest(), Step("ZodeZaro", "", "A long name of a waveform", 'A'), rest(),
+                              Step("SubRout ", "", "Sub")});
+    CompileTarget target = tenAmpereChannel();
+    target.board.SpecialRange = 2;
+    const auto procedure = compileProcedure(target, rows, {{1, {2, 2}}, {3, {1, 1}}}).value();
+    EXPECT_EQ(stepBytes(procedure, 1), hex("0200 0000 0000 ffffffff ffffffff 4000"));
+    EXPECT_EQ(procedure.endArea.sliced(64, 128), condition(1, 1, 360000, 3, 0x11) + condition(0, 14, 0, 0, 0x11)
+                                                     + condition(20, 1, 0, 0, 0x11) + condition(0, 1, 0, 0, 0x11));
+    EXPECT_EQ(+procedure.steps[2].SType, 4);
+    EXPECT_EQ(procedure.endArea[procedure.steps[2].EndPtr + 15], 0);
+    EXPECT_EQ(+compileProcedure(onSystem(7), rows, {{1, {2, 2}}}).value().steps[1].SType & 0xFF, 4);
+
+    std::vector steps(124, rest());
+    steps.emplace_back("ZodeZaro", "", "W");
+    EXPECT_TRUE(compile(steps));
+    steps.insert(steps.begin(), rest());
+    EXPECT_THAT(eventsOf(compile(steps)), ElementsAre(139, 23));
+}
+
+TEST(Compiler, AsksOfAWaveformLevelNeitherARestNorAnUpperVoltageEnd)
+{
+    CompileTarget target = onSystem(6);
+    target.settings.VMaxCheck = records::wordTrue;
+    const auto rows = rowsOf({charge("2.5").end("StepTime", " + ", "::1"), charge("11")});
+    const CompiledStep level = compileWaveformLevel(target, rows[0], 1, 9600).value();
+    EXPECT_EQ(platform::bytesOf(level.step).toByteArray(), hex("0101 0040 ffff ffffffff ffffffff 8025"));
+    EXPECT_EQ(level.ends.first(32), condition(1, 4, 100, 2, 0));
+    EXPECT_EQ(compileWaveformLevel(target, rows[1], 61, 0).error().step, 61);
+}
+
 TEST(StepText, ReadsValuesRatesAndTimes)
 {
     const Rates rates{.C = 2, .I = 4};
@@ -276,6 +314,11 @@ TEST(StepText, ReadsValuesRatesAndTimes)
     EXPECT_EQ(ParseStepValue(u"2.5E", rates).error().detail, 0);
     EXPECT_EQ(ParseStepValue(u"2.5.3", rates).error().detail, '.');
     EXPECT_EQ(ParseStepValue(u"4V", rates).error().detail, 'V');
+
+    EXPECT_EQ(ParseRateValue(u"0.5c/2", rates), 1);
+    EXPECT_EQ(ParseRateValue(u"4V", rates), 0);
+    EXPECT_EQ(StepDisplayName(rowsOf({Step("ZodeZaro", "", "abcdefghijklmnopqrstuvwxyz")})[0]),
+              "abcdefghijklmnopqrstuvwxy");
 
     const std::pair<const char16_t *, double> times[] = {{u"1:2:3", 3723},    {u"90", 90},
                                                          {u"1:30", 3630},     {u"::0.25  ", 0.25},
