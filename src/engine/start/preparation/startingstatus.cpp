@@ -149,9 +149,9 @@ Result<chInfoType> blockByKindOfStart(int channel, const StepImage &steps)
         return blockOfAdvancedStart(channel);
     if (position.SMRFlag != continuesTest)
         return withStartCycle({}, channel);
-    if (position.StSubFlag == returnsFromCall)
+    if ((position.StSubFlag & 0x7F) == returnsFromCall)
         return returnFromCall(channel, steps);
-    if (position.StSubFlag == entersCall)
+    if ((position.StSubFlag & 0x7F) == entersCall)
         return blockForCall(presentStatus(channel), steps[1].Option1);
     return lastStatusIn(DataFile::ofChannel(channel)).map([&](const chInfoType &last) {
         const PendingStart &pending = pendingStart(channel);

@@ -25,6 +25,7 @@ QByteArray section(const QByteArray &before, HeaderType header = {})
 {
     header.brdPtr = FilePointer(before.size() + sizeof header + 1);
     header.dataPtr = header.brdPtr + FilePointer(sizeof(BrdTypeStruct));
+    header.datalen = sizeof(dtType);
     return before + bytesOf(header).toByteArray()
            + bytesOf(BrdTypeStruct{.activeChan = 3, .minorTic = 1250}).toByteArray();
 }
@@ -69,7 +70,8 @@ TEST_F(Preparation, APlainStartUsesUpItsCycleAndGoesOnFromTheTestBeforeItInARegi
     putFile(Bench::sysPath + "\\Archive\\Cell 1.5_001.002",
             section({}) + point({.cycle = 9, .Step = 4, .test_time = 800, .Rec_Number = 70}));
     const chInfoType block = start(0, 0);
-    EXPECT_EQ(std::tuple(+block.cycle, +block.Step, +block.test_time, +block.Rec_Number), std::tuple(9, 0, 800u, 70));
+    EXPECT_EQ(std::tuple(+block.cycle, +block.Step, +block.test_time, +block.Rec_Number),
+              std::tuple(9, 0, 800u, 70));
 }
 
 TEST_F(Preparation, ACallCarriesTheCountersAndItsReturnTheCallersLoops)
@@ -77,14 +79,20 @@ TEST_F(Preparation, ACallCarriesTheCountersAndItsReturnTheCallersLoops)
     QByteArray file = section({}) + point({.Step = 1, .loopcount = {3, 2}});
     position.HdrPtr = FilePointer(file.size() + 1);
     putFile(activeFile, section(file, {.CallDataPt = position.HdrPtr - 256}) + point({.Step = 7}));
-    bench.status[1] = {.cycle = 4, .Step = 7, .step_time = 30, .amp_ticks = (i64(1) << 62) + 9, .hc_time = 6,
-                       .loopcount = {8}, .EXT_WATT_TICKS = 4097};
+    bench.status[1] = {.cycle = 4,
+                       .Step = 7,
+                       .step_time = 30,
+                       .amp_ticks = (i64(1) << 62) + 9,
+                       .hc_time = 6,
+                       .loopcount = {8},
+                       .EXT_WATT_TICKS = 4097};
     Step fresh = rest();
     fresh.Option1 = 'N';
 
-    const chInfoType called = start(1, 1, {rest(), fresh});
-    EXPECT_EQ(std::tuple(+called.cycle, +called.Step, +called.step_time, +called.hc_time, +called.loopcount[0]),
-              std::tuple(4, 0, 30u, 6u, 0));
+    const chInfoType called = start(1, 129, {rest(), fresh});
+    EXPECT_EQ(
+        std::tuple(+called.cycle, +called.Step, +called.step_time, +called.hc_time, +called.loopcount[0]),
+        std::tuple(4, 0, 30u, 6u, 0));
 
     position.Flags = 7; // from a waveform
     const chInfoType back = start(1, 2, {rest(), rest(), fresh});
@@ -96,14 +104,28 @@ TEST_F(Preparation, ACallCarriesTheCountersAndItsReturnTheCallersLoops)
 
 TEST_F(Preparation, AJumpKeepsOnlyCycleTestTimeAndRecordNumber)
 {
-    const chInfoType last{.Chan = 1, .cycle = 4, .Step = 2, .test_time = 500, .step_time = 9, .amp_ticks = 9,
-                          .Lhc_time = 9, .Prev_Watt = 9, .Rec_Number = 77, .Flags1 = 9, .EXT_WATT_TICKS = 9};
+    const chInfoType last{.Chan = 1,
+                          .cycle = 4,
+                          .Step = 2,
+                          .test_time = 500,
+                          .step_time = 9,
+                          .amp_ticks = 9,
+                          .Lhc_time = 9,
+                          .Prev_Watt = 9,
+                          .Rec_Number = 77,
+                          .Flags1 = 9,
+                          .EXT_WATT_TICKS = 9};
     putFile(activeFile, section({}) + point(last));
     EXPECT_EQ(bytesOf(start(1, 0)).toByteArray(), bytesOf(last).toByteArray());
 
     pendingStart(1).advanced = {.AdvStart = -1, .Step = 6, .Loops = {0, 2}, .JumpStart = -1};
-    const chInfoType expected{
-        .Chan = 1, .cycle = 4, .Step = 5, .test_time = 500, .loopcount = {2}, .lastType = 4, .Rec_Number = 77};
+    const chInfoType expected{.Chan = 1,
+                              .cycle = 4,
+                              .Step = 5,
+                              .test_time = 500,
+                              .loopcount = {2},
+                              .lastType = 4,
+                              .Rec_Number = 77};
     EXPECT_EQ(bytesOf(start(1, 0)).toByteArray(), bytesOf(expected).toByteArray());
 }
 
@@ -111,8 +133,10 @@ TEST_F(Preparation, AnAdvancedStartCountsInTheBoardsUnits)
 {
     bench.chParms[1] = tenAmpereChannel().channel;
     TAdvancedStartData &advanced = pendingStart(1).advanced;
-    advanced = {.TestTime = 60, .StepTime = 2, .Step = 3, .Cycle = 7, .Capacity = 1, .Energy = 5, .StepTypeIndex = 1};
-    for (const auto &[boardType, range, amperes] : {std::tuple{1, 0, 1}, {1, 1, 1}, {1, 3, 1}, {7, 3, 5}, {0, 4, 10}}) {
+    advanced = {
+        .TestTime = 60, .StepTime = 2, .Step = 3, .Cycle = 7, .Capacity = 1, .Energy = 5, .StepTypeIndex = 1};
+    for (const auto &[boardType, range, amperes] :
+         {std::tuple{1, 0, 1}, {1, 1, 1}, {1, 3, 1}, {7, 3, 5}, {0, 4, 10}}) {
         bench.boards[0].brdType = u8(boardType);
         advanced.Range = u8(range);
         const chInfoType block = start(3, 0);
@@ -125,7 +149,8 @@ TEST_F(Preparation, AnAdvancedStartCountsInTheBoardsUnits)
 
 TEST_F(Preparation, AnAppendedTestGoesOnFromItsLastRecordAndItsTimeOnTheShelf)
 {
-    putFile(activeFile, section({}) + point({.RF2 = 0xC1, .test_time = 9000, .Rec_Number = 77}, platform::now() - 1));
+    putFile(activeFile,
+            section({}) + point({.RF2 = 0xC1, .test_time = 9000, .Rec_Number = 77}, platform::now() - 1));
     pendingStart(1).advanced = {.AppendToArchive = -1, .TestTime = 60, .Step = 1};
     EXPECT_EQ(+start(3, 0).test_time, 9000u);
     EXPECT_EQ(quint8(contentOf(activeFile).at(416 + 64 + 10)), 0xA0);
@@ -171,8 +196,10 @@ TEST_F(Preparation, LooksIntoTheFilesThatAProcedureCalls)
 {
     bench.boards[0].brdType = 1;
     putFile(Bench::rootPath + "\\Waveforms\\Drive.QWF", "c\tI\t0.1\t\t\t1\t\t\t\tT\t1\t2\r\n");
-    const auto compiled = compileForChannel(1, procedure("Wave", {rest(), Step("ZodeZaro", "", "Drive")})).value();
-    EXPECT_EQ(std::pair(+compiled.steps[1].SType, +compiled.endArea[compiled.steps[1].EndPtr + 15]), std::pair(1, 0x22));
+    const auto compiled =
+        compileForChannel(1, procedure("Wave", {rest(), Step("ZodeZaro", "", "Drive")})).value();
+    EXPECT_EQ(std::pair(+compiled.steps[1].SType, +compiled.endArea[compiled.steps[1].EndPtr + 15]),
+              std::pair(1, 0x22));
 
     const ProcedureFile main = procedure("Main", {rest(), Step("SubRout ", "", "Sub")});
     procedure("Sub", {rest(), rest(), Step("EMLP Dis", "", "Missing").end("Voltage ", "<= ", "1")});

@@ -120,6 +120,7 @@ void SetCallStepModes(CompiledProcedure &procedure, const CompileTarget &target,
 
         const CallStart call = isCall ? calls.at(index) : CallStart{};
         dlAlgParam &step = procedure.steps[index];
+        step.ILim = step.VLim = 0;
         if (isOneOf(call.mode, StepKind::Charge, StepKind::Discharge)) {
             // No current flows. In automatic range the board would take the step's ends for range codes.
             step.SType = u16((step.SType & 0xFF00 & ~autoRangeBit) | call.mode);

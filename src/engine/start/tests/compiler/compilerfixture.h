@@ -12,8 +12,16 @@ using namespace test;
 // 10 A in ranges of 1, 2, 5 and 10 A, 0 to 5 V, a tick of 10 ms.
 inline CompileTarget tenAmpereChannel()
 {
-    const records::CdParm side{.Imax = 10, .Ilim = 10, .Islope3 = 1, .Vslope = 1, .Plim = 50, .Ratio1 = 10,
-                               .Ratio2 = 5, .Ratio3 = 2, .Ratio4 = 1, .R1UsefulPct = 100};
+    const records::CdParm side{.Imax = 10,
+                               .Ilim = 10,
+                               .Islope3 = 1,
+                               .Vslope = 1,
+                               .Plim = 50,
+                               .Ratio1 = 10,
+                               .Ratio2 = 5,
+                               .Ratio3 = 2,
+                               .Ratio4 = 1,
+                               .R1UsefulPct = 100};
     CompileTarget target{.channel = {.chg = side, .dis = side, .maxV = 5},
                          .board = {.brdType = 1, .activeChan = 7, .minorTic = 1250},
                          .rates = {.C = 2}};
@@ -72,7 +80,8 @@ inline Refusable<CompiledProcedure> compile(const std::vector<Step> &steps,
 }
 
 // One step on its own, by default where the rules for the first don't apply.
-inline Refusable<CompiledStep> compileOne(const Step &step, const std::vector<Change> &changes = {}, int number = 2)
+inline Refusable<CompiledStep> compileOne(const Step &step, const std::vector<Change> &changes = {},
+                                          int number = 2)
 {
     CompiledProcedure procedure;
     return BuildBoardStepTable(changed(changes), rowsOf({step})[0], number, procedure).map([&] {

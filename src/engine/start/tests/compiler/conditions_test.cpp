@@ -13,7 +13,9 @@ const Change millisecondPulses = [](CompileTarget &t) { t.board.SWFlags = 1; };
 const Change externalCharger = [](CompileTarget &t) {
     t.ext = {.mode = 1, .ECCmax = 100, .Flags = 1, .ECCmaxV = 20};
 };
-const Change shortestTimes = [](CompileTarget &t) { t.settings.T5MinStepTime = 100, t.settings.T5MinRepTime = 50; };
+const Change shortestTimes = [](CompileTarget &t) {
+    t.settings.T5MinStepTime = 100, t.settings.T5MinRepTime = 50;
+};
 
 Step ending(const char *type, const char *value, const char *oper = ">= ", Step step = charge("1"))
 {
@@ -66,7 +68,9 @@ TEST(Conditions, AreScaledIntoTheBoardsUnits)
         {ending("HC Time ", "1:0:0"), 25, 2, 360000},
         {ending("StepTime", "0:1:0"), 1, 2, 188, {systemType(1)}}, // 0.32 s
         {ending("StepTime", "1"), 1, 2, 25, {systemType(3)}},      // 0.04 s
-        {ending("StepTime", "1"), 1, 2, 99, {[](CompileTarget &t) { t.board.SpecialDevice[0] = std::byte('4'); }}},
+        {ending("StepTime", "1"), 1, 2, 99, {[](CompileTarget &t) {
+             t.board.SpecialDevice[0] = std::byte('4');
+         }}},
         {ending("CycleNum", "12"), 3, 2, 12},
         {ending("Current ", "1", "<= ", rest()), 4, 3, -1},
         {ending(" Power  ", "37.5"), 6, 2, -1073741825},
@@ -81,11 +85,17 @@ TEST(Conditions, AreScaledIntoTheBoardsUnits)
         {ending("Volt/hr ", "1000"), 22, 2, 300000},
         {ending(" mA/hr  ", "-1000"), 28, 2, -1490000},
         {ending("I/O : In", "1X0XXXXX", " = "), 37, 1, 0xA080},
-        {ending("I/O : In", "1X0XXXXX", " = "), 37, 1, 0, {[](CompileTarget &t) { t.settings.Special_GUI = 4; }}},
+        {ending("I/O : In", "1X0XXXXX", " = "), 37, 1, 0, {[](CompileTarget &t) {
+             t.settings.Special_GUI = 4;
+         }}},
         {ending("DegreesC", "0/2", "+d1"), 35, 8, 12000 * 65536},
         {ending("Current ", "50", ">= ", external), 4, 2, 327675, {externalCharger}},
         {ending(" Power  ", "500", ">= ", external), 6, 2, 0x40000000, {externalCharger}},
-        {ending("Current ", "25", ">= ", external), 4, 2, 16384, {externalCharger, [](CompileTarget &t) { t.ext.Flags = 0; }}},
+        {ending("Current ", "25", ">= ", external),
+         4,
+         2,
+         16384,
+         {externalCharger, [](CompileTarget &t) { t.ext.Flags = 0; }}},
         // What the PC watches
         {ending("Voltage ", "0.01", "<pk"), 1, 1, never},
         {ending("Current ", "1/2", "-d2"), 1, 1, never},
@@ -93,17 +103,41 @@ TEST(Conditions, AreScaledIntoTheBoardsUnits)
         {ending("User Def", "max(E,1)>2"), 1, 1, never},
         {canEnd, 1, 1, never},
         {charge("1").report(" SetVar ", "V1=2,3"), 3, 1, 0, {}, {}, 1},
-        {charge("1").report("SendMail", "").report("StepTime", "2").report("StepTime", "1"), 1, 1, 200,
-         {systemType(7)}, {}, 1},
+        {charge("1").report("SendMail", "").report("StepTime", "2").report("StepTime", "1"),
+         1,
+         1,
+         200,
+         {systemType(7)},
+         {},
+         1},
         {charge("1").report("Max Rate", ""), 47, 1, 0, {board(3)}, {}, 1},
         // Settings in the work area
-        {ending("Reps    ", "3", " = ", Step("AC Imp C", "Current ", "1")).end("", "", "20").end("", "", "30").end("", "", "40"),
-         39, 5, 0x10000, {systemType(3)}, {30, 20, 3, 40, 0}},
-        {ending("Imp     ", "1.25", ">= ", Step("AC Imp  ", "Current ", "1")).end("", "", "20"), 41, 2, 0,
-         {systemType(3)}, {0, 20, 1, 2500}},
-        {ending("CycleNum", "1", " = ", Step("Scan    ", "Current ", "1/-0.5")), 3, 1, 1, {},
+        {ending("Reps    ", "3", " = ", Step("AC Imp C", "Current ", "1"))
+             .end("", "", "20")
+             .end("", "", "30")
+             .end("", "", "40"),
+         39,
+         5,
+         0x10000,
+         {systemType(3)},
+         {30, 20, 3, 40, 0}},
+        {ending("Imp     ", "1.25", ">= ", Step("AC Imp  ", "Current ", "1")).end("", "", "20"),
+         41,
+         2,
+         0,
+         {systemType(3)},
+         {0, 20, 1, 2500}},
+        {ending("CycleNum", "1", " = ", Step("Scan    ", "Current ", "1/-0.5")),
+         3,
+         1,
+         1,
+         {},
          {0, 0, 0, 0, 0, 0, 0x8020, 50298}},
-        {ending("CycleNum", "1", " = ", Step("Scan    ", "Voltage ", "0.01")), 3, 1, 1, {},
+        {ending("CycleNum", "1", " = ", Step("Scan    ", "Voltage ", "0.01")),
+         3,
+         1,
+         1,
+         {},
          {0, 0, 0, 0, 0, 0, 1, 20362}},
         {ending("Voltage ", "3", "<= ", Step("EMLP Dis", "", "P")), 22, 3, 0, {board(3)}},
         // Pulses
@@ -114,15 +148,26 @@ TEST(Conditions, AreScaledIntoTheBoardsUnits)
         {timed("3", pulse("0.002", "0.05")), 21, 2, 0, {}, {16384, 9800, 5, 4, 10, 0, 0, 13107}},
         {pulse("500", "0"), 21, 2, 0, {}, {16384, 2300, 1, 4, 10, 0, 0, 3277}},
         {pulse(".00000055", "0"), 21, 2, 0, {}, {16384, 2550, 1, 4, 10}},
-        {pulse("0.02", "0.05", "4", Step("", " Power  ", "25"), "12.5"), 21, 0, 0, {}, {0, 2, 3, 4, 9, 0, 0x4000}},
-        {Step("Pls Dis ", "Current ", "1").end("PulseLow", "=  ", "2"), 21, 5, 0, {board(3, 1)}, {0, 5000, 1, 19660}},
+        {pulse("0.02", "0.05", "4", Step("", " Power  ", "25"), "12.5"),
+         21,
+         0,
+         0,
+         {},
+         {0, 2, 3, 4, 9, 0, 0x4000}},
+        {Step("Pls Dis ", "Current ", "1").end("PulseLow", "=  ", "2"),
+         21,
+         5,
+         0,
+         {board(3, 1)},
+         {0, 5000, 1, 19660}},
     };
     for (const Case &c : cases) {
         SCOPED_TRACE(&c - cases);
         const Refusable<CompiledStep> compiled = compileOne(c.step, c.changes);
         ASSERT_TRUE(compiled) << testing::PrintToString(eventsOf(compiled));
         const dlERParam record = recordOf(*compiled, c.index);
-        EXPECT_EQ(std::tuple(+record.SType, +record.Oper, +record.Value), std::tuple(c.type, c.oper, c.value));
+        EXPECT_EQ(std::tuple(+record.SType, +record.Oper, +record.Value),
+                  std::tuple(c.type, c.oper, c.value));
         EXPECT_EQ(wordsOf(record), c.words);
     }
 }
@@ -179,15 +224,19 @@ TEST(Conditions, AreRefusedWhereTheBoardCannotKeepThem)
 
 TEST(Conditions, OfAPulseInResistanceModeCarryBothLevels)
 {
-    const dlERParam record = recordOf(compileOne(pulse("0.02", "0.05", "4", Step("", " Resis  ", "0.2"), "2")).value());
+    const dlERParam record =
+        recordOf(compileOne(pulse("0.02", "0.05", "4", Step("", " Resis  ", "0.2"), "2")).value());
     EXPECT_EQ(std::pair(+record.pwrIon, +record.extPos_loopCnt), std::pair(2, 0x8000));
     EXPECT_EQ(wordsOf(record), (Words{0, 2, 3, 4, 9, 0x4000, 0}));
 }
 
 TEST(Conditions, OfALevelBeforeARangeChangeEndEarlier)
 {
-    const auto level = [](char range) { return Step("Pls Dis ", "Current ", "1", range).end("PulseLow", "=  ", "2"); };
-    const auto procedure = compile({rest(), level('1'), level('1'), level('2')}, changed({board(3, 1)})).value();
+    const auto level = [](char range) {
+        return Step("Pls Dis ", "Current ", "1", range).end("PulseLow", "=  ", "2");
+    };
+    const auto procedure =
+        compile({rest(), level('1'), level('1'), level('2')}, changed({board(3, 1)})).value();
     for (const auto &[index, counts] : {std::pair{1, 5000}, {2, 4750}, {3, 5000}})
         EXPECT_EQ(platform::valueAt<quint16>(procedure.endArea, procedure.steps[index].EndPtr + 18), counts);
 }

@@ -278,8 +278,9 @@ TEST(Compiler, HasTheBoardWaitForAWaveformInTheModeAndRangeOfItsFirstLevel)
     target.board.SpecialRange = 2;
     const auto procedure = compileProcedure(target, rows, {{1, {2, 2}}, {3, {1, 1}}}).value();
     EXPECT_EQ(stepBytes(procedure, 1), hex("0200 0000 0000 ffffffff ffffffff 4000"));
-    EXPECT_EQ(procedure.endArea.sliced(64, 128), condition(1, 1, 360000, 3, 0x11) + condition(0, 14, 0, 0, 0x11)
-                                                     + condition(20, 1, 0, 0, 0x11) + condition(0, 1, 0, 0, 0x11));
+    EXPECT_EQ(procedure.endArea.sliced(64, 128),
+              condition(1, 1, 360000, 3, 0x11) + condition(0, 14, 0, 0, 0x11) + condition(20, 1, 0, 0, 0x11)
+                  + condition(0, 1, 0, 0, 0x11));
     EXPECT_EQ(+procedure.steps[2].SType, 4);
     EXPECT_EQ(procedure.endArea[procedure.steps[2].EndPtr + 15], 0);
     EXPECT_EQ(+compileProcedure(onSystem(7), rows, {{1, {2, 2}}}).value().steps[1].SType & 0xFF, 4);

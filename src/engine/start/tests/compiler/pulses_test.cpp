@@ -75,7 +75,9 @@ TEST(PulseSteps, StandOnlyWhereTheBoardCanRunThem)
         const CompileTarget target = changed({c.board});
         const auto rows = rowsOf(c.steps);
         const StepImage steps(rows);
-        EXPECT_EQ(verdictOf(CheckMultiLevelPulses(target, steps).and_then([&] { return CheckPulseSteps(target, steps); })),
+        EXPECT_EQ(verdictOf(CheckMultiLevelPulses(target, steps).and_then([&] {
+                      return CheckPulseSteps(target, steps);
+                  })),
                   c.verdict)
             << &c - cases;
     }
@@ -101,7 +103,8 @@ Steps emlpProcedure()
             neighbour("2", "005"), neighbour("2", "005"), endStep()};
 }
 
-Verdict emlpVerdict(const Steps &steps, const std::optional<QStringList> &profile = QStringList{"2\t0.1\t0.1"},
+Verdict emlpVerdict(const Steps &steps,
+                    const std::optional<QStringList> &profile = QStringList{"2\t0.1\t0.1"},
                     const CompileTarget &target = emlpChannel())
 {
     const auto rows = rowsOf(steps);
