@@ -68,6 +68,7 @@ constexpr Row fatal[] = {
     {102, "Fatal DLL call #{P1}. {P2}:{P3}"},
     {103, "File access denied to TvkTest32.{P1}. {P2}:{P3}"},
     {104, "The decimal separator is not a dot or the thousand separator is not a comma."},
+    {105, "The data files are being written again. Data points lost: {P1}"},
     {200, "Time since last full poll: {P1} ms. Source: {P2}"},
     {201, "Full poll time: {P1} ms. Source: {P2}; Res: {P3}"},
     {202, "Recursive poll call: {P1}, {P2}."},

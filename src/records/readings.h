@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/fields.h"
+#include "records/smartbattery.h"
 
 namespace records {
 
@@ -19,8 +19,43 @@ struct ChannelMeasurements {
     float TickSeconds;
 };
 
+struct AuxReadings {
+    static constexpr int capacity = 48;
+
+    float Value[capacity];
+    u8 Number[capacity]; // the low byte of the input's number over all boards, from 1
+    u16 PanelKind[capacity];
+    Text8<3> Name[capacity];
+};
+
+struct SMBDescriptor {
+    u8 Register;
+    u16 Offset; // in the data block
+    u8 Size;
+};
+
+using SMBDescriptors = std::array<SMBDescriptor, smbMaxFields>;
+
+struct SMBReadings {
+    TSMBhdr ScanData, HeaderData;
+    SMBDescriptors ScanFields, HeaderFields;
+};
+
+struct ChannelReadings {
+    ChannelMeasurements Measured;
+    AuxReadings Aux;
+    SMBReadings SMB;
+};
+
+struct ChannelScales {
+    float maxV, minV;
+    float FullScale, FullScaleAgain; // of the current in the present range and mode
+};
+
 #pragma pack(pop)
 
 static_assert(sizeof(ChannelMeasurements) == 54 && offsetof(ChannelMeasurements, Voltage) == 18);
+static_assert(sizeof(ChannelReadings) == 2070 && offsetof(ChannelReadings, Aux.Name) == 390);
+static_assert(offsetof(ChannelReadings, SMB) == 534 && offsetof(ChannelReadings, SMB.ScanFields) == 1558);
 
 } // namespace records

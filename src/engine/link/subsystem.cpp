@@ -4,6 +4,7 @@
 #include "engine/link/commands/outputs.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/readings/conversions.h"
+#include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/startup.h"
 #include "engine/link/unserved.h"
 #include "engine/link/wire/requests.h"
@@ -19,6 +20,7 @@ Subsystem subsystem()
                     &outputsUnit(),
                     &unservedUnit(),
                     &pollingUnit(),
+                    &chambersUnit(),
                 },
             .enterCalls = [] {
                 neighbours::Link &calls = neighbours::link();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "records/smartbattery.h"
+
 #include <QString>
 #include <array>
 #include <optional>
@@ -11,6 +13,12 @@ struct CanMessage {
     quint32 identifier = 0;
     quint8 length = 0;
     std::array<quint8, 8> data{};
+};
+
+// A position of a smart-battery module: what it is asked for, and what it has last read.
+struct SMB4Scan {
+    records::TSMB4PosSettings settings{};
+    records::TSMB4ScanData data{};
 };
 
 // What lower rooms ask of smart batteries, CAN, cell balancers and chambers.
@@ -32,6 +40,26 @@ struct Devices {
     // Nothing without a configured sensor.
     std::optional<float> (*AuxThermistorTemp)(int board, int panel, int input, int raw) =
         [](int, int, int, int) -> std::optional<float> { return {}; };
+
+    void (*InitEVChambers)() = [] {};
+    void (*RefreshEVChamber)(int chamber) = [](int) {};
+    void (*ExchangeEVChamber)(int chamber) = [](int) {};
+    bool (*chamberReportsFault)(int chamber) = [](int) { return false; };
+    void (*shutDownChamber)(int chamber) = [](int) {};
+
+    void (*InitSMB4Link)() = [] {};
+    void (*SMB4Timer100msTick)() = [] {};
+    SMB4Scan (*GetPosStatus)(int board, int position) = [](int, int) { return SMB4Scan{}; };
+    SMB4Scan (*GetPosHdrStatus)(int board, int position) = [](int, int) { return SMB4Scan{}; };
+
+    void (*InitCellBalance)() = [] {};
+    // Whether one of its balancers works alone or leads a group, and has not finished.
+    bool (*leadsBalancing)(int channel) = [](int) { return false; };
+    void (*ForceStopBalancing)(int channel) = [](int) {};
+
+    void (*LoadCANSetStat)() = [] {};
+    void (*StartCAN)() = [] {};
+    void (*ProgramAuxBoards)() = [] {};
 };
 
 Devices &devices();

@@ -4,6 +4,7 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/link.h"
+#include "engine/base/recording/heldpoints.h"
 #include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/disksync.h"
@@ -20,10 +21,12 @@ using platform::File;
 
 constexpr int writerPlace = 260;
 constexpr int pointNotWrittenEvent = 103;
+constexpr int outageEndedEvent = 105;
 constexpr int slowWriteEvent = 218;
 constexpr int diskStalledEvent = 221;
 constexpr qint64 flushInterval = 20 * platform::counterFrequency;
 constexpr qint64 idleTime = 100 * platform::counterFrequency;
+constexpr qint64 maxHeldBytes = 64 * 1024 * 1024;
 constexpr quint64 manageBudgetMs = 500;
 constexpr qint64 slowWriteUs = 500'000;
 constexpr qint64 stalledDiskUs = 60'000'000;
@@ -39,11 +42,15 @@ constexpr Outage cannotOpen{1, 20}, noFile{1, 21}, cannotWrite{0, 103};
 struct Slot : TDataFileSlot {
     std::optional<Outage> outage;
     bool syncFails = false;
+    HeldPoints held;
+    bool lastPointIsLost = false;
 };
 
 struct DataFiles {
     Array<Slot> table;
-    RecordWriter writer;
+    RecordAssembler assembler;
+    qint64 heldBytes = 0;
+    qint64 lostPoints = 0; // in the outage that is going on
 };
 
 constinit UnitOf<DataFiles> state;
@@ -115,7 +122,7 @@ void beginOutage(int channel, Outage outage, const QString &sentence)
     slot.outage = outage;
     report(channel, outage, sentence);
     if (isNews)
-        ShowSafeMessage(QString("The data points of channel %1 are not being recorded. %2\n"
+        ShowSafeMessage(QString("The data points of channel %1 are not being written. %2\n"
                                 "The system event log shows whether other channels are affected.")
                             .arg(channel + 1)
                             .arg(sentence));
@@ -126,13 +133,15 @@ bool locate(int channel, Slot &slot)
 {
     if (slot.FilePath.isEmpty() || !platform::fileExists(slot.FilePath))
         slot.FilePath = findActiveDataFile(channel);
-    if (!slot.FilePath.isEmpty())
-        return true;
+    return !slot.FilePath.isEmpty();
+}
+
+void reportMissingFile(int channel)
+{
     if (shared().positions[channel].Stat == records::ChannelState::Active)
         beginOutage(channel, noFile,
                     QString("There is no file \"*.%1\" in \"%2\".")
                         .arg(FormatChannelNumber(channel), activeDataFolder(channel)));
-    return false;
 }
 
 // Returns the file's size.
@@ -155,43 +164,95 @@ void copyRawReply(const Slot &slot)
                                  platform::bytesOf(neighbours::link().GetLastReplyBlock()));
 }
 
+void hold(Slot &slot, QByteArrayView records, std::size_t points, bool replacesLast)
+{
+    slot.lastPointIsLost = state->heldBytes + records.size() > maxHeldBytes;
+    if (slot.lastPointIsLost) {
+        state->lostPoints += qint64(points);
+    } else if (!records.isEmpty()) {
+        slot.held.add(slot.FilePath, records, replacesLast);
+        state->heldBytes += records.size();
+    }
+}
+
+// One event for all channels, when the last of them has caught up.
+void reportEndOfOutage()
+{
+    const qint64 lost = std::exchange(state->lostPoints, 0);
+    ReportSysEvent({.SysEventID = outageEndedEvent, .P1 = asParameter(lost)});
+    if (lost > 0)
+        ShowSafeMessage(QString("The data files are being written again. %1 data points were lost.").arg(lost));
+}
+
+// Into the file that they were meant for and no other: the channel may have another test by now.
+Result<void> catchUp(int channel)
+{
+    Slot &slot = state->table[channel];
+    if (slot.held.isEmpty())
+        return {};
+    const qint64 before = slot.held.bytes();
+    Result<void> outcome;
+    if (platform::isMissing(slot.held.filePath())) {
+        state->lostPoints += slot.held.discard();
+        slot.lastPointIsLost = true;
+    } else {
+        outcome = File::open(slot.held.filePath(), File::Mode::Update).and_then([&](File file) {
+            return slot.held.writeTo(file, shared().positions[channel].HdrPtr);
+        });
+        slot.LastWriteStamp = platform::counter();
+    }
+    state->heldBytes -= before - slot.held.bytes();
+    if (outcome)
+        slot.outage.reset();
+    if (state->heldBytes == 0)
+        reportEndOfOutage();
+    return outcome;
+}
+
 qint64 write(int channel, std::span<const records::dtType> points, const DataExtension &extension,
              bool replaceLast)
 {
     const ProfileBracket bracket(Writing);
     Stamps stamps{PerfCounterUs()};
     Slot &slot = state->table[channel];
-    state->writer.assemble(points, extension);
+    const QByteArrayView records = state->assembler.assemble(points, extension);
+    const bool isBehind = !catchUp(channel);
+    const bool replaces = replaceLast && !points.empty() && !slot.lastPointIsLost;
     stamps[Assembled] = PerfCounterUs();
 
     // An open file can be archived or deleted, and the points would follow it there.
     std::optional<qint64> size = slot.Handle ? slot.Handle->sizeIfStillAtPath() : std::nullopt;
     if (!size) {
         slot.Handle.reset();
-        if (!locate(channel, slot))
+        if (!locate(channel, slot)) {
+            reportMissingFile(channel);
+            slot.lastPointIsLost = true;
             return 0;
+        }
     }
     stamps[Located] = stamps[Found] = PerfCounterUs();
-    if (!size && !(size = open(channel, slot)))
-        return 0;
+    if (isBehind || (!size && !(size = open(channel, slot)))) {
+        hold(slot, records, points.size(), replaces);
+        return size.value_or(0);
+    }
     stamps[Opened] = PerfCounterUs();
 
-    // During an outage the point to be replaced may never have reached the file.
-    const qint64 offset = replaceLast && !points.empty() && !slot.outage
-                              ? lastDataPointOffset(*slot.Handle, *size, shared().positions[channel].HdrPtr)
-                              : *size;
+    const qint64 offset = replaces ? lastDataPointOffset(*slot.Handle, *size, shared().positions[channel].HdrPtr) : *size;
     stamps[Positioned] = PerfCounterUs();
-    const Result<void> written = state->writer.write(*slot.Handle, offset, *size);
+    const Result<void> written = writeRecords(*slot.Handle, records, offset, *size);
     stamps[Written] = PerfCounterUs();
     slot.LastWriteStamp = platform::counter();
     if (!holdsFiles())
         slot.Handle.reset();
     stamps[Closed] = PerfCounterUs();
 
-    if (written)
+    if (written) {
         slot.outage.reset();
-    else
+        slot.lastPointIsLost = false;
+    } else {
         beginOutage(channel, cannotWrite, written.error());
+        hold(slot, records, points.size(), replaces);
+    }
     checkWriteTime(channel, stamps, extension.DataType);
     if (shared().debugSwitches->LogRawData)
         copyRawReply(slot);
@@ -258,11 +319,13 @@ void mendInterruptedWrites()
 
 void flushOrClose(int channel, int mode)
 {
+    const bool isBehind = !catchUp(channel);
     if (mode == flushDataFile) {
         flush(channel, platform::counter());
     } else {
         close(channel);
-        state->table[channel].outage.reset(); // what comes next may be another test
+        if (!isBehind)
+            state->table[channel].outage.reset(); // what comes next may be another test
     }
 }
 
@@ -275,6 +338,7 @@ Unit &dataFilesUnit()
 
 void InitDataFileSlots()
 {
+    *state = {};
     state->table.assign(std::size_t(channelCount()), {});
     mendInterruptedWrites();
 }
@@ -304,6 +368,18 @@ qint64 WriteStatusDataRecord(int channel, const records::VBchInfoType &status, p
     return WriteDataRecord(channel, {&point, 1}, extension, ReplaceLast);
 }
 
+Result<void> writeHeldPoints(int channel)
+{
+    return catchUp(channel).map_error([&](const QString &sentence) {
+        return QString("Data points of channel %1 are still waiting to be written. ").arg(channel + 1) + sentence;
+    });
+}
+
+bool hasActiveDataFile(int channel)
+{
+    return locate(channel, state->table[channel]);
+}
+
 Result<std::optional<File>> openActiveDataFile(int channel)
 {
     const QString path = findActiveDataFile(channel);
@@ -320,6 +396,7 @@ void manageDataFilesAt(qint64 now)
     checkFinishedSyncs();
     for (int channel = 0; channel < state->table.count(); ++channel) {
         const Slot &slot = state->table[channel];
+        (void)catchUp(channel);
         if (!slot.Handle)
             continue;
         if (slot.LastFlushStamp < slot.LastWriteStamp && slot.LastFlushStamp < now - flushInterval)

@@ -7,7 +7,8 @@
 #include "platform/datetime.h"
 
 // Appends data points to the files of running tests; it never creates a file or touches a header.
-// A failure is reported as a system event, once for each channel and outage.
+// A failure is reported as a system event, once for each channel and outage. Points that a file does not
+// take are held in memory, 64 MB in all, until it does.
 namespace engine::base {
 
 // The modes of the export FlushCloseDataFile. Close a channel's file before you open, move or replace it.
@@ -22,6 +23,13 @@ qint64 WriteDataRecord(int channel, std::span<const records::dtType> points,
 qint64 WriteStatusDataRecord(int channel, const records::VBchInfoType &status,
                              platform::DateTime time = platform::now(), const DataExtension &extension = {},
                              bool ReplaceLast = false) noexcept;
+
+// Before a header goes into the channel's file, and before the file is cut or moved: the points that are held
+// for it belong there first. Fails while the disk doesn't take them.
+Result<void> writeHeldPoints(int channel);
+
+// Searches the folder only when the file is not where it was last.
+bool hasActiveDataFile(int channel);
 
 // Closes the writer's handle and opens the channel's data file for reading; nothing when it has none.
 Result<std::optional<platform::File>> openActiveDataFile(int channel);

@@ -2,6 +2,8 @@
 
 #include "records/dataheader.h"
 
+#include <QVarLengthArray>
+
 namespace engine::base {
 namespace {
 
@@ -62,19 +64,19 @@ Result<void> dropChunks(platform::File &file, qint64 offset)
 
 } // namespace
 
-void RecordWriter::add(const auto &record)
+void RecordAssembler::add(const auto &record)
 {
     const QByteArrayView bytes = platform::bytesOf(record);
     m_bytes.insert(m_bytes.end(), bytes.begin(), bytes.end());
 }
 
-void RecordWriter::assemble(std::span<const dtType> points, const DataExtension &extension)
+QByteArrayView RecordAssembler::assemble(std::span<const dtType> points, const DataExtension &extension)
 {
     if (extension.ExtBlock.size() > std::numeric_limits<u16>::max())
         throw std::length_error("The extension block of a data point is too long.");
     m_bytes.clear();
     if (points.empty())
-        return;
+        return {};
 
     QByteArrayView rest = extension.DataType != 0 ? extension.ExtBlock : QByteArrayView();
     const auto length = u16(rest.size());
@@ -89,22 +91,22 @@ void RecordWriter::assemble(std::span<const dtType> points, const DataExtension 
     }
     for (const dtType &point : points.subspan(1))
         add(marked(point, 0));
+    return m_bytes;
 }
 
-Result<void> RecordWriter::write(platform::File &file, qint64 offset, qint64 size)
+Result<void> writeRecords(platform::File &file, QByteArrayView records, qint64 offset, qint64 size)
 {
-    m_replaced.resize(std::size_t(size - offset));
-    if (const auto read = file.readAt(offset, m_replaced); !read)
+    QVarLengthArray<char, 16 * recordSize> replaced(size - offset);
+    if (const auto read = file.readAt(offset, std::span(replaced.data(), std::size_t(replaced.size()))); !read)
         return failure(read.error());
-
-    if (auto written = file.writeAt(offset, m_bytes); !written) {
+    if (auto written = file.writeAt(offset, records); !written) {
         // Part of a record would shift all later ones, and a point without its chunks would swallow them.
         (void)file.truncate(size);
-        (void)file.writeAt(offset, m_replaced);
+        (void)file.writeAt(offset, QByteArrayView(replaced.data(), replaced.size()));
         return written;
     }
-    if (m_bytes.size() < m_replaced.size())
-        return file.truncate(offset + std::ssize(m_bytes));
+    if (records.size() < replaced.size())
+        return file.truncate(offset + records.size());
     return {};
 }
 

@@ -14,23 +14,22 @@ struct DataExtension {
     QByteArrayView ExtBlock; // at most 65,535 bytes
 };
 
-// Puts records into data files. Its buffers keep their size, so that a data point allocates nothing.
-class RecordWriter
+// Its buffer keeps its size, so that a data point allocates nothing.
+class RecordAssembler
 {
 public:
-    // Lays out the points for the file, with the extension's chunks behind the first.
-    void assemble(std::span<const records::dtType> points, const DataExtension &extension);
-
-    // Writes them at `offset`, in place of whatever the file of `size` bytes holds from there on.
-    // After a failure the file is as it was.
-    Result<void> write(platform::File &file, qint64 offset, qint64 size);
+    // Lays out the points for the file, with the extension's chunks behind the first. Valid until the next call.
+    QByteArrayView assemble(std::span<const records::dtType> points, const DataExtension &extension);
 
 private:
     void add(const auto &record);
 
     std::vector<char> m_bytes;
-    std::vector<char> m_replaced;
 };
+
+// Writes at `offset`, in place of whatever the file of `size` bytes holds from there on. After a failure the
+// file is as it was.
+Result<void> writeRecords(platform::File &file, QByteArrayView records, qint64 offset, qint64 size);
 
 // Where the last data point of the file begins; `size` when its last section has none beyond the start
 // record. `header` is any header of the file's chain.

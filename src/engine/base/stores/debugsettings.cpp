@@ -67,10 +67,12 @@ Result<void> LoadDebugSettings()
     const QString path = systemFile(u"Debug.ini");
     if (platform::isMissing(path))
         return {};
-    return platform::IniFile::load(path).and_then([&](platform::IniFile ini) {
+    return platform::IniFile::load(path).map([&](platform::IniFile ini) {
         const QByteArray before = ini.toBytes();
         readAndComplete(ini, *state);
-        return ini.toBytes() == before ? Result<void>() : ini.save(path);
+        // Only so that its reader sees all the keys: a read-only file is as good without them.
+        if (ini.toBytes() != before)
+            (void)ini.save(path);
     });
 }
 

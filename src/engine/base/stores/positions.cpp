@@ -4,6 +4,8 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
+#include "platform/clock.h"
+#include "platform/files.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "records/dataheader.h"
@@ -114,6 +116,19 @@ bool rebuildLongTexts(int channel)
     return true;
 }
 
+// The time of a parallel resistor's last sample is a tick, and ticks begin anew when the PC does.
+bool forgetTicksOfEarlierBoot()
+{
+    constexpr double millisecondsPerDay = 86'400'000;
+    const platform::DateTime boot = platform::now() - double(platform::tick64()) / millisecondsPerDay;
+    if (platform::fileTime(systemFile(extensionFile)).value_or(0) >= boot)
+        return false;
+    bool any = false;
+    for (VBPositionDataExt &extension : shared().positionExts)
+        any |= std::exchange(extension.ParallelR_LastT, 0) != 0;
+    return any;
+}
+
 Result<void> load()
 {
     std::ranges::fill(shared().positions, VBPositionData{});
@@ -128,10 +143,10 @@ Result<void> load()
     }
     state->toBeCopied.clear();
 
-    bool anyRebuilt = false;
+    bool anyChanged = forgetTicksOfEarlierBoot();
     for (int channel = 0; channel < channelCount(); ++channel)
-        anyRebuilt |= rebuildLongTexts(channel);
-    if (anyRebuilt)
+        anyChanged |= rebuildLongTexts(channel);
+    if (anyChanged)
         StorePosXX(allRecords);
     return {};
 }

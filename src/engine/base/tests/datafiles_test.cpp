@@ -153,35 +153,58 @@ TEST_F(DataFiles, OtherSystemTypesHoldNoFile)
     EXPECT_THAT(numbers("Active\\B000\\Cell.001"), ElementsAre(1, 2));
 }
 
-TEST_F(DataFiles, AFullDiskShiftsNothingAndIsReportedOncePerOutage)
+TEST_F(DataFiles, AFullDiskLosesNothingAndIsReportedOncePerOutage)
 {
     write(1);
     for (int outage = 1; outage <= 2; ++outage) {
         const QByteArray before = content(file);
         {
             const test::FullDisk full(before.size() + 300);
-            write(90, 10);
-            write(91, 600, true);
+            write(10 * outage, 10);
+            write(99);
+            write(10 * outage + 1, 300, true);
+            EXPECT_FALSE(writeHeldPoints(0));
         }
         EXPECT_EQ(content(file), before);
         EXPECT_EQ(bench.countEvents(0, 103), outage);
-        write(1 + outage);
+        write(10 * outage + 2);
+        EXPECT_EQ(bench.countEvents(0, 105), outage);
     }
-    EXPECT_THAT(numbers(), ElementsAre(1, 2, 3));
+    EXPECT_THAT(numbers(), ElementsAre(1, 10, chunk, 11, chunk, chunk, 12, 20, chunk, 21, chunk, chunk, 22));
     EXPECT_TRUE(test::eventually([&] { return bench.user.seen().size() == 2; }));
 }
 
-TEST_F(DataFiles, ARecordedPointIsNotReplacedInsteadOfALostOne)
+TEST_F(DataFiles, HeldPointsNeedNoFurtherPointAndNeverReachAnotherTest)
 {
-    write(1);
+    put("Active\\Old.002", section());
     {
         const test::FullDisk full(content(file).size());
-        for (int point = 0; point < 4; ++point)
-            write(90, 0, point % 2);
+        write(1);
+        write(2, 0, false, 1);
+        FlushCloseDataFile(-1, closeDataFile);
     }
-    write(2, 0, true);
-    EXPECT_THAT(numbers(), ElementsAre(1, 2));
-    EXPECT_EQ(bench.countEvents(0, 103), 1);
+    must(platform::removeFile(path("Active\\Old.002")));
+    put("Active\\New.002", section());
+    ManageDataFiles();
+    EXPECT_THAT(numbers(), ElementsAre(1));
+    EXPECT_THAT(numbers("Active\\New.002"), ElementsAre());
+    EXPECT_EQ(bench.countEvents(0, 105), 1);
+    EXPECT_EQ(bench.events().back().p1, 1);
+}
+
+TEST_F(DataFiles, PointsBeyondTheMemoryAreCountedAndReplaceNoOthers)
+{
+    constexpr int batch = 1000, batchesThatFit = 64 * 1024 * 1024 / (batch * recordSize);
+    const std::vector<records::dtType> points(batch);
+    {
+        const test::FullDisk full(content(file).size());
+        for (int count = 0; count < batchesThatFit + 2; ++count)
+            WriteDataRecord(0, points);
+    }
+    write(7, 0, true);
+    EXPECT_EQ(numbers().size(), batchesThatFit * batch + 1);
+    EXPECT_EQ(bench.events().back().code, 105);
+    EXPECT_EQ(bench.events().back().p1, 2 * batch);
 }
 
 TEST_F(DataFiles, TheStartCutsOffWhatACrashLeftOfAWrite)

@@ -2,6 +2,9 @@
 #include "engine/base/stores/powerfailboards.h"
 #include "engine/base/stores/remoteusers.h"
 #include "engine/base/tests/storefixture.h"
+#include "platform/paths.h"
+
+#include <QFile>
 
 using namespace engine::base;
 using test::must;
@@ -23,6 +26,17 @@ TEST_F(IniSettings, DebugSwitchesAreCappedAndCompleted)
     const QByteArray file = content("Debug.ini");
     EXPECT_EQ(file.count('='), 11);
     EXPECT_TRUE(file.contains("MaxDataPointsPerBoard=128\r\n") && file.contains("LogAllEvents=1\r\n"));
+}
+
+TEST_F(IniSettings, AnIncompleteDebugFileThatIsReadOnlyStillCounts)
+{
+    put("Debug.ini", "[WaveFormDebugging]\r\nBlockJumpMethod=2\r\n");
+    QFile::setPermissions(platform::nativePath(path("Debug.ini")), QFile::ReadOwner);
+    bench.initialize();
+    EXPECT_EQ(bench.countEvents(0, 102), 0);
+    EXPECT_EQ(content("Debug.ini").count('='), 1);
+    EXPECT_EQ(debugSettings().BlockJumpMethod, 2);
+    EXPECT_EQ(debugSettings().ReTxCountSysTyp0, 3);
 }
 
 TEST_F(IniSettings, PowerFailBoardsMoveIntoTheBoardRecords)

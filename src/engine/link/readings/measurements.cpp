@@ -18,14 +18,23 @@ constexpr qint32 cycleMask = 0xFFFFFF;
 constexpr quint64 waveformChargeZero = (quint64(1) << 62) - 1;
 constexpr quint16 waveformEnergyZero = 4096; // in the extension word
 
+int rangeOf(const VBchInfoType &status)
+{
+    return 4 - (status.MRBstate & 3);
+}
+
 } // namespace
+
+float measuredFullScale(int channel, const VBchInfoType &status)
+{
+    return modeOf(status) == Mode::Idle ? 0 : StatusValueScale(channel, rangeOf(status), status);
+}
 
 records::ChannelMeasurements measureChannel(int channel, const VBchInfoType &status)
 {
-    const int range = 4 - (status.MRBstate & 3);
     const float tick = ChannelTickSeconds(channel);
-    const float factor = RangeRatio(channel, range);
-    const float fullScale = modeOf(status) == Mode::Idle ? 0 : StatusValueScale(channel, range, status);
+    const float factor = RangeRatio(channel, rangeOf(status));
+    const float fullScale = measuredFullScale(channel, status);
     const float span = base::shared().chParms[channel].maxV - base::shared().chParms[channel].minV;
     const bool inWaveform = neighbours::exec().isInWaveformStep(channel);
 

@@ -7,4 +7,7 @@ namespace engine::link {
 
 records::ChannelMeasurements measureChannel(int channel, const records::VBchInfoType &status);
 
+// The amperes of a full count, in the range and the mode of that status.
+float measuredFullScale(int channel, const records::VBchInfoType &status);
+
 } // namespace engine::link

@@ -1,0 +1,130 @@
+#include "engine/link/commands/gotostep.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/exec.h"
+#include "engine/base/neighbours/start.h"
+#include "engine/base/recording/datafiles.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
+#include "platform/clock.h"
+
+namespace engine::link {
+namespace {
+
+using base::shared;
+using Four = std::array<quint8, 4>;
+
+constexpr int gotoPlace = 560;
+constexpr int cellBalanceStep = 40;
+constexpr int olderNoChannel = 1000;
+constexpr int jumpOffset = 17, reportOffset = 25, guardedCodesOffset = 19, guardOffset = 22;
+constexpr float shortPause = 0.01f, usualPause = 0.1f, longPause = 0.2f;
+
+int systemType()
+{
+    return base::settings().SystemType;
+}
+
+// Runs `command` unless the argument stands for no channel.
+void forChannel(qint32 argument, auto &&command)
+{
+    base::guarded(gotoPlace, [&, channel = int(quint16(argument))] {
+        if (channel != records::noChannel && (channel != olderNoChannel || hasWideBoards()))
+            command(channel);
+    });
+}
+
+bool takesGuardedGoto(int channel)
+{
+    return systemType() == 0 && IsSecondGenBoard(channel);
+}
+
+void sendPlainGoto(int channel, int offset, Four parameters, float pause)
+{
+    MsgType message = channelRequest(channel, ChannelCommand::Goto);
+    put<Four>(message, offset, parameters);
+    SendBoardMessage(message);
+    SleepSeconds(pause);
+}
+
+void restartAtNextStep(int channel)
+{
+    ChStopDLL(channel, 0, 0);
+    SleepSeconds(usualPause);
+    neighbours::start().ForceChannelToStep(channel, shared().status[channel].Step + 1, neighbours::ForceMode::StepChange);
+    SleepSeconds(usualPause);
+    ChStartDLL(channel);
+}
+
+// These boards can't jump. StoreType1Status does the rest once the channel has stopped.
+void beginJumpOnPc(int channel, int to, quint8 reason)
+{
+    base::TSetSingleStepBuffer &jump = base::arrays().singleSteps[channel];
+    if (jump.ToStep >= 0)
+        return;
+    records::VBchInfoType &status = shared().status[channel];
+    status.RF2 = reason;
+    ++status.Rec_Number;
+    base::WriteStatusDataRecord(channel, status);
+    shared().positions[channel].PendingEScode = reason;
+    ChStopDLL(channel, 0, 0);
+    jump = {.ToStep = to - 1, .SetTime = platform::tick32()};
+}
+
+} // namespace
+
+void SendGuardedGoto(int channel, GotoKind kind, quint8 from, quint8 to, quint8 code, bool noWait)
+{
+    MsgType message = channelRequest(channel, ChannelCommand::Goto);
+    put<GotoKind>(message, jumpOffset, kind);
+    put<std::array<quint8, 3>>(message, guardedCodesOffset, {from, to, code});
+    for (int offset = commandOffset; offset < guardOffset; ++offset)
+        put<quint8>(message, offset + guardOffset - commandOffset, quint8(~platform::bytesOf(message)[offset]));
+    SendBoardMessage(message);
+    if (!noWait || kind != GotoKind::FromTo)
+        SleepSeconds(usualPause);
+}
+
+extern "C" void ChForceStepDLL(qint32 channelArgument)
+{
+    forChannel(channelArgument, [](int channel) {
+        if (neighbours::exec().activeStepType(channel) == cellBalanceStep && neighbours::devices().leadsBalancing(channel))
+            neighbours::devices().ForceStopBalancing(channel);
+        else if (takesGuardedGoto(channel))
+            SendGuardedGoto(channel, GotoKind::NextStep, 0, 0, 0, false);
+        else if (isOneOf(systemType(), 1, 2))
+            restartAtNextStep(channel);
+        else
+            sendPlainGoto(channel, jumpOffset, {}, systemType() >= 4 ? longPause : usualPause);
+    });
+}
+
+extern "C" void ChForceStepFromToDLL(qint32 channelArgument, qint32 from, qint32 to, qint32 reason, qint32 fast)
+{
+    forChannel(channelArgument, [&, isFast = quint16(fast) != 0](int channel) {
+        if (takesGuardedGoto(channel))
+            SendGuardedGoto(channel, GotoKind::FromTo, quint8(from), quint8(to), quint8(reason), isFast);
+        else if (systemType() == 1)
+            beginJumpOnPc(channel, quint16(to), quint8(reason));
+        else if (systemType() != 2)
+            sendPlainGoto(channel, jumpOffset, {quint8(from), quint8(to), quint8(reason)},
+                          isFast && isOneOf(systemType(), 0, 7) ? shortPause : usualPause);
+    });
+}
+
+void SendGotoStep(int channelArgument, int step)
+{
+    forChannel(channelArgument, [&](int channel) {
+        if (takesGuardedGoto(channel))
+            SendGuardedGoto(channel, GotoKind::Report, 0, 0, quint8(step), false);
+        else if (!isOneOf(systemType(), 1, 2))
+            sendPlainGoto(channel, reportOffset, {0, 0, quint8(step), 1}, usualPause);
+    });
+}
+
+} // namespace engine::link

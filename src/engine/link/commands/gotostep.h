@@ -1,0 +1,19 @@
+#pragma once
+
+#include "engine/api/link.h"
+
+// Moving a running channel off its step. ChForceStepDLL and ChForceStepFromToDLL are exports.
+namespace engine::link {
+
+// What RF2 tells of a step that was ended from outside.
+inline constexpr int operatorForcedStep = 199;
+
+// Asks the board for a data record with this end code; the channel stays in its step.
+void SendGotoStep(int channel, int step);
+
+enum class GotoKind : quint8 { NextStep = 0, FromTo = 1, Report = 2 };
+
+// The form for boards of the second generation, which carries an inverted copy of itself.
+void SendGuardedGoto(int channel, GotoKind kind, quint8 from, quint8 to, quint8 code, bool noWait);
+
+} // namespace engine::link

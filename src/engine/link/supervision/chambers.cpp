@@ -1,0 +1,221 @@
+#include "engine/link/supervision/chambers.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/configstores.h"
+#include "engine/link/commands/gotostep.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/readings/auxvalues.h"
+#include "engine/link/readings/conversions.h"
+#include "engine/link/supervision/waitingsteps.h"
+#include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
+#include "platform/text.h"
+
+#include <set>
+
+namespace engine::link {
+namespace {
+
+using base::shared;
+using records::ChannelState;
+
+constexpr int chambersPlace = 890;
+constexpr int lastChamber = 255;
+constexpr float noTemperature = -500, noHumidity = -1;
+constexpr quint16 allOutputsUntouched = 0xFFFF;
+
+constinit UnitOf<std::set<int>> releasedChannels;
+
+struct Occupants {
+    std::vector<int> waiting;
+    bool anyIsBusy = false; // with another step
+    bool stepConflict = false;
+    bool subLevelConflict = false;
+};
+
+Occupants gatherOccupants(int chamber)
+{
+    Occupants occupants;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        records::VBPositionData &position = shared().positions[channel];
+        if (position.EVchamber != chamber)
+            continue;
+        if (waitsForChamber(channel)) {
+            occupants.waiting.push_back(channel);
+            const int first = occupants.waiting.front();
+            occupants.stepConflict |= shared().status[channel].Step != shared().status[first].Step;
+            occupants.subLevelConflict |= position.SubLvl != shared().positions[first].SubLvl;
+        } else if (isOneOf(position.Stat, ChannelState::Selected, ChannelState::Blocked)) {
+            position.EVchamber = 0;
+        } else {
+            occupants.anyIsBusy = true;
+        }
+    }
+    return occupants;
+}
+
+void takeSetPoint(records::TEVChamberStatus &chamber, const formats::StepParamStr &step)
+{
+    const auto valueOf = [&](QStringView type) -> std::optional<QString> {
+        for (const formats::EndParamStr &end : step.Ends) {
+            if (platform::trim(end.SType) == type)
+                return platform::trim(end.Value);
+        }
+        return std::nullopt;
+    };
+    const auto numberOf = [&](QStringView type, float without) {
+        const auto value = valueOf(type);
+        return value ? float(StrToFloatDot(*value)) : without;
+    };
+    chamber.SetTemp = numberOf(u"DegreesC", noTemperature);
+    chamber.SetHum = numberOf(u"RelHum%", noHumidity);
+    chamber.RampRate = numberOf(u"EVRamp", 0);
+    chamber.EVProced = records::wordBool(valueOf(u"EVProced").has_value());
+    quint16 outputs = 0, mask = allOutputsUntouched;
+    ParseDigitalPattern(valueOf(u"EVDigOut").value_or(QString()), outputs, mask);
+    chamber.DigOut = outputs;
+    chamber.DigOutMask = mask;
+}
+
+// The chamber link reads a chamber whose set point was sent, so it is shown one.
+void exchangeWithoutAdvancing(int number)
+{
+    neighbours::devices().RefreshEVChamber(number);
+    const quint8 stage = std::exchange(shared().chambers[number].ChamberState, SetPointSent);
+    neighbours::devices().ExchangeEVChamber(number);
+    shared().chambers[number].ChamberState = stage;
+}
+
+// All of the chamber's channels wait at one step. Returns whether the chamber's record has changed.
+bool advance(int number, const std::vector<int> &channels)
+{
+    records::TEVChamberStatus &chamber = shared().chambers[number];
+    switch (chamber.ChamberState) {
+    case SetPointDue:
+        takeSetPoint(chamber, currentStepRow(channels.front()));
+        neighbours::devices().ExchangeEVChamber(number);
+        return true;
+    case SetPointSent:
+        neighbours::devices().RefreshEVChamber(number);
+        neighbours::devices().ExchangeEVChamber(number);
+        if (chamber.EVProced)
+            chamber.ChamberState = SetPointReached;
+        return true;
+    case SetPointReached:
+        releasedChannels->insert(channels.begin(), channels.end());
+        chamber.ChamberState = ChannelsReleased;
+        return true;
+    default:
+        return false;
+    }
+}
+
+// Returns whether the chamber's record has changed.
+bool process(int number)
+{
+    records::TEVChamberStatus &chamber = shared().chambers[number];
+    const auto [waiting, anyIsBusy, stepConflict, subLevelConflict] = gatherOccupants(number);
+    const bool agree = !stepConflict && !subLevelConflict;
+    chamber.StepConflict = records::wordBool(stepConflict);
+    chamber.SubLevelConflict = records::wordBool(subLevelConflict);
+    if (chamber.ChamberState == ChannelsReleased && agree) {
+        std::ranges::for_each(waiting, ForceEnvChamberStep);
+        if (waiting.empty())
+            chamber.ChamberState = SetPointDue;
+    }
+    if (!waiting.empty() && !anyIsBusy && agree)
+        return advance(number, waiting);
+
+    if (!waiting.empty() || anyIsBusy)
+        exchangeWithoutAdvancing(number);
+    if (stepConflict)
+        ShowStatusText(QString("Step conflict at chamber %1").arg(number));
+    if (subLevelConflict)
+        ShowStatusText(QString("Sub level conflict at chamber %1").arg(number));
+    return false;
+}
+
+void refreshGlobalAuxValues()
+{
+    if (shared().auxBoards.empty())
+        return;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (const int input = shared().chParms[channel].chg.GlobalAuxMonChan; input > 0)
+            shared().positionExts[channel].GlobalAuxVal = AuxInputValue(input - 1);
+    }
+}
+
+} // namespace
+
+Unit &chambersUnit()
+{
+    return releasedChannels;
+}
+
+bool waitsForChamber(int channel)
+{
+    return modeOf(shared().status[channel]) == Mode::WaitingForChamber
+           && shared().positions[channel].Stat == ChannelState::Waiting;
+}
+
+extern "C" void ProcessEVChamber()
+{
+    base::guarded(chambersPlace, [] {
+        refreshGlobalAuxValues();
+        if (base::settings().Environmental_Chamber == 0)
+            return;
+        bool changed = false;
+        for (int number = 1; number <= lastChamber; ++number)
+            changed |= process(number);
+        writeWaitingReports();
+        if (changed)
+            base::StoreEVStatus();
+    });
+}
+
+void ForceChamberSteps()
+{
+    std::set<int> servedBoards;
+    for (const int channel : std::set(*releasedChannels)) {
+        if (servedBoards.insert(boardNumberOf(channel)).second) {
+            releasedChannels->erase(channel);
+            ForceEnvChamberStep(channel);
+        }
+    }
+}
+
+void ForceEnvChamberStep(int channel)
+{
+    const int step = shared().status[channel].Step + 1;
+    if (currentStepRow(channel).SType == u"EnvChmbr")
+        ChForceStepFromToDLL(channel, step, step + 1, operatorForcedStep, records::wordTrue);
+}
+
+int SetChannelChamberValue(int channel, float value)
+{
+    const int number = shared().positions[channel].EVchamber;
+    if (number == 0)
+        return 1;
+    shared().chambers[number].SetTemp = value;
+    exchangeWithoutAdvancing(number);
+    return 0;
+}
+
+bool ParseDigitalPattern(QStringView text, quint16 &outputs, quint16 &mask, int width)
+{
+    if (text.size() != width)
+        return false;
+    bool isValid = true;
+    outputs = mask = 0;
+    for (const QChar each : text) {
+        const char16_t digit = each.toLower().unicode();
+        outputs = quint16(outputs << 1 | (digit == u'1'));
+        mask = quint16(mask << 1 | (digit == u'x'));
+        isValid &= isOneOf(digit, u'0', u'1', u'x');
+    }
+    return isValid;
+}
+
+} // namespace engine::link

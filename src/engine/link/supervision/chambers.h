@@ -1,0 +1,32 @@
+#pragma once
+
+#include "engine/base/unit.h"
+
+#include <QStringView>
+
+// The channels of a chamber wait for each other at a chamber step. Then the chamber gets its set point, and
+// when it is there they all go on. The export ProcessEVChamber takes each chamber one stage further.
+namespace engine::link {
+
+// TEVChamberStatus::ChamberState
+enum ChamberStage : quint8 { SetPointDue = 0, SetPointSent = 1, SetPointReached = 2, ChannelsReleased = 3 };
+
+// Values of Environmental_Chamber: one chamber on a CAN link, and one for each channel.
+inline constexpr int oneCanChamber = 61, canChamberPerChannel = 62;
+
+Unit &chambersUnit();
+
+bool waitsForChamber(int channel);
+
+// Moves released channels on, one on each board at a call.
+void ForceChamberSteps();
+void ForceEnvChamberStep(int channel);
+
+// A new temperature for the channel's chamber: 0 when done, 1 when it has none.
+int SetChannelChamberValue(int channel, float value);
+
+// "1" sets a bit of `outputs`, "x" one of `mask`; the highest comes first. A text of another length than
+// `width` changes nothing. False for that, and for other characters than these and "0".
+bool ParseDigitalPattern(QStringView text, quint16 &outputs, quint16 &mask, int width = 16);
+
+} // namespace engine::link

@@ -1,0 +1,93 @@
+#include "engine/link/supervision/parallelresistor.h"
+
+#include "engine/base/state/shared.h"
+#include "engine/base/values/counters.h"
+#include "engine/link/readings/conversions.h"
+#include "engine/link/vocabulary.h"
+#include "platform/clock.h"
+#include "platform/numbers.h"
+
+namespace engine::link {
+namespace {
+
+using base::shared;
+using records::VBPositionDataExt;
+
+constexpr double fullScaleCount = 65535;
+constexpr double secondsPerHour = 3600;
+
+// Unlike in the readings, the code counts upwards here: 1 is range 1.
+int rangeOf(const VBchInfoType &status)
+{
+    return status.MRBstate & 3;
+}
+
+// Of the counters. A channel that has stopped with a problem still drains through its resistor.
+double countedFullScale(int channel, VBchInfoType status)
+{
+    if (modeOf(status) == Mode::Idle)
+        return 0;
+    if (modeOf(status) == Mode::Problem)
+        status.RF1 = quint8(Mode::Suspended);
+    return StatusValueScale(channel, rangeOf(status), status) / RangeRatio(channel, rangeOf(status));
+}
+
+double conductanceOf(const VBPositionDataExt &resistors)
+{
+    const bool hasDivider = resistors.VDivHiR >= 0 && resistors.VDivLoR > 0;
+    return 1.0 / resistors.ParallelR + (hasDivider ? 1.0 / (resistors.VDivHiR + resistors.VDivLoR) : 0);
+}
+
+void integrate(int channel, double seconds)
+{
+    VBPositionDataExt &sums = shared().positionExts[channel];
+    const VBchInfoType &status = shared().status[channel];
+    const records::TVBChParm &parameters = shared().chParms[channel];
+    const double span = parameters.maxV - parameters.minV;
+    const double count = sums.ParallelR_LastV > 0 ? (status.voltage + sums.ParallelR_LastV) / 2.0 : status.voltage;
+    sums.ParallelR_LastV = status.voltage;
+
+    const double volts = parameters.minV + span * count / fullScaleCount;
+    const double charge = volts * conductanceOf(sums) * seconds;
+    const double fullScale = countedFullScale(channel, status);
+    const double tick = ChannelTickSeconds(channel);
+    if (fullScale <= 0 || tick <= 0)
+        return;
+    sums.ParallelR_amp_ticks += platform::roundTo(charge * fullScaleCount / fullScale / tick).value_or(0);
+    sums.ParallelR_watt_ticks +=
+        qint64(base::WattHoursToTicks(tick * 100, fullScale, span, volts * charge / secondsPerHour).low);
+}
+
+} // namespace
+
+void integrateParallelRAt(quint32 now)
+{
+    using enum records::ChannelState;
+    if (!base::settings().UseParallelR)
+        return;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        VBPositionDataExt &sums = shared().positionExts[channel];
+        if (isOneOf(shared().positions[channel].Stat, Available, Selected, Start, Starting)
+            || !(sums.ParallelR > 0))
+            continue;
+        if (sums.ParallelR_LastT != 0)
+            integrate(channel, GetTickDiff(sums.ParallelR_LastT, now) / 1000.0);
+        sums.ParallelR_LastT = now;
+    }
+}
+
+void IntegrateParallelR()
+{
+    integrateParallelRAt(platform::tick32());
+}
+
+void clearParallelRSums(int channel)
+{
+    VBPositionDataExt &sums = shared().positionExts[channel];
+    sums.ParallelR_amp_ticks = 0;
+    sums.ParallelR_watt_ticks = 0;
+    sums.ParallelR_LastT = 0;
+    sums.ParallelR_LastV = 0;
+}
+
+} // namespace engine::link

@@ -1,0 +1,137 @@
+#include "engine/link/supervision/waitingsteps.h"
+
+#include "engine/base/recording/datafiles.h"
+#include "engine/base/state/layouts.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/procstore.h"
+#include "engine/link/commands/memory.h"
+#include "engine/link/logging.h"
+#include "engine/link/polling/completion.h"
+#include "engine/link/readings/conversions.h"
+#include "engine/link/supervision/chambers.h"
+#include "engine/link/supervision/channelstate.h"
+#include "engine/link/supervision/parallelresistor.h"
+#include "engine/link/vocabulary.h"
+#include "platform/numbers.h"
+#include "platform/text.h"
+
+namespace engine::link {
+namespace {
+
+using base::shared;
+using platform::DateTime;
+using records::ChannelState;
+
+enum ReportType : quint16 { NoReports = 0, ClocksOnly = 1, DataPoints = 2 };
+
+constexpr double secondsPerDay = 86400;
+constexpr DateTime defaultInterval = 30 / secondsPerDay;
+constexpr quint8 chamberReportReason = 200, analyzerReportReason = 201; // in RF2
+constexpr quint16 extraSectionsType = 1;
+
+// "h:m" or "h:m:s", within a day.
+std::optional<DateTime> parseTimeOfDay(QStringView text)
+{
+    constexpr int limits[] = {24, 60, 60};
+    const QList<QStringView> fields = text.split(u':');
+    if (fields.size() < 2 || fields.size() > 3)
+        return std::nullopt;
+    double seconds = 0;
+    for (int index = 0; index < 3; ++index) {
+        const auto value = index < fields.size() ? platform::parseFloat(fields[index]) : 0;
+        if (!value || *value < 0 || *value >= limits[index])
+            return std::nullopt;
+        seconds = seconds * 60 + *value;
+    }
+    return seconds / secondsPerDay;
+}
+
+void setUpReports(int channel, bool readsAnyValue)
+{
+    const formats::ReportParamStr report = currentStepRow(channel).Report[0];
+    const QString name = platform::trim(report.SType);
+    const ReportType type = name == u"StepTime" ? DataPoints : name == u"No Rpt" ? ClocksOnly : NoReports;
+    const auto interval = type == DataPoints || readsAnyValue ? parseTimeOfDay(report.Value) : std::nullopt;
+
+    records::VBPositionDataExt &reports = shared().positionExts[channel];
+    reports.EV_FRA_ReportType = type;
+    reports.EV_FRA_ReportInterval = interval.value_or(defaultInterval);
+    reports.EV_FRA_LastReport = platform::now() - reports.EV_FRA_ReportInterval;
+    clearParallelRSums(channel);
+}
+
+// A board that doesn't answer is reported by the polling, and gets the clocks with the next report.
+void sendStatusToBoard(int channel)
+{
+    records::chInfoType packed{};
+    base::PackStatusRecord(shared().status[channel], packed);
+    const auto sent = SendChannelDataSegments(channel, platform::bytesOf(packed), statusPointAddress, {.pauseSeconds = 0.02f});
+    if (!sent)
+        qCWarning(lcBoardLink).noquote() << sent.error();
+}
+
+void writeReportRecord(int channel, quint8 reason)
+{
+    records::VBchInfoType point = shared().status[channel];
+    point.RF2 = reason;
+    base::WriteStatusDataRecord(channel, point, platform::now(), {extraSectionsType, takeExtraSections(channel)});
+}
+
+bool chamberIsOnItsWay(int channel)
+{
+    const int chamber = shared().positions[channel].EVchamber;
+    return chamber != 0 && shared().chambers.has(chamber) && shared().chambers[chamber].ChamberState == SetPointSent;
+}
+
+void reportIfDue(int channel, bool forChamber)
+{
+    records::VBPositionDataExt &reports = shared().positionExts[channel];
+    const DateTime now = platform::now();
+    const DateTime passed = now - reports.EV_FRA_LastReport;
+    if (!isOneOf(+reports.EV_FRA_ReportType, ClocksOnly, DataPoints) || passed < reports.EV_FRA_ReportInterval)
+        return;
+    reports.EV_FRA_LastReport = now;
+
+    records::VBchInfoType &status = shared().status[channel];
+    const qint64 ticks = platform::roundTo(passed * secondsPerDay / ChannelTickSeconds(channel)).value_or(0);
+    status.test_time += ticks;
+    status.step_time += ticks;
+    ++status.Rec_Number;
+    if (reports.EV_FRA_ReportType == DataPoints) {
+        if (forChamber && !chamberIsOnItsWay(channel))
+            return;
+        writeReportRecord(channel, forChamber ? chamberReportReason : analyzerReportReason);
+    }
+    sendStatusToBoard(channel);
+    clearParallelRSums(channel);
+}
+
+} // namespace
+
+formats::StepParamStr currentStepRow(int channel)
+{
+    const auto &rows = base::procRows(channel).text;
+    const int row = shared().status[channel].Step + 1;
+    return rows.has(row) ? rows[row] : formats::StepParamStr{};
+}
+
+void beginWaiting(int channel, ChannelState state)
+{
+    shared().status[channel].step_time = 0;
+    sendStatusToBoard(channel);
+    setUpReports(channel, state == ChannelState::EDA);
+    publishState(channel, state);
+}
+
+void writeWaitingReports()
+{
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (waitsForChamber(channel))
+            reportIfDue(channel, true);
+        else if (modeOf(shared().status[channel]) == Mode::NeedsPc
+                 && shared().positions[channel].Stat == ChannelState::EDA)
+            reportIfDue(channel, false);
+    }
+}
+
+} // namespace engine::link

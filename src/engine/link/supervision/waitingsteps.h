@@ -1,0 +1,19 @@
+#pragma once
+
+#include "formats/procedure/steprows.h"
+#include "records/position.h"
+
+// While a channel waits for a chamber or an analyzer its board stands still, and the PC keeps its clocks and
+// takes its data points.
+namespace engine::link {
+
+// The step that the board reports, as it was written; an empty one without a procedure.
+formats::StepParamStr currentStepRow(int channel);
+
+// Puts the channel into `state`, Waiting or EDA, with its step time at 0 and its first report due at once.
+void beginWaiting(int channel, records::ChannelState state);
+
+// For every waiting channel whose report interval has passed.
+void writeWaitingReports();
+
+} // namespace engine::link

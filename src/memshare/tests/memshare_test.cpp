@@ -1,0 +1,65 @@
+#include "memshare/memshare.h"
+
+#include "testing/support.h"
+
+using namespace memshare;
+
+namespace {
+
+struct Program : TMemShareData {
+    explicit Program(int channels) : TMemShareData{} { EXPECT_EQ(InitMemShare(this, channels), done); }
+    ~Program() { CloseMemShare(this); }
+
+    void publish(int channel, int record)
+    {
+        const records::chInfoType status{.Rec_Number = record};
+        EXPECT_EQ(SetChInfo(this, channel, &status), done);
+    }
+
+    int recordOf(int channel) const
+    {
+        records::chInfoType status{};
+        return GetChInfo(this, channel, &status) == done ? status.Rec_Number : -1;
+    }
+};
+
+TEST(MemShare, ASecondInstanceWithFewerChannelsChangesNothing)
+{
+    Program tester(64);
+    tester.publish(1, 11);
+    tester.publish(64, 22);
+    EXPECT_EQ(Program(8).recordOf(1), 11);
+    EXPECT_EQ(Program(8).recordOf(9), -1);
+    EXPECT_EQ(Program(64).recordOf(64), 22);
+}
+
+TEST(MemShare, WhatWasFlushedOutlastsAllProgramsWhoeverComesBackFirst)
+{
+    {
+        Program tester(64);
+        tester.publish(64, 22);
+        EXPECT_EQ(FlushToFile(&tester), done);
+        tester.publish(64, 23);
+    }
+    Program small(8);
+    small.publish(1, 5);
+    EXPECT_EQ(FlushToFile(&small), done);
+    small.publish(1, 6);
+    const Program tester(64);
+    EXPECT_EQ(tester.recordOf(64), 22);
+    EXPECT_EQ(tester.recordOf(1), 6);
+}
+
+TEST(MemShare, CallsWithoutAnOpenBlockAreHarmless)
+{
+    TMemShareData handle{};
+    records::chInfoType status{};
+    EXPECT_EQ(InitMemShare(&handle, 0), failed);
+    EXPECT_EQ(GetChInfo(&handle, 1, &status), failed);
+    EXPECT_EQ(SetChInfo(nullptr, 1, &status), failed);
+    EXPECT_EQ(FlushToFile(&handle), failed);
+    EXPECT_EQ(CloseMemShare(&handle), failed);
+    EXPECT_EQ(Program(8).recordOf(0), -1);
+}
+
+} // namespace
