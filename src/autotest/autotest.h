@@ -5,8 +5,8 @@
 #include <array>
 
 // The library TvkAutoTestLIB, which drives the displays of the test fixtures on the auxiliary boards. It is
-// opened by name, and only on a tester with the R340 option. It has no wire of its own: the front end collects
-// its messages and sends them. On the UI thread only.
+// opened by name, and only on a tester with the R340 option. It has no wire of its own: the front end
+// collects its messages and sends them. On the UI thread only.
 namespace autotest {
 
 inline constexpr qint32 interfaceVersion = 3;

@@ -181,7 +181,8 @@ void reportEndOfOutage()
     const qint64 lost = std::exchange(state->lostPoints, 0);
     ReportSysEvent({.SysEventID = outageEndedEvent, .P1 = asParameter(lost)});
     if (lost > 0)
-        ShowSafeMessage(QString("The data files are being written again. %1 data points were lost.").arg(lost));
+        ShowSafeMessage(
+            QString("The data files are being written again. %1 data points were lost.").arg(lost));
 }
 
 // Into the file that they were meant for and no other: the channel may have another test by now.
@@ -237,7 +238,8 @@ qint64 write(int channel, std::span<const records::dtType> points, const DataExt
     }
     stamps[Opened] = PerfCounterUs();
 
-    const qint64 offset = replaces ? lastDataPointOffset(*slot.Handle, *size, shared().positions[channel].HdrPtr) : *size;
+    const qint64 offset =
+        replaces ? lastDataPointOffset(*slot.Handle, *size, shared().positions[channel].HdrPtr) : *size;
     stamps[Positioned] = PerfCounterUs();
     const Result<void> written = writeRecords(*slot.Handle, records, offset, *size);
     stamps[Written] = PerfCounterUs();
@@ -371,7 +373,8 @@ qint64 WriteStatusDataRecord(int channel, const records::VBchInfoType &status, p
 Result<void> writeHeldPoints(int channel)
 {
     return catchUp(channel).map_error([&](const QString &sentence) {
-        return QString("Data points of channel %1 are still waiting to be written. ").arg(channel + 1) + sentence;
+        return QString("Data points of channel %1 are still waiting to be written. ").arg(channel + 1)
+               + sentence;
     });
 }
 

@@ -97,7 +97,8 @@ QByteArrayView RecordAssembler::assemble(std::span<const dtType> points, const D
 Result<void> writeRecords(platform::File &file, QByteArrayView records, qint64 offset, qint64 size)
 {
     QVarLengthArray<char, 16 * recordSize> replaced(size - offset);
-    if (const auto read = file.readAt(offset, std::span(replaced.data(), std::size_t(replaced.size()))); !read)
+    if (const auto read = file.readAt(offset, std::span(replaced.data(), std::size_t(replaced.size())));
+        !read)
         return failure(read.error());
     if (auto written = file.writeAt(offset, records); !written) {
         // Part of a record would shift all later ones, and a point without its chunks would swallow them.

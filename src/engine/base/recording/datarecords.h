@@ -18,7 +18,8 @@ struct DataExtension {
 class RecordAssembler
 {
 public:
-    // Lays out the points for the file, with the extension's chunks behind the first. Valid until the next call.
+    // Lays out the points for the file, with the extension's chunks behind the first. Valid until the next
+    // call.
     QByteArrayView assemble(std::span<const records::dtType> points, const DataExtension &extension);
 
 private:

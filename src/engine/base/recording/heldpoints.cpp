@@ -25,7 +25,8 @@ Result<void> HeldPoints::writeTo(platform::File &file, records::FilePointer head
     for (; !isEmpty(); m_runs.pop_front()) {
         const Run &run = m_runs.front();
         const Result<void> written = file.size().and_then([&](qint64 size) {
-            return writeRecords(file, run.records, run.replacesLast ? lastDataPointOffset(file, size, header) : size, size);
+            return writeRecords(file, run.records,
+                                run.replacesLast ? lastDataPointOffset(file, size, header) : size, size);
         });
         if (!written)
             return written;

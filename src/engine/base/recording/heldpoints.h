@@ -6,7 +6,8 @@
 
 namespace engine::base {
 
-// The data points that one channel's file did not take, in their order. The boards hand out a point only once.
+// The data points that one channel's file did not take, in their order. The boards hand out a point only
+// once.
 class HeldPoints
 {
 public:

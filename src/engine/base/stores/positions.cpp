@@ -6,7 +6,6 @@
 #include "engine/base/state/shared.h"
 #include "platform/clock.h"
 #include "platform/files.h"
-#include "platform/files.h"
 #include "platform/text.h"
 #include "records/dataheader.h"
 

@@ -101,9 +101,6 @@ TEST_P(Road, OneChargeStepFromStartToRecord)
 {
     constexpr int channel = 2;
     Tester tester;
-    // As the calibration leaves a channel with one range.
-    for (records::CdParm *side : {&tester.chParms[channel].chg, &tester.chParms[channel].dis})
-        side->Ratio1 = side->Ratio2 = side->Ratio3 = 1;
     tester.addBoard(GetParam());
     tester.switchOn();
     tester.start({charge("2").end("StepTime", " = ", "0:0:4").report("StepTime", "0:0:1"), endStep()},
@@ -144,6 +141,22 @@ TEST_P(Road, OneChargeStepFromStartToRecord)
         events.emplace_back(event.type, event.code);
     EXPECT_THAT(events, testing::ElementsAre(std::pair(7, 1), std::pair(7, 4)));
     EXPECT_EQ(tester.user.seen(), QStringList());
+}
+
+TEST_P(Road, ANeverCalibratedChannelCountsItsDischargeToo)
+{
+    Tester tester;
+    tester.addBoard(GetParam(), 200);
+    tester.switchOn();
+    tester.start({discharge("2").end("StepTime", " = ", "0:1:0").report("StepTime", "0:0:30"), endStep()},
+                 {0});
+    ASSERT_TRUE(tester.reaches(0, Completed));
+
+    const auto points = Tester::pointsOf(0);
+    ASSERT_EQ(points.size(), 4u);
+    EXPECT_NEAR(std::abs(points[2].Capacity), 2.0 / 60, 1e-5);
+    EXPECT_NEAR(std::abs(points[2].HCCapacity), 2.0 / 60, 1e-5);
+    EXPECT_NEAR(std::abs(points[2].Energy), 3.49 * 2 / 60, 1e-3);
 }
 
 // Four ranges, limits and gotos on two boards at once, while one of them keeps failing.

@@ -56,7 +56,8 @@ void restartAtNextStep(int channel)
 {
     ChStopDLL(channel, 0, 0);
     SleepSeconds(usualPause);
-    neighbours::start().ForceChannelToStep(channel, shared().status[channel].Step + 1, neighbours::ForceMode::StepChange);
+    neighbours::start().ForceChannelToStep(channel, shared().status[channel].Step + 1,
+                                           neighbours::ForceMode::StepChange);
     SleepSeconds(usualPause);
     ChStartDLL(channel);
 }
@@ -84,7 +85,8 @@ void SendGuardedGoto(int channel, GotoKind kind, quint8 from, quint8 to, quint8 
     put<GotoKind>(message, jumpOffset, kind);
     put<std::array<quint8, 3>>(message, guardedCodesOffset, {from, to, code});
     for (int offset = commandOffset; offset < guardOffset; ++offset)
-        put<quint8>(message, offset + guardOffset - commandOffset, quint8(~platform::bytesOf(message)[offset]));
+        put<quint8>(message, offset + guardOffset - commandOffset,
+                    quint8(~platform::bytesOf(message)[offset]));
     SendBoardMessage(message);
     if (!noWait || kind != GotoKind::FromTo)
         SleepSeconds(usualPause);
@@ -93,7 +95,8 @@ void SendGuardedGoto(int channel, GotoKind kind, quint8 from, quint8 to, quint8 
 extern "C" void ChForceStepDLL(qint32 channelArgument)
 {
     forChannel(channelArgument, [](int channel) {
-        if (neighbours::exec().activeStepType(channel) == cellBalanceStep && neighbours::devices().leadsBalancing(channel))
+        if (neighbours::exec().activeStepType(channel) == cellBalanceStep
+            && neighbours::devices().leadsBalancing(channel))
             neighbours::devices().ForceStopBalancing(channel);
         else if (takesGuardedGoto(channel))
             SendGuardedGoto(channel, GotoKind::NextStep, 0, 0, 0, false);
@@ -104,7 +107,8 @@ extern "C" void ChForceStepDLL(qint32 channelArgument)
     });
 }
 
-extern "C" void ChForceStepFromToDLL(qint32 channelArgument, qint32 from, qint32 to, qint32 reason, qint32 fast)
+extern "C" void ChForceStepFromToDLL(qint32 channelArgument, qint32 from, qint32 to, qint32 reason,
+                                     qint32 fast)
 {
     forChannel(channelArgument, [&, isFast = quint16(fast) != 0](int channel) {
         if (takesGuardedGoto(channel))

@@ -2,7 +2,8 @@
 
 #include "records/status.h"
 
-// A channel's status as the formation shell sees it in the shared block, where it outlasts the tester program.
+// A channel's status as the formation shell sees it in the shared block, where it outlasts the tester
+// program.
 namespace engine::link {
 
 // All zeros when the front end has no block open.

@@ -77,10 +77,12 @@ SMBReadings smartBatteryReadingsOf(int channel)
         return smb;
     if (moduleBoards != 0) {
         packModuleScan(neighbours::devices().GetPosStatus(board, position), smb.ScanData, smb.ScanFields);
-        packModuleScan(neighbours::devices().GetPosHdrStatus(board, position), smb.HeaderData, smb.HeaderFields);
+        packModuleScan(neighbours::devices().GetPosHdrStatus(board, position), smb.HeaderData,
+                       smb.HeaderFields);
         return smb;
     }
-    std::copy_n(arrays.smbRawData[board].Pos[position].begin(), copiedBytesOfOlderBoards, smb.ScanData.begin());
+    std::copy_n(arrays.smbRawData[board].Pos[position].begin(), copiedBytesOfOlderBoards,
+                smb.ScanData.begin());
     std::copy_n(arrays.smbStatus[board].Pos[position].HeaderData.begin(), copiedBytesOfOlderBoards,
                 smb.HeaderData.begin());
     describe(arrays.smbSetup[board].Pos[position], smb.ScanFields);
@@ -90,8 +92,8 @@ SMBReadings smartBatteryReadingsOf(int channel)
 
 } // namespace
 
-void GetExpressionVariable(int channel, const VBchInfoType &status, ChannelReadings &readings, ReadingParts parts,
-                           ChannelScales *scales)
+void GetExpressionVariable(int channel, const VBchInfoType &status, ChannelReadings &readings,
+                           ReadingParts parts, ChannelScales *scales)
 {
     if (parts.measurements)
         readings.Measured = measureChannel(channel, status);

@@ -12,7 +12,8 @@ struct ReadingParts {
 };
 
 // A channel in engineering units, for user expressions and libraries. Parts not asked for stay as they are.
-void GetExpressionVariable(int channel, const records::VBchInfoType &status, records::ChannelReadings &readings,
-                           ReadingParts parts, records::ChannelScales *scales = nullptr);
+void GetExpressionVariable(int channel, const records::VBchInfoType &status,
+                           records::ChannelReadings &readings, ReadingParts parts,
+                           records::ChannelScales *scales = nullptr);
 
 } // namespace engine::link

@@ -20,7 +20,8 @@ void setAnsi(std::span<char> field, QStringView text)
 void setLowBytes(std::span<char> field, QStringView text)
 {
     std::ranges::fill(field, '\0');
-    std::ranges::transform(text.left(std::ssize(field)), field.begin(), [](QChar each) { return char(each.cell()); });
+    std::ranges::transform(text.left(std::ssize(field)), field.begin(),
+                           [](QChar each) { return char(each.cell()); });
 }
 
 QString beforeFirstDot(const QString &name)

@@ -44,7 +44,8 @@ void integrate(int channel, double seconds)
     const VBchInfoType &status = shared().status[channel];
     const records::TVBChParm &parameters = shared().chParms[channel];
     const double span = parameters.maxV - parameters.minV;
-    const double count = sums.ParallelR_LastV > 0 ? (status.voltage + sums.ParallelR_LastV) / 2.0 : status.voltage;
+    const double count =
+        sums.ParallelR_LastV > 0 ? (status.voltage + sums.ParallelR_LastV) / 2.0 : status.voltage;
     sums.ParallelR_LastV = status.voltage;
 
     const double volts = parameters.minV + span * count / fullScaleCount;

@@ -24,8 +24,11 @@ struct Text {
     QString joined() const { return QString(cause) + advice; }
 };
 
-constexpr Text unnamedSafety{"Voltage or power safety exceeded as reported from controller board or fatal user function. Check system events.", afterLimit};
-constexpr Text boardWasReset{"Controller board has been reset while the channel was active. Check the System Events Log for details."};
+constexpr Text unnamedSafety{"Voltage or power safety exceeded as reported from controller board or fatal "
+                             "user function. Check system events.",
+                             afterLimit};
+constexpr Text boardWasReset{
+    "Controller board has been reset while the channel was active. Check the System Events Log for details."};
 
 struct BoardProblem {
     int RF2;
@@ -40,12 +43,16 @@ constexpr BoardProblem boardProblems[] = {
     {198, {"Slave Board Error. Check Attached Boards"}},
     {246, boardWasReset},
     {247, boardWasReset},
-    {248, {"Capacitor Charge Timeout. Capacitor bank never reached voltage window. Check the System Events Log for details. Use Resume to continue or Use Reset Channel, Under Actions."}},
+    {248,
+     {"Capacitor Charge Timeout. Capacitor bank never reached voltage window. Check the System Events Log "
+      "for details. Use Resume to continue or Use Reset Channel, Under Actions."}},
     {249, {"Relay error. Check the System Events Log for details."}},
     {250, {"ABB breaker Has been manually tripped. Check the System Events Log for details."}},
     {251, {"Brick power limit exceeded (FW)", afterFault}, {"Negative channel voltage (<-5 V).", afterFault}},
     {252, unnamedSafety, {"Negative capacitor voltage (<-5 V).", afterFault}},
-    {254, {"Lost current control.", afterFault}, {"Lost current control or negative capacitor voltage (<-2 V)", afterFault}},
+    {254,
+     {"Lost current control.", afterFault},
+     {"Lost current control or negative capacitor voltage (<-2 V)", afterFault}},
     {255, {"Buffer full.", afterFault}},
 };
 
@@ -99,7 +106,8 @@ QString problemText(int channel)
             return (isHighPowerSystem() && onHighPowerSystems.cause ? onHighPowerSystems : text).joined();
     }
     if (base::shared().positions[channel].RegimePos != 0)
-        return "Test procedure missing in regime or archive file locked. Restore the file, reset the channel or unlock the archived file.";
+        return "Test procedure missing in regime or archive file locked. Restore the file, reset the channel "
+               "or unlock the archived file.";
     return QString("Problem code: %1.%2. Check all battery connections.").arg(code).arg(afterFault);
 }
 

@@ -65,7 +65,8 @@ void sendStatusToBoard(int channel)
 {
     records::chInfoType packed{};
     base::PackStatusRecord(shared().status[channel], packed);
-    const auto sent = SendChannelDataSegments(channel, platform::bytesOf(packed), statusPointAddress, {.pauseSeconds = 0.02f});
+    const auto sent = SendChannelDataSegments(channel, platform::bytesOf(packed), statusPointAddress,
+                                              {.pauseSeconds = 0.02f});
     if (!sent)
         qCWarning(lcBoardLink).noquote() << sent.error();
 }
@@ -74,13 +75,15 @@ void writeReportRecord(int channel, quint8 reason)
 {
     records::VBchInfoType point = shared().status[channel];
     point.RF2 = reason;
-    base::WriteStatusDataRecord(channel, point, platform::now(), {extraSectionsType, takeExtraSections(channel)});
+    base::WriteStatusDataRecord(channel, point, platform::now(),
+                                {extraSectionsType, takeExtraSections(channel)});
 }
 
 bool chamberIsOnItsWay(int channel)
 {
     const int chamber = shared().positions[channel].EVchamber;
-    return chamber != 0 && shared().chambers.has(chamber) && shared().chambers[chamber].ChamberState == SetPointSent;
+    return chamber != 0 && shared().chambers.has(chamber)
+           && shared().chambers[chamber].ChamberState == SetPointSent;
 }
 
 void reportIfDue(int channel, bool forChamber)
@@ -88,7 +91,8 @@ void reportIfDue(int channel, bool forChamber)
     records::VBPositionDataExt &reports = shared().positionExts[channel];
     const DateTime now = platform::now();
     const DateTime passed = now - reports.EV_FRA_LastReport;
-    if (!isOneOf(+reports.EV_FRA_ReportType, ClocksOnly, DataPoints) || passed < reports.EV_FRA_ReportInterval)
+    if (!isOneOf(+reports.EV_FRA_ReportType, ClocksOnly, DataPoints)
+        || passed < reports.EV_FRA_ReportInterval)
         return;
     reports.EV_FRA_LastReport = now;
 

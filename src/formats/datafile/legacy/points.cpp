@@ -37,10 +37,17 @@ struct Scales {
     bool hasWaveformTotals = false;
 };
 
+// Boards of types 0 and 4 count charge and energy in the record's own range, the others in range 1.
+int countedRange(const LegacySection &section, int range)
+{
+    return section.BrdInfo.brdType == 0 || section.BrdInfo.brdType == 4 ? range : 1;
+}
+
 Scales scalesOf(const LegacySection &section, int code, int range, const StepTraits &step)
 {
+    const int counted = countedRange(section, range);
     const auto own = [&](bool charge) {
-        return Scales{section.fullScale(charge, range), section.fullScale(charge, 1), true};
+        return Scales{section.fullScale(charge, range), section.fullScale(charge, counted), true};
     };
     switch (code) {
     case mode::charge:
@@ -63,9 +70,9 @@ Scales scalesOf(const LegacySection &section, int code, int range, const StepTra
     case mode::chamber:
     case mode::hostStep:
     case modeCodeMask:
-        return {0, section.fullScale(true, 1)};
+        return {0, section.fullScale(true, counted)};
     default:
-        return {0, section.fullScale(false, 1)};
+        return {0, section.fullScale(false, counted)};
     }
 }
 
@@ -311,7 +318,7 @@ void TTvkTest32Data::decodeCounters(const StepTraits &step)
     point.HCCapacity = float(halfCycleCharge * scales.counters);
     point.HCEnergy = float(halfCycleEnergy * scales.counters);
     if (scales.hasWaveformTotals) {
-        const double scale = m_section.fullScale(true, 1);
+        const double scale = m_section.fullScale(true, countedRange(m_section, point.Range));
         WFData = {halfCycleCharge * scale, double(record.Lhc_amp_ticks) * ampHours * scale,
                   halfCycleEnergy * scale,
                   halfCycleEnergyOf(record.Lhc_watt_ticks, record.EXT_LAST_HC_WATT) * scale};

@@ -58,9 +58,10 @@ TEST(LegacyPoint, IsScaledByItsModeAndRange)
         double amps, ampHours;
         char16_t MainMode;
     } cases[] = {
-        {1, 1, 1, 2.5, 1.25, u'C'}, {24, 3, 1, 5, 2.5, u'D'},  {1, 1, 0, 5, 1.25, u'C'},
+        {1, 1, 1, 2.5, 1.25, u'C'}, {24, 3, 1, 5, 2.5, u'D'},  {1, 1, 0, 5, 10, u'C'},
         {8, 1, 1, 50, 100, u'C'},   {9, 3, 1, 100, 200, u'D'}, {4, 2, 1, 0, 1.25, u'R'},
-        {5, 1, 1, 0, 2.5, u'R'},    {2, 2, 1, 0, 1.25, u'R'},
+        {5, 1, 1, 0, 2.5, u'R'},    {2, 2, 1, 0, 1.25, u'R'},  {24, 3, 4, 5, 10, u'D'},
+        {4, 2, 4, 0, 5, u'R'},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.mode);
