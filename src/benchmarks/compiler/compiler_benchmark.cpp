@@ -17,8 +17,8 @@ TEST(Compiler, CompilesAProcedureThatFillsTheBoard)
     const auto rows = rowsOf(std::vector(127, step));
     const CompileTarget target = tenAmpereChannel();
     const auto work = [&] {
-        CheckMultiLevelPulses(target, StepImage(rows)).value();
-        CheckPulseSteps(target, StepImage(rows)).value();
+        bench::keep(CheckMultiLevelPulses(target, StepImage(rows)));
+        bench::keep(CheckPulseSteps(target, StepImage(rows)));
         bench::keep(compileProcedure(target, rows).value());
     };
     bench::report("compiling a procedure of 127 steps", bench::secondsOf(work, 21) * 1000, 5, "ms");

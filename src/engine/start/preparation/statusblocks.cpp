@@ -10,6 +10,7 @@ namespace {
 using namespace records;
 using link::isOneOf;
 
+constexpr std::size_t loopLevels = 4;
 constexpr i64 ampTicksZero = (i64(1) << 62) - 1;
 constexpr u16 wattTicksZeroHigh = 4096;
 
@@ -32,7 +33,7 @@ void moveTo(chInfoType &block, const TAdvancedStartData &start)
     block.Flags1 = block.HiChByte = block.GOTO_byte1 = block.GOTO_byte2 = 0;
     block.lastType = StepKind::Rest;
     block.Step = u8(start.Step - 1);
-    for (std::size_t loop = 0; loop < std::size(block.loopcount); ++loop)
+    for (std::size_t loop = 0; loop < loopLevels; ++loop)
         block.loopcount[loop] = i16(start.Loops[loop + 1]);
 }
 
@@ -89,7 +90,7 @@ chInfoType blockForReturn(const chInfoType &present, const chInfoType &atCall, c
 {
     chInfoType block = blockForCall(present, Option1);
     block.Step = u8(atCall.Step + 1);
-    for (std::size_t loop = 0; loop < std::size(block.loopcount); ++loop)
+    for (std::size_t loop = 0; loop < loopLevels; ++loop)
         block.loopcount[loop] = atCall.loopcount[loop];
     return block;
 }

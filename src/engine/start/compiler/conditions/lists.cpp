@@ -30,7 +30,7 @@ Refusable<void> PackDeltaTime(const StepCompileContext &context, const EndParam 
     const auto ticks = platform::roundTo<i32>(std::trunc(minutes * hundredthsPerMinute / context.TickLength));
     if (!ticks)
         return refusal(CompileEvent::TimeTooLong);
-    Er.Value += i64(*ticks) * 65536;
+    Er.Value = i64(u64(Er.Value) + u64(*ticks) * 65536);
     return {};
 }
 

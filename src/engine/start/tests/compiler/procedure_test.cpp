@@ -1,5 +1,9 @@
 #include "engine/start/tests/compiler/compilerfixture.h"
 
+#include "engine/link/vocabulary.h"
+
+#include <random>
+
 namespace engine::start {
 namespace {
 
@@ -301,6 +305,30 @@ TEST(Compiler, AsksOfAWaveformLevelNeitherARestNorAnUpperVoltageEnd)
     EXPECT_EQ(platform::bytesOf(level.step).toByteArray(), hex("0101 0040 ffff ffffffff ffffffff 8025"));
     EXPECT_EQ(level.ends.first(32), condition(1, 4, 100, 2, 0));
     EXPECT_EQ(compileWaveformLevel(target, rows[1], 61, 0).error().step, 61);
+}
+
+TEST(Compiler, KeepsItsTablesInShapeWhateverAProcedureHolds)
+{
+    std::mt19937 random(7);
+    const auto anyOf = [&](const auto &choices) { return choices[random() % std::size(choices)]; };
+    const char *values[] = {"", "0", "1", "0.02", "-3", "500", "1E300", "-1E300", "1E999", "1/1E9", "0:1:0"};
+    const char *operators[] = {" = ", ">= ", "+d1", "<pk"};
+    for (int round = 0; round < 20000; ++round) {
+        Step step("", "", anyOf(values), anyOf("1234A"));
+        step.SType = anyOf(link::stepTypeNames).toString();
+        step.Mode = anyOf(link::limitModeNames).toString();
+        for (int index = 0, count = int(random() % 3); index <= count; ++index) {
+            step.end("", anyOf(operators), anyOf(values));
+            step.Ends[index].SType = anyOf(link::endTypeNames).toString();
+        }
+        const auto compiled =
+            compileOne(step, {systemType(int(random() % 8)), specialRange(int(random() % 5)),
+                              board(int(random() % 9), int(random() % 8) + 1)});
+        if (compiled)
+            ASSERT_EQ(compiled->ends.size() % 32, 0);
+        else
+            ASSERT_TRUE(!compiled.error().events.empty() || !compiled.error().sentence.isEmpty());
+    }
 }
 
 TEST(StepText, ReadsValuesRatesAndTimes)
