@@ -4,8 +4,11 @@
 #include "platform/posix.h"
 #include "platform/socket.h"
 
+#include <linux/rtnetlink.h>
 #include <net/if.h>
+#include <net/if_arp.h>
 #include <netinet/in.h>
+#include <netpacket/packet.h>
 #include <pcap/pcap.h>
 #include <poll.h>
 
@@ -21,9 +24,46 @@ QString dotted(const sockaddr *address)
     return address ? addressText(ntohl(reinterpret_cast<const sockaddr_in *>(address)->sin_addr.s_addr)) : "";
 }
 
+// Whether the adapter's first address has a limited lifetime.
+bool isLeased(const char *name)
+{
+    const posix::Descriptor kernel(::socket(AF_NETLINK, SOCK_RAW | SOCK_CLOEXEC, NETLINK_ROUTE));
+    const struct {
+        nlmsghdr header;
+        ifaddrmsg filter;
+    } request{{sizeof request, RTM_GETADDR, NLM_F_REQUEST | NLM_F_DUMP}, {AF_INET}};
+    if (::send(kernel.get(), &request, sizeof request, 0) < 0)
+        return false;
+    alignas(nlmsghdr) char answer[32768];
+    auto size = ::recv(kernel.get(), answer, sizeof answer, 0);
+    for (auto *entry = reinterpret_cast<nlmsghdr *>(answer); NLMSG_OK(entry, size);
+         entry = NLMSG_NEXT(entry, size)) {
+        const auto *found = static_cast<const ifaddrmsg *>(NLMSG_DATA(entry));
+        if (entry->nlmsg_type == RTM_NEWADDR && found->ifa_index == ::if_nametoindex(name))
+            return !(found->ifa_flags & IFA_F_PERMANENT);
+    }
+    return false;
+}
+
+bool isEthernet(const pcap_if_t &device)
+{
+    for (const pcap_addr *entry = device.addresses; entry; entry = entry->next) {
+        if (entry->addr && entry->addr->sa_family == AF_PACKET) {
+            return reinterpret_cast<const sockaddr_ll *>(entry->addr)->sll_hatype == ARPHRD_ETHER
+                   && !(device.flags & PCAP_IF_WIRELESS);
+        }
+    }
+    return false;
+}
+
 Adapter describe(const pcap_if_t &device)
 {
-    Adapter adapter{device.name, device.description ? device.description : device.name, {}, {}};
+    Adapter adapter{device.name,
+                    device.description ? device.description : device.name,
+                    {},
+                    {},
+                    isEthernet(device),
+                    isLeased(device.name)};
     for (const pcap_addr *entry = device.addresses; entry && adapter.address.isEmpty(); entry = entry->next) {
         if (entry->addr && entry->addr->sa_family == AF_INET) {
             adapter.address = dotted(entry->addr);

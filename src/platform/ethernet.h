@@ -15,6 +15,8 @@ struct Adapter {
     QString description;
     QString address; // dotted IPv4; empty without one
     QString mask;
+    bool isEthernet = false; // on a cable
+    bool isLeased = false;   // its address came by DHCP
 };
 Result<std::vector<Adapter>> listAdapters();
 QString adapterDescription(const QString &name); // "No description" for one that isn't there

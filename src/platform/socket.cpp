@@ -150,9 +150,13 @@ Socket::~Socket()
         ::close(m_descriptor);
 }
 
-void Socket::setReceiveBuffer(int bytes)
+int Socket::setReceiveBuffer(int bytes)
 {
     ::setsockopt(m_descriptor, SOL_SOCKET, SO_RCVBUF, &bytes, sizeof bytes);
+    int doubled = 0; // the kernel adds as much again for its own records
+    socklen_t size = sizeof doubled;
+    ::getsockopt(m_descriptor, SOL_SOCKET, SO_RCVBUF, &doubled, &size);
+    return doubled / 2;
 }
 
 void Socket::allowBroadcast()

@@ -51,7 +51,7 @@ public:
     ~Socket();
 
     void allowBroadcast();
-    void setReceiveBuffer(int bytes); // as far as the system grants it
+    int setReceiveBuffer(int bytes); // returns what the system granted
     SocketResult<void> bind(Endpoint local);
     SocketResult<void> listen(Endpoint local, int backlog); // also on a port that was given up a moment ago
     SocketResult<Socket> accept();

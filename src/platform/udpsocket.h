@@ -12,7 +12,7 @@ public:
 
     static Result<UdpSocket> open(Endpoint local = {});
 
-    void setReceiveBuffer(int bytes) { m_socket.setReceiveBuffer(bytes); }
+    int setReceiveBuffer(int bytes) { return m_socket.setReceiveBuffer(bytes); }
     Endpoint localEndpoint() const;
     Result<void> sendTo(Endpoint to, QByteArrayView bytes);
     // Nothing when no datagram came within `wait`.

@@ -1,9 +1,17 @@
 #include "engine/base/subsystem.h"
 
 #include "engine/base/neighbours/link.h"
+#include "engine/link/commands/doors.h"
 #include "engine/link/commands/outputs.h"
+#include "engine/link/commands/pendingstops.h"
+#include "engine/link/polling/auxreplies.h"
+#include "engine/link/polling/currentfilter.h"
+#include "engine/link/polling/highspeed.h"
+#include "engine/link/polling/multilevelpulse.h"
 #include "engine/link/polling/polling.h"
+#include "engine/link/polling/schedule.h"
 #include "engine/link/readings/conversions.h"
+#include "engine/link/smartbattery/requests.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/startup.h"
 #include "engine/link/unserved.h"
@@ -18,6 +26,14 @@ Subsystem subsystem()
                 {
                     &transportUnit(),
                     &outputsUnit(),
+                    &doorsUnit(),
+                    &pendingStopsUnit(),
+                    &smbRequestsUnit(),
+                    &auxRepliesUnit(),
+                    &currentFilterUnit(),
+                    &highSpeedUnit(),
+                    &multiLevelPulsesUnit(),
+                    &scheduleUnit(),
                     &unservedUnit(),
                     &pollingUnit(),
                     &chambersUnit(),

@@ -54,20 +54,12 @@ Unit &unservedUnit()
     return state;
 }
 
-int servedBoardCount()
-{
-    return base::settings().SystemType == 0 ? base::shared().boards.count() : 0;
-}
-
 Result<void> checkTesterIsServed()
 {
     const records::TSystemRecord &system = base::settings();
     const std::pair<bool, const char *> equipment[] = {
-        {system.SystemType != 0, "a system type other than 0"},
-        {system.Auxiliary_Input_Boards, "auxiliary input boards"},
-        {system.Smart_Battery_Boards || system.SMB2_Boards || system.SMB3_Boards || system.SMB4_Boards,
-         "smart-battery boards"},
-        {system.EDA_Boards, "EDA boards"},
+        {system.SystemType == 1, "system type 1"},
+        {system.SMB4_Boards, "smart-battery boards of the fourth generation"},
         {system.Environmental_Chamber, "environmental chambers"},
         {system.CAN_Channels, "CAN positions"},
         {system.Interlock_Smoke_detect, "interlock and smoke detection"},
@@ -80,7 +72,7 @@ Result<void> checkTesterIsServed()
             present << name;
     }
     if (present.isEmpty())
-        return {};
+        return checkBoardCount();
     return failure("The configuration asks for " + present.join(", ")
                    + ", which this version of the tester neither reads nor watches.");
 }

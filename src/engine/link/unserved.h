@@ -8,9 +8,6 @@ namespace engine::link {
 
 Unit &unservedUnit();
 
-// The boards that the link can understand are the first so many of the board table.
-int servedBoardCount();
-
 // Fails on a tester with equipment that would be neither read nor watched.
 Result<void> checkTesterIsServed();
 

@@ -21,6 +21,9 @@ Subsystem subsystem()
             .enterCalls = [] {
                 neighbours::Start &calls = neighbours::start();
                 calls.SetPosStatusDLL = SetPosStatusDLL;
+                calls.SendCal = SendCal;
+                calls.CheckCal = CheckCal;
+                calls.SendFWPowerSafetyDLL = SendFWPowerSafetyDLL;
             }};
 }
 

@@ -60,6 +60,13 @@ struct Devices {
     void (*LoadCANSetStat)() = [] {};
     void (*StartCAN)() = [] {};
     void (*ProgramAuxBoards)() = [] {};
+    using CanData = std::array<quint8, 8>; // zeros for what was never heard
+    CanData (*GetTCANRegData)(int canPosition, quint32 identifier) = [](int, quint32) { return CanData{}; };
+    CanData (*GetCANShareData)(int channel) = [](int) { return CanData{}; };
+    // The scan of a fourth-generation position, as long as its setup says, unless it is in the file already.
+    std::optional<QByteArray> (*NewDataSinceLastFileWrite)(int smb4Board, int position) = [](int, int) {
+        return std::optional<QByteArray>();
+    };
 };
 
 Devices &devices();

@@ -2,6 +2,8 @@
 
 #include "records/boardmessage.h"
 
+#include <QStringList>
+
 namespace engine::neighbours {
 
 // What lower rooms ask of the engine's dialogs and customer screens.
@@ -12,6 +14,10 @@ struct Dialogs {
     bool (*ChanShown)(int channel) = [](int) { return false; };                // in the initial-data window
     void (*ProcessChanStat)(int channel, bool isDataPoint) = [](int, bool) {}; // the customer test screen
     void (*LoadPelmarData)(int channel) = [](int) {};
+    // Sends the next block of the firmware dialog's download; false when it runs none.
+    bool (*ProceedDownload)() = [] { return false; };
+    // In the detail window, if that has the channel selected.
+    void (*showDownloadStatus)(int channel, const QStringList &values) = [](int, const QStringList &) {};
 };
 
 Dialogs &dialogs();

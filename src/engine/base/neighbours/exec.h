@@ -23,9 +23,17 @@ struct Exec {
     int (*TestStartEvent)(int channel, int step, int kind, qint64 testTime) = [](int, int, int, qint64) {
         return 0;
     };
-    bool (*isInMultiLevelPulse)(int channel) = [](int) { return false; };
     void (*TestSuspendEvent)(int channel, int step, qint64 testTime, int source) = [](int, int, qint64, int) {
     };
+    // Both say whether a block was sent.
+    bool (*HandleWaveformMarker)(int channel, quint8 step, quint8 RF1) = [](int, quint8, quint8) {
+        return false;
+    };
+    bool (*RefillWaveformBuffer)(int channel, quint8 step, quint8 RF1) = [](int, quint8, quint8) {
+        return false;
+    };
+    void (*MarkSmbDataReady)(int smbBoard, int position) = [](int, int) {};
+    void (*superviseChan)(int channel) = [](int) {}; // without a new status
 };
 
 Exec &exec();

@@ -18,6 +18,9 @@ struct Start {
     bool (*ResumeAfterReload)(int channel) = [](int) { return false; };
     int (*ReadStoredStep)(int channel, int step) = [](int, int) { return 0; };
     bool (*ForceChannelToStep)(int channel, int step, ForceMode) = [](int, int, ForceMode) { return false; };
+    void (*SendCal)(qint32 channel) = [](qint32) {};
+    quint16 (*CheckCal)(qint32 channel) = [](qint32) -> quint16 { return 0; };
+    void (*SendFWPowerSafetyDLL)(qint32 channel) = [](qint32) {};
 };
 
 Start &start();

@@ -5,8 +5,6 @@
 namespace engine::base {
 namespace {
 
-constexpr int highSpeedBufferCount = 100;
-
 constinit UnitOf<EngineArrays> state;
 
 void resize(int count, auto &...lists)
@@ -43,7 +41,6 @@ void sizeEngineArrays()
     resize(system.SW_DIG_OUT_Boards, all.maintDigIO);
     resize(smartBatteryBoards, all.smbSetup, all.smbHeaderSetup, all.smbRawData, all.smbStatus);
     resize(system.CAN_Channels, all.canPositions);
-    resize(type == 0 || type == 6 || type == 7 ? highSpeedBufferCount : 0, all.highSpeedBuffers);
 }
 
 int auxFilterLength()

@@ -51,13 +51,6 @@ struct TSafetyStatus {
     quint64 ProblemBM = 0;
 };
 
-struct THighSpeedDPBuffer {
-    qint32 NextIndex = -1; // -1 in all three: free
-    qint32 Chan = -1;
-    qint32 Step = -1;
-    records::THighSpeedDP HighSpeedDP{};
-};
-
 struct TSetSingleStepBuffer {
     qint32 ToStep = -1;
     quint32 SetTime = 0;
@@ -113,7 +106,6 @@ struct EngineArrays {
     Array<records::TAIBuf> auxBuffers;      // one an auxiliary input board
     Array<records::TMaintDigIO> maintDigIO; // one a software digital output board
     Array<TCANSetStat> canPositions;
-    Array<THighSpeedDPBuffer> highSpeedBuffers; // only on system types 0, 6 and 7
     Array<TBrickSettings> bricks;
     Array<TFanSettings> fans;
 

@@ -1,3 +1,4 @@
+#include "engine/base/stores/smbsetupstore.h"
 #include "engine/api/base.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/stores/configstores.h"
@@ -99,23 +100,28 @@ Result<void> loadImage(QStringView name, Array<TSMBsetup> &image, const TSMBPosS
     });
 }
 
-void markUnread(TSMBPosSettings &position, TSMBhdr &raw)
+Result<void> storeImage(QStringView name, Array<TSMBsetup> &image)
 {
-    for (const TSMBField &field : fieldsInUse(position)) {
-        const int offset = field.RawOffset;
-        if (offset >= 0 && offset < smbRawBytesPerPosition)
-            raw[offset] = u8(field.InvalidMarker);
-        if (offset >= 0 && offset + 1 < smbRawBytesPerPosition)
-            raw[offset + 1] = u8(field.InvalidMarker >> 8);
+    for (TSMBsetup &board : image) {
+        for (int number = 0; number < smbPositionsPerBoard; ++number)
+            computeSmbOffsets(board.Pos[number], number);
     }
+    return storeArray(name, image);
 }
 
-void computeOffsets(TSMBPosSettings &position, int number)
+} // namespace
+
+int smbReplyAddress(int position)
+{
+    return position * smbRawBytesPerPosition + firstReplyAddress;
+}
+
+void computeSmbOffsets(TSMBPosSettings &setup, int position)
 {
     int replyOffset = 0;
     int rawOffset = 0;
-    for (TSMBField &field : fieldsInUse(position)) {
-        field.BoardAddress = i16(number * smbRawBytesPerPosition + firstReplyAddress + replyOffset);
+    for (TSMBField &field : fieldsInUse(setup)) {
+        field.BoardAddress = i16(smbReplyAddress(position) + replyOffset);
         field.ReplyOffset = i16(replyOffset);
         field.RawOffset = i16(rawOffset);
         replyOffset += field.ByteCount + replyOverhead;
@@ -123,16 +129,14 @@ void computeOffsets(TSMBPosSettings &position, int number)
     }
 }
 
-Result<void> storeImage(QStringView name, Array<TSMBsetup> &image)
+void markSmbFieldUnread(const TSMBField &field, TSMBhdr &raw)
 {
-    for (TSMBsetup &board : image) {
-        for (int number = 0; number < smbPositionsPerBoard; ++number)
-            computeOffsets(board.Pos[number], number);
-    }
-    return storeArray(name, image);
+    const int offset = field.RawOffset;
+    if (offset >= 0 && offset < smbRawBytesPerPosition)
+        raw[offset] = u8(field.InvalidMarker);
+    if (offset >= 0 && offset + 1 < smbRawBytesPerPosition)
+        raw[offset + 1] = u8(field.InvalidMarker >> 8);
 }
-
-} // namespace
 
 Result<void> LoadSMBSetup()
 {
@@ -142,8 +146,10 @@ Result<void> LoadSMBSetup()
         .and_then([&] { return loadImage(headerSetupFile, all.smbHeaderSetup, defaultHeaderList()); })
         .map([&] {
             for (int board = 0; board < all.smbSetup.count(); ++board) {
-                for (int number = 0; number < smbPositionsPerBoard; ++number)
-                    markUnread(all.smbSetup[board].Pos[number], all.smbRawData[board].Pos[number]);
+                for (int number = 0; number < smbPositionsPerBoard; ++number) {
+                    for (const TSMBField &field : fieldsInUse(all.smbSetup[board].Pos[number]))
+                        markSmbFieldUnread(field, all.smbRawData[board].Pos[number]);
+                }
             }
         });
 }

@@ -9,6 +9,9 @@
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/outputs.h"
+#include "engine/link/commands/pendingstops.h"
+#include "engine/link/polling/multilevelpulse.h"
+#include "engine/link/unserved.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -47,28 +50,6 @@ Outcome send(int channel, ChannelCommand command, std::initializer_list<Paramete
     return SendBoardMessage(message);
 }
 
-void reportUnanswered(int channel, Place place, const char *command, const char *consequence)
-{
-    const QString sentence = QString("Board %1 did not answer the %2 of channel %3. %4")
-                                 .arg(boardNumberOf(channel) + 1)
-                                 .arg(command)
-                                 .arg(channel + 1)
-                                 .arg(consequence);
-    base::reportFailure(place, sentence, channel);
-    base::ShowSafeMessage(sentence);
-}
-
-// Channels that stand still are stopped too, as a precaution; nobody needs to hear of those.
-void checkStopArrived(int channel, Place place, Outcome outcome)
-{
-    using enum Mode;
-    const Mode lastSeen = modeOf(base::shared().status[channel]);
-    if (!wasAnswered(outcome) && !isOneOf(lastSeen, Idle, Problem, Suspended, EndOfProcedure)) {
-        reportUnanswered(channel, place, "stop",
-                         "The channel may still be running. Check the board's connection and stop it again.");
-    }
-}
-
 // Of the 32 bits of an export's argument the low 16 count.
 quint16 wordOf(qint32 argument)
 {
@@ -84,7 +65,7 @@ bool cannotBeStopped(int channel)
 {
     return isHeldByController(channel)
            || (base::settings().SystemType == 0 && isPulseBoard(boardOf(channel))
-               && neighbours::exec().isInMultiLevelPulse(channel));
+               && multiLevelPulseOf(channel).Status != MultiLevelPulse::None);
 }
 
 void raiseSuspendEvent(int channel, SuspendSource source)
@@ -93,18 +74,17 @@ void raiseSuspendEvent(int channel, SuspendSource source)
     neighbours::exec().TestSuspendEvent(channel, status.Step, status.test_time, source);
 }
 
-void stop(int channel, bool userEvent, bool keepOutputs)
+bool pollUntil(int board, Outcome wanted)
 {
-    if (cannotBeStopped(channel))
-        return;
-    const bool fastPulses = base::settings().SystemType == 6 || (boardOf(channel).SWFlags & 1);
-    const Outcome outcome = send(channel, ChannelCommand::Stop, {{35, fastPulses && !hasWideBoards()}});
-    checkStopArrived(channel, StopPlace, outcome);
-    StoreSavedDigitalOutputs(channel);
-    if (!keepOutputs && !outputsAreUnderMaintenance())
-        SendChannelDigitalOutputs(channel, allOutputsOff);
-    if (userEvent)
-        raiseSuspendEvent(channel, OrdinaryStop);
+    constexpr int attempts = 101;
+    constexpr quint16 timeOutMs = 170;
+    MsgType poll;
+    BuildPollMessage(board, poll);
+    for (int attempt = 0; attempt < attempts; ++attempt) {
+        if (SendBoardMessage(poll, {.TimeOutMS = timeOutMs}) == wanted)
+            return true;
+    }
+    return false;
 }
 
 quint8 rangeCode(int range)
@@ -116,10 +96,29 @@ quint8 rangeCode(int range)
 
 bool startChannel(int channel)
 {
-    const bool answered = wasAnswered(send(channel, ChannelCommand::Start));
-    if (!answered)
-        reportUnanswered(channel, StartPlace, "start", "Check the board's connection.");
-    return answered;
+    cancelPendingStop(channel);
+    if (wasAnswered(send(channel, ChannelCommand::Start)))
+        return true;
+    const QString sentence =
+        QString("Board %1 did not answer the start of channel %2. Check the board's connection.")
+            .arg(boardNumberOf(channel) + 1)
+            .arg(channel + 1);
+    base::reportFailure(StartPlace, sentence, channel);
+    base::ShowSafeMessage(sentence);
+    return false;
+}
+
+bool stopChannel(int channel, bool userEvent, bool keepOutputs)
+{
+    if (cannotBeStopped(channel))
+        return false;
+    sendStop(channel, StopKind::Stop);
+    StoreSavedDigitalOutputs(channel);
+    if (!keepOutputs && !outputsAreUnderMaintenance())
+        SendChannelDigitalOutputs(channel, allOutputsOff);
+    if (userEvent)
+        raiseSuspendEvent(channel, OrdinaryStop);
+    return true;
 }
 
 extern "C" void ChStartDLL(qint32 channel)
@@ -129,7 +128,7 @@ extern "C" void ChStartDLL(qint32 channel)
 
 extern "C" void ChStopDLL(qint32 channel, qint32 userEvent, qint32 keepOutputs)
 {
-    base::guarded(StopPlace, [&] { stop(wordOf(channel), wordOf(userEvent), wordOf(keepOutputs)); });
+    base::guarded(StopPlace, [&] { stopChannel(wordOf(channel), wordOf(userEvent), wordOf(keepOutputs)); });
 }
 
 extern "C" void SafetyChStopDLL(qint32 channelArgument, qint32 safetyCode)
@@ -140,9 +139,9 @@ extern "C" void SafetyChStopDLL(qint32 channelArgument, qint32 safetyCode)
                               .P1 = safetyCode,
                               .Brd = boardNumberOf(channel),
                               .Chan = channel});
-        checkStopArrived(channel, SafetyStopPlace, send(channel, ChannelCommand::Stop, {{34, 'S'}}));
+        sendStop(channel, StopKind::SafetyStop);
         StoreSavedDigitalOutputs(channel);
-        SendChannelDigitalOutputs(channel, allOutputsOff);
+        switchOutputsOffForSafety(channel);
         raiseSuspendEvent(channel, SafetyStop);
     });
 }
@@ -155,7 +154,7 @@ void stopForSafety(int channel, ProblemBit reason)
 extern "C" void ChTerminateDLL(qint32 channelArgument, qint32 complete, qint32 keepOutputs)
 {
     base::guarded(TerminatePlace, [&, channel = wordOf(channelArgument)] {
-        send(channel, ChannelCommand::Terminate);
+        sendStop(channel, StopKind::Terminate);
         ChStopDLL(channel, 0, keepOutputs);
         if (wordOf(complete)) {
             base::shared().positions[channel].Stat = ChannelState::Available;
@@ -167,7 +166,10 @@ extern "C" void ChTerminateDLL(qint32 channelArgument, qint32 complete, qint32 k
 
 void SendMaintRest(int channel)
 {
-    base::guarded(MaintRestPlace, [&] { send(channel, ChannelCommand::Maintenance); });
+    base::guarded(MaintRestPlace, [&] {
+        cancelPendingStop(channel);
+        send(channel, ChannelCommand::Maintenance);
+    });
 }
 
 extern "C" void ChMaint_GO(qint32 channel, qint32 range, qint32 charge, qint32 mode, qint32 setPoint)
@@ -177,6 +179,7 @@ extern "C" void ChMaint_GO(qint32 channel, qint32 range, qint32 charge, qint32 m
     if (wordOf(mode) >= firstUnusedMode)
         return;
     base::guarded(MaintGoPlace, [&] {
+        cancelPendingStop(wordOf(channel));
         MsgType message = channelRequest(wordOf(channel), ChannelCommand::Maintenance);
         put<quint8>(message, 17, quint8(wordOf(mode) + 1 + (wordOf(charge) ? 0 : discharging)));
         put<quint16>(message, 18, wordOf(setPoint));
@@ -246,6 +249,19 @@ extern "C" quint16 ResetBoard(qint32 board)
             return quint16(resettable);
         return quint16(SendBoardMessage(boardRequest(wordOf(board), resetCommand)));
     });
+}
+
+void ResetAndReloadBoard(int board)
+{
+    ResetBoard(board);
+    // A running board would take the blocks of its firmware for forced steps.
+    if (!pollUntil(board, Outcome::WantsFirmware)) {
+        return base::reportFailure(
+            ResetPlace,
+            QString("Board %1 did not ask for its firmware after a reset; none was sent.").arg(board + 1));
+    }
+    reportUnserved(QString("Board %1 asks for a firmware download").arg(board + 1));
+    pollUntil(board, Outcome::Status);
 }
 
 // The front end calls it, but no board needs anything done at that point.

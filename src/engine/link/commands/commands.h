@@ -5,16 +5,20 @@
 
 // Single orders to a channel. ChStartDLL, ChStopDLL, SafetyChStopDLL, ChTerminateDLL, ChMaint_GO, SetIsoRelay
 // and ResetBoard are exports. Whether an order took effect shows in the channel's next status; the
-// operator is told of a start or a stop that got no answer.
+// operator is told of a start that got no answer, and stops are repeated (pendingstops.h).
 namespace engine::link {
 
 // The bits of TSafetyStatus::ProblemBM that the board link sets.
 enum ProblemBit : quint64 {
     DataFileTooLarge = 1 << 11,
+    AuxBoardLost = 1 << 17,
+    SmbBoardLost = 1 << 18,
 };
 
 // ChStartDLL with its outcome: whether the board answered.
 bool startChannel(int channel);
+// ChStopDLL; false when the channel is in a state in which it takes no stop.
+bool stopChannel(int channel, bool userEvent, bool keepOutputs);
 
 // Notes the reason in the channel's ProblemBM and stops it.
 void stopForSafety(int channel, ProblemBit reason);
@@ -27,6 +31,9 @@ Outcome TogglePicComm(int channel);
 
 // Changes the levels of a running pulse step (from 0). `kind` is 1 for currents and 3 for powers.
 void SetActivePulse(int channel, int step, int kind, quint32 highLevel, quint32 lowLevel);
+
+// Sends the firmware only to a board whose loader has asked for it.
+void ResetAndReloadBoard(int board);
 
 // False when the channel must wait: system types 4 and 5 run one channel at a time.
 bool FindOtherActiveChannel(int channel);

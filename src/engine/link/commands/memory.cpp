@@ -2,6 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/link/commands/pendingstops.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -28,16 +29,10 @@ quint8 positionOf(int channel)
     return quint8(base::shared().extParams[channel].BrdPos);
 }
 
-void setLengths(MsgType &message, int headerSize, QByteArrayView segment)
-{
-    message.NormMsg.MsgLen = quint16(std::max<qsizetype>(headerSize + segment.size(), shortRequestLength));
-    message.NormMsg.ProgBrd.Len = quint16(message.NormMsg.MsgLen - headerSize);
-}
-
 MsgType plainFrame(int channel, QByteArrayView segment, quint16 address)
 {
     MsgType message = boardRequest(boardNumberOf(channel), positionOf(channel));
-    setLengths(message, segmentHeaderSize, segment);
+    setLengths(message, segmentHeaderSize + segment.size(), segmentHeaderSize);
     put<quint16>(message, 17, address);
     putBytes(message, 19, segment);
     return message;
@@ -46,7 +41,7 @@ MsgType plainFrame(int channel, QByteArrayView segment, quint16 address)
 MsgType wideBoardFrame(int channel, QByteArrayView segment, quint16 address)
 {
     MsgType message = boardRequest(boardNumberOf(channel), quint8(ChannelCommand::WriteMemory));
-    setLengths(message, segmentHeaderSize, segment);
+    setLengths(message, segmentHeaderSize + segment.size(), segmentHeaderSize);
     put<quint8>(message, 17, positionOf(channel));
     put<quint16>(message, 18, address);
     putBytes(message, 20, segment);
@@ -56,7 +51,7 @@ MsgType wideBoardFrame(int channel, QByteArrayView segment, quint16 address)
 MsgType extendedFrame(int channel, QByteArrayView segment, quint16 address, FastFrame form)
 {
     MsgType message = boardRequest(boardNumberOf(channel), extendedCommand);
-    setLengths(message, extendedHeaderSize, segment);
+    setLengths(message, extendedHeaderSize + segment.size(), extendedHeaderSize);
     const ExtendedFields fields{quint8(form), message.NormMsg.ProgBrd.Len, positionOf(channel), address};
     int offset = 20;
     for (const char byte : platform::bytesOf(fields))
@@ -89,10 +84,12 @@ Result<void> SendChannelDataSegments(int channel, QByteArrayView data, quint16 a
         MsgType message = (hasWideBoards() ? wideBoardFrame : plainFrame)(channel, segment, at);
         if (options.lengthOverride > 0 && options.lengthOverride < shortRequestLength)
             message.NormMsg.ProgBrd.Len = quint16(options.lengthOverride);
-        const Outcome outcome = SendBoardMessage(message);
+        if (!wasAnswered(SendBoardMessage(message)))
+            return false;
+        cancelPendingTerminate(channel);
         if (options.pauseSeconds > 0)
-            SleepSeconds(options.pauseSeconds);
-        return wasAnswered(outcome);
+            WaitPolling(options.pauseSeconds);
+        return true;
     });
 }
 

@@ -11,7 +11,7 @@ inline constexpr quint16 statusPointAddress = 8;
 
 struct SegmentOptions {
     int lengthOverride = 0;  // 1 to 63: the data length to announce in a frame that is padded
-    float pauseSeconds = -1; // after each segment; negative: none
+    float pauseSeconds = -1; // after each segment, with the boards polled; negative: none
 };
 
 // Waits for the board's reply to each segment, and ends at the first that gets none.

@@ -3,6 +3,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/recordfiles.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/wire/requests.h"
@@ -12,6 +13,7 @@
 namespace engine::link {
 namespace {
 
+constexpr QStringView savedOutputsFile = u"SavedDO.cfg";
 constexpr int outputsPlace = 430;
 constexpr int groupedOutputsVariant = 4; // of Special_GUI
 constexpr int channelsPerGroup = 8;
@@ -27,6 +29,7 @@ struct Outputs {
     QByteArray bitmap; // a bit for each pin of the output modules
     quint64 lastSend = 0;
     bool pending = false;
+    bool pendingForSafety = false;
     base::Array<qint32> saved;
 };
 
@@ -40,17 +43,9 @@ MsgType outputRequest(int auxBoard, quint8 command, quint16 dataLength)
     return message;
 }
 
-void SendDigitalOutputBitmap(int auxBoard, QByteArrayView bitmap)
-{
-    MsgType message = outputRequest(auxBoard, bitmapCommand, 0x400);
-    message.NormMsg.MsgLen = 147;
-    put<quint8>(message, 18, 1);
-    putBytes(message, 20, bitmap);
-    SendBoardMessage(message, auxTraffic);
-}
-
 void sendBitmap(bool twice)
 {
+    state->pendingForSafety = false;
     const int boards = base::settings().Auxiliary_Input_Boards;
     for (int board = 0; board < boards && board * bitmapBytesPerBoard < state->bitmap.size(); ++board) {
         const QByteArray share = state->bitmap.mid(board * bitmapBytesPerBoard, bitmapBytesPerBoard);
@@ -96,9 +91,10 @@ bool claimSend(quint64 intervalMs)
     return !state->pending;
 }
 
-QString savedOutputsFile()
+void storeSavedOutputs()
 {
-    return base::systemFile(u"SavedDO.cfg");
+    // A file that can't be written must not keep a stop from switching the outputs off.
+    base::guarded(outputsPlace, [] { return base::storeArray(savedOutputsFile, state->saved); });
 }
 
 } // namespace
@@ -112,12 +108,7 @@ Result<void> LoadSavedDigitalOutputs()
 {
     *state = {.bitmap = QByteArray(base::settings().SW_DIG_OUT_Boards * pinsPerModule / 8, 0)};
     state->saved.resize(base::channelCount());
-    if (platform::isMissing(savedOutputsFile()))
-        return {};
-    return platform::readFile(savedOutputsFile()).map([](const QByteArray &file) {
-        for (int channel = 0; channel < state->saved.count(); ++channel)
-            state->saved[channel] = platform::valueAt<qint32>(file, channel * qsizetype(sizeof(qint32)));
-    });
+    return base::loadArray(savedOutputsFile, state->saved);
 }
 
 quint16 ParseDigitalMask(QStringView pattern)
@@ -145,10 +136,16 @@ void SendChannelDigitalOutputs(int channel, QStringView pattern)
     }
 }
 
+void switchOutputsOffForSafety(int channel)
+{
+    SendChannelDigitalOutputs(channel, allOutputsOff);
+    state->pendingForSafety = state->pending;
+}
+
 void RefreshAuxDigitalOutputs(bool force)
 {
     if (!state->bitmap.isEmpty() && (force || (state->pending && claimSend(pendingDelayMs)))
-        && !outputsAreUnderMaintenance())
+        && (state->pendingForSafety || !outputsAreUnderMaintenance()))
         sendBitmap(false);
 }
 
@@ -164,6 +161,18 @@ void SendAuxDigitalOutputs(int auxBoard, int group, std::array<quint8, 4> output
     });
 }
 
+void SendDigitalOutputBitmap(int auxBoard, QByteArrayView bitmap)
+{
+    constexpr quint16 frameLength = 147, announcedLength = 0x400;
+    if (!base::shared().auxBoards.has(auxBoard))
+        return;
+    MsgType message = outputRequest(auxBoard, bitmapCommand, announcedLength);
+    message.NormMsg.MsgLen = frameLength;
+    put<quint8>(message, 18, 1);
+    putBytes(message, 20, bitmap.first(std::min(bitmap.size(), bitmapBytesPerBoard)));
+    SendBoardMessage(message, auxTraffic);
+}
+
 bool outputsAreUnderMaintenance()
 {
     return platform::fileExists(base::systemFile(u"MaintDIO.cfg"));
@@ -172,13 +181,22 @@ bool outputsAreUnderMaintenance()
 void StoreSavedDigitalOutputs(int channel)
 {
     const quint8 outputs = base::arrays().channelInfo[channel].DigOUT;
-    if (!base::settings().SW_DO_Resume || outputs == 0
-        || std::exchange(state->saved[channel], outputs) == outputs)
-        return;
-    // A file that can't be written must not keep the stop from switching the outputs off.
-    base::guarded(outputsPlace, [] {
-        return platform::replaceFile(savedOutputsFile(), std::as_bytes(std::span(state->saved)));
-    });
+    if (base::settings().SW_DO_Resume && outputs != 0
+        && std::exchange(state->saved[channel], outputs) != outputs)
+        storeSavedOutputs();
+}
+
+void RestoreSavedDigitalOutputs(int channel)
+{
+    if (base::settings().SW_DO_Resume)
+        SendChannelDigitalOutputs(channel,
+                                  QString("%1").arg(quint8(state->saved[channel]), 8, 2, QChar('0')));
+}
+
+void ClearSavedDigitalOutputs(int channel)
+{
+    if (std::exchange(state->saved[channel], 0) != 0)
+        storeSavedOutputs();
 }
 
 } // namespace engine::link

@@ -18,14 +18,19 @@ Result<void> LoadSavedDigitalOutputs();
 quint16 ParseDigitalMask(QStringView pattern);
 
 void SendChannelDigitalOutputs(int channel, QStringView pattern);
+// Reaches the boards even while the outputs are under maintenance.
+void switchOutputsOffForSafety(int channel);
 // Sends a change that came too soon after the one before; with `force` the outputs in any case.
 void RefreshAuxDigitalOutputs(bool force);
 void SendAuxDigitalOutputs(int auxBoard, int group, std::array<quint8, 4> outputs);
+void SendDigitalOutputBitmap(int auxBoard, QByteArrayView bitmap); // at most 60 bytes
 
 // While MaintDIO.cfg exists the maintenance dialog has the outputs.
 bool outputsAreUnderMaintenance();
 
 // With SW_DO_Resume a channel's last outputs that were not all off outlast a stop, for the resume.
 void StoreSavedDigitalOutputs(int channel);
+void RestoreSavedDigitalOutputs(int channel);
+void ClearSavedDigitalOutputs(int channel);
 
 } // namespace engine::link

@@ -1,10 +1,10 @@
 #include "engine/link/polling/completion.h"
 
 #include "engine/base/events/guard.h"
-#include "engine/base/neighbours/exec.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/link/polling/auxreplies.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -17,15 +17,14 @@ namespace {
 using base::shared;
 using records::VBchInfoType;
 
-enum SectionType : quint16 { UserVariables = 3, FurtherAuxValues = 4, VariableFlags = 5 };
-
 constexpr int completionPlace = 800;
-constexpr int sectionsPlace = 850;
+constexpr int resistorPlace = 840;
+constexpr int lastAuxWord = 47;
 constexpr int digitalWord = 43; // of aux_data: the outputs, then the inputs
 constexpr int outputsByte = 2 * digitalWord;
 constexpr int inputsByte = outputsByte + 1;
 constexpr char16_t hasDigitalInputs = u'2'; // in a board's SpecialDevice
-constexpr quint8 variablesChangedFlag = 16; // of a position's Flags
+constexpr int oneInputVariant = 4;          // of Special_GUI
 
 // A pulse step of this kind brings readings of its own behind the first eight words.
 bool carriesPulseReadings(int channel, const VBchInfoType &status)
@@ -37,15 +36,18 @@ bool carriesPulseReadings(int channel, const VBchInfoType &status)
            && firstEnd.Oper == pulseReadingsOperator;
 }
 
-void enterAuxValues(int channel, VBchInfoType &status)
+void enterAuxValues(int channel, VBchInfoType &status, bool isDataPoint)
 {
     constexpr int maxWordsInPulse = 8;
     const records::Taux_data &measured = shared().status[channel].aux_data;
     const quint16 boardsDigitalWord = status.aux_data.AsWords[digitalWord];
+    const quint16 boardsLastWord = status.aux_data.AsWords[lastAuxWord];
     const std::size_t words = carriesPulseReadings(channel, status)
                                   ? std::min(ChannelAuxCount(channel), maxWordsInPulse)
                                   : std::size(measured.AsWords);
     std::copy_n(measured.AsBytes, 2 * words, status.aux_data.AsBytes);
+    if (base::settings().SystemType == 1 && !isDataPoint)
+        status.aux_data.AsWords[lastAuxWord] = boardsLastWord;
 
     const auto device = platform::valueAt<char16_t>(platform::bytesOf(boardOf(channel).SpecialDevice),
                                                     2 * shared().extParams[channel].BrdPos);
@@ -53,6 +55,30 @@ void enterAuxValues(int channel, VBchInfoType &status)
         status.aux_data.AsWords[digitalWord] = boardsDigitalWord;
         base::arrays().channelInfo[channel].DigIN = status.aux_data.AsBytes[inputsByte];
     }
+}
+
+quint8 softwareInputs(int channel)
+{
+    constexpr int pinsPerModule = 32;
+    quint8 inputs = 0;
+    for (int bit = 0; bit < 8; ++bit) {
+        const int pin = base::arrays().digitalLines[channel].DigIN[bit];
+        if (pin / pinsPerModule < base::settings().SW_DIG_IN_Boards && isDigitalInputSet(pin))
+            inputs |= quint8(1 << bit);
+    }
+    return inputs;
+}
+
+void enterDigitalLines(int channel, VBchInfoType &status)
+{
+    const records::TSystemRecord &system = base::settings();
+    const auto &channels = base::arrays().channelInfo;
+    if (system.Special_GUI == oneInputVariant)
+        status.aux_data.AsBytes[inputsByte] = channels[2 * (channel / 8)].DigIN >> channel % 8 & 1;
+    else if (system.SW_DIG_IN_Boards)
+        status.aux_data.AsBytes[inputsByte] = softwareInputs(channel);
+    if (system.SW_DIG_OUT_Boards)
+        status.aux_data.AsBytes[outputsByte] = channels[channel].DigOUT;
 }
 
 qint16 hundredths(double value)
@@ -76,9 +102,34 @@ void enterClimate(int channel, VBchInfoType &status)
     }
 }
 
-void addSection(QByteArray &sections, SectionType type, QByteArrayView data)
+// -1 where the resistor takes a share of what the channel counts, +1 where it adds to it.
+int resistorSign(int channel, const VBchInfoType &status)
 {
-    sections.append(platform::bytesOf(type)).append(platform::bytesOf(quint16(data.size()))).append(data);
+    using enum Mode;
+    const Mode mode = modeOf(status);
+    const int sign = isOneOf(mode, Charge, PulseCharge, ScanCharge, Analyzer, Impedance)
+                         ? -1
+                         : isOneOf(mode, Discharge, Rest, PulseDischarge, DigitalOutput, WaitingForChamber,
+                                   ScanDischarge, NeedsPc, Problem, Suspended, EndOfProcedure);
+    const auto &rows = base::procRows(channel).legacy;
+    return rows.has(status.Step + 1) && rows[status.Step + 1].Option3 == 'Y' ? -sign : sign;
+}
+
+qint64 corrected(qint64 counter, int sign, qint64 integral)
+{
+    const auto sum = qint64(quint64(counter) + quint64(sign) * quint64(integral));
+    return sum >= 0 ? sum : counter;
+}
+
+void correctForParallelResistor(int channel, VBchInfoType &status)
+{
+    const records::VBPositionDataExt &resistor = shared().positionExts[channel];
+    if (!base::settings().UseParallelR || shared().positions[channel].Stat == records::ChannelState::Available
+        || !(resistor.ParallelR > 0) || status.Step <= 1)
+        return;
+    const int sign = resistorSign(channel, status);
+    status.amp_ticks = corrected(status.amp_ticks, sign, resistor.ParallelR_amp_ticks);
+    status.watt_ticks = corrected(status.watt_ticks, sign, resistor.ParallelR_watt_ticks);
 }
 
 } // namespace
@@ -88,35 +139,19 @@ bool carriesImpedance(const VBchInfoType &status)
     return isOneOf(modeOf(status), Mode::Analyzer, Mode::Impedance);
 }
 
-void completeFields(int channel, VBchInfoType &status)
+void completeFields(int channel, VBchInfoType &status, bool isDataPoint)
 {
     // A point is recorded even when something of this fails.
     base::guarded(completionPlace, [&] {
         base::arrays().auxBlocks[channel].AsAux_data = status.aux_data;
         if (!carriesImpedance(status))
-            enterAuxValues(channel, status);
-        if (base::settings().SW_DIG_OUT_Boards)
-            status.aux_data.AsBytes[outputsByte] = base::arrays().channelInfo[channel].DigOUT;
+            enterAuxValues(channel, status, isDataPoint);
+        enterDigitalLines(channel, status);
         enterClimate(channel, status);
     });
-}
-
-QByteArray takeExtraSections(int channel)
-{
-    return base::guarded(sectionsPlace, QByteArray(), [&] {
-        quint8 &flags = shared().positions[channel].Flags;
-        const bool variablesChanged = flags & variablesChangedFlag;
-        flags &= quint8(~variablesChangedFlag);
-
-        QByteArray sections;
-        if (variablesChanged)
-            addSection(sections, UserVariables, platform::bytesOf(shared().positionExts[channel].VarF));
-        if (const auto &further = base::arrays().extendedAuxReadings[channel]; !further.empty())
-            addSection(sections, FurtherAuxValues, std::as_bytes(std::span(further)));
-        if (variablesChanged)
-            addSection(sections, VariableFlags, platform::bytesOf(neighbours::exec().variableFlags(channel)));
-        return sections;
-    });
+    base::guarded(resistorPlace, [&] { correctForParallelResistor(channel, status); });
+    if (channel == 0 && base::settings().Orventa01 == 1)
+        status.aux_data.AsWords[lastAuxWord] = ownDigitalInputs(0);
 }
 
 } // namespace engine::link

@@ -14,8 +14,14 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/pendingstops.h"
 #include "engine/link/logging.h"
 #include "engine/link/polling/completion.h"
+#include "engine/link/polling/currentfilter.h"
+#include "engine/link/polling/highspeed.h"
+#include "engine/link/polling/markers.h"
+#include "engine/link/polling/schedule.h"
+#include "engine/link/polling/sections.h"
 #include "engine/link/unserved.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -33,7 +39,6 @@ enum ProfileSlot { StatusStepSlot = 47, DataPointStepSlot = 48 };
 constexpr int decodingPlace = 830;
 constexpr quint8 powerFailBit = 0x20;      // of RF1
 constexpr quint8 waveformEndReason = 0xF7; // in RF2
-constexpr quint16 extraSectionsType = 1;
 constexpr int highestKeyByte = 31;
 constexpr int lastBoardOfLowKeys = 31;
 
@@ -48,7 +53,18 @@ std::optional<int> channelOf(int board, int keyByte, int highKeyByte)
     return channelOfKey((high | (board > lastBoardOfLowKeys)) << 8 | keyByte);
 }
 
-std::optional<Reading> readLastReply(int board)
+// The boards of system type 3 report a safety stop as an ordinary one.
+void markSafetyStop(int channel, VBchInfoType &status)
+{
+    constexpr quint8 stopped = 192, stoppedForSafety = 253;
+    if (base::settings().SystemType == 3 && status.RF1 == quint8(Mode::Suspended) && status.RF2 == stopped
+        && base::arrays().safety[channel].ProblemBM != 0) {
+        status.RF1 = quint8(Mode::Problem);
+        status.RF2 = stoppedForSafety;
+    }
+}
+
+std::optional<Reading> readLastReply(int board, Outcome kind)
 {
     shared().boards[board].PowerFailFlag |= BoardAnswers;
     if (transport().lastReply().size() < qsizetype(sizeof(records::chInfoType))) {
@@ -63,8 +79,23 @@ std::optional<Reading> readLastReply(int board)
         return std::nullopt;
     Reading reading{*channel};
     base::UnpackStatusRecord(reading.status, block);
-    completeFields(reading.channel, reading.status);
+    checkPendingStop(reading.channel, reading.status, kind);
+    markSafetyStop(reading.channel, reading.status);
     return reading;
+}
+
+// A high-power system gives the faults of its power stage as the reason of a data point.
+void reportPowerStageFault(int channel, const VBchInfoType &point)
+{
+    constexpr int firstFault = 248, lastFault = 252, firstFaultEvent = 140;
+    if (!isHighPowerSystem() || point.RF2 < firstFault || point.RF2 > lastFault)
+        return;
+    base::ReportSysEvent({.SysEventType = base::EventType::Normal,
+                          .SysEventID = firstFaultEvent + point.RF2 - firstFault,
+                          .P1 = platform::valueAt<qint32>(platform::bytesOf(point.aux_data),
+                                                          offsetof(records::TAuxBlockSettings, PortA)),
+                          .Brd = boardNumberOf(channel),
+                          .Chan = channel});
 }
 
 void showInQuickView(int channel)
@@ -118,17 +149,74 @@ qint64 record(int channel, bool replacesLast)
     return size;
 }
 
+void storeStatus(int channel, VBchInfoType &reading)
+{
+    const int systemType = base::settings().SystemType;
+    VBchInfoType &status = shared().status[channel];
+    const records::Taux_data measured = status.aux_data;
+    const bool hidesAuxValues = carriesImpedance(reading);
+    if (systemType == 1)
+        reportUnserved("The boards are of system type 1");
+    else if (systemType != 5 || filterCurrent(channel, reading))
+        status = reading;
+    if (hidesAuxValues)
+        status.aux_data = measured;
+}
+
+// Returns the size of the data file.
+qint64 storeDataPoint(int channel, VBchInfoType &point, const ReplyCounts &counts)
+{
+    const int systemType = base::settings().SystemType;
+    if (systemType == 5)
+        filterCurrent(channel, point);
+    VBchInfoType &status = shared().status[channel];
+    const VBchInfoType before = std::exchange(status, point);
+    const qint64 fileSize = record(channel, executeAfterDataPoint(channel, counts).replacesLastPoint);
+    if (isOneOf(systemType, 0, 6, 7) && isPulseBoard(boardOf(channel)))
+        FlushHighSpeedDPBuffer(channel);
+
+    // A data point may be old: it says nothing about the mains now.
+    status.RF1 = quint8((status.RF1 & ~powerFailBit) | (before.RF1 & powerFailBit));
+    if (carriesImpedance(point))
+        status.aux_data = before.aux_data;
+    return fileSize;
+}
+
+void noteFirmwareVersion(int board)
+{
+    constexpr qsizetype versionOffset = 7;
+    auto &version = shared().boards[board].BrdVersion;
+    if (platform::fieldText(version) != selfNamingModel)
+        platform::setField(version, platform::fieldText(lastReplyAs<records::Text8<4>>(versionOffset)));
+    base::guarded(decodingPlace, [&] { return base::StoreBrdCfg(board); });
+}
+
+void showChannelDetails()
+{
+    struct Details {
+        std::array<quint16, 3> words; // the last is the channel
+        std::array<quint8, 8> bytes;
+    };
+    const auto details = lastReplyAs<Details>();
+    QStringList values;
+    const auto add = [&](unsigned value) { values << QString::asprintf("0x%02X", value); };
+    std::ranges::for_each(details.words, add);
+    std::ranges::for_each(details.bytes, add);
+    neighbours::dialogs().showDownloadStatus(details.words.back(), values);
+}
+
 } // namespace
 
 void decodeStatus(int board, bool beingFollowed)
 {
-    std::optional<Reading> reading = readLastReply(board);
+    std::optional<Reading> reading = readLastReply(board, Outcome::Status);
     if (!reading)
         return;
     auto &[channel, status] = *reading;
-    if (carriesImpedance(status))
-        status.aux_data = shared().status[channel].aux_data;
-    shared().status[channel] = status;
+    if (!beingFollowed)
+        serveWaveforms(channel, status);
+    completeFields(channel, status, false);
+    storeStatus(channel, status);
 
     showInQuickView(channel);
     if (!beingFollowed) {
@@ -140,50 +228,52 @@ void decodeStatus(int board, bool beingFollowed)
 
 std::optional<int> decodeDataPoint(int board, const ReplyCounts &counts)
 {
-    const std::optional<Reading> reading = readLastReply(board);
+    std::optional<Reading> reading = readLastReply(board, Outcome::DataPoint);
     if (!reading)
         return std::nullopt;
-    const auto &[channel, point] = *reading;
-    VBchInfoType &status = shared().status[channel];
-    const VBchInfoType before = std::exchange(status, point);
+    auto &[channel, point] = *reading;
+    reportPowerStageFault(channel, point);
+    completeFields(channel, point, true);
     if (carriesImpedance(point))
-        status.step_time = 0;
+        point.step_time = 0;
 
-    const qint64 fileSize = record(channel, executeAfterDataPoint(channel, counts).replacesLastPoint);
-
-    // A data point may be old: it says nothing about the mains now.
-    status.RF1 = quint8((status.RF1 & ~powerFailBit) | (before.RF1 & powerFailBit));
-    if (carriesImpedance(point))
-        status.aux_data = before.aux_data;
+    qint64 fileSize = 0;
+    if (base::settings().SystemType == 1)
+        reportUnserved("The boards are of system type 1");
+    else
+        fileSize = storeDataPoint(channel, point, counts);
     showInQuickView(channel);
     neighbours::dialogs().UpdatePelmarData(channel);
     checkPowerFailure(channel);
-
-    // The stop brings a data point of its own, which must not bring another stop.
-    if (fileSize > base::settings().MaxFileSize && modeOf(point) != Mode::Problem)
-        stopForSafety(channel, DataFileTooLarge);
+    stopIfFileIsTooLarge(channel, fileSize);
     return channel;
 }
 
 void decodeBoardInformation(int board)
 {
-    constexpr quint16 firmwareVersion = 2;
-    constexpr qsizetype subTypeOffset = 2, versionOffset = 7;
-    if (lastReplyAs<quint16>(subTypeOffset) != firmwareVersion)
-        return;
-    auto &version = shared().boards[board].BrdVersion;
-    if (platform::fieldText(version) != u"R358")
-        platform::setField(version, platform::fieldText(lastReplyAs<records::Text8<4>>(versionOffset)));
-    base::guarded(decodingPlace, [&] { return base::StoreBrdCfg(board); });
+    enum SubType : quint16 { ResistanceMeasurement = 1, FirmwareVersion = 2, ChannelDetails = 7 };
+    constexpr qsizetype subTypeOffset = 2, inProgressOffset = 6;
+    const auto subType = lastReplyAs<quint16>(subTypeOffset);
+    if (subType == ResistanceMeasurement)
+        noteResistanceMeasurement(lastReplyAs<quint8>(inProgressOffset) != 0);
+    else if (subType == FirmwareVersion)
+        noteFirmwareVersion(board);
+    else if (subType == ChannelDetails && base::settings().SystemType == 5)
+        showChannelDetails();
 }
 
 void decodeHighSpeedBlock(int board)
 {
-    if (const std::optional<int> channel = channelOf(board, lastReplyAs<quint8>(), 0)) {
-        reportUnserved(QString("Channel %1 was suspended: it sends high-speed data").arg(*channel + 1),
-                       *channel);
-        ChStopDLL(*channel, records::wordTrue, 0);
-    }
+    if (const std::optional<int> channel = channelOf(board, lastReplyAs<quint8>(), 0))
+        StoreHighSpeedBlock(*channel);
+}
+
+void stopIfFileIsTooLarge(int channel, qint64 fileSize)
+{
+    // A stop brings a data point of its own, and more may be waiting; they must not bring further stops.
+    if (fileSize > base::settings().MaxFileSize && modeOf(shared().status[channel]) != Mode::Problem
+        && !isStopPending(channel))
+        stopForSafety(channel, DataFileTooLarge);
 }
 
 } // namespace engine::link

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QtGlobal>
+
 #include <optional>
 
 // What the last reply of a channel board means for its channels.
@@ -20,5 +22,8 @@ std::optional<int> decodeDataPoint(int board, const ReplyCounts &counts);
 
 void decodeBoardInformation(int board);
 void decodeHighSpeedBlock(int board);
+
+// After records were written to the channel's data file.
+void stopIfFileIsTooLarge(int channel, qint64 fileSize);
 
 } // namespace engine::link

@@ -16,4 +16,7 @@ enum PollResult : quint16 {
 
 Unit &pollingUnit();
 
+// Polls the boards that are due, and sleeps a millisecond when there is nothing to do.
+void pollOrRest(qint16 caller);
+
 } // namespace engine::link

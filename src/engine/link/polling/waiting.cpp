@@ -3,6 +3,7 @@
 #include "engine/api/link.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/link/polling/polling.h"
 #include "platform/numbers.h"
 
 #include <csignal>
@@ -44,7 +45,7 @@ void WaitWithDoEvents(double seconds)
 
 void WaitPolling(double seconds)
 {
-    repeatFor(seconds, [] { PollTester(-1, 0, waitPollingCaller); });
+    repeatFor(seconds, [] { pollOrRest(waitPollingCaller); });
 }
 
 // Lets the front end try its crash handling.

@@ -61,10 +61,10 @@ extern "C" void UpdateStat()
     const base::ProfileBracket bracket(supervisionSlot);
     base::guarded(supervisionPlace, [] {
         reportUnservedEquipment();
-        for (int board = 0; board < servedBoardCount(); ++board)
+        for (int board = 0; board < shared().boards.count(); ++board)
             superviseLink(board);
     });
-    for (int channel = 0; channel < base::channelCount() && servedBoardCount() > 0; ++channel) {
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
         base::guarded(supervisionPlace, [&] {
             const records::VBchInfoType &status = shared().status[channel];
             UpdateChannelState(int(modeOf(status)), status.RF2, channel);

@@ -6,7 +6,7 @@
 #include "engine/base/stores/procstore.h"
 #include "engine/link/commands/memory.h"
 #include "engine/link/logging.h"
-#include "engine/link/polling/completion.h"
+#include "engine/link/polling/sections.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/channelstate.h"
@@ -27,7 +27,6 @@ enum ReportType : quint16 { NoReports = 0, ClocksOnly = 1, DataPoints = 2 };
 constexpr double secondsPerDay = 86400;
 constexpr DateTime defaultInterval = 30 / secondsPerDay;
 constexpr quint8 chamberReportReason = 200, analyzerReportReason = 201; // in RF2
-constexpr quint16 extraSectionsType = 1;
 
 // "h:m" or "h:m:s", within a day.
 std::optional<DateTime> parseTimeOfDay(QStringView text)

@@ -53,7 +53,8 @@ TEST(Reply, GivesTheOutcomeOfItsKindAndClass)
         const QByteArray frame = replyFrame(12, c.kind, Block{c.byte0, c.byte1}.bytes());
         const Reply reply = decodeEthernetFrame(frame).value();
         EXPECT_EQ(reply.from, Station{12});
-        EXPECT_EQ(int(outcomeOf(reply, c.listenOnly)), c.outcome) << c.kind << ' ' << c.byte1;
+        EXPECT_EQ(int(hasEmptyMark(reply, c.listenOnly) ? Outcome::Empty : outcomeOf(reply)), c.outcome)
+            << c.kind << ' ' << c.byte1;
     }
 }
 

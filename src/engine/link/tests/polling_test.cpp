@@ -124,7 +124,7 @@ TEST_F(Polling, TellsOfAStartOrStopThatGotNoAnswer)
     ChStopDLL(0, 0, 0);
     SafetyChStopDLL(0, 1);
     ChStartDLL(1);
-    EXPECT_EQ(bench.countEvents(0, 102), 3);
+    EXPECT_EQ(bench.countEvents(0, 102), 2); // once for both stops
     ASSERT_TRUE(eventually([&] { return !bench.user.seen().isEmpty(); }));
     EXPECT_TRUE(bench.user.seen()[0].startsWith("Board 1 did not answer the stop of channel 1."));
 }
@@ -189,7 +189,7 @@ TEST_F(Polling, NotesTheFirmwareVersionAndTellsOnceOfABoardInItsLoader)
 
     for (int count = 0; count < 2; ++count) {
         cable.send(replyFrame(1, 0, QByteArray(50, 0)));
-        poll(1);
+        PollTester(1, -1, 7);
     }
     UpdateStat();
     EXPECT_EQ(std::tuple(bench.stat(0), bench.stat(8)), std::tuple(0, 10));
@@ -337,7 +337,7 @@ TEST(Equipment, ThatIsNotServedIsNamedOnce)
     UpdateStat();
     UpdateStat();
     ASSERT_TRUE(eventually([&] { return !bench.user.seen().isEmpty(); }));
-    EXPECT_TRUE(bench.user.seen()[0].contains("auxiliary input boards, interlock and smoke detection, power "
+    EXPECT_TRUE(bench.user.seen()[0].contains("interlock and smoke detection, power "
                                               "failure sensing, the suspension of all channels"));
     EXPECT_EQ(bench.countEvents(0, 102), 1);
 }

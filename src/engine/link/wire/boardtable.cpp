@@ -4,6 +4,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/logging.h"
+#include "engine/link/vocabulary.h"
 #include "platform/files.h"
 #include "platform/inifile.h"
 
@@ -87,13 +88,39 @@ Result<void> LoadIPBoardConfig()
 
     const QString path = base::systemFile(u"IPBrd.cfg");
     if (platform::isMissing(path))
-        return {};
-    return platform::IniFile::load(path).map([&](platform::IniFile ini) {
+        return checkBoardCount();
+    return platform::IniFile::load(path).and_then([&](platform::IniFile ini) {
         chooseTransports(ini, base::arrays().boardComms);
         // The boards can be reached all the same.
         if (const auto saved = ini.save(path); !saved)
             qCWarning(lcBoardLink).noquote() << saved.error();
+        return checkBoardCount();
     });
+}
+
+Result<void> checkBoardCount()
+{
+    if (const int count = base::arrays().boardComms.count(); count > maxBoards)
+        return failure(QString("The configuration has %1 boards, but a tester can have at most %2.")
+                           .arg(count)
+                           .arg(maxBoards));
+    return {};
+}
+
+int boardCount()
+{
+    return std::min(base::arrays().boardComms.count(), maxBoards);
+}
+
+int BoardSlot(int board)
+{
+    const int firstEdaBoard = base::arrays().boardComms.count() - base::settings().EDA_Boards;
+    return board < firstEdaBoard ? board : maxBoards - 1 - (board - firstEdaBoard);
+}
+
+bool isSmartBatteryBoard(int board)
+{
+    return isOneOf(base::arrays().boardComms[board].BoardType, SmartBatteryBoard, LaterSmartBatteryBoard);
 }
 
 bool isChannelBoard(int board)
@@ -119,6 +146,13 @@ std::optional<int> channelOfKey(int key)
     return map[key];
 }
 
+std::optional<int> channelAt(int board, int position)
+{
+    const int type = base::settings().SystemType;
+    const int positionsPerBoard = isOneOf(type, 1, 2) ? 256 : type == 3 ? 32 : 8;
+    return channelOfKey(board * positionsPerBoard + position);
+}
+
 bool IsSecondGenBoard(int channel)
 {
     const records::TVBBrdTypeStruct &board = boardOf(channel);
@@ -128,6 +162,25 @@ bool IsSecondGenBoard(int channel)
 bool isPulseBoard(const records::TVBBrdTypeStruct &board)
 {
     return board.brdType == 3 || board.brdType == 4;
+}
+
+bool hasSeveralRanges(const records::TVBBrdTypeStruct &board)
+{
+    return isOneOf(board.brdType, 1, 3, 6, 7);
+}
+
+bool IsHighPowerBoard(int board)
+{
+    constexpr float highPowerWatts = 300;
+    if (!isOneOf(base::settings().SystemType, 0, 6))
+        return false;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        const records::TVBChParm &limits = base::shared().chParms[channel];
+        if (boardNumberOf(channel) == board
+            && limits.maxV * std::max(+limits.chg.Imax, +limits.dis.Imax) >= highPowerWatts)
+            return true;
+    }
+    return false;
 }
 
 bool isHighPowerSystem()

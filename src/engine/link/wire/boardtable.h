@@ -9,6 +9,8 @@
 namespace engine::link {
 
 inline constexpr quint16 defaultBoardPort = 57540;
+inline constexpr int maxBoards = 64;                    // that link states and channel keys can tell apart
+inline constexpr QStringView selfNamingModel = u"R358"; // a BrdVersion that no firmware version replaces
 
 // The values of TBoardComms::BoardType.
 enum BoardKind : quint8 {
@@ -25,16 +27,27 @@ enum PowerFailFlag : quint8 { SensesPowerFailure = 1, BoardAnswers = 2 };
 // Fills base::arrays().boardComms from the settings and IPBrd.cfg; the schedule of polls begins now.
 Result<void> LoadIPBoardConfig();
 
+// Fails on a tester with more than maxBoards.
+Result<void> checkBoardCount();
+int boardCount(); // of all kinds, at most maxBoards
+// Where the board's link state is kept: the EDA boards count from the top down.
+int BoardSlot(int board);
+
 bool isChannelBoard(int board);
+bool isSmartBatteryBoard(int board);
 int boardNumberOf(int channel);
 records::TVBBrdTypeStruct &boardOf(int channel);
 
 // The channel behind a key of the front end's channel map.
 std::optional<int> channelOfKey(int key);
+std::optional<int> channelAt(int board, int position);
 
 bool IsSecondGenBoard(int channel);
 // The boards that run multi-level pulses and send high-speed data.
 bool isPulseBoard(const records::TVBBrdTypeStruct &board);
+bool hasSeveralRanges(const records::TVBBrdTypeStruct &board);
+// One of its channels can deliver 300 W or more; only on system types 0 and 6.
+bool IsHighPowerBoard(int board);
 // System types 4 and 5.
 bool isHighPowerSystem();
 

@@ -10,7 +10,6 @@ using platform::valueAt;
 constexpr QByteArrayView boardTag = "B000";
 constexpr QByteArrayView firingControllerTag = "M00FC";
 constexpr int lengthWordSize = sizeof(quint16);
-constexpr int parametersOffset = 17;
 constexpr int positionOffset = 32;
 constexpr quint8 statusClassBit = 0x80;
 
@@ -41,6 +40,12 @@ void putBytes(MsgType &message, int offset, QByteArrayView bytes)
     if (offset < 0 || offset + bytes.size() > qsizetype(sizeof message))
         base::throwBadIndex(offset + bytes.size(), sizeof message);
     std::ranges::copy(bytes, platform::writableBytesOf(message).begin() + offset);
+}
+
+void setLengths(MsgType &message, qsizetype size, int uncounted)
+{
+    message.NormMsg.MsgLen = quint16(std::max<qsizetype>(size, shortRequestLength));
+    message.NormMsg.ProgBrd.Len = quint16(message.NormMsg.MsgLen - uncounted);
 }
 
 void InitBoardMessage(MsgType &message)
@@ -135,10 +140,13 @@ std::optional<Reply> decodeDatagram(QByteArrayView datagram)
     return decodeEthernetFrame(frame);
 }
 
-Outcome outcomeOf(const Reply &reply, bool listenOnly)
+bool hasEmptyMark(const Reply &reply, bool listenOnly)
 {
-    if (valueAt<quint8>(reply.data) == 0xFF && (listenOnly || reply.kind == 3))
-        return Outcome::Empty;
+    return valueAt<quint8>(reply.data) == 0xFF && (listenOnly || reply.kind == emptyReplyKind);
+}
+
+Outcome outcomeOf(const Reply &reply)
+{
     switch (reply.kind) {
     case 0:
         return Outcome::WantsFirmware;

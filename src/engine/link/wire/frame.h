@@ -55,6 +55,7 @@ inline constexpr quint8 pollCommand = 255;
 inline constexpr int shortRequestLength = 64;
 inline constexpr int boardDigitOffset = 6;
 inline constexpr int commandOffset = 16;
+inline constexpr int parametersOffset = 17;
 inline constexpr int edaBoardNumber = 63;
 
 // Whom a request is for, or a reply from.
@@ -72,6 +73,10 @@ void put(MsgType &message, int offset, std::type_identity_t<T> value)
 {
     putBytes(message, offset, platform::bytesOf(value));
 }
+
+// Of a request of `size` bytes behind the length word, or 64 if it is shorter. Its Len leaves `uncounted`
+// out.
+void setLengths(MsgType &message, qsizetype size, int uncounted);
 
 // Writes the header for board 0 and touches nothing else.
 void InitBoardMessage(MsgType &message);
@@ -104,6 +109,7 @@ struct ReplyHeader {
 static_assert(sizeof(ReplyHeader) == 14 && offsetof(ReplyHeader, kind) == 13);
 
 inline constexpr quint8 channelReplyKind = 1;
+inline constexpr quint8 emptyReplyKind = 3;
 inline constexpr quint8 replyClassMask = 0xC0; // of data byte 1
 
 struct Reply {
@@ -116,7 +122,11 @@ struct Reply {
 std::optional<Reply> decodeEthernetFrame(QByteArrayView frame);
 std::optional<Reply> decodeDatagram(QByteArrayView datagram);
 
-Outcome outcomeOf(const Reply &reply, bool listenOnly = false);
+// By the reply's kind and class; never Empty.
+Outcome outcomeOf(const Reply &reply);
+// Whether it begins with the byte by which a board says that it has nothing more. A channel's key can look
+// the same.
+bool hasEmptyMark(const Reply &reply, bool listenOnly);
 
 // Of two replies in one burst: whether the second tells of an earlier moment than the first.
 bool wasOvertaken(const Reply &second, const Reply &first);

@@ -3,6 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/logging.h"
+#include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 
 namespace engine::link {
@@ -13,17 +14,46 @@ using namespace std::chrono_literals;
 constexpr quint32 probeIntervalMs = 500;
 constexpr qint64 downChannelBoardWaitMs = 20;
 constexpr qint64 downOtherBoardWaitMs = 100;
-constexpr std::size_t maxExtraReplies = 20;
+constexpr int maxExtraReplies = 20;
 constexpr std::size_t maxWaitingReplies = 4096;
 constexpr int maxFramesAtOnce = 1024; // a flood must not keep a transaction from ending
 
 constinit UnitOf<Transport> state;
 
-bool isChannelDataPoint(const Reply &reply)
+bool isChannelBoard(Station station)
 {
-    return reply.kind == channelReplyKind && outcomeOf(reply) == Outcome::DataPoint
-           && reply.data.size() >= qsizetype(sizeof(records::chInfoType)) && !reply.from.isFiringController
-           && isChannelBoard(reply.from.number);
+    return !station.isFiringController && link::isChannelBoard(station.number);
+}
+
+bool isCommand(const MsgType &message, const RequestOptions &options)
+{
+    return !options.NoPing && !isPoll(message);
+}
+
+// A whole status block, data point or high-speed block. Wide boards need the high byte of the key, which
+// replies of the usual kind lack.
+bool isWholeReading(const Reply &reply)
+{
+    if (!isChannelBoard(reply.from) || reply.data.size() < qsizetype(sizeof(records::chInfoType)))
+        return false;
+    const Outcome outcome = outcomeOf(reply);
+    return outcome == Outcome::HighSpeedBlock || reply.kind == channelReplyKind
+           || (hasWideBoards() && reply.kind != emptyReplyKind
+               && isOneOf(outcome, Outcome::Status, Outcome::DataPoint));
+}
+
+// What a board hands out only once.
+bool carriesData(const Reply &reply)
+{
+    return isOneOf(outcomeOf(reply), Outcome::DataPoint, Outcome::HighSpeedBlock) && isWholeReading(reply);
+}
+
+bool isEmpty(const Reply &reply, bool listenOnly)
+{
+    constexpr int boardsPerKeyByte = 32;
+    return hasEmptyMark(reply, listenOnly)
+           && !(isWholeReading(reply)
+                && (hasWideBoards() || (reply.from.number + 1) % boardsPerKeyByte == 0));
 }
 
 } // namespace
@@ -70,13 +100,13 @@ Outcome Transport::LanTransact(const MsgType &message, const RequestOptions &opt
     const Station station = addresseeOf(message);
     const bool byUdp = isReachedByUdp(station);
     Wire &wire = byUdp ? static_cast<Wire &>(m_udp) : m_ethernet;
-    const bool isCommand = !options.NoPing && !isPoll(message);
+    const bool commands = isCommand(message, options);
 
-    if (isCommand || (byUdp && !options.NoPing))
+    if (commands || (byUdp && !options.NoPing))
         discardArrivals(wire);
-    if (isCommand)
+    if (commands)
         discardWaitingReplies();
-    if (isPoll(message) && takeWaitingReply(message))
+    if (isPoll(message) && takeWaitingReply(station, options.recordsDataPoints))
         return accept(options);
     if (isPoll(message) && options.AllowBrdIgnore && !mayProbe(station)) {
         platform::sleepMs(1);
@@ -90,13 +120,13 @@ Outcome Transport::LanTransact(const MsgType &message, const RequestOptions &opt
     const qint64 waitUs = waitTimeUs(station, options);
     if (waitUs == 0)
         return Outcome::TimeOut;
-    if (takeWaitingReply(message))
+    if (options.NoPing && takeWaitingReply(station, false))
         return accept(options);
-    const Wait wait = awaitReply(wire, message, isCommand, options.CheckOnceOnly ? 0 : waitUs);
+    const Wait wait = awaitReply(wire, message, options, options.CheckOnceOnly ? 0 : waitUs);
     if (wait.answered)
         return accept(options);
     // Other traffic must not make a lost command look answered.
-    return missReply(station, options, !byUdp && !isCommand && wait.arrivals == 2);
+    return missReply(station, options, !byUdp && !commands && wait.arrivals == 2);
 }
 
 // What came before a request can't be its reply.
@@ -107,13 +137,13 @@ void Transport::discardArrivals(Wire &wire)
         if (!arrival)
             break;
         if (arrival->reply)
-            keepIfDataPoint(*arrival->reply);
+            keepIfData(*arrival->reply);
     }
 }
 
 void Transport::discardWaitingReplies()
 {
-    std::erase_if(m_waiting, [](const KeptReply &reply) { return !isChannelDataPoint(reply.view()); });
+    std::erase_if(m_waiting, [](const KeptReply &reply) { return !carriesData(reply.view()); });
 }
 
 bool Transport::mayProbe(Station station)
@@ -146,14 +176,15 @@ qint64 Transport::waitTimeUs(Station station, const RequestOptions &options) con
 {
     qint64 waitMs = options.TimeOutMS;
     if (linkOf(station).count == 0) {
-        const bool answersQuickly = station.isFiringController || isChannelBoard(station.number);
+        const bool answersQuickly = station.isFiringController || isChannelBoard(station);
         waitMs = answersQuickly ? downChannelBoardWaitMs : downOtherBoardWaitMs;
     }
     const qint64 waitUs = waitMs * 1000;
     return options.DoubleDataTimeOutUS ? std::min<qint64>(waitUs, options.DoubleDataTimeOutUS) : waitUs;
 }
 
-Transport::Wait Transport::awaitReply(Wire &wire, const MsgType &request, bool isCommand, qint64 waitUs)
+Transport::Wait Transport::awaitReply(Wire &wire, const MsgType &request, const RequestOptions &options,
+                                      qint64 waitUs)
 {
     const Station station = addresseeOf(request);
     const qint64 deadline = base::PerfCounterUs() + waitUs;
@@ -168,17 +199,18 @@ Transport::Wait Transport::awaitReply(Wire &wire, const MsgType &request, bool i
         if (!arrival->reply)
             continue;
         // A data point answers an earlier poll, never a command.
-        if (arrival->reply->from != station || (isCommand && isChannelDataPoint(*arrival->reply))) {
-            keepIfDataPoint(*arrival->reply);
+        if (arrival->reply->from != station
+            || (isCommand(request, options) && carriesData(*arrival->reply))) {
+            keepIfData(*arrival->reply);
             continue;
         }
         m_lastReply.assign(*arrival->reply);
         link(station).lastReplyUs = base::PerfCounterUs();
-        if (!isPoll(request))
-            keepIfDataPoint(*arrival->reply);
+        if (!options.recordsDataPoints)
+            keepIfData(*arrival->reply);
         queueRestOfBurst(wire, station);
         const auto second = std::ranges::find(m_waiting, station, &KeptReply::from);
-        if (&wire == &m_ethernet && isPoll(request) && second != m_waiting.end()
+        if (&wire == &m_ethernet && options.recordsDataPoints && second != m_waiting.end()
             && wasOvertaken(second->view(), m_lastReply.view()))
             std::swap(*second, m_lastReply);
         wait.answered = true;
@@ -195,21 +227,20 @@ void Transport::queueRestOfBurst(Wire &wire, Station station)
             break;
         if (!arrival->reply)
             continue;
-        if (arrival->reply->from == station && m_waiting.size() < maxExtraReplies)
+        if (arrival->reply->from == station && count < maxExtraReplies && !carriesData(*arrival->reply))
             m_waiting.emplace_back().assign(*arrival->reply);
         else
-            keepIfDataPoint(*arrival->reply);
+            keepIfData(*arrival->reply);
     }
 }
 
-bool Transport::takeWaitingReply(const MsgType &request)
+bool Transport::takeWaitingReply(Station station, bool alsoData)
 {
-    const Station station = addresseeOf(request);
     std::erase_if(m_waiting, [&](const KeptReply &reply) {
-        return reply.from != station && !isChannelDataPoint(reply.view());
+        return reply.from != station && !carriesData(reply.view());
     });
     const auto first = std::ranges::find_if(m_waiting, [&](const KeptReply &reply) {
-        return reply.from == station && (isPoll(request) || !isChannelDataPoint(reply.view()));
+        return reply.from == station && (alsoData || !carriesData(reply.view()));
     });
     if (first == m_waiting.end())
         return false;
@@ -218,9 +249,9 @@ bool Transport::takeWaitingReply(const MsgType &request)
     return true;
 }
 
-void Transport::keepIfDataPoint(const Reply &reply)
+void Transport::keepIfData(const Reply &reply)
 {
-    if (!isChannelDataPoint(reply))
+    if (!carriesData(reply))
         return;
     if (m_waiting.size() < maxWaitingReplies)
         m_waiting.emplace_back().assign(reply);
@@ -235,10 +266,10 @@ Outcome Transport::accept(const RequestOptions &options)
     LinkRecord &record = link(m_lastReply.from);
     record.count = LinkRecord::healthy;
     record.state = quint8(m_lastReply.kind + 1);
-    if (!m_lastReply.from.isFiringController && m_lastReply.kind == channelReplyKind
+    if (isChannelBoard(m_lastReply.from) && m_lastReply.kind == channelReplyKind
         && m_lastReply.data.size() > highKeyOffset)
         m_lastReply.data[highKeyOffset] = 0;
-    return outcomeOf(m_lastReply.view(), options.NoPing);
+    return isEmpty(m_lastReply.view(), options.NoPing) ? Outcome::Empty : outcomeOf(m_lastReply.view());
 }
 
 Outcome Transport::missReply(Station station, const RequestOptions &options, bool afterTwoForeignFrames)

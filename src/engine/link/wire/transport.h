@@ -13,6 +13,7 @@ struct RequestOptions {
     bool CheckOnceOnly = false;      // take only a reply that is already there
     bool NoPing = false;             // listen without sending
     bool AllowBrdIgnore = false;     // poll a board that is down only now and then
+    bool recordsDataPoints = false;  // or else they are kept for a poll that does
 };
 
 struct LinkRecord {
@@ -64,10 +65,10 @@ private:
     qint64 waitTimeUs(Station station, const RequestOptions &options) const;
     void discardArrivals(Wire &wire);
     void discardWaitingReplies();
-    Wait awaitReply(Wire &wire, const MsgType &request, bool isCommand, qint64 waitUs);
+    Wait awaitReply(Wire &wire, const MsgType &request, const RequestOptions &options, qint64 waitUs);
     void queueRestOfBurst(Wire &wire, Station station);
-    bool takeWaitingReply(const MsgType &request);
-    void keepIfDataPoint(const Reply &reply);
+    bool takeWaitingReply(Station station, bool alsoData);
+    void keepIfData(const Reply &reply);
     Outcome accept(const RequestOptions &options);
     Outcome missReply(Station station, const RequestOptions &options, bool afterTwoForeignFrames);
     void countFailure(Station station);
@@ -77,8 +78,8 @@ private:
     std::array<std::array<LinkRecord, 256>, 2> m_links;
     KeptReply m_lastReply;
     // In the order of arrival: the rest of the last burst, which waits until a command is sent or another
-    // board is addressed, and data points that came late or unasked. A board hands those out only once, so
-    // they wait for its next poll.
+    // board is addressed, and data points and high-speed blocks that came late or unasked. A board hands
+    // those out only once, so they wait for its next poll.
     std::deque<KeptReply> m_waiting;
     QString m_lastSendFailure;
 };

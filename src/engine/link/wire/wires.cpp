@@ -18,9 +18,21 @@ quint16 replyPort()
     return quint16((first != boards.end() ? first->Port : defaultBoardPort) + 1);
 }
 
-const platform::Endpoint &endpointOf(Station board)
+// The EDA board answers to a number of its own, wherever it stands in the table.
+const TBoardComms *recordOf(Station station)
 {
-    return base::arrays().boardComms[board.number].ControllerSockAddr;
+    const auto &boards = base::arrays().boardComms;
+    if (station.isFiringController)
+        return nullptr;
+    if (boards.has(station.number))
+        return &boards[station.number];
+    const auto eda = std::ranges::find(boards, EdaBoard, &TBoardComms::BoardType);
+    return station.number == edaBoardNumber && eda != boards.end() ? &*eda : nullptr;
+}
+
+const platform::Endpoint &endpointOf(Station udpBoard)
+{
+    return recordOf(udpBoard)->ControllerSockAddr;
 }
 
 tl::unexpected<QString> badLength(const MsgType &message)
@@ -32,9 +44,8 @@ tl::unexpected<QString> badLength(const MsgType &message)
 
 bool isReachedByUdp(Station station)
 {
-    const auto &boards = base::arrays().boardComms;
-    return !station.isFiringController && boards.has(station.number)
-           && boards[station.number].CommType == TBoardComms::udp;
+    const TBoardComms *board = recordOf(station);
+    return board && board->CommType == TBoardComms::udp;
 }
 
 Result<void> UdpWire::send(const MsgType &message)
@@ -44,7 +55,11 @@ Result<void> UdpWire::send(const MsgType &message)
         if (!opened)
             return failure(opened.error());
         m_socket = std::move(*opened);
-        m_socket->setReceiveBuffer(receiveBufferSize);
+        if (const int granted = m_socket->setReceiveBuffer(receiveBufferSize); granted < receiveBufferSize) {
+            qCInfo(lcBoardLink) << "The system grants a receive buffer of only" << granted
+                                << "bytes. For bursts of"
+                                << "data points raise net.core.rmem_max to" << receiveBufferSize;
+        }
     }
     const QByteArrayView datagram = datagramOf(message);
     if (datagram.isEmpty())

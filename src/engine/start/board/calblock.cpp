@@ -69,6 +69,30 @@ void enterRangeBlocks(MCalsParam &cal, const TVBChParm &channel, int currentDivi
     }
 }
 
+struct Output {
+    float slope, offset;
+};
+
+std::array<Output, 4> outputsOf(const CdParm &side) // ranges 4 to 1
+{
+    return {{{side.IoutSlope4, side.IoutOffset4},
+             {side.IoutSlope3, side.IoutOffset3},
+             {side.IoutSlope2, side.IoutOffset2},
+             {side.IoutSlope1, side.IoutOffset1}}};
+}
+
+// `wordsOf` makes the offset word and the slope word of an output.
+CalTable tableOf(const TVBChParm &channel, std::initializer_list<u16> marks, const auto &wordsOf)
+{
+    CalTable table{};
+    auto word = std::ranges::copy(marks, table.begin()).out;
+    for (std::size_t range = 0; range < 4; ++range) {
+        for (const CdParm &side : {channel.chg, channel.dis})
+            word = std::ranges::copy(wordsOf(outputsOf(side)[range]), word).out;
+    }
+    return table;
+}
+
 } // namespace
 
 u16 ToHalfSignedWord(double value)
@@ -113,16 +137,33 @@ std::array<u16, 16> calConstants(const TVBChParm &channel)
     std::array<u16, 16> words{};
     auto word = words.begin();
     for (const CdParm &side : {channel.chg, channel.dis}) {
-        const float pairs[][2] = {{side.IoutSlope4, side.IoutOffset4},
-                                  {side.IoutSlope3, side.IoutOffset3},
-                                  {side.IoutSlope2, side.IoutOffset2},
-                                  {side.IoutSlope1, side.IoutOffset1}};
-        for (const auto &[slope, offset] : pairs) {
+        for (const auto &[slope, offset] : outputsOf(side)) {
             *word++ = u16(slopeWord(slope, 4));
             *word++ = u16(lowWord(offset));
         }
     }
     return words;
+}
+
+CalTable calTable(const TVBChParm &channel)
+{
+    return tableOf(channel, {}, [](Output output) {
+        return std::array{lowWord(output.offset), lowWord(output.slope)};
+    });
+}
+
+CalTable markedCalTable(const TVBChParm &channel)
+{
+    return tableOf(channel,
+                   {0xA0A0, 0xA1A1, 0xA2A2, 0xA3A3, 0xA3A4, 0xB1B0, 0xB3B2, 0xC0C0, 0xC1C1, 0xC2C2, 0xC3C3},
+                   [](Output output) {
+                       return std::array{offsetWord(output.offset), slopeWord(output.slope, 4)};
+                   });
+}
+
+CalTable defaultCalTable()
+{
+    return tableOf({}, {}, [](Output) { return std::array<u16, 2>{0, 0x8000}; });
 }
 
 std::array<i32, 4> powerSafetyBlock(const TVBChParm &channel)

@@ -21,6 +21,12 @@ records::MdlParam BuildCalMessage(const CalibrationSource &source);
 // Slope and offset of the outputs of ranges 4 to 1, first for charging and then for discharging.
 std::array<records::u16, 16> calConstants(const records::TVBChParm &channel);
 
+// The same for the boards that take them as a table: offset and slope, charging and discharging in turn.
+using CalTable = std::array<records::u16, 48>;
+CalTable calTable(const records::TVBChParm &channel);       // system types 6 and 7
+CalTable markedCalTable(const records::TVBChParm &channel); // system types 4 and 5
+CalTable defaultCalTable();                                 // changes nothing
+
 std::array<records::i32, 4> powerSafetyBlock(const records::TVBChParm &channel);
 
 // Half of the magnitude, with the sign in bit 15.

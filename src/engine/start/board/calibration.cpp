@@ -1,6 +1,9 @@
 #include "engine/start/board/calibration.h"
 
+#include "engine/base/events/guard.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "engine/start/board/boardmemory.h"
@@ -12,9 +15,15 @@ namespace {
 
 using namespace records;
 using base::shared;
+using link::isOneOf;
 using platform::bytesOf;
 
-enum class CalCheck : int { Equal = 0, RatioDiffers = 1, BlockDiffers = 2, NoReply = 3 };
+constexpr int tablePlace = 580;
+constexpr int sendPlace = 590;
+constexpr int checkPlace = 600;
+constexpr double shortWait = 0.05, longWait = 0.1; // seconds
+
+enum class CalCheck : u16 { Equal = 0, RatioDiffers = 1, BlockDiffers = 2, NoReply = 3 };
 
 #pragma pack(push, 1)
 struct CalReply {
@@ -26,16 +35,46 @@ struct CalReply {
 #pragma pack(pop)
 static_assert(offsetof(CalReply, activeRatio) == 134);
 
+int systemType()
+{
+    return base::settings().SystemType;
+}
+
+bool send(const MsgType &message)
+{
+    return link::wasAnswered(link::SendBoardMessage(message));
+}
+
+bool sendTable(int channel, const CalTable &table)
+{
+    constexpr int frameLength = 256, headerSize = 17;
+    constexpr u8 tableSubCommand = 96;
+    MsgType message = link::channelRequest(channel, link::ChannelCommand::ReadSegment);
+    link::setLengths(message, frameLength, headerSize);
+    link::put<u8>(message, link::parametersOffset, tableSubCommand);
+    link::put<CalTable>(message, link::parametersOffset + 1, table);
+    return send(message);
+}
+
+bool SendCalConstants(int channel)
+{
+    MsgType message = link::channelRequest(channel, link::ChannelCommand::CalibrationConstants);
+    link::putBytes(message, link::parametersOffset, bytesOf(calConstants(shared().chParms[channel])));
+    return send(message);
+}
+
 // Whether the board answered everything.
 bool sendCalibration(int channel)
 {
-    if (!link::wasAnswered(link::SendBoardMessage(calibrationRequest(channel, CalMessageType::Load))))
+    if (!send(calibrationRequest(channel, CalMessageType::Load)))
         return false;
-    if (!link::IsSecondGenBoard(channel))
-        return true;
-    MsgType constants = link::channelRequest(channel, link::ChannelCommand::CalibrationConstants);
-    link::putBytes(constants, link::commandOffset + 1, bytesOf(calConstants(shared().chParms[channel])));
-    return link::wasAnswered(link::SendBoardMessage(constants));
+    if (link::isHighPowerSystem()) {
+        link::WaitPolling(shortWait);
+        return sendTable(channel, markedCalTable(shared().chParms[channel]));
+    }
+    if (isOneOf(systemType(), 6, 7))
+        return sendTable(channel, calTable(shared().chParms[channel]));
+    return !link::IsSecondGenBoard(channel) || SendCalConstants(channel);
 }
 
 CalCheck compare(const MdlParam &sent, const CalReply &reply)
@@ -46,6 +85,8 @@ CalCheck compare(const MdlParam &sent, const CalReply &reply)
     held.cal.MessageType = sent.cal.MessageType;
     if (bytesOf(held).first(comparedBytes) != bytesOf(sent).first(comparedBytes))
         return CalCheck::BlockDiffers;
+    if (isOneOf(systemType(), 6, 7))
+        return CalCheck::Equal;
 
     const qsizetype selectedRatio = offsetof(MCalsParam, Ratio_Int) + sizeof(u32) * (reply.rangeSelector & 3);
     return platform::valueAt<u32>(bytesOf(held.cal), selectedRatio) == reply.activeRatio
@@ -53,21 +94,61 @@ CalCheck compare(const MdlParam &sent, const CalReply &reply)
                : CalCheck::RatioDiffers;
 }
 
+// These boards tell only the part of the block that is in use.
+CalCheck compareInMemory(int channel, const MdlParam &sent)
+{
+    constexpr u16 address = 1008;
+    constexpr qsizetype size = 16;
+    const auto held = TransferBoardSegment(channel, address, size);
+    if (!held)
+        return CalCheck::NoReply;
+    return *held == bytesOf(sent.cal).sliced(offsetof(MCalsParam, icOffset), size) ? CalCheck::Equal
+                                                                                   : CalCheck::BlockDiffers;
+}
+
+CalCheck askBoard(int channel)
+{
+    if (isOneOf(systemType(), 2, 3, 4))
+        return CalCheck::Equal;
+    const MsgType request = calibrationRequest(channel, CalMessageType::ReadBack);
+    if (systemType() == 1)
+        return compareInMemory(channel, request.CalMsg.Msg);
+    return link::SendBoardMessage(request) == link::Outcome::Information
+               ? compare(request.CalMsg.Msg, link::lastReplyAs<CalReply>())
+               : CalCheck::NoReply;
+}
+
 CalCheck checkCalibration(int channel)
 {
     constexpr int checkFailed = 73;
-    const MsgType request = calibrationRequest(channel, CalMessageType::ReadBack);
-    const CalCheck result = link::SendBoardMessage(request) == link::Outcome::Information
-                                ? compare(request.CalMsg.Msg, link::lastReplyAs<CalReply>())
-                                : CalCheck::NoReply;
+    const CalCheck result = askBoard(channel);
     if (result != CalCheck::Equal)
         reportChannelEvent(channel,
                            {.SysEventType = EventType::Fatal, .SysEventID = checkFailed, .P1 = int(result)});
     return result;
 }
 
+// Such a board keeps its calibration from one test to the next.
+bool renewOnSystemType1(int channel)
+{
+    link::WaitPolling(shortWait);
+    for (int check = 0; check < 2; ++check) {
+        if (checkCalibration(channel) == CalCheck::Equal)
+            return true;
+        link::WaitPolling(longWait);
+    }
+    return sendCalibration(channel);
+}
+
 bool loadCalibration(int channel)
 {
+    if (systemType() == 1)
+        return renewOnSystemType1(channel);
+    if (systemType() != 0) {
+        const bool answered = sendCalibration(channel);
+        link::WaitPolling(systemType() == 5 ? shortWait : 0);
+        return answered;
+    }
     if (sendCalibration(channel)
         && (checkCalibration(channel) == CalCheck::Equal || checkCalibration(channel) == CalCheck::Equal))
         return true;
@@ -77,8 +158,7 @@ bool loadCalibration(int channel)
 
 Result<void> sendPowerSafety(int channel)
 {
-    const u8 boardType = link::boardOf(channel).brdType;
-    if (boardType != 0 && boardType != 5)
+    if (!isOneOf(systemType(), 0, 6) || !isOneOf(link::boardOf(channel).brdType, 0, 5))
         return {};
     return writeBoardMemory(channel, powerSafetyAddress,
                             bytesOf(powerSafetyBlock(shared().chParms[channel])));
@@ -99,6 +179,8 @@ MsgType calibrationRequest(int channel, CalMessageType type)
     message.NormMsg.MsgLen = length;
     message.NormMsg.ProgBrd.Len = length;
     message.NormMsg.ProgBrd.StartAddr = u16(firstBlockAddress + sizeof block * ext.BrdPos);
+    if (link::hasWideBoards())
+        link::put<std::array<u8, 2>>(message, link::parametersOffset, {u8(ext.BrdPos), 'V'});
     message.CalMsg.Msg = block;
     return message;
 }
@@ -109,6 +191,26 @@ Result<void> sendSafetyValues(int channel)
         return failure(QString("The board does not hold the calibration and the safe voltages of channel %1.")
                            .arg(channel + 1));
     return sendPowerSafety(channel);
+}
+
+void SendDefaultCalTable(int channel)
+{
+    base::guarded(tablePlace, [&] { sendTable(channel, defaultCalTable()); });
+}
+
+extern "C" void SendCal(qint32 channel)
+{
+    base::guarded(sendPlace, [&] { sendCalibration(channel); });
+}
+
+extern "C" quint16 CheckCal(qint32 channel)
+{
+    return quint16(base::guarded(checkPlace, CalCheck::NoReply, [&] { return checkCalibration(channel); }));
+}
+
+extern "C" void SendFWPowerSafetyDLL(qint32 channel)
+{
+    base::guarded(sendPlace, [&] { return sendPowerSafety(channel); });
 }
 
 } // namespace engine::start

@@ -1,13 +1,18 @@
 #pragma once
 
+#include "engine/api/start.h"
 #include "platform/result.h"
 #include "records/boardmessage.h"
 
+// SendCal, CheckCal and SendFWPowerSafetyDLL are exports.
 namespace engine::start {
 
 enum class CalMessageType : records::u8 { Load = 0, ReadBack = 1, ReadMemory = 3 };
 
 records::MsgType calibrationRequest(int channel, CalMessageType type);
+
+// Before a channel is calibrated: its outputs are then driven without any correction.
+void SendDefaultCalTable(int channel);
 
 // Gives the board the channel's calibration, safe voltages and power limits. Fails unless the board has them.
 Result<void> sendSafetyValues(int channel);

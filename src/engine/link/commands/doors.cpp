@@ -1,0 +1,58 @@
+#include "engine/link/commands/doors.h"
+
+#include "engine/base/neighbours/watchdogs.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/wire/requests.h"
+
+namespace engine::link {
+namespace {
+
+enum class Bolt : quint8 { Open = 0, Closed = 0xF0 };
+
+constexpr quint8 doorCommand = 56;
+constexpr int boltOffset = 25;
+constexpr int countdownSeconds = 600;
+constexpr int secondsPerStep = 5;
+constexpr int windowIndent = 16;
+
+constinit UnitOf<Doors> state;
+
+void sendBolt(int board, Bolt bolt)
+{
+    MsgType message = boardRequest(board, doorCommand);
+    put<Bolt>(message, boltOffset, bolt);
+    SendBoardMessage(message);
+}
+
+} // namespace
+
+Unit &doorsUnit()
+{
+    return state;
+}
+
+Doors &doors()
+{
+    return *state;
+}
+
+void SendDoorLock(int board)
+{
+    sendBolt(board, Bolt::Closed);
+}
+
+void DoorUnlockCountdown(int board)
+{
+    if (state->locked)
+        return ShowStatusText({});
+    state->seconds += secondsPerStep;
+    const QString text = QString("Doors will unlock in %1 seconds").arg(countdownSeconds - state->seconds);
+    ShowStatusText(text);
+    neighbours::watchdogs().showDoorCountdown(QString(windowIndent, u' ') + text);
+    if (state->seconds >= countdownSeconds) {
+        sendBolt(board, Bolt::Open);
+        *state = {};
+    }
+}
+
+} // namespace engine::link

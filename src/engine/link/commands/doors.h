@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/base/unit.h"
+
+#include <QtGlobal>
+
+// The laboratory's doors stay locked while channels run, and for ten minutes afterwards.
+namespace engine::link {
+
+struct Doors {
+    bool locked = false;
+    bool countdownRunning = false;
+    qint32 seconds = 0; // of the countdown, so far
+};
+
+Unit &doorsUnit();
+Doors &doors();
+
+void SendDoorLock(int board);
+// One step of five seconds; the last one unlocks the doors.
+void DoorUnlockCountdown(int board);
+
+} // namespace engine::link

@@ -1,0 +1,143 @@
+#include "engine/link/commands/pendingstops.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/link/logging.h"
+#include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
+
+#include <map>
+
+namespace engine::link {
+namespace {
+
+constexpr int stopPlace = 480;
+constexpr int safetyStopPlace = 510;
+constexpr int safetyMarkOffset = 34;
+constexpr int fastPulsesOffset = 35;
+
+constexpr quint64 repeatIntervalMs = 250;
+constexpr quint64 latestReplyMs = 2000;
+constexpr quint64 longestStoppingMs = 5000;
+
+struct PendingStop {
+    bool forSafety = false;
+    bool terminates = false;
+    quint64 ordered = base::GetTickCount64ms();
+    quint64 lastSent = 0;
+    // Of a channel that was last seen standing, a late status may tell of the time before its start.
+    quint64 statusCountsFrom = 0;
+    bool answered = false;
+    bool seenRunning = false; // since the last send
+    bool operatorWasTold = false;
+};
+
+constinit UnitOf<std::map<int, PendingStop>> pending; // by channel
+
+bool isRunning(const records::VBchInfoType &status)
+{
+    using enum Mode;
+    return !isOneOf(modeOf(status), Idle, Problem, Suspended, EndOfProcedure);
+}
+
+bool transmit(int channel, StopKind kind)
+{
+    MsgType message = channelRequest(channel, kind == StopKind::Terminate ? ChannelCommand::Terminate
+                                                                          : ChannelCommand::Stop);
+    if (kind == StopKind::SafetyStop)
+        put<char>(message, safetyMarkOffset, 'S');
+    else if (kind == StopKind::Stop && !hasWideBoards())
+        put<quint8>(message, fastPulsesOffset,
+                    base::settings().SystemType == 6 || (boardOf(channel).SWFlags & 1));
+    return wasAnswered(SendBoardMessage(message));
+}
+
+void tellOperator(int channel, PendingStop &stop, const QString &whatHappened)
+{
+    if (std::exchange(stop.operatorWasTold, true))
+        return;
+    const QString sentence = whatHappened.arg(boardNumberOf(channel) + 1).arg(channel + 1)
+                             + " The stop is repeated until the channel has stopped. Check the board.";
+    base::reportFailure(stop.forSafety ? safetyStopPlace : stopPlace, sentence, channel);
+    base::ShowSafeMessage(sentence);
+}
+
+void repeat(int channel, PendingStop &stop)
+{
+    qCInfo(lcBoardLink) << "The stop of channel" << channel + 1 << "is sent again.";
+    if (stop.seenRunning && stop.answered && base::GetTickCount64ms() - stop.ordered > longestStoppingMs)
+        tellOperator(channel, stop, "Board %1 has not carried out the stop of channel %2.");
+    stop.answered = (!stop.terminates || transmit(channel, StopKind::Terminate))
+                    && transmit(channel, stop.forSafety ? StopKind::SafetyStop : StopKind::Stop);
+    stop.lastSent = base::GetTickCount64ms();
+    stop.seenRunning = false;
+}
+
+} // namespace
+
+Unit &pendingStopsUnit()
+{
+    return pending;
+}
+
+void sendStop(int channel, StopKind kind)
+{
+    const bool wasRunning = isRunning(base::shared().status[channel]);
+    const auto [entry, isNew] = pending->try_emplace(channel);
+    PendingStop &stop = entry->second;
+    stop.forSafety |= kind == StopKind::SafetyStop;
+    stop.terminates |= kind == StopKind::Terminate;
+
+    const bool answered = transmit(channel, kind);
+    stop.answered = answered && (isNew || stop.answered);
+    stop.lastSent = base::GetTickCount64ms();
+    stop.statusCountsFrom = wasRunning ? 0 : stop.lastSent + latestReplyMs;
+    // Channels that stand still are stopped too, as a precaution; nobody needs to hear of those.
+    if (!answered && wasRunning)
+        tellOperator(channel, stop,
+                     "Board %1 did not answer the stop of channel %2. It may still be running.");
+}
+
+bool isStopPending(int channel)
+{
+    return pending->contains(channel);
+}
+
+void cancelPendingStop(int channel)
+{
+    pending->erase(channel);
+}
+
+void cancelPendingTerminate(int channel)
+{
+    if (const auto entry = pending->find(channel); entry != pending->end())
+        entry->second.terminates = false;
+}
+
+void checkPendingStop(int channel, const records::VBchInfoType &reading, Outcome kindOfReading)
+{
+    const auto entry = pending->find(channel);
+    if (entry == pending->end())
+        return;
+    PendingStop &stop = entry->second;
+    stop.seenRunning = isRunning(reading);
+    // A data point may have waited on the board since an earlier stop.
+    const bool hasStopped = !stop.seenRunning && kindOfReading == Outcome::Status
+                            && base::GetTickCount64ms() >= stop.statusCountsFrom;
+    if (hasStopped && (stop.answered || !stop.terminates))
+        pending->erase(entry);
+}
+
+void repeatPendingStops(int board)
+{
+    for (auto &[channel, stop] : *pending) {
+        if (boardNumberOf(channel) == board && (stop.seenRunning || !stop.answered)
+            && base::GetTickCount64ms() - stop.lastSent >= repeatIntervalMs)
+            repeat(channel, stop);
+    }
+}
+
+} // namespace engine::link

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "engine/base/unit.h"
+#include "engine/link/wire/frame.h"
+#include "records/status.h"
+
+// Replies carry no number, so no answer proves that a stop has arrived. It stays pending, and is sent again,
+// until the channel's own status shows that it has stopped.
+namespace engine::link {
+
+enum class StopKind { Stop, SafetyStop, Terminate };
+
+Unit &pendingStopsUnit();
+
+// The operator is told, once, when the board doesn't answer or the channel goes on running.
+void sendStop(int channel, StopKind kind);
+bool isStopPending(int channel);
+
+// The channel is meant to run again.
+void cancelPendingStop(int channel);
+// Something was written into the channel's memory, which a repeated terminate would wipe out.
+void cancelPendingTerminate(int channel);
+
+// With every status and data point, as the board sent it.
+void checkPendingStop(int channel, const records::VBchInfoType &reading, Outcome kindOfReading);
+// After the board has answered a poll.
+void repeatPendingStops(int board);
+
+} // namespace engine::link

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "engine/base/unit.h"
+
+#include <QtGlobal>
+
+// What the auxiliary input boards report. `auxBoard` counts only those, from 0.
+namespace engine::link {
+
+Unit &auxRepliesUnit();
+
+// Stores the last reply, and copies each channel's inputs into its status record.
+void decodeAuxStatus(int auxBoard);
+
+// Counted from 0 over all boards, 480 to a board; false for one that no board has reported.
+bool isDigitalInputSet(int input);
+// Those of the board itself, as against its input modules.
+quint8 ownDigitalInputs(int auxBoard);
+
+} // namespace engine::link

@@ -1,0 +1,178 @@
+#include "engine/link/polling/boardpoll.h"
+
+#include "engine/base/events/sysevents.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/debugsettings.h"
+#include "engine/base/timing/profiling.h"
+#include "engine/link/commands/pendingstops.h"
+#include "engine/link/polling/auxreplies.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/smartbattery/modules.h"
+#include "engine/link/smartbattery/replies.h"
+#include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
+#include "platform/clock.h"
+#include "platform/uithread.h"
+
+namespace engine::link {
+namespace {
+
+// Starting the first starts them all; the reply decides which one ends.
+enum ProfileSlot { StatusSlot = 95, DataPointSlot = 96, AuxSlot = 97, SmartBatterySlot = 98 };
+enum SharedCounter { DataPointCounter = 0, StatusCounter = 1 };
+
+constexpr int timeOutEvent = 68;
+constexpr int highestReportedLinkCount = 8;
+constexpr int maxFollowUps = 20;
+constexpr quint16 repollTimeOutMs = 20;
+constexpr quint16 nextPositionTimeOutMs = 45;
+constexpr int noWatchdogOffset = 21;
+
+void count(SharedCounter counter)
+{
+    ++base::shared().commCounters->Counts[counter];
+}
+
+} // namespace
+
+BoardPoll::BoardPoll(int board, ReplyCounts &counts)
+    : m_board(board), m_kind(base::arrays().boardComms[board].BoardType), m_counts(counts)
+{
+    BuildPollMessage(m_kind == EdaBoard ? edaBoardNumber : board, m_request);
+    if (m_kind == ChannelBoard && base::settings().DisableMRbrkWD
+        && hasSeveralRanges(base::shared().boards[board]))
+        putBytes(m_request, noWatchdogOffset, "NWD");
+}
+
+void BoardPoll::run()
+{
+    std::optional outcome = m_board == *base::shared().downloadBoard
+                                ? Outcome::WantsFirmware
+                                : transact({.TimeOutMS = base::arrays().boardComms[m_board].PingTimeOut});
+    while ((outcome = handle(*outcome))) {
+        m_isSecondReply = true;
+        m_followUps += m_followUps > 0;
+    }
+    if (m_isRunning)
+        repeatPendingStops(m_board);
+}
+
+Outcome BoardPoll::transact(const RequestOptions &options)
+{
+    StartProfileMon(StatusSlot);
+    RequestOptions forBoard = options;
+    forBoard.AllowBrdIgnore = m_kind == ChannelBoard;
+    forBoard.recordsDataPoints = true;
+    const qint64 before = platform::counter();
+    const Outcome outcome = SendBoardMessage(m_request, forBoard);
+    if (!options.NoPing)
+        base::arrays().boardComms[m_board].ReplyCount = platform::counter() - before;
+    return outcome;
+}
+
+Outcome BoardPoll::listen()
+{
+    return transact({.TimeOutMS = 1000, .DoubleDataTimeOutUS = 10000, .NoPing = true});
+}
+
+// Returns the outcome of a further transaction, if there was one that needs handling.
+std::optional<Outcome> BoardPoll::handle(Outcome outcome)
+{
+    using enum Outcome;
+    m_last = outcome;
+    m_hasMore = isOneOf(outcome, Information, HighSpeedBlock)
+                || (outcome == DataPoint && isOneOf(m_kind, ChannelBoard, EdaBoard));
+    m_isRunning |= isOneOf(outcome, Status, DataPoint, HighSpeedBlock);
+    if (outcome == Status)
+        return handleStatus();
+    if (outcome == DataPoint)
+        return handleDataPoint();
+
+    if (outcome == Information && m_kind == ChannelBoard) {
+        decodeBoardInformation(m_board);
+    } else if (outcome == HighSpeedBlock && m_kind == ChannelBoard) {
+        count(DataPointCounter);
+        decodeHighSpeedBlock(m_board);
+    } else if (outcome == TimeOut) {
+        handleTimeOut();
+    } else if (outcome == TransmitFailed) {
+        ShowStatusText(QString("Transmit to board#: %1 failed.").arg(m_board + 1));
+    }
+    return std::nullopt;
+}
+
+std::optional<Outcome> BoardPoll::handleStatus()
+{
+    count(StatusCounter);
+    ++m_counts.statusReplies;
+    if (m_kind == ChannelBoard)
+        return handleChannelStatus();
+    if (m_kind == AuxInputBoard) {
+        decodeAuxStatus(m_board - base::settings().Channel_Controller_Boards);
+        EndProfileMon(AuxSlot);
+    } else if (isSmartBatteryBoard(m_board)) {
+        handleSmartBatteryStatus();
+    }
+    return std::nullopt;
+}
+
+std::optional<Outcome> BoardPoll::handleChannelStatus()
+{
+    const bool isFollowing = m_followUps > 0 && m_followUps <= maxFollowUps;
+    decodeStatus(m_board, isFollowing);
+    EndProfileMon(StatusSlot);
+    if (!isFollowing)
+        return std::nullopt;
+    m_hasMore = true;
+    const Outcome second = listen();
+    return second != Outcome::NoSecondReply ? std::optional(second) : std::nullopt;
+}
+
+// Such a board answers with one reply for each position.
+void BoardPoll::handleSmartBatteryStatus()
+{
+    int replies = 0;
+    do {
+        HandleSmbScanReply(m_board, false);
+        EndProfileMon(SmartBatterySlot);
+    } while (++replies < base::debugSettings().MaxDataPointsPerBoard
+             && transact({.TimeOutMS = nextPositionTimeOutMs, .NoPing = true}) == Outcome::Status);
+    SuperviseSmbModules(m_board);
+}
+
+std::optional<Outcome> BoardPoll::handleDataPoint()
+{
+    count(DataPointCounter);
+    ++m_counts.dataPoints;
+    if (m_kind != ChannelBoard)
+        return std::nullopt;
+    const std::optional<int> channel = decodeDataPoint(m_board, m_counts);
+    EndProfileMon(DataPointSlot);
+
+    if (!channel || !IsSecondGenBoard(*channel) || (m_isSecondReply && m_followUps == 0)
+        || m_followUps > maxFollowUps)
+        return std::nullopt;
+    const Outcome second = listen();
+    if (second != Outcome::NoSecondReply)
+        return second;
+    if (m_followUps > 0)
+        return std::nullopt;
+    m_followUps = 1;
+    return transact({.TimeOutMS = repollTimeOutMs});
+}
+
+void BoardPoll::handleTimeOut() const
+{
+    const int linkCount = BoardLinkState(addresseeOf(m_request).number);
+    if (m_kind != ChannelBoard || linkCount <= highestReportedLinkCount) {
+        ShowStatusText(QString("Time out board#: %1; Timeout count: %2").arg(m_board + 1).arg(linkCount));
+        base::ReportSysEvent({.SysEventID = timeOutEvent, .P1 = linkCount, .Brd = m_board});
+    }
+    if (isSmartBatteryBoard(m_board))
+        HandleSmbScanReply(m_board, true);
+    platform::processPendingEvents();
+}
+
+} // namespace engine::link

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "engine/base/unit.h"
+#include "records/status.h"
+
+// On system type 5 a channel's current is a running mean, which begins anew with each step.
+namespace engine::link {
+
+Unit &currentFilterUnit();
+
+// Puts the mean into `reading`. False when it tells nothing that the channel's status record doesn't.
+bool filterCurrent(int channel, records::VBchInfoType &reading);
+
+} // namespace engine::link

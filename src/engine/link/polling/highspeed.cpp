@@ -1,0 +1,191 @@
+#include "engine/link/polling/highspeed.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/recording/datafiles.h"
+#include "engine/base/state/layouts.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/procstore.h"
+#include "engine/base/timing/profiling.h"
+#include "engine/link/logging.h"
+#include "engine/link/polling/decoding.h"
+#include "engine/link/polling/sections.h"
+#include "engine/link/readings/conversions.h"
+#include "engine/link/vocabulary.h"
+#include "engine/link/wire/requests.h"
+#include "platform/text.h"
+
+#include <map>
+
+namespace engine::link {
+namespace {
+
+using base::shared;
+using records::THighSpeedDP;
+
+enum ProfileSlot { AfterBlockSlot = 53, AfterDataPointSlot = 54 };
+enum Reason : quint8 { StepBegun = 0, Report = 1 }; // in RF2
+
+constexpr int storePlace = 1370;
+constexpr int poolSize = 100; // blocks, of all channels together
+constexpr int maxPairs = 244;
+constexpr int maxRateReport = 47; // of endTypeNames
+constexpr int noStep = -1;
+constexpr qint64 staleDistance = 500;
+constexpr qint64 firstSampleDistance = 2; // from a block's Rec_Number
+
+struct Sample {
+    quint16 voltage, current;
+};
+
+struct HighSpeedStatus {
+    std::deque<THighSpeedDP> blocks;
+    bool JustStarted = true;
+    int CurrentMaxRateStep = noStep;
+    qint64 StartRecNum = 0;
+    quint64 test_time = 0, step_time = 0; // when the step began
+    quint64 Amp_Ticks = 0;                // up to the last sample written
+    unsigned __int128 Watt_Ticks = 0;
+};
+
+struct Pool {
+    std::map<int, HighSpeedStatus> channels;
+
+    std::size_t blockCount() const
+    {
+        std::size_t count = 0;
+        for (const auto &[channel, status] : channels)
+            count += status.blocks.size();
+        return count;
+    }
+};
+
+constinit UnitOf<Pool> pool;
+
+bool reportsAtMaxRate(int channel, int step)
+{
+    const auto &rows = base::procRows(channel).legacy;
+    return rows.has(step + 1)
+           && platform::fieldText(rows[step + 1].Report[0].SType) == endTypeNames[maxRateReport];
+}
+
+void noteStep(int channel, HighSpeedStatus &run)
+{
+    const records::VBchInfoType &point = shared().status[channel];
+    if (!reportsAtMaxRate(channel, point.Step)) {
+        run.CurrentMaxRateStep = noStep;
+        return;
+    }
+    // A loop can bring the same step again.
+    if (run.CurrentMaxRateStep == point.Step && (point.RF2 != StepBegun || point.step_time != 0))
+        return;
+    run.CurrentMaxRateStep = point.Step;
+    run.StartRecNum = point.Rec_Number;
+    run.test_time = quint64(point.test_time);
+    run.step_time = quint64(point.step_time);
+    run.Amp_Ticks = quint64(point.amp_ticks);
+    run.Watt_Ticks = static_cast<unsigned __int128>(point.EXT_WATT_TICKS) << 64 | quint64(point.watt_ticks);
+}
+
+// Charge and energy count ticks, as the board's own counters do.
+void WriteHighSpeedPoints(int channel, HighSpeedStatus &run, const THighSpeedDP &block)
+{
+    if (block.PairCount > maxPairs)
+        return;
+    records::dtType record{platform::now()};
+    records::chInfoType &point = record.chInfo;
+    base::PackStatusRecord(shared().status[channel], point);
+    point.RF2 = Report;
+    const double ratio = RangeRatio(channel, 4 - (point.MRBstate & 3));
+
+    std::vector<records::dtType> points;
+    points.reserve(block.PairCount);
+    for (int pair = 0; pair < block.PairCount; ++pair) {
+        const auto sample =
+            platform::valueAt<Sample>(platform::bytesOf(block.Readings), pair * sizeof(Sample));
+        const quint64 samplesBefore = block.DPCount - block.PairCount + quint64(pair);
+        run.Amp_Ticks += quint64(std::llrint(sample.current * ratio));
+        run.Watt_Ticks += quint64(std::llrint(double(sample.current) * sample.voltage * ratio));
+        point.Rec_Number = qint32(block.Rec_Number + samplesBefore + firstSampleDistance);
+        point.test_time = run.test_time + samplesBefore + 1;
+        point.step_time = run.step_time + samplesBefore + 1;
+        point.current = sample.current;
+        point.voltage = sample.voltage;
+        point.amp_ticks = qint64(run.Amp_Ticks);
+        point.watt_ticks = quint64(run.Watt_Ticks);
+        point.EXT_WATT_TICKS = quint16(run.Watt_Ticks >> 64);
+        points.push_back(record);
+    }
+    const QByteArray sections = takeExtraSections(channel);
+    stopIfFileIsTooLarge(channel, base::WriteDataRecord(channel, points, {extraSectionsType, sections}));
+}
+
+void writeDueBlocks(int channel, HighSpeedStatus &run)
+{
+    while (run.CurrentMaxRateStep != noStep && !run.blocks.empty()) {
+        const THighSpeedDP block = run.blocks.front();
+        const qint64 number = qint32(block.Rec_Number);
+        const bool isOfThisStep = block.Step == run.CurrentMaxRateStep;
+        const bool isStillToCome =
+            isOfThisStep ? number > run.StartRecNum + firstSampleDistance : number >= run.StartRecNum;
+        if (isStillToCome)
+            return;
+        run.blocks.pop_front();
+        if (isOfThisStep)
+            WriteHighSpeedPoints(channel, run, block);
+        else
+            qCWarning(lcBoardLink) << "Channel" << channel + 1 << "sent samples of a step that has ended.";
+    }
+}
+
+void store(int channel, const THighSpeedDP &block)
+{
+    HighSpeedStatus &run = pool->channels[channel];
+    if (run.blocks.empty() && run.JustStarted
+        && qint32(block.Rec_Number) > shared().status[channel].Rec_Number + staleDistance)
+        return;
+    run.JustStarted = false;
+    // The blocks that other channels hold back must not cost this one a block that can be written at once.
+    run.blocks.push_back(block);
+    const base::ProfileBracket bracket(AfterBlockSlot);
+    writeDueBlocks(channel, run);
+    if (!run.blocks.empty() && pool->blockCount() > poolSize) {
+        run.blocks.pop_back();
+        qCWarning(lcBoardLink) << "No room for the high-speed samples of channel" << channel + 1;
+    }
+}
+
+} // namespace
+
+Unit &highSpeedUnit()
+{
+    return pool;
+}
+
+void StoreHighSpeedBlock(int channel)
+{
+    base::guarded(storePlace, [&]() -> Result<void> {
+        const auto block = lastReplyAs<THighSpeedDP>();
+        const auto needed =
+            offsetof(THighSpeedDP, Readings) + std::min<int>(block.PairCount, maxPairs) * sizeof(Sample);
+        if (std::size_t(transport().lastReply().size()) < needed)
+            return failure(QString("Channel %1 sent an incomplete block of samples.").arg(channel + 1));
+        if (block.PairCount != 0 && block.DPCount != 0)
+            store(channel, block);
+        return {};
+    });
+}
+
+void FlushHighSpeedDPBuffer(int channel)
+{
+    const base::ProfileBracket bracket(AfterDataPointSlot);
+    HighSpeedStatus &run = pool->channels[channel];
+    noteStep(channel, run);
+    writeDueBlocks(channel, run);
+}
+
+void ClearChannelTableEntry(int channel)
+{
+    pool->channels.erase(channel);
+}
+
+} // namespace engine::link

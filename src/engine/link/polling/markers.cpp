@@ -1,0 +1,46 @@
+#include "engine/link/polling/markers.h"
+
+#include "engine/base/neighbours/exec.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
+
+namespace engine::link {
+namespace {
+
+constexpr int firstStepByte = 16; // of aux_data
+constexpr int maxPositions = 8;
+constexpr int firstMarkerStep = 125, secondMarkerStep = 126;
+
+// Whether a block was sent.
+bool serveOne(int board, const records::VBchInfoType &reading, bool onMarker)
+{
+    const records::TVBBrdTypeStruct &type = base::shared().boards[board];
+    const int positions = std::min(type.activeChan + 1, maxPositions);
+    const auto serve =
+        onMarker ? neighbours::exec().HandleWaveformMarker : neighbours::exec().RefillWaveformBuffer;
+    for (int turn = 0; turn < positions; ++turn) {
+        const int position = (type.SpareA + turn) % positions;
+        const quint8 step = reading.aux_data.AsBytes[firstStepByte + position];
+        const std::optional<int> channel = channelAt(board, position);
+        if (channel && isOneOf(step, firstMarkerStep, secondMarkerStep) == onMarker
+            && base::shared().positions[*channel].Stat == records::ChannelState::Active
+            && serve(*channel, step, base::shared().status[*channel].RF1))
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+void serveWaveforms(int channel, const records::VBchInfoType &reading)
+{
+    if (!(base::shared().positions[channel].Flags & records::waveformRunsFlag) || !IsSecondGenBoard(channel))
+        return;
+    records::TVBBrdTypeStruct &type = boardOf(channel);
+    type.SpareA = type.SpareA < type.activeChan ? type.SpareA + 1 : 0; // whose turn it is
+    if (!serveOne(boardNumberOf(channel), reading, true))
+        serveOne(boardNumberOf(channel), reading, false);
+}
+
+} // namespace engine::link

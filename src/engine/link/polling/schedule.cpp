@@ -1,0 +1,117 @@
+#include "engine/link/polling/schedule.h"
+
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/link/polling/multilevelpulse.h"
+#include "engine/link/smartbattery/boards.h"
+#include "engine/link/smartbattery/requests.h"
+#include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
+
+namespace engine::link {
+namespace {
+
+constexpr quint32 resistanceMeasurementMs = 300;
+constexpr quint32 impedanceMeasurementMs = 1000;
+constexpr quint32 impedanceReportMs = 2200;
+constexpr quint32 edaIntervalMs = 100, busyEdaIntervalMs = 200;
+constexpr double longestAnalyzerLoadDays = 120.0 / 86400;
+
+struct Schedule {
+    quint32 LastEDAPollTime = 0;
+    quint32 InACR = 0; // the tick at which a pulse-resistance measurement was reported
+};
+
+constinit UnitOf<Schedule> state;
+
+quint32 millisecondsSince(quint32 tick)
+{
+    return GetTickDiff(tick, platform::tick32());
+}
+
+bool takeTurn(base::TBoardComms &board, qint64 now)
+{
+    if (board.NextPingIncr != 0 && board.NextPing >= now)
+        return false;
+    // From the due time, so that the pauses between the front end's ticks don't add up to a lower rate.
+    board.NextPing += board.NextPingIncr;
+    if (board.NextPing < now + board.NextPingIncr / 2)
+        board.NextPing = now + board.NextPingIncr;
+    return true;
+}
+
+bool takeEdaTurn()
+{
+    platform::DateTime &activity = *base::shared().analyzerHeartbeat;
+    if (isAnalyzerBusy() && platform::now() - activity > longestAnalyzerLoadDays)
+        activity = 0;
+    if (millisecondsSince(state->LastEDAPollTime) < (isAnalyzerBusy() ? busyEdaIntervalMs : edaIntervalMs))
+        return false;
+    state->LastEDAPollTime = platform::tick32();
+    return true;
+}
+
+bool isMeasuringResistance()
+{
+    if (state->InACR != 0 && millisecondsSince(state->InACR) > resistanceMeasurementMs)
+        state->InACR = 0;
+    return state->InACR != 0;
+}
+
+bool isMeasuringImpedance(records::TVBBrdTypeStruct &board)
+{
+    if (!isOneOf(base::settings().SystemType, 1, 2) || board.ACimpInProgress == 0)
+        return false;
+    const quint32 age = millisecondsSince(board.ACimpInProgress);
+    if (age > impedanceMeasurementMs && age <= impedanceReportMs)
+        board.ACimpInProgress = 0;
+    return age <= impedanceMeasurementMs;
+}
+
+} // namespace
+
+Unit &scheduleUnit()
+{
+    return state;
+}
+
+std::optional<int> NewNextBoard(int board)
+{
+    const qint64 now = platform::counter();
+    while (++board < boardCount()) {
+        base::TBoardComms &comms = base::arrays().boardComms[board];
+        if (!takeTurn(comms, now))
+            continue;
+        if ((comms.BoardType == EdaBoard && !takeEdaTurn())
+            || (comms.BoardType != ChannelBoard && isMeasuringResistance()))
+            break;
+        return board;
+    }
+    return std::nullopt;
+}
+
+bool isAnyBoardDueBefore(qint64 moment)
+{
+    return std::ranges::any_of(std::span(base::arrays().boardComms).first(boardCount()),
+                               [&](const base::TBoardComms &board) { return board.NextPing < moment; });
+}
+
+bool mustBeLeftAlone(int board)
+{
+    if (isChannelBoard(board))
+        return isMeasuringImpedance(base::shared().boards[board]) || isBusyWithPulse(board);
+    return hasQueuedSmbRequests(smbIndexOf(board));
+}
+
+void noteResistanceMeasurement(bool inProgress)
+{
+    state->InACR = inProgress ? platform::tick32() : 0;
+}
+
+bool isAnalyzerBusy()
+{
+    return *base::shared().analyzerHeartbeat > 1;
+}
+
+} // namespace engine::link

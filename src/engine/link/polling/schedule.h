@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/base/unit.h"
+
+#include <QtGlobal>
+
+#include <optional>
+
+// Which board is polled when.
+namespace engine::link {
+
+Unit &scheduleUnit();
+
+// The next board after `board` whose poll is due; that counts as its turn.
+std::optional<int> NewNextBoard(int board);
+bool isAnyBoardDueBefore(qint64 moment); // by platform::counter()
+
+// A poll would disturb what the board is doing.
+bool mustBeLeftAlone(int board);
+
+// While a channel board measures a pulse resistance only channel boards are polled.
+void noteResistanceMeasurement(bool inProgress);
+
+// The analyzer on the EDA board is being loaded, which leaves no room for firmware downloads.
+bool isAnalyzerBusy();
+
+} // namespace engine::link

@@ -1,0 +1,83 @@
+#include "engine/link/polling/sections.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/exec.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/smartbattery/fieldvalues.h"
+#include "platform/bytes.h"
+
+namespace engine::link {
+namespace {
+
+using base::shared;
+using platform::bytesOf;
+
+enum SectionType : quint16 {
+    CanFrames = 1,
+    SmartBatteryScan = 2,
+    UserVariables = 3,
+    FurtherAuxValues = 4,
+    VariableFlags = 5,
+};
+
+constexpr int sectionsPlace = 850;
+constexpr quint8 variablesChangedFlag = 16; // of a position's Flags
+constexpr int canChambersMode = 62;
+constexpr qsizetype canEntrySize = 12;
+
+void addSection(QByteArray &sections, SectionType type, QByteArrayView data)
+{
+    sections.append(bytesOf(type)).append(bytesOf(quint16(data.size()))).append(data);
+}
+
+// With CAN chambers the profile has an identifier for each channel, and only the channel's own is filled in.
+QByteArray canFrames(int channel, int canPosition)
+{
+    const std::vector<quint32> &identifiers = base::arrays().canPositions[canPosition].IDlist;
+    const neighbours::Devices &devices = neighbours::devices();
+    QByteArray frames;
+    if (base::settings().Environmental_Chamber != canChambersMode) {
+        for (const quint32 identifier : identifiers)
+            frames.append(bytesOf(identifier))
+                .append(bytesOf(devices.GetTCANRegData(canPosition, identifier)));
+    } else if (channel < std::ssize(identifiers)) {
+        frames.append(bytesOf(identifiers[channel])).append(bytesOf(devices.GetCANShareData(channel)));
+    }
+    return frames.leftJustified(std::ssize(identifiers) * canEntrySize, 0);
+}
+
+void addSmartBatteryScan(QByteArray &sections, int smbBoard, int position)
+{
+    if (base::settings().SMB4_Boards <= 0)
+        addSection(sections, SmartBatteryScan, scannedBytes(smbBoard, position));
+    else if (const auto scan = neighbours::devices().NewDataSinceLastFileWrite(smbBoard, position))
+        addSection(sections, SmartBatteryScan, *scan);
+}
+
+} // namespace
+
+QByteArray takeExtraSections(int channel)
+{
+    return base::guarded(sectionsPlace, QByteArray(), [&] {
+        records::VBPositionData &position = shared().positions[channel];
+        const bool variablesChanged = position.Flags & variablesChangedFlag;
+        position.Flags &= quint8(~variablesChangedFlag);
+
+        QByteArray sections;
+        if (position.CANpos > 0)
+            addSection(sections, CanFrames, canFrames(channel, position.CANpos - 1));
+        if (position.SMBbrd > 0)
+            addSmartBatteryScan(sections, position.SMBbrd - 1, position.SMBpos);
+        if (variablesChanged)
+            addSection(sections, UserVariables, bytesOf(shared().positionExts[channel].VarF));
+        if (const auto &further = base::arrays().extendedAuxReadings[channel]; !further.empty())
+            addSection(sections, FurtherAuxValues, std::as_bytes(std::span(further)));
+        if (variablesChanged)
+            addSection(sections, VariableFlags, bytesOf(neighbours::exec().variableFlags(channel)));
+        return sections;
+    });
+}
+
+} // namespace engine::link

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QByteArrayView>
+
+// What the regular scan of a smart battery has read.
+namespace engine::link {
+
+// The bytes of all fields of the position, as the data file keeps them.
+QByteArrayView scannedBytes(int smbBoard, int position);
+
+// By the field's ValueType.
+double SmbFieldValue(int smbBoard, int position, int field);
+// 0 when the channel has no such field, or it could not be read.
+double ChannelSmbValue(int channel, int device, int registerNumber);
+
+// As a two's complement of 1 to 4 bytes; with any other count as it is.
+double signedSmbValue(int byteCount, quint64 value);
+
+} // namespace engine::link

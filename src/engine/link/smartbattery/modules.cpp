@@ -1,0 +1,86 @@
+#include "engine/link/smartbattery/modules.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/base/timing/profiling.h"
+#include "engine/link/smartbattery/boards.h"
+#include "engine/link/smartbattery/requests.h"
+
+namespace engine::link {
+namespace {
+
+using records::TSMBPosStatus;
+using namespace SmbModule;
+
+enum Command : quint8 { Verify = 2, Program = 3, Run = 4 };
+
+constexpr int supervisionPlace = 820;
+constexpr int supervisionSlot = 51;
+constexpr quint32 commandIntervalMs = 5;
+constexpr quint32 scanListIntervalMs = 30'000;
+constexpr int maxProgrammings = 10;
+
+bool isInTransfer(const TSMBPosStatus &module)
+{
+    return module.State == VerifyingClient || module.State == ProgrammingClient;
+}
+
+void wakeIdleModule(int smbBoard, int position, TSMBPosStatus &module)
+{
+    const quint32 now = platform::tick32();
+    if (smbSetupOf(smbBoard, position).num_of_fields > 0 && module.HeaderState == NoHeaderScan
+        && module.ReadState != ReadPending && !module.Busy
+        && GetTickDiff(module.TimeOfLastScanList, now) > scanListIntervalMs
+        && SmbPositionInUse(smbBoard, position)) {
+        queueScanList(smbBoard, position, smbSetupOf(smbBoard, position));
+        module.TimeOfLastScanList = now;
+    }
+}
+
+// Counts the attempts in PAC.
+std::optional<Command> takeNextCommand(TSMBPosStatus &module, bool boardIsInTransfer)
+{
+    if (module.State == VerifyOk || (module.State == BootLoaderRunning && !boardIsInTransfer)) {
+        module.PAC = 0;
+        return module.State == VerifyOk ? Run : Verify;
+    }
+    if (module.State == VerifyFailed && module.PAC < maxProgrammings) {
+        ++module.PAC;
+        return Program;
+    }
+    return module.State == ProgrammingDone ? std::optional(Verify) : std::nullopt;
+}
+
+void supervise(int smbBoard)
+{
+    records::TSMBstatus &board = base::arrays().smbStatus[smbBoard];
+    const bool boardIsInTransfer = std::ranges::any_of(board.Pos, isInTransfer);
+    const bool mayCommand = GetTickDiff(board.TimeOfLastCmd, platform::tick32()) > commandIntervalMs;
+    for (int position = 0; position < records::smbPositionsPerBoard && !isInTransfer(board.Pos[position]);
+         ++position) {
+        TSMBPosStatus &module = board.Pos[position];
+        if (isReading(module.State))
+            module.TimeOfLastScanList = 0;
+        else if (module.State == ClientIdle && !boardIsInTransfer)
+            wakeIdleModule(smbBoard, position, module);
+        if (const auto command = mayCommand ? takeNextCommand(module, boardIsInTransfer) : std::nullopt) {
+            queueModuleCommand(smbBoard, position, *command);
+            board.TimeOfLastCmd = platform::tick32();
+            return;
+        }
+    }
+}
+
+} // namespace
+
+void SuperviseSmbModules(int board)
+{
+    const base::ProfileBracket bracket(supervisionSlot);
+    base::guarded(supervisionPlace, [smbBoard = smbIndexOf(board)] {
+        if (smbGeneration(smbBoard) > 1)
+            supervise(smbBoard);
+    });
+}
+
+} // namespace engine::link

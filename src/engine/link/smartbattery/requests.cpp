@@ -1,0 +1,202 @@
+#include "engine/link/smartbattery/requests.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/link/smartbattery/boards.h"
+#include "engine/link/wire/requests.h"
+#include "platform/text.h"
+
+#include <map>
+
+namespace engine::link {
+namespace {
+
+using platform::bytesOf;
+using records::TSMBPosSettings;
+
+enum Command : quint8 { DataBlock = 7, RegisterWrite = 8, ScanList = 10, Enable = 11, ModuleCommand = 18 };
+
+constexpr int enablePlace = 440;
+constexpr int scanListPlace = 460;
+constexpr int shortPauseMs = 10;
+constexpr int longPauseMs = 100;
+constexpr int headerSize = 17; // what a frame's Len leaves out of its MsgLen
+constexpr qsizetype longestDataBlock = 60;
+
+// The frames that are still to go to a board.
+struct Queue {
+    struct Entry {
+        MsgType frame;
+        int pauseMs; // behind it
+    };
+    std::deque<Entry> entries;
+    qint64 quietUntilMs = 0;
+};
+
+constinit UnitOf<std::map<int, Queue>> queues; // by smart-battery board
+
+MsgType configFrame(int smbBoard, Command command, QByteArrayView parameters)
+{
+    MsgType message = boardRequest(boardNumberOfSmb(smbBoard), command);
+    platform::setField(message.NormMsg.ProgBrd.SourceMAC, u"SBCNFG");
+    setLengths(message, parametersOffset - sizeof message.NormMsg.MsgLen + parameters.size(), headerSize);
+    putBytes(message, parametersOffset, parameters);
+    return message;
+}
+
+MsgType enableFrame(int smbBoard, bool on)
+{
+    MsgType message = configFrame(smbBoard, Enable, bytesOf(on));
+    message.NormMsg.ProgBrd.Len = 0;
+    return message;
+}
+
+MsgType scanListFrame(int smbBoard, int position, const TSMBPosSettings &setup)
+{
+    constexpr qsizetype optionsOffset = 16, optionsSize = 28, gapSize = 4, fieldSize = 8;
+    const bool isInUse = SmbPositionInUse(smbBoard, position);
+    QByteArray list = bytesOf(quint16(position * records::smbRawBytesPerPosition)).toByteArray();
+    list.append(char(setup.bus_type))
+        .append(char(isInUse ? setup.num_of_fields : 0))
+        .append(char(setup.dev_addrs));
+    if (smbGeneration(smbBoard) > 1)
+        list.append(bytesOf(setup).sliced(optionsOffset, optionsSize));
+    else
+        list.append(gapSize, 0);
+    for (records::TSMBField field : fieldsOf(setup).first(isInUse ? fieldsOf(setup).size() : 0)) {
+        if (field.DataType == smbExchangedWordType)
+            field.DataType = smbWordType;
+        list.append(bytesOf(field).first(fieldSize));
+    }
+    return configFrame(smbBoard, ScanList, list);
+}
+
+MsgType moduleFrame(int smbBoard, int position, quint8 code)
+{
+    MsgType message = boardRequest(boardNumberOfSmb(smbBoard), ModuleCommand);
+    put<std::array<quint8, 3>>(message, parametersOffset, {0, quint8(position), code});
+    return message;
+}
+
+void sendDue(Queue &queue)
+{
+    if (queue.entries.empty() || base::PerfCounterMs() < queue.quietUntilMs)
+        return;
+    const Queue::Entry entry = queue.entries.front();
+    queue.entries.pop_front();
+    SendBoardMessage(entry.frame);
+    queue.quietUntilMs = base::PerfCounterMs() + entry.pauseMs;
+}
+
+void enqueue(int smbBoard, std::initializer_list<Queue::Entry> entries)
+{
+    Queue &queue = (*queues)[smbBoard];
+    queue.entries.insert(queue.entries.end(), entries);
+    sendDue(queue);
+}
+
+// Behind whatever is queued for the board, so that it gets its frames in the order in which they were meant.
+void sendAndWait(int smbBoard, const MsgType &frame, int pauseMs = 0)
+{
+    enqueue(smbBoard, {{frame, pauseMs}});
+    while (hasQueuedSmbRequests(smbBoard)) {
+        platform::sleepMs(1);
+        sendDue((*queues)[smbBoard]);
+    }
+}
+
+void sendData(int smbBoard, Command command, std::array<quint8, 7> head, QByteArrayView data)
+{
+    if (smbGeneration(smbBoard) == 3)
+        sendAndWait(smbBoard, configFrame(smbBoard, command, bytesOf(head).toByteArray().append(data)),
+                    shortPauseMs);
+}
+
+} // namespace
+
+Unit &smbRequestsUnit()
+{
+    return queues;
+}
+
+void SendSmbBoardEnable(int smbBoard, bool on)
+{
+    base::guarded(enablePlace, [&] { sendAndWait(smbBoard, enableFrame(smbBoard, on)); });
+}
+
+void SendSmbScanList(int smbBoard, int position)
+{
+    base::guarded(scanListPlace, [&] {
+        if (smbGeneration(smbBoard) != 0)
+            sendAndWait(smbBoard, scanListFrame(smbBoard, position, smbSetupOf(smbBoard, position)),
+                        shortPauseMs);
+    });
+}
+
+void ReloadSmbBoardScanLists(int board)
+{
+    const int smbBoard = smbIndexOf(board);
+    SendSmbBoardEnable(smbBoard, false);
+    platform::sleepMs(longPauseMs);
+    for (int position = 0; position < records::smbPositionsPerBoard; ++position)
+        SendSmbScanList(smbBoard, position);
+    platform::sleepMs(longPauseMs);
+    SendSmbBoardEnable(smbBoard, true);
+    platform::sleepMs(longPauseMs);
+}
+
+void SendSmbModuleCommand(int smbBoard, int position, quint8 code)
+{
+    if (smbGeneration(smbBoard) > 1)
+        sendAndWait(smbBoard, moduleFrame(smbBoard, position, code));
+}
+
+void SendSmbWrite(const SmbWrite &write)
+{
+    if (write.startRegister > write.endRegister)
+        return;
+    const int count =
+        write.startRegister < write.endRegister ? write.endRegister - write.startRegister + 1 : write.count;
+    sendData(write.smbBoard, RegisterWrite,
+             {quint8(write.position), write.busAddress, write.startRegister, write.endRegister, quint8(count),
+              write.busType, write.checksum},
+             write.data.leftJustified(count, 0, true));
+}
+
+void SendSmbDataBlock(int smbBoard, int position, quint8 smbAddress, QByteArrayView data)
+{
+    const QByteArrayView block = data.first(std::min(data.size(), longestDataBlock));
+    sendData(smbBoard, DataBlock, {quint8(position), smbAddress, quint8(block.size())}, block);
+}
+
+void queueScanList(int smbBoard, int position, const TSMBPosSettings &setup)
+{
+    enqueue(smbBoard, {{scanListFrame(smbBoard, position, setup), shortPauseMs + longPauseMs}});
+}
+
+void queueScanRestart(int smbBoard, int position, const TSMBPosSettings &setup)
+{
+    enqueue(smbBoard, {{enableFrame(smbBoard, false), longPauseMs}});
+    queueScanList(smbBoard, position, setup);
+    enqueue(smbBoard, {{enableFrame(smbBoard, true), longPauseMs}});
+}
+
+void queueModuleCommand(int smbBoard, int position, quint8 code)
+{
+    enqueue(smbBoard, {{moduleFrame(smbBoard, position, code), 0}});
+}
+
+void sendDueSmbRequests()
+{
+    for (auto &[smbBoard, queue] : *queues)
+        sendDue(queue);
+}
+
+bool hasQueuedSmbRequests(int smbBoard)
+{
+    const auto found = queues->find(smbBoard);
+    return found != queues->end()
+           && (!found->second.entries.empty() || base::PerfCounterMs() < found->second.quietUntilMs);
+}
+
+} // namespace engine::link
