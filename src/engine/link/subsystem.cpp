@@ -14,6 +14,9 @@
 #include "engine/link/smartbattery/requests.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/startup.h"
+#include "engine/link/supervision/subroutines.h"
+#include "engine/link/supervision/userfunctions.h"
+#include "engine/link/firmware/images.h"
 #include "engine/link/unserved.h"
 #include "engine/link/wire/requests.h"
 #include "engine/link/wire/transport.h"
@@ -37,6 +40,9 @@ Subsystem subsystem()
                     &unservedUnit(),
                     &pollingUnit(),
                     &chambersUnit(),
+&subroutinesUnit(),
+&userFunctionsUnit(),
+&imagesUnit(),
                 },
             .enterCalls = [] {
                 neighbours::Link &calls = neighbours::link();
@@ -44,6 +50,7 @@ Subsystem subsystem()
                 calls.ChannelVoltage = ChannelVoltage;
                 calls.ChannelCurrent = ChannelCurrent;
                 calls.GetLastReplyBlock = GetLastReplyBlock;
+calls.specialFirmwareNames = specialFirmwareNames;
             }};
 }
 

@@ -18,6 +18,12 @@ struct Dialogs {
     bool (*ProceedDownload)() = [] { return false; };
     // In the detail window, if that has the channel selected.
     void (*showDownloadStatus)(int channel, const QStringList &values) = [](int, const QStringList &) {};
+    void (*StartPelmar)() = [] {};
+    void (*CheckKelvoraReports)() = [] {};
+    void (*StartCustomerScreen)(int customerMode) = [](int) {};
+    void (*ShowDebugForm)() = [] {};
+    void (*StartT4Details)() = [] {};
+    void (*InitCommStats)() = [] {};
 };
 
 Dialogs &dialogs();

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <QString>
+#include <optional>
+
 namespace engine::neighbours {
 
 // What lower rooms ask of the analyzers and multiplexers.
@@ -9,6 +12,13 @@ struct Instruments {
     void (*CloseIPLAN)() = [] {};
     bool (*HasIP)() = [] { return false; };
     void (*CloseFRA)() = [] {};
+    void (*StartDHCP)(bool atStartUp) = [](bool) {};
+    void (*InitFRA)() = [] {};
+    std::optional<int> (*FRAdllVersion)() = []() -> std::optional<int> { return {}; }; // of a loaded library
+    int (*MaxFRA)() = [] { return 0; };
+    void (*FRAAddToQueue)(int channel, const QString &procedure) = [](int, const QString &) {};
+    void (*FRAClearQueue)(int channel) = [](int) {};
+    void (*SuspendFRAStep)(int channel) = [](int) {};
 };
 
 Instruments &instruments();

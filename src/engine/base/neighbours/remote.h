@@ -6,6 +6,8 @@ namespace engine::neighbours {
 struct Remote {
     void (*ClearDirectMode)(int channel) = [](int) {};
     void (*RestoreDirectModeSetPoint)(int channel) = [](int) {};
+    void (*StartTvkNet)() = [] {};
+    void (*InitDirectMode)() = [] {};
 };
 
 Remote &remote();

@@ -11,6 +11,12 @@ struct Watchdogs {
     void (*AuditRaiseFalseDataCount)(int channel) = [](int) {};
     void (*showDoorCountdown)(const QString &text) = [](const QString &) {
     }; // if the door-lock window is open
+    void (*InitAudit)() = [] {};
+    // Whether it takes over the download of that board, and with it the front end's `downloadBoard`.
+    bool (*InitDownload)(int board) = [](int) { return false; };
+    // The interlock and smoke alarm, until the operator has acknowledged it.
+    void (*raiseAlarm)(const QString &text) = [](const QString &) {};
+    bool (*isAlarmUnacknowledged)() = [] { return false; };
 };
 
 Watchdogs &watchdogs();

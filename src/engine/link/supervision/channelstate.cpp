@@ -1,14 +1,22 @@
 #include "engine/link/supervision/channelstate.h"
 
+#include "engine/api/link.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/instruments.h"
 #include "engine/base/neighbours/start.h"
 #include "engine/base/neighbours/watchdogs.h"
+#include "engine/base/recording/datafiles.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
-#include "engine/link/unserved.h"
-#include "engine/link/vocabulary.h"
+#include "engine/base/stores/procstore.h"
+#include "engine/link/supervision/chambers.h"
+#include "engine/link/supervision/regimes.h"
+#include "engine/link/supervision/subroutines.h"
+#include "engine/link/supervision/waitingsteps.h"
 #include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
+#include "platform/text.h"
 
 namespace engine::link {
 namespace {
@@ -21,6 +29,11 @@ constexpr int channelCompleteEvent = 4;
 constexpr int firstLoggedProblem = 155;
 constexpr int problemEventOffset = 195;
 constexpr int waitForConfirmation = -2; // of Initialization_Screen
+constexpr quint8 impedanceRecord = 4;   // of Flags1
+constexpr int notOnMultiplexer = -1, leftTheQueue = 4;
+constexpr int maxVerificationPolls = 100;
+constexpr int leaveStepCaller = 7;
+constexpr platform::DateTime chamberGrace = 5.0 / 86400;
 
 // Others put a channel into these states and take it out again, whatever its board reports.
 bool isHeld(ChannelState state)
@@ -29,44 +42,74 @@ bool isHeld(ChannelState state)
                    BadCommunication, SMBRefresh);
 }
 
-ChannelState stateWhenIdle(int channel, ChannelState state)
+void moveTo(int channel, ChannelState state)
 {
-    if (state == Active)
-        neighbours::watchdogs().AuditRaiseFalseDataCount(channel);
-    return state >= Active && state <= Reset ? Available : state;
+    if (shared().positions[channel].Stat != state)
+        publishState(channel, state);
 }
 
-ChannelState stateOnProblem(int channel, ChannelState state, int problemCode)
+void followIdle(int channel, ChannelState state)
 {
-    if (state != Problem && problemCode >= firstLoggedProblem) {
+    // The boards of system type 1 are idle for a moment whenever the PC moves a channel to another step.
+    if (state == Active && base::settings().SystemType != 1)
+        neighbours::watchdogs().AuditRaiseFalseDataCount(channel);
+    else if (state == Active && base::hasActiveDataFile(channel))
+        return;
+    if (state >= Active && state <= Reset)
+        moveTo(channel, Available);
+}
+
+// A chamber of its own stops with the channel, but not right after it got its set point.
+void shutDownOwnChamber(int channel, bool evenIfNeverSet)
+{
+    const int number = channel + 1;
+    if (base::settings().Environmental_Chamber != canChamberPerChannel || !shared().chambers.has(number))
+        return;
+    const platform::DateTime setTime = shared().chambers[number].ChamberSetTime;
+    if ((evenIfNeverSet ? setTime >= 0 : setTime > 0) && platform::now() - setTime > chamberGrace)
+        neighbours::devices().shutDownChamber(number);
+}
+
+void enterProblem(int channel, int problemCode)
+{
+    if (shared().positions[channel].Stat != Problem && problemCode >= firstLoggedProblem) {
         base::ReportSysEvent({.SysEventType = base::EventType::Normal,
                               .SysEventID = problemCode + problemEventOffset,
                               .Brd = boardNumberOf(channel),
                               .Chan = channel});
     }
-    return Problem;
+    moveTo(channel, Problem);
 }
 
-// The board waits without current; the channel must look neither running nor complete.
-ChannelState refuse(int channel, const char *need)
+void skipMeasurement(int channel)
 {
-    reportUnserved(QString("Channel %1 waits for %2").arg(channel + 1).arg(need), channel);
-    return Problem;
+    SetIsoRelay(channel, records::wordTrue);
+    ChForceStepDLL(channel);
+    // With the old status the next pass would force the next step too.
+    pollUntil(channel, leaveStepCaller, [](Mode mode) { return mode != Mode::NeedsPc; });
 }
 
-ChannelState stateAtEndOfProcedure(int channel)
+void followAnalyzerStep(int channel, ChannelState state)
+{
+    const neighbours::Instruments &instruments = neighbours::instruments();
+    if (instruments.MaxFRA() < 1) {
+        shared().chambers[shared().positions[channel].EVchamber].ChamberState = SetPointDue;
+        return skipMeasurement(channel);
+    }
+    if (!isOneOf(state, Reset, EDA)) {
+        beginWaiting(channel, EDA);
+        instruments.FRAAddToQueue(channel, platform::trim(currentStepRow(channel).Value));
+    }
+    base::frontEnd().UpdateMsGrd(channel);
+    if (isOneOf(instruments.FRATestChanStat(channel), notOnMultiplexer, leftTheQueue)) {
+        instruments.FRAClearQueue(channel);
+        skipMeasurement(channel);
+    }
+}
+
+void completeTest(int channel, int RF2)
 {
     records::VBPositionData &position = shared().positions[channel];
-    if (position.SubLvl != 0)
-        return refuse(channel, "the return from a subroutine");
-    if (position.Stat == Completed || (position.RegimePos != 0 && position.smtbat == 1))
-        return position.Stat;
-    if (position.RegimePos != 0)
-        return refuse(channel, "the next procedure of a regime");
-    // Its board was lost and is back, and the end was handled before.
-    if (position.Stat == Available && position.smtbat == 1)
-        return Completed;
-
     base::ReportSysEvent({.SysEventType = base::EventType::Operation,
                           .SysEventID = channelCompleteEvent,
                           .P1 = position.smtbat,
@@ -76,28 +119,55 @@ ChannelState stateAtEndOfProcedure(int channel)
                           .Chan = channel});
     position.smtbat = 1;
     position.StSubFlag = 0;
-    neighbours::devices().ReleaseEVChamber(channel);
-    position.EVchamber = 0;
-    return Completed;
+    if (position.RegimePos == 0 && !hasWideBoards()) {
+        neighbours::devices().ReleaseEVChamber(channel);
+        position.EVchamber = 0;
+    }
+    if (position.RegimePos != 0 && !HandleRegimeStep(channel))
+        enterProblem(channel, RF2);
+    else if (position.RegimePos == 0 || !isOneOf(position.Stat, Start, Problem))
+        moveTo(channel, Completed);
 }
 
-ChannelState nextState(int channel, ChannelState state, Mode mode, int RF2)
+void followEndOfProcedure(int channel, int RF2)
 {
+    const records::VBPositionData &position = shared().positions[channel];
+    if (position.SubLvl != 0)
+        returnFromSubroutine(channel);
+    else if (position.Stat == Completed || (position.RegimePos != 0 && position.smtbat == 1))
+        return;
+    else if (position.Stat == Available && position.smtbat == 1)
+        moveTo(channel, Completed); // its board was lost and is back, and the end was handled before
+    else
+        completeTest(channel, RF2);
+}
+
+void follow(int channel, ChannelState state, Mode mode, int RF2)
+{
+    const records::VBchInfoType &status = shared().status[channel];
     switch (mode) {
     case Mode::Idle:
-        return stateWhenIdle(channel, state);
+        return followIdle(channel, state);
     case Mode::WaitingForChamber:
-        return refuse(channel, "an environmental chamber");
+        if (state != Waiting)
+            beginWaiting(channel, Waiting);
+        return;
     case Mode::NeedsPc:
-        return refuse(channel, "a subroutine, a waveform or an FRA measurement");
+        if (status.Flags1 == impedanceRecord || IsFRAStep(channel, status.Step))
+            return followAnalyzerStep(channel, state);
+        return callSubroutine(channel);
     case Mode::Problem:
-        return stateOnProblem(channel, state, RF2);
+        shutDownOwnChamber(channel, true);
+        return enterProblem(channel, RF2);
     case Mode::Suspended:
-        return isOneOf(state, ShutDown, Starting) ? state : Suspended;
+        if (isOneOf(state, ShutDown, Starting))
+            return;
+        shutDownOwnChamber(channel, false);
+        return moveTo(channel, Suspended);
     case Mode::EndOfProcedure:
-        return stateAtEndOfProcedure(channel);
+        return followEndOfProcedure(channel, RF2);
     default:
-        return Active;
+        return moveTo(channel, Active);
     }
 }
 
@@ -109,11 +179,15 @@ void UpdateChannelState(int modeCode, int RF2, int channel)
     if (state == Start && base::settings().Initialization_Screen == waitForConfirmation
         && !*shared().startPending)
         *shared().startPending = records::wordTrue;
-    if (!isHeld(state)) {
-        if (const ChannelState next = nextState(channel, state, Mode(modeCode), RF2); next != state)
-            publishState(channel, next);
-    }
+    if (!isHeld(state))
+        follow(channel, state, Mode(modeCode), RF2);
     base::frontEnd().SetActiveColors(channel, modeCode);
+}
+
+bool IsFRAStep(int channel, int step)
+{
+    const auto &rows = base::procRows(channel).text;
+    return rows.has(step + 1) && platform::trim(rows[step + 1].SType) == u"FRA";
 }
 
 void publishState(int channel, ChannelState state)
@@ -126,6 +200,19 @@ void publish(int channel)
 {
     base::frontEnd().UpdateMsGrd(channel);
     neighbours::start().SetPosStatusDLL(channel);
+}
+
+bool pollUntil(int channel, int caller, bool (*isWanted)(Mode))
+{
+    const int board = boardNumberOf(channel);
+    for (int polls = 0; polls < maxVerificationPolls; ++polls) {
+        PollTester(qint16(board), 0, qint16(caller));
+        if (isWanted(modeOf(shared().status[channel])))
+            return true;
+        if (BoardLinkState(board) == 0) // down: each further poll would only hold up the other boards
+            break;
+    }
+    return false;
 }
 
 } // namespace engine::link

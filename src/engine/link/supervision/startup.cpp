@@ -1,15 +1,22 @@
 #include "engine/link/supervision/startup.h"
 
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/instruments.h"
+#include "engine/base/neighbours/remote.h"
+#include "engine/base/neighbours/watchdogs.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/recording/testinfo.h"
+#include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/base/stores/powerfailboards.h"
 #include "engine/base/stores/remoteusers.h"
 #include "engine/link/commands/outputs.h"
+#include "engine/link/supervision/userfunctions.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
+#include "platform/clock.h"
 #include "platform/files.h"
 
 namespace engine::link {
@@ -35,6 +42,36 @@ Result<void> prepareRawLog()
     return platform::makeFolders(base::systemFile(u"active\\RawLog"));
 }
 
+void idleSmartBatteryPositions()
+{
+    constexpr quint8 idle = 250;
+    for (records::TSMBstatus &board : base::arrays().smbStatus) {
+        board.TimeOut = platform::tick32();
+        for (records::TSMBPosStatus &position : board.Pos) {
+            position.State = idle;
+            position.DataSuspect = 1;
+        }
+    }
+}
+
+void startLinksAndServers()
+{
+    neighbours::devices().LoadCANSetStat();
+    neighbours::instruments().InitFRA();
+    neighbours::devices().StartCAN();
+    neighbours::remote().StartTvkNet();
+    neighbours::watchdogs().InitAudit();
+    neighbours::remote().InitDirectMode();
+}
+
+void startWindows()
+{
+    if (base::shared().debugSwitches->ShowDebugButtons)
+        neighbours::dialogs().ShowDebugForm();
+    neighbours::dialogs().StartT4Details();
+    neighbours::dialogs().InitCommStats();
+}
+
 } // namespace
 
 Result<void> StartEngineServices()
@@ -52,6 +89,9 @@ Result<void> StartEngineServices()
     note(LoadSavedDigitalOutputs());
     base::InitDataFileSlots();
     note(LoadIPBoardConfig());
+    note(LoadUserFunctions());
+    neighbours::devices().InitCellBalance();
+    idleSmartBatteryPositions();
     note(base::LoadPowerFailBoards());
     for (records::TVBBrdTypeStruct &board : base::shared().boards)
         board.LastERsetPos = noEndRecordPosition;
@@ -59,12 +99,17 @@ Result<void> StartEngineServices()
     note(base::LoadGlobalFlags());
     note(loadDigitalLines());
     base::settings().HasIP = records::wordBool(neighbours::instruments().HasIP());
+    neighbours::instruments().StartDHCP(true);
     note(base::LoadAuxAssignment());
+    neighbours::devices().InitEVChambers();
     note(loadSmartBatterySetup());
     note(base::LoadEVStatus());
-    note(base::LoadRemoteUsers());
+    note(base::LoadRemoteUsers()); // before the server lets anybody in
+    startLinksAndServers();
+    neighbours::dialogs().StartCustomerScreen(base::settings().Special_GUI);
     note(prepareRawLog());
     base::FillTestInfoBlock(-1);
+    startWindows();
 
     if (!failures.isEmpty())
         return failure(failures.join(u' '));

@@ -233,8 +233,7 @@ TEST_F(Polling, MakesTheStateFollowTheMode)
                           {2, 31, 4},
                           {4, 31, 4},
                           {3, 4, 2},
-                          {2, 22, 5},
-                          {2, 26, 5}}) {
+                          {14, 22, 14}}) {
         bench.positions[0].Stat = ChannelState(c.before);
         bench.redrawnChannels.clear();
         UpdateChannelState(c.mode, 0, 0);
@@ -246,11 +245,6 @@ TEST_F(Polling, MakesTheStateFollowTheMode)
     bench.positions[0].Stat = ChannelState::Available;
     UpdateChannelState(31, 0, 0);
     EXPECT_EQ(std::tuple(bench.stat(0), bench.countEvents(7, 4)), std::tuple(4, 1));
-
-    // The end of a subroutine is not the end of the test.
-    bench.positions[1].SubLvl = 1;
-    UpdateChannelState(31, 0, 1);
-    EXPECT_EQ(bench.stat(1), 5);
 }
 
 TEST_F(Polling, FetchesTheSecondReplyOfASecondGenerationBoard)

@@ -1,0 +1,184 @@
+#include "engine/link/firmware/images.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
+#include "engine/base/events/sysevents.h"
+#include "engine/base/recording/testinfo.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/configstores.h"
+#include "engine/link/firmware/libraries.h"
+#include "engine/link/wire/boardtable.h"
+#include "platform/files.h"
+
+#include <QLocale>
+
+namespace engine::link {
+namespace {
+
+using base::settings;
+using base::shared;
+
+constexpr int boardVersionsPlace = 730, fileVersionsPlace = 740;
+constexpr int versionMismatchEvent = 470;
+constexpr int footerVersion = 1;
+constexpr int footerTextBias = 128;
+constexpr int secondGenerationRange = 4; // of SpecialRange
+
+constinit UnitOf<QString> specialBuilds;
+
+QString inRoot(const QString &name)
+{
+    return shared().paths.TrevikPath + u'\\' + name;
+}
+
+records::TBinFooter footerOf(const QString &path)
+{
+    records::TBinFooter footer{};
+    base::ReadBinFooter(path, footer);
+    return footer;
+}
+
+QString commentOf(const records::TBinFooter &footer)
+{
+    QString comment;
+    for (const quint8 stored : footer.Comment) {
+        if (stored <= footerTextBias)
+            break;
+        comment += QChar(stored - footerTextBias);
+    }
+    return comment;
+}
+
+// Of the system types whose channel boards are all alike; null for the others.
+const char *commonChannelImage()
+{
+    constexpr const char *byType[] = {nullptr, "v5_cn256.bin", "v5_cn256.bin", "v5_ctl32.bin", "v5_R950.bin", "v5_R950m.bin"};
+    const auto type = std::size_t(settings().SystemType);
+    return type < std::size(byType) ? byType[type] : nullptr;
+}
+
+const char *channelImage(int board)
+{
+    if (const char *name = commonChannelImage())
+        return name;
+    if (settings().SystemType == 6)
+        return "v5_cntl8.bin";
+    if (!takesSecondGenImage(board))
+        return "v5_cntl1.bin";
+    return base::arrays().boardComms[board].CommType == base::TBoardComms::udp ? "v5_cntl8_nice32.bin" : "v5_cntl8.bin";
+}
+
+QStringList imagesInUse()
+{
+    if (const char *name = commonChannelImage())
+        return {name};
+    QStringList names{"v5_cntl1.bin", "v5_cntl8.bin"};
+    if (platform::fileExists(base::systemFile(u"IPBrd.cfg")))
+        names << "v5_cntl8_nice32.bin";
+    if (settings().Auxiliary_Input_Boards)
+        names << "v5_ai.bin";
+    if (settings().Smart_Battery_Boards)
+        names << "v5_smb.bin";
+    if (settings().SMB2_Boards || settings().SMB3_Boards)
+        names << "v5_servr.bin";
+    return names;
+}
+
+void checkImages()
+{
+    specialBuilds->clear();
+    const auto bad = std::ranges::count_if(imagesInUse(), std::not_fn(CheckBinFileVersion));
+    if (bad == 1)
+        base::ShowSafeMessage("One binary file has problems. The program may not work correctly.");
+    else if (bad > 1)
+        base::ShowSafeMessage(QString("%1  binary files have problems. The program may not work correctly.").arg(bad));
+}
+
+} // namespace
+
+Unit &imagesUnit()
+{
+    return specialBuilds;
+}
+
+QString specialFirmwareNames()
+{
+    return *specialBuilds;
+}
+
+bool takesSecondGenImage(int board)
+{
+    return shared().boards[board].activeChan > 0 || shared().boards[board].SpecialRange == secondGenerationRange;
+}
+
+QString FirmwareFileName(int board)
+{
+    if (!base::arrays().boardComms.has(board))
+        return {};
+    switch (base::arrays().boardComms[board].BoardType) {
+    case ChannelBoard:
+        return inRoot(channelImage(board));
+    case AuxInputBoard:
+        return inRoot("v5_ai.bin");
+    case SmartBatteryBoard:
+        return inRoot("v5_smb.bin");
+    case LaterSmartBatteryBoard:
+        return inRoot("v5_servr.bin");
+    default:
+        return inRoot("V5_EDAPB.bin");
+    }
+}
+
+bool CheckBinFileVersion(const QString &name)
+{
+    const records::TBinFooter footer = footerOf(inRoot(name));
+    if (const QString comment = commentOf(footer); comment.startsWith(u'@'))
+        *specialBuilds += comment.mid(1) + "; ";
+
+    QStringList faults;
+    if (footer.Footer_ptr != offsetof(records::TBinFooter, Footer_ptr))
+        faults << "is corrupt (2)";
+    if (footer.Footer_Version != footerVersion)
+        faults << "is corrupt (3)";
+    if (const platform::DateTime oldest = base::minimumFirmwareDate(name); oldest != 0 && !(footer.TimeDate >= oldest))
+        faults << "must be newer than " + QLocale::system().toString(platform::dateOf(oldest), QLocale::ShortFormat);
+    for (const QString &fault : faults)
+        base::ShowSafeMessage("The " + name + u' ' + fault);
+    return faults.isEmpty();
+}
+
+Result<void> RefreshBinFooter(int board)
+{
+    if (!base::arrays().binFooters.has(board))
+        return {};
+    base::ReadBinFooter(FirmwareFileName(board), base::arrays().binFooters[board]);
+    return base::StoreBinFooters();
+}
+
+extern "C" void CheckFileVersion(qint32 libraries, qint32 firmware)
+{
+    base::guarded(fileVersionsPlace, [&] {
+        if (quint16(libraries))
+            checkLibraryVersions();
+        if (quint16(firmware))
+            checkImages();
+    });
+}
+
+extern "C" void CheckBinVersions()
+{
+    base::guarded(boardVersionsPlace, [] {
+        const int boards = base::arrays().boardComms.count() - settings().EDA_Boards;
+        for (int board = 0; board < boards; ++board) {
+            // Without its image a board would never leave its loader again.
+            const QString image = FirmwareFileName(board);
+            if (!platform::fileExists(image) || footerOf(image).TimeDate == base::arrays().binFooters[board].TimeDate)
+                continue;
+            ResetBoard(board);
+            base::ReportSysEvent({.SysEventType = base::EventType::Normal, .SysEventID = versionMismatchEvent, .Brd = board});
+        }
+    });
+}
+
+} // namespace engine::link

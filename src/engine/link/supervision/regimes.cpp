@@ -1,0 +1,203 @@
+#include "engine/link/supervision/regimes.h"
+
+#include "engine/api/link.h"
+#include "engine/base/events/guard.h"
+#include "engine/base/events/sysevents.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/start.h"
+#include "engine/base/recording/datapaths.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/supervision/chambers.h"
+#include "engine/link/supervision/channelstate.h"
+#include "engine/link/supervision/waitingsteps.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/frame.h"
+#include "platform/files.h"
+#include "platform/numbers.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace engine::link {
+namespace {
+
+using base::shared;
+using records::ChannelState;
+using records::VBPositionData;
+using records::VBPositionDataExt;
+
+constexpr int regimePlace = 875;
+constexpr int channelArchivedEvent = 5;
+constexpr int notArchivedEvent = 546;
+constexpr QLatin1String procedureExtension(".000");
+
+struct NextLine {
+    int number = 0; // from 1
+    QString procedure;
+    QString entryFile; // the procedure's copy, made when the regime began
+    QString dataName;
+};
+
+QString digits(int number, int count)
+{
+    return QString::number(number).rightJustified(count, u'0');
+}
+
+QString regimeFile(const QString &name)
+{
+    return base::systemFile(u"Active\\RegimeFiles\\") + name;
+}
+
+// The last step's note can say "[REGIME GOTO n]" or "[REGIME TERMINATE]". Nothing when the regime is to end.
+std::optional<int> nextLineNumber(int channel)
+{
+    constexpr QLatin1String terminate("[REGIME TERMINATE]"), jump("[REGIME GOTO");
+    const QString note = platform::trim(currentStepRow(channel).Listing).toUpper().replace("  ", " ");
+    if (note.startsWith(terminate))
+        return std::nullopt;
+    if (const QString rest = note.mid(jump.size() + 1, 10); note.startsWith(jump) && rest.contains(u']')) {
+        if (const int line = platform::parseInt(rest.section(u']', 0, 0)).value_or(0); line > 0)
+            return line;
+    }
+    return shared().positions[channel].RegimePos + 1;
+}
+
+std::optional<NextLine> findNextLine(int channel)
+{
+    constexpr int suffixLength = 4; // "_000"
+    QString base = platform::baseNameOf(platform::trimmedText(shared().positions[channel].DataFileName));
+    base.chop(suffixLength);
+    const QString channelDigits = digits(channel + 1, hasWideBoards() ? 4 : 3);
+    const int number = nextLineNumber(channel).value_or(0);
+    const QStringList lines = platform::readLines(regimeFile(base + ".QRF." + channelDigits)).value_or(QStringList());
+    const QString line = platform::trim(lines.value(number - 1));
+    if (line.isEmpty())
+        return std::nullopt;
+    return NextLine{.number = number,
+                    .procedure = line.endsWith(procedureExtension) ? line : line + procedureExtension,
+                    .entryFile = base + u'.' + digits(number, 4) + u'.' + channelDigits,
+                    .dataName = base + u'_' + digits(number - 1, 3)};
+}
+
+bool archiveOldTest(int channel)
+{
+    neighbours::devices().ReleaseEVChamber(channel);
+    ChStopDLL(channel, 0, 0);
+    const bool archived = neighbours::start().ArchiveChannelFiles(channel);
+    base::ReportSysEvent({.SysEventType = archived ? base::EventType::Operation : base::EventType::Normal,
+                          .SysEventID = archived ? channelArchivedEvent : notArchivedEvent,
+                          .Brd = boardNumberOf(channel),
+                          .Chan = channel,
+                          .WinErrorStr = archived ? QString() : base::ActiveDataFileMask(channel)});
+    return archived;
+}
+
+void resetChannel(int channel)
+{
+    VBPositionData &position = shared().positions[channel];
+    const quint16 line = position.RegimePos;
+    neighbours::start().ClearChannelPosition(channel);
+    position.RegimePos = line; // never 0, which the start would take for no regime
+    publishState(channel, ChannelState::Reset);
+    ChTerminateDLL(channel, records::wordTrue, 0);
+    publishState(channel, ChannelState::Selected);
+}
+
+void setRegimeSlot(int channel, const QString &entryFile, const QString &dataName)
+{
+    platform::setField(shared().regimeSlots[channel].RegimeEntryName, entryFile);
+    platform::setField(shared().regimeSlots[channel].RegimeDataName, dataName);
+}
+
+bool start(int channel, const NextLine &next, const VBPositionData &old)
+{
+    setRegimeSlot(channel, next.entryFile, next.dataName);
+    const StartResult result = neighbours::start().StartTestOnChannels({.channel = channel,
+                                                                        .kind = records::StartKind::NextInRegime,
+                                                                        .CANpos = old.CANpos - 1,
+                                                                        .RegimeProcName = next.procedure,
+                                                                        .ChamberNum = old.EVchamber});
+    setRegimeSlot(channel, {}, {});
+    return result == StartResult::Accepted;
+}
+
+// What the operator entered for the regime holds for each of its lines; only the names are new.
+void carryOver(int channel, const VBPositionData &old, const VBPositionDataExt &oldExt)
+{
+    VBPositionData &position = shared().positions[channel];
+    VBPositionDataExt &ext = shared().positionExts[channel];
+    const VBPositionData started = std::exchange(position, old);
+    const VBPositionDataExt startedExt = std::exchange(ext, oldExt);
+    position.HdrPtr = started.HdrPtr;
+    position.AddInitInfo = started.AddInitInfo;
+    position.test = started.test;
+    position.testDef = started.testDef;
+    position.datestart = started.datestart;
+    position.Stat = started.Stat;
+    position.SMRFlag = started.SMRFlag; // the old one may tell of a subroutine or an advanced start
+    position.DataFileName = started.DataFileName;
+    position.LongDref = started.LongDref;
+    position.Dref = started.Dref;
+    position.ProcName = started.ProcName;
+    ext.ProcName = startedExt.ProcName;
+    ext.ProcDesc = startedExt.ProcDesc;
+    const neighbours::Start &calls = neighbours::start();
+    calls.SetChannelProcDesc(channel, calls.ProcFileDescription(platform::trimmedText(position.ProcName)));
+}
+
+void moveOn(int channel, const NextLine &next)
+{
+    VBPositionData &position = shared().positions[channel];
+    const VBPositionData old = position;
+    const VBPositionDataExt oldExt = shared().positionExts[channel];
+    resetChannel(channel);
+    base::guarded(regimePlace, [&] { return ArchiveRegimeName(next.dataName, channel); });
+    if (!start(channel, next, old)) {
+        position = old;
+        shared().positionExts[channel] = oldExt;
+        return publishState(channel, ChannelState::Problem);
+    }
+    carryOver(channel, old, oldExt);
+    if (old.EVchamber != 0 && shared().chambers.has(old.EVchamber)) {
+        shared().chambers[old.EVchamber].ChamberState = SetPointDue;
+        shared().chambers[old.EVchamber].ChamberSetTime = 0;
+    }
+    position.RegimePos = quint16(next.number);
+    publish(channel);
+}
+
+} // namespace
+
+bool HandleRegimeStep(int channel)
+{
+    VBPositionData &position = shared().positions[channel];
+    const std::optional<NextLine> next = findNextLine(channel);
+    if (!next) {
+        position.RegimePos = 0;
+        neighbours::devices().ReleaseEVChamber(channel);
+        position.EVchamber = 0;
+    } else if (!platform::fileExists(regimeFile(next->entryFile))) {
+        publishState(channel, ChannelState::Problem);
+    } else if (archiveOldTest(channel)) {
+        moveOn(channel, *next);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+Result<void> ArchiveRegimeName(const QString &name, int channel)
+{
+    const QString archive = base::systemFile(u"Archive\\");
+    const QString extension = u'.' + base::FormatChannelNumber(channel);
+    if (!platform::fileExists(archive + name + extension))
+        return {};
+    QString freeName;
+    for (int count = 0; freeName.isEmpty() || platform::fileExists(archive + freeName); ++count)
+        freeName = name + u'_' + digits(count, 3) + extension;
+    Result<void> outcome = platform::moveFile(archive + name + extension, archive + freeName);
+    for (const QString &copy : platform::findFiles(archive + "testpro", name + ".*"))
+        outcome = outcome.and_then([&] { return platform::removeFile(archive + "testpro\\" + copy); });
+    return outcome;
+}
+
+} // namespace engine::link

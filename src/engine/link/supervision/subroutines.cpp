@@ -1,0 +1,162 @@
+#include "engine/link/supervision/subroutines.h"
+
+#include "engine/api/link.h"
+#include "engine/base/events/safemessage.h"
+#include "engine/base/events/sysevents.h"
+#include "engine/base/neighbours/start.h"
+#include "engine/base/recording/datafiles.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/supervision/channelstate.h"
+#include "engine/link/supervision/waitingsteps.h"
+#include "engine/link/wire/boardtable.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "records/dataheader.h"
+
+#include <set>
+
+namespace engine::link {
+namespace {
+
+using base::shared;
+using records::ChannelState;
+using records::StartKind;
+
+constexpr QLatin1String procedureExtension(".000"), waveformExtension(".QWF");
+constexpr quint8 enteringSubroutine = 129, leavingSubroutine = 2; // of StSubFlag
+constexpr quint8 startedByStateMachine = 2;                       // of SMRFlag
+constexpr quint8 waveformReturnFlag = 4;                          // of Flags
+constexpr qint64 longestNameText = 512;
+
+// The callers for PollTester, and the event of a state that could not be verified.
+struct Transition {
+    int suspendCaller, terminateCaller, unverifiedEvent;
+};
+constexpr Transition onEntry{7, 8, 70}, onExit{9, 10, 71};
+
+// Those whose operator was told of a missing file. A board may go on asking although it was told to stop.
+constinit UnitOf<std::set<int>> awaitingOperator;
+
+bool awaitsOperator(int channel)
+{
+    if (shared().positions[channel].Stat != ChannelState::Suspended)
+        awaitingOperator->erase(channel);
+    return awaitingOperator->contains(channel);
+}
+
+void tellMissing(int channel, const char *kind, const QString &name)
+{
+    awaitingOperator->insert(channel);
+    base::ShowSafeMessage(QString("Subroutine on channel %1. The %2 named: %3 is missing. Restore it, click OK and then resume the channel.")
+                              .arg(QString::number(channel + 1), kind, name));
+}
+
+void setMode(int channel, Mode mode)
+{
+    quint8 &RF1 = shared().status[channel].RF1;
+    RF1 = quint8((RF1 & ~records::modeCodeMask) | quint8(mode));
+}
+
+// A board that doesn't confirm it is taken at its word.
+void verify(int channel, int caller, int unverifiedEvent, Mode assumed, bool (*isWanted)(Mode))
+{
+    if (!pollUntil(channel, caller, isWanted)) {
+        setMode(channel, assumed);
+        base::ReportSysEvent({.SysEventID = unverifiedEvent, .Brd = boardNumberOf(channel), .Chan = channel});
+    }
+    publishState(channel, ChannelState::Suspended);
+}
+
+void suspend(int channel, const Transition &transition, bool (*hasStopped)(Mode))
+{
+    ChStopDLL(channel, 0, records::wordTrue);
+    shared().positions[channel].Stat = ChannelState::Suspended;
+    setMode(channel, Mode::Idle);
+    verify(channel, transition.suspendCaller, transition.unverifiedEvent, Mode::Suspended, hasStopped);
+}
+
+void terminate(int channel, const Transition &transition)
+{
+    ChTerminateDLL(channel, records::wordTrue, records::wordTrue);
+    setMode(channel, Mode::EndOfProcedure);
+    verify(channel, transition.terminateCaller, transition.unverifiedEvent, Mode::Idle,
+           [](Mode mode) { return mode == Mode::Idle; });
+}
+
+bool isInProcedureFolder(const QString &name)
+{
+    return platform::fileExists(shared().paths.ProcPath + u'\\' + name);
+}
+
+// From the header before the current one; empty when the data file doesn't tell.
+QString callerOf(int channel)
+{
+    const auto file = base::openActiveDataFile(channel);
+    if (!file || !*file)
+        return {};
+    const auto offsetOf = [](records::FilePointer pointer) { return std::max(pointer, 1) - 1; };
+    const auto headerAt = [&](records::FilePointer pointer) {
+        return (*file)->recordAt<records::HeaderType>(offsetOf(pointer)).value_or(records::HeaderType{});
+    };
+    const records::HeaderType caller = headerAt(headerAt(shared().positions[channel].HdrPtr).LastHdr);
+    const qint64 length = std::clamp<qint64>(qint64(caller.testAlgPtr) - caller.testNamePtr, 0, longestNameText);
+    const QString text = platform::fromAnsi((*file)->readAt(offsetOf(caller.testNamePtr), length).value_or(QByteArray()));
+    const qsizetype extension = text.indexOf(procedureExtension); // the description follows it
+    return extension < 0 ? QString() : text.left(extension) + procedureExtension;
+}
+
+} // namespace
+
+Unit &subroutinesUnit()
+{
+    return awaitingOperator;
+}
+
+void callSubroutine(int channel)
+{
+    if (awaitsOperator(channel))
+        return;
+    records::VBPositionData &position = shared().positions[channel];
+    const formats::StepParamStr step = currentStepRow(channel);
+    const bool isProcedure = platform::trim(step.SType) == u"SubRout";
+    const QString name = platform::trim(step.Value) + (isProcedure ? procedureExtension : waveformExtension);
+    ++position.SubLvl;
+    position.StSubFlag = enteringSubroutine;
+    position.SMRFlag = startedByStateMachine;
+    if (isProcedure)
+        position.Flags &= quint8(~(records::waveformRunsFlag | waveformReturnFlag));
+    else
+        position.Flags |= records::waveformRunsFlag;
+
+    suspend(channel, onEntry, [](Mode mode) { return mode == Mode::Suspended; });
+    if (!isInProcedureFolder(name) && !platform::fileExists(shared().paths.TrevikPath + "\\Waveforms\\" + name)) {
+        --position.SubLvl;
+        publish(channel);
+        return tellMissing(channel, "subroutine procedure", name);
+    }
+    terminate(channel, onEntry);
+    neighbours::start().StartTestOnChannels({.channel = channel, .kind = StartKind::EnterSubroutine, .subName = name});
+}
+
+void returnFromSubroutine(int channel)
+{
+    if (awaitsOperator(channel))
+        return;
+    records::VBPositionData &position = shared().positions[channel];
+    const QString name = callerOf(channel);
+    suspend(channel, onExit, [](Mode mode) { return mode >= Mode::Suspended; });
+    position.StSubFlag = leavingSubroutine;
+    const bool wasWaveform = position.Flags & records::waveformRunsFlag;
+    position.Flags &= quint8(~(records::waveformRunsFlag | waveformReturnFlag));
+    if (wasWaveform)
+        position.Flags |= waveformReturnFlag;
+
+    if (!isInProcedureFolder(name))
+        return tellMissing(channel, "procedure", name);
+    terminate(channel, onExit);
+    neighbours::start().StartTestOnChannels({.channel = channel, .kind = StartKind::LeaveSubroutine, .subName = name});
+    --position.SubLvl;
+    publish(channel);
+}
+
+} // namespace engine::link

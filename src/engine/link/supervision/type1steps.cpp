@@ -1,0 +1,156 @@
+#include "engine/link/supervision/type1steps.h"
+
+#include "engine/api/link.h"
+#include "engine/base/neighbours/start.h"
+#include "engine/base/recording/datafiles.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/procstore.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/supervision/channelstate.h"
+#include "engine/link/wire/boardtable.h"
+#include "platform/clock.h"
+
+namespace engine::link {
+namespace {
+
+using base::shared;
+using neighbours::ForceMode;
+using records::ChannelState;
+using records::VBchInfoType;
+
+enum Reason : quint8 { AsksForStep = 17, PulseMeasured = 0x81, Stopped = 192, Finished = 193 }; // in RF2
+
+constexpr int pulseResistanceStep = 28;
+constexpr int resistanceEnd = 41;
+constexpr int atLeast = 2, atMost = 3;
+constexpr quint8 faultEndBit = 0x80;      // of GOTO_byte1
+constexpr quint8 powerFailurePending = 8; // of a position's Flags
+constexpr quint32 longestJumpMs = 300'000;
+
+constexpr double fullScaleCount = 65535;
+constexpr int sampleCount = 20; // in words 20 down to 1
+constexpr int pulseCurrentWord = 21;
+constexpr int firstSettledSample = 8, firstSettledOnSlowChannels = 14;
+
+// The board knows only its one step; the number is the PC's.
+void storeKeepingStep(int channel, const VBchInfoType &record)
+{
+    VBchInfoType &status = shared().status[channel];
+    status.Step = std::exchange(status, record).Step;
+}
+
+void writePoint(int channel)
+{
+    records::VBPositionData &position = shared().positions[channel];
+    const VBchInfoType &status = shared().status[channel];
+    // The stop for a jump: the record that ends the step was written when the jump was asked for.
+    if (status.RF2 == Stopped && position.PendingEScode > 0)
+        position.PendingEScode = 0;
+    else
+        base::WriteStatusDataRecord(channel, status);
+    position.LastGoodVoltage = status.voltage;
+}
+
+bool resistanceMeetsEnd(int channel, int step, float ohms)
+{
+    records::dlERParam end{};
+    if (base::GetCompiledEndCond(channel, step, 0, end) != 0 || end.SType != resistanceEnd)
+        return false;
+    const auto threshold = float(end.WorkArea[2] + end.WorkArea[3] / 10000.0);
+    return (end.Oper == atLeast && ohms >= threshold) || (end.Oper == atMost && ohms <= threshold);
+}
+
+void giveNextStep(int channel, VBchInfoType record, bool isPoint)
+{
+    const VBchInfoType &status = shared().status[channel];
+    const int step = status.Step;
+    const bool wasPulse = neighbours::start().ReadStoredStep(channel, step) == pulseResistanceStep;
+    if (wasPulse && !(modeOf(status) == Mode::Impedance && status.RF2 == PulseMeasured)) {
+        record.RF1 = quint8((record.RF1 & ~records::modeCodeMask) | quint8(Mode::Impedance));
+        record.RF2 = PulseMeasured;
+        record.current = record.aux_data.AsWords[pulseCurrentWord];
+        isPoint = true;
+    }
+    storeKeepingStep(channel, record);
+    if (isPoint)
+        writePoint(channel);
+    UpdateChannelState(int(modeOf(record)), record.RF2, channel);
+
+    if ((record.GOTO_byte1 & faultEndBit)
+        || !isOneOf(shared().positions[channel].Stat, ChannelState::Active, ChannelState::Suspended))
+        return;
+    const bool jumps = !wasPulse || resistanceMeetsEnd(channel, step, PulseResistance(record, channel));
+    neighbours::start().ForceChannelToStep(channel, jumps ? record.GOTO_byte1 - 1 : step + 1, ForceMode::StepChange);
+    ChStartDLL(channel);
+    base::arrays().singleSteps[channel] = {};
+}
+
+// Nothing is stored until the channel has stopped for its jump.
+void followJump(int channel, const VBchInfoType &record)
+{
+    base::TSetSingleStepBuffer &jump = base::arrays().singleSteps[channel];
+    if (modeOf(record) == Mode::Suspended && record.RF2 == Stopped) {
+        ChTerminateDLL(channel, 0, 0);
+        SleepSeconds(0.01f);
+        if (neighbours::start().ForceChannelToStep(channel, jump.ToStep, ForceMode::StepChange))
+            ChStartDLL(channel);
+        jump = {};
+    } else if (GetTickDiff(jump.SetTime, platform::tick32()) > longestJumpMs) {
+        jump = {};
+    }
+}
+
+void store(int channel, const VBchInfoType &record, bool isPoint)
+{
+    records::VBPositionData &position = shared().positions[channel];
+    storeKeepingStep(channel, record);
+    if (isPoint && record.RF2 == Finished)
+        shared().status[channel].voltage = position.LastGoodVoltage;
+    if (isPoint)
+        writePoint(channel);
+    if (position.Flags & powerFailurePending) {
+        ChStopDLL(channel, records::wordTrue, 0);
+        position.Flags &= quint8(~powerFailurePending);
+        position.Stat = ChannelState::PowerFail;
+        StorePosXX(channel);
+    }
+}
+
+} // namespace
+
+void StoreType1Status(int channel, VBchInfoType record, Outcome kind)
+{
+    if (boardOf(channel).ACimpInProgress != 0)
+        return;
+    const bool isPoint = kind == Outcome::DataPoint && record.Step == 0;
+    if (modeOf(record) == Mode::Analyzer && record.RF2 == AsksForStep && record.GOTO_byte1 > 0)
+        giveNextStep(channel, record, isPoint);
+    else if (base::arrays().singleSteps[channel].ToStep >= 0)
+        followJump(channel, record);
+    else
+        store(channel, record, isPoint);
+}
+
+// Sample 0 is taken under load. The line through the settled ones, drawn back to that moment, gives the
+// voltage without it.
+float PulseResistance(const VBchInfoType &record, int channel)
+{
+    const records::TVBChParm &parameters = shared().chParms[channel];
+    const auto volts = [&](int sample) {
+        return record.aux_data.AsWords[sampleCount - sample] / fullScaleCount * (parameters.maxV - parameters.minV);
+    };
+    const int first = shared().extParams[channel].SlowChannel ? firstSettledOnSlowChannels : firstSettledSample;
+    double Sx = 0, Sy = 0, Sxx = 0, Sxy = 0;
+    for (int sample = first; sample < sampleCount; ++sample) {
+        Sx += sample;
+        Sy += volts(sample);
+        Sxx += sample * sample;
+        Sxy += sample * volts(sample);
+    }
+    const double unloaded = (Sy * Sxx - Sx * Sxy) / ((sampleCount - first) * Sxx - Sx * Sx);
+    const double amperes = record.aux_data.AsWords[pulseCurrentWord] / fullScaleCount * parameters.dis.Imax;
+    return amperes == 0 ? 0 : float(std::abs((unloaded - volts(0)) / amperes));
+}
+
+} // namespace engine::link

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "engine/link/wire/frame.h"
+#include "records/status.h"
+
+// The boards of system type 1 hold one step at a time: at its end they stop and ask the PC for the next.
+namespace engine::link {
+
+// Takes the place of storing a status or a data point of such a board.
+void StoreType1Status(int channel, records::VBchInfoType record, Outcome kind);
+
+// In ohms, from the voltage samples and the current that the record of a pulse carries in aux_data.
+float PulseResistance(const records::VBchInfoType &record, int channel);
+
+} // namespace engine::link

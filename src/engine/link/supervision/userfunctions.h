@@ -1,0 +1,17 @@
+#pragma once
+
+#include "engine/base/state/checked.h"
+#include "engine/base/unit.h"
+#include "platform/result.h"
+
+namespace engine::link {
+
+Unit &userFunctionsUnit();
+
+// For each channel the file name of its user library in the system's folder TvkUserFunctions; empty for none.
+base::Array<QString> &userFunctionNames();
+
+// From UserFunctions.cfg, a line for each channel. A library that isn't there is not taken.
+Result<void> LoadUserFunctions();
+
+} // namespace engine::link

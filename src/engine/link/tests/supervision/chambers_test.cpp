@@ -1,0 +1,151 @@
+#include "engine/link/supervision/chambers.h"
+
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/instruments.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/tests/supervision/supervisedbench.h"
+#include "testing/bench/procedure.h"
+
+using namespace engine;
+using test::asked;
+using testing::ElementsAre;
+using enum records::ChannelState;
+
+namespace {
+
+constexpr int gotoCommand = 16;
+constexpr double second = 1 / 86400.0;
+
+// Channels 0 and 1 share chamber 7, which reaches its set point when `isThere` says so.
+struct Chamber : testing::Test {
+    static inline bool isThere = false;
+
+    Chamber()
+    {
+        bench.settings.Environmental_Chamber = 3;
+        bench.open();
+        bench.positions[0].EVchamber = bench.positions[1].EVchamber = 7;
+        isThere = false;
+        neighbours::devices().ExchangeEVChamber = [](int number) {
+            records::TEVChamberStatus &status = base::shared().chambers[number];
+            if (status.ChamberState == 0)
+                asked << QString("%1 to %2").arg(number).arg(status.SetTemp);
+            status.ChamberState = status.ChamberState == 0 || !isThere ? 1 : 2;
+        };
+    }
+
+    void arrives(int channel, int step, const test::Step &row)
+    {
+        bench.standsAt(channel, step, row);
+        bench.reports(channel, Active, 22);
+        UpdateStat();
+    }
+
+    int gotos(int channel)
+    {
+        return board.with([&](simulator::Board &each) { return each.heard(quint8(gotoCommand + channel)); });
+    }
+
+    test::SupervisedBench bench;
+    simulator::SimulatedBoard &board = bench.addBoard();
+    records::TEVChamberStatus &chamber = bench.chambers[7];
+    const test::Step warm = test::Step("EnvChmbr").end("DegreesC", " = ", "45.5").end("EVDigOut", " = ", "1x0000000000000X").report("StepTime", "0:1:0");
+};
+
+TEST_F(Chamber, GetsItsSetPointWhenAllWaitAndReleasesThemWhenItIsThere)
+{
+    bench.reports(1, Active, 1);
+    arrives(0, 4, warm);
+    ProcessEVChamber();
+    EXPECT_EQ(bench.positions[0].Stat, Waiting);
+    EXPECT_EQ(chamber.ChamberState, 0);
+
+    arrives(1, 4, warm);
+    ProcessEVChamber();
+    ProcessEVChamber();
+    EXPECT_THAT(asked, ElementsAre("7 to 45.5"));
+    EXPECT_EQ(std::tuple(+chamber.ChamberState, +chamber.SetHum, +chamber.DigOut, +chamber.DigOutMask), std::tuple(1, -1, 0x8000, 0x4001));
+
+    isThere = true;
+    ProcessEVChamber();
+    ProcessEVChamber();
+    link::ForceChamberSteps();
+    EXPECT_EQ(std::pair(gotos(0), gotos(1)), std::pair(1, 0)) << "one channel a board";
+    link::ForceChamberSteps();
+    link::ForceChamberSteps();
+    EXPECT_EQ(std::pair(gotos(0), gotos(1)), std::pair(1, 1));
+
+    bench.reports(0, Active, 1);
+    ProcessEVChamber();
+    EXPECT_EQ(std::tuple(gotos(0), gotos(1), +chamber.ChamberState), std::tuple(1, 2, 3));
+    bench.reports(1, Selected, 0);
+    ProcessEVChamber();
+    EXPECT_EQ(std::pair(+chamber.ChamberState, +bench.positions[1].EVchamber), std::pair(0, 0));
+}
+
+TEST_F(Chamber, ChannelsAtDifferentStepsGetNoSetPoint)
+{
+    arrives(0, 4, warm);
+    arrives(1, 5, warm);
+    ProcessEVChamber();
+    EXPECT_EQ(std::tuple(+chamber.StepConflict, +chamber.SubLevelConflict, +chamber.ChamberState), std::tuple(-1, 0, 0));
+    EXPECT_THAT(bench.statusTexts, ElementsAre("Step conflict at chamber 7"));
+    EXPECT_THAT(asked, ElementsAre());
+}
+
+TEST_F(Chamber, ThePcKeepsTheClocksAndTakesThePointsOfAWaitingChannel)
+{
+    bench.giveDataFile(0);
+    bench.positions[1].EVchamber = 0;
+    bench.status[0].step_time = 777;
+    arrives(0, 4, warm);
+    ProcessEVChamber();
+    ProcessEVChamber();
+    bench.positionExts[0].EV_FRA_LastReport -= 90 * second;
+    ProcessEVChamber();
+
+    const QList<QByteArray> points = bench.storedRecords(0);
+    ASSERT_EQ(points.size(), 2);
+    const auto stepTicks = [](const QByteArray &record) { return double(platform::valueAt<qint64>(record, 21)); };
+    EXPECT_EQ(quint8(points[1][2]), 200);
+    EXPECT_NEAR(stepTicks(points[1]) - stepTicks(points[0]), 9000, 500);
+    EXPECT_EQ(board.with([](simulator::Board &each) { return each.heard(0); }), 3) << "its status, each time";
+}
+
+TEST_F(Chamber, OneOfItsOwnStopsWithItsChannelUnlessItWasJustSet)
+{
+    bench.settings.Environmental_Chamber = 62;
+    neighbours::devices().shutDownChamber = [](int number) { asked << QString::number(number); };
+    for (const int channel : {0, 1, 2})
+        bench.reports(channel, Active, 30);
+    bench.reports(3, Active, 29);
+    bench.chambers[1].ChamberSetTime = platform::now() - 60 * second;
+    bench.chambers[2].ChamberSetTime = platform::now();
+    UpdateStat();
+    EXPECT_THAT(asked, ElementsAre("1", "4"));
+}
+
+TEST_F(Chamber, AnAnalyzerStepIsQueuedOnceOrElseSkipped)
+{
+    bench.standsAt(2, 0, test::Step("  FRA   ", "", " Sweep "));
+    bench.reports(2, Active, 26);
+    UpdateStat();
+    UpdateStat();
+    EXPECT_EQ(gotos(2), 1) << "without an analyzer";
+
+    neighbours::instruments().MaxFRA = [] { return 1; };
+    neighbours::instruments().FRATestChanStat = [](int) { return 1; };
+    neighbours::instruments().FRAAddToQueue = [](int, const QString &name) { asked << name; };
+    bench.reports(2, Active, 26);
+    UpdateStat();
+    UpdateStat();
+    EXPECT_EQ(bench.positions[2].Stat, EDA);
+    EXPECT_THAT(asked, ElementsAre("Sweep"));
+    EXPECT_EQ(gotos(2), 1);
+
+    neighbours::instruments().FRATestChanStat = [](int) { return 4; };
+    UpdateStat();
+    EXPECT_EQ(gotos(2), 2) << "it has left the queue";
+}
+
+} // namespace

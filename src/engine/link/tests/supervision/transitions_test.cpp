@@ -1,0 +1,156 @@
+#include "engine/base/neighbours/start.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/tests/supervision/supervisedbench.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "records/dataheader.h"
+
+using namespace engine;
+using platform::trimmedText;
+using test::asked;
+using test::putFile;
+using testing::ElementsAre;
+using enum records::ChannelState;
+
+namespace {
+
+// Channel 0 on a board that never answers, and a start that only notes what it was asked.
+struct Transitions : testing::Test {
+    Transitions()
+    {
+        bench.initialize();
+        neighbours::start().StartTestOnChannels = [](StartRequest request) {
+            records::VBPositionData &started = base::shared().positions[request.channel];
+            const records::TRegimeSlot &slot = base::shared().regimeSlots[request.channel];
+            asked << QStringList{QString::number(int(request.kind)), QString::number(started.SubLvl), request.subName + request.RegimeProcName,
+                                 trimmedText(slot.RegimeEntryName), trimmedText(slot.RegimeDataName)}.join(u' ').trimmed();
+            if (request.RegimeProcName == "Refused.000" || (!request.RegimeProcName.isEmpty() && started.RegimePos == 0))
+                return StartResult::NoChannels;
+            started.Stat = Start;
+            platform::setField(started.ProcName, request.RegimeProcName);
+            return StartResult::Accepted;
+        };
+        neighbours::start().ArchiveChannelFiles = [](int) { return true; };
+        neighbours::start().ClearChannelPosition = [](int channel) { base::shared().positions[channel] = {}; };
+    }
+
+    void putProcedure(const QString &name) { putFile(bench.rootPath + "\\Procedur\\" + name, "x"); }
+
+    void endsRegimeLine(int line, const QString &note = {})
+    {
+        putFile(regimeFiles + "Cell 1.5.QRF.001", "One\r\n Two.000 \r\nLost\r\nRefused\r\n");
+        for (const char *entry : {"0001", "0002", "0004"})
+            putFile(regimeFiles + "Cell 1.5." + entry + ".001", "x");
+        asked.clear();
+        position = {.Mass = 45, .RegimePos = quint16(line), .SMRFlag = 1};
+        platform::setField(position.DataFileName, u"Cell 1.5_007.001");
+        bench.standsAt(0, 3, {.Listing = note});
+        bench.reports(0, Active, 31);
+        bench.follow(0);
+        bench.follow(0);
+    }
+
+    test::SupervisedBench bench;
+    records::VBPositionData &position = bench.positions[0];
+    const QString regimeFiles = bench.sysPath + "\\Active\\RegimeFiles\\";
+};
+
+TEST_F(Transitions, ACallGoesOnWhenTheBoardConfirmsNothing)
+{
+    putFile(bench.rootPath + "\\Waveforms\\Drive.QWF", "x");
+    bench.standsAt(0, 1, {.SType = "WaveForm", .Value = " Drive "});
+    bench.reports(0, Active, 26);
+    bench.follow(0);
+    EXPECT_THAT(asked, ElementsAre("1 1 Drive.QWF"));
+    EXPECT_EQ(std::tuple(+position.StSubFlag, +position.Flags, +bench.status[0].RF1), std::tuple(129, 2, 0));
+    EXPECT_EQ(bench.countEvents(0, 70), 2);
+}
+
+TEST_F(Transitions, AMissingSubroutineIsToldOnceAndCalledAfterTheResume)
+{
+    bench.standsAt(0, 1, {.SType = "SubRout ", .Value = "Pulse"});
+    bench.reports(0, Active, 26);
+    bench.follow(0);
+    bench.status[0].RF1 = 26;
+    bench.follow(0);
+    EXPECT_EQ(std::pair(position.Stat, +position.SubLvl), std::pair(Suspended, 0));
+    EXPECT_EQ(bench.countEvents(0, 70), 1);
+    EXPECT_TRUE(test::eventually([&] {
+        return bench.user.seen().contains("Subroutine on channel 1. The subroutine procedure named: Pulse.000 is missing. Restore it, click OK and then resume the channel.");
+    }));
+
+    putProcedure("Pulse.000");
+    bench.reports(0, Starting, 26);
+    bench.follow(0);
+    EXPECT_THAT(asked, ElementsAre("1 1 Pulse.000"));
+}
+
+TEST_F(Transitions, AReturnFindsItsCallerInTheHeaderBefore)
+{
+    const QByteArray text = "Main.000see Other.000";
+    const records::HeaderType caller{.testNamePtr = 417, .testAlgPtr = qint32(417 + text.size())}, called{.LastHdr = 1};
+    putFile(bench.sysPath + "\\Active\\Cell.001", platform::bytesOf(caller).toByteArray().append(text).append(platform::bytesOf(called)));
+    position = {.SubLvl = 2, .HdrPtr = caller.testAlgPtr, .Flags = 2};
+    bench.reports(0, Active, 31);
+    bench.follow(0);
+    EXPECT_EQ(std::tuple(position.Stat, +position.SubLvl, +position.Flags), std::tuple(Suspended, 2, 4));
+    EXPECT_THAT(asked, ElementsAre());
+
+    putProcedure("Main.000");
+    bench.reports(0, Starting, 31);
+    bench.follow(0);
+    EXPECT_THAT(asked, ElementsAre("3 2 Main.000"));
+    EXPECT_EQ(std::tuple(position.Stat, +position.SubLvl, +position.StSubFlag), std::tuple(Start, 1, 2));
+    EXPECT_EQ(bench.countEvents(7, 4), 0);
+}
+
+TEST_F(Transitions, ARegimeGoesWhereItsLastStepSays)
+{
+    const struct {
+        int line;
+        const char *note;
+        records::ChannelState state;
+        int nextLine;
+        const char *start;
+    } cases[] = {
+        {1, "", Start, 2, "5 0 Two.000 Cell 1.5.0002.001 Cell 1.5_001"},
+        {2, " [regime  goto  1] again", Start, 1, "5 0 One.000 Cell 1.5.0001.001 Cell 1.5_000"},
+        {1, "[REGIME GOTO x]", Start, 2, "5 0 Two.000 Cell 1.5.0002.001 Cell 1.5_001"},
+        {1, "[REGIME TERMINATE]", Completed, 0, ""},
+        {4, "", Completed, 0, ""},
+        {2, "", Problem, 2, ""},
+        {3, "", Problem, 3, "5 0 Refused.000 Cell 1.5.0004.001 Cell 1.5_003"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(&c - cases);
+        endsRegimeLine(c.line, c.note);
+        EXPECT_EQ(std::tuple(position.Stat, +position.RegimePos, +position.Mass), std::tuple(c.state, c.nextLine, 45));
+        EXPECT_EQ(asked.join(u'|'), c.start);
+        EXPECT_EQ(trimmedText(bench.regimeSlots[0].RegimeDataName), "");
+        EXPECT_EQ(bench.countEvents(7, 4), &c - cases + 1);
+    }
+}
+
+TEST_F(Transitions, ALineThatRunsAgainMovesItsOldDataAside)
+{
+    const QString archive = bench.sysPath + "\\Archive";
+    for (const char *name : {"\\Cell 1.5_000.001", "\\Cell 1.5_000_000.001", "\\testpro\\Cell 1.5_000.501"})
+        putFile(archive + name, name);
+    endsRegimeLine(2, "[REGIME GOTO 1]");
+    EXPECT_THAT(platform::findFiles(archive, "*"), ElementsAre("Cell 1.5_000_000.001", "Cell 1.5_000_001.001"));
+    EXPECT_THAT(platform::findFiles(archive + "\\testpro", "*"), ElementsAre());
+    EXPECT_EQ(position.SMRFlag, 0);
+}
+
+TEST_F(Transitions, ARegimeKeepsDataThatCouldNotBeArchived)
+{
+    const QString file = putFile(bench.sysPath + "\\Active\\Cell 1.5_007.001", "data");
+    neighbours::start().ArchiveChannelFiles = [](int) { return false; };
+    endsRegimeLine(1);
+    EXPECT_EQ(std::pair(position.Stat, +position.RegimePos), std::pair(Problem, 1));
+    EXPECT_EQ(test::contentOf(file), "data");
+    EXPECT_EQ(std::pair(bench.countEvents(1, 546), bench.countEvents(7, 5)), std::pair(1, 0));
+    EXPECT_THAT(asked, ElementsAre());
+}
+
+} // namespace
