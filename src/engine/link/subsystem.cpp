@@ -4,6 +4,8 @@
 #include "engine/link/commands/doors.h"
 #include "engine/link/commands/outputs.h"
 #include "engine/link/commands/pendingstops.h"
+#include "engine/link/firmware/download.h"
+#include "engine/link/firmware/images.h"
 #include "engine/link/polling/auxreplies.h"
 #include "engine/link/polling/currentfilter.h"
 #include "engine/link/polling/highspeed.h"
@@ -12,11 +14,12 @@
 #include "engine/link/polling/schedule.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/smartbattery/requests.h"
+#include "engine/link/supervision/alarms.h"
 #include "engine/link/supervision/chambers.h"
+#include "engine/link/supervision/periodic.h"
 #include "engine/link/supervision/startup.h"
 #include "engine/link/supervision/subroutines.h"
 #include "engine/link/supervision/userfunctions.h"
-#include "engine/link/firmware/images.h"
 #include "engine/link/unserved.h"
 #include "engine/link/wire/requests.h"
 #include "engine/link/wire/transport.h"
@@ -27,22 +30,11 @@ Subsystem subsystem()
 {
     return {.units =
                 {
-                    &transportUnit(),
-                    &outputsUnit(),
-                    &doorsUnit(),
-                    &pendingStopsUnit(),
-                    &smbRequestsUnit(),
-                    &auxRepliesUnit(),
-                    &currentFilterUnit(),
-                    &highSpeedUnit(),
-                    &multiLevelPulsesUnit(),
-                    &scheduleUnit(),
-                    &unservedUnit(),
-                    &pollingUnit(),
-                    &chambersUnit(),
-&subroutinesUnit(),
-&userFunctionsUnit(),
-&imagesUnit(),
+                    &transportUnit(),        &outputsUnit(),     &doorsUnit(),         &pendingStopsUnit(),
+                    &smbRequestsUnit(),      &auxRepliesUnit(),  &currentFilterUnit(), &highSpeedUnit(),
+                    &multiLevelPulsesUnit(), &scheduleUnit(),    &unservedUnit(),      &pollingUnit(),
+                    &chambersUnit(),         &subroutinesUnit(), &userFunctionsUnit(), &imagesUnit(),
+                    &downloadUnit(),         &alarmsUnit(),      &periodicUnit(),
                 },
             .enterCalls = [] {
                 neighbours::Link &calls = neighbours::link();
@@ -50,7 +42,7 @@ Subsystem subsystem()
                 calls.ChannelVoltage = ChannelVoltage;
                 calls.ChannelCurrent = ChannelCurrent;
                 calls.GetLastReplyBlock = GetLastReplyBlock;
-calls.specialFirmwareNames = specialFirmwareNames;
+                calls.specialFirmwareNames = specialFirmwareNames;
             }};
 }
 

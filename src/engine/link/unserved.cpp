@@ -5,8 +5,6 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/wire/boardtable.h"
 
-#include <QSet>
-
 namespace engine::link {
 namespace {
 
@@ -14,19 +12,9 @@ constexpr int pollingPlace = 830;
 
 struct Reported {
     bool equipment = false;
-    QSet<QString> sentences;
 };
 
 constinit UnitOf<Reported> state;
-
-void reportOnce(const QString &sentence, int channel)
-{
-    if (state->sentences.contains(sentence))
-        return;
-    state->sentences.insert(sentence);
-    base::reportFailure(pollingPlace, sentence, channel);
-    base::ShowSafeMessage(sentence);
-}
 
 bool anyBoardSensesPowerFailure()
 {
@@ -58,7 +46,6 @@ Result<void> checkTesterIsServed()
 {
     const records::TSystemRecord &system = base::settings();
     const std::pair<bool, const char *> equipment[] = {
-        {system.SystemType == 1, "system type 1"},
         {system.SMB4_Boards, "smart-battery boards of the fourth generation"},
         {system.Environmental_Chamber, "environmental chambers"},
         {system.CAN_Channels, "CAN positions"},
@@ -95,13 +82,10 @@ void reportUnservedEquipment()
 {
     if (std::exchange(state->equipment, true))
         return;
-    if (const auto served = checkTesterIsServed(); !served)
-        reportOnce(served.error(), -1);
-}
-
-void reportUnserved(const QString &need, int channel)
-{
-    reportOnce(need + ", which this version of the tester does not support.", channel);
+    if (const auto served = checkTesterIsServed(); !served) {
+        base::reportFailure(pollingPlace, served.error());
+        base::ShowSafeMessage(served.error());
+    }
 }
 
 } // namespace engine::link

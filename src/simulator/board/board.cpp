@@ -27,6 +27,7 @@ enum Command : quint8 {
     Terminate = 64,
     Calibration = 112,
     Checksum = 128,
+    Reset = 248,
     Poll = 255,
 };
 constexpr quint8 positionMask = 7;
@@ -113,7 +114,8 @@ Board::Answer Board::receive(QByteArrayView frame)
     if (useUp(faults.foreignReplies))
         ++(*first)[6 + boardDigitAt];
     Answer answer{{*first}};
-    const bool handsOutPoint = command == Poll && !(first->at(replyFlagsAt) & statusClass);
+    const bool handsOutPoint =
+        command == Poll && !loader.isActive() && !(first->at(replyFlagsAt) & statusClass);
     // A board with several channels is of the second generation, which follows each data point with more.
     if ((handsOutPoint && m_channels.size() > 1 && !faults.noSecondReplies)
         || (command == Poll && useUp(faults.bursts)))
@@ -129,10 +131,23 @@ void Board::tick()
         each.tick();
 }
 
+void Board::reset()
+{
+    loader.enter();
+    for (Channel &each : m_channels)
+        each.reset();
+}
+
 std::optional<QByteArray> Board::carryOut(QByteArrayView frame)
 {
     const auto command = quint8(frame[commandAt]);
     const auto address = valueAt<quint16>(frame, addressAt);
+    if (command == Reset)
+        reset();
+    if (loader.isActive()) {
+        loader.receive(frame);
+        return reply(Loader::replyKind);
+    }
     if (command == Poll)
         return quint8(frame[addressAt]) == Poll ? std::optional(poll()) : std::nullopt;
     if ((command & positionMask) >= m_channels.size())

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "simulator/board/channel.h"
+#include "simulator/common/loader.h"
 
 namespace simulator {
 
@@ -33,12 +34,15 @@ public:
     // `frame` begins with the board's tag, as on raw Ethernet.
     Answer receive(QByteArrayView frame);
     void tick();
+    // As after a loss of power: only the cells stay as they were.
+    void reset();
 
     Channel &channel(int position) { return m_channels.at(position); }
     // How many requests with this command byte it has heard.
     int heard(quint8 command) const { return m_heard[command]; }
 
     Faults faults;
+    Loader loader;
 
 private:
     std::optional<QByteArray> carryOut(QByteArrayView frame);

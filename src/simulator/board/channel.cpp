@@ -111,6 +111,13 @@ void Channel::stop(Mode mode, quint8 code)
     record(code);
 }
 
+void Channel::reset()
+{
+    Channel fresh(m_hardware, m_key);
+    fresh.cell = cell;
+    *this = std::move(fresh);
+}
+
 void Channel::terminate()
 {
     m_status = {.Chan = m_key};

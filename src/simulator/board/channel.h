@@ -63,6 +63,7 @@ public:
     void start();
     void stop(Mode mode, quint8 code);
     void terminate();
+    void reset();
     void tick();
 
     // Steps count from 1 here, as on the wire. A jump from another step than the present one is ignored.

@@ -10,8 +10,8 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/outputs.h"
 #include "engine/link/commands/pendingstops.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/polling/multilevelpulse.h"
-#include "engine/link/unserved.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -260,7 +260,7 @@ void ResetAndReloadBoard(int board)
             ResetPlace,
             QString("Board %1 did not ask for its firmware after a reset; none was sent.").arg(board + 1));
     }
-    reportUnserved(QString("Board %1 asks for a firmware download").arg(board + 1));
+    DownloadFirmwareFiles(board);
     pollUntil(board, Outcome::Status);
 }
 

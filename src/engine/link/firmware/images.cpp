@@ -53,7 +53,8 @@ QString commentOf(const records::TBinFooter &footer)
 // Of the system types whose channel boards are all alike; null for the others.
 const char *commonChannelImage()
 {
-    constexpr const char *byType[] = {nullptr, "v5_cn256.bin", "v5_cn256.bin", "v5_ctl32.bin", "v5_R950.bin", "v5_R950m.bin"};
+    constexpr const char *byType[] = {nullptr,        "v5_cn256.bin", "v5_cn256.bin",
+                                      "v5_ctl32.bin", "v5_R950.bin",  "v5_R950m.bin"};
     const auto type = std::size_t(settings().SystemType);
     return type < std::size(byType) ? byType[type] : nullptr;
 }
@@ -66,7 +67,8 @@ const char *channelImage(int board)
         return "v5_cntl8.bin";
     if (!takesSecondGenImage(board))
         return "v5_cntl1.bin";
-    return base::arrays().boardComms[board].CommType == base::TBoardComms::udp ? "v5_cntl8_nice32.bin" : "v5_cntl8.bin";
+    return base::arrays().boardComms[board].CommType == base::TBoardComms::udp ? "v5_cntl8_nice32.bin"
+                                                                               : "v5_cntl8.bin";
 }
 
 QStringList imagesInUse()
@@ -92,7 +94,8 @@ void checkImages()
     if (bad == 1)
         base::ShowSafeMessage("One binary file has problems. The program may not work correctly.");
     else if (bad > 1)
-        base::ShowSafeMessage(QString("%1  binary files have problems. The program may not work correctly.").arg(bad));
+        base::ShowSafeMessage(
+            QString("%1  binary files have problems. The program may not work correctly.").arg(bad));
 }
 
 } // namespace
@@ -109,7 +112,8 @@ QString specialFirmwareNames()
 
 bool takesSecondGenImage(int board)
 {
-    return shared().boards[board].activeChan > 0 || shared().boards[board].SpecialRange == secondGenerationRange;
+    return shared().boards[board].activeChan > 0
+           || shared().boards[board].SpecialRange == secondGenerationRange;
 }
 
 QString FirmwareFileName(int board)
@@ -141,8 +145,10 @@ bool CheckBinFileVersion(const QString &name)
         faults << "is corrupt (2)";
     if (footer.Footer_Version != footerVersion)
         faults << "is corrupt (3)";
-    if (const platform::DateTime oldest = base::minimumFirmwareDate(name); oldest != 0 && !(footer.TimeDate >= oldest))
-        faults << "must be newer than " + QLocale::system().toString(platform::dateOf(oldest), QLocale::ShortFormat);
+    if (const platform::DateTime oldest = base::minimumFirmwareDate(name);
+        oldest != 0 && !(footer.TimeDate >= oldest))
+        faults << "must be newer than "
+                      + QLocale::system().toString(platform::dateOf(oldest), QLocale::ShortFormat);
     for (const QString &fault : faults)
         base::ShowSafeMessage("The " + name + u' ' + fault);
     return faults.isEmpty();
@@ -169,14 +175,16 @@ extern "C" void CheckFileVersion(qint32 libraries, qint32 firmware)
 extern "C" void CheckBinVersions()
 {
     base::guarded(boardVersionsPlace, [] {
-        const int boards = base::arrays().boardComms.count() - settings().EDA_Boards;
-        for (int board = 0; board < boards; ++board) {
+        for (int board = 0; board < boardCount() && base::arrays().boardComms[board].BoardType != EdaBoard;
+             ++board) {
             // Without its image a board would never leave its loader again.
             const QString image = FirmwareFileName(board);
-            if (!platform::fileExists(image) || footerOf(image).TimeDate == base::arrays().binFooters[board].TimeDate)
+            if (!platform::fileExists(image)
+                || footerOf(image).TimeDate == base::arrays().binFooters[board].TimeDate)
                 continue;
             ResetBoard(board);
-            base::ReportSysEvent({.SysEventType = base::EventType::Normal, .SysEventID = versionMismatchEvent, .Brd = board});
+            base::ReportSysEvent(
+                {.SysEventType = base::EventType::Normal, .SysEventID = versionMismatchEvent, .Brd = board});
         }
     });
 }

@@ -22,7 +22,7 @@
 #include "engine/link/polling/markers.h"
 #include "engine/link/polling/schedule.h"
 #include "engine/link/polling/sections.h"
-#include "engine/link/unserved.h"
+#include "engine/link/supervision/type1steps.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -156,7 +156,7 @@ void storeStatus(int channel, VBchInfoType &reading)
     const records::Taux_data measured = status.aux_data;
     const bool hidesAuxValues = carriesImpedance(reading);
     if (systemType == 1)
-        reportUnserved("The boards are of system type 1");
+        StoreType1Status(channel, reading, Outcome::Status);
     else if (systemType != 5 || filterCurrent(channel, reading))
         status = reading;
     if (hidesAuxValues)
@@ -239,7 +239,7 @@ std::optional<int> decodeDataPoint(int board, const ReplyCounts &counts)
 
     qint64 fileSize = 0;
     if (base::settings().SystemType == 1)
-        reportUnserved("The boards are of system type 1");
+        StoreType1Status(channel, point, Outcome::DataPoint);
     else
         fileSize = storeDataPoint(channel, point, counts);
     showInQuickView(channel);

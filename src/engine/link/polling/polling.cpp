@@ -9,6 +9,7 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/base/timing/profiling.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/polling/boardpoll.h"
 #include "engine/link/polling/schedule.h"
 #include "engine/link/polling/waiting.h"
@@ -139,7 +140,8 @@ void Pass::considerDownload(int board)
     state->DelayedDL[board] = 0;
     if (isChannelBoard(board))
         noteModel(board);
-    m_boardToLoad = board;
+    if (hasFirmwareImage(board))
+        m_boardToLoad = board;
 }
 
 void Pass::executeSteps() const
@@ -157,7 +159,7 @@ void Pass::download() const
         return;
     const QScopedValueRollback downloading(state->isDownloading, true);
     ShowStatusText(QString("Download board: %1").arg(*m_boardToLoad + 1));
-    reportUnserved(QString("Board %1 asks for a firmware download").arg(*m_boardToLoad + 1));
+    DownloadFirmwareFiles(*m_boardToLoad);
 }
 
 } // namespace

@@ -68,7 +68,8 @@ std::optional<NextLine> findNextLine(int channel)
     base.chop(suffixLength);
     const QString channelDigits = digits(channel + 1, hasWideBoards() ? 4 : 3);
     const int number = nextLineNumber(channel).value_or(0);
-    const QStringList lines = platform::readLines(regimeFile(base + ".QRF." + channelDigits)).value_or(QStringList());
+    const QStringList lines =
+        platform::readLines(regimeFile(base + ".QRF." + channelDigits)).value_or(QStringList());
     const QString line = platform::trim(lines.value(number - 1));
     if (line.isEmpty())
         return std::nullopt;
@@ -111,11 +112,12 @@ void setRegimeSlot(int channel, const QString &entryFile, const QString &dataNam
 bool start(int channel, const NextLine &next, const VBPositionData &old)
 {
     setRegimeSlot(channel, next.entryFile, next.dataName);
-    const StartResult result = neighbours::start().StartTestOnChannels({.channel = channel,
-                                                                        .kind = records::StartKind::NextInRegime,
-                                                                        .CANpos = old.CANpos - 1,
-                                                                        .RegimeProcName = next.procedure,
-                                                                        .ChamberNum = old.EVchamber});
+    const StartResult result =
+        neighbours::start().StartTestOnChannels({.channel = channel,
+                                                 .kind = records::StartKind::NextInRegime,
+                                                 .CANpos = old.CANpos - 1,
+                                                 .RegimeProcName = next.procedure,
+                                                 .ChamberNum = old.EVchamber});
     setRegimeSlot(channel, {}, {});
     return result == StartResult::Accepted;
 }

@@ -47,7 +47,8 @@ bool awaitsOperator(int channel)
 void tellMissing(int channel, const char *kind, const QString &name)
 {
     awaitingOperator->insert(channel);
-    base::ShowSafeMessage(QString("Subroutine on channel %1. The %2 named: %3 is missing. Restore it, click OK and then resume the channel.")
+    base::ShowSafeMessage(QString("Subroutine on channel %1. The %2 named: %3 is missing. Restore it, click "
+                                  "OK and then resume the channel.")
                               .arg(QString::number(channel + 1), kind, name));
 }
 
@@ -99,8 +100,10 @@ QString callerOf(int channel)
         return (*file)->recordAt<records::HeaderType>(offsetOf(pointer)).value_or(records::HeaderType{});
     };
     const records::HeaderType caller = headerAt(headerAt(shared().positions[channel].HdrPtr).LastHdr);
-    const qint64 length = std::clamp<qint64>(qint64(caller.testAlgPtr) - caller.testNamePtr, 0, longestNameText);
-    const QString text = platform::fromAnsi((*file)->readAt(offsetOf(caller.testNamePtr), length).value_or(QByteArray()));
+    const qint64 length =
+        std::clamp<qint64>(qint64(caller.testAlgPtr) - caller.testNamePtr, 0, longestNameText);
+    const QString text =
+        platform::fromAnsi((*file)->readAt(offsetOf(caller.testNamePtr), length).value_or(QByteArray()));
     const qsizetype extension = text.indexOf(procedureExtension); // the description follows it
     return extension < 0 ? QString() : text.left(extension) + procedureExtension;
 }
@@ -129,13 +132,15 @@ void callSubroutine(int channel)
         position.Flags |= records::waveformRunsFlag;
 
     suspend(channel, onEntry, [](Mode mode) { return mode == Mode::Suspended; });
-    if (!isInProcedureFolder(name) && !platform::fileExists(shared().paths.TrevikPath + "\\Waveforms\\" + name)) {
+    if (!isInProcedureFolder(name)
+        && !platform::fileExists(shared().paths.TrevikPath + "\\Waveforms\\" + name)) {
         --position.SubLvl;
         publish(channel);
         return tellMissing(channel, "subroutine procedure", name);
     }
     terminate(channel, onEntry);
-    neighbours::start().StartTestOnChannels({.channel = channel, .kind = StartKind::EnterSubroutine, .subName = name});
+    neighbours::start().StartTestOnChannels(
+        {.channel = channel, .kind = StartKind::EnterSubroutine, .subName = name});
 }
 
 void returnFromSubroutine(int channel)
@@ -154,7 +159,8 @@ void returnFromSubroutine(int channel)
     if (!isInProcedureFolder(name))
         return tellMissing(channel, "procedure", name);
     terminate(channel, onExit);
-    neighbours::start().StartTestOnChannels({.channel = channel, .kind = StartKind::LeaveSubroutine, .subName = name});
+    neighbours::start().StartTestOnChannels(
+        {.channel = channel, .kind = StartKind::LeaveSubroutine, .subName = name});
     --position.SubLvl;
     publish(channel);
 }

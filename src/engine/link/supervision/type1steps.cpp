@@ -81,7 +81,8 @@ void giveNextStep(int channel, VBchInfoType record, bool isPoint)
         || !isOneOf(shared().positions[channel].Stat, ChannelState::Active, ChannelState::Suspended))
         return;
     const bool jumps = !wasPulse || resistanceMeetsEnd(channel, step, PulseResistance(record, channel));
-    neighbours::start().ForceChannelToStep(channel, jumps ? record.GOTO_byte1 - 1 : step + 1, ForceMode::StepChange);
+    neighbours::start().ForceChannelToStep(channel, jumps ? record.GOTO_byte1 - 1 : step + 1,
+                                           ForceMode::StepChange);
     ChStartDLL(channel);
     base::arrays().singleSteps[channel] = {};
 }
@@ -138,9 +139,11 @@ float PulseResistance(const VBchInfoType &record, int channel)
 {
     const records::TVBChParm &parameters = shared().chParms[channel];
     const auto volts = [&](int sample) {
-        return record.aux_data.AsWords[sampleCount - sample] / fullScaleCount * (parameters.maxV - parameters.minV);
+        return record.aux_data.AsWords[sampleCount - sample] / fullScaleCount
+               * (parameters.maxV - parameters.minV);
     };
-    const int first = shared().extParams[channel].SlowChannel ? firstSettledOnSlowChannels : firstSettledSample;
+    const int first =
+        shared().extParams[channel].SlowChannel ? firstSettledOnSlowChannels : firstSettledSample;
     double Sx = 0, Sy = 0, Sxx = 0, Sxy = 0;
     for (int sample = first; sample < sampleCount; ++sample) {
         Sx += sample;

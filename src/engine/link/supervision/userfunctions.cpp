@@ -31,7 +31,8 @@ Result<void> LoadUserFunctions()
     return platform::readLines(path).map([](const QStringList &lines) {
         for (int channel = 0; channel < names->count(); ++channel) {
             const QString name = platform::trim(lines.value(channel));
-            if (platform::isPlainFileName(name) && platform::fileExists(base::systemFile(u"TvkUserFunctions\\") + name))
+            if (platform::isPlainFileName(name)
+                && platform::fileExists(base::systemFile(u"TvkUserFunctions\\") + name))
                 (*names)[channel] = name;
         }
     });

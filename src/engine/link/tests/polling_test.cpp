@@ -195,7 +195,7 @@ TEST_F(Polling, NotesTheFirmwareVersionAndTellsOnceOfABoardInItsLoader)
     EXPECT_EQ(std::tuple(bench.stat(0), bench.stat(8)), std::tuple(0, 10));
     EXPECT_EQ(bench.countEvents(0, 102), 1);
     ASSERT_TRUE(eventually([&] { return !bench.user.seen().isEmpty(); }));
-    EXPECT_TRUE(bench.user.seen()[0].startsWith("Board 2 asks for a firmware download"));
+    EXPECT_TRUE(bench.user.seen()[0].startsWith("Board 2 needs its firmware, but"));
 }
 
 TEST_F(Polling, SurvivesDamagedReplies)

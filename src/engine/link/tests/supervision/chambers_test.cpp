@@ -49,7 +49,10 @@ struct Chamber : testing::Test {
     test::SupervisedBench bench;
     simulator::SimulatedBoard &board = bench.addBoard();
     records::TEVChamberStatus &chamber = bench.chambers[7];
-    const test::Step warm = test::Step("EnvChmbr").end("DegreesC", " = ", "45.5").end("EVDigOut", " = ", "1x0000000000000X").report("StepTime", "0:1:0");
+    const test::Step warm = test::Step("EnvChmbr")
+                                .end("DegreesC", " = ", "45.5")
+                                .end("EVDigOut", " = ", "1x0000000000000X")
+                                .report("StepTime", "0:1:0");
 };
 
 TEST_F(Chamber, GetsItsSetPointWhenAllWaitAndReleasesThemWhenItIsThere)
@@ -64,7 +67,8 @@ TEST_F(Chamber, GetsItsSetPointWhenAllWaitAndReleasesThemWhenItIsThere)
     ProcessEVChamber();
     ProcessEVChamber();
     EXPECT_THAT(asked, ElementsAre("7 to 45.5"));
-    EXPECT_EQ(std::tuple(+chamber.ChamberState, +chamber.SetHum, +chamber.DigOut, +chamber.DigOutMask), std::tuple(1, -1, 0x8000, 0x4001));
+    EXPECT_EQ(std::tuple(+chamber.ChamberState, +chamber.SetHum, +chamber.DigOut, +chamber.DigOutMask),
+              std::tuple(1, -1, 0x8000, 0x4001));
 
     isThere = true;
     ProcessEVChamber();
@@ -88,7 +92,8 @@ TEST_F(Chamber, ChannelsAtDifferentStepsGetNoSetPoint)
     arrives(0, 4, warm);
     arrives(1, 5, warm);
     ProcessEVChamber();
-    EXPECT_EQ(std::tuple(+chamber.StepConflict, +chamber.SubLevelConflict, +chamber.ChamberState), std::tuple(-1, 0, 0));
+    EXPECT_EQ(std::tuple(+chamber.StepConflict, +chamber.SubLevelConflict, +chamber.ChamberState),
+              std::tuple(-1, 0, 0));
     EXPECT_THAT(bench.statusTexts, ElementsAre("Step conflict at chamber 7"));
     EXPECT_THAT(asked, ElementsAre());
 }
@@ -106,7 +111,9 @@ TEST_F(Chamber, ThePcKeepsTheClocksAndTakesThePointsOfAWaitingChannel)
 
     const QList<QByteArray> points = bench.storedRecords(0);
     ASSERT_EQ(points.size(), 2);
-    const auto stepTicks = [](const QByteArray &record) { return double(platform::valueAt<qint64>(record, 21)); };
+    const auto stepTicks = [](const QByteArray &record) {
+        return double(platform::valueAt<qint64>(record, 21));
+    };
     EXPECT_EQ(quint8(points[1][2]), 200);
     EXPECT_NEAR(stepTicks(points[1]) - stepTicks(points[0]), 9000, 500);
     EXPECT_EQ(board.with([](simulator::Board &each) { return each.heard(0); }), 3) << "its status, each time";

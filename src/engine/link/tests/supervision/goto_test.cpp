@@ -46,7 +46,9 @@ TEST(Goto, FramesFollowTheSystemTypeAndTheBoard)
         bench.settings.SystemType = qint16(c.type);
         bench.boards[0].activeChan = quint8(c.activeChan);
         {
-            const auto board = *c.fromByte16 ? test::Cable::answerNextRequest({test::replyFrame(0, 4, QByteArray(50, 0))}) : std::jthread();
+            const auto board =
+                *c.fromByte16 ? test::Cable::answerNextRequest({test::replyFrame(0, 4, QByteArray(50, 0))})
+                              : std::jthread();
             c.send();
         }
         EXPECT_EQ(cable.requests().value(0).mid(16, 17).toHex(' '), c.fromByte16) << &c - cases;
@@ -140,7 +142,8 @@ TEST_F(Type1, ThePulseResistanceChoosesTheNextStep)
         const char *step;
     } cases[] = {{2, 150, "8"}, {2, 300, "5"}, {3, 300, "8"}, {3, 150, "5"}, {1, 150, "5"}};
     for (const auto &c : cases) {
-        base::PutCompiledEndCond(channel, 4, 0, {.SType = 41, .Oper = c.oper, .WorkArea = {0, 0, 0, c.tenthsOfMilliohms}});
+        base::PutCompiledEndCond(channel, 4, 0,
+                                 {.SType = 41, .Oper = c.oper, .WorkArea = {0, 0, 0, c.tenthsOfMilliohms}});
         StoreType1Status(channel, endOfPulse(), Outcome::Status);
         EXPECT_EQ(asked.last(), c.step) << &c - cases;
     }

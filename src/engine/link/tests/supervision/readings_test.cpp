@@ -38,7 +38,8 @@ TEST(ChannelReadings, TellTheFirst48AuxiliaryInputs)
     base::arrays().auxAssignments[1] = {{60}, std::vector<quint16>(60, 17)};
 
     const QByteArray one = readingsOf(0, {.auxiliary = true});
-    EXPECT_EQ(std::tuple(valueAt<float>(one, 54), one[246], valueAt<quint16>(one, 294)), std::tuple(21, 17, 4));
+    EXPECT_EQ(std::tuple(valueAt<float>(one, 54), one[246], valueAt<quint16>(one, 294)),
+              std::tuple(21, 17, 4));
     EXPECT_EQ(one.mid(390, 6), "kPaN/A");
     EXPECT_EQ(readingsOf(1, {.auxiliary = true}).mid(390 + 47 * 3, 4), QByteArray("kPa", 4));
 }
@@ -50,10 +51,11 @@ TEST(ChannelReadings, PackAModulesFieldsAsFarAsTheyFit)
     bench.initialize();
     bench.positions[0].SMBbrd = 1;
     neighbours::devices().GetPosStatus = [](int, int) {
-        neighbours::SMB4Scan scan{.settings = {.num_fields = 3,
-                                               .ScanList = {{.reg_addrs = 9, .storage_space = 2},
-                                                            {.reg_addrs = 32, .storage_space = 3, .data_offset = 5},
-                                                            {.reg_addrs = 33, .storage_space = 600, .data_offset = 11}}}};
+        neighbours::SMB4Scan scan{
+            .settings = {.num_fields = 3,
+                         .ScanList = {{.reg_addrs = 9, .storage_space = 2},
+                                      {.reg_addrs = 32, .storage_space = 3, .data_offset = 5},
+                                      {.reg_addrs = 33, .storage_space = 600, .data_offset = 11}}}};
         std::ranges::copy("...ab...cde...f", scan.data.RawData.begin());
         return scan;
     };
@@ -87,7 +89,8 @@ TEST(UserFunctions, OnlyLibrariesThatLieInTheirFolderAreAssigned)
 {
     test::SupervisedBench bench({.channels = 3});
     test::putFile(bench.sysPath + "\\TvkUserFunctions\\Mine.dll", "x");
-    test::putFile(bench.sysPath + "\\UserFunctions.cfg", "Gone.dll\r\n Mine.dll \r\n..\\UserFunctions.cfg\r\nMine.dll\r\n");
+    test::putFile(bench.sysPath + "\\UserFunctions.cfg",
+                  "Gone.dll\r\n Mine.dll \r\n..\\UserFunctions.cfg\r\nMine.dll\r\n");
     bench.initialize();
     EXPECT_THAT(userFunctionNames(), testing::ElementsAre("", "Mine.dll", ""));
 }
@@ -108,7 +111,8 @@ TEST(ProblemText, FollowsTheCodeTheSystemAndTheLowestBit)
         {4, 252, 0, 0, "Negative capacitor voltage (<-5 V). Use Resume"},
         {5, 255, 0, 0, "Buffer full."},
         {0, 100, 0, 2, "Test procedure missing in regime"},
-        {0, 100, 0, 0, "Problem code: 100. Use Resume to continue or Use Reset Channel, Under Actions, To Reset. Check"},
+        {0, 100, 0, 0,
+         "Problem code: 100. Use Resume to continue or Use Reset Channel, Under Actions, To Reset. Check"},
     };
     test::SupervisedBench bench;
     bench.initialize();
@@ -137,10 +141,13 @@ TEST(ParallelResistor, CountsInTheBoardsOwnUnits)
 
     const auto sums = bench.positionExts[0];
     records::ChannelReadings readings{};
-    GetExpressionVariable(0, {.RF1 = 2, .amp_ticks = sums.ParallelR_amp_ticks, .watt_ticks = sums.ParallelR_watt_ticks}, readings, {.measurements = true});
+    GetExpressionVariable(
+        0, {.RF1 = 2, .amp_ticks = sums.ParallelR_amp_ticks, .watt_ticks = sums.ParallelR_watt_ticks},
+        readings, {.measurements = true});
     EXPECT_NEAR(readings.Measured.Capacity, 1, 1e-5);
     EXPECT_NEAR(readings.Measured.Energy, 4, 1e-3);
-    EXPECT_EQ(std::pair(+bench.positionExts[1].ParallelR_amp_ticks, +bench.positionExts[1].ParallelR_LastV), std::pair(0L, 52428));
+    EXPECT_EQ(std::pair(+bench.positionExts[1].ParallelR_amp_ticks, +bench.positionExts[1].ParallelR_LastV),
+              std::pair(0L, 52428));
     EXPECT_EQ(+bench.positionExts[2].ParallelR_LastT, 0u);
 }
 
@@ -154,7 +161,8 @@ TEST(ParallelResistor, ForgetsItsLastTickOverAReboot)
     EXPECT_EQ(+bench.positionExts[0].ParallelR_LastT, 5000u);
 
     QFile file(platform::nativePath(bench.sysPath + "\\PositionEXT.dat"));
-    ASSERT_TRUE(file.open(QFile::ReadOnly) && file.setFileTime(QDate(2000, 1, 1).startOfDay(), QFile::FileModificationTime));
+    ASSERT_TRUE(file.open(QFile::ReadOnly)
+                && file.setFileTime(QDate(2000, 1, 1).startOfDay(), QFile::FileModificationTime));
     LoadPosXX();
     EXPECT_EQ(+bench.positionExts[0].ParallelR_LastT, 0u);
 }

@@ -22,16 +22,22 @@ struct Transitions : testing::Test {
         neighbours::start().StartTestOnChannels = [](StartRequest request) {
             records::VBPositionData &started = base::shared().positions[request.channel];
             const records::TRegimeSlot &slot = base::shared().regimeSlots[request.channel];
-            asked << QStringList{QString::number(int(request.kind)), QString::number(started.SubLvl), request.subName + request.RegimeProcName,
-                                 trimmedText(slot.RegimeEntryName), trimmedText(slot.RegimeDataName)}.join(u' ').trimmed();
-            if (request.RegimeProcName == "Refused.000" || (!request.RegimeProcName.isEmpty() && started.RegimePos == 0))
+            asked << QStringList{QString::number(int(request.kind)), QString::number(started.SubLvl),
+                                 request.subName + request.RegimeProcName, trimmedText(slot.RegimeEntryName),
+                                 trimmedText(slot.RegimeDataName)}
+                         .join(u' ')
+                         .trimmed();
+            if (request.RegimeProcName == "Refused.000"
+                || (!request.RegimeProcName.isEmpty() && started.RegimePos == 0))
                 return StartResult::NoChannels;
             started.Stat = Start;
             platform::setField(started.ProcName, request.RegimeProcName);
             return StartResult::Accepted;
         };
         neighbours::start().ArchiveChannelFiles = [](int) { return true; };
-        neighbours::start().ClearChannelPosition = [](int channel) { base::shared().positions[channel] = {}; };
+        neighbours::start().ClearChannelPosition = [](int channel) {
+            base::shared().positions[channel] = {};
+        };
     }
 
     void putProcedure(const QString &name) { putFile(bench.rootPath + "\\Procedur\\" + name, "x"); }
@@ -76,7 +82,9 @@ TEST_F(Transitions, AMissingSubroutineIsToldOnceAndCalledAfterTheResume)
     EXPECT_EQ(std::pair(position.Stat, +position.SubLvl), std::pair(Suspended, 0));
     EXPECT_EQ(bench.countEvents(0, 70), 1);
     EXPECT_TRUE(test::eventually([&] {
-        return bench.user.seen().contains("Subroutine on channel 1. The subroutine procedure named: Pulse.000 is missing. Restore it, click OK and then resume the channel.");
+        return bench.user.seen().contains(
+            "Subroutine on channel 1. The subroutine procedure named: Pulse.000 is missing. Restore it, "
+            "click OK and then resume the channel.");
     }));
 
     putProcedure("Pulse.000");
@@ -88,8 +96,10 @@ TEST_F(Transitions, AMissingSubroutineIsToldOnceAndCalledAfterTheResume)
 TEST_F(Transitions, AReturnFindsItsCallerInTheHeaderBefore)
 {
     const QByteArray text = "Main.000see Other.000";
-    const records::HeaderType caller{.testNamePtr = 417, .testAlgPtr = qint32(417 + text.size())}, called{.LastHdr = 1};
-    putFile(bench.sysPath + "\\Active\\Cell.001", platform::bytesOf(caller).toByteArray().append(text).append(platform::bytesOf(called)));
+    const records::HeaderType caller{.testNamePtr = 417, .testAlgPtr = qint32(417 + text.size())},
+        called{.LastHdr = 1};
+    putFile(bench.sysPath + "\\Active\\Cell.001",
+            platform::bytesOf(caller).toByteArray().append(text).append(platform::bytesOf(called)));
     position = {.SubLvl = 2, .HdrPtr = caller.testAlgPtr, .Flags = 2};
     bench.reports(0, Active, 31);
     bench.follow(0);
@@ -124,7 +134,8 @@ TEST_F(Transitions, ARegimeGoesWhereItsLastStepSays)
     for (const auto &c : cases) {
         SCOPED_TRACE(&c - cases);
         endsRegimeLine(c.line, c.note);
-        EXPECT_EQ(std::tuple(position.Stat, +position.RegimePos, +position.Mass), std::tuple(c.state, c.nextLine, 45));
+        EXPECT_EQ(std::tuple(position.Stat, +position.RegimePos, +position.Mass),
+                  std::tuple(c.state, c.nextLine, 45));
         EXPECT_EQ(asked.join(u'|'), c.start);
         EXPECT_EQ(trimmedText(bench.regimeSlots[0].RegimeDataName), "");
         EXPECT_EQ(bench.countEvents(7, 4), &c - cases + 1);
@@ -137,7 +148,8 @@ TEST_F(Transitions, ALineThatRunsAgainMovesItsOldDataAside)
     for (const char *name : {"\\Cell 1.5_000.001", "\\Cell 1.5_000_000.001", "\\testpro\\Cell 1.5_000.501"})
         putFile(archive + name, name);
     endsRegimeLine(2, "[REGIME GOTO 1]");
-    EXPECT_THAT(platform::findFiles(archive, "*"), ElementsAre("Cell 1.5_000_000.001", "Cell 1.5_000_001.001"));
+    EXPECT_THAT(platform::findFiles(archive, "*"),
+                ElementsAre("Cell 1.5_000_000.001", "Cell 1.5_000_001.001"));
     EXPECT_THAT(platform::findFiles(archive + "\\testpro", "*"), ElementsAre());
     EXPECT_EQ(position.SMRFlag, 0);
 }

@@ -1,0 +1,50 @@
+#include "benchmarks/figures.h"
+#include "engine/api/link.h"
+#include "engine/base/recording/datapaths.h"
+#include "engine/library/linkedengine.h"
+#include "testing/bench/bench.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr int channels = 512;
+constexpr double milliseconds = 1e3;
+
+void measure(const char *name, test::Bench &tester, quint8 mode)
+{
+    for (int channel = 0; channel < channels; ++channel) {
+        tester.positions[channel].Stat = records::ChannelState::Active;
+        tester.status[channel].RF1 = mode;
+    }
+    bench::report(name, bench::secondsOf(UpdateStat, 101) * milliseconds, 2, "ms");
+    EXPECT_EQ(tester.positions.back().Stat, records::ChannelState::Active);
+}
+
+TEST(Supervision, OfRunningChannelsOn64Boards)
+{
+    test::Bench tester(linkedApi(), {.channels = channels});
+    for (std::size_t board = 0; board < tester.boards.size(); ++board)
+        tester.addBoard();
+    InitLAN(tester.adapter, tester.sysPath.toLatin1());
+    tester.initialize();
+    LoadPosXX();
+    ASSERT_TRUE(test::eventually([&] {
+        MainPollTester(0);
+        return tester.boards.back().PowerFailFlag != 0;
+    }));
+    measure("UpdateStat, 512 running channels", tester, 1);
+}
+
+// The one case that asks for the channels' files.
+TEST(Supervision, OfChannelsBetweenTwoStepsOnSystemType1)
+{
+    test::Bench tester(linkedApi(), {.systemType = 1, .channels = channels});
+    tester.initialize();
+    LoadPosXX();
+    for (int channel = 0; channel < channels; ++channel)
+        test::putFile(base::ActiveDataFilePath("Cell." + base::FormatChannelNumber(channel)), {});
+    measure("UpdateStat, 512 idle channels of system type 1", tester, 0);
+}
+
+} // namespace

@@ -1,0 +1,238 @@
+#include "engine/link/firmware/download.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
+#include "engine/base/events/sysevents.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/start.h"
+#include "engine/base/neighbours/watchdogs.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/commands/boardconfig.h"
+#include "engine/link/commands/filetransfer.h"
+#include "engine/link/firmware/images.h"
+#include "engine/link/firmware/libraries.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/smartbattery/requests.h"
+#include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
+#include "platform/files.h"
+#include "platform/text.h"
+
+#include <set>
+
+namespace engine::link {
+namespace {
+
+using base::settings;
+using base::shared;
+
+constexpr int moduleImagePlace = 420, wordPairPlace = 450, downloadPlace = 750;
+constexpr int downloadEvent = 1, calibrationResentEvent = 67;
+constexpr int noDownload = -1;
+constexpr quint8 wordPairCommand = 19, digitalOutCommand = 6, auxConfigCommand = 7;
+constexpr double settleSeconds = 0.1;
+
+// They go on asking with every poll.
+constinit UnitOf<std::set<int>> boardsWithoutImage;
+
+const base::TBoardComms &commsOf(int board)
+{
+    return base::arrays().boardComms[board];
+}
+
+// Channel boards of system type 7 get theirs from their processor boards, the EDA board from its own link.
+bool needsImageFromHere(int board)
+{
+    return commsOf(board).BoardType != EdaBoard && !(isChannelBoard(board) && settings().SystemType >= 7);
+}
+
+bool takesPacedDownload(int board)
+{
+    return isChannelBoard(board) && settings().SystemType == 0 && takesSecondGenImage(board)
+           && commsOf(board).CommType != base::TBoardComms::udp;
+}
+
+void setUpChannelBoard(int board)
+{
+    if (settings().SystemType == 6)
+        WaitPolling(settleSeconds);
+    if (isOneOf(+settings().SystemType, 6, 7))
+        neighbours::devices().ProgramAuxBoards();
+    WaitPolling(settings().SystemType == 7 ? 2 * settleSeconds : settleSeconds);
+    const bool configurationComesLast = isOneOf(+shared().boards[board].brdType, 0, 4, 7);
+    if (!configurationComesLast)
+        SendBoardConfig(board);
+    SendCalibrationsAndResume(board);
+    if (configurationComesLast)
+        SendBoardConfig(board);
+}
+
+void setUpAuxBoard(int board)
+{
+    SendAuxDownloadNotice(board);
+    WaitPolling(settleSeconds);
+    NotifyAuxBoardsOfDownload(true);
+}
+
+void setUpThirdGenerationServer(int board)
+{
+    const int smbBoard = board - shared().boards.count() - shared().auxBoards.count();
+    WaitPolling(settleSeconds);
+    ShowStatusText(QString("Setting SMB3 server: %1").arg(board + 1));
+    SendBoardWordPair(board, 1, base::arrays().smbSetup[smbBoard].Pos[0].Pos[0].ClientPingPeriod);
+    WaitPolling(0.01);
+    ShowStatusText(QString("Downloading SMB3 client to: %1").arg(board + 1));
+    SendSmbFirmware(board);
+    ShowStatusText(" ");
+}
+
+void setUpSmartBatteryBoard(int board)
+{
+    if (commsOf(board).SMBtype == 3)
+        return setUpThirdGenerationServer(board);
+    if (commsOf(board).SMBtype == 2) {
+        WaitPolling(2 * settleSeconds);
+        SendBoardWordPair(board, 0, 0);
+        SendSmbFirmware(board);
+    }
+    WaitPolling(settleSeconds);
+    ReloadSmbBoardScanLists(board);
+}
+
+Result<void> download(int board)
+{
+    if (needsImageFromHere(board)) {
+        if (const auto sent = SendFileToBoard(board, FirmwareFileName(board)); !sent)
+            return sent;
+    }
+    if (isChannelBoard(board))
+        setUpChannelBoard(board);
+    else if (commsOf(board).BoardType == AuxInputBoard)
+        setUpAuxBoard(board);
+    else if (commsOf(board).BoardType != EdaBoard)
+        setUpSmartBatteryBoard(board);
+    return RefreshBinFooter(board);
+}
+
+bool calibrate(int channel)
+{
+    const neighbours::Start &calls = neighbours::start();
+    calls.SendCal(channel);
+    if (settings().SystemType == 5)
+        WaitPolling(0.05);
+    const int fault = settings().SystemType == 1 ? 0 : calls.CheckCal(channel);
+    if (fault == 0)
+        return true;
+    WaitPolling(settleSeconds);
+    calls.SendCal(channel);
+    base::ReportSysEvent(
+        {.SysEventID = calibrationResentEvent, .P1 = fault, .Brd = boardNumberOf(channel), .Chan = channel});
+    return calls.CheckCal(channel) == 0;
+}
+
+void sendToAuxUnit(int board, QStringView unit, quint8 command, std::array<quint8, 4> parameters)
+{
+    MsgType message = boardRequest(board, command);
+    platform::setField(message.NormMsg.ProgBrd.SourceMAC, unit);
+    message.NormMsg.ProgBrd.Len = 0x400;
+    putBytes(message, parametersOffset, platform::bytesOf(parameters));
+    SendBoardMessage(message);
+}
+
+} // namespace
+
+Unit &downloadUnit()
+{
+    return boardsWithoutImage;
+}
+
+bool hasFirmwareImage(int board)
+{
+    const QString path = FirmwareFileName(board);
+    if (!needsImageFromHere(board) || platform::fileSize(path).value_or(0) > 0) {
+        boardsWithoutImage->erase(board);
+        return true;
+    }
+    if (boardsWithoutImage->insert(board).second) {
+        const QString sentence =
+            QString("Board %1 needs its firmware, but \"%2\" is missing. Restore the file.")
+                .arg(board + 1)
+                .arg(path);
+        base::reportFailure(downloadPlace, sentence);
+        base::ShowSafeMessage(sentence);
+    }
+    return false;
+}
+
+void DownloadFirmwareFiles(int board)
+{
+    if (*shared().downloadBoard != noDownload || !hasFirmwareImage(board))
+        return;
+    CheckFileVersion(0, records::wordTrue);
+    *shared().downloadBoard = board;
+    base::ReportSysEvent(
+        {.SysEventType = base::EventType::Normal, .SysEventID = downloadEvent, .Brd = board});
+    const bool goesOnElsewhere = base::guarded(downloadPlace, false, [&]() -> Result<bool> {
+        if (takesPacedDownload(board) && neighbours::watchdogs().InitDownload(board))
+            return true;
+        return download(board).map([] { return false; });
+    });
+    if (!goesOnElsewhere)
+        *shared().downloadBoard = noDownload;
+}
+
+void SendCalibrationsAndResume(int board)
+{
+    const int type = settings().SystemType;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (boardNumberOf(channel) != board)
+            continue;
+        if (calibrate(channel))
+            neighbours::start().ResumeAfterReload(channel);
+        WaitPolling(type >= 1 && type <= 5 ? 0.02 : settleSeconds);
+    }
+}
+
+void SendAuxDownloadNotice(int board)
+{
+    const int auxBoard = board - shared().boards.count();
+    if (auxBoard < 0)
+        return;
+    if (settings().SystemType == 1 && settings().R340_Enabled) {
+        sendToAuxUnit(board, u"AICNFG", auxConfigCommand, {0, 4, 0, 0});
+        base::guarded(downloadPlace, [&] { return showOnFixtureDisplay(auxBoard, u"DOWNLOAD"); });
+    } else {
+        sendToAuxUnit(board, u"DIGOUT", digitalOutCommand, {0, 2, 3, 152});
+        WaitPolling(settleSeconds);
+    }
+}
+
+void NotifyAuxBoardsOfDownload(bool notify)
+{
+    for (int auxBoard = 0; notify && auxBoard < shared().auxBoards.count(); ++auxBoard)
+        SendAuxDownloadNotice(shared().boards.count() + auxBoard);
+}
+
+void SendSmbFirmware(int board)
+{
+    base::guarded(moduleImagePlace, [&]() -> Result<void> {
+        const int generation = commsOf(board).SMBtype;
+        if (generation < 2)
+            return {};
+        return SendFileToBoard(board, shared().paths.TrevikPath
+                                          + (generation == 2 ? "\\SMB2_CAN.hex" : "\\SMB3.hex"));
+    });
+}
+
+void SendBoardWordPair(int board, quint16 first, quint16 second)
+{
+    base::guarded(wordPairPlace, [&] {
+        MsgType message = boardRequest(board, wordPairCommand);
+        put<std::array<quint16, 2>>(message, parametersOffset, {first, second});
+        SendBoardMessage(message);
+    });
+}
+
+} // namespace engine::link

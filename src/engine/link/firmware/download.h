@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/base/unit.h"
+#include "platform/result.h"
+
+// A board keeps nothing over a reset: its loader asks for the firmware, and then it needs its settings again.
+namespace engine::link {
+
+Unit &downloadUnit();
+
+// When it is missing the operator is told, once.
+bool hasFirmwareImage(int board);
+
+// One at a time: its board stands in the front end's `downloadBoard` meanwhile, and the others are polled.
+void DownloadFirmwareFiles(int board);
+
+// Gives a channel board that has its firmware its calibrations and its interrupted tests.
+void SendCalibrationsAndResume(int board);
+
+void SendAuxDownloadNotice(int board);
+void NotifyAuxBoardsOfDownload(bool notify);
+
+// The image of the modules behind a smart-battery board of the second or third generation.
+void SendSmbFirmware(int board);
+void SendBoardWordPair(int board, quint16 first, quint16 second);
+
+} // namespace engine::link

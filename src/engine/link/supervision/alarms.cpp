@@ -1,0 +1,143 @@
+#include "engine/link/supervision/alarms.h"
+
+#include "engine/base/events/sysevents.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/instruments.h"
+#include "engine/base/neighbours/watchdogs.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/commands/doors.h"
+#include "engine/link/commands/pendingstops.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/supervision/chambers.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
+
+#include <QLocale>
+
+namespace engine::link {
+namespace {
+
+using base::shared;
+using records::ChannelState;
+
+constexpr int channelSuspendedEvent = 2;
+constexpr int answersWithStatus = channelReplyKind + 1;               // as a link state
+constexpr quint32 noSmokeBit = 1 << 24, interlockClosedBit = 2 << 24; // of the alarm channel's cycle
+constexpr int badReadingsForAlarm = 5;
+constexpr int secondsPerCountdownStep = 5;
+
+struct Counters {
+    int badReadings = 0;
+    int countdownSeconds = 0;
+};
+
+constinit UnitOf<Counters> state;
+
+int alarmBoard()
+{
+    return *shared().powerFailBoard;
+}
+
+void suspendForAlarm(int channel)
+{
+    const ChannelState Stat = shared().positions[channel].Stat;
+    if (Stat == ChannelState::EDA) {
+        neighbours::instruments().SuspendFRAStep(channel);
+    } else if (Stat == ChannelState::Active && !isStopPending(channel) && stopChannel(channel, true, false)) {
+        base::ReportSysEvent({.SysEventType = base::EventType::Operation,
+                              .SysEventID = channelSuspendedEvent,
+                              .Brd = boardNumberOf(channel),
+                              .Chan = channel});
+        WaitWithDoEvents(0.01);
+    }
+}
+
+bool alarmInputsAreKnown()
+{
+    const std::array links = GetBoardLinkStates();
+    return std::size_t(alarmBoard()) < links.size() && links[alarmBoard()] == answersWithStatus
+           && shared().status.has(*shared().powerFailChannel);
+}
+
+// The first step finds the doors still locked and counts nothing, so that the whole time is waited.
+void beginUnlocking()
+{
+    doors().countdownRunning = true;
+    DoorUnlockCountdown(alarmBoard());
+    doors().locked = false;
+}
+
+void announce(const QString &text)
+{
+    if (neighbours::watchdogs().isAlarmUnacknowledged())
+        return;
+    neighbours::watchdogs().raiseAlarm(text);
+    beginUnlocking();
+}
+
+QString nowAsText()
+{
+    const QDateTime now = QDateTime::currentDateTime();
+    return QLocale::system().toString(now.date(), QLocale::ShortFormat) + now.toString(u" hh:mm:ss");
+}
+
+} // namespace
+
+Unit &alarmsUnit()
+{
+    return state;
+}
+
+Alarms superviseAlarmInputs()
+{
+    if (!base::settings().Interlock_Smoke_detect || !alarmInputsAreKnown())
+        return {};
+    const auto inputs = quint32(shared().status[*shared().powerFailChannel].cycle);
+    const Alarms alarms{.interlock = !(inputs & interlockClosedBit), .smoke = !(inputs & noSmokeBit)};
+    state->badReadings = alarms.interlock || alarms.smoke ? state->badReadings + 1 : 0;
+    if (state->badReadings < badReadingsForAlarm)
+        return {};
+    state->badReadings = 0;
+    for (int channel = 0; channel < base::channelCount(); ++channel)
+        suspendForAlarm(channel);
+    return alarms;
+}
+
+void superviseChamberFaults()
+{
+    const int mode = base::settings().Environmental_Chamber;
+    const int chambers = mode == oneCanChamber ? 1 : mode == canChamberPerChannel ? base::channelCount() : 0;
+    for (int channel = 0; chambers > 0 && channel < base::channelCount(); ++channel) {
+        const int chamber = shared().positions[channel].EVchamber;
+        if (chamber >= 1 && chamber <= chambers && neighbours::devices().chamberReportsFault(chamber))
+            suspendForAlarm(channel);
+    }
+}
+
+void superviseDoors(bool anyChannelIsActive, Alarms alarms)
+{
+    if (!base::settings().Interlock_Smoke_detect)
+        return;
+    if (!anyChannelIsActive && doors().locked) {
+        beginUnlocking();
+    } else if (anyChannelIsActive && !doors().locked) {
+        SendDoorLock(alarmBoard());
+        doors() = {.locked = true};
+    }
+    if (alarms.interlock)
+        announce("               Interlock Alarm. All tests suspended!");
+    if (alarms.smoke)
+        announce("      Smoke Alarm " + nowAsText() + " All tests suspended!");
+}
+
+void DoorUnlockTimer()
+{
+    state->countdownSeconds = doors().countdownRunning ? state->countdownSeconds + 1 : 0;
+    if (state->countdownSeconds == secondsPerCountdownStep) {
+        state->countdownSeconds = 0;
+        DoorUnlockCountdown(alarmBoard());
+    }
+}
+
+} // namespace engine::link

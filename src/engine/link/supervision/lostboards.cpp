@@ -1,0 +1,128 @@
+#include "engine/link/supervision/lostboards.h"
+
+#include "engine/base/events/sysevents.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/commands/pendingstops.h"
+#include "engine/link/supervision/channelstate.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
+
+namespace engine::link {
+namespace {
+
+using base::shared;
+using enum records::ChannelState;
+
+constexpr int boardLostEvent = 31, boardBackEvent = 32;
+constexpr int auxBoardFailedEvent = 541, smbBoardFailedEvent = 542;
+constexpr int lowestAliveState = 2;    // below it a board is down, or sits in its loader
+constexpr quint8 outlastsSmbBoard = 1; // of a position's Spare16
+
+enum LostSMBOption { AlwaysStop = 0, ChosenAtStart = 1, AlsoChosenAtStart = 2 };
+
+enum class Link { Unknown, Lost, Alive };
+
+Link linkOf(int slot, quint8 state)
+{
+    if (state < lowestAliveState)
+        return Link::Lost;
+    return state == LinkRecord::neverAnswered || slot == *shared().downloadBoard ? Link::Unknown
+                                                                                 : Link::Alive;
+}
+
+void noteLink(int board, bool lost)
+{
+    if (std::exchange(base::arrays().boardComms[board].Failed, lost) != lost) {
+        base::ReportSysEvent({.SysEventType = base::EventType::Normal,
+                              .SysEventID = lost ? boardLostEvent : boardBackEvent,
+                              .Brd = board});
+    }
+}
+
+void followLink(int channel, Link link)
+{
+    const records::ChannelState state = shared().positions[channel].Stat;
+    if (link == Link::Lost
+        && !isOneOf(state, PowerFail, NoController, Blocked, BadCommunication, NotApplicable))
+        publishState(channel, NoController);
+    else if (link == Link::Alive && state == NoController)
+        publishState(channel, Available);
+}
+
+// A channel looks active until its next status has come, and one stop is enough.
+bool needsStop(int channel)
+{
+    return shared().positions[channel].Stat == Active && !isStopPending(channel);
+}
+
+void stop(int channel, ProblemBit reason, int event, int boardOfItsKind, int input = 0)
+{
+    base::ReportSysEvent({.SysEventType = base::EventType::Normal,
+                          .SysEventID = event,
+                          .P1 = boardOfItsKind,
+                          .P2 = input,
+                          .Brd = boardNumberOf(channel),
+                          .Chan = channel});
+    stopForSafety(channel, reason);
+}
+
+void stopUsersOfAuxBoard(int auxBoard)
+{
+    const auto liesOnIt = [&](int input) {
+        return input > 0 && (input - 1) / records::auxInputsPerBoard == auxBoard;
+    };
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        const std::vector<quint16> &inputs = base::arrays().auxAssignments[channel].AbsAuxPos;
+        if (const auto input = std::ranges::find_if(inputs, liesOnIt);
+            input != inputs.end() && needsStop(channel))
+            stop(channel, AuxBoardLost, auxBoardFailedEvent, auxBoard, *input);
+    }
+}
+
+// One channel at each pass.
+void stopUserOfSmbBoard(int smbBoard)
+{
+    const int option = base::settings().LostSMBOption;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        const records::VBPositionData &position = shared().positions[channel];
+        const bool dependsOnIt =
+            option == AlwaysStop
+            || (isOneOf(option, ChosenAtStart, AlsoChosenAtStart) && !(position.Spare16 & outlastsSmbBoard));
+        if (position.SMBbrd == smbBoard + 1 && dependsOnIt && needsStop(channel))
+            return stop(channel, SmbBoardLost, smbBoardFailedEvent, smbBoard);
+    }
+}
+
+} // namespace
+
+void superviseBoardLinks()
+{
+    const std::array states = GetBoardLinkStates();
+    base::Array<Link> links(boardCount());
+    for (int board = 0; board < links.count(); ++board) {
+        const int slot = BoardSlot(board);
+        links[board] = linkOf(slot, states.at(slot));
+        if (links[board] != Link::Unknown)
+            noteLink(board, links[board] == Link::Lost);
+        if (links[board] == Link::Lost)
+            AuxOrSmbBoardFailed(board);
+    }
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (const int board = boardNumberOf(channel); isChannelBoard(board) && links.has(board))
+            followLink(channel, links[board]);
+    }
+}
+
+void AuxOrSmbBoardFailed(int board)
+{
+    const int auxBoard = board - shared().boards.count();
+    const int smbBoard = auxBoard - shared().auxBoards.count();
+    if (shared().auxBoards.has(auxBoard))
+        stopUsersOfAuxBoard(auxBoard);
+    else if (base::arrays().smbStatus.has(smbBoard))
+        stopUserOfSmbBoard(smbBoard);
+}
+
+} // namespace engine::link

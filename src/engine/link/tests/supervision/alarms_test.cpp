@@ -1,0 +1,160 @@
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/instruments.h"
+#include "engine/base/neighbours/watchdogs.h"
+#include "engine/base/state/arrays.h"
+#include "engine/link/commands/doors.h"
+#include "engine/link/polling/multilevelpulse.h"
+#include "engine/link/supervision/lostboards.h"
+#include "engine/link/tests/supervision/supervisedbench.h"
+#include "engine/link/wire/requests.h"
+
+using namespace engine;
+using test::asked;
+using testing::ElementsAre;
+using enum records::ChannelState;
+
+namespace {
+
+constexpr int stopCommand = 32, doorCommand = 56;
+constexpr int allIsWell = 3, interlockOpen = 1, smoke = 2, both = 0;
+
+// Channels 1 and 2 run, and 3 is with an analyzer. The board answers, but is not polled again.
+struct Alarms : testing::Test {
+    Alarms()
+    {
+        bench.settings.Interlock_Smoke_detect = records::wordTrue;
+        bench.open();
+        bench.reports(1, Active, 1);
+        bench.reports(2, Active, 1);
+        bench.reports(3, EDA, 0);
+        neighbours::instruments().SuspendFRAStep = [](int) { asked << "analyzer"; };
+        neighbours::watchdogs().raiseAlarm = [](const QString &text) { asked << text; };
+        neighbours::watchdogs().isAlarmUnacknowledged = [] { return !asked.filter("Alarm").isEmpty(); };
+    }
+
+    // For so many passes the alarm board's last answer was a status with these inputs.
+    void read(int inputs, int passes)
+    {
+        bench.status[0].cycle = inputs << 24 | 7;
+        for (int pass = 0; pass < passes; ++pass) {
+            records::MsgType poll{};
+            link::BuildPollMessage(0, poll);
+            ASSERT_EQ(link::SendBoardMessage(poll), link::Outcome::Status);
+            UpdateStat();
+        }
+    }
+
+    int heard(int command)
+    {
+        return board.with([&](simulator::Board &each) { return each.heard(quint8(command)); });
+    }
+
+    test::SupervisedBench bench;
+    simulator::SimulatedBoard &board = bench.addBoard();
+};
+
+TEST_F(Alarms, FiveBadReadingsInARowSuspendEveryTest)
+{
+    read(interlockOpen, 4);
+    read(allIsWell, 1);
+    read(both, 4);
+    EXPECT_THAT(asked, ElementsAre());
+    EXPECT_TRUE(link::doors().locked);
+
+    read(both, 1);
+    EXPECT_THAT(asked, ElementsAre("analyzer", "               Interlock Alarm. All tests suspended!"));
+    read(both, 5);
+    EXPECT_EQ(std::tuple(heard(stopCommand), heard(stopCommand + 1), heard(stopCommand + 2)),
+              std::tuple(0, 1, 1));
+    EXPECT_EQ(bench.countEvents(7, 2), 2);
+    EXPECT_EQ(asked.filter("Alarm").size(), 1);
+}
+
+TEST_F(Alarms, SmokeIsToldWithItsTimeAndAChannelThatTakesNoStopIsTriedAgain)
+{
+    bench.boards[0].brdType = 3;
+    link::multiLevelPulseOf(2).Status = decltype(link::multiLevelPulseOf(2).Status)(1);
+    read(smoke, 5);
+    EXPECT_THAT(asked.last().toStdString(),
+                testing::MatchesRegex("      Smoke Alarm .+ ..:..:.. All tests suspended!"));
+    EXPECT_EQ(bench.countEvents(7, 2), 1);
+
+    link::multiLevelPulseOf(2) = {};
+    read(smoke, 5);
+    EXPECT_EQ(std::pair(bench.countEvents(7, 2), heard(stopCommand + 2)), std::pair(2, 1));
+}
+
+TEST_F(Alarms, InputsCountOnlyWhenSupervisedAndKnown)
+{
+    for (int pass = 0; pass < 6; ++pass)
+        UpdateStat(); // the last answer was none, then that to the door lock
+    bench.settings.Interlock_Smoke_detect = 0;
+    read(both, 6);
+    EXPECT_THAT(asked, ElementsAre());
+}
+
+TEST_F(Alarms, TheDoorsOpenTenFullMinutesAfterTheLastTest)
+{
+    read(allIsWell, 2);
+    EXPECT_EQ(heard(doorCommand), 1);
+    bench.reports(1, Active, 30);
+    bench.reports(2, Active, 31);
+    read(allIsWell, 1);
+    for (int call = 0; call < 6000; ++call)
+        UpdateTimer();
+    EXPECT_EQ(heard(doorCommand), 1);
+    UpdateTimer();
+    EXPECT_EQ(heard(doorCommand), 2);
+    EXPECT_TRUE(bench.statusTexts.contains("Doors will unlock in 595 seconds"));
+}
+
+TEST_F(Alarms, AChamberFaultSuspendsItsChannelsInTheModesThatReportOne)
+{
+    neighbours::devices().chamberReportsFault = [](int) { return true; };
+    bench.positions[1].EVchamber = 1;
+    bench.positions[2].EVchamber = 3;
+    for (const auto &[mode, suspended] : {std::pair(3, 0), {61, 1}, {62, 2}}) {
+        bench.settings.Environmental_Chamber = qint16(mode);
+        read(allIsWell, 1);
+        EXPECT_EQ(bench.countEvents(7, 2), suspended) << mode;
+    }
+}
+
+TEST(LostBoards, StopEachChannelThatDependsOnThemOnce)
+{
+    test::SupervisedBench bench({.auxBoards = 2});
+    bench.addBoard();
+    bench.open();
+    base::arrays().auxAssignments[0].AbsAuxPos = {128};
+    base::arrays().auxAssignments[1].AbsAuxPos = {5, 129, 130};
+    base::arrays().auxAssignments[2].AbsAuxPos = {129};
+    bench.reports(0, Active, 1);
+    bench.reports(1, Active, 1);
+    while (link::BoardLinkState(2) > 0)
+        link::SendBoardMessage(link::boardRequest(2, 0), {.TimeOutMS = 1});
+    UpdateStat();
+    UpdateStat();
+    EXPECT_EQ(std::tuple(bench.countEvents(1, 31), bench.countEvents(1, 541), bench.countEvents(1, 138)),
+              std::tuple(1, 1, 1));
+    EXPECT_EQ(base::arrays().safety[1].ProblemBM, 1u << 17);
+}
+
+TEST(LostBoards, ASmartBatteryBoardStopsOneChannelAPassUnlessItMayGoOn)
+{
+    test::SupervisedBench bench;
+    bench.settings.SMB2_Boards = 1;
+    bench.addBoard();
+    bench.open();
+    for (const int channel : {0, 1, 2}) {
+        bench.positions[channel] = {.SMBbrd = 1, .Spare16 = channel == 0};
+        bench.reports(channel, Active, 1);
+    }
+    for (const auto &[option, stopped] : {std::pair(3, 0), {2, 1}, {1, 2}, {2, 2}, {0, 3}}) {
+        bench.settings.LostSMBOption = qint16(option);
+        link::AuxOrSmbBoardFailed(1);
+        EXPECT_EQ(bench.countEvents(1, 542), stopped) << option;
+    }
+    EXPECT_EQ(base::arrays().safety[0].ProblemBM, 1u << 18);
+}
+
+} // namespace
