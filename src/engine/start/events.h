@@ -15,6 +15,7 @@ enum : int {
     LoadAndDownloadProcedure = 690,
     StartTestDLL = 691,
     NewSentStartMsg = 692,
+    DownloadWaveformStep = 695,
     ArchiveChannelFiles = 1370,
 };
 }

@@ -56,7 +56,6 @@ Result<chInfoType> ReadLastDataRecord(int channel)
 
 Result<float> ReadDataFileHeaderValue(int channel)
 {
-    constexpr qsizetype impedanceOffset = 213;
     if (platform::trimmedText(shared().positions[channel].DataFileName).isEmpty()
         || base::ActiveDataFileMask(channel).isEmpty())
         return 0.0f;

@@ -9,6 +9,8 @@ namespace engine::start {
 // The last record that is no extension chunk.
 Result<records::chInfoType> ReadLastDataRecord(int channel);
 
+inline constexpr qsizetype impedanceOffset = 213; // among the spare bytes of the first header
+
 // The AC impedance that the first header holds; 0 without one, and without a file.
 Result<float> ReadDataFileHeaderValue(int channel);
 

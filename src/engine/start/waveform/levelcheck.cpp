@@ -1,5 +1,6 @@
 #include "engine/start/waveform/levelcheck.h"
 
+#include "engine/start/compiler/target.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "formats/waveform/levelline.h"
 
@@ -38,8 +39,6 @@ enum Code : int {
     ShortBlock = 25,
 };
 
-constexpr int hyperSwitching = 4; // a board's SpecialRange
-constexpr int fullRange = 4;
 constexpr std::size_t durationWidth = 13, endValueWidth = 16;
 constexpr double minBlockSeconds = 2.999;   // the time that a refill may take
 constexpr double wholeSecond = 1 - 1e-9;    // ten times 0.1 must count as one
@@ -50,17 +49,9 @@ constexpr bool isAmong(char letter, std::string_view letters)
     return std::ranges::find(letters, letter) != letters.end();
 }
 
-float ratioOf(const records::CdParm &side, int range)
-{
-    return float(range == 1   ? side.Ratio1
-                 : range == 2 ? side.Ratio2
-                 : range == 3 ? side.Ratio3
-                              : side.Ratio4);
-}
-
 float fullScaleOf(const records::CdParm &side, int range)
 {
-    const float ratio = ratioOf(side, range);
+    const auto ratio = float(rangeRatioOf(side, range));
     return ratio > 0 ? side.Imax / ratio : 0;
 }
 
@@ -251,7 +242,7 @@ void LevelCheck::checkDischargeVoltage(const LevelLine &line)
     if (m_type != 'D' || (letterOf(line.Mode) != 'V' && letterOf(line.Limit) != 'V'))
         return;
     m_summary.NoDischargeVolt = false;
-    require(m_target.board.SpecialRange != hyperSwitching, DischargeVoltage,
+    require(m_target.board.SpecialRange != SpecialRange::HyperSwitching, DischargeVoltage,
             "Illegal mode or limit in line %1");
 }
 
@@ -278,7 +269,7 @@ bool LevelCheck::noteAmount(char quantity, float amount)
 {
     const records::TVBChParm &channel = m_target.channel;
     const float maxCurrent = m_type == 'D'                          ? channel.dis.Imax
-                             : m_range == 0 || m_range == fullRange ? channel.chg.Imax
+                             : m_range == autoRangeCode || m_range == fullRangeCode ? channel.chg.Imax
                                                                     : fullScaleOf(channel.chg, m_range);
     switch (quantity) {
     case 'I':
@@ -321,9 +312,9 @@ void LevelCheck::checkType5Limit(char mode, char limit)
 bool boardLacksUsedRange(const TWaveformSummary &summary, const records::TVBBrdTypeStruct &board)
 {
     const bool lacks1 = board.brdType == 0 || board.brdType == 4;
-    const bool lacks2 = lacks1 || board.SpecialRange == 1 || board.brdType == 7;
-    const bool lacks3 = lacks2 || board.SpecialRange == 2 || board.brdType == 6;
-    return (lacks1 && summary.RangeUsed[1]) || (lacks2 && summary.RangeUsed[2])
+    const bool lacks2 = lacks1 || board.SpecialRange == SpecialRange::Dual || board.brdType == 7;
+    const bool lacks3 = lacks2 || board.SpecialRange == SpecialRange::Triple || board.brdType == 6;
+    return (lacks1 && summary.RangeUsed[1]) || ((lacks2 || board.SpecialRange == SpecialRange::Triple) && summary.RangeUsed[2])
            || (lacks3 && summary.RangeUsed[3]);
 }
 
@@ -333,7 +324,7 @@ bool currentsAndPowersFit(const TWaveformSummary &summary, const records::TVBChP
     for (int range = 0; range < summary.ranges; ++range) {
         float current = std::min({chg.Imax, dis.Imax, fullScaleOf(chg, range), fullScaleOf(dis, range)});
         float power = current * channel.maxV;
-        if (range == 0 || range == fullRange) {
+        if (range == autoRangeCode || range == fullRangeCode) {
             current = std::min({current, chg.Ilim, dis.Ilim});
             power = std::min({power, chg.Plim, dis.Plim});
         }
@@ -368,7 +359,7 @@ bool surelyFits(const TWaveformSummary &summary, QByteArrayView body, const Wave
     return summary.MaxVolt <= std::min(+channel.maxV, +channel.chg.Vsafe)
            && summary.MinVolt >= std::max(+channel.minV, +channel.dis.Vsafe)
            && currentsAndPowersFit(summary, channel) && !boardLacksUsedRange(summary, target.board)
-           && (summary.NoDischargeVolt || target.board.SpecialRange != hyperSwitching)
+           && (summary.NoDischargeVolt || target.board.SpecialRange != SpecialRange::HyperSwitching)
            && summary.MinLevelTime >= 2 * target.tickSeconds && summary.MinReportTime >= target.tickSeconds;
 }
 

@@ -3,7 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/start/board/boardmemory.h"
 #include "engine/start/events.h"
-#include "formats/datafile/modecodes.h"
+#include "engine/start/compiler/target.h"
 #include "platform/bytes.h"
 #include "platform/numbers.h"
 
@@ -34,18 +34,17 @@ Code atMost(Code code, std::optional<Code> limit)
 
 dlAlgParam limited(const RingLevel &level, const TCANandTvkNetWFLimit &limits, const TVBChParm &channel)
 {
-    const std::array ratios{channel.chg.Ratio1, channel.chg.Ratio2, channel.chg.Ratio3, channel.chg.Ratio4};
-    const double ratio = ratios.at(level.range - 1);
+    const double ratio = rangeRatioOf(channel.chg, level.range);
     const double fullScale = channel.chg.Imax / (ratio == 0 ? 1 : ratio);
     const double span = channel.maxV - channel.minV;
 
     dlAlgParam step = level.step;
     const int kind = step.SType & modeCodeMask;
-    if (kind == formats::mode::charge) {
+    if (kind == StepKind::Charge) {
         step.ILim = atMost(step.ILim, codeOf<u16>(limits.IChg, limits.IChgVal, fullScale));
         step.VLim = atMost(step.VLim, codeOf<u16>(limits.VChg, limits.VChgVal, span, channel.minV));
         step.PLim = atMost(step.PLim, codeOf<u32>(limits.PChg, limits.PChgVal, fullScale * span));
-    } else if (kind == formats::mode::discharge) {
+    } else if (kind == StepKind::Discharge) {
         const u16 lowestVoltage = codeOf<u16>(limits.VDis, limits.VDisVal, span, channel.minV).value_or(0);
         step.ILim = atMost(step.ILim, codeOf<u16>(limits.IDis, limits.IDisVal, fullScale));
         step.VLim = std::max(u16(step.VLim), lowestVoltage);

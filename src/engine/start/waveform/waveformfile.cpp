@@ -6,7 +6,7 @@
 #include "engine/start/events.h"
 #include "formats/waveform/levelline.h"
 #include "platform/files.h"
-#include "platform/inifile.h"
+#include "engine/base/stores/debugsettings.h"
 #include "platform/paths.h"
 
 namespace engine::start {
@@ -18,13 +18,12 @@ constexpr int badWaveformEvent = 153;
 
 WaveformTarget waveformTarget(int channel)
 {
-    const auto debug = platform::IniFile::load(base::systemFile(u"Debug.ini"));
     return {.settings = base::settings(),
             .channel = base::shared().chParms[channel],
             .board = link::boardOf(channel),
             .tickSeconds = link::ChannelTickSeconds(channel),
             .secondGeneration = link::IsSecondGenBoard(channel),
-            .IgnoreShortWFDuration = debug && debug->readBool(u"General", u"IgnoreShortWFDuration", false)};
+            .IgnoreShortWFDuration = base::ReadDebugIniBool(u"General", u"IgnoreShortWFDuration", false)};
 }
 
 void report(int channel, const LevelError &error)

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "engine/base/unit.h"
+#include "engine/exec/supervision/pass.h"
+#include "platform/result.h"
+
+// On system type 5 the PC can trim the current of a charge or discharge step by a proportional-integral rule.
+namespace engine::exec {
+
+Unit &currentCorrectionUnit();
+
+// Reads T5CurrentAdjust.ini, and adds the keys that it lacks. Without the file nothing is corrected.
+Result<void> LoadCurrentAdjustSettings();
+
+// After a fresh status of a charge or discharge step.
+void correctCurrent(const Pass &pass);
+
+} // namespace engine::exec

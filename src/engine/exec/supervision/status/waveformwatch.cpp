@@ -1,0 +1,122 @@
+#include "engine/exec/supervision/status/waveformwatch.h"
+
+#include "engine/api/link.h"
+#include "engine/base/events/safemessage.h"
+#include "engine/base/state/shared.h"
+#include "engine/exec/supervision/status/waveformrefill.h"
+#include "engine/exec/supervision/statuswork.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/start/events.h"
+#include "engine/start/waveform/waveformstep.h"
+#include "engine/start/waveform/zeropoint.h"
+
+namespace engine::exec {
+namespace {
+
+using start::ChargeAndEnergy;
+using start::WaveFormData;
+using start::waveFormData;
+namespace MarkerStep = start::MarkerStep;
+
+constexpr int finishedStep = MarkerStep::Finished - 1; // as a board reports it
+
+void checkLevelTime(Pass &pass, WaveFormData &waveform)
+{
+    constexpr int overrunEvent = 10;
+    const int step = pass.stepAtEntry;
+    if (std::exchange(waveform.StepInWF, step) != step) {
+        waveform.FirstStepTime = pass.status.step_time;
+        return;
+    }
+    if (base::settings().SystemType != 5 || step < 1 || step >= start::ringSize
+        || pass.status.step_time - waveform.FirstStepTime <= waveform.ring[step].duration)
+        return;
+    waveform.FirstStepTime = pass.status.step_time; // once is enough
+    start::reportChannelEvent(pass.channel, {.SysEventType = base::EventType::Audit,
+                                             .SysEventID = overrunEvent,
+                                             .P1 = pass.position.WFReturnStep,
+                                             .DisplayedEvent = true});
+    base::ShowSafeMessage(base::NextRecentSysEventText());
+    stopForSafety(pass, Problem::WaveformOverrun);
+}
+
+void leaveWhenAsked(const Pass &pass, WaveFormData &waveform)
+{
+    constexpr qint64 ticksBetweenTries = 10;
+    if (!waveform.LeaveStep || !pass.FromStatus
+        || pass.status.test_time - waveform.LastLeaveTestTime <= ticksBetweenTries)
+        return;
+    ChForceStepFromToDLL(pass.channel, pass.stepAtEntry + 1, MarkerStep::Finished, waveform.LeavingEScode, 0);
+    waveform.LeaveStep = false;
+    waveform.LastLeaveTestTime = pass.status.test_time;
+}
+
+// The wait lets the last data points arrive.
+void endWhenSettled(Pass &pass, WaveFormData &waveform)
+{
+    constexpr int passesToWait = 4, highPowerPassesToWait = 16, highestCount = 1000;
+    const bool settled = link::isHighPowerSystem() ? waveform.TerminationCount > highPowerPassesToWait
+                                                         && (pass.position.Flags & start::waveformHasPlayedFlag)
+                                                   : waveform.TerminationCount > passesToWait;
+    // A stopped channel can't be sent on to its next step; its resume brings it here again.
+    if (!settled || link::isOneOf(pass.mode, link::Mode::Suspended, link::Mode::Problem, link::Mode::Idle)) {
+        waveform.TerminationCount = std::min(waveform.TerminationCount + 1, highestCount);
+        return;
+    }
+    start::DownloadWaveformStep(pass.channel);
+    waveform.TerminationCount = 0;
+    waveform.LastLeaveTestTime = 0;
+}
+
+ChargeAndEnergy magnitude(ChargeAndEnergy change)
+{
+    const ChargeAndEnergy negated = ChargeAndEnergy{} - change;
+    return {(change.amp_ticks < 0 ? negated : change).amp_ticks,
+            (qint16(change.watt_ticks.Hi) < 0 ? negated : change).watt_ticks};
+}
+
+} // namespace
+
+void trackWaveformStep(Pass &pass)
+{
+    if (pass.WaveStep >= 0 && pass.WaveStep < start::ringSize)
+        pass.position.Flags |= start::waveformHasPlayedFlag;
+    if (pass.stepAtEntry >= finishedStep)
+        return;
+    WaveFormData &waveform = waveFormData(pass.channel);
+    if (pass.WaveStep >= 0)
+        checkLevelTime(pass, waveform);
+    leaveWhenAsked(pass, waveform);
+    pass.status.Step = pass.position.WFReturnStep;
+}
+
+void serviceWaveformBuffer(Pass &pass)
+{
+    const auto step = quint8(pass.WaveStep), mode = quint8(pass.mode);
+    if (pass.WaveStep == finishedStep && pass.changes != 0) {
+        endWhenSettled(pass, waveFormData(pass.channel));
+    } else if (link::isOneOf(pass.WaveStep + 1, MarkerStep::AfterFirstHalf, MarkerStep::AfterSecondHalf)) {
+        // Boards of the second generation report the steps of all channels at once, and the poll acts on those.
+        if (!link::IsSecondGenBoard(pass.channel))
+            HandleWaveformMarker(pass.channel, step, mode);
+    } else if (!pass.DataPoint) {
+        pass.WaveRefilled = RefillWaveformBuffer(pass.channel, step, mode);
+    }
+}
+
+void sumWaveformCounters(Pass &pass)
+{
+    using enum link::Mode;
+    WaveFormData &waveform = waveFormData(pass.channel);
+    const ChargeAndEnergy now = start::countersOf(pass.status);
+    const ChargeAndEnergy flowed = magnitude(withoutZeroPoint(now) - withoutZeroPoint(waveform.Last));
+    const link::Mode mode = link::modeOf(pass.status);
+    if (link::isOneOf(mode, Charge, PulseCharge, ScanCharge))
+        waveform.Chg = waveform.Chg + flowed;
+    else if (link::isOneOf(mode, Discharge, Rest, PulseDischarge))
+        waveform.Dis = waveform.Dis + flowed;
+    waveform.Last = now;
+    start::showSums(pass.status, waveform.Chg, waveform.Dis);
+}
+
+} // namespace engine::exec

@@ -1,0 +1,139 @@
+#include "engine/start/waveform/transfer.h"
+
+#include "engine/api/link.h"
+#include "engine/base/stores/debugsettings.h"
+#include "engine/library/linkedengine.h"
+#include "engine/start/waveform/markers.h"
+#include "platform/bytes.h"
+#include "platform/files.h"
+#include "testing/bench/waveform.h"
+
+namespace engine::start {
+namespace {
+
+using namespace test;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsSupersetOf;
+
+// The parameter is the number of channels on the board; one with a single channel is of the first generation.
+class WaveformTransfer : public testing::TestWithParam<int>
+{
+protected:
+    WaveformTransfer() : bench(linkedApi())
+    {
+        bench.boards[0].activeChan = quint8(GetParam() - 1);
+        bench.boards[0].minorTic = quint16(10000 / GetParam());
+        board = &bench.addBoard();
+        InitLAN(Bench::adapter, Bench::sysPath.toLatin1());
+        bench.initialize();
+        base::debugSettings().LogAllEvents = true;
+        putWaveform("Drive", staircase(200));
+    }
+
+    ~WaveformTransfer() override { CloseLAN(); }
+
+    bool isSecondGeneration() const { return GetParam() > 1; }
+
+    bool send(quint32 number)
+    {
+        block = compileChannelBlock(0, "Drive", 0, {.number = number, .offset = block.nextOffset});
+        return sendBlock(0, block);
+    }
+
+    int gotoOf(int position) const { return quint8(board->memory(0, 3072 + 160 * (position - 1) + 10, 1).at(0)); }
+
+    void expectOnBoard() const
+    {
+        const int first = block.number % 2 ? 0 : 60;
+        for (int level = 0; level < 60; ++level) {
+            ASSERT_EQ(board->memory(0, 1024 + 16 * (first + level), 16),
+                      platform::bytesOf(block.levels[level].step).toByteArray());
+            ASSERT_EQ(board->memory(0, 3072 + 160 * (first + level), 16),
+                      platform::bytesOf(block.records[level]).first(16).toByteArray());
+        }
+    }
+
+    std::vector<int> events() const
+    {
+        std::vector<int> codes;
+        for (const Bench::Event &event : bench.events())
+            codes.push_back(event.code);
+        return codes;
+    }
+
+    Bench bench;
+    simulator::SimulatedBoard *board;
+    WaveformBlock block;
+};
+
+TEST_P(WaveformTransfer, RepeatsWhatABoardDropsOrCorrupts)
+{
+    ASSERT_TRUE(send(1));
+    expectOnBoard();
+    EXPECT_THAT(events(), testing::Not(Contains(555)));
+
+    base::debugSettings().DumpDLCheck = true;
+    board->setFaults({.corruptedBlocks = 1});
+    ASSERT_TRUE(send(2));
+    expectOnBoard();
+    EXPECT_THAT(events(), IsSupersetOf({156, 555, 554}));
+    EXPECT_THAT(platform::findFiles(Bench::sysPath + "\\Dump", "?L ALG 156_60_0_*.001"), testing::SizeIs(2));
+
+    board->setFaults({.lostBlocks = 1000});
+    EXPECT_FALSE(send(3));
+    EXPECT_EQ(events().back(), 551);
+}
+
+TEST_P(WaveformTransfer, NoticesEndRecordsOfAnEarlierBlock)
+{
+    ASSERT_TRUE(send(1));
+    // The same steps again: only the stamps of the end records, or their own bytes, can tell.
+    block.number = 3;
+    block.records[0][0].Value = 77;
+    board->setFaults({.lostBlocks = 13}); // the first download and the start of the second
+    ASSERT_TRUE(sendBlock(0, block));
+    expectOnBoard();
+    EXPECT_THAT(events(), Contains(isSecondGeneration() ? 559 : 146));
+    EXPECT_THAT(events(), testing::Not(Contains(554)));
+}
+
+TEST_P(WaveformTransfer, OutlastsLostAndLateReplies)
+{
+    board->setFaults({.lostRequests = 1, .lostReplies = 1, .lateReplies = 2});
+    ASSERT_TRUE(PrepareWaveformMarkers(0));
+    board->setFaults({.lostRequests = 2, .lateReplies = 1});
+    ASSERT_TRUE(send(1));
+    expectOnBoard();
+}
+
+TEST_P(WaveformTransfer, ChecksTheMarkerSteps)
+{
+    board->setFaults({.corruptedBlocks = 2});
+    ASSERT_TRUE(PrepareWaveformMarkers(0));
+    EXPECT_THAT(events(), ElementsAre(145, 146));
+    EXPECT_EQ(board->memory(0, 3024, 48), QByteArray::fromHex("04c0 0000 0000 00000000 00000000 0069").repeated(3));
+    EXPECT_EQ(board->memory(0, 29952, 11), QByteArray::fromHex("01 01 ffffff7f00000000 01"));
+    board->setFaults({.corruptedBlocks = 1000});
+    EXPECT_FALSE(PrepareWaveformMarkers(0));
+}
+
+TEST_P(WaveformTransfer, JoinsTheHalvesOnlyWhileThereIsTime)
+{
+    for (const int method : {1, 2, 4, 5, 6}) {
+        base::debugSettings().BlockJumpMethod = method;
+        block = {};
+        ASSERT_TRUE(send(1) && send(2));
+        SendWaveformRefill(0, 40, 2);
+        SendWaveformRefill(0, 99, 3);
+        ASSERT_TRUE(eventually([&] { return gotoOf(120) == 1; })) << method;
+        EXPECT_EQ(gotoOf(60), isSecondGeneration() ? 126 : 61) << method;
+        SendWaveformRefill(0, 39, 2);
+        ASSERT_TRUE(eventually([&] { return gotoOf(60) == 61; })) << method;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, WaveformTransfer, testing::Values(1, 8), testing::PrintToStringParamName());
+
+} // namespace
+} // namespace engine::start

@@ -1,0 +1,123 @@
+#include "engine/start/waveform/block.h"
+
+#include "engine/start/compiler/compiler.h"
+#include "engine/start/waveform/levelstep.h"
+#include "engine/start/waveform/waveformfile.h"
+#include "platform/bytes.h"
+#include "records/status.h"
+
+namespace engine::start {
+namespace {
+
+using namespace records;
+using formats::letterOf;
+using formats::LevelLine;
+
+constexpr std::string_view fillerLine = "C\tI\t0.000000\t\t\t0.1\t\t\t\tT\t0.100000\t4";
+
+class BlockCompiler
+{
+public:
+    BlockCompiler(const CompileTarget &target, const BlockRequest &request)
+        : m_target(target), m_request(request), m_block{.number = request.number, .nextOffset = request.offset}
+    {
+        for (RingLevel &level : m_block.levels)
+            std::ranges::fill(platform::writableBytesOf(level.step), emptySlotByte);
+    }
+
+    WaveformBlock compile();
+
+private:
+    int position() const { return halfOf(m_request.number) * levelsPerBlock + m_block.count + 1; }
+    u16 endPointer() const { return u16((position() - 1) * sizeof(LevelRecords)); }
+    int nextStep() const;
+    Refusable<void> addLevelsOfFile();
+    Refusable<void> addLevel(const LevelLine &line, int next);
+    void addFiller();
+    void store(const CompiledStep &compiled, bool noRecord);
+
+    const CompileTarget &m_target;
+    const BlockRequest &m_request;
+    WaveformBlock m_block;
+};
+
+WaveformBlock BlockCompiler::compile()
+{
+    if (const Refusable<void> added = addLevelsOfFile(); !added)
+        m_block.refused = added.error();
+    while (m_block.count < (m_block.AtEnd ? m_request.leastLevels : levelsPerBlock))
+        addFiller();
+    return m_block;
+}
+
+int BlockCompiler::nextStep() const
+{
+    if (m_request.endsAtMarker && position() % levelsPerBlock == 0)
+        return position() == ringSize ? MarkerStep::AfterSecondHalf : MarkerStep::AfterFirstHalf;
+    return position() % ringSize + 1;
+}
+
+Refusable<void> BlockCompiler::addLevelsOfFile()
+{
+    Result<LevelReader> reader = LevelReader::open(m_request.path, m_request.offset);
+    if (!reader)
+        return refusal(reader.error());
+    while (m_block.count < levelsPerBlock && !reader->atEnd()) {
+        const Result<std::string_view> text = reader->next();
+        if (!text)
+            return refusal(text.error());
+        const LevelLine line = formats::splitLevelLine(*text);
+        const bool isLast = reader->atEnd() && !(m_request.endsAtZeroAmps && letterOf(line.Type) == 'C');
+        if (const Refusable<void> added = addLevel(line, isLast ? MarkerStep::Finished : nextStep()); !added)
+            return added;
+        m_block.nextOffset = reader->offset();
+        m_block.AtEnd = isLast;
+    }
+    return {};
+}
+
+Refusable<void> BlockCompiler::addLevel(const LevelLine &line, int next)
+{
+    StepParam step = stepOfLevel(line, {position(), next, m_request.Option3});
+    if (isBlank(step.SType))
+        return refusal("A level of the waveform is neither a charge nor a discharge.");
+    AutoRangeWaveformLevel(m_target, step);
+    Refusable<CompiledStep> compiled = compileWaveformLevel(m_target, step, position(), endPointer());
+    // The ring has no room for the set points of four ranges.
+    if (compiled && (compiled->step.SType & autoRangeBit)) {
+        step.Range = '0' + fullRangeCode;
+        compiled = compileWaveformLevel(m_target, step, position(), endPointer());
+    }
+    const char report = letterOf(line.Report);
+    return compiled.map([&](const CompiledStep &level) { store(level, report == 'N' || report == 'Y'); });
+}
+
+void BlockCompiler::addFiller()
+{
+    m_block.AtEnd = true;
+    if (addLevel(formats::splitLevelLine(fillerLine), MarkerStep::Finished))
+        return;
+    // Not even that suits the channel: a rest of one tick, then.
+    const dlERParam end{
+        .SType = EndKind::StepTime, .Oper = Operator::Plus, .Value = 1, .SGoto = MarkerStep::Finished};
+    store({{.SType = restKeepingCounters, .EndPtr = endPointer()}, platform::bytesOf(end).toByteArray()}, false);
+}
+
+void BlockCompiler::store(const CompiledStep &compiled, bool noRecord)
+{
+    const auto levelRecords = platform::valueAt<LevelRecords>(compiled.ends);
+    m_block.levels[m_block.count] = {.step = compiled.step,
+                                     .range = currentRangeOf(levelRecords[0].Range),
+                                     .duration = levelRecords[0].Value,
+                                     .noRecord = noRecord};
+    m_block.records[m_block.count++] = levelRecords;
+}
+
+} // namespace
+
+WaveformBlock compileBlock(const CompileTarget &target, const BlockRequest &request)
+{
+    return BlockCompiler(target, request).compile();
+}
+
+} // namespace engine::start

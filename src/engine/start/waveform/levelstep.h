@@ -1,0 +1,20 @@
+#pragma once
+
+#include "engine/start/compiler/target.h"
+#include "formats/waveform/levelline.h"
+
+// A level of a waveform, written as the procedure step that the compiler takes.
+namespace engine::start {
+
+struct LevelPlace {
+    int position = 1; // in the ring
+    int nextStep = 2;
+    bool Option3 = false; // of the waveform step
+};
+
+records::StepParam stepOfLevel(const formats::LevelLine &line, LevelPlace place);
+
+// Replaces the range "A" by the finest one that carries the level. A resistance level may keep it.
+void AutoRangeWaveformLevel(const CompileTarget &target, records::StepParam &step);
+
+} // namespace engine::start

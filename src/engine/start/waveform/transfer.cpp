@@ -1,0 +1,97 @@
+#include "engine/start/waveform/transfer.h"
+
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/debugsettings.h"
+#include "engine/base/stores/procstore.h"
+#include "engine/base/timing/profiling.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/start/events.h"
+#include "engine/start/preparation/channeltarget.h"
+#include "engine/start/waveform/halftransfer.h"
+#include "engine/start/waveform/livelimits.h"
+#include "engine/start/waveform/waveformfile.h"
+#include "platform/text.h"
+
+namespace engine::start {
+namespace {
+
+enum ProfileSlot { LoadSlot = 58, CompileSlot = 90, SendSlot = 91 };
+
+constexpr int cannotPlayEvent = 154;
+
+bool hasOption3(int channel, int step)
+{
+    const auto &rows = base::procRows(channel).legacy;
+    const char option = rows.has(step + 1) ? rows[step + 1].Option3 : 'N';
+    return option != 0 && option != ' ' && option != 'N' && option != 'n';
+}
+
+} // namespace
+
+WaveformBlock compileChannelBlock(int channel, const QString &name, int step, BlockRequest request)
+{
+    const base::ProfileBracket bracket(CompileSlot);
+    const CompileTarget target = compileTarget(channel);
+    request.path = waveformPath(name);
+    request.Option3 = hasOption3(channel, step);
+    request.endsAtMarker = link::IsSecondGenBoard(channel);
+    request.endsAtZeroAmps = target.isSystem(5) && channel == 0 && target.isCombined;
+    return compileBlock(target, request);
+}
+
+bool sendBlock(int channel, const WaveformBlock &block)
+{
+    WaveFormData &waveform = waveFormData(channel);
+    const int half = halfOf(block.number);
+    std::ranges::copy(block.levels, waveform.ring.begin() + half * levelsPerBlock);
+    waveform.EndOfBlockERs[half] = block.records.back();
+
+    HalfImage image{.records = block.records};
+    const RingSteps steps = limitedSteps(waveform, base::shared().chParms[channel]);
+    std::copy_n(steps.begin() + half * levelsPerBlock, levelsPerBlock, image.steps.begin());
+    const bool verified = [&] {
+        const base::ProfileBracket bracket(SendSlot);
+        return sendHalf(channel, block.number, image);
+    }();
+    link::SendChannelCommand120(channel, 0);
+
+    waveform.BlockNum = block.number;
+    waveform.ThisPtr = block.nextOffset;
+    waveform.usedUp = block.AtEnd;
+    return verified;
+}
+
+bool DownloadWaveformToChannel(int channel)
+{
+    const base::ProfileBracket bracket(LoadSlot);
+    WaveFormData &waveform = waveFormData(channel);
+    if (waveform.usedUp) {
+        ++waveform.BlockNum;
+        link::SendChannelCommand120(channel, 0);
+        return true;
+    }
+    const records::VBPositionData &position = base::shared().positions[channel];
+    const WaveformBlock block =
+        compileChannelBlock(channel, platform::trimmedText(position.ProcName), position.WFReturnStep,
+                            {.number = waveform.BlockNum + 1, .offset = waveform.ThisPtr});
+    sendBlock(channel, block);
+    if (block.refused)
+        reportRefusedLevel(channel, *block.refused);
+    return block.AtEnd;
+}
+
+void reportRefusedLevel(int channel, const Refusal &refusal)
+{
+    const Refusal whole = refusal.followedBy(cannotPlayEvent);
+    for (const int event : whole.events) {
+        reportChannelEvent(channel, {.SysEventType = EventType::Normal,
+                                     .SysEventID = event,
+                                     .UserID = refusal.name,
+                                     .P1 = refusal.step,
+                                     .P2 = refusal.detail,
+                                     .WinErrorStr = event == cannotPlayEvent ? refusal.sentence : QString()});
+    }
+}
+
+} // namespace engine::start

@@ -1,0 +1,164 @@
+#include "engine/start/waveform/waveformstep.h"
+
+#include "engine/api/link.h"
+#include "engine/api/start.h"
+#include "engine/base/events/guard.h"
+#include "engine/base/recording/datapaths.h"
+#include "engine/base/state/layouts.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/procstore.h"
+#include "engine/base/timing/profiling.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/start/board/boardmemory.h"
+#include "engine/start/board/calibration.h"
+#include "engine/start/board/verification.h"
+#include "engine/start/events.h"
+#include "engine/start/files/channelfiles.h"
+#include "engine/start/files/datafile.h"
+#include "engine/start/waveform/markers.h"
+#include "engine/start/waveform/transfer.h"
+#include "engine/start/waveform/zeropoint.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace engine::start {
+namespace {
+
+using namespace records;
+using base::shared;
+
+enum ProfileSlot { StartSlot = 57, FirstBlockSlot = 58, EndSlot = 59 };
+enum EndCode : int { WaveformOver = 1, Forced = 199 };
+
+constexpr int fatalEndEvent = 184;
+
+void suspend(int channel, const Refusal &refusal)
+{
+    ChStopDLL(channel, 0, 0);
+    reportRefusedLevel(channel, refusal);
+}
+
+// The channel's status on the last marker step, with `counters` in place of its own.
+chInfoType markerStatusPoint(int channel, ChargeAndEnergy counters)
+{
+    chInfoType point{};
+    base::PackStatusRecord(shared().status[channel], point);
+    point.Step = MarkerStep::Finished - 1;
+    setCounters(point, counters);
+    showSums(point, {}, {});
+    return point;
+}
+
+void enterWaveform(int channel, const QString &name, qint64 dataFileSize)
+{
+    VBchInfoType &status = shared().status[channel];
+    WaveFormData &waveform = waveFormData(channel);
+    waveform = {.JustRecovered = waveform.JustRecovered,
+                .Last = countersOf(status),
+                .CANandTvkNetWFLimit = waveform.CANandTvkNetWFLimit};
+    showSums(status, {}, {});
+
+    VBPositionData &position = shared().positions[channel];
+    position.WFStartPtr = qint32(std::min<qint64>(dataFileSize, std::numeric_limits<qint32>::max()));
+    position.WFReturnStep = status.Step;
+    position.Flags = u8((position.Flags | waveformRunsFlag) & ~waveformHasPlayedFlag);
+    // What follows the last dot would be taken for an extension.
+    SetChannelProcName(channel, platform::extensionOf(name).isEmpty() ? name : name + ".QWF");
+    SetPosStatusDLL(channel);
+}
+
+void playFrom(int channel, const WaveformBlock &first)
+{
+    {
+        const base::ProfileBracket bracket(FirstBlockSlot);
+        sendBlock(channel, first);
+    }
+    link::SendChannelCommand120(channel, 0);
+
+    VBchInfoType &status = shared().status[channel];
+    setCounters(status, withZeroPoint(countersOf(status)));
+    if (const Result<void> sent = downloadStatusPoint(channel, markerStatusPoint(channel, countersOf(status))); !sent)
+        qCWarning(lcStart).noquote() << sent.error();
+    if (link::isHighPowerSystem())
+        link::SleepSeconds(0.2f);
+    ChForceStepFromToDLL(channel, MarkerStep::Finished, 1, Forced, 0);
+}
+
+Result<void> restoreProcedureName(int channel)
+{
+    constexpr int longestName = 256;
+    return DataFile::ofChannel(channel).and_then([&](const DataFile &file) {
+        return file.currentSection()
+            .and_then([&](const FileSection &section) { return file.testName(section.header, longestName); })
+            .map([&](const QString &text) {
+                const qsizetype extension = text.indexOf(procedureExtension, 1);
+                SetChannelProcName(channel, text.left(extension) + procedureExtension);
+            });
+    });
+}
+
+bool restoreProcedure(int channel, const StoredProcedure &procedure)
+{
+    const bool tablesHeld = downloadTablesUnderMarker(channel, procedure).has_value();
+    if (endAreaAddress + procedure.endArea.size() > powerSafetyAddress)
+        sendSafetyValues(channel);
+    link::SendChannelCommand120(channel, 0);
+    const ChargeAndEnergy counters = withoutZeroPoint(countersOf(shared().status[channel]));
+    return downloadStatusPoint(channel, markerStatusPoint(channel, counters)) && tablesHeld;
+}
+
+} // namespace
+
+void DownloadWaveformFromFile(int channel)
+{
+    const base::ProfileBracket bracket(StartSlot);
+    if (runsWaveform(channel) || base::findActiveDataFile(channel).isEmpty())
+        return;
+    const Result<qint64> size =
+        DataFile::ofChannel(channel).and_then([](const DataFile &file) { return file.file().size(); });
+    if (!size)
+        return suspend(channel, {.sentence = size.error()});
+
+    const int step = shared().status[channel].Step;
+    const QString name = StepDisplayName(base::procRows(channel).legacy[step + 1]);
+    const WaveformBlock first = compileChannelBlock(channel, name, step);
+    if (first.refused)
+        return suspend(channel, *first.refused);
+    if (!PrepareWaveformMarkers(channel))
+        return suspend(channel, {.sentence = "The board did not take the marker steps of the waveform."});
+
+    ChForceStepFromToDLL(channel, step + 1, MarkerStep::Finished, Forced, 0);
+    enterWaveform(channel, name, *size);
+    playFrom(channel, first);
+}
+
+void DownloadWaveformStep(int channel)
+{
+    const base::ProfileBracket bracket(EndSlot);
+    VBPositionData &position = shared().positions[channel];
+    if (!runsWaveform(channel) || platform::trimmedText(position.DataFileName).isEmpty())
+        return;
+    const Result<StoredProcedure> procedure = readStoredProcedure(channel).and_then(
+        [&](const StoredProcedure &stored) { return restoreProcedureName(channel).map([&] { return stored; }); });
+    if (!procedure) {
+        ChStopDLL(channel, 0, 0);
+        return base::reportFailure(Place::DownloadWaveformStep, procedure.error(), channel);
+    }
+
+    const bool restored = restoreProcedure(channel, *procedure);
+    if (restored)
+        ChForceStepFromToDLL(channel, MarkerStep::Finished, position.WFReturnStep + 2, WaveformOver, 0);
+    else
+        reportChannelEvent(channel, fatalEndEvent);
+    position.Flags &= u8(~waveformRunsFlag);
+    waveFormData(channel).BlockNum = 0;
+    SetPosStatusDLL(channel);
+    if (!restored) {
+        StorePosXX(channel);
+        ResetBoard(link::boardNumberOf(channel));
+    }
+}
+
+} // namespace engine::start

@@ -1,0 +1,63 @@
+#include "formats/waveform/header.h"
+#include "formats/waveform/levelline.h"
+#include "testing/support.h"
+
+namespace formats {
+namespace {
+
+const QByteArray body = "C\tI\t1\t\t\t0.5\t\t\t\tT\t0.1\t4\r\n";
+
+// A file with these lines 5 to 27 and a checksum that matches.
+QByteArray fileWith(QByteArray values)
+{
+    values = "40\r\n" + values.replace(" ", "\r\n")
+             + "\r\nType\tMode\tValue\tLimit\tValue\tDuration\tEnd\tOper\tValue\tReport\tValue\tRange\t\r\n";
+    const QByteArray checked = QString::asprintf("%04d\r\n", int(46 + values.size())).toLatin1() + values + body;
+    return QString::asprintf("Trevik waveform file version 1.1\r\n%04X\r\n", waveformCrc(checked)).toLatin1()
+           + checked;
+}
+
+const QByteArray someValues =
+    "4.25 1000000 0 0 False 0 0 False 0 0 False 0 0 False 1.5 0 True 0.5000000 100000.0000000 1 True 2 14";
+
+TEST(WaveformHeader, HasTheLayoutAndChecksumThatOtherProgramsExpect)
+{
+    EXPECT_EQ(waveformCrc(QByteArray("123456789")), 0x31C3);
+    const TWaveformSummary summary{.MaxVolt = 4.25,
+                                   .MaxCurr = {0, 0, 0, 0, 1.5},
+                                   .RangeUsed = {false, false, false, false, true},
+                                   .MinLevelTime = 0.5,
+                                   .LevelCount = 1,
+                                   .LevelRate = 2,
+                                   .RecordRate = 14};
+    const QByteArray file = fileWith(someValues);
+    EXPECT_EQ(waveformHeader(summary, body) + body, file);
+    EXPECT_EQ(file.mid(waveformHeaderLength(file)), body);
+    EXPECT_EQ(waveformHeaderLength(body), 0);
+    EXPECT_EQ(waveformHeader(ReadWaveformHeader(file).value(), body) + body, file);
+}
+
+TEST(WaveformHeader, CountsOnlyWhenNothingIsInDoubt)
+{
+    EXPECT_EQ(ReadWaveformHeader(fileWith(QByteArray(someValues).replace('.', ','))).value().MaxVolt, 4.25);
+    EXPECT_FALSE(ReadWaveformHeader(fileWith(QByteArray(someValues).replace("1.5", "1.x"))));
+    EXPECT_FALSE(ReadWaveformHeader(fileWith(QByteArray(someValues).replace("True", "Wahr"))));
+    EXPECT_FALSE(ReadWaveformHeader(fileWith(someValues).replace("C\tI\t1", "C\tI\t9")));
+    const QByteArray file = fileWith(someValues);
+    for (qsizetype size = 0; size < file.size(); ++size)
+        EXPECT_FALSE(ReadWaveformHeader(file.left(size))) << size;
+}
+
+TEST(WaveformLevel, ReadsItsColumnsAndNumbers)
+{
+    const LevelLine line = splitLevelLine(" d \tP\t+2.5E-1\tV\t3.00000019\t1.5e1 s\t\t\t\tN\t\ta\textra\r");
+    EXPECT_EQ(std::tuple(letterOf(line.Type), letterOf(line.End), line.Range), std::tuple('D', 0, "a"));
+    EXPECT_EQ(levelValue(line.Value), 0.25);
+    EXPECT_EQ(levelValue(line.LimitValue), 3);
+    EXPECT_EQ(levelDuration(line.Duration), 15);
+    for (const char *text : {"", "1,5", "1.5x", "nan", "inf", "+-1"})
+        EXPECT_FALSE(levelValue(text)) << text;
+}
+
+} // namespace
+} // namespace formats
