@@ -37,8 +37,7 @@ formats::T80Bit plus(u64 low, u16 high, i64 ticks)
 class PulseCounters
 {
 public:
-    PulseCounters(int channel, const FrontPorch &porch, int samplesPerTick)
-        : m_samplesPerTick(samplesPerTick)
+    PulseCounters(int channel, const FrontPorch &porch, int samplesPerTick) : m_samplesPerTick(samplesPerTick)
     {
         const StepParam step = stepRow(channel, porch.FrontPorchStepNum + 1);
         const TVBChParm &parameters = shared().chParms[channel];
@@ -60,7 +59,8 @@ public:
 
     void measure(u16 sample)
     {
-        m_now.voltage = u16(std::clamp(std::nearbyint(sample * double(m_side.Vslope) + m_side.Voffset), 0.0, 65535.0));
+        m_now.voltage =
+            u16(std::clamp(std::nearbyint(sample * double(m_side.Vslope) + m_side.Voffset), 0.0, 65535.0));
     }
 
     void advance(u16 current)
@@ -125,7 +125,9 @@ std::vector<dtType> makeRecords(QByteArrayView words, const EmlpProfile &profile
         if (isDue || endsLevel || endsPulse) {
             const EndCode end = planned <= count ? EndedByTime : EndedByVoltage;
             const auto number = i32(counters.firstRecordNumber() + 2 + points.size());
-            points.push_back({time, counters.record(number, endsPulse ? end : k == 1 ? FirstRecord : Report)});
+            points.push_back({time, counters.record(number, endsPulse ? end
+                                                            : k == 1  ? FirstRecord
+                                                                      : Report)});
         }
         if (endsLevel) {
             ++level;

@@ -27,7 +27,7 @@ enum Event : int {
 };
 
 constexpr int downloadAttempts = 4;
-constexpr float settlingSeconds = 0.05f;
+constexpr double settlingSeconds = 0.05;
 constexpr int stepsUnderMarker = maxProcedureSteps - 1;
 
 template<typename Record>
@@ -76,7 +76,7 @@ Result<void> downloadTables(int channel, const StoredProcedure &procedure, bool 
         steps = steps.first(firstStepAddress - stepTableAddress + stepsUnderMarker * sizeof(dlAlgParam));
     const bool verified = repeatUntilVerified(channel, {TablesFailed, TablesPassed}, [&](int number) {
         if (number > 1 || !underMarker)
-            link::SleepSeconds(settlingSeconds);
+            link::WaitPolling(settlingSeconds);
         // In this order: the step table reaches into the end area.
         if (!writeBoardMemory(channel, stepTableAddress, steps)
             || !writeBoardMemory(channel, endAreaAddress, procedure.endArea))
@@ -110,7 +110,7 @@ bool isHeldAs(const dlERParam &sent, const dlERParam &held)
 void letBoardSettle()
 {
     if (base::settings().SystemType == 5)
-        link::SleepSeconds(settlingSeconds);
+        link::WaitPolling(settlingSeconds);
 }
 
 bool VerifyProcedureDownload(int channel, const StoredProcedure &procedure, bool WholeTable)

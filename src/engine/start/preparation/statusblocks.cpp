@@ -2,6 +2,7 @@
 
 #include "engine/base/values/counters.h"
 #include "engine/link/vocabulary.h"
+#include "engine/start/waveform/zeropoint.h"
 #include "platform/numbers.h"
 
 namespace engine::start {
@@ -11,8 +12,6 @@ using namespace records;
 using link::isOneOf;
 
 constexpr std::size_t loopLevels = 4;
-constexpr i64 ampTicksZero = (i64(1) << 62) - 1;
-constexpr u16 wattTicksZeroHigh = 4096;
 
 void clearHalfCycles(chInfoType &block)
 {
@@ -98,7 +97,7 @@ chInfoType blockForReturn(const chInfoType &present, const chInfoType &atCall, c
 void leaveWaveformCounters(chInfoType &block)
 {
     block.amp_ticks = i64(u64(block.amp_ticks) - u64(ampTicksZero));
-    block.EXT_WATT_TICKS = u16(block.EXT_WATT_TICKS - wattTicksZeroHigh);
+    block.EXT_WATT_TICKS = u16(block.EXT_WATT_TICKS - wattTicksZero.Hi);
     clearHalfCycles(block);
 }
 

@@ -19,7 +19,9 @@ class BlockCompiler
 {
 public:
     BlockCompiler(const CompileTarget &target, const BlockRequest &request)
-        : m_target(target), m_request(request), m_block{.number = request.number, .nextOffset = request.offset}
+        : m_target(target),
+          m_request(request),
+          m_block{.number = request.number, .nextOffset = request.offset}
     {
         for (RingLevel &level : m_block.levels)
             std::ranges::fill(platform::writableBytesOf(level.step), emptySlotByte);
@@ -100,7 +102,8 @@ void BlockCompiler::addFiller()
     // Not even that suits the channel: a rest of one tick, then.
     const dlERParam end{
         .SType = EndKind::StepTime, .Oper = Operator::Plus, .Value = 1, .SGoto = MarkerStep::Finished};
-    store({{.SType = restKeepingCounters, .EndPtr = endPointer()}, platform::bytesOf(end).toByteArray()}, false);
+    store({{.SType = restKeepingCounters, .EndPtr = endPointer()}, platform::bytesOf(end).toByteArray()},
+          false);
 }
 
 void BlockCompiler::store(const CompiledStep &compiled, bool noRecord)

@@ -18,7 +18,7 @@ struct BlockRequest {
     qint64 offset = 0;   // of its first level
     int leastLevels = 1; // where the file has fewer, levels of 0 A that end the waveform make up for them
     bool Option3 = false;
-    bool endsAtMarker = false;  // rather than leading straight into the other half
+    bool endsAtMarker = false;   // rather than leading straight into the other half
     bool endsAtZeroAmps = false; // a last level that charges is followed by one of 0 A
 };
 

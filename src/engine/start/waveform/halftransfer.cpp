@@ -56,7 +56,9 @@ class HalfTransfer
 {
 public:
     HalfTransfer(int channel, quint32 block, const HalfImage &image)
-        : m_channel(channel), m_first(halfOf(block) * levelsPerBlock), m_image(image),
+        : m_channel(channel),
+          m_first(halfOf(block) * levelsPerBlock),
+          m_image(image),
           m_fast(link::IsSecondGenBoard(channel) && debugSettings().BlockJumpMethod != slowJumpMethod)
     {
         if (m_fast)
@@ -97,7 +99,7 @@ bool HalfTransfer::run()
     note(NotVerified, finding, int(sums));
 
     const auto resend = [&](bool log) {
-        link::SleepSeconds(beforeResend);
+        link::WaitPolling(beforeResend);
         sendInSegments(resendPause);
         return VerifyWaveformHalf(log) == AsSent && verifyChecksums() == ChecksumResult::Equal;
     };

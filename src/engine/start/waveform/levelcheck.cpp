@@ -268,9 +268,10 @@ void LevelCheck::checkAmount(char quantity, std::string_view column, Code code)
 bool LevelCheck::noteAmount(char quantity, float amount)
 {
     const records::TVBChParm &channel = m_target.channel;
-    const float maxCurrent = m_type == 'D'                          ? channel.dis.Imax
-                             : m_range == autoRangeCode || m_range == fullRangeCode ? channel.chg.Imax
-                                                                    : fullScaleOf(channel.chg, m_range);
+    const float maxCurrent = m_type == 'D' ? channel.dis.Imax
+                             : m_range == autoRangeCode || m_range == fullRangeCode
+                                 ? channel.chg.Imax
+                                 : fullScaleOf(channel.chg, m_range);
     switch (quantity) {
     case 'I':
         raise(m_summary.MaxCurr[m_range], amount);
@@ -314,7 +315,8 @@ bool boardLacksUsedRange(const TWaveformSummary &summary, const records::TVBBrdT
     const bool lacks1 = board.brdType == 0 || board.brdType == 4;
     const bool lacks2 = lacks1 || board.SpecialRange == SpecialRange::Dual || board.brdType == 7;
     const bool lacks3 = lacks2 || board.SpecialRange == SpecialRange::Triple || board.brdType == 6;
-    return (lacks1 && summary.RangeUsed[1]) || ((lacks2 || board.SpecialRange == SpecialRange::Triple) && summary.RangeUsed[2])
+    return (lacks1 && summary.RangeUsed[1])
+           || ((lacks2 || board.SpecialRange == SpecialRange::Triple) && summary.RangeUsed[2])
            || (lacks3 && summary.RangeUsed[3]);
 }
 

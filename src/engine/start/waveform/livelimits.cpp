@@ -2,8 +2,8 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/start/board/boardmemory.h"
-#include "engine/start/events.h"
 #include "engine/start/compiler/target.h"
+#include "engine/start/events.h"
 #include "platform/bytes.h"
 #include "platform/numbers.h"
 

@@ -21,7 +21,13 @@ using platform::bytesOf;
 enum Event : int { StepDiffers = 145, RecordDiffers = 146 };
 
 // The values of BlockJumpMethod in Debug.ini.
-enum JumpMethod : int { RewriteRecord = 1, WriteGoto = 2, RewriteHalfRecord = 4, WriteCopy = 5, WriteCopySlowly = 6 };
+enum JumpMethod : int {
+    RewriteRecord = 1,
+    WriteGoto = 2,
+    RewriteHalfRecord = 4,
+    WriteCopy = 5,
+    WriteCopySlowly = 6
+};
 
 using MarkerSteps = std::array<dlAlgParam, 3>;
 using MarkerRecords = std::array<dlERParam, 4>;
@@ -56,9 +62,10 @@ bool boardHolds(int channel, quint16 address, const Table &table, int round)
             continue;
         same = false;
         constexpr bool isStep = std::is_same_v<Table, MarkerSteps>;
-        reportChannelEvent(channel, isStep ? StepDiffers : RecordDiffers, isStep ? firstMarkerIndex + index : index);
-        DumpBoardTransfer(channel, isStep ? DumpKind::MarkerStep : DumpKind::MarkerRecord, bytesOf(table[index]),
-                          bytesOf(held[index]), round, isStep ? 0 : index);
+        reportChannelEvent(channel, isStep ? StepDiffers : RecordDiffers,
+                           isStep ? firstMarkerIndex + index : index);
+        DumpBoardTransfer(channel, isStep ? DumpKind::MarkerStep : DumpKind::MarkerRecord,
+                          bytesOf(table[index]), bytesOf(held[index]), round, isStep ? 0 : index);
     }
     return same;
 }
@@ -87,14 +94,15 @@ Result<void> sendFast(int channel, QByteArrayView bytes, quint16 address)
 
 Result<void> rewriteRecord(int channel, Joint joint, int size)
 {
-    return readBoardMemory(channel, joint.address(), size).and_then([&](const QByteArray &held) -> Result<void> {
-        auto end = platform::valueAt<dlERParam>(held);
-        if (!joint.bypassMarker(end))
-            return {};
-        const QByteArrayView bytes = bytesOf(end).first(size);
-        return link::IsSecondGenBoard(channel) ? sendFast(channel, bytes, joint.address())
-                                               : writeBoardMemory(channel, joint.address(), bytes);
-    });
+    return readBoardMemory(channel, joint.address(), size)
+        .and_then([&](const QByteArray &held) -> Result<void> {
+            auto end = platform::valueAt<dlERParam>(held);
+            if (!joint.bypassMarker(end))
+                return {};
+            const QByteArrayView bytes = bytesOf(end).first(size);
+            return link::IsSecondGenBoard(channel) ? sendFast(channel, bytes, joint.address())
+                                                   : writeBoardMemory(channel, joint.address(), bytes);
+        });
 }
 
 Result<void> writeCopy(int channel, Joint joint)
@@ -129,7 +137,7 @@ Result<void> join(int channel, Joint joint)
 bool PrepareWaveformMarkers(int channel)
 {
     constexpr int rounds = 3;
-    constexpr float pauseSeconds = 0.05f;
+    constexpr double pauseSeconds = 0.05;
     const MarkerRecords ends = markerRecords(channel);
     bool stepsHeld = false, endsHeld = false;
     for (int round = 0; round < rounds && !(stepsHeld && endsHeld); ++round) {
@@ -140,9 +148,9 @@ bool PrepareWaveformMarkers(int channel)
         letBoardSettle();
         stepsHeld = boardHolds(channel, stepsAddress, markerSteps, round);
         endsHeld = boardHolds(channel, recordsAddress, ends, round);
-        link::SleepSeconds(pauseSeconds);
+        link::WaitPolling(pauseSeconds);
     }
-    link::SleepSeconds(pauseSeconds);
+    link::WaitPolling(pauseSeconds);
     return stepsHeld && endsHeld;
 }
 

@@ -95,7 +95,8 @@ Result<void> loadFrom(int channel, ResumePoint point)
 Result<void> reloadWaveform(int channel)
 {
     if (shared().positions[channel].Stat != ChannelState::Starting)
-        return RestoreWaveformPosition(channel).and_then([&](ResumePoint point) { return loadFrom(channel, point); });
+        return RestoreWaveformPosition(channel).and_then(
+            [&](ResumePoint point) { return loadFrom(channel, point); });
     WaveFormData &waveform = waveFormData(channel);
     waveform.Last = waveform.Chg = waveform.Dis = {};
     return loadFrom(channel, {});

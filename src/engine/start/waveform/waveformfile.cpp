@@ -1,12 +1,12 @@
 #include "engine/start/waveform/waveformfile.h"
 
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/debugsettings.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/events.h"
 #include "formats/waveform/levelline.h"
 #include "platform/files.h"
-#include "engine/base/stores/debugsettings.h"
 #include "platform/paths.h"
 
 namespace engine::start {

@@ -12,7 +12,6 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/boardmemory.h"
-#include "engine/start/board/calibration.h"
 #include "engine/start/board/verification.h"
 #include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
@@ -79,10 +78,12 @@ void playFrom(int channel, const WaveformBlock &first)
 
     VBchInfoType &status = shared().status[channel];
     setCounters(status, withZeroPoint(countersOf(status)));
-    if (const Result<void> sent = downloadStatusPoint(channel, markerStatusPoint(channel, countersOf(status))); !sent)
+    if (const Result<void> sent =
+            downloadStatusPoint(channel, markerStatusPoint(channel, countersOf(status)));
+        !sent)
         qCWarning(lcStart).noquote() << sent.error();
     if (link::isHighPowerSystem())
-        link::SleepSeconds(0.2f);
+        link::WaitPolling(0.2);
     ChForceStepFromToDLL(channel, MarkerStep::Finished, 1, Forced, 0);
 }
 
@@ -103,7 +104,7 @@ bool restoreProcedure(int channel, const StoredProcedure &procedure)
 {
     const bool tablesHeld = downloadTablesUnderMarker(channel, procedure).has_value();
     if (endAreaAddress + procedure.endArea.size() > powerSafetyAddress)
-        sendSafetyValues(channel);
+        SendFWPowerSafetyDLL(channel);
     link::SendChannelCommand120(channel, 0);
     const ChargeAndEnergy counters = withoutZeroPoint(countersOf(shared().status[channel]));
     return downloadStatusPoint(channel, markerStatusPoint(channel, counters)) && tablesHeld;
@@ -140,8 +141,10 @@ void DownloadWaveformStep(int channel)
     VBPositionData &position = shared().positions[channel];
     if (!runsWaveform(channel) || platform::trimmedText(position.DataFileName).isEmpty())
         return;
-    const Result<StoredProcedure> procedure = readStoredProcedure(channel).and_then(
-        [&](const StoredProcedure &stored) { return restoreProcedureName(channel).map([&] { return stored; }); });
+    const Result<StoredProcedure> procedure =
+        readStoredProcedure(channel).and_then([&](const StoredProcedure &stored) {
+            return restoreProcedureName(channel).map([&] { return stored; });
+        });
     if (!procedure) {
         ChStopDLL(channel, 0, 0);
         return base::reportFailure(Place::DownloadWaveformStep, procedure.error(), channel);

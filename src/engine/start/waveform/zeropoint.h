@@ -51,7 +51,8 @@ inline ChargeAndEnergy withoutZeroPoint(ChargeAndEnergy counters)
     constexpr qint16 beyondAnyEnergy = 1024;
     return counters
            - ChargeAndEnergy{counters.amp_ticks > beyondAnyCharge ? ampTicksZero : 0,
-                             qint16(counters.watt_ticks.Hi) > beyondAnyEnergy ? wattTicksZero : formats::T80Bit{}};
+                             qint16(counters.watt_ticks.Hi) > beyondAnyEnergy ? wattTicksZero
+                                                                              : formats::T80Bit{}};
 }
 
 inline ChargeAndEnergy withZeroPoint(ChargeAndEnergy counters)

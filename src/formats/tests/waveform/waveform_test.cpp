@@ -12,7 +12,8 @@ QByteArray fileWith(QByteArray values)
 {
     values = "40\r\n" + values.replace(" ", "\r\n")
              + "\r\nType\tMode\tValue\tLimit\tValue\tDuration\tEnd\tOper\tValue\tReport\tValue\tRange\t\r\n";
-    const QByteArray checked = QString::asprintf("%04d\r\n", int(46 + values.size())).toLatin1() + values + body;
+    const QByteArray checked =
+        QString::asprintf("%04d\r\n", int(46 + values.size())).toLatin1() + values + body;
     return QString::asprintf("Trevik waveform file version 1.1\r\n%04X\r\n", waveformCrc(checked)).toLatin1()
            + checked;
 }

@@ -89,8 +89,9 @@ bool isNearLimit(const Pass &pass)
     constexpr int margin = 10;
     const dlAlgParam &limits = pass.data.dlAlg;
     const int voltage = pass.status.voltage;
-    const bool atVoltage = pass.data.ActiveStep.StepType == StepKind::Charge ? voltage >= limits.VLim - margin
-                                                                            : voltage <= limits.VLim + margin;
+    const bool atVoltage = pass.data.ActiveStep.StepType == StepKind::Charge
+                               ? voltage >= limits.VLim - margin
+                               : voltage <= limits.VLim + margin;
     return atVoltage || u32(voltage) * pass.status.current >= limits.PLim - margin;
 }
 
@@ -144,7 +145,8 @@ void SetAdjustTargetCurrent(int channel)
         return;
     THandleProcData &data = procData(channel);
     data.T5CurrentAdjust.ILim = data.dlAlg.ILim;
-    if (!link::isOneOf(data.ActiveStep.StepType, StepKind::Charge, StepKind::Discharge) || data.Range > highestRange)
+    if (!link::isOneOf(data.ActiveStep.StepType, StepKind::Charge, StepKind::Discharge)
+        || data.Range > highestRange)
         return;
 
     Calibration calibration = calibrationOf(channel, data);

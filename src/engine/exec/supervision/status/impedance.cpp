@@ -1,5 +1,5 @@
-#include "engine/base/state/arrays.h"
 #include "engine/base/recording/datapaths.h"
+#include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/exec/supervision/statuswork.h"
 #include "engine/link/readings/conversions.h"
@@ -55,11 +55,12 @@ Result<void> StoreACimpInHeader(int channel, float value)
 {
     if (base::findActiveDataFile(channel).isEmpty())
         return {};
-    return start::DataFile::ofChannel(channel, start::DataFile::Mode::Update).and_then([&](start::DataFile &&data) {
-        const Result<float> stored = data.file().recordAt<float>(start::impedanceOffset);
-        return stored == value ? Result<void>()
-                               : data.file().writeAt(start::impedanceOffset, platform::bytesOf(value));
-    });
+    return start::DataFile::ofChannel(channel, start::DataFile::Mode::Update)
+        .and_then([&](start::DataFile &&data) {
+            const Result<float> stored = data.file().recordAt<float>(start::impedanceOffset);
+            return stored == value ? Result<void>()
+                                   : data.file().writeAt(start::impedanceOffset, platform::bytesOf(value));
+        });
 }
 
 } // namespace

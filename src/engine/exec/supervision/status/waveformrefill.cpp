@@ -18,7 +18,8 @@ bool isPlaying(int channel, quint8 RF1)
 {
     using enum link::Mode;
     return start::runsWaveform(channel)
-           && !link::isOneOf(link::Mode(RF1 & records::modeCodeMask), NeedsPc, Problem, Suspended, EndOfProcedure);
+           && !link::isOneOf(link::Mode(RF1 & records::modeCodeMask), NeedsPc, Problem, Suspended,
+                             EndOfProcedure);
 }
 
 } // namespace
@@ -39,13 +40,15 @@ bool RefillWaveformBuffer(int channel, quint8 step, quint8 RF1)
 bool HandleWaveformMarker(int channel, quint8 step, quint8 RF1)
 {
     const int marker = step + 1;
-    if (!isPlaying(channel, RF1) || !link::isOneOf(marker, MarkerStep::AfterFirstHalf, MarkerStep::AfterSecondHalf))
+    if (!isPlaying(channel, RF1)
+        || !link::isOneOf(marker, MarkerStep::AfterFirstHalf, MarkerStep::AfterSecondHalf))
         return false;
     const quint32 newest = start::waveFormData(channel).BlockNum;
     if (newest == 0) {
         // The waveform outlived the program that started it. A resume finds the place in the file again.
         ChStopDLL(channel, 0, 0);
-        start::reportRefusedLevel(channel, {.sentence = "The place in the waveform is lost. Resume the channel."});
+        start::reportRefusedLevel(channel,
+                                  {.sentence = "The place in the waveform is lost. Resume the channel."});
         return false;
     }
 

@@ -55,9 +55,10 @@ void leaveWhenAsked(const Pass &pass, WaveFormData &waveform)
 void endWhenSettled(Pass &pass, WaveFormData &waveform)
 {
     constexpr int passesToWait = 4, highPowerPassesToWait = 16, highestCount = 1000;
-    const bool settled = link::isHighPowerSystem() ? waveform.TerminationCount > highPowerPassesToWait
-                                                         && (pass.position.Flags & start::waveformHasPlayedFlag)
-                                                   : waveform.TerminationCount > passesToWait;
+    const bool settled = link::isHighPowerSystem()
+                             ? waveform.TerminationCount > highPowerPassesToWait
+                                   && (pass.position.Flags & start::waveformHasPlayedFlag)
+                             : waveform.TerminationCount > passesToWait;
     // A stopped channel can't be sent on to its next step; its resume brings it here again.
     if (!settled || link::isOneOf(pass.mode, link::Mode::Suspended, link::Mode::Problem, link::Mode::Idle)) {
         waveform.TerminationCount = std::min(waveform.TerminationCount + 1, highestCount);
@@ -96,7 +97,8 @@ void serviceWaveformBuffer(Pass &pass)
     if (pass.WaveStep == finishedStep && pass.changes != 0) {
         endWhenSettled(pass, waveFormData(pass.channel));
     } else if (link::isOneOf(pass.WaveStep + 1, MarkerStep::AfterFirstHalf, MarkerStep::AfterSecondHalf)) {
-        // Boards of the second generation report the steps of all channels at once, and the poll acts on those.
+        // Boards of the second generation report the steps of all channels at once, and the poll acts on
+        // those.
         if (!link::IsSecondGenBoard(pass.channel))
             HandleWaveformMarker(pass.channel, step, mode);
     } else if (!pass.DataPoint) {

@@ -34,7 +34,8 @@ protected:
     static void expectFillerAt(const WaveformBlock &block, int index)
     {
         EXPECT_EQ(std::tuple(block.count, block.AtEnd), std::tuple(index + 1, true));
-        EXPECT_EQ(std::tuple(+block.levels[index].step.ILim, +block.records[index][0].SGoto), std::tuple(0, 128));
+        EXPECT_EQ(std::tuple(+block.levels[index].step.ILim, +block.records[index][0].SGoto),
+                  std::tuple(0, 128));
     }
 
     CompileTarget target;
@@ -57,7 +58,8 @@ TEST_F(WaveformBlocks, FollowEachOtherThoughTheFileGetsAHeaderMeanwhile)
     EXPECT_EQ(level(second, 0), std::tuple(61, 9600, 62));
     EXPECT_EQ(level(second, 59), std::tuple(120, 19040, 1));
     EXPECT_EQ(level(third, 0), std::tuple(121, 0, 128));
-    EXPECT_EQ(std::tuple(first.AtEnd, second.AtEnd, third.AtEnd, third.count), std::tuple(false, false, true, 1));
+    EXPECT_EQ(std::tuple(first.AtEnd, second.AtEnd, third.AtEnd, third.count),
+              std::tuple(false, false, true, 1));
     EXPECT_EQ(+third.levels[1].step.SType, 0x0707);
     EXPECT_EQ(first.levels[0].duration, 10);
 }
@@ -70,7 +72,8 @@ TEST_F(WaveformBlocks, CarryEndsReportsAndDirection)
     ASSERT_FALSE(block.refused);
     EXPECT_EQ(std::tuple(+block.records[0][3].SType, block.levels[0].noRecord), std::tuple(1, true));
     EXPECT_EQ(std::tuple(+block.records[1][3].SType, block.levels[1].noRecord), std::tuple(20, true));
-    EXPECT_EQ(std::tuple(+block.levels[0].step.SType, +block.levels[2].step.SType), std::tuple(0xC101, 0xE102));
+    EXPECT_EQ(std::tuple(+block.levels[0].step.SType, +block.levels[2].step.SType),
+              std::tuple(0xC101, 0xE102));
     const records::dlERParam end = block.records[2][1];
     EXPECT_EQ(std::tuple(+end.SType, +end.Oper, +end.SGoto), std::tuple(4, 3, 128));
     EXPECT_NEAR(block.records[2][3].Value, 12.5, 0.5);
@@ -79,8 +82,8 @@ TEST_F(WaveformBlocks, CarryEndsReportsAndDirection)
 TEST_F(WaveformBlocks, ChooseTheFinestRangeThatCarriesALevel)
 {
     const std::pair<const char *, int> cases[] = {
-        {"C|I|0|||1|||", 1},   {"C|I|1|||1|||", 3}, {"C|I|2.5|||1|||", 4}, {"C|P|1.6|I|4|1|||", 2},
-        {"D|P|1.6|||1|||", 3}, {"C|P|1.6|||1|I|>=|3", 4}, {"C|V|4|||1|||", 4}, {"D|R|9|||1|||", 4},
+        {"C|I|0|||1|||", 1},   {"C|I|1|||1|||", 3},       {"C|I|2.5|||1|||", 4}, {"C|P|1.6|I|4|1|||", 2},
+        {"D|P|1.6|||1|||", 3}, {"C|P|1.6|||1|I|>=|3", 4}, {"C|V|4|||1|||", 4},   {"D|R|9|||1|||", 4},
     };
     for (const auto &[columns, range] : cases) {
         const WaveformBlock block = compile(levels(QByteArray(columns) + "|||A"));
@@ -105,7 +108,8 @@ TEST_F(WaveformBlocks, EndAtZeroAmpsWhereNoLevelCanBePlayed)
 
     const WaveformBlock full = compile(staircase(60), {.endsAtZeroAmps = true});
     EXPECT_EQ(std::tuple(full.AtEnd, +full.records[59][0].SGoto), std::tuple(false, 61));
-    expectFillerAt(compile(staircase(60), {.number = 2, .offset = full.nextOffset, .endsAtZeroAmps = true}), 0);
+    expectFillerAt(compile(staircase(60), {.number = 2, .offset = full.nextOffset, .endsAtZeroAmps = true}),
+                   0);
 }
 
 TEST_F(WaveformBlocks, AreOnlyEverNarrowedByLiveLimits)

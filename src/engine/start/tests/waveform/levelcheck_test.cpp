@@ -59,12 +59,14 @@ TEST(WaveformLevels, AreRefusedInTheirOwnWords)
 
 TEST(WaveformLevels, AreSummedUp)
 {
-    const QByteArray body = levels(good, 20) + levels("d|p|7|v|2.5|0.02|i|<=|0.1|n||a") + levels("C|I|1|||1||||||4", 40);
+    const QByteArray body =
+        levels(good, 20) + levels("d|p|7|v|2.5|0.02|i|<=|0.1|n||a") + levels("C|I|1|||1||||||4", 40);
     const auto summary = checkLevels(body, plainTarget(), {.LevelRate = 3, .RecordRate = 99}).value();
     EXPECT_EQ(std::tuple(summary.MinVolt, summary.MaxVolt, summary.MaxCurr[4], summary.MaxCurr[0],
                          summary.MaxPower[0], summary.MinLevelTime, summary.MinReportTime),
               std::tuple(2.5f, 4.3f, 1.f, 0.1f, 7.f, 0.02f, 0.05f));
-    EXPECT_EQ(std::tuple(summary.LevelCount, summary.NoDischargeVolt, summary.RecordRate), std::tuple(61, false, 99));
+    EXPECT_EQ(std::tuple(summary.LevelCount, summary.NoDischargeVolt, summary.RecordRate),
+              std::tuple(61, false, 99));
 }
 
 TEST(WaveformLevels, AreReadAgainOnAnyDoubt)
@@ -74,10 +76,14 @@ TEST(WaveformLevels, AreReadAgainOnAnyDoubt)
     EXPECT_TRUE(surelyFits(summary, body, plainTarget()));
 
     void (*const doubts[])(WaveformTarget &) = {
-        [](WaveformTarget &t) { t.channel.maxV = 4.25; },  [](WaveformTarget &t) { t.channel.minV = 3.5; },
-        [](WaveformTarget &t) { t.channel.dis.Ilim = 0.9f; }, [](WaveformTarget &t) { t.channel.dis.Ratio3 = 60; },
-        [](WaveformTarget &t) { t.tickSeconds = 0.03f; },  [](WaveformTarget &t) { t.board.brdType = 6; },
-        [](WaveformTarget &t) { t.secondGeneration = false; }, [](WaveformTarget &t) { t.settings.SystemType = 5; },
+        [](WaveformTarget &t) { t.channel.maxV = 4.25; },
+        [](WaveformTarget &t) { t.channel.minV = 3.5; },
+        [](WaveformTarget &t) { t.channel.dis.Ilim = 0.9f; },
+        [](WaveformTarget &t) { t.channel.dis.Ratio3 = 60; },
+        [](WaveformTarget &t) { t.tickSeconds = 0.03f; },
+        [](WaveformTarget &t) { t.board.brdType = 6; },
+        [](WaveformTarget &t) { t.secondGeneration = false; },
+        [](WaveformTarget &t) { t.settings.SystemType = 5; },
     };
     for (const auto &doubt : doubts) {
         WaveformTarget target = plainTarget();
@@ -104,7 +110,8 @@ TEST(WaveformFile, GetsAHeaderWhenItPassesAndLosesItWhenItFails)
     putFile(backup, "untouched");
     rates = {};
     ASSERT_TRUE(ReadWaveformFile(path, 2, rates));
-    EXPECT_EQ(std::tuple(rates.LevelRate, rates.RecordRate, contentOf(backup)), std::tuple(20, 60, "untouched"));
+    EXPECT_EQ(std::tuple(rates.LevelRate, rates.RecordRate, contentOf(backup)),
+              std::tuple(20, 60, "untouched"));
 
     EXPECT_FALSE(ReadWaveformFile(path, 1, rates));
     EXPECT_EQ(std::tuple(contentOf(path), contentOf(backup)), std::tuple(body, stamped));
