@@ -9,13 +9,10 @@ using platform::bytesOf;
 using platform::valueAt;
 
 // A request, counted from its first tag byte
-constexpr int boardDigitAt = 4;
-constexpr int lengthAt = 12;
-constexpr int commandAt = 14;
-constexpr int addressAt = 15;
+constexpr int addressAt = parametersAt;
 constexpr int dataAt = 17;
 constexpr int safetyMarkAt = 32;
-constexpr int shortestRequest = 64;
+constexpr int widePositionAt = 30;
 
 // Channel commands: the base plus the channel's position
 enum Command : quint8 {
@@ -27,24 +24,17 @@ enum Command : quint8 {
     Terminate = 64,
     Calibration = 112,
     Checksum = 128,
-    Reset = 248,
-    Poll = 255,
+    ExtendedWrite = 255, // without a position
 };
 constexpr quint8 positionMask = 7;
 
-enum ReplyKind : quint8 { Status = 1, Acknowledged = 4, Information = 9 };
-constexpr int replyFlagsAt = 15;
-constexpr int shortestReply = 64;
-constexpr quint8 statusClass = 0xC0;
+constexpr int firstSegment = 16384;
+constexpr int type1SegmentStep = 64;
+constexpr int type1CalibrationAddress = 1008;
 constexpr quint16 memoryBlockType = 6;
 constexpr quint16 longestBlock = 506;
 
 enum CalibrationMessage : quint8 { Load = 0, SendBack = 1, ReadMemory = 3 };
-
-bool useUp(int &counter)
-{
-    return counter > 0 && counter-- > 0;
-}
 
 // Whether the `count` bytes at `copy` are those at `original` with every bit inverted.
 bool isProtected(QByteArrayView frame, int original, int copy, int count)
@@ -90,39 +80,16 @@ QByteArray informationHead(quint16 type)
 
 } // namespace
 
-Board::Board(int number, int channels, const Hardware &hardware) : m_tag("B00000")
+int positionsPerBoard(int systemType)
 {
-    m_tag[boardDigitAt] = char('0' + number);
-    for (int position = 0; position < channels; ++position)
-        m_channels.emplace_back(hardware, quint8(number * 8 + position));
+    return systemType == 1 || systemType == 2 ? 256 : systemType == 3 ? 32 : 8;
 }
 
-Board::Answer Board::receive(QByteArrayView frame)
+Board::Board(int number, int channels, const Hardware &hardware)
+    : Device(number), m_systemType(hardware.systemType)
 {
-    if (frame.size() < shortestRequest || !frame.startsWith(m_tag) || faults.silent
-        || useUp(faults.lostRequests))
-        return {};
-
-    const auto command = quint8(frame[commandAt]);
-    ++m_heard[command];
-    auto first = carryOut(frame);
-    if (!first || useUp(faults.lostReplies))
-        return {};
-
-    if (useUp(faults.shortReplies))
-        first->truncate(20);
-    if (useUp(faults.foreignReplies))
-        ++(*first)[6 + boardDigitAt];
-    Answer answer{{*first}};
-    const bool handsOutPoint =
-        command == Poll && !loader.isActive() && !(first->at(replyFlagsAt) & statusClass);
-    // A board with several channels is of the second generation, which follows each data point with more.
-    if ((handsOutPoint && m_channels.size() > 1 && !faults.noSecondReplies)
-        || (command == Poll && useUp(faults.bursts)))
-        answer.frames.push_back(poll());
-    if (useUp(faults.lateReplies))
-        answer.delay = faults.delay;
-    return answer;
+    for (int position = 0; position < channels; ++position)
+        m_channels.emplace_back(hardware, quint8(number * positionsPerBoard(m_systemType) + position));
 }
 
 void Board::tick()
@@ -133,31 +100,45 @@ void Board::tick()
 
 void Board::reset()
 {
-    loader.enter();
+    Device::reset();
     for (Channel &each : m_channels)
         each.reset();
 }
 
-std::optional<QByteArray> Board::carryOut(QByteArrayView frame)
+std::size_t Board::positionIn(QByteArrayView frame) const
 {
-    const auto command = quint8(frame[commandAt]);
-    const auto address = valueAt<quint16>(frame, addressAt);
-    if (command == Reset)
-        reset();
-    if (loader.isActive()) {
-        loader.receive(frame);
-        return reply(Loader::replyKind);
-    }
-    if (command == Poll)
-        return quint8(frame[addressAt]) == Poll ? std::optional(poll()) : std::nullopt;
-    if ((command & positionMask) >= m_channels.size())
-        return std::nullopt;
+    const auto code = quint8(frame[commandAt]);
+    if (!isWide())
+        return code & positionMask;
+    if (const auto cal = valueAt<records::MdlParam>(frame, dataAt).cal;
+        code == Calibration && cal.MessageType == ReadMemory)
+        return std::size_t(cal.SourceSegment - firstSegment) / type1SegmentStep;
+    return quint8(frame[code == WriteBlock || code == Calibration ? parametersAt : widePositionAt]);
+}
 
-    Channel &target = m_channels[command & positionMask];
-    switch (command & ~positionMask) {
+Device::Frames Board::carryOut(QByteArrayView frame)
+{
+    const auto code = quint8(frame[commandAt]);
+    if (code == ExtendedWrite) {
+        storeExtended(frame);
+        return {};
+    }
+    const std::size_t position = positionIn(frame);
+    const auto answer = position < m_channels.size()
+                            ? command(m_channels[position], isWide() ? code : code & ~positionMask, frame)
+                            : std::nullopt;
+    return answer ? Frames{*answer} : Frames{};
+}
+
+std::optional<QByteArray> Board::command(Channel &target, int base, QByteArrayView frame)
+{
+    const auto address = valueAt<quint16>(frame, addressAt);
+    switch (base) {
     case WriteBlock:
-        return store(target, address, frame);
+        return store(target, frame.sliced(addressAt + isWide()), valueAt<quint16>(frame, lengthAt));
     case ReadBlock:
+        if (m_systemType != 0) // there it carries a calibration table
+            break;
         if (!isProtected(frame, commandAt, commandAt + 7, 7))
             return std::nullopt;
         return memoryBlock(target, valueAt<quint16>(frame, dataAt + 2), address,
@@ -186,24 +167,60 @@ std::optional<QByteArray> Board::carryOut(QByteArrayView frame)
     return reply(Acknowledged);
 }
 
-// A waiting data point, or else the status of the next channel in turn.
-QByteArray Board::poll()
+// Waiting data, or else the status of the next channel in turn.
+Device::Frames Board::poll()
 {
-    for (std::size_t tried = 0; tried < m_channels.size(); ++tried) {
-        if (const auto point = m_channels[m_nextPoint++ % m_channels.size()].takeDataPoint())
-            return reply(Status, bytesOf(*point));
-    }
-    records::chInfoType status = m_channels[m_nextStatus++ % m_channels.size()].status();
-    status.RF1 |= statusClass;
-    constexpr int stepsOfAllAt = 16;
-    for (std::size_t position = 0; position < m_channels.size(); ++position)
-        status.aux_data.AsBytes[stepsOfAllAt + position] = m_channels[position].status().Step;
-    return reply(Status, bytesOf(status));
+    const std::optional<QByteArray> data = nextData();
+    if (!data)
+        return {nextStatus()};
+    // A board with several channels is of the second generation, which follows each data point with more.
+    if (m_systemType != 0 || m_channels.size() == 1 || faults.noSecondReplies)
+        return {*data};
+    const std::optional<QByteArray> second = nextData();
+    return {*data, second ? *second : nextStatus()};
 }
 
-QByteArray Board::store(Channel &channel, int address, QByteArrayView frame)
+std::optional<QByteArray> Board::nextData()
 {
-    QByteArray block = frame.sliced(dataAt).toByteArray().left(valueAt<quint16>(frame, lengthAt));
+    for (std::size_t tried = 0; tried < m_channels.size(); ++tried) {
+        const std::size_t position = m_nextPoint++ % m_channels.size();
+        if (const auto block = m_channels[position].takeHighSpeedBlock())
+            return reply(HighSpeed, bytesOf(*block));
+        if (const auto point = m_channels[position].takeDataPoint())
+            return channelReply(position, *point);
+    }
+    return std::nullopt;
+}
+
+QByteArray Board::nextStatus()
+{
+    constexpr int stepsOfAllAt = 16;
+    const std::size_t position = m_nextStatus++ % m_channels.size();
+    records::chInfoType status = m_channels[position].status();
+    status.RF1 |= statusClass;
+    for (std::size_t each = 0; m_systemType == 0 && each < m_channels.size(); ++each)
+        status.aux_data.AsBytes[stepsOfAllAt + each] = m_channels[each].status().Step;
+    return channelReply(position, status);
+}
+
+QByteArray Board::channelReply(std::size_t position, records::chInfoType block) const
+{
+    block.HiChByte = quint8((number() * positionsPerBoard(m_systemType) + position) >> 8);
+    return reply(isWide() ? WideStatus : Status, bytesOf(block));
+}
+
+void Board::storeExtended(QByteArrayView frame)
+{
+    constexpr int copyAt = 18, fieldsAt = 24, blockLengthAt = 25, positionAt = 27, blockAddressAt = 28;
+    const auto position = quint8(frame[positionAt]);
+    if (isProtected(frame, fieldsAt, copyAt, fieldsAt - copyAt) && position < m_channels.size())
+        store(m_channels[position], frame.sliced(blockAddressAt), valueAt<quint16>(frame, blockLengthAt));
+}
+
+QByteArray Board::store(Channel &channel, QByteArrayView addressAndData, int length)
+{
+    const auto address = valueAt<quint16>(addressAndData);
+    QByteArray block = addressAndData.toByteArray().mid(sizeof address, length);
     if (useUp(faults.lostBlocks) || block.isEmpty())
         return reply(Acknowledged);
     if (useUp(faults.corruptedBlocks)) {
@@ -223,6 +240,9 @@ QByteArray Board::calibrate(Channel &channel, QByteArrayView frame)
                            message.cal.TransferCount);
     if (message.cal.MessageType != SendBack) {
         channel.setCalibration(message);
+        if (m_systemType == 1)
+            channel.write(type1CalibrationAddress,
+                          bytesOf(message.cal).sliced(offsetof(records::MCalsParam, icOffset), 16));
         return reply(Acknowledged);
     }
 
@@ -241,19 +261,9 @@ QByteArray Board::memoryBlock(const Channel &channel, quint16 segment, quint16 a
 {
     count = std::min(count, longestBlock);
     QByteArray data = informationHead(memoryBlockType);
-    for (const quint16 echo : {segment, address, count})
-        data.append(bytesOf(echo));
+    if (m_systemType != 1)
+        data.append(bytesOf(std::array{segment, address, count}));
     return reply(Information, data.append(channel.read(address, count)).leftJustified(12 + longestBlock, 0));
-}
-
-QByteArray Board::reply(quint8 kind, QByteArrayView data) const
-{
-    return QByteArray("RETSAM")
-        .append(m_tag)
-        .append('\0')
-        .append(char(kind))
-        .append(data)
-        .leftJustified(shortestReply, 0);
 }
 
 } // namespace simulator

@@ -122,6 +122,7 @@ void Channel::terminate()
 {
     m_status = {.Chan = m_key};
     m_points.clear();
+    m_sampler = {};
     regulate();
 }
 
@@ -146,6 +147,8 @@ void Channel::tick()
         leaveStep(EndedByType + codeOf(*end), targetOf(*end, m_status.Step));
     else if (m_step.pulse() && !runPulse())
         leaveStep(EndedByType + quint8(LoopCount), targetOf(*m_step.pulse(), m_status.Step));
+    else if (!m_step.reports.empty() && m_step.reports.front().SType == MaxRate)
+        takeSample();
     else if (report != m_step.reports.end())
         record(codeOf(*report));
     if (m_points.size() >= pointBufferSize)
@@ -177,6 +180,12 @@ std::optional<chInfoType> Channel::takeDataPoint()
     const chInfoType point = m_points.front();
     m_points.pop_front();
     return point;
+}
+
+std::optional<records::THighSpeedDP> Channel::takeHighSpeedBlock()
+{
+    return m_sampler.takeBlockBefore(m_points.empty() ? std::numeric_limits<qint64>::max()
+                                                      : m_points.front().Rec_Number);
 }
 
 void Channel::leaveStep(quint8 code, int next)
@@ -270,6 +279,7 @@ void Channel::beginStep()
         record(mode() == Complete ? Finished : mode() == Suspended ? Paused : NotSimulated);
     else if (!isParked() && std::ranges::count(m_step.reports, NoFirstPoint, &dlERParam::SType) == 0)
         record(StepBegun);
+    m_sampler.beginStep(m_status);
 }
 
 bool Channel::isParked() const
@@ -301,8 +311,15 @@ Sample Channel::sample() const
     return {m_status, rangeGain(), quint16(m_calibration.V_Zero), digitalInputs};
 }
 
+void Channel::takeSample()
+{
+    m_status.Rec_Number = qint32(quint32(m_status.Rec_Number) + 1);
+    m_sampler.add(m_status);
+}
+
 void Channel::record(quint8 code)
 {
+    m_sampler.closeBlock();
     m_status.RF2 = code;
     m_status.Rec_Number = qint32(quint32(m_status.Rec_Number) + 1);
     m_status.Last_DP_Current = m_status.current;

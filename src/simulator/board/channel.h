@@ -2,6 +2,7 @@
 
 #include "records/boardmessage.h"
 #include "simulator/board/program.h"
+#include "simulator/board/sampler.h"
 #include "simulator/common/cell.h"
 
 #include <QByteArray>
@@ -18,6 +19,7 @@ struct Hardware {
     double tickSeconds = 0.01;
     bool fourRanges = false; // board type 1 rather than 0
     double speed = 1;        // simulated seconds a second
+    int systemType = 0;
 };
 
 enum Mode : quint8 {
@@ -76,6 +78,8 @@ public:
     bool isWaiting() const { return mode() == WaitingForChamber || mode() == WaitingForPc; }
     const records::chInfoType &status() const { return m_status; }
     std::optional<records::chInfoType> takeDataPoint();
+    // Nothing while an older data point waits.
+    std::optional<records::THighSpeedDP> takeHighSpeedBlock();
 
     Cell cell;
     quint8 digitalInputs = 0;
@@ -90,6 +94,7 @@ private:
     bool isParked() const;
     bool runPulse();
     Sample sample() const;
+    void takeSample();
     void record(quint8 code);
 
     // The power stage, in channelstage.cpp
@@ -106,6 +111,7 @@ private:
     std::deque<records::chInfoType> m_points;
     double m_amperes = 0;
 
+    Sampler m_sampler;
     Step m_step;
     Sample m_stepBegin;
     Sample m_lastPoint;

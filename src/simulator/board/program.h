@@ -58,6 +58,7 @@ enum ConditionType : quint8 {
     NoFirstPoint = 36,
     DigitalInput = 37,
     AutoRangeCurrent = 38,
+    MaxRate = 47,
 };
 
 struct Step {

@@ -1,10 +1,7 @@
 #pragma once
 
-#include "platform/result.h"
 #include "simulator/board/board.h"
-
-#include <mutex>
-#include <thread>
+#include "simulator/common/host.h"
 
 namespace simulator {
 
@@ -19,35 +16,15 @@ struct BoardSetup {
     quint16 port = 57540;
 };
 
-class Wire;
-
-// A board on the network, with a thread of its own that answers and keeps its time.
-class SimulatedBoard
+// A channel board on the network.
+class SimulatedBoard : public Hosted<Board>
 {
 public:
     static Result<std::unique_ptr<SimulatedBoard>> start(const BoardSetup &setup = {});
-    ~SimulatedBoard();
+    using Hosted::Hosted;
 
-    // Lets `use` look at the board or change it between two requests.
-    template<typename Use>
-    auto with(Use &&use)
-    {
-        const std::scoped_lock lock(m_mutex);
-        return use(m_board);
-    }
-
-    void setFaults(const Faults &faults);
     records::chInfoType status(int position);
     QByteArray memory(int position, int address, int count);
-
-private:
-    SimulatedBoard(const BoardSetup &setup, std::unique_ptr<Wire> wire);
-    void serve(const std::stop_token &stop, double ticksPerCount);
-
-    std::unique_ptr<Wire> m_wire;
-    std::mutex m_mutex; // the board is shared with whoever throws its switches
-    Board m_board;
-    std::jthread m_thread;
 };
 
 } // namespace simulator

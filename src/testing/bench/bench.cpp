@@ -55,30 +55,56 @@ void Bench::registerCallbacks()
     engine->SetClearAdvancedStartDataCallBack([] { current->advancedStart = {.Range = 4}; });
 }
 
+QString Bench::connect(int board, Transport transport)
+{
+    if (transport == Transport::Ethernet)
+        return "boards0";
+    const QString path = sysPath + "\\IPBrd.cfg";
+    platform::IniFile ini = must(platform::IniFile::load(path));
+    ini.writeBool(u"Enabled", QString::asprintf("Brd_%02d", board), true);
+    must(ini.save(path));
+    return {};
+}
+
 simulator::SimulatedBoard &Bench::addBoard(Transport transport, double speed)
 {
     const int number = int(simulatedBoards.size());
-    if (transport == Transport::Udp) {
-        const QString path = sysPath + "\\IPBrd.cfg";
-        platform::IniFile ini = must(platform::IniFile::load(path));
-        ini.writeBool(u"Enabled", QString::asprintf("Brd_%02d", number), true);
-        must(ini.save(path));
-    }
-
     const records::TVBBrdTypeStruct &board = boards.at(number);
     const records::TVBChParm &channel = chParms.at(board.FirstChanOnBrd);
-    const int channels = board.activeChan + 1;
+    const int positions = simulator::positionsPerBoard(settings.SystemType);
+    const bool isWide = positions > 8;
+    const int channels =
+        isWide ? std::min(positions, int(chParms.size()) - board.FirstChanOnBrd) : board.activeChan + 1;
     return *simulatedBoards.emplace_back(must(simulator::SimulatedBoard::start({
         .number = number,
         .channels = channels,
         .hardware = {.fullCurrent = channel.chg.Imax,
                      .minVoltage = channel.minV,
                      .maxVoltage = channel.maxV,
-                     .tickSeconds = channels * board.minorTic / 1e6,
-                     .fourRanges = board.brdType == 1},
+                     .tickSeconds = isWide ? std::nearbyint(positions * board.minorTic / 1e4) / 100
+                                           : channels * board.minorTic / 1e6,
+                     .fourRanges = board.brdType != 0 && board.brdType != 4,
+                     .systemType = settings.SystemType},
         .speed = speed,
-        .adapter = transport == Transport::Udp ? "" : "boards0",
+        .adapter = connect(number, transport),
     })));
+}
+
+simulator::SimulatedAuxBoard &Bench::addAuxBoard(int index, Transport transport)
+{
+    const int number = settings.Channel_Controller_Boards + index;
+    return m_auxBoards.emplace_back(std::make_unique<simulator::AuxBoard>(number),
+                                    must(simulator::openBoardWire(number, connect(number, transport))));
+}
+
+simulator::SimulatedSmartBatteryBoard &Bench::addSmartBatteryBoard(int index, Transport transport)
+{
+    const int number = settings.Channel_Controller_Boards + settings.Auxiliary_Input_Boards + index;
+    const int generation = 1 + (index >= settings.Smart_Battery_Boards)
+                           + (index >= settings.Smart_Battery_Boards + settings.SMB2_Boards);
+    return m_smartBatteryBoards.emplace_back(
+        std::make_unique<simulator::SmartBatteryBoard>(number, generation),
+        must(simulator::openBoardWire(number, connect(number, transport))));
 }
 
 void Bench::initialize()

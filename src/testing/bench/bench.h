@@ -1,9 +1,13 @@
 #pragma once
 
 #include "engine/api/enginelibrary.h"
+#include "simulator/auxboard/auxboard.h"
 #include "simulator/board/simulatedboard.h"
+#include "simulator/smartbattery/smartbatteryboard.h"
 #include "testing/bench/frontend.h"
 #include "testing/support.h"
+
+#include <list>
 
 namespace test {
 
@@ -34,6 +38,10 @@ public:
     // Switches on the next board, built as the arrays say; over UDP it is entered in IPBrd.cfg.
     // The test needs NETWORK.
     simulator::SimulatedBoard &addBoard(Transport transport = Transport::Udp, double speed = 1);
+    // The same for the other kinds; `index` counts the boards of the kind.
+    simulator::SimulatedAuxBoard &addAuxBoard(int index = 0, Transport transport = Transport::Udp);
+    simulator::SimulatedSmartBatteryBoard &addSmartBatteryBoard(int index = 0,
+                                                                Transport transport = Transport::Udp);
 
     void initialize();
 
@@ -50,6 +58,10 @@ public:
 
 private:
     void registerCallbacks();
+    QString connect(int board, Transport transport); // returns the board's adapter
+
+    std::list<simulator::SimulatedAuxBoard> m_auxBoards;
+    std::list<simulator::SimulatedSmartBatteryBoard> m_smartBatteryBoards;
 };
 
 } // namespace test

@@ -1,16 +1,14 @@
 #include "testing/bench/frontend.h"
 
 #include "platform/text.h"
+#include "simulator/board/board.h"
 
 namespace test {
 namespace {
 
 using namespace records;
 
-int positionsPerBoard(int systemType)
-{
-    return systemType == 1 || systemType == 2 ? 256 : systemType == 3 ? 32 : 8;
-}
+using simulator::positionsPerBoard;
 
 // clang-format off
 

@@ -50,7 +50,7 @@ struct Reading {
 std::optional<int> channelOf(int board, int keyByte, int highKeyByte)
 {
     const int high = highKeyByte <= highestKeyByte ? highKeyByte : 0;
-    return channelOfKey((high | (board > lastBoardOfLowKeys)) << 8 | keyByte);
+    return channelOfKey((high | (board > lastBoardOfLowKeys && !hasWideBoards())) << 8 | keyByte);
 }
 
 // The boards of system type 3 report a safety stop as an ordinary one.

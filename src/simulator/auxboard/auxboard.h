@@ -1,0 +1,27 @@
+#pragma once
+
+#include "simulator/common/host.h"
+
+namespace simulator {
+
+// An auxiliary input board, with the digital modules behind it.
+class AuxBoard final : public Device
+{
+public:
+    using Device::Device;
+
+    std::array<quint16, 128> inputs{};
+    std::array<quint8, 16> digitalBlock{};
+    std::array<quint8, 60> moduleInputs{};
+
+    std::array<quint8, 60> moduleOutputs{};
+    std::array<std::array<quint8, 4>, 256> groupOutputs{}; // by group, from 1
+
+private:
+    Frames poll() override;
+    Frames carryOut(QByteArrayView frame) override;
+};
+
+using SimulatedAuxBoard = Hosted<AuxBoard>;
+
+} // namespace simulator

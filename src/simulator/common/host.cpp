@@ -1,0 +1,66 @@
+#include "simulator/common/host.h"
+
+#include "platform/clock.h"
+
+#include <QLoggingCategory>
+
+namespace simulator {
+namespace {
+
+Q_LOGGING_CATEGORY(lcSimulator, "simulator", QtInfoMsg)
+
+constexpr quint32 firstBoardAddress = 0xC0A87E64; // 192.168.126.100
+constexpr std::chrono::milliseconds idleWait(5);
+
+} // namespace
+
+Result<std::unique_ptr<Wire>> openBoardWire(int index, const QString &adapter, quint16 port)
+{
+    auto wire =
+        adapter.isEmpty() ? openUdpWire({firstBoardAddress + index, port}) : openEthernetWire(adapter);
+    if (!wire)
+        return failure(wire.error() + " Simulated boards need the network of tools/private-network.");
+    return wire;
+}
+
+Host::Host(std::unique_ptr<Device> device, std::unique_ptr<Wire> wire, double ticksPerSecond)
+    : m_device(std::move(device)),
+      m_wire(std::move(wire)),
+      m_thread([this, ticksPerSecond](const std::stop_token &stop) { serve(stop, ticksPerSecond); })
+{}
+
+void Host::setFaults(const Faults &faults)
+{
+    const std::scoped_lock lock(m_mutex);
+    m_device->faults = faults;
+}
+
+void Host::serve(const std::stop_token &stop, double ticksPerSecond)
+{
+    const qint64 switchedOn = platform::counter();
+    qint64 ticks = 0;
+    while (!stop.stop_requested()) {
+        const auto request = m_wire->receive(idleWait);
+        if (!request) {
+            qCWarning(lcSimulator) << "The board is off the network:" << request.error();
+            return;
+        }
+        std::unique_lock lock(m_mutex);
+        const double seconds = double(platform::counter() - switchedOn) / platform::counterFrequency;
+        for (const auto due = qint64(seconds * ticksPerSecond); ticks < due; ++ticks)
+            m_device->tick();
+        const Device::Answer answer = m_device->receive(*request);
+        lock.unlock();
+
+        // A late board is busy: what it is sent meanwhile waits.
+        std::this_thread::sleep_for(answer.delay);
+        for (const QByteArray &frame : answer.frames) {
+            qCDebug(lcSimulator) << "heard" << request->toByteArray().toHex(' ') << "answers"
+                                 << frame.toHex(' ');
+            if (const auto sent = m_wire->send(frame); !sent)
+                qCWarning(lcSimulator) << sent.error();
+        }
+    }
+}
+
+} // namespace simulator
