@@ -28,6 +28,7 @@ CompileTarget compileTarget(int channel)
                          .board = link::boardOf(channel),
                          .rates = ratesOf(channel),
                          .isCombined = shared().combinedChannels[channel].NumBlocked != 0,
+                         .isHighPowerBoard = link::IsHighPowerBoard(link::boardNumberOf(channel)),
                          .presentVoltage = shared().status[channel].voltage,
                          .SMBbrd = shared().positions[channel].SMBbrd,
                          .balancerBoards = neighbours::devices().BoardsOnChan(channel)};

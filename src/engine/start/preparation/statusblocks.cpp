@@ -96,8 +96,7 @@ chInfoType blockForReturn(const chInfoType &present, const chInfoType &atCall, c
 
 void leaveWaveformCounters(chInfoType &block)
 {
-    block.amp_ticks = i64(u64(block.amp_ticks) - u64(ampTicksZero));
-    block.EXT_WATT_TICKS = u16(block.EXT_WATT_TICKS - wattTicksZero.Hi);
+    setCounters(block, countersOf(block) - ChargeAndEnergy{ampTicksZero, wattTicksZero});
     clearHalfCycles(block);
 }
 
