@@ -5,7 +5,6 @@
 #include "formats/waveform/levelline.h"
 #include "testing/bench/waveform.h"
 
-
 using namespace engine::start;
 using namespace test;
 
@@ -39,7 +38,8 @@ TEST(Waveforms, AMillionLevelsAreValidatedAsFastAsTheyAreRead)
         double sum = 0;
         for (std::string_view rest(file.data(), file.size()); !rest.empty();) {
             const formats::LevelLine line = formats::splitLevelLine(formats::takeLine(rest));
-            for (const std::string_view column : {line.Value, line.LimitValue, line.Duration, line.EndValue, line.ReportValue})
+            for (const std::string_view column :
+                 {line.Value, line.LimitValue, line.Duration, line.EndValue, line.ReportValue})
                 sum += formats::levelDuration(column);
         }
         bench::keep(sum);
@@ -49,7 +49,9 @@ TEST(Waveforms, AMillionLevelsAreValidatedAsFastAsTheyAreRead)
         ASSERT_TRUE(ReadWaveformFile(path, 0, rates));
     };
     const double first = bench::secondsOf(validate, 1);
-    bench::report("validating and stamping a million waveform levels", first / reading, 4, "times reading them");
-    bench::report("accepting them again by their header", bench::secondsOf(validate) / reading, 1, "times reading them");
+    bench::report("validating and stamping a million waveform levels", first / reading, 4,
+                  "times reading them");
+    bench::report("accepting them again by their header", bench::secondsOf(validate) / reading, 1,
+                  "times reading them");
     bench::report("validating and stamping a million waveform levels", first, 2, "s");
 }

@@ -22,6 +22,7 @@ enum Command : quint8 {
     Stop = 32,
     ReadBlock = 48,
     Terminate = 64,
+    AreaBlock = 72,
     Calibration = 112,
     Checksum = 128,
     ExtendedWrite = 255, // without a position
@@ -143,6 +144,8 @@ std::optional<QByteArray> Board::command(Channel &target, int base, QByteArrayVi
             return std::nullopt;
         return memoryBlock(target, valueAt<quint16>(frame, dataAt + 2), address,
                            valueAt<quint16>(frame, dataAt));
+    case AreaBlock:
+        return accessArea(target, frame);
     case Calibration:
         return calibrate(target, frame);
     case Checksum:
@@ -229,6 +232,21 @@ QByteArray Board::store(Channel &channel, QByteArrayView addressAndData, int len
         *(used == block.end() ? block.begin() : used) ^= 0x10;
     }
     channel.write(address, block);
+    return reply(Acknowledged);
+}
+
+QByteArray Board::accessArea(Channel &channel, QByteArrayView frame) const
+{
+    constexpr int operationAt = 15, areaAt = 16, blockAddressAt = 18, blockLengthAt = 20, blockAt = 22;
+    constexpr char readOperation = 1;
+    QByteArray &area = channel.area(valueAt<quint16>(frame, areaAt));
+    const auto address = valueAt<quint16>(frame, blockAddressAt);
+    const qsizetype length =
+        std::min<qsizetype>(valueAt<quint16>(frame, blockLengthAt), area.size() - address);
+    if (frame[operationAt] == readOperation)
+        return reply(Information,
+                     informationHead(memoryBlockType).append(2, 0).append(area.mid(address, length)));
+    std::copy_n(frame.begin() + blockAt, std::min(length, frame.size() - blockAt), area.begin() + address);
     return reply(Acknowledged);
 }
 

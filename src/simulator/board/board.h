@@ -31,6 +31,7 @@ private:
     QByteArray channelReply(std::size_t position, records::chInfoType block) const;
     void storeExtended(QByteArrayView frame);
     QByteArray store(Channel &channel, QByteArrayView addressAndData, int length);
+    QByteArray accessArea(Channel &channel, QByteArrayView frame) const;
     QByteArray calibrate(Channel &channel, QByteArrayView frame);
     QByteArray memoryBlock(const Channel &channel, quint16 segment, quint16 address, quint16 count) const;
 

@@ -94,6 +94,11 @@ QByteArray Channel::read(int address, int count) const
     return memory.mid(address, count).leftJustified(count, 0);
 }
 
+QByteArray &Channel::area(quint16 number)
+{
+    return m_areas.try_emplace(number, memorySize, 0).first->second;
+}
+
 void Channel::start()
 {
     if (isRunning() || mode() == Complete)

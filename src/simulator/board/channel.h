@@ -8,6 +8,7 @@
 #include <QByteArray>
 
 #include <deque>
+#include <map>
 
 namespace simulator {
 
@@ -59,6 +60,8 @@ public:
 
     void write(int address, QByteArrayView bytes);
     QByteArray read(int address, int count) const;
+    // The further segments of its memory: the profile and the samples of a multi-level pulse.
+    QByteArray &area(quint16 number);
     void setCalibration(const records::MdlParam &calibration) { m_calibration = calibration; }
     const records::MdlParam &calibration() const { return m_calibration; }
 
@@ -106,6 +109,7 @@ private:
     Hardware m_hardware;
     quint8 m_key;
     QByteArray m_memory;
+    std::map<quint16, QByteArray> m_areas;
     records::MdlParam m_calibration{};
     records::chInfoType m_status{};
     std::deque<records::chInfoType> m_points;

@@ -113,6 +113,8 @@ void sumWaveformCounters(Pass &pass)
     const ChargeAndEnergy now = start::countersOf(pass.status);
     const ChargeAndEnergy flowed = magnitude(withoutZeroPoint(now) - withoutZeroPoint(waveform.Last));
     const link::Mode mode = link::modeOf(pass.status);
+    if (mode == Idle) // the board was reset, and the resume will give it its counters back
+        return;
     if (link::isOneOf(mode, Charge, PulseCharge, ScanCharge))
         waveform.Chg = waveform.Chg + flowed;
     else if (link::isOneOf(mode, Discharge, Rest, PulseDischarge))

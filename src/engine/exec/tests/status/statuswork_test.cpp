@@ -68,8 +68,10 @@ TEST_F(StatusWork, SumsAWaveformsChargeAndDischargeApart)
     report(1, 30);
     report(2, -20);
     report(1, -15);
-    EXPECT_EQ(std::tuple(+status.hc_amp_ticks, +status.hc_watt_ticks, +status.EXT_HC_WATT_TICKS), std::tuple(35, 350, 0));
-    EXPECT_EQ(std::tuple(+status.Lhc_amp_ticks, +status.Lhc_watt_ticks, +status.EXT_LAST_HC_WATT), std::tuple(50, 500, 0));
+    EXPECT_EQ(std::tuple(+status.hc_amp_ticks, +status.hc_watt_ticks, +status.EXT_HC_WATT_TICKS),
+              std::tuple(35, 350, 0));
+    EXPECT_EQ(std::tuple(+status.Lhc_amp_ticks, +status.Lhc_watt_ticks, +status.EXT_LAST_HC_WATT),
+              std::tuple(50, 500, 0));
 }
 
 TEST_F(StatusWork, KeepsTheImpedanceInTheDataFile)
@@ -79,7 +81,8 @@ TEST_F(StatusWork, KeepsTheImpedanceInTheDataFile)
     status.current = 13107; // 1 A
     // The voltage drops by 0.1 V at once and then keeps falling.
     for (int sample = 0; sample < 20; ++sample)
-        status.aux_data.AsWords[20 - sample] = quint16(50000 - (sample ? 1311 + 7 * sample : 0) + (sample == 2) * 900);
+        status.aux_data.AsWords[20 - sample] =
+            quint16(50000 - (sample ? 1311 + 7 * sample : 0) + (sample == 2) * 900);
     run(updateImpedance);
     float &ACimp = base::arrays().channelInfo[0].ACimp;
     EXPECT_NEAR(ACimp, 0.1, 1e-4);
@@ -166,15 +169,21 @@ TEST_F(MultiLevelPulses, PauseThePollingAndAreRecordedAfterwards)
 
     std::vector<std::tuple<int, int, int, int, int>> seen;
     for (const records::chInfoType &point : pulse(35, true))
-        seen.emplace_back(+point.Rec_Number, +point.RF2, point.test_time * 10 + point.hc_time, +point.current, +point.voltage);
-    EXPECT_EQ(seen, (decltype(seen){{11, 0, 20001, 13107, 40001}, {12, 1, 20011, 13107, 40011}, {13, 1, 20021, 13107, 40021},
-                                    {14, 1, 20025, 13107, 40025}, {15, 1, 20026, 26214, 40026}, {16, 129, 20034, 26214, 40033}}));
+        seen.emplace_back(+point.Rec_Number, +point.RF2, point.test_time * 10 + point.hc_time, +point.current,
+                          +point.voltage);
+    EXPECT_EQ(seen, (decltype(seen){{11, 0, 20001, 13107, 40001},
+                                    {12, 1, 20011, 13107, 40011},
+                                    {13, 1, 20021, 13107, 40021},
+                                    {14, 1, 20025, 13107, 40025},
+                                    {15, 1, 20026, 26214, 40026},
+                                    {16, 129, 20034, 26214, 40033}}));
 
     const qint64 charge = std::llround((25 * 13107 + 9 * 26214) / 10.0);
     const QByteArray totals = totalsOnBoard();
     EXPECT_EQ(std::tuple(valueAt<quint32>(totals), valueAt<qint64>(totals, 4), valueAt<qint64>(totals, 20)),
               std::tuple(6, 3, charge));
-    EXPECT_EQ(std::tuple(+status.Rec_Number, +status.test_time, +status.amp_ticks), std::tuple(16, 2003, 500 + charge));
+    EXPECT_EQ(std::tuple(+status.Rec_Number, +status.test_time, +status.amp_ticks),
+              std::tuple(16, 2003, 500 + charge));
     run(finishStatus);
     EXPECT_EQ(state.Status, MultiLevelPulse::None);
 }
@@ -204,20 +213,21 @@ protected:
         data.Range = 4;
         data.ActiveStep.StepType = StepKind::Charge;
         data.dlAlg = {.SType = 0x101, .ILim = current, .VLim = 60000, .PLim = 0xFFFFFFFF};
-        data.T5CurrentAdjust = {.LastSetTime = status.test_time, .StartTime = status.test_time};
+        data.T5CurrentAdjust = {.LastSetTime = now, .StartTime = now};
         SetAdjustTargetCurrent(0);
     }
 
     // The current limit that the board holds afterwards.
     int after(int ticks, quint16 current, quint16 voltage = 30000)
     {
-        status.test_time += ticks;
+        status.test_time = now += ticks;
         status.current = current;
         status.voltage = voltage;
         run(finishStatus);
         return valueAt<quint16>(board->memory(0, 1024 + 2 * 16, 16), 2);
     }
 
+    qint64 now = 0;
     const QString settings = Bench::sysPath + "\\T5CurrentAdjust.ini";
 };
 

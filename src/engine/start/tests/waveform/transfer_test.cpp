@@ -137,7 +137,7 @@ TEST_P(WaveformTransfer, JoinsTheHalvesOnlyWhileThereIsTime)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(, WaveformTransfer, testing::Values(1), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(, WaveformTransfer, testing::Values(1, 8), testing::PrintToStringParamName());
 
 } // namespace
 } // namespace engine::start
