@@ -11,11 +11,21 @@ Q_DECLARE_LOGGING_CATEGORY(lcStart)
 // The numbers by which system event 102 names a routine.
 namespace Place {
 enum : int {
+    ForceChannelToStep = 610,
+    InitChanStatDLL = 630,
+    ReadStoredStep = 640,
+    ResumePosDLL = 650,
     SetPosStatusDLL = 660,
+    ResumeAfterReload = 670,
+    ReloadChannelProcedure = 680,
     LoadAndDownloadProcedure = 690,
     StartTestDLL = 691,
     NewSentStartMsg = 692,
     DownloadWaveformStep = 695,
+    ResetChan = 693,
+    ProcedureChecks = 694,
+    GetProcDescFastVB = 700,
+    TruncateDataFileAtRecord = 870,
     ArchiveChannelFiles = 1370,
 };
 }

@@ -4,7 +4,13 @@
 #include "engine/base/neighbours/start.h"
 #include "engine/start/pulses/channelprofile.h"
 #include "engine/start/request/pendingstart.h"
-#include "engine/start/request/startmessage.h"
+#include "engine/start/request/request.h"
+#include "engine/start/loading/startmessage.h"
+#include "engine/start/channel/forcestep.h"
+#include "engine/start/channel/reset.h"
+#include "engine/start/channel/resume.h"
+#include "engine/start/files/archive.h"
+#include "engine/start/files/channelfiles.h"
 #include "engine/start/waveform/waveformdata.h"
 
 namespace engine::start {
@@ -24,6 +30,14 @@ Subsystem subsystem()
                 calls.SendCal = SendCal;
                 calls.CheckCal = CheckCal;
                 calls.SendFWPowerSafetyDLL = SendFWPowerSafetyDLL;
+                calls.StartTestOnChannels = StartTestOnChannels;
+                calls.ProcFileDescription = ProcFileDescription;
+                calls.SetChannelProcDesc = SetChannelProcDesc;
+                calls.ArchiveChannelFiles = ArchiveChannelFiles;
+                calls.ClearChannelPosition = ClearChannelPosition;
+                calls.ResumeAfterReload = ResumeAfterReload;
+                calls.ReadStoredStep = ReadStoredStep;
+                calls.ForceChannelToStep = ForceChannelToStep;
             }};
 }
 

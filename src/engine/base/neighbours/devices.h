@@ -29,6 +29,15 @@ struct Devices {
     void (*ReleaseEVChamber)(int channel) = [](int) {};
     bool (*DelayResume)(int channel) = [](int) { return false; }; // for a smart battery's refresh
     int (*BoardsOnChan)(int channel) = [](int) { return 0; };     // cell balancer boards
+    void (*loadRefreshSettings)(int channel) = [](int) {};      // from the channel's data file
+    void (*stopRefresh)(int channel) = [](int) {};
+    // As a data file keeps them; zeros for channel -1.
+    QByteArray (*refreshSettingsForFile)(int channel) = [](int) { return QByteArray(133, 0); };
+    // From the CAN folder; with a channel that is not negative from its data file, into its own position.
+    void (*LoadCANProfile)(int position, int channel, const QString &name) = [](int, int, const QString &) {};
+    // The record that a CAN chamber shares with its controller: a test takes it, a resume lifts its shutdown.
+    void (*claimCANChamber)(int chamber, qint32 testerBaseId, qint32 chillerBaseId) = [](int, qint32, qint32) {};
+    void (*reviveCANChamber)(int chamber) = [](int) {};
     void (*CloseCellBalanceUDP)() = [] {};
     int (*GetBalancingStatus)(int channel) = [](int) { return -1; }; // -1: no balancer answers
     void (*StopAndClearBalancing)(int channel) = [](int) {};

@@ -13,6 +13,8 @@ struct Dialogs {
     void (*UpdatePelmarData)(int channel) = [](int) {};
     bool (*ChanShown)(int channel) = [](int) { return false; };                // in the initial-data window
     void (*ProcessChanStat)(int channel, bool isDataPoint) = [](int, bool) {}; // the customer test screen
+    void (*showInitialDataWindow)(bool withParallelR) = [](bool) {};
+    void (*ShowT4Details)(int channel) = [](int) {};
     void (*LoadPelmarData)(int channel) = [](int) {};
     // Sends the next block of the firmware dialog's download; false when it runs none.
     bool (*ProceedDownload)() = [] { return false; };

@@ -11,6 +11,10 @@ struct Instruments {
     void (*InitIPLAN)() = [] {};
     void (*CloseIPLAN)() = [] {};
     bool (*HasIP)() = [] { return false; };
+    void (*SuspendFRAStep)(int channel) = [](int) {};
+    void (*ResumeFRA)(int channel) = [](int) {};
+    void (*stopFRA)(int channel) = [](int) {};
+    void (*IntializeSuspendStatus)() = [] {};
     void (*CloseFRA)() = [] {};
     void (*StartDHCP)(bool atStartUp) = [](bool) {};
     void (*InitFRA)() = [] {};

@@ -1,9 +1,28 @@
 #pragma once
 
+#include <QString>
+
+#include <vector>
+
 namespace engine::neighbours {
+
+// What a remote client has set for the next test of one channel.
+struct ChannelStartData {
+    int Chan = 0;
+    int StartCycle = 0, TotCycles = 0;
+    float CRate = 0;
+    QString TestName;
+    QString Comment;
+};
 
 // What lower rooms ask of the remote-control server.
 struct Remote {
+    bool (*isServingRequest)() = [] { return false; };
+    // False when the client whose request is being served lacks full access to the channel.
+    bool (*mayStart)(int channel) = [](int) { return true; };
+    bool (*HasChannelStartData)() = [] { return false; };
+    // Those of the list of test names, or without such a list the active ones. None is active afterwards.
+    std::vector<ChannelStartData> (*takeChannelStartData)() = [] { return std::vector<ChannelStartData>(); };
     void (*ClearDirectMode)(int channel) = [](int) {};
     void (*RestoreDirectModeSetPoint)(int channel) = [](int) {};
     void (*StartTvkNet)() = [] {};

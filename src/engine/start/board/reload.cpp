@@ -1,17 +1,28 @@
 #include "engine/start/board/reload.h"
 
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/stores/procstore.h"
-#include "engine/link/commands/memory.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/commands/outputs.h"
+#include "engine/link/polling/highspeed.h"
 #include "engine/link/polling/waiting.h"
-#include "engine/start/board/boardmemory.h"
+#include "engine/link/supervision/parallelresistor.h"
+#include "engine/link/wire/boardtable.h"
 #include "engine/start/board/calibration.h"
+#include "engine/start/board/resumepoint.h"
 #include "engine/start/board/verification.h"
-#include "engine/start/events.h"
-#include "platform/bytes.h"
+#include "engine/start/channel/forcestep.h"
+#include "engine/start/files/readback.h"
+#include "engine/start/pulses/channelprofile.h"
+#include "engine/start/request/startflags.h"
+#include "engine/start/waveform/resume.h"
+#include "engine/start/waveform/waveformdata.h"
 
 namespace engine::start {
 namespace {
@@ -19,37 +30,90 @@ namespace {
 using namespace records;
 using base::shared;
 
-Result<void> downloadStartingPoint(int channel, const chInfoType &point)
+Result<void> refreshEngineState(int channel, const StoredProcedure &procedure)
+{
+    base::arrays().safety[channel] = {};
+    shared().positions[channel].PendingEScode = 0;
+    if (base::arrays().singleSteps.has(channel))
+        base::arrays().singleSteps[channel] = {};
+    storeCompiledProcedure(channel, procedure);
+
+    return RestoreInitialTareData(channel)
+        .and_then([&] { return base::LoadProcFromActiveFile(channel); })
+        .and_then([&] { return LoadEmlpProfile(channel); })
+        .map([&] {
+            neighbours::devices().LoadCANProfile(-1, channel, {});
+            if (link::isHighPowerSystem())
+                neighbours::dialogs().ShowT4Details(channel);
+            link::RestoreSavedDigitalOutputs(channel);
+        });
+}
+
+// A board that has only been stopped behind a return from a subroutine keeps its own.
+bool needsStatus(int channel, BoardMemory memory)
 {
     const VBPositionData &position = shared().positions[channel];
-    if (position.Stat == ChannelState::Starting && point.Step == 0 && position.SubLvl == 0)
-        neighbours::exec().ClearProcData(channel);
+    return subroutineMoveOf(position) < SubroutineMove::Return || memory == BoardMemory::Lost
+           || position.Stat == ChannelState::Starting;
+}
 
-    // The board would go on from the step and the counters of the test before.
-    if (const Result<void> sent = downloadStatusPoint(channel, point); !sent)
-        return sent;
+Result<void> downloadWholeProcedure(int channel, const StoredProcedure &procedure, const chInfoType &present,
+                                    BoardMemory memory)
+{
+    // Before the first pause, in which the board may add records.
+    const Result<PlacedRecord> last = DataFile::ofChannel(channel).and_then(&DataFile::lastRecord);
+    if (!last)
+        return failure(last.error());
+    const Result<void> loaded = runsWaveform(channel) ? reloadWaveform(channel) : downloadTables(channel, procedure);
+    if (!loaded || !needsStatus(channel, memory))
+        return loaded;
+    return resumePoint(channel, *last, present)
+        .and_then([&](const chInfoType &point) { return downloadStatusPoint(channel, point); })
+        .map([&] { link::clearParallelRSums(channel); });
+}
 
-    VBPositionDataExt &extension = shared().positionExts[channel];
-    extension.ParallelR_amp_ticks = extension.ParallelR_watt_ticks = 0;
-    extension.ParallelR_LastT = extension.ParallelR_LastV = 0;
+Result<void> downloadPresentStep(int channel, const chInfoType &present, BoardMemory memory)
+{
+    constexpr u8 modeAndPowerFailBits = 0x3F;
+    if (!needsStatus(channel, memory))
+        return {};
+    // What a new section begins with counts, whatever the board said last.
+    const bool knowsStatus = (present.RF1 & modeAndPowerFailBits) != 0
+                             && shared().positions[channel].Stat != ChannelState::Starting;
+    const Result<chInfoType> point = knowsStatus ? present : ReadLastDataRecord(channel);
+    if (!point)
+        return failure(point.error());
+    base::UnpackStatusRecord(shared().status[channel], *point);
+    if (!ForceChannelToStep(channel, point->Step, ForceMode::AfterReload))
+        return failure(QString("Step %1 of channel %2 did not reach its board.").arg(point->Step + 1).arg(channel + 1));
     return {};
+}
+
+void finishReload(int channel)
+{
+    constexpr quint8 ignoreCapacitorTimeOut = 3;
+    if (link::isHighPowerSystem() && base::ReadDebugIniBool(u"General", u"IgnoreCapChargeTimeout", false))
+        link::SendRelayCommand(channel, ignoreCapacitorTimeOut);
+    link::ClearChannelTableEntry(channel);
+    waveFormData(channel).JustRecovered = true;
 }
 
 } // namespace
 
-Result<void> ReloadChannelProcedure(int channel)
+Result<void> ReloadChannelProcedure(int channel, BoardMemory memory)
 {
-    const Result<StoredProcedure> procedure = readStoredProcedure(channel);
-    if (!procedure)
-        return failure(procedure.error());
-    base::arrays().safety[channel] = {};
-    shared().positions[channel].PendingEScode = 0;
-    storeCompiledProcedure(channel, *procedure);
+    // The polls in the pauses overwrite it with what the half-loaded board reports.
+    chInfoType present{};
+    base::PackStatusRecord(shared().status[channel], present);
 
-    return base::LoadProcFromActiveFile(channel)
-        .and_then([&] { return downloadTables(channel, *procedure); })
-        .and_then([&] { return downloadStartingPoint(channel, procedure->lastStatus); })
-        .and_then([&] { return sendSafetyValues(channel); });
+    const Result<StoredProcedure> procedure = readStoredProcedure(channel);
+    return procedure.and_then([&](const StoredProcedure &stored) { return refreshEngineState(channel, stored); })
+        .and_then([&] {
+            return boardsHoldOneStep() ? downloadPresentStep(channel, present, memory)
+                                       : downloadWholeProcedure(channel, *procedure, present, memory);
+        })
+        .and_then([&] { return sendSafetyValues(channel); })
+        .map([&] { finishReload(channel); });
 }
 
 } // namespace engine::start

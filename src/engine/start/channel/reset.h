@@ -6,4 +6,7 @@ namespace engine::start {
 // All but the channel's wiring to its smart battery.
 void ClearChannelPosition(int channel);
 
+// Archives the files of a test that has stopped, and clears its position.
+void putTestAway(int channel);
+
 } // namespace engine::start

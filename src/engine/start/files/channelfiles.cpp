@@ -1,8 +1,10 @@
 #include "engine/start/files/channelfiles.h"
 
+#include "engine/api/start.h"
 #include "engine/base/events/guard.h"
-#include "engine/base/recording/datafiles.h"
+#include "engine/base/recording/datapaths.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/wire/boardtable.h"
 #include "engine/start/events.h"
 #include "formats/procedure/reader.h"
 #include "platform/files.h"
@@ -21,57 +23,11 @@ void setName(Field &field, QStringView text)
     platform::setField(field, text, u'\0');
 }
 
-QString withoutExtension(const QString &name)
-{
-    return name.chopped(platform::extensionOf(name).size());
-}
-
-QString activeProceduresFolder()
-{
-    return base::systemFile(u"Active\\TestPro");
-}
-
 QString procedureCopyExtension(int channel)
 {
     constexpr int firstChannelsExtension = 501;
-    return "." + QString::number(channel + firstChannelsExtension);
-}
-
-QStringList procedureCopies(int channel)
-{
-    return platform::findFiles(activeProceduresFolder(), "*" + procedureCopyExtension(channel));
-}
-
-QString freeArchivePath(const QString &name)
-{
-    QString path = archiveFolder() + "\\" + name;
-    for (int count = 1; platform::fileExists(path); ++count)
-        path = archiveFolder() + "\\" + withoutExtension(name) + QString("(%1)").arg(count)
-               + platform::extensionOf(name);
-    return path;
-}
-
-Result<void> archiveDataFiles(int channel)
-{
-    FlushCloseDataFile(qint16(channel), base::closeDataFile);
-    for (QString name; !(name = base::ActiveDataFileMask(channel)).isEmpty();) {
-        if (Result<void> moved = platform::moveFile(base::ActiveDataFilePath(name), freeArchivePath(name));
-            !moved)
-            return moved;
-    }
-    return {};
-}
-
-Result<void> archiveProcedureCopies(int channel)
-{
-    for (const QString &name : procedureCopies(channel)) {
-        const QString target = archivedProceduresFolder() + "\\" + name;
-        const Result<void> moved = platform::removeFile(target).and_then(
-            [&] { return platform::moveFile(activeProceduresFolder() + "\\" + name, target); });
-        if (!moved)
-            return moved;
-    }
-    return {};
+    return link::hasWideBoards() ? ".LC" + channelDigits(channel)
+                                 : "." + QString::number(channel + firstChannelsExtension);
 }
 
 } // namespace
@@ -117,22 +73,41 @@ void SetChannelProcDesc(int channel, const QString &text)
 
 QString ProcFileDescription(const QString &name)
 {
-    const QString path = shared().paths.ProcPath + "\\" + name;
+    const QString path = name.contains(u'\\') ? name : inProcedureFolder(name);
     const auto reader =
         formats::TReadProcFile::fromFile(path.endsWith(procedureExtension) ? path : path + procedureExtension,
                                          formats::ProcedureVariant::Engine);
     return reader ? platform::trim(reader->Description) : QString();
 }
 
-QString procedurePath(int channel)
+QString withoutExtension(const QString &name)
 {
-    return shared().paths.ProcPath + "\\" + trimmedText(shared().positions[channel].ProcName)
-           + procedureExtension;
+    return name.chopped(platform::extensionOf(name).size());
+}
+
+QString channelDigits(int channel)
+{
+    return QString::asprintf(link::hasWideBoards() ? "%04d" : "%03d", channel + 1);
+}
+
+QString inProcedureFolder(const QString &name)
+{
+    return shared().paths.ProcPath + "\\" + name;
+}
+
+QString inWaveformFolder(const QString &name)
+{
+    return shared().paths.TrevikPath + "\\Waveforms\\" + name;
+}
+
+QString inArchive(const QString &name)
+{
+    return archiveFolder() + "\\" + name;
 }
 
 QString dataFilePath(int channel)
 {
-    return base::ActiveDataFilePath(trimmedText(shared().positions[channel].DataFileName));
+    return base::activeDataFolder(channel) + "\\" + trimmedText(shared().positions[channel].DataFileName);
 }
 
 QString archiveFolder()
@@ -145,30 +120,55 @@ QString archivedProceduresFolder()
     return base::systemFile(u"Archive\\TestPro");
 }
 
-Result<void> copyProcedure(int channel)
+QString activeProceduresFolder()
 {
-    const QString name = withoutExtension(trimmedText(shared().positions[channel].DataFileName));
-    return platform::makeFolders(activeProceduresFolder()).and_then([&] {
-        return platform::copyFile(procedurePath(channel),
-                                  activeProceduresFolder() + "\\" + name + procedureCopyExtension(channel));
-    });
+    return base::systemFile(u"Active\\TestPro");
 }
 
-void DeleteActiveProcedureCopies(int channel)
+void keepCopy(const QString &from, const QString &to)
 {
-    for (const QString &name : procedureCopies(channel)) {
-        if (const Result<void> removed = platform::removeFile(activeProceduresFolder() + "\\" + name);
-            !removed)
+    // Not synced: every board would wait for the disk, once for each channel of a start.
+    const Result<void> copied = platform::readFile(from).and_then([&](const QByteArray &content) {
+        return platform::makeFolders(platform::folderOf(to)).and_then([&] {
+            return platform::replaceFileUnsynced(to, content);
+        });
+    });
+    if (!copied)
+        qCWarning(lcStart).noquote() << copied.error();
+}
+
+void keepProcedureCopy(int channel, const QString &source)
+{
+    const QString name = withoutExtension(trimmedText(shared().positions[channel].DataFileName));
+    keepCopy(source, activeProceduresFolder() + "\\" + name + procedureCopyExtension(channel));
+}
+
+QStringList activeProcedureCopies(int channel)
+{
+    return platform::findFiles(activeProceduresFolder(), "*" + procedureCopyExtension(channel));
+}
+
+void removeFiles(const QString &folder, const QStringList &names)
+{
+    for (const QString &name : names) {
+        if (const Result<void> removed = platform::removeFile(folder + "\\" + name); !removed)
             qCWarning(lcStart).noquote() << removed.error();
     }
 }
 
-void ArchiveChannelFiles(int channel)
+void DeleteActiveProcedureCopies(int channel)
 {
-    base::guarded(Place::ArchiveChannelFiles, [&] {
-        return platform::makeFolders(archivedProceduresFolder())
-            .and_then([&] { return archiveDataFiles(channel); })
-            .and_then([&] { return archiveProcedureCopies(channel); });
+    removeFiles(activeProceduresFolder(), activeProcedureCopies(channel));
+}
+
+extern "C" qint32 GetProcDescFastVB(const char *path, char *bufferOf256)
+{
+    constexpr qsizetype maxLength = 255;
+    return base::guarded(Place::GetProcDescFastVB, 0, [&] {
+        const QByteArray description =
+            platform::toAnsi(formats::ReadProcDescFast(platform::fromAnsi(&base::required(path))));
+        *std::ranges::copy(description.left(maxLength), &base::required(bufferOf256)).out = 0;
+        return int(description.size());
     });
 }
 

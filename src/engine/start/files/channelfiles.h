@@ -2,10 +2,13 @@
 
 #include "platform/result.h"
 
-// The names of a channel's test, and the files that go by them.
+#include <QStringList>
+
+// The names of a channel's test, and the files that go by them. GetProcDescFastVB is an export.
 namespace engine::start {
 
 inline constexpr QLatin1String procedureExtension(".000");
+inline constexpr QLatin1String waveformExtension(".QWF");
 
 QString MakeRandomTestName();
 
@@ -14,19 +17,28 @@ void SetChannelComment(int channel, const QString &text);
 void SetChannelProcName(int channel, const QString &fileName);
 void SetChannelProcDesc(int channel, const QString &text);
 
-// Of a file in the procedure folder; empty when it can't be read.
+// A name without a folder is one in the procedure folder. Empty when the file can't be read.
 QString ProcFileDescription(const QString &name);
 
-QString procedurePath(int channel);
+QString withoutExtension(const QString &name);
+// As the files of regimes carry it: unlike FormatChannelNumber without the offset.
+QString channelDigits(int channel);
+
+QString inProcedureFolder(const QString &name);
+QString inWaveformFolder(const QString &name);
+QString inArchive(const QString &name);
 QString dataFilePath(int channel);
 QString archiveFolder();
 QString archivedProceduresFolder();
+QString activeProceduresFolder();
 
-// Keeps the procedure as it was at the start beside the channel's data file.
-Result<void> copyProcedure(int channel);
+// For files that a test can do without: a failure is only noted.
+void keepCopy(const QString &from, const QString &to);
+void removeFiles(const QString &folder, const QStringList &names);
+
+// The procedure as it was at the start, under the name of the channel's data file.
+void keepProcedureCopy(int channel, const QString &source);
+QStringList activeProcedureCopies(int channel);
 void DeleteActiveProcedureCopies(int channel);
-
-// Moves the channel's data file and procedure copy to the archive. No archived data file is overwritten.
-void ArchiveChannelFiles(int channel);
 
 } // namespace engine::start

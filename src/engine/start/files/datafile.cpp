@@ -8,11 +8,12 @@ namespace engine::start {
 
 using namespace records;
 
-Result<DataFile> DataFile::open(const QString &path, Mode mode)
+Result<DataFile> DataFile::open(const QString &path, Mode mode, FilePointer current)
 {
-    return platform::File::open(path, mode).map([](platform::File file) {
+    return platform::File::open(path, mode).map([&](platform::File file) {
         DataFile opened;
         opened.m_file = std::move(file);
+        opened.m_current = current;
         return opened;
     });
 }
@@ -23,10 +24,7 @@ Result<DataFile> DataFile::ofChannel(int channel, Mode mode)
     const QString path = base::findActiveDataFile(channel);
     if (path.isEmpty())
         return failure(QString("Channel %1 has no active data file.").arg(channel + 1));
-    Result<DataFile> opened = open(path, mode);
-    if (opened)
-        opened->m_current = base::shared().positions[channel].HdrPtr;
-    return opened;
+    return open(path, mode, base::shared().positions[channel].HdrPtr);
 }
 
 tl::unexpected<QString> DataFile::damaged(qint64 offset) const

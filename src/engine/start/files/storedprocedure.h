@@ -1,22 +1,27 @@
 #pragma once
 
-#include "platform/result.h"
+#include "engine/start/files/datafile.h"
 #include "records/compiled.h"
-#include "records/status.h"
 
 #include <QByteArray>
 
 namespace engine::start {
 
+// The board's step table begins with four empty records, in the file as in its memory.
+inline constexpr int stepTablePrefix = 4;
+
+// On system types 1 and 2 the engine keeps the procedure and sends it step by step.
+bool boardsHoldOneStep();
+
 // What the current section of a channel's data file holds for its board.
 struct StoredProcedure {
     QByteArray stepTable; // with the empty records before step 1
     QByteArray endArea;
-    records::chInfoType lastStatus{}; // of the last record that is no extension chunk
 
     QByteArrayView steps() const;
 };
 
+Result<StoredProcedure> readStoredProcedure(const DataFile &file);
 Result<StoredProcedure> readStoredProcedure(int channel);
 
 // Makes it the channel's procedure in the engine's store.

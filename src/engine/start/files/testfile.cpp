@@ -1,14 +1,13 @@
 #include "engine/start/files/testfile.h"
 
 #include "engine/base/recording/datafiles.h"
-#include "engine/base/recording/testinfo.h"
-#include "engine/base/state/arrays.h"
-#include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
-#include "engine/link/readings/auxvalues.h"
+#include "engine/link/wire/boardtable.h"
 #include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
-#include "platform/clock.h"
+#include "engine/start/files/datafile.h"
+#include "engine/start/files/section/section.h"
+#include "engine/start/request/startflags.h"
 #include "platform/files.h"
 #include "platform/text.h"
 
@@ -18,213 +17,158 @@ namespace {
 using namespace records;
 using base::shared;
 using platform::bytesOf;
-using platform::trimmedText;
 
-constexpr int makeTestFileFailed = 72;
+constexpr qint64 maxPointer = std::numeric_limits<FilePointer>::max();
 
-// A header and what it points to, built in memory for the place in the file where it will stand.
-class Section
-{
-public:
-    explicit Section(FilePointer place) : m_place(place) {}
-
-    FilePointer position() const { return m_place + FilePointer(sizeof header + m_body.size()); }
-    QByteArray bytes() const { return bytesOf(header).toByteArray() + m_body; }
-
-    FilePointer add(QByteArrayView bytes)
-    {
-        const FilePointer pointer = position();
-        m_body.append(bytes);
-        return pointer;
-    }
-
-    template<typename From, typename To>
-    FilePointer addPacked(void (*pack)(const From &, To &), const From &record)
-    {
-        To packed{};
-        pack(record, packed);
-        return add(bytesOf(packed));
-    }
-
-    HeaderType header{};
-
-private:
-    FilePointer m_place;
-    QByteArray m_body;
+// How far the work had come, for the event that tells of a failure.
+enum Progress : int {
+    Opening = 100,
+    ReadingLinks = 300,
+    CopyingCaller = 400,
+    WritingSections = 1500,
+    Linking = 1900,
 };
 
-void describeTest(HeaderType &header, int channel)
+// NextHdr always leads to the following section. LastHdr leads to the section of the calling procedure, and
+// at the outermost level to the one before.
+class SectionWriter
 {
-    constexpr u16 globalAuxMonitor = 499;
-    const VBPositionData &position = shared().positions[channel];
-    const VBPositionDataExt &extension = shared().positionExts[channel];
-    header.SystemType = base::settings().SystemType;
-    header.Mass = position.Mass;
-    header.Volume = position.Volume;
-    header.Area = position.Area;
-    header.C_Rate = position.CrateVal;
-    header.V_Rate = position.Vrate;
-    header.R_Rate = position.Rrate;
-    header.P_Rate = position.Prate;
-    header.I_Rate = position.Irate;
-    header.E_Rate = position.Erate;
-    header.RegimePos = position.RegimePos;
-    header.SubLvl = position.SubLvl;
-    header.EVChamberNum =
-        shared().chParms[channel].chg.GlobalAuxMonChan > 0 ? globalAuxMonitor : position.EVchamber;
-    header.ParallelR = extension.ParallelR;
-    header.VDivHiR = extension.VDivHiR;
-    header.VDivLoR = extension.VDivLoR;
-}
+public:
+    explicit SectionWriter(int channel) : m_channel(channel), m_position(shared().positions[channel]) {}
 
-// Input `number` counts from 1. A thermistor's constants take the place of its descriptor.
-AiParam storedAuxInput(int number)
-{
-    const int index = number - 1;
-    if (index < 0 || !shared().auxBoards.has(index / auxInputsPerBoard))
-        return {};
-    AiBoardParam board{};
-    base::AiBoardFromVB(shared().auxBoards[index / auxInputsPerBoard], board);
-    const AiPanelParam &panel = board.Panel[index % auxInputsPerBoard / auxInputsPerPanel];
-    AiParam input = panel.Input[index % auxInputsPerPanel];
+    Progress progress() const { return m_progress; }
 
-    const bool hasSensor = (panel.Kind == 3 || panel.Kind == 8) && panel.SubType != 0;
-    input.Chan.Options[0] = hasSensor;
-    if (hasSensor) {
-        constexpr qsizetype nominalResistance = offsetof(AiPanelParam, Constants) + 2 * sizeof(float);
-        input.Descriptor = {char(panel.SubType), char(panel.Linearisation)};
-        std::ranges::copy(bytesOf(panel).sliced(nominalResistance, 8 * sizeof(float)),
-                          input.Descriptor.begin() + 2);
+    Result<void> open()
+    {
+        Result<DataFile> opened = platform::makeFolders(base::activeDataFolder(m_channel)).and_then([&] {
+            FlushCloseDataFile(qint16(m_channel), base::closeDataFile);
+            return DataFile::open(dataFilePath(m_channel), DataFile::Mode::UpdateOrCreate, m_position.HdrPtr);
+        });
+        const Result<qint64> size = opened.and_then([](const DataFile &file) { return file.file().size(); });
+        if (!size)
+            return failure(size.error());
+        m_file = std::move(*opened);
+        m_size = *size;
+        m_progress = ReadingLinks;
+        if (m_size == 0)
+            return {};
+        return m_file.lastSection().map([&](const FileSection &last) { m_last = last; });
     }
-    return input;
-}
 
-void addHardware(Section &section, int channel)
-{
-    HeaderType &header = section.header;
-    header.ChDataPtr = section.addPacked(base::ChParmFromVB, shared().chParms[channel]);
-
-    const std::vector<quint16> &inputs = base::arrays().auxAssignments[channel].AbsAuxPos;
-    header.ChPosPtr = section.position();
-    for (const quint16 number : inputs)
-        section.add(bytesOf(number));
-    header.aiPtr = section.position();
-    header.aiRec = u16(std::min<int>(link::ChannelAuxCount(channel), int(inputs.size())));
-    for (const quint16 number : std::span(inputs).first(header.aiRec))
-        section.add(bytesOf(storedAuxInput(number)));
-
-    header.brdPtr =
-        section.addPacked(base::BrdTypeFromVB, shared().boards[shared().extParams[channel].BrdNr]);
-}
-
-void addCompiledProcedure(Section &section, int channel, const CompiledProcedure &compiled)
-{
-    HeaderType &header = section.header;
-    const VBPositionData &position = shared().positions[channel];
-    header.testNamePtr = section.add(platform::toAnsi(trimmedText(position.ProcName) + procedureExtension
-                                                      + trimmedText(position.ProcComment)));
-
-    header.testAlgPtr = section.add(bytesOf(std::array<dlAlgParam, stepTablePrefix>{}));
-    section.add(bytesOf(compiled.steps));
-    header.testAlgRec = stepTablePrefix + stepSlots;
-    header.testEndPtr = section.add(compiled.endArea);
-    section.add(bytesOf(dlERParam{}));
-    header.testEndRec = u16(compiled.endArea.size() / sizeof(dlERParam) + 1);
-
-    header.AddLoopStep = u16(compiled.IalcSteps[0]);
-    header.AddLoopStep1 = u16(compiled.IalcSteps[1]);
-    header.AddLoopStep2 = u16(compiled.IalcSteps[2]);
-    header.AddLoopStep3 = u16(compiled.IalcSteps[3]);
-    header.MaxStepsPerSec = compiled.MaxStepsPerSec;
-    header.MaxDataRate = compiled.MaxDataRate;
-}
-
-void addExtParamAndComment(Section &section, int channel)
-{
-    const VBPositionData &position = shared().positions[channel];
-    TVBExtParam ext = shared().extParams[channel];
-    ext.Flags = u16((ext.Flags & ~waveformRunsFlag) | (position.Flags & waveformRunsFlag));
-    section.header.ExtPtr = section.addPacked(base::ExtParamFromVB, ext);
-
-    constexpr qsizetype commentLength = 255;
-    section.header.TestInfoPtr = section.add(
-        platform::toAnsi(trimmedText(position.TestComment)).leftJustified(commentLength, ' ', true));
-}
-
-void addSource(Section &section, const ProcedureSource &source)
-{
-    HeaderType &header = section.header;
-    header.WBProcPtr = section.position();
-    header.WBProcSteps = u16(source.rows.size());
-    for (const StepParam &row : source.rows)
-        section.add(bytesOf(row));
-    header.XMLProcPtr = section.add(source.content);
-    header.XMLProcSize = i32(source.content.size());
-}
-
-void addTesterState(Section &section, int channel)
-{
-    constexpr int firingSupplyScreen = 5;
-    HeaderType &header = section.header;
-    if (base::settings().Special_GUI == firingSupplyScreen) {
-        header.Special_GUI = firingSupplyScreen;
-        header.Special_GUI_DataPtr = section.add(bytesOf(TSpecial_GUI_Data05{}));
-        header.Special_GUI_DataLen = sizeof(TSpecial_GUI_Data05);
+    Result<void> addSection(const ProcedureFile &source, const CompiledProcedure &compiled, const dtType &start)
+    {
+        if (m_last && startFlagOf(m_position) == StartFlag::Advanced)
+            takeOverLevel();
+        Section section(place(), linkedHeader());
+        m_position.HdrPtr = place(); // the section holds a copy of the position record
+        fillSection(section, m_channel, source, compiled);
+        section.header.dataPtr = section.add(bytesOf(start));
+        section.header.datalen = sizeof start;
+        return append(section.bytes());
     }
-    header.PosDataPtr = section.addPacked(base::PositionDataFromVB, shared().positions[channel]);
-    header.PosExtDataPtr = section.addPacked(base::PositionDataExtFromVB, shared().positionExts[channel]);
 
-    base::FillTestInfoBlock(channel);
-    TDebugData info = base::TestInfoBlock();
-    const base::TBoardComms &comms = base::arrays().boardComms[shared().extParams[channel].BrdNr];
-    info.ReplyInterval = float(comms.ReplyCount) / platform::counterFrequency;
-    header.DebugDataPtr = section.add(bytesOf(info));
-    header.DebugDataLength = sizeof info;
+    // The copy's pointers lead into the original, and its own back link stays.
+    Result<void> repeatCallersSection(const dtType &start)
+    {
+        m_progress = CopyingCaller;
+        const Result<FileSection> caller = m_file.sectionAt(m_last ? m_last->header.LastHdr : 0);
+        Result<QByteArray> bytes = caller.and_then(
+            [&](const FileSection &each) { return m_file.read(each.place, each.header.dataPtr - each.place); });
+        if (!bytes)
+            return failure(bytes.error());
+        bytes->append('\0');
+        HeaderType header = caller->header;
+        header.dataPtr = FilePointer(m_size + 1 + bytes->size());
+        header.NextHdr = 0;
+        bytes->replace(0, sizeof header, bytesOf(header));
+        m_position.HdrPtr = place();
+        return append(bytes->append(bytesOf(start)));
+    }
 
-    const QString &system = shared().paths.SystemID;
-    header.SystemIDLen = u8(system.size());
-    header.SystemIDPtr = section.position();
-    for (const QChar character : system.first(header.SystemIDLen))
-        section.add(bytesOf(character.cell()));
-}
+private:
+    FilePointer place() const { return FilePointer(m_size + 1); }
 
-void addStartRecord(Section &section, int channel, chInfoType &status)
+    // An archived test that ended inside a subroutine goes on there, if that is the procedure being started.
+    void takeOverLevel()
+    {
+        constexpr int comparedLength = 80;
+        const QString procedure = platform::trimmedText(shared().positionExts[m_channel].ProcName);
+        const QString stored = m_file.testName(m_last->header, comparedLength).value_or(QString());
+        if (m_last->place != firstHeader && stored.startsWith(procedure, Qt::CaseInsensitive))
+            m_position.SubLvl = m_last->header.SubLvl;
+    }
+
+    HeaderType linkedHeader() const
+    {
+        if (!m_last)
+            return {};
+        const HeaderType &last = m_last->header;
+        HeaderType header = startFlagOf(m_position) == StartFlag::Advanced ? last : HeaderType{};
+        header.NextHdr = 0;
+        const bool staysInSubroutine =
+            m_position.SubLvl > 0 && last.LastHdr > 0 && subroutineMoveOf(m_position) == SubroutineMove::None;
+        header.LastHdr = staysInSubroutine ? last.LastHdr : m_last->place;
+        header.CallDataPt = staysInSubroutine ? last.CallDataPt : FilePointer(m_size + 1 - sizeof(chInfoType));
+        return header;
+    }
+
+    // The link comes last: whoever follows it finds a whole section.
+    Result<void> append(const QByteArray &bytes)
+    {
+        m_progress = WritingSections;
+        if (m_size + bytes.size() >= maxPointer)
+            return failure(QString("The data file \"%1\" has reached 2 GB and can take no further procedure.")
+                               .arg(m_file.file().path()));
+        const Result<void> written = m_file.file().writeAt(m_size, bytes).and_then([&] {
+            m_progress = Linking;
+            return m_last ? m_file.setNextHeader(m_last->place, place()) : Result<void>();
+        });
+        if (!written)
+            std::ignore = m_size == 0 ? platform::removeFile(m_file.file().path()) : m_file.file().truncate(m_size);
+        return written;
+    }
+
+    int m_channel;
+    VBPositionData &m_position;
+    DataFile m_file;
+    qint64 m_size = 0;
+    std::optional<FileSection> m_last;
+    Progress m_progress = Opening;
+};
+
+void enterAddress(int channel, chInfoType &status)
 {
     constexpr int positionsPerBoard = 8;
     const TVBExtParam &ext = shared().extParams[channel];
-    status.Chan = u8(ext.BrdNr * positionsPerBoard + ext.BrdPos);
     status.status = u8(shared().combinedChannels[channel].NumBlocked);
-    section.header.dataPtr = section.add(bytesOf(dtType{platform::now(), status}));
-    section.header.datalen = sizeof(dtType);
+    status.Chan = u8(link::hasWideBoards() ? channel : ext.BrdNr * positionsPerBoard + ext.BrdPos);
+    if (link::hasWideBoards())
+        status.HiChByte = u8(channel >> 8);
 }
 
 } // namespace
 
-Result<void> MakeTestFile(int channel, const ProcedureSource &source, const CompiledProcedure &compiled,
+Result<void> MakeTestFile(int channel, const ProcedureFile &source, const CompiledProcedure &compiled,
                           chInfoType &startStatus)
 {
-    constexpr FilePointer beginning = 1;
-    FlushCloseDataFile(qint16(channel), base::closeDataFile);
-    shared().positions[channel].HdrPtr = beginning;
+    constexpr int makeTestFileFailed = 72;
+    VBPositionData &position = shared().positions[channel];
+    const FilePointer headerBefore = position.HdrPtr;
+    enterAddress(channel, startStatus);
+    const dtType start{platform::now(), startStatus};
 
-    Section section(beginning);
-    describeTest(section.header, channel);
-    addHardware(section, channel);
-    addCompiledProcedure(section, channel, compiled);
-    addExtParamAndComment(section, channel);
-    addSource(section, source);
-    addTesterState(section, channel);
-    addStartRecord(section, channel, startStatus);
-
-    const QString path = dataFilePath(channel);
-    const Result<void> written = platform::fileExists(path)
-                                     ? failure(QString("\"%1\" exists already.").arg(path))
-                                     : platform::appendToFile(path, section.bytes());
+    SectionWriter writer(channel);
+    const Result<void> written =
+        base::writeHeldPoints(channel).and_then([&] { return writer.open(); }).and_then([&] {
+            return subroutineMoveOf(position) == SubroutineMove::Return
+                       ? writer.repeatCallersSection(start)
+                       : writer.addSection(source, compiled, start);
+        });
     if (!written) {
-        constexpr int progress = 100; // nothing has reached the file
+        position.HdrPtr = headerBefore;
         reportChannelEvent(channel, {.SysEventType = EventType::Fatal,
                                      .SysEventID = makeTestFileFailed,
-                                     .P1 = progress,
+                                     .P1 = writer.progress(),
                                      .WinErrorStr = written.error()});
     }
     return written;

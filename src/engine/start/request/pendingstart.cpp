@@ -1,5 +1,9 @@
 #include "engine/start/request/pendingstart.h"
 
+#include "engine/base/events/guard.h"
+#include "engine/start/events.h"
+#include "engine/start/files/jumpswap.h"
+
 #include <map>
 
 namespace engine::start {
@@ -17,6 +21,13 @@ Unit &pendingStartsUnit()
 PendingStart &pendingStart(int channel)
 {
     return (*pending)[channel];
+}
+
+void dropPendingStart(int channel)
+{
+    if (const QString path = pendingStart(channel).swappedPath; !path.isEmpty())
+        base::guarded(Place::NewSentStartMsg, [&] { return restoreOwnProcedure(path); });
+    pending->erase(channel);
 }
 
 } // namespace engine::start

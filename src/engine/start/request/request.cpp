@@ -1,175 +1,100 @@
 #include "engine/start/request/request.h"
 
+#include "engine/api/start.h"
 #include "engine/base/events/guard.h"
-#include "engine/base/events/safemessage.h"
-#include "engine/base/neighbours/remote.h"
-#include "engine/base/recording/datapaths.h"
+#include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
-#include "engine/link/commands/commands.h"
-#include "engine/link/polling/waiting.h"
+#include "engine/link/vocabulary.h"
 #include "engine/start/events.h"
-#include "engine/start/files/channelfiles.h"
+#include "engine/start/request/confirmation.h"
+#include "engine/start/request/names.h"
+#include "engine/start/request/options.h"
+#include "engine/start/request/selectedchannels.h"
+#include "engine/start/request/singlechannel.h"
 #include "engine/start/request/supported.h"
-#include "platform/files.h"
-#include "platform/messages.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
 #include "platform/text.h"
-
-#include <QRegularExpression>
 
 namespace engine::start {
 namespace {
 
 using namespace records;
 using base::shared;
+using link::isOneOf;
 
-constexpr qsizetype maxTestNameLength = 256;
+enum Event : int { ModifiedAndResumed = 525, Jumped = 526, ArchivedTestContinued = 527 };
 
-struct Objection {
-    StartResult code;
-    QString text;
-};
-
-StartResult ReportStartError(const StartRequest &request, const Objection &objection)
+bool movesBetweenLevels(const StartRequest &request)
 {
-    if (!request.silent)
-        base::ShowSafeMessage(objection.text);
-    return objection.code;
+    return request.channel >= 0 && request.kind != StartKind::SuspendModifyResume
+           && shared().positions[request.channel].SubLvl != 0;
 }
 
-std::optional<Objection> checkProcedureName(const QString &name)
+// The record belongs to this request alone: the dialog may be opened again before the channel is loaded.
+// What the engine starts by itself never has one.
+TAdvancedStartData takeAdvancedStart(const StartRequest &request)
 {
-    if (name.isEmpty())
-        return Objection{StartResult::NoProcedure,
-                         "No test procedure was selected, please select a test procedure"};
-    // The channel keeps the name without its extension: any other one would run a namesake of the file.
-    const QStringList components = name.split(QRegularExpression(R"([\\/])"));
-    if (!std::ranges::all_of(components, platform::isPlainFileName) || !name.endsWith(procedureExtension))
-        return Objection{StartResult::InvalidName,
-                         QString("\"%1\" is not the name of a %2 file in the procedure folder.")
-                             .arg(name, procedureExtension)};
-    return std::nullopt;
+    if (request.kind == StartKind::NextInRegime || movesBetweenLevels(request) || !shared().advancedStart->AdvStart)
+        return {};
+    const TAdvancedStartData advanced = *shared().advancedStart;
+    shared().advancedStart->AdvStart = 0;
+    base::frontEnd().ClearAdvancedStartDataVB();
+    return advanced;
 }
 
-std::optional<Objection> checkTestName(const QString &name)
+void logRequest(const StartRequest &request, const TAdvancedStartData &advanced)
 {
-    if (name.size() > maxTestNameLength)
-        return Objection{StartResult::NameTooLong,
-                         "The maximum length of the data file name is 256 characters."};
-    if (!platform::isPlainFileName(name))
-        return Objection{StartResult::InvalidName,
-                         R"(Enter a data file name that holds none of the characters \ / : * ? " < > |.)"};
-
-    const QString advice =
-        R"(Enter another max. 25 character data file identifier. Use "Random" if you do not care.)";
-    if (!platform::findFiles(archiveFolder(), name + ".*").isEmpty())
-        return Objection{StartResult::NameInArchive, name + " is not a unique filename. " + advice};
-    if (!platform::findFiles(archivedProceduresFolder(), name + ".*").isEmpty())
-        return Objection{StartResult::NameInTestPro,
-                         name + " is not a unique filename. Look in TestPro. " + advice};
-    return std::nullopt;
+    if (request.kind == StartKind::SuspendModifyResume)
+        reportChannelEvent(addressedChannel(request), ModifiedAndResumed);
+    if (advanced.JumpStart)
+        reportChannelEvent(advanced.AdvChannel, Jumped);
+    if (advanced.AppendToArchive)
+        reportChannelEvent(advanced.AdvChannel, ArchivedTestContinued);
 }
 
-bool isSelected(int channel)
+Checked checkRegime(const StartRequest &request, const TAdvancedStartData &advanced)
 {
-    const VBPositionData &position = shared().positions[channel];
-    return position.Stat == ChannelState::Selected && position.RegimePos == 0;
+    if (request.RegimeName.isEmpty())
+        return {};
+    if (std::ranges::count(shared().positions, ChannelState::Selected, [](const auto &p) { return p.Stat; }) > 1)
+        return objection(StartResult::RegimeOnManyChannels,
+                         "Cannot start regimes with more than one channel selected.");
+    if (advanced.AdvStart)
+        return objection(StartResult::AdvancedRegime, "Advanced start is not compatible with regimes.");
+    return checkRegimeName(request.RegimeName);
 }
 
-std::optional<Objection> checkRequest(const StartRequest &request)
+bool hasSomethingToRun(const StartRequest &request)
 {
-    Result<void> supported = checkSupported(request);
-    for (int channel = 0; supported && channel < base::channelCount(); ++channel) {
-        if (isSelected(channel))
-            supported = checkSupported(channel);
+    return !request.PName.isEmpty() || !regimeSlotOf(request).entryName.isEmpty() || movesBetweenLevels(request);
+}
+
+StartResult nothingToRun(const StartRequest &request)
+{
+    const int screen = base::settings().Initialization_Screen;
+    if (screen == 9 || screen > 11)
+        return StartResult::Accepted;
+    return ReportStartError(
+        request, {StartResult::NoProcedure, "No test procedure was selected, please select a test procedure"});
+}
+
+Checked prepareOneChannel(const StartRequest &request, const TAdvancedStartData &advanced)
+{
+    using enum ChannelState;
+    const int channel = advanced.AdvStart ? advanced.AdvChannel : addressedChannel(request);
+    const ChannelState state = shared().positions.has(channel) ? shared().positions[channel].Stat : NotAvailable;
+    if (advanced.JumpStart) {
+        return isOneOf(state, Active, Suspended, EDA)
+                   ? prepareJumpStart(request, advanced)
+                   : objection(StartResult::NotActive, "Channel not Active. Jump start impossible");
     }
-    if (!supported)
-        return Objection{StartResult::Unsupported, supported.error()};
-    if (auto objection = checkProcedureName(request.PName))
-        return objection;
-    return checkTestName(request.TName);
-}
-
-// Nothing when the operator's answer is no mass.
-std::optional<float> massFor(const StartRequest &request)
-{
-    if (!request.UseSpecCap)
-        return std::max(request.Mass, 0.0f);
-    if (request.silent)
-        return 0;
-    const QString proposal = "1";
-    const QString answer =
-        platform::askText("Specific capacity", "Enter Mass in grams for specific capacity", proposal)
-            .value_or(proposal);
-    const double mass = platform::parseFloat(answer).value_or(-1);
-    return mass > 0 ? std::optional(float(mass)) : std::nullopt;
-}
-
-void enterOptions(const StartRequest &request, VBPositionData &position, VBPositionDataExt &extension)
-{
-    position.initCycle = u16(std::max(request.StartCycle, 0));
-    position.EndCycle = u16(request.TotCycles > 0 ? position.initCycle + request.TotCycles + 1 : 0);
-    position.VGain = request.VGain;
-    position.AbsTRepAlign = request.AbsTRepAlign;
-    position.CrateVal = std::max(request.Crate, 0.0f);
-    position.AddInitInfo = 0;
-    extension.ParallelR = extension.VDivHiR = extension.VDivLoR = 0;
-
-    const int option = base::settings().LostSMBOption;
-    const bool lostSecondBoard =
-        option == 3 || ((option == 1 || option == 2) && (request.Lost2ndBoardsFlags & 1));
-    position.Spare16 = u8((position.Spare16 & ~1) | lostSecondBoard);
-}
-
-void prepareChannel(const StartRequest &request, int channel, const QString &description, float mass)
-{
-    VBPositionData &position = shared().positions[channel];
-    neighbours::remote().ClearDirectMode(channel);
-    position.Mass = mass;
-    position.SMRFlag = 0;
-    position.ID = *shared().userId;
-    link::SleepSeconds(0.012f);
-    link::SendRelayDefault(channel);
-
-    enterOptions(request, position, shared().positionExts[channel]);
-    SetChannelProcName(channel, request.PName);
-    SetChannelProcDesc(channel, description);
-    SetChannelDataFileName(channel, request.TName + "." + base::FormatChannelNumber(channel));
-    SetChannelComment(channel, request.TestComment);
-    // The test can do without this copy: its data file holds another.
-    if (const Result<void> copied = copyProcedure(channel); !copied)
-        qCWarning(lcStart).noquote() << copied.error();
-    position.Stat = ChannelState::Start;
-}
-
-StartResult startSelectedChannels(const StartRequest &request)
-{
-    const QString description = ProcFileDescription(request.PName);
-    StartResult result = StartResult::Accepted;
-    int prepared = 0;
-    for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (!isSelected(channel))
-            continue;
-        if (shared().positions[channel].ID != 0)
-            return ReportStartError(
-                request, {StartResult::ChannelInUse, QString("Channel %1 is in use.").arg(channel + 1)});
-        const std::optional<float> mass = massFor(request);
-        if (!mass) {
-            result = ReportStartError(request, {StartResult::InvalidMass, "Invalid entry."});
-            break;
-        }
-        // The tester went on while the operator was being asked.
-        if (!isSelected(channel))
-            continue;
-        prepareChannel(request, channel, description, *mass);
-        ++prepared;
+    if (advanced.AdvStart) {
+        return state == Selected
+                   ? prepareAdvancedStart(request, advanced)
+                   : objection(StartResult::NotSelected, "Channel not Selected. Advanced start impossible");
     }
-    if (prepared == 0)
-        return ReportStartError(request,
-                                {StartResult::NoChannels, "No Channels were selected to be started."});
-    *shared().startPending = wordTrue;
-    return result;
+    return state == Suspended || movesBetweenLevels(request)
+               ? prepareRestart(request)
+               : objection(StartResult::NotSuspended, "Channel not Suspended, Cannot Restart");
 }
 
 StartRequest unpack(const TStartTestParams &params)
@@ -206,12 +131,23 @@ StartResult StartTestOnChannels(StartRequest request)
     for (QString *text : {&request.subName, &request.TestComment, &request.CANprof, &request.RegimeProcName,
                           &request.RegimeName, &request.PName, &request.TName})
         *text = platform::trim(*text);
-    if (request.TName.compare("RANDOM", Qt::CaseInsensitive) == 0)
-        request.TName = MakeRandomTestName();
+    const TAdvancedStartData advanced = takeAdvancedStart(request);
+    logRequest(request, advanced);
 
-    if (const std::optional<Objection> objection = checkRequest(request))
-        return ReportStartError(request, *objection);
-    return startSelectedChannels(request);
+    if (const Checked checked = checkRegime(request, advanced).and_then([&] { return checkSupported(request); });
+        !checked)
+        return ReportStartError(request, checked.error());
+    if (!hasSomethingToRun(request))
+        return nothingToRun(request);
+    if (request.kind == StartKind::Preset)
+        return startPresetChannels(request);
+    if (!advanced.AdvStart && request.kind != StartKind::SuspendModifyResume && !movesBetweenLevels(request))
+        return startSelectedChannels(request);
+
+    if (const Checked prepared = prepareOneChannel(request, advanced); !prepared)
+        return ReportStartError(request, prepared.error());
+    confirmStart(request, true);
+    return StartResult::Accepted;
 }
 
 extern "C" void StartTestDLL(const TStartTestParams *params)

@@ -1,0 +1,144 @@
+#include "engine/start/board/resumepoint.h"
+
+#include "engine/base/neighbours/exec.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/procstore.h"
+#include "engine/link/readings/conversions.h"
+#include "engine/link/supervision/parallelresistor.h"
+#include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/start/compiler/kinds.h"
+#include "engine/start/events.h"
+#include "engine/start/preparation/statusblocks.h"
+#include "engine/start/waveform/waveformdata.h"
+#include "engine/start/waveform/zeropoint.h"
+#include "formats/wideint.h"
+#include "platform/clock.h"
+#include "platform/numbers.h"
+
+namespace engine::start {
+namespace {
+
+using namespace records;
+using base::shared;
+using link::Mode;
+
+enum Event : int { WaveformExitLost = 182, WaveformExitRecovered = 183 };
+
+constexpr int waveformExitStep = MarkerStep::Finished - 1;
+
+bool isStarting(int channel)
+{
+    return shared().positions[channel].Stat == ChannelState::Starting;
+}
+
+Mode modeOf(const chInfoType &status)
+{
+    return Mode(status.RF1 & modeCodeMask);
+}
+
+chInfoType laterOf(int channel, const chInfoType &recorded, chInfoType present)
+{
+    if (present.test_time <= recorded.test_time || isStarting(channel))
+        return recorded;
+    if (modeOf(recorded) >= Mode::Problem)
+        present.RF1 = u8((present.RF1 & ~modeCodeMask) | u8(modeOf(recorded)));
+    return present;
+}
+
+// A pulse board that is stopped in a pulse reports the step of its second level.
+Result<void> goBackToFirstLevel(int channel, PlacedRecord &last)
+{
+    constexpr u8 inSecondLevel = 1; // of Flags1
+    chInfoType &point = last.record.chInfo;
+    if (modeOf(point) != Mode::Suspended || !(point.Flags1 & inSecondLevel) || point.Step == 0
+        || !link::isOneOf(link::boardOf(channel).brdType, 3, 4))
+        return {};
+    --point.Step;
+    return DataFile::ofChannel(channel, DataFile::Mode::Update).and_then([&](DataFile &&file) {
+        return file.writeStatus(last);
+    });
+}
+
+// A resistor across the cell went on discharging it while the channel stood still.
+void addParallelDischarge(int channel, chInfoType &point, DateTime recorded)
+{
+    constexpr double msPerDay = 86'400'000;
+    VBPositionDataExt &extension = shared().positionExts[channel];
+    if (!base::settings().UseParallelR || point.Step < 2 || point.Rec_Number <= 0 || extension.ParallelR <= 0)
+        return;
+    const quint32 elapsedMs = platform::roundTo<quint32>((platform::now() - recorded) * msPerDay).value_or(0);
+    link::clearParallelRSums(channel);
+    extension.ParallelR_LastT = platform::tick32() - elapsedMs;
+    extension.ParallelR_LastV = point.voltage;
+    link::IntegrateParallelR();
+
+    point.amp_ticks += extension.ParallelR_amp_ticks;
+    const formats::T80Bit energy = formats::Add80({point.watt_ticks, point.EXT_WATT_TICKS},
+                                                  {quint64(extension.ParallelR_watt_ticks), 0});
+    point.watt_ticks = energy.Lo;
+    point.EXT_WATT_TICKS = energy.Hi;
+    if (const double tick = link::ChannelTickSeconds(channel); tick > 0) {
+        const u64 ticks = platform::roundTo<u64>(elapsedMs / 1000.0 / tick).value_or(0);
+        point.test_time += ticks;
+        point.step_time += ticks;
+    }
+}
+
+void enterWaveform(int channel, chInfoType &point)
+{
+    if (isStarting(channel)) {
+        point.step_time = 0;
+        point.amp_ticks = ampTicksZero;
+        point.watt_ticks = wattTicksZero.Lo;
+        point.EXT_WATT_TICKS = wattTicksZero.Hi;
+    }
+    point.Step = u8(waveFormData(channel).LastStep);
+}
+
+// The program ended between the last level of a waveform and the step behind it.
+Result<void> recoverWaveformExit(int channel, chInfoType &point, int recordedStep, const chInfoType &present)
+{
+    const auto &rows = base::procRows(channel).legacy;
+    if (recordedStep == waveformExitStep && rows.count() <= waveformExitStep) {
+        reportChannelEvent(channel, WaveformExitLost);
+        return failure(QString("Channel %1 can't go on behind its waveform. Reset it.").arg(channel + 1));
+    }
+    if (point.Step != waveformExitStep || !rows.has(recordedStep + 1)
+        || stepKindOf(rows[recordedStep + 1]) != StepKind::Waveform)
+        return {};
+
+    const StepParam &row = rows[recordedStep + 1];
+    point.Step = u8(recordedStep + 1);
+    point.step_time = row.Option1 == 'Y' ? present.step_time : 0;
+    point.amp_ticks = present.amp_ticks;
+    point.watt_ticks = present.watt_ticks;
+    point.EXT_WATT_TICKS = present.EXT_WATT_TICKS;
+    leaveWaveformCounters(point);
+    if (row.Option2 != 'Y')
+        point.amp_ticks = point.watt_ticks = point.EXT_WATT_TICKS = 0;
+    reportChannelEvent(channel, WaveformExitRecovered);
+    return {};
+}
+
+} // namespace
+
+Result<chInfoType> resumePoint(int channel, PlacedRecord last, const chInfoType &present)
+{
+    chInfoType &point = last.record.chInfo;
+    const int recordedStep = point.Step;
+    point = laterOf(channel, point, present);
+    if (const Result<void> written = goBackToFirstLevel(channel, last); !written)
+        return failure(written.error());
+    if (isStarting(channel) && point.Step == 0 && shared().positions[channel].SubLvl == 0)
+        neighbours::exec().ClearProcData(channel);
+    addParallelDischarge(channel, point, last.record.dt);
+    if (runsWaveform(channel))
+        enterWaveform(channel, point);
+    if (link::hasWideBoards())
+        point.HiChByte = u8(channel >> 8);
+    point.RF1 &= ~hasExtensionBit; // the file's own note
+    return recoverWaveformExit(channel, point, recordedStep, present).map([&] { return point; });
+}
+
+} // namespace engine::start

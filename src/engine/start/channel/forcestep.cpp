@@ -1,0 +1,122 @@
+#include "engine/start/channel/forcestep.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/state/layouts.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/procstore.h"
+#include "engine/link/commands/memory.h"
+#include "engine/link/supervision/parallelresistor.h"
+#include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/start/board/boardmemory.h"
+#include "engine/start/channel/singlestep.h"
+#include "engine/start/channel/stopreasons.h"
+#include "engine/start/compiler/kinds.h"
+#include "engine/start/events.h"
+#include "engine/start/files/storedprocedure.h"
+#include "platform/clock.h"
+
+namespace engine::start {
+namespace {
+
+using namespace records;
+using base::shared;
+using platform::bytesOf;
+
+constexpr int endOfProcedure = 127;
+constexpr quint16 singleStepAddress = 976;
+constexpr u16 keepsStepTime = 0x8000, keepsCapacity = 0x4000; // of a compiled step's SType
+
+std::vector<dlERParam> conditionsOf(int channel, int step)
+{
+    std::vector<dlERParam> conditions(std::max(base::GetEndCondCount(channel, step), 0));
+    for (int number = 0; number < std::ssize(conditions); ++number)
+        base::GetCompiledEndCond(channel, step, number, conditions[number]);
+    return conditions;
+}
+
+std::vector<dlAlgParam> stepsOf(int channel)
+{
+    std::vector<dlAlgParam> steps;
+    for (dlAlgParam step{};
+         steps.size() < endOfProcedure && base::GetCompiledStep(channel, int(steps.size()), step) == 0;)
+        steps.push_back(step);
+    return steps;
+}
+
+Result<void> sendEnds(int channel, int step, int kind)
+{
+    const SingleStepEnds ends = endsForBoard(kind, step, conditionsOf(channel, step));
+    if (auto &rows = base::procRows(channel).text; rows.has(step + 1)) {
+        for (std::size_t index = 0; index < ends.sent.size(); ++index)
+            rows[step + 1].Ends[index].SentToFW = ends.sent[index];
+    }
+    return writeBoardMemory(channel, endAreaAddress, QByteArrayView(std::as_bytes(std::span(ends.records))));
+}
+
+Result<void> sendStep(int channel, int step, const dlAlgParam &compiled)
+{
+    if (boardsHoldOneStep()) {
+        if (Result<void> sent = writeBoardMemory(channel, singleStepAddress, bytesOf(compiled)); !sent)
+            return sent;
+        if (u8(compiled.SType) == StepKind::Impedance)
+            link::boardOf(channel).ACimpInProgress = platform::tick32();
+    }
+    return sendEnds(channel, step, compiled.SType & modeCodeMask);
+}
+
+Result<bool> endTest(int channel, int step, chInfoType status)
+{
+    status.GOTO_byte1 = u8(step + 1);
+    status.RF1 = u8(link::Mode::Suspended);
+    status.RF2 = StopReason::Suspended;
+    base::UnpackStatusRecord(shared().status[channel], status);
+    return writeBoardMemory(channel, link::statusPointAddress, bytesOf(status)).map([] { return false; });
+}
+
+Result<bool> force(int channel, int step, ForceMode mode)
+{
+    // A copy, since the polls in the pauses write to the front end's.
+    chInfoType status{};
+    base::PackStatusRecord(shared().status[channel], status);
+    if (step >= endOfProcedure)
+        return endTest(channel, step, status);
+    const std::vector<dlAlgParam> steps = stepsOf(channel);
+    step = walkToWorkingStep(steps, step, status, [&](int loopStep) {
+        const std::vector<dlERParam> ends = conditionsOf(channel, loopStep);
+        return ends.empty() ? loopStep + 1 : ends.front().SGoto - 1;
+    });
+    if (step >= std::ssize(steps))
+        return endTest(channel, endOfProcedure, status);
+
+    if (mode == ForceMode::StepChange && !(steps[step].SType & keepsStepTime))
+        status.step_time = 0;
+    if (mode == ForceMode::StepChange && !(steps[step].SType & keepsCapacity))
+        status.amp_ticks = status.watt_ticks = status.EXT_WATT_TICKS = 0;
+    if (status.RF2 == 0)
+        status.RF2 = StopReason::Suspended;
+    status.Step = 0; // the only one that the board has
+    return sendStep(channel, step, steps[step])
+        .and_then([&] { return writeBoardMemory(channel, link::statusPointAddress, bytesOf(status)); })
+        .map([&] {
+            link::clearParallelRSums(channel);
+            status.Step = u8(step);
+            base::UnpackStatusRecord(shared().status[channel], status);
+            return true;
+        });
+}
+
+} // namespace
+
+bool ForceChannelToStep(int channel, int step, ForceMode mode)
+{
+    constexpr int forcedSteps = 2; // among the communication counters
+    return base::guarded(Place::ForceChannelToStep, false, [&]() -> Result<bool> {
+        if (step < 0 || step > std::numeric_limits<u8>::max())
+            return false;
+        ++shared().commCounters->Counts[forcedSteps];
+        return force(channel, step, mode);
+    });
+}
+
+} // namespace engine::start

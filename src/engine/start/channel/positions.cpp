@@ -1,0 +1,67 @@
+#include "engine/api/start.h"
+#include "engine/base/events/guard.h"
+#include "engine/base/neighbours/instruments.h"
+#include "engine/base/recording/datapaths.h"
+#include "engine/base/state/layouts.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/configstores.h"
+#include "engine/base/stores/procstore.h"
+#include "engine/link/commands/shellstatus.h"
+#include "engine/start/events.h"
+#include "engine/start/files/storedprocedure.h"
+
+namespace engine::start {
+namespace {
+
+void takeLatestStatus(int channel, const records::chInfoType &recorded)
+{
+    records::VBchInfoType &status = base::shared().status[channel];
+    if (status.Rec_Number < recorded.Rec_Number)
+        base::UnpackStatusRecord(status, recorded);
+    const records::chInfoType published = link::sharedChannelStatus(channel);
+    if (qint64(published.test_time) > status.test_time)
+        base::UnpackStatusRecord(status, published);
+}
+
+Result<void> takeUpTest(int channel)
+{
+    if (base::ActiveDataFileMask(channel).isEmpty())
+        return {};
+    const Result<DataFile> file =
+        base::LoadProcFromActiveFile(channel).and_then([&] { return DataFile::ofChannel(channel); });
+    return file.and_then(&DataFile::lastRecord)
+        .and_then([&](const PlacedRecord &last) {
+            takeLatestStatus(channel, last.record.chInfo);
+            return readStoredProcedure(*file);
+        })
+        .map([&](const StoredProcedure &procedure) { storeCompiledProcedure(channel, procedure); });
+}
+
+} // namespace
+
+extern "C" void InitChanStatDLL()
+{
+    base::guarded(Place::InitChanStatDLL, [] {
+        base::guarded(Place::InitChanStatDLL, base::LoadVoltDivSpec);
+        base::SetChannelCount(0);
+        // One damaged file must not leave the tests behind it unwatched.
+        for (int channel = 0; channel < base::channelCount(); ++channel)
+            base::guarded(Place::InitChanStatDLL, [&] { return takeUpTest(channel); });
+        neighbours::instruments().IntializeSuspendStatus();
+    });
+}
+
+extern "C" void SetPosStatusDLL(qint32 channel)
+{
+    using records::ChannelState;
+    base::guarded(Place::SetPosStatusDLL, [&] {
+        if (!base::shared().positions.has(channel))
+            return;
+        // These states pass with their cause; the stored one is what the channel returns to.
+        const ChannelState state = base::shared().positions[channel].Stat;
+        if (state <= ChannelState::NotApplicable && state != ChannelState::NoController)
+            StorePosXX(channel);
+    });
+}
+
+} // namespace engine::start

@@ -1,0 +1,142 @@
+#include "engine/api/start.h"
+#include "engine/base/events/guard.h"
+#include "engine/base/recording/datafiles.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/commands/shellstatus.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/vocabulary.h"
+#include "engine/start/board/reload.h"
+#include "engine/start/channel/resume.h"
+#include "engine/start/channel/stopreasons.h"
+#include "engine/start/compiler/compiler.h"
+#include "engine/start/events.h"
+#include "engine/start/files/storedprocedure.h"
+#include "engine/start/waveform/waveformdata.h"
+
+// A test whose board has lost its memory.
+namespace engine::start {
+namespace {
+
+using namespace records;
+using base::shared;
+using link::isOneOf;
+using link::Mode;
+
+// Older programs stored "no limit" in forms that the present firmware takes for limits.
+Result<void> repairStepTable(DataFile &file, const HeaderType &header)
+{
+    constexpr u32 noLimit = 0xFFFFFFFF, oldNoPowerLimit = 0x80000000;
+    constexpr u16 emptyType = emptySlotByte * 0x0101;
+    for (int index = stepTablePrefix; index < header.testAlgRec; ++index) {
+        const qint64 offset = header.testAlgPtr - 1 + index * qint64(sizeof(dlAlgParam));
+        Result<dlAlgParam> step = file.file().recordAt<dlAlgParam>(offset);
+        if (!step)
+            return failure(step.error());
+        if (step->PLim == oldNoPowerLimit || step->RLim == 0) {
+            step->PLim = step->PLim == oldNoPowerLimit ? noLimit : step->PLim;
+            step->RLim = step->RLim == 0 ? noLimit : step->RLim;
+            if (Result<void> written = file.file().writeAt(offset, platform::bytesOf(*step)); !written)
+                return written;
+        }
+        if (step->SType == emptyType)
+            break;
+    }
+    return {};
+}
+
+// The stored position may be older than the file.
+Result<PlacedRecord> takeUpLastSection(DataFile &file, int channel)
+{
+    return file.currentSection()
+        .and_then([&](const FileSection &current) { return repairStepTable(file, current.header); })
+        .and_then([&] { return file.lastSection(); })
+        .and_then([&](const FileSection &last) {
+            VBPositionData &position = shared().positions[channel];
+            position.HdrPtr = last.place;
+            position.SubLvl = last.header.SubLvl;
+            return file.lastRecord();
+        });
+}
+
+Mode lastMode(int channel, const chInfoType &recorded)
+{
+    constexpr u8 modeAndPowerFailBits = 0x3F;
+    const u8 published = boardsHoldOneStep() ? link::sharedChannelStatus(channel).RF1 : 0;
+    return Mode(((published & modeAndPowerFailBits) ? published : recorded.RF1) & modeCodeMask);
+}
+
+u8 withMode(u8 RF1, Mode mode)
+{
+    return u8((RF1 & ~modeCodeMask) | u8(mode));
+}
+
+// The board gets the channel as one with a problem, so that it waits.
+Result<void> reloadInterrupted(int channel, DataFile &file, PlacedRecord last, Mode mode)
+{
+    chInfoType &recorded = last.record.chInfo;
+    recorded.RF1 = withMode(recorded.RF1, Mode::Problem);
+    recorded.RF2 = StopReason::BoardResetRecorded;
+    if (Result<void> marked = file.writeStatus(last); !marked)
+        return marked;
+
+    chInfoType published = link::sharedChannelStatus(channel);
+    published.RF1 = u8(Mode::Problem);
+    published.RF2 = shared().status[channel].RF2 = StopReason::BoardReset;
+    link::publishChannelStatus(channel, published);
+    const Result<void> loaded = ReloadChannelProcedure(channel, BoardMemory::Lost);
+
+    recorded.RF1 = withMode(recorded.RF1, mode);
+    const Result<void> restored = file.writeStatus(last);
+    return loaded ? restored : loaded;
+}
+
+void restartIfAllowed(int channel)
+{
+    constexpr auto inMultiLevelPulse = link::ProblemBit(1 << 14);
+    const TSystemRecord &settings = base::settings();
+    if (isOneOf(settings.SystemType, 1, 2, 7) || !settings.AutoRestartAfterBrdReset || runsWaveform(channel))
+        return;
+    const bool canResume = CanResumeChannel(channel, true);
+    ChStartDLL(channel);
+    if (!canResume)
+        link::stopForSafety(channel, inMultiLevelPulse);
+    link::WaitPolling(0.05);
+}
+
+Result<bool> recover(int channel, DataFile &file, const PlacedRecord &last)
+{
+    constexpr u8 analyzerStep = 4; // Flags1
+    const auto done = [] { return true; };
+    const Mode mode = lastMode(channel, last.record.chInfo);
+    if (!isOneOf(shared().positions[channel].Stat, ChannelState::Active, ChannelState::NoController)
+        || mode >= Mode::Problem)
+        return ReloadChannelProcedure(channel, BoardMemory::Lost).map(done);
+
+    const bool wasRunning = (mode >= Mode::Charge && mode <= Mode::ScanDischarge)
+                            || (mode == Mode::NeedsPc && last.record.chInfo.Flags1 == analyzerStep);
+    if (!wasRunning)
+        return false;
+    return reloadInterrupted(channel, file, last, mode).map([&] { restartIfAllowed(channel); }).map(done);
+}
+
+} // namespace
+
+bool ResumeAfterReload(int channel)
+{
+    return base::guarded(Place::ResumeAfterReload, false, [&]() -> Result<bool> {
+        if (base::ActiveDataFileMask(channel).isEmpty()) {
+            SetPosStatusDLL(channel);
+            return false;
+        }
+        Result<DataFile> file = base::writeHeldPoints(channel).and_then(
+            [&] { return DataFile::ofChannel(channel, DataFile::Mode::Update); });
+        if (!file)
+            return failure(file.error());
+        return takeUpLastSection(*file, channel).and_then([&](const PlacedRecord &last) {
+            return recover(channel, *file, last);
+        });
+    });
+}
+
+} // namespace engine::start

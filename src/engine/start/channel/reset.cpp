@@ -1,0 +1,135 @@
+#include "engine/start/channel/reset.h"
+
+#include "engine/api/start.h"
+#include "engine/base/events/guard.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/exec.h"
+#include "engine/base/neighbours/instruments.h"
+#include "engine/base/neighbours/remote.h"
+#include "engine/base/recording/datapaths.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/supervision/channelstate.h"
+#include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/start/events.h"
+#include "engine/start/files/archive.h"
+#include "engine/start/files/channelfiles.h"
+#include "engine/start/files/regimefiles.h"
+#include "engine/start/preparation/voltagedivider.h"
+#include "engine/start/request/pendingstart.h"
+
+namespace engine::start {
+namespace {
+
+using namespace records;
+using base::shared;
+
+enum Event : int { Archived = 5, WasReset = 6, RoutineFailed = 102, DataFileLeft = 546 };
+
+bool hasStopped(int channel)
+{
+    const link::Mode mode = link::modeOf(shared().status[channel]);
+    return mode == link::Mode::Idle || mode >= link::Mode::Problem;
+}
+
+bool isBankConnected(int channel)
+{
+    constexpr u8 bankRelays = 0x0C;
+    return base::arrays().auxBlocks[channel].AsSettings.PortB & bankRelays;
+}
+
+void pollUntil(int channel, int maxPolls, qint16 caller, const auto &done)
+{
+    for (int poll = 0; poll < maxPolls; ++poll) {
+        PollTester(qint16(link::boardNumberOf(channel)), 0, caller);
+        if (done())
+            return;
+    }
+}
+
+void waitForStop(int channel)
+{
+    constexpr qint16 highPowerResetCaller = 5, resetCaller = 6;
+    const int system = base::settings().SystemType;
+    if (link::isOneOf(system, 0, 3, 7)) {
+        pollUntil(channel, 11, resetCaller, [&] { return hasStopped(channel); });
+    } else if (system == 4) {
+        link::WaitPolling(1);
+    } else if (system == 5) {
+        pollUntil(channel, 1001, highPowerResetCaller,
+                  [&] { return hasStopped(channel) && !isBankConnected(channel); });
+        if (isBankConnected(channel))
+            base::ReportSysEvent({.SysEventID = RoutineFailed, .P1 = link::boardNumberOf(channel), .Chan = channel});
+    }
+    link::fetchDataPoints(channel);
+}
+
+void stopTest(int channel)
+{
+    VBPositionData &position = shared().positions[channel];
+    reportChannelEvent(channel, {.SysEventType = EventType::Operation,
+                                 .SysEventID = position.Stat == ChannelState::Completed ? Archived : WasReset});
+    neighbours::devices().ReleaseEVChamber(channel);
+    position.EVchamber = position.SubLvl = position.StSubFlag = 0;
+    neighbours::instruments().stopFRA(channel);
+    position.Flags = 0;
+    base::arrays().safety[channel].ProblemBM = 0;
+    ChStopDLL(channel, 0, 0);
+    neighbours::exec().noteChannelReset(channel);
+    waitForStop(channel);
+}
+
+void freeBoardChannel(int channel)
+{
+    link::publishState(channel, ChannelState::Reset);
+    link::WaitWithDoEvents(0.01);
+    ChTerminateDLL(channel, wordTrue, 0);
+    link::WaitPolling(0.011);
+    link::SendRelayDefault(channel);
+    link::publishState(channel, ChannelState::Available);
+}
+
+} // namespace
+
+void ClearChannelPosition(int channel)
+{
+    VBPositionData &position = shared().positions[channel];
+    position = {.SMBbrd = position.SMBbrd, .SMBpos = position.SMBpos};
+    shared().positionExts[channel] = {};
+}
+
+void putTestAway(int channel)
+{
+    dropPendingStart(channel);
+    // What could not be archived stays where it is: it may be the only copy.
+    if (!ArchiveChannelFiles(channel)) {
+        const QString name = base::ActiveDataFileMask(channel);
+        reportChannelEvent(channel, {.SysEventType = EventType::Normal,
+                                     .SysEventID = DataFileLeft,
+                                     .UserID = name,
+                                     .WinErrorStr = name});
+    }
+    neighbours::remote().ClearDirectMode(channel);
+    DeleteRegimeEntryFiles(channel);
+    DeleteActiveProcedureCopies(channel);
+    ClearChannelPosition(channel);
+}
+
+extern "C" void ResetChan(qint32 channel)
+{
+    base::guarded(Place::ResetChan, [&]() -> Result<void> {
+        if (shared().positions[channel].Stat == ChannelState::Blocked)
+            return {};
+        stopTest(channel);
+        putTestAway(channel);
+        freeBoardChannel(channel);
+        neighbours::exec().ClearProcData(channel);
+        neighbours::devices().stopRefresh(channel);
+        return RestoreVoltageDivider(channel);
+    });
+}
+
+} // namespace engine::start

@@ -1,0 +1,132 @@
+#include "engine/start/channel/resume.h"
+
+#include "engine/api/start.h"
+#include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/exec.h"
+#include "engine/base/neighbours/instruments.h"
+#include "engine/base/recording/datapaths.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/procstore.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/start/board/reload.h"
+#include "engine/start/channel/stopreasons.h"
+#include "engine/start/compiler/kinds.h"
+#include "engine/start/events.h"
+#include "engine/start/files/storedprocedure.h"
+#include "engine/start/request/chamber.h"
+
+namespace engine::start {
+namespace {
+
+using namespace records;
+using base::shared;
+using link::isOneOf;
+using enum ChannelState;
+
+enum Event : int { Resumed = 3, ReloadFailed = 26 };
+
+bool allowsResume(u8 reason)
+{
+    return isOneOf(reason, StopReason::Paused, 164, StopReason::Suspended, 194, 195)
+           || reason >= StopReason::BoardResetRecorded || (reason <= 1 && base::settings().SystemType == 7);
+}
+
+bool reload(int channel)
+{
+    ChStopDLL(channel, 0, 0);
+    link::fetchDataPoints(channel);
+    const Result<void> loaded = ReloadChannelProcedure(channel);
+    if (!loaded) {
+        const QString text = QString("Channel %1 was not resumed. ").arg(channel + 1) + loaded.error();
+        reportChannelEvent(channel,
+                           {.SysEventType = EventType::Normal, .SysEventID = ReloadFailed, .WinErrorStr = text});
+        base::ShowSafeMessage(text);
+    }
+    return loaded.has_value();
+}
+
+void resume(int channel, bool withNextStart)
+{
+    constexpr int byResumeCommand = 1;
+    VBPositionData &position = shared().positions[channel];
+    const VBchInfoType stopped = shared().status[channel];
+    if (!allowsResume(stopped.RF2) || !CanResumeChannel(channel, false) || !reload(channel))
+        return;
+    if (hasCANChambers())
+        restartCANChamber(channel);
+
+    // A pause has no end of its own: resuming it means leaving it.
+    const bool paused = stopped.RF2 == StopReason::Paused;
+    if (!withNextStart || paused) {
+        if (!link::startChannel(channel))
+            return;
+        link::WaitPolling(0.1);
+    }
+    position.Stat = Starting;
+    if (paused) {
+        resetChamberState(position.EVchamber);
+        ChForceStepDLL(channel);
+    }
+    SetPosStatusDLL(channel);
+    neighbours::exec().TestResumeEvent(channel, stopped.Step, stopped.test_time, byResumeCommand);
+}
+
+Result<dlAlgParam> storedStep(int channel, int step)
+{
+    dlAlgParam stored{};
+    if (boardsHoldOneStep()) {
+        base::GetCompiledStep(channel, step, stored);
+        return stored;
+    }
+    if (base::ActiveDataFileMask(channel).isEmpty())
+        return stored;
+    return DataFile::ofChannel(channel).and_then([&](const DataFile &file) {
+        return file.lastSection().and_then([&](const FileSection &last) {
+            return file.file().recordAt<dlAlgParam>(last.header.testAlgPtr - 1
+                                                    + (stepTablePrefix + step) * qint64(sizeof stored));
+        });
+    });
+}
+
+} // namespace
+
+extern "C" void ResumePosDLL(qint32 channel, qint16 withNextStart)
+{
+    base::guarded(Place::ResumePosDLL, [&] {
+        const ChannelState state = shared().positions[channel].Stat;
+        if (neighbours::devices().DelayResume(channel) || !link::FindOtherActiveChannel(channel))
+            return;
+        reportChannelEvent(channel, {.SysEventType = EventType::Operation, .SysEventID = Resumed});
+        ResetR950onStart();
+        if (state == EDA)
+            neighbours::instruments().ResumeFRA(channel);
+        else if (isOneOf(state, Suspended, Problem, PowerFail, NoController, ShutDown))
+            resume(channel, withNextStart);
+    });
+}
+
+bool CanResumeChannel(int channel, bool inProblem)
+{
+    if (!isOneOf(base::settings().SystemType, 0, 6, 7) || link::boardOf(channel).activeChan != 0)
+        return true;
+    if (!inProblem && !isOneOf(shared().positions[channel].Stat, Problem, PowerFail, NoController))
+        return true;
+    if (!isPulse(ReadStoredStep(channel, shared().status[channel].Step)))
+        return true;
+    base::ShowSafeMessage("Cannot resume a multi-level pulse step from a problem state.");
+    return false;
+}
+
+int ReadStoredStep(int channel, int step)
+{
+    return base::guarded(Place::ReadStoredStep, 0, [&] {
+        return storedStep(channel, step).map([](dlAlgParam stored) { return stored.SType & modeCodeMask; });
+    });
+}
+
+} // namespace engine::start

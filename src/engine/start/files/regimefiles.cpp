@@ -1,0 +1,78 @@
+#include "engine/start/files/regimefiles.h"
+
+#include "engine/base/state/shared.h"
+#include "engine/start/files/channelfiles.h"
+#include "engine/start/request/names.h"
+#include "platform/files.h"
+#include "platform/text.h"
+
+namespace engine::start {
+namespace {
+
+QString activeRegimeFolder()
+{
+    return base::systemFile(u"Active\\RegimeFiles");
+}
+
+// Test names may hold dots, so an extension is always appended and never put in the place of another.
+QString regimeFilePath(int channel, const QString &testName, const QString &entry)
+{
+    const QString stem = testName.left(testName.size() - firstRegimeSuffix.size());
+    return inActiveRegimeFolder(stem + "." + entry + "." + channelDigits(channel));
+}
+
+QString lineDigits(int line)
+{
+    return QString::asprintf("%04d", line);
+}
+
+Result<void> copyEntry(const QString &line, const QString &target)
+{
+    const QString name = line.endsWith(procedureExtension) ? line : line + procedureExtension;
+    if (const Checked named = checkProcedureName(name); !named)
+        return failure(named.error().text);
+    return platform::copyFile(inProcedureFolder(name), target);
+}
+
+} // namespace
+
+QString inActiveRegimeFolder(const QString &name)
+{
+    return activeRegimeFolder() + "\\" + name;
+}
+
+Result<void> CopyRegimeProcedures(int channel, const QString &regime, const QString &testName)
+{
+    const QString list = regimeFilePath(channel, testName, "QRF");
+    const Result<QStringList> lines =
+        platform::makeFolders(activeRegimeFolder())
+            .and_then([&] { return platform::copyFile(inProcedureFolder("RegimeFiles\\" + regime), list); })
+            .and_then([&] { return platform::readLines(list); });
+    if (!lines)
+        return failure(lines.error());
+
+    Result<void> outcome;
+    for (int number = 1; number <= lines->size(); ++number) {
+        const QString line = platform::trim(lines->at(number - 1));
+        if (line.isEmpty())
+            continue;
+        if (Result<void> copied = copyEntry(line, regimeFilePath(channel, testName, lineDigits(number)));
+            !copied && outcome)
+            outcome = copied;
+    }
+    return outcome;
+}
+
+QString regimeEntryPath(int channel)
+{
+    const records::VBPositionData &position = base::shared().positions[channel];
+    return regimeFilePath(channel, withoutExtension(platform::trimmedText(position.DataFileName)),
+                          lineDigits(position.RegimePos));
+}
+
+void DeleteRegimeEntryFiles(int channel)
+{
+    removeFiles(activeRegimeFolder(), platform::findFiles(activeRegimeFolder(), "*." + channelDigits(channel)));
+}
+
+} // namespace engine::start

@@ -1,0 +1,136 @@
+#include "engine/start/files/section/devices.h"
+
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/start/request/chamber.h"
+#include "engine/start/request/pendingstart.h"
+#include "platform/files.h"
+
+namespace engine::start {
+namespace {
+
+using namespace records;
+using base::arrays;
+using platform::bytesOf;
+
+// The first bytes of a header's Spare.
+struct RefreshSettingsPlace {
+    FilePointer pointer = 0;
+    i32 length = 0;
+};
+
+// A CAN position's LastPtr.
+struct EarlierCopy {
+    i32 exists = 0;
+    FilePointer pointer = 0;
+};
+
+struct SmartBattery {
+    int board = 0; // from 0
+    int position = 0;
+};
+
+int olderBoardCount()
+{
+    const TSystemRecord &settings = base::settings();
+    return settings.Smart_Battery_Boards + settings.SMB2_Boards + settings.SMB3_Boards;
+}
+
+std::optional<SmartBattery> smartBatteryOf(int channel)
+{
+    const VBPositionData &position = base::shared().positions[channel];
+    if (position.SMBbrd == 0 || position.SMBpos >= smbPositionsPerBoard)
+        return std::nullopt;
+    return SmartBattery{position.SMBbrd - 1, position.SMBpos};
+}
+
+RefreshSettingsPlace addRefreshSettings(Section &section, int channel)
+{
+    const bool chosen = pendingStart(channel).advanced.UseSMBRefresh;
+    const QByteArray settings = neighbours::devices().refreshSettingsForFile(chosen ? channel : -1);
+    return settings.isEmpty() ? RefreshSettingsPlace{}
+                              : RefreshSettingsPlace{section.add(settings), i32(settings.size())};
+}
+
+bool addProfileFile(Section &section, const QString &name)
+{
+    const Result<QByteArray> content = platform::readFile(inCANFolder(name));
+    if (name.isEmpty() || !content)
+        return false;
+    section.header.CANPtr = section.add(*content);
+    return true;
+}
+
+void addChamberProfile(Section &section, int channel)
+{
+    const CANChamberSettings chamber = ReadCANChamberBaseIDs();
+    base::TCANSetStat &row = canChamberRow(channel);
+    row.ProfileName = chamber.profile;
+    row.IDlist = {quint32(chamber.chillerBaseId + channel)};
+    addProfileFile(section, row.ProfileName);
+}
+
+} // namespace
+
+void addSmartBatteryHeader(Section &section, int channel)
+{
+    constexpr qsizetype storedHeaderBytes = 256;
+    const std::optional<SmartBattery> battery = smartBatteryOf(channel);
+    if (!battery) {
+        section.header.SMBhdrPtr = 0;
+    } else if (base::settings().SMB4_Boards > 0) {
+        section.header.SMBhdrPtr =
+            section.add(bytesOf(neighbours::devices().GetPosHdrStatus(battery->board, battery->position)));
+    } else if (battery->board < olderBoardCount()) {
+        const TSMBhdr &raw = arrays().smbStatus[battery->board].Pos[battery->position].HeaderData;
+        section.header.SMBhdrPtr = section.add(bytesOf(raw).first(storedHeaderBytes));
+    }
+}
+
+void addSmartBatterySettings(Section &section, int channel)
+{
+    HeaderType &header = section.header;
+    header.SMBPosSettingsPtr = header.SMBHeaderSettingsPtr = 0;
+    RefreshSettingsPlace refresh;
+
+    const std::optional<SmartBattery> battery = smartBatteryOf(channel);
+    const int modules = base::settings().SMB4_Boards;
+    if (battery && battery->board < olderBoardCount() + modules && !link::hasWideBoards()) {
+        const auto [board, position] = *battery;
+        header.SMBVersion = modules > 0 ? 4 : 3;
+        if (modules > 0) {
+            header.SMBPosSettingsPtr = section.add(bytesOf(neighbours::devices().SMB4Setup(board, position)));
+            header.SMBHeaderSettingsPtr =
+                section.add(bytesOf(neighbours::devices().SMB4HeaderSetup(board, position)));
+            if (header.LastHdr <= 1)
+                refresh = addRefreshSettings(section, channel);
+        } else {
+            header.SMBPosSettingsPtr = section.add(bytesOf(arrays().smbSetup[board].Pos[position]));
+            header.SMBHeaderSettingsPtr = section.add(bytesOf(arrays().smbHeaderSetup[board].Pos[position]));
+        }
+    }
+    std::memcpy(header.Spare, &refresh, sizeof refresh);
+}
+
+void addCANProfile(Section &section, int channel)
+{
+    const int position = base::shared().positions[channel].CANpos - 1;
+    auto &rows = arrays().canPositions;
+    if (position < 0)
+        return;
+    if (!section.isFirst()) {
+        const auto earlier = rows.has(position) ? std::bit_cast<EarlierCopy>(rows[position].LastPtr)
+                                                : EarlierCopy{};
+        if (earlier.exists && section.header.CANPtr == 0)
+            section.header.CANPtr = earlier.pointer;
+    } else if (position < base::settings().CAN_Channels && rows.has(position)) {
+        const bool added = addProfileFile(section, rows[position].ProfileName);
+        rows[position].LastPtr = std::bit_cast<std::array<quint8, 8>>(EarlierCopy{added, section.header.CANPtr});
+    } else if (hasCANChambers()) {
+        addChamberProfile(section, channel);
+    }
+}
+
+} // namespace engine::start

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "engine/start/files/section/section.h"
+
+namespace engine::start {
+
+// What the operator entered at the start, of the kind that the channel's AddInitInfo names.
+void addInitialData(Section &section, int channel);
+
+// Takes the present readings of the channel's pressure inputs as their zero.
+void FillTareInitialData(int channel);
+
+} // namespace engine::start

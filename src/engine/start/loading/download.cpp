@@ -1,0 +1,241 @@
+#include "engine/start/loading/download.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
+#include "engine/base/neighbours/exec.h"
+#include "engine/base/neighbours/remote.h"
+#include "engine/base/recording/datafiles.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/readings/conversions.h"
+#include "engine/link/unserved.h"
+#include "engine/start/board/reload.h"
+#include "engine/start/events.h"
+#include "engine/start/files/channelfiles.h"
+#include "engine/start/files/jumpswap.h"
+#include "engine/start/files/regimefiles.h"
+#include "engine/start/files/testfile.h"
+#include "engine/start/preparation/channelcompile.h"
+#include "engine/start/preparation/startchecks.h"
+#include "engine/start/preparation/startingstatus.h"
+#include "engine/start/preparation/voltagedivider.h"
+#include "engine/start/procedures/scans.h"
+#include "engine/start/request/pendingstart.h"
+#include "engine/start/request/startflags.h"
+#include "engine/start/request/supported.h"
+#include "engine/start/waveform/waveformdata.h"
+#include "platform/files.h"
+#include "platform/text.h"
+
+namespace engine::start {
+namespace {
+
+using namespace records;
+using base::shared;
+
+enum Event : int {
+    NoProcedure = 10,
+    InvalidChannel = 11,
+    TestStillActive = 13,
+    VoltagesDiffer = 14,
+    CouldNotCompile = 23,
+    NoTestFile = 25,
+    ReloadFailed = 26,
+    UserLibraryRefused = 34,
+    TooManyDataPoints = 36,
+    VoltageTooLow = 37,
+    BadWaveform = 154,
+};
+
+template<typename T>
+Refusable<T> orEvent(Result<T> result, Event event)
+{
+    return std::move(result).map_error([=](const QString &text) { return refusal(event, text).value(); });
+}
+
+QString sourcePath(int channel)
+{
+    const VBPositionData &position = shared().positions[channel];
+    const QString name = platform::trimmedText(position.ProcName);
+    // A regime has copies of its own lines only: not of what they call, nor of what an operator puts in their
+    // place.
+    const StartKind kind = pendingStart(channel).kind;
+    if (position.RegimePos > 1 && position.SubLvl == 0 && kind != StartKind::SuspendModifyResume)
+        return regimeEntryPath(channel);
+    if (runsWaveform(channel) && subroutineMoveOf(position) != SubroutineMove::Return)
+        return inWaveformFolder(name + waveformExtension);
+    return inProcedureFolder(name + procedureExtension);
+}
+
+// Read once, so that what is compiled is what the data file keeps, whoever edits the file meanwhile.
+// A waveform has no rows.
+Refusable<ProcedureFile> readProcedure(int channel)
+{
+    if (const std::optional<ProcedureFile> &jump = pendingStart(channel).jumpProcedure)
+        return *jump;
+    const QString path = sourcePath(channel);
+    if (const Result<void> restored = restoreOwnProcedure(path); !restored)
+        return refusal(NoProcedure, restored.error());
+    if (!platform::fileExists(path))
+        return refusal(NoProcedure);
+    return path.endsWith(waveformExtension) ? ProcedureFile{} : orEvent(readProcedureFile(path), CouldNotCompile);
+}
+
+Refusable<WaveformRates> scanProcedure(int channel, const ProcedureFile &procedure)
+{
+    WaveformRates rates;
+    const Result<bool> acceptable = ScanProcedureWaveforms(procedure, channel, rates);
+    if (acceptable && !*acceptable)
+        return refusal(BadWaveform);
+    return orEvent(acceptable.and_then([&](bool) { return ScanProcedureReportRate(procedure, rates); }),
+                   CouldNotCompile)
+        .map([&] { return rates; });
+}
+
+Refusable<void> checkActiveFile(int channel)
+{
+    const VBPositionData &position = shared().positions[channel];
+    const QString active = base::ActiveDataFileMask(channel);
+    const bool isOwn = startFlagOf(position) != StartFlag::NewTest
+                       && active.compare(platform::trimmedText(position.DataFileName), Qt::CaseInsensitive) == 0;
+    if (!active.isEmpty() && !isOwn)
+        return tl::unexpected(Refusal{.events = {TestStillActive}, .name = active});
+    return {};
+}
+
+Refusable<void> checkCell(int channel)
+{
+    constexpr double leastShareOfFullScale = 0.02;
+    const StartFlag flag = startFlagOf(shared().positions[channel]);
+    if (flag != StartFlag::Restart && !CombinedVoltagesAgree(channel))
+        return refusal(VoltagesDiffer);
+    if (flag == StartFlag::NewTest && base::settings().SystemType == 5
+        && link::ChannelVoltage(channel, shared().status[channel])
+               < leastShareOfFullScale * shared().chParms[channel].maxV)
+        return refusal(VoltageTooLow);
+    return {};
+}
+
+Refusable<void> prepareChannel(int channel)
+{
+    VBPositionData &position = shared().positions[channel];
+    if (startFlagOf(position) == StartFlag::Advanced && !pendingStart(channel).advanced.AdvStart)
+        return refusal("The program was ended before the advanced start could be carried out. Start it again.");
+    if (const Checked served = checkSupportedProcedure(platform::trimmedText(position.ProcComment)); !served)
+        return refusal(CouldNotCompile, served.error().text);
+    return orEvent(RestoreVoltageDivider(channel).and_then([&] { return ApplyVoltageDivider(channel); }),
+                   CouldNotCompile)
+        .and_then([&] { return checkActiveFile(channel); })
+        .and_then([&] { return checkCell(channel); })
+        .map([&] {
+            platform::setField(position.datestart, platform::formatDateTime(u"M/d/yyyy", platform::now()));
+            if (startFlagOf(position) != StartFlag::Restart || subroutineMoveOf(position) != SubroutineMove::None)
+                link::SendChannelCommand120(channel, 0);
+        });
+}
+
+Refusable<CompiledProcedure> compile(int channel, const ProcedureFile &procedure, const WaveformRates &rates)
+{
+    if (runsWaveform(channel))
+        return CompiledProcedure();
+    shared().positions[channel].Flags &= ~1;
+    Refusable<CompiledProcedure> compiled = compileForChannel(channel, procedure);
+    if (!compiled)
+        return compiled;
+    neighbours::exec().LoadCurrentAdjustSettings();
+    if (!CheckSystemType5DataRate(channel, rates.RecordRate, rates.LevelRate))
+        return refusal(TooManyDataPoints);
+    compiled->MaxStepsPerSec = rates.LevelRate;
+    compiled->MaxDataRate = rates.RecordRate;
+    return compiled;
+}
+
+Refusable<void> announceStart(int channel, const chInfoType &status)
+{
+    constexpr int compiledProcedure = 1, waveform = 2;
+    if (!runsWaveform(channel) && startFlagOf(shared().positions[channel]) == StartFlag::Restart)
+        return {};
+    const int kind = runsWaveform(channel) ? waveform : compiledProcedure;
+    if (neighbours::exec().TestStartEvent(channel, status.Step, kind, i64(status.test_time)) > 0)
+        return refusal(UserLibraryRefused);
+    return {};
+}
+
+Refusable<void> load(int channel, const ProcedureFile &procedure, const WaveformRates &rates)
+{
+    Refusable<chInfoType> status = orEvent(startingStatus(channel, procedure.steps()), NoTestFile);
+    if (!status)
+        return tl::unexpected(status.error());
+    const Refusable<CompiledProcedure> compiled = compile(channel, procedure, rates);
+    if (!compiled)
+        return tl::unexpected(compiled.error());
+    link::pollDueBoards();
+    // After the compiler, which names the step that breaks a limit.
+    return orEvent(link::checkLimitsAreWatched(channel), CouldNotCompile)
+        .and_then([&] { return orEvent(MakeTestFile(channel, procedure, *compiled, *status), NoTestFile); })
+        .and_then([&] { return orEvent(ReloadChannelProcedure(channel), ReloadFailed); })
+        .and_then([&] { return announceStart(channel, *status); });
+}
+
+Refusable<void> LoadAndDownloadProcedure(int channel)
+{
+    if (!shared().positions.has(channel))
+        return refusal(InvalidChannel);
+    return readProcedure(channel).and_then([&](const ProcedureFile &procedure) {
+        return scanProcedure(channel, procedure).and_then([&](const WaveformRates &rates) {
+            return prepareChannel(channel).and_then([&] { return load(channel, procedure, rates); });
+        });
+    });
+}
+
+void tell(const QString &text)
+{
+    // Nobody sits before the screen of a tester that another program drives.
+    if (base::settings().R340_Enabled || IsShellRunning() || neighbours::remote().isServingRequest())
+        link::ShowStatusText(text);
+    else
+        base::ShowSafeMessage(text);
+}
+
+QString sentenceOf(int channel, const Refusal &refusal)
+{
+    if (refusal.sentence.isEmpty())
+        return {};
+    return QString("Channel %1").arg(channel + 1) + (refusal.step ? QString(", step %1").arg(refusal.step) : "")
+           + ": " + refusal.sentence;
+}
+
+} // namespace
+
+void logRefusal(int channel, const Refusal &refusal)
+{
+    for (const int &event : refusal.events) {
+        reportChannelEvent(channel,
+                           {.SysEventType = EventType::Normal,
+                            .SysEventID = event,
+                            .UserID = refusal.name,
+                            .P1 = refusal.step,
+                            .P2 = refusal.detail,
+                            .WinErrorStr = &event == &refusal.events.back() ? sentenceOf(channel, refusal) : QString(),
+                            .DisplayedEvent = true});
+    }
+}
+
+bool DownloadChannelProcedure(int channel)
+{
+    Refusable<void> result = refusal("The start failed. The system event log tells why.");
+    base::guarded(Place::LoadAndDownloadProcedure, [&] { result = LoadAndDownloadProcedure(channel); });
+    dropPendingStart(channel);
+    if (result)
+        return true;
+
+    logRefusal(channel, result.error());
+    for (QString text; (text = base::NextRecentSysEventText()) != u"XXXX";)
+        tell(text);
+    if (const QString sentence = sentenceOf(channel, result.error()); !sentence.isEmpty())
+        tell(sentence);
+    return false;
+}
+
+} // namespace engine::start

@@ -1,0 +1,103 @@
+#include "engine/start/procedures/scans.h"
+
+#include "engine/api/start.h"
+#include "engine/base/events/guard.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/start/compiler/steptext.h"
+#include "engine/start/events.h"
+#include "engine/start/waveform/waveformfile.h"
+#include "platform/text.h"
+
+#include <QSet>
+
+namespace engine::start {
+namespace {
+
+using namespace records;
+
+bool isCurrentInC(const Text8<8> &kind, std::span<const char> value)
+{
+    return textOf(kind) == "Current " && platform::fieldText(value).contains(u'C', Qt::CaseInsensitive);
+}
+
+// A list ends at its first blank entry.
+template<typename Entry>
+bool listsCRate(std::span<const Entry> entries, Text8<8> Entry::*kind)
+{
+    for (const Entry &entry : entries) {
+        if (isBlank(entry.*kind))
+            break;
+        if (isCurrentInC(entry.*kind, entry.Value))
+            return true;
+    }
+    return false;
+}
+
+bool usesCRate(const StepParam &step)
+{
+    const int kind = stepKindOf(step);
+    const bool valueIsFormula =
+        kind == StepKind::ChargeFunction || kind == StepKind::DischargeFunction || kind == StepKind::SmbCharge;
+    return (!valueIsFormula && isCurrentInC(step.Mode, step.Value))
+           || listsCRate<LimitParam>(step.Limit, &LimitParam::Mode)
+           || listsCRate<EndParam>(step.Ends, &EndParam::SType)
+           || listsCRate<ReportParam>(step.Report, &ReportParam::SType);
+}
+
+qint32 askTree(const char *const *name, const RowVisitor &visit, bool TreeFindings::*answer)
+{
+    return base::guarded(Place::ProcedureChecks, qint32(0), [&] {
+        return walkCallTree(platform::fromAnsi(base::required(name)), visit).map([&](const TreeFindings &found) {
+            return qint32(wordBool(found.*answer));
+        });
+    });
+}
+
+} // namespace
+
+Result<bool> ScanProcedureWaveforms(const ProcedureFile &procedure, int channel, WaveformRates &rates)
+{
+    if (link::hasWideBoards())
+        return true;
+    QSet<QString> accepted;
+    const auto isAcceptable = [&](const ProcedureFile &file, int row) {
+        if (stepKindOf(file.rows[row]) != StepKind::Waveform)
+            return true;
+        const QString path = waveformPath(StepDisplayName(file.rows[row]));
+        if (!accepted.contains(path) && !ReadWaveformFile(path, channel, rates))
+            return false;
+        accepted.insert(path);
+        return true;
+    };
+    return walkCallTree(procedure, isAcceptable).map([](const TreeFindings &found) { return !found.stopped; });
+}
+
+Result<void> ScanProcedureReportRate(const ProcedureFile &procedure, WaveformRates &rates)
+{
+    if (link::hasWideBoards())
+        return {};
+    const auto raiseRate = [&](const ProcedureFile &file, int row) {
+        for (const ReportParam &report : file.rows[row].Report) {
+            if (endKindOf(report.SType) != EndKind::StepTime)
+                continue;
+            if (const double time = ParseHmsTime(platform::fieldText(report.Value)); time > 0)
+                rates.RecordRate = std::max(rates.RecordRate, float(timeUnitsPerSecond / time));
+        }
+        return true;
+    };
+    return walkCallTree(procedure, raiseRate).map([](const TreeFindings &) {});
+}
+
+extern "C" qint32 HasCRateSteps(const char *const *name)
+{
+    return askTree(
+        name, [](const ProcedureFile &file, int row) { return !usesCRate(file.rows[row]); },
+        &TreeFindings::stopped);
+}
+
+extern "C" qint32 HasInfiniteSubLoop(const char *const *name)
+{
+    return askTree(name, [](const ProcedureFile &, int) { return true; }, &TreeFindings::tooDeep);
+}
+
+} // namespace engine::start

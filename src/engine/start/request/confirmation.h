@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/base/neighbours/startrequest.h"
+
+namespace engine::start {
+
+// Lets the prepared channels be loaded, unless the operator has to enter their initial data first.
+// `asItStands`: neither the operator nor a remote client has anything to add to this start.
+void confirmStart(const StartRequest &request, bool asItStands);
+
+} // namespace engine::start

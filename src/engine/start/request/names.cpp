@@ -1,0 +1,71 @@
+#include "engine/start/request/names.h"
+
+#include "engine/base/recording/datapaths.h"
+#include "engine/start/files/channelfiles.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+
+#include <QRegularExpression>
+
+namespace engine::start {
+namespace {
+
+constexpr qsizetype maxTestNameLength = 256;
+constexpr qsizetype maxFileNameBytes = 255;
+
+Checked checkName(const QString &name, QLatin1String extension, const char *what)
+{
+    const QStringList components = name.split(QRegularExpression(R"([\\/])"));
+    if (!std::ranges::all_of(components, platform::isPlainFileName) || !name.endsWith(extension))
+        return objection(StartResult::InvalidName, QString("\"%1\" is not the name of %2.").arg(name, what));
+    return {};
+}
+
+} // namespace
+
+Checked checkProcedureName(const QString &name)
+{
+    // The channel keeps the name without its extension: any other one would run a namesake of the file.
+    return checkName(name, procedureExtension, "a .000 file in the procedure folder");
+}
+
+Checked checkCalledName(const QString &name)
+{
+    return name.endsWith(waveformExtension) ? checkName(name, waveformExtension, "a waveform")
+                                            : checkProcedureName(name);
+}
+
+Checked checkRegimeName(const QString &name)
+{
+    return checkName(name, {}, "a regime");
+}
+
+Checked checkTestName(const QString &name)
+{
+    if (name.size() > maxTestNameLength
+        || (name + "." + base::FormatChannelNumber(0)).toUtf8().size() > maxFileNameBytes)
+        return objection(StartResult::NameTooLong, "The maximum length of the data file name is 256 characters.");
+    if (!platform::isPlainFileName(name))
+        return objection(StartResult::InvalidName,
+                         R"(Enter a data file name that holds none of the characters \ / : * ? " < > |.)");
+    return {};
+}
+
+Checked checkNameIsUnique(const QString &name)
+{
+    const QString advice =
+        R"(Enter another max. 25 character data file identifier. Use "Random" if you do not care.)";
+    if (!platform::findFiles(archiveFolder(), name + ".*").isEmpty())
+        return objection(StartResult::NameInArchive, name + " is not a unique filename. " + advice);
+    if (!platform::findFiles(archivedProceduresFolder(), name + ".*").isEmpty())
+        return objection(StartResult::NameInTestPro,
+                         name + " is not a unique filename. Look in TestPro. " + advice);
+    return {};
+}
+
+bool asksForRandomName(const QString &name)
+{
+    return name.compare("RANDOM", Qt::CaseInsensitive) == 0;
+}
+
+} // namespace engine::start

@@ -1,0 +1,85 @@
+#include "engine/start/request/options.h"
+
+#include "engine/base/state/shared.h"
+#include "platform/text.h"
+
+namespace engine::start {
+namespace {
+
+using namespace records;
+using base::shared;
+
+constexpr u8 lostSecondBoardFlag = 1; // of Spare16
+
+enum LostSMBOption : int { OnRequestDefaultOff = 1, OnRequestDefaultOn = 2, Always = 3 };
+
+void enterResistors(const StartRequest &request, VBPositionDataExt &extension)
+{
+    const bool used = base::settings().UseParallelR;
+    const bool hasDivider = used && request.VDivHiR >= 0 && request.VDivLoR > 0;
+    extension.ParallelR = used && request.ParallelR > 0 ? request.ParallelR : 0;
+    extension.VDivHiR = hasDivider ? request.VDivHiR : 0;
+    extension.VDivLoR = hasDivider ? request.VDivLoR : 0;
+}
+
+} // namespace
+
+int addressedChannel(const StartRequest &request)
+{
+    return std::max(request.channel, 0);
+}
+
+RegimeSlot regimeSlotOf(const StartRequest &request)
+{
+    const TRegimeSlot &slot = shared().regimeSlots[addressedChannel(request)];
+    return {platform::trimmedText(slot.RegimeEntryName), platform::trimmedText(slot.RegimeDataName)};
+}
+
+void enterCycles(int channel, int startCycle, int totalCycles)
+{
+    VBPositionData &position = shared().positions[channel];
+    position.initCycle = u16(std::max(startCycle, 0));
+    position.EndCycle = u16(totalCycles > 0 ? position.initCycle + totalCycles + 1 : 0);
+}
+
+void enterOptions(const StartRequest &request, int channel)
+{
+    VBPositionData &position = shared().positions[channel];
+    position.VGain = request.VGain;
+    position.AbsTRepAlign = request.AbsTRepAlign;
+    position.CrateVal = request.Crate > 0 ? request.Crate : 0;
+    enterResistors(request, shared().positionExts[channel]);
+    if (base::settings().CAN_Channels != 0)
+        position.CANpos = u16(request.CANpos + 1);
+
+    const int option = base::settings().LostSMBOption;
+    const bool onRequest = option == OnRequestDefaultOff || option == OnRequestDefaultOn;
+    const bool lostSecondBoard =
+        option == Always || (onRequest && (request.Lost2ndBoardsFlags & lostSecondBoardFlag));
+    position.Spare16 = u8((position.Spare16 & ~lostSecondBoardFlag) | lostSecondBoard);
+}
+
+void enterRestartOptions(const StartRequest &request, int channel)
+{
+    constexpr int highestGain = 7;
+    const TSystemRecord &settings = base::settings();
+    VBPositionData &position = shared().positions[channel];
+    position.AddInitInfo = initialDataKind(request);
+    if (request.TotCycles > 0)
+        position.EndCycle = u16(position.initCycle + request.TotCycles + 1);
+    if (request.VGain < 1 || request.VGain > highestGain || !settings.UseVGain)
+        position.VGain = 0;
+    if (!settings.UseAbsTRepAlign)
+        position.AbsTRepAlign = 0;
+    if (!(settings.LostSMBOption & Always))
+        position.Spare16 &= ~lostSecondBoardFlag;
+}
+
+int initialDataKind(const StartRequest &request)
+{
+    const int screen = base::settings().Initialization_Screen;
+    const bool hasData = (screen >= 2 && screen <= 7) || screen == 10 || screen == 11;
+    return hasData && !request.PName.isEmpty() && !request.TName.isEmpty() ? screen : 0;
+}
+
+} // namespace engine::start

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "engine/base/neighbours/startrequest.h"
+
+// What a request asks for, and how that enters a channel's position record.
+namespace engine::start {
+
+// The names that a regime, or a request in the remote-control folder, has left for a channel.
+struct RegimeSlot {
+    QString entryName;
+    QString dataName;
+};
+
+int addressedChannel(const StartRequest &request); // the first when it names none
+RegimeSlot regimeSlotOf(const StartRequest &request);
+
+void enterCycles(int channel, int startCycle, int totalCycles);
+// Gain, report alignment, C-rate, resistors and CAN position of a new test.
+void enterOptions(const StartRequest &request, int channel);
+// The same for a test that goes on.
+void enterRestartOptions(const StartRequest &request, int channel);
+// The kind of initial data that the operator has entered with the request; 0 for none.
+int initialDataKind(const StartRequest &request);
+
+} // namespace engine::start

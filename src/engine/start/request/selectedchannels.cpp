@@ -1,0 +1,217 @@
+#include "engine/start/request/selectedchannels.h"
+
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/remote.h"
+#include "engine/base/recording/datapaths.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/start/files/channelfiles.h"
+#include "engine/start/files/jumpswap.h"
+#include "engine/start/files/regimefiles.h"
+#include "engine/start/request/chamber.h"
+#include "engine/start/request/confirmation.h"
+#include "engine/start/request/names.h"
+#include "engine/start/request/options.h"
+#include "engine/start/request/pendingstart.h"
+#include "engine/start/request/startflags.h"
+#include "engine/start/request/supported.h"
+#include "formats/procedure/reader.h"
+#include "platform/messages.h"
+#include "platform/numbers.h"
+
+namespace engine::start {
+namespace {
+
+using namespace records;
+using base::shared;
+
+// What all channels of the request have in common.
+struct Test {
+    QString name;
+    QString procedure;
+    QString sourcePath;
+    QString description;
+    bool needsNoOperator = false;
+};
+
+Test testOf(const StartRequest &request)
+{
+    const RegimeSlot slot = regimeSlotOf(request);
+    Test test{.name = slot.dataName.isEmpty() ? request.TName : slot.dataName,
+              .needsNoOperator = !slot.dataName.isEmpty() || !request.RegimeName.isEmpty()
+                                 || !request.RegimeProcName.isEmpty()};
+    if (asksForRandomName(test.name))
+        test.name = MakeRandomTestName();
+    if (!request.RegimeName.isEmpty())
+        test.name += firstRegimeSuffix;
+
+    if (request.RegimeProcName.isEmpty()) {
+        test.procedure = slot.entryName.isEmpty() ? request.PName : slot.entryName + procedureExtension;
+        test.sourcePath = inProcedureFolder(test.procedure);
+    } else {
+        test.procedure = request.RegimeProcName;
+        test.sourcePath = inActiveRegimeFolder(slot.entryName);
+    }
+    return test;
+}
+
+bool isConcerned(const StartRequest &request, int channel)
+{
+    const VBPositionData &position = shared().positions[channel];
+    // A regime that goes back to its first line is at position 0 for the moment, like no regime at all.
+    const bool fits = request.kind == StartKind::NextInRegime
+                          ? channel == request.channel
+                          : request.RegimeProcName.isEmpty() == (position.RegimePos == 0);
+    return position.Stat == ChannelState::Selected && fits && neighbours::remote().mayStart(channel);
+}
+
+Checked checkChannels(const StartRequest &request)
+{
+    Checked checked;
+    for (int channel = 0; checked && channel < base::channelCount(); ++channel) {
+        if (isConcerned(request, channel))
+            checked = checkSupported(channel);
+    }
+    return checked;
+}
+
+Checked checkProcedure(const Test &test)
+{
+    return checkProcedureName(test.procedure).and_then([&] {
+        return restoreOwnProcedure(inProcedureFolder(test.procedure)).map_error(fileFailure);
+    });
+}
+
+Checked checkTest(const StartRequest &request, const Test &test)
+{
+    return checkTestName(test.name)
+        .and_then([&] { return checkNameIsUnique(test.name); })
+        .and_then([&] { return checkChamberIsFree(request.ChamberNum, StartResult::ChamberInUse); })
+        .and_then([&] { return checkChannels(request); })
+        .and_then([&] { return checkProcedure(test); });
+}
+
+// Nothing when the operator's answer is no mass.
+std::optional<float> massFor(const StartRequest &request)
+{
+    if (!request.RegimeProcName.isEmpty() || (request.UseSpecCap && request.silent))
+        return 0;
+    if (!request.UseSpecCap)
+        return request.Mass > 0 ? request.Mass : 0;
+    const QString proposal = "1";
+    const QString answer =
+        platform::askText("Specific capacity", "Enter Mass in grams for specific capacity", proposal)
+            .value_or(proposal);
+    const double mass = platform::parseFloat(answer).value_or(-1);
+    return mass > 0 ? std::optional(float(mass)) : std::nullopt;
+}
+
+void enterTest(const StartRequest &request, const Test &test, int channel)
+{
+    VBPositionData &position = shared().positions[channel];
+    position.SMRFlag = u8(StartFlag::NewTest);
+    position.Stat = ChannelState::Start;
+    pendingStart(channel) = {.kind = request.kind};
+    enterCycles(channel, request.StartCycle, request.TotCycles);
+    SetChannelProcName(channel, test.procedure);
+    SetChannelProcDesc(channel, test.description);
+    SetChannelDataFileName(channel, test.name + "." + base::FormatChannelNumber(channel));
+    SetChannelComment(channel, request.TestComment);
+    keepProcedureCopy(channel, test.sourcePath);
+}
+
+void beginRegime(const StartRequest &request, const Test &test, int channel)
+{
+    shared().positions[channel].RegimePos = 1;
+    // The regime runs up to the line that is missing, and the file may be put there in time.
+    if (const Result<void> copied = CopyRegimeProcedures(channel, request.RegimeName, test.name); !copied)
+        ReportStartError(request, {StartResult::Accepted, "The regime is not complete. " + copied.error()});
+}
+
+void prepareChannel(const StartRequest &request, const Test &test, int channel, float mass)
+{
+    constexpr int remoteInitialData = 8;
+    VBPositionData &position = shared().positions[channel];
+    neighbours::remote().ClearDirectMode(channel);
+    position.Mass = mass;
+    position.ID = *shared().userId;
+    enterTest(request, test, channel);
+    link::WaitPolling(0.012);
+    link::SendRelayDefault(channel);
+
+    enterOptions(request, channel);
+    neighbours::devices().LoadCANProfile(request.CANpos, -1, request.CANprof);
+    if (position.AddInitInfo != remoteInitialData || !request.PName.isEmpty() || !request.TName.isEmpty())
+        position.AddInitInfo = initialDataKind(request);
+    if (!request.RegimeName.isEmpty())
+        beginRegime(request, test, channel);
+    assignChamber(channel, request.ChamberNum);
+}
+
+void ApplyPresetStartData(const StartRequest &request, const Test &test, int channel)
+{
+    constexpr int highestGain = 7;
+    enterTest(request, test, channel);
+    VBPositionData &position = shared().positions[channel];
+    position.Mass = request.Mass > 0 ? request.Mass : 1;
+    position.Volume = position.Area = 1;
+    position.VGain = request.VGain <= highestGain && !link::isHighPowerSystem() ? request.VGain : 0;
+    position.CrateVal = request.Crate > 0 ? request.Crate : 0;
+    position.Prate = position.Vrate = position.Rrate = position.Irate = position.Erate = 0;
+    position.PresetData = 1;
+}
+
+} // namespace
+
+StartResult startSelectedChannels(const StartRequest &request)
+{
+    Test test = testOf(request);
+    if (const Checked checked = checkTest(request, test); !checked)
+        return ReportStartError(request, checked.error());
+    test.description = formats::ReadProcDescFast(test.sourcePath);
+
+    StartResult result = StartResult::Accepted;
+    int prepared = 0;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (!isConcerned(request, channel))
+            continue;
+        if (shared().positions[channel].ID != 0)
+            return ReportStartError(
+                request, {StartResult::ChannelInUse, QString("Channel %1 is in use.").arg(channel + 1)});
+        const std::optional<float> mass = massFor(request);
+        if (!mass) {
+            result = ReportStartError(request, {StartResult::InvalidMass, "Invalid entry."});
+            break;
+        }
+        // The tester went on while the operator was being asked.
+        if (!isConcerned(request, channel))
+            continue;
+        prepareChannel(request, test, channel, *mass);
+        ++prepared;
+    }
+    if (prepared == 0)
+        return ReportStartError(request, {StartResult::NoChannels, "No Channels were selected to be started."});
+    confirmStart(request, test.needsNoOperator);
+    return result;
+}
+
+StartResult startPresetChannels(const StartRequest &request)
+{
+    Test test{.name = request.TName, .procedure = request.PName, .sourcePath = inProcedureFolder(request.PName)};
+    const Checked checked = checkTestName(test.name)
+                                .and_then([&] { return checkChannels(request); })
+                                .and_then([&] { return checkProcedure(test); });
+    if (!checked)
+        return ReportStartError(request, checked.error());
+    test.description = ProcFileDescription(test.sourcePath);
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (isConcerned(request, channel) && (request.channel < 0 || request.channel == channel))
+            ApplyPresetStartData(request, test, channel);
+    }
+    confirmStart(request, true);
+    return StartResult::Accepted;
+}
+
+} // namespace engine::start

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "engine/start/request/objection.h"
+
+// New tests on all channels in state Selected.
+namespace engine::start {
+
+// Reports its own objections. Channels prepared before one stay prepared.
+StartResult startSelectedChannels(const StartRequest &request);
+
+// For the customer's test screen, which brings its own data.
+StartResult startPresetChannels(const StartRequest &request);
+
+} // namespace engine::start

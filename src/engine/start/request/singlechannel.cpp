@@ -1,0 +1,223 @@
+#include "engine/start/request/singlechannel.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/instruments.h"
+#include "engine/base/neighbours/remote.h"
+#include "engine/base/recording/datapaths.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/positions.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/start/events.h"
+#include "engine/start/files/channelfiles.h"
+#include "engine/start/files/continuation.h"
+#include "engine/start/files/jumpswap.h"
+#include "engine/start/files/readback.h"
+#include "engine/start/request/chamber.h"
+#include "engine/start/request/names.h"
+#include "engine/start/request/options.h"
+#include "engine/start/request/pendingstart.h"
+#include "engine/start/request/startflags.h"
+#include "engine/start/request/supported.h"
+#include "engine/start/waveform/waveformdata.h"
+#include "formats/procedure/reader.h"
+#include "platform/files.h"
+#include "platform/text.h"
+
+namespace engine::start {
+namespace {
+
+using namespace records;
+using base::shared;
+
+Checked checkChannel(const StartRequest &request, int channel)
+{
+    return checkChamberIsFree(request.ChamberNum, StartResult::ChamberInUseForOne).and_then([&] {
+        return checkSupported(channel);
+    });
+}
+
+void enterStart(const StartRequest &request, int channel, StartFlag flag, const QString &procedure)
+{
+    neighbours::remote().ClearDirectMode(channel);
+    assignChamber(channel, request.ChamberNum);
+    VBPositionData &position = shared().positions[channel];
+    position.SMRFlag = u8(flag);
+    position.Stat = ChannelState::Start;
+    SetChannelProcName(channel, procedure);
+}
+
+// After a failure the file is back in the archive.
+Result<void> fetchFromArchive(int channel, const QString &archived, const QString &name, qint32 lastRecord)
+{
+    if (const QString active = base::ActiveDataFileMask(channel); !active.isEmpty())
+        return failure(QString("%1 is active for channel %2.").arg(active).arg(channel + 1));
+    const QString path = base::activeDataFolder(channel) + "\\" + name;
+    return platform::makeFolders(base::activeDataFolder(channel))
+        .and_then([&] { return platform::moveFile(inArchive(archived), path); })
+        .and_then([&] {
+            const Result<void> cut = TruncateDataFileAtRecord(path, lastRecord);
+            if (!cut) {
+                base::reportFailure(Place::TruncateDataFileAtRecord, cut.error(), channel);
+                std::ignore = platform::moveFile(path, inArchive(archived));
+            }
+            return cut;
+        });
+}
+
+void takeOverArchivedTest(int channel)
+{
+    base::guarded(Place::StartTestDLL, [&] {
+        return WalkDataFileHeaders(channel)
+            .and_then([&] { return LoadPositionFromFile(channel); })
+            .and_then([&] { return base::ReadActiveTestInfo(channel); })
+            .map([&](const QString &comment) { SetChannelComment(channel, comment); });
+    });
+    neighbours::devices().loadRefreshSettings(channel);
+    link::WaitPolling(0.1);
+}
+
+void beginTestMidway(const StartRequest &request, int channel, const TAdvancedStartData &advanced)
+{
+    constexpr int tareData = 10;
+    SetChannelComment(channel, request.TestComment);
+    if (advanced.Cycle < 1)
+        enterCycles(channel, request.StartCycle, request.TotCycles);
+    if (initialDataKind(request) == tareData)
+        shared().positions[channel].AddInitInfo = tareData;
+}
+
+QString testNameOf(const StartRequest &request, const TAdvancedStartData &advanced)
+{
+    if (advanced.AppendToArchive)
+        return withoutExtension(request.TName);
+    return asksForRandomName(request.TName) ? MakeRandomTestName() : request.TName;
+}
+
+void loadPresentCANProfile(const StartRequest &request, int channel)
+{
+    const int position = shared().positions[channel].CANpos;
+    const auto &rows = base::arrays().canPositions;
+    const QString present = position != 0 && rows.has(request.CANpos - 1) ? rows[request.CANpos - 1].ProfileName
+                                                                         : QString();
+    const bool keepsIt = !present.isEmpty() && platform::fileExists(inCANFolder(present));
+    neighbours::devices().LoadCANProfile(position - 1, -1, keepsIt ? present : request.CANprof);
+}
+
+QString restartedProcedure(const StartRequest &request, int channel)
+{
+    const VBPositionData &position = shared().positions[channel];
+    if (position.SubLvl == 0)
+        return request.PName;
+    if (!request.subName.isEmpty())
+        return request.subName;
+    return platform::trimmedText(position.ProcName) + (runsWaveform(channel) ? waveformExtension : procedureExtension);
+}
+
+QString restartDescription(const StartRequest &request, int channel, const QString &path)
+{
+    // SubLvl is lowered only after a return has been prepared.
+    const int level = shared().positions[channel].SubLvl - (request.kind == StartKind::LeaveSubroutine);
+    if (level <= 0)
+        return formats::ReadProcDescFast(path);
+    return runsWaveform(channel) ? "Waveform running" : "Sub routine running";
+}
+
+} // namespace
+
+Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartData &advanced)
+{
+    const int channel = advanced.AdvChannel;
+    const QString source = inProcedureFolder(request.PName);
+    const QString testName = testNameOf(request, advanced);
+    const QString fileName = testName + "." + base::FormatChannelNumber(channel);
+    const Checked checked =
+        checkChannel(request, channel)
+            .and_then([&] { return checkProcedureName(request.PName); })
+            .and_then([&] { return checkTestName(testName); })
+            .and_then([&] { return restoreOwnProcedure(source).map_error(fileFailure); })
+            .and_then([&]() -> Checked {
+                if (!advanced.AppendToArchive)
+                    return {};
+                return fetchFromArchive(channel, request.TName, fileName, advanced.SelectedRecord)
+                    .map_error(fileFailure);
+            });
+    if (!checked)
+        return checked;
+
+    enterOptions(request, channel);
+    enterStart(request, channel, StartFlag::Advanced, request.PName);
+    pendingStart(channel) = {.kind = request.kind, .advanced = advanced};
+    link::SendRelayDefault(channel);
+    shared().positions[channel].AddInitInfo = 0;
+    SetChannelProcDesc(channel, formats::ReadProcDescFast(source));
+    SetChannelDataFileName(channel, fileName);
+    neighbours::devices().LoadCANProfile(request.CANpos, -1, request.CANprof);
+    if (advanced.AppendToArchive)
+        takeOverArchivedTest(channel);
+    else
+        beginTestMidway(request, channel, advanced);
+    keepProcedureCopy(channel, source);
+    return {};
+}
+
+Checked prepareJumpStart(const StartRequest &request, const TAdvancedStartData &advanced)
+{
+    constexpr u8 waveformReturnFlag = 4;
+    const int channel = advanced.AdvChannel;
+    const QString source = inProcedureFolder(request.PName);
+    auto jump = checkChannel(request, channel)
+                    .and_then([&] { return checkProcedureName(request.PName); })
+                    .and_then([&] { return swapInJumpProcedure(source).map_error(fileFailure); });
+    if (!jump)
+        return tl::unexpected(jump.error());
+
+    VBPositionData &position = shared().positions[channel];
+    if (position.Stat == ChannelState::EDA) {
+        neighbours::instruments().SuspendFRAStep(channel);
+    } else {
+        ChStopDLL(channel, 0, 0);
+        link::WaitPolling(0.013);
+        link::SendRelayDefault(channel);
+    }
+    // A jump leads into the main procedure, wherever the test is.
+    position.SubLvl = position.StSubFlag = 0;
+    position.Flags &= ~(waveformRunsFlag | waveformReturnFlag);
+    enterStart(request, channel, StartFlag::Restart, request.PName);
+    pendingStart(channel) = {.kind = request.kind, .advanced = advanced, .jumpProcedure = std::move(*jump), .swappedPath = source};
+    enterRestartOptions(request, channel);
+    SetChannelProcDesc(channel, formats::ReadProcDescFast(source));
+    keepProcedureCopy(channel, source);
+    return {};
+}
+
+Checked prepareRestart(StartRequest request)
+{
+    const int channel = addressedChannel(request);
+    VBPositionData &position = shared().positions[channel];
+    const QString procedure = restartedProcedure(request, channel);
+    const QString source =
+        procedure.endsWith(waveformExtension) ? inWaveformFolder(procedure) : inProcedureFolder(procedure);
+    const Checked checked = checkChannel(request, channel)
+                                .and_then([&] { return checkCalledName(procedure); })
+                                .and_then([&] { return restoreOwnProcedure(source).map_error(fileFailure); });
+    if (!checked || position.Stat != ChannelState::Suspended)
+        return checked;
+
+    if (request.kind == StartKind::SuspendModifyResume) {
+        position.StSubFlag = u8(SubroutineMove::None); // else a subroutine would be entered anew
+    } else {
+        request.VGain = position.VGain;
+        request.CANpos = position.CANpos;
+    }
+    enterStart(request, channel, StartFlag::Restart, procedure);
+    pendingStart(channel) = {.kind = request.kind};
+    loadPresentCANProfile(request, channel);
+    enterRestartOptions(request, channel);
+    SetChannelProcDesc(channel, restartDescription(request, channel, source));
+    keepProcedureCopy(channel, source);
+    return {};
+}
+
+} // namespace engine::start
