@@ -7,6 +7,7 @@
 #include "engine/link/supervision/parallelresistor.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/frame.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/events.h"
 #include "engine/start/preparation/statusblocks.h"

@@ -3,7 +3,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/link/commands/outputs.h"
-#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/frame.h"
 #include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
 #include "platform/files.h"

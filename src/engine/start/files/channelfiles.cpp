@@ -4,7 +4,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/shared.h"
-#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/frame.h"
 #include "engine/start/events.h"
 #include "formats/procedure/reader.h"
 #include "platform/files.h"

@@ -3,7 +3,7 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/polling/waiting.h"
-#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/frame.h"
 #include "engine/start/files/datafile.h"
 #include "platform/files.h"
 

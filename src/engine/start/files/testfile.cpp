@@ -2,7 +2,7 @@
 
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/shared.h"
-#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/frame.h"
 #include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/datafile.h"

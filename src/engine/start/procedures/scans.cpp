@@ -2,7 +2,7 @@
 
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
-#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/frame.h"
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/events.h"
 #include "engine/start/waveform/waveformfile.h"

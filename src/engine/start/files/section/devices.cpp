@@ -3,7 +3,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
-#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/frame.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/pendingstart.h"
 #include "platform/files.h"
