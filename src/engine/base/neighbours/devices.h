@@ -58,6 +58,8 @@ struct Devices {
 
     void (*InitSMB4Link)() = [] {};
     void (*SMB4Timer100msTick)() = [] {};
+    records::TSMB4Setup (*SMB4Setup)(int board, int position) = [](int, int) { return records::TSMB4Setup{}; };
+    records::TSMB4Setup (*SMB4HeaderSetup)(int board, int position) = [](int, int) { return records::TSMB4Setup{}; };
     SMB4Scan (*GetPosStatus)(int board, int position) = [](int, int) { return SMB4Scan{}; };
     SMB4Scan (*GetPosHdrStatus)(int board, int position) = [](int, int) { return SMB4Scan{}; };
 

@@ -1,97 +1,10 @@
-#include "formats/datafile/readdatafile.h"
-#include "platform/text.h"
-#include "testing/bench/bench.h"
-#include "testing/bench/procedure.h"
+#include "engine/library/tests/tester.h"
 
 using namespace test;
 using enum records::ChannelState;
 using formats::TTimeData;
 
 namespace {
-
-enum EndCode {
-    StepBegun = 0,
-    Report = 1,
-    ByStepTime = 129,
-    ByCurrent = 132,
-    ByVoltage = 133,
-    Finished = 193
-};
-
-// Does what the tester program does, through the exports alone.
-class Tester : public Bench
-{
-public:
-    using Bench::Bench;
-
-    ~Tester()
-    {
-        engine->MainTimerEnabled(0);
-        engine->CloseLAN();
-    }
-
-    void switchOn()
-    {
-        settings.LogNormalEvents = records::wordTrue;
-        ASSERT_NE(engine->InitLAN(adapter, sysPath.toLatin1()), 0);
-        initialize();
-        engine->LoadPosXX();
-        onMainTimer = [this] {
-            engine->MainPollTester(0);
-            if (++m_ticks % 4 == 0) {
-                engine->UpdateStat();
-                if (startPending)
-                    engine->NewSentStartMsg();
-            }
-            if (m_ticks % 40 == 0)
-                engine->ManageDataFiles();
-        };
-        engine->MainTimerEnabled(records::wordTrue);
-    }
-
-    void start(const std::vector<Step> &steps, const std::vector<int> &channels)
-    {
-        putProcedure(rootPath + "\\Procedur\\Road.000", "From start to record", steps);
-        records::TStartTestParams request{.subChNr = -1, .Mass = 45};
-        platform::setField(request.PName, u"Road.000");
-        platform::setField(request.TName, u"Cell");
-        for (const int channel : channels)
-            positions[channel].Stat = Selected;
-        engine->StartTestDLL(&request);
-        ASSERT_TRUE(eventually([this] { return !startPending; }, std::chrono::seconds(60)));
-    }
-
-    bool reaches(int channel, records::ChannelState state)
-    {
-        return eventually([&] { return positions[channel].Stat == state; }, std::chrono::seconds(60));
-    }
-
-    static QString dataFile(int channel)
-    {
-        return sysPath + QString::asprintf("\\Active\\Cell.%03d", channel + 1);
-    }
-
-    static std::vector<TTimeData> pointsOf(int channel)
-    {
-        formats::TReadDataFile file(dataFile(channel));
-        std::vector<TTimeData> points;
-        for (TTimeData point; file.LoadNextTimeData(point) == formats::Delivered;)
-            points.push_back(point);
-        EXPECT_EQ(file.GetNoBugs(), 0);
-        return points;
-    }
-
-private:
-    int m_ticks = 0;
-};
-
-void expectNoGaps(const std::vector<TTimeData> &points)
-{
-    ASSERT_FALSE(points.empty());
-    for (std::size_t index = 0; index < points.size(); ++index)
-        ASSERT_EQ(points[index].RecNum, index + 1);
-    EXPECT_EQ(points.back().EndCode, Finished);
-}
 
 class Road : public testing::TestWithParam<Bench::Transport>
 {

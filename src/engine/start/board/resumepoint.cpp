@@ -10,10 +10,8 @@
 #include "engine/link/wire/frame.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/events.h"
-#include "engine/start/preparation/statusblocks.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "engine/start/waveform/zeropoint.h"
-#include "formats/wideint.h"
 #include "platform/clock.h"
 #include "platform/numbers.h"
 
@@ -74,11 +72,8 @@ void addParallelDischarge(int channel, chInfoType &point, DateTime recorded)
     extension.ParallelR_LastV = point.voltage;
     link::IntegrateParallelR();
 
-    point.amp_ticks += extension.ParallelR_amp_ticks;
-    const formats::T80Bit energy = formats::Add80({point.watt_ticks, point.EXT_WATT_TICKS},
-                                                  {quint64(extension.ParallelR_watt_ticks), 0});
-    point.watt_ticks = energy.Lo;
-    point.EXT_WATT_TICKS = energy.Hi;
+    const ChargeAndEnergy lost{extension.ParallelR_amp_ticks, {quint64(extension.ParallelR_watt_ticks), 0}};
+    setCounters(point, countersOf(point) + lost);
     if (const double tick = link::ChannelTickSeconds(channel); tick > 0) {
         const u64 ticks = platform::roundTo<u64>(elapsedMs / 1000.0 / tick).value_or(0);
         point.test_time += ticks;
@@ -90,9 +85,7 @@ void enterWaveform(int channel, chInfoType &point)
 {
     if (isStarting(channel)) {
         point.step_time = 0;
-        point.amp_ticks = ampTicksZero;
-        point.watt_ticks = wattTicksZero.Lo;
-        point.EXT_WATT_TICKS = wattTicksZero.Hi;
+        setCounters(point, withZeroPoint({}));
     }
     point.Step = u8(waveFormData(channel).LastStep);
 }
@@ -112,12 +105,8 @@ Result<void> recoverWaveformExit(int channel, chInfoType &point, int recordedSte
     const StepParam &row = rows[recordedStep + 1];
     point.Step = u8(recordedStep + 1);
     point.step_time = row.Option1 == 'Y' ? present.step_time : 0;
-    point.amp_ticks = present.amp_ticks;
-    point.watt_ticks = present.watt_ticks;
-    point.EXT_WATT_TICKS = present.EXT_WATT_TICKS;
-    leaveWaveformCounters(point);
-    if (row.Option2 != 'Y')
-        point.amp_ticks = point.watt_ticks = point.EXT_WATT_TICKS = 0;
+    setCounters(point, row.Option2 == 'Y' ? withoutZeroPoint(countersOf(present)) : ChargeAndEnergy{});
+    showSums(point, {}, {});
     reportChannelEvent(channel, WaveformExitRecovered);
     return {};
 }

@@ -63,7 +63,7 @@ QString sourcePath(int channel)
     const StartKind kind = pendingStart(channel).kind;
     if (position.RegimePos > 1 && position.SubLvl == 0 && kind != StartKind::SuspendModifyResume)
         return regimeEntryPath(channel);
-    if (runsWaveform(channel) && subroutineMoveOf(position) != SubroutineMove::Return)
+    if (runsWaveform(channel))
         return inWaveformFolder(name + waveformExtension);
     return inProcedureFolder(name + procedureExtension);
 }

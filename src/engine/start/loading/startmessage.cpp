@@ -52,22 +52,24 @@ bool isWaiting(int channel)
     return shared().positions[channel].Stat == ChannelState::Start && !neighbours::dialogs().ChanShown(channel);
 }
 
-// An available channel that kept its user, its chamber or its place in a regime could not be started again.
-void giveUp(int channel)
-{
-    neighbours::devices().ReleaseEVChamber(channel);
-    putTestAway(channel);
-    base::guarded(Place::NewSentStartMsg, [&] { return RestoreVoltageDivider(channel); });
-    link::publishState(channel, ChannelState::Available);
-}
-
-// Such a channel has nothing to do with the start that failed.
 bool continuesRunningTest(int channel)
 {
     return startFlagOf(shared().positions[channel]) == StartFlag::Restart
            || pendingStart(channel).kind == StartKind::NextInRegime;
 }
 
+// An available channel that kept its user, its chamber or its place in a regime could not be started again.
+void giveUp(int channel)
+{
+    if (continuesRunningTest(channel))
+        ChTerminateDLL(channel, wordTrue, 0);
+    neighbours::devices().ReleaseEVChamber(channel);
+    putTestAway(channel);
+    base::guarded(Place::NewSentStartMsg, [&] { return RestoreVoltageDivider(channel); });
+    link::publishState(channel, ChannelState::Available);
+}
+
+// A running test that waits for its next procedure has nothing to do with the start that failed.
 void abandonStart(int failedChannel)
 {
     giveUp(failedChannel);

@@ -82,7 +82,7 @@ void addSmartBatteryHeader(Section &section, int channel)
         section.header.SMBhdrPtr = 0;
     } else if (base::settings().SMB4_Boards > 0) {
         section.header.SMBhdrPtr =
-            section.add(bytesOf(neighbours::devices().GetPosHdrStatus(battery->board, battery->position)));
+            section.add(bytesOf(neighbours::devices().GetPosHdrStatus(battery->board, battery->position).data));
     } else if (battery->board < olderBoardCount()) {
         const TSMBhdr &raw = arrays().smbStatus[battery->board].Pos[battery->position].HeaderData;
         section.header.SMBhdrPtr = section.add(bytesOf(raw).first(storedHeaderBytes));

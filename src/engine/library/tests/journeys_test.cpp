@@ -1,0 +1,294 @@
+#include "engine/library/tests/tester.h"
+#include "platform/files.h"
+
+// Tests that leave the straight road: they repeat, stop, call, jump and follow one another.
+using namespace test;
+using enum records::ChannelState;
+using formats::TTimeData;
+using testing::ElementsAre;
+
+namespace {
+
+constexpr int channel = 1;
+
+Step timed(Step step, const char *seconds, const char *next)
+{
+    return step.end("StepTime", " = ", seconds, next).report("StepTime", "0:0:10");
+}
+
+Step call(const char *procedure, const char *next)
+{
+    return Step("SubRout ", "", procedure).end("StepTime", " = ", "0:0:1", next);
+}
+
+Step loop(const char *count, const char *next)
+{
+    return Step(" Loop 1 ").end("Loop Cnt", " = ", count, next);
+}
+
+// The steps that ran to their end, as "C1.5" for a charge with 1.5 A.
+QString history(const std::vector<TTimeData> &points)
+{
+    QStringList steps;
+    for (const TTimeData &point : points) {
+        if (point.EndCode == ByStepTime || point.EndCode == ByVoltage)
+            steps << QChar(point.MainMode) + QString::number(std::round(std::abs(point.Current) * 10) / 10);
+    }
+    return steps.join(u' ');
+}
+
+void expectOneTest(const std::vector<TTimeData> &points)
+{
+    ASSERT_FALSE(points.empty());
+    for (std::size_t index = 1; index < points.size(); ++index) {
+        ASSERT_EQ(points[index].RecNum, points[index - 1].RecNum + 1) << index;
+        ASSERT_GE(points[index].TestTime, points[index - 1].TestTime) << index;
+    }
+    EXPECT_EQ(points.back().EndCode, Finished);
+}
+
+class Journey : public testing::Test, protected Tester
+{
+protected:
+    void SetUp() override
+    {
+        addBoard(Transport::Udp, 200);
+        switchOn();
+    }
+
+    void TearDown() override { EXPECT_EQ(countEvents(0, 102), 0); }
+
+    // In a rest that would last for days.
+    void startAndRest(const std::vector<Step> &behind = {endStep()})
+    {
+        std::vector steps{timed(charge("1"), "0:0:30", "002"), rest().end("StepTime", " = ", "99:0:0", "003")};
+        steps.insert(steps.end(), behind.begin(), behind.end());
+        start(steps, {channel});
+        ASSERT_TRUE(eventually([&] { return positions[channel].Stat == Active && status[channel].Step == 1; }));
+    }
+
+    void suspend()
+    {
+        engine->ChStopDLL(channel, records::wordTrue, 0);
+        ASSERT_TRUE(reaches(channel, Suspended));
+    }
+
+    std::vector<TTimeData> pointsAtEnd()
+    {
+        EXPECT_TRUE(eventually([&] { return positions[channel].Stat == Completed; }))
+            << int(positions[channel].Stat) << user.seen().join(u'\n').toStdString();
+        return pointsOf(channel);
+    }
+
+    static QString archived(const QString &name) { return sysPath + "\\Archive\\" + name; }
+};
+
+TEST_F(Journey, LoopsCountTheirCycles)
+{
+    start({timed(rest(), "0:0:5", "002"), Step("  Do 1  "), Step("AdvCycle"),
+           charge("4").limit("Voltage ", "4.2").end("Voltage ", ">= ", "3.82", "005").report("Voltage ", "0.01"),
+           timed(discharge("2"), "0:1:0", "006"), loop("3", "007"), endStep()},
+          {channel});
+    const auto points = pointsAtEnd();
+    expectNoGaps(points);
+    EXPECT_EQ(history(points), "R0 C4 D2 C4 D2 C4 D2");
+    EXPECT_EQ(points.back().CycleNumProc, 3);
+}
+
+TEST_F(Journey, ASuspendedTestGoesOnWhereItStood)
+{
+    start({charge("1").end("StepTime", " = ", "0:5:0").report("StepTime", "0:0:10"), endStep()}, {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    suspend();
+    engine->ResumePosDLL(channel, 0);
+
+    const auto points = pointsAtEnd();
+    expectOneTest(points);
+    EXPECT_EQ(std::ranges::count(points, Stopped, &TTimeData::EndCode), 1);
+    const auto end = std::ranges::find(points, ByStepTime, &TTimeData::EndCode);
+    ASSERT_NE(end, points.end());
+    EXPECT_NEAR(end->TestTime, 300, 0.02);
+    EXPECT_NEAR(end->Capacity, 300.0 / 3600, 1e-4);
+    EXPECT_EQ(countEvents(7, 3), 1);
+}
+
+TEST_F(Journey, AResumeLeavesAPauseStep)
+{
+    start({timed(rest(), "0:0:5", "002"), Step(" Pause  "), timed(charge("2"), "0:0:5", "004"), endStep()}, {channel});
+    ASSERT_TRUE(reaches(channel, Suspended));
+    engine->ResumePosDLL(channel, records::wordTrue);
+    EXPECT_EQ(history(pointsAtEnd()), "R0 C2");
+}
+
+TEST_F(Journey, ASuspendedTestTakesAChangedProcedure)
+{
+    startAndRest();
+    suspend();
+    putProcedure(procedureFile("Road.000"), "Changed",
+                 {timed(charge("1"), "0:0:30", "002"), rest().end("StepTime", ">= ", "0:0:1", "003"),
+                  timed(discharge("3"), "0:0:20", "004"), endStep()});
+    records::TStartTestParams params = dialog();
+    params.StartOption = records::StartKind::SuspendModifyResume;
+    params.subChNr = channel;
+    submit(params);
+
+    const auto points = pointsAtEnd();
+    expectOneTest(points);
+    EXPECT_EQ(history(points), "C1 R0 D3");
+    EXPECT_EQ(countEvents(1, 525), 1);
+}
+
+TEST_F(Journey, AResetArchivesTheTestAndFreesTheChannel)
+{
+    startAndRest();
+    engine->ResetChan(channel);
+    EXPECT_EQ(positions[channel].Stat, Available);
+    EXPECT_EQ(countEvents(7, 6), 1);
+    EXPECT_THAT(platform::findFiles(sysPath + "\\Active", "*"), ElementsAre());
+    EXPECT_THAT(platform::findFiles(archived("TestPro"), "*"), ElementsAre("Cell.502"));
+    EXPECT_EQ(pointsIn(archived("Cell.002")).back().EndCode, Stopped);
+
+    must(platform::removeFile(archived("Cell.002")));
+    must(platform::removeFile(archived("TestPro\\Cell.502")));
+    start({timed(charge("2"), "0:0:20", "002"), endStep()}, {channel});
+    const auto points = pointsAtEnd();
+    expectNoGaps(points);
+    EXPECT_EQ(history(points), "C2");
+}
+
+TEST_F(Journey, NestedSubroutinesReturnToTheirCallers)
+{
+    putProcedure(procedureFile("Inner.000"), "Inner", {timed(discharge("3"), "0:0:20", "002"), endStep()});
+    putProcedure(procedureFile("Outer.000"), "Outer",
+                 {timed(charge("2"), "0:0:20", "002"), call("Inner", "003"), timed(charge("4"), "0:0:20", "004"),
+                  endStep()});
+    start({timed(rest(), "0:0:5", "002"), Step("  Do 1  "), call("Outer", "004"), loop("2", "005"),
+           timed(discharge("1"), "0:0:20", "006"), endStep()},
+          {channel});
+
+    const auto points = pointsAtEnd();
+    expectOneTest(points);
+    EXPECT_EQ(history(points), "R0 C2 D3 C4 C2 D3 C4 D1");
+    EXPECT_EQ(positions[channel].SubLvl, 0);
+    EXPECT_EQ(platform::trimmedText(positions[channel].ProcComment), "From start to record");
+}
+
+TEST_F(Journey, ASubroutineThatWasChangedStillReturnsToItsCaller)
+{
+    putProcedure(procedureFile("Inner.000"), "",
+                 {timed(charge("2"), "0:0:5", "002"), rest().end("StepTime", " = ", "99:0:0", "003"), endStep()});
+    start({timed(rest(), "0:0:5", "002"), call("Inner", "003"), timed(discharge("1"), "0:0:20", "004"), endStep()},
+          {channel});
+    ASSERT_TRUE(eventually([&] {
+        return positions[channel].SubLvl == 1 && positions[channel].Stat == Active && status[channel].Step == 1;
+    }));
+    suspend();
+    putProcedure(procedureFile("Inner.000"), "",
+                 {timed(charge("2"), "0:0:5", "002"), rest().end("StepTime", ">= ", "0:0:1", "003"), endStep()});
+    records::TStartTestParams params = dialog();
+    params.StartOption = records::StartKind::SuspendModifyResume;
+    params.subChNr = channel;
+    platform::setField(params.subName, u"Inner.000");
+    submit(params);
+    EXPECT_EQ(history(pointsAtEnd()), "R0 C2 R0 D1");
+}
+
+TEST_F(Journey, AnAdvancedStartBeginsInMidProcedure)
+{
+    advancedStart = {.AdvStart = records::wordTrue,
+                     .AdvChannel = channel,
+                     .TestTime = 1000,
+                     .StepTime = 40,
+                     .Step = 2,
+                     .Cycle = 7,
+                     .Capacity = 0.5,
+                     .Range = 4,
+                     .StepTypeIndex = 2};
+    start({timed(charge("1"), "0:0:30", "002"), timed(discharge("2"), "0:1:0", "003"), endStep()}, {channel});
+    EXPECT_EQ(advancedStart.AdvStart, 0);
+
+    const auto points = pointsAtEnd();
+    EXPECT_EQ(history(points), "D2");
+    const TTimeData &end = points.at(points.size() - 2);
+    EXPECT_EQ(end.CycleNumProc, 7);
+    EXPECT_NEAR(end.TestTime, 1020, 0.02);
+    EXPECT_NEAR(std::abs(end.Capacity), 0.5 + 2 * 20.0 / 3600, 1e-4);
+}
+
+TEST_F(Journey, AnArchivedTestGoesOnBehindAChosenRecord)
+{
+    start({timed(charge("1"), "0:0:30", "002"), timed(discharge("2"), "0:0:30", "003"),
+           timed(charge("3"), "0:0:30", "004"), endStep()},
+          {channel});
+    const auto before = pointsAtEnd();
+    const TTimeData &kept = *std::ranges::find(before, ByStepTime, &TTimeData::EndCode);
+    engine->ResetChan(channel);
+
+    positions[channel].Stat = Selected;
+    advancedStart = {.AdvStart = records::wordTrue,
+                     .AdvChannel = channel,
+                     .AppendToArchive = records::wordTrue,
+                     .Step = 3,
+                     .Range = 4,
+                     .StepTypeIndex = 1,
+                     .SelectedRecord = qint32(kept.RecNum)};
+    records::TStartTestParams params = dialog();
+    params.Mass = 0;
+    platform::setField(params.TName, u"Cell.002");
+    submit(params);
+
+    const auto points = pointsAtEnd();
+    expectOneTest(points);
+    EXPECT_EQ(history(points), "C1 C3");
+    EXPECT_NEAR(points.back().TestTime, 60, 0.05);
+    EXPECT_EQ(positions[channel].Mass, 45);
+    EXPECT_FALSE(platform::fileExists(archived("Cell.002")));
+}
+
+TEST_F(Journey, AJumpTakesARunningTestToAnotherStep)
+{
+    startAndRest({timed(charge("2"), "0:0:20", "004"), timed(discharge("3"), "0:0:20", "005"), endStep()});
+    const QByteArray own = contentOf(procedureFile("Road.000"));
+    const records::TAdvancedStartData jump{
+        .AdvStart = records::wordTrue, .AdvChannel = channel, .Step = 4, .JumpStart = records::wordTrue};
+
+    advancedStart = jump;
+    submit(dialog());
+    EXPECT_EQ(positions[channel].Stat, Active) << "the dialog has left no procedure to jump in";
+
+    advancedStart = jump;
+    putFile(sysPath + "\\Active\\TestPro\\JumpStart.9999", QByteArray(own).replace(">3<", ">1.5<"));
+    submit(dialog());
+    const auto points = pointsAtEnd();
+    expectOneTest(points);
+    EXPECT_EQ(history(points), "C1 D1.5");
+    EXPECT_EQ(contentOf(procedureFile("Road.000")), own);
+    EXPECT_THAT(platform::findFiles(rootPath + "\\Procedur", "*"), ElementsAre("Road.000"));
+}
+
+TEST_F(Journey, ARegimeRunsItsProceduresAsTheyWereAtItsStart)
+{
+    putProcedure(procedureFile("Road.000"), "", {timed(charge("1"), "0:0:20", "002"), endStep()});
+    putProcedure(procedureFile("Inner.000"), "", {timed(charge("4"), "0:0:20", "002"), endStep()});
+    putProcedure(procedureFile("Second.000"), "",
+                 {timed(discharge("2"), "0:0:20", "002"), call("Inner", "003"),
+                  timed(discharge("3"), "0:0:20", "004"), endStep()});
+    putFile(procedureFile("RegimeFiles\\Life.QRF"), "Road.000\r\nSecond.000\r\n");
+    records::TStartTestParams params = dialog();
+    platform::setField(params.RegimeName, u"Life.QRF");
+    platform::setField(params.TName, u"Lot 1.2");
+    positions[channel].Stat = Selected;
+    submit(params);
+    putProcedure(procedureFile("Second.000"), "", {timed(rest(), "0:0:20", "002"), endStep()});
+
+    ASSERT_TRUE(eventually([&] { return positions[channel].Stat == Completed && positions[channel].RegimePos == 0; }));
+    const auto first = pointsIn(archived("Lot 1.2_000.002"));
+    const auto second = pointsIn(sysPath + "\\Active\\Lot 1.2_001.002");
+    ASSERT_EQ(history(first) + ", " + history(second), "C1, D2 C4 D3");
+    EXPECT_GE(second.front().TestTime, 20);
+
+    engine->ResetChan(channel);
+    EXPECT_THAT(platform::findFiles(sysPath + "\\Active\\RegimeFiles", "*"), ElementsAre());
+}
+
+} // namespace
