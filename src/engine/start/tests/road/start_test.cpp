@@ -1,89 +1,11 @@
-#include "engine/start/request/request.h"
+#include "engine/start/tests/road/startfixture.h"
 
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/exec.h"
-#include "engine/base/state/arrays.h"
-#include "engine/library/linkedengine.h"
-#include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/text.h"
-#include "testing/bench/bench.h"
-#include "testing/bench/procedure.h"
 
 namespace engine::start {
 namespace {
-
-using namespace test;
-using enum records::ChannelState;
-using platform::findFiles;
-using platform::valueAt;
-using testing::ElementsAre;
-
-constexpr int startCommand = 24;
-const QString procedureFile = Bench::rootPath + "\\Procedur\\Plain.000";
-const QString activeFolder = Bench::sysPath + "\\Active";
-const QString archiveFolder = Bench::sysPath + "\\Archive";
-
-void putProcedure(const std::vector<Step> &steps)
-{
-    test::putProcedure(procedureFile, "One charge", steps);
-}
-
-class StartTest : public testing::Test
-{
-protected:
-    explicit StartTest(const TesterSetup &setup = {}) : bench(linkedApi(), setup)
-    {
-        bench.userId = 77;
-        bench.settings.LogNormalEvents = records::wordTrue;
-        putProcedure({charge("1").end("StepTime", " = ", "1:0:0"), endStep()});
-    }
-
-    void switchOn()
-    {
-        for (std::size_t count = 0; count < bench.boards.size(); ++count)
-            bench.addBoard();
-        bench.initialize();
-    }
-
-    StartResult request(std::initializer_list<int> channels)
-    {
-        for (const int channel : channels)
-            bench.positions[channel].Stat = Selected;
-        return StartTestOnChannels(ordinary);
-    }
-
-    void start(std::initializer_list<int> channels)
-    {
-        ASSERT_EQ(request(channels), StartResult::Accepted);
-        NewSentStartMsg();
-    }
-
-    simulator::SimulatedBoard &board() { return *bench.simulatedBoards.front(); }
-
-    int startsHeard(int position)
-    {
-        return board().with([&](simulator::Board &b) { return b.heard(quint8(startCommand + position)); });
-    }
-
-    bool isTold(const QString &text)
-    {
-        return eventually([&] { return !bench.user.seen().filter(text).isEmpty(); });
-    }
-
-    void expectAbandoned(int channel)
-    {
-        EXPECT_EQ(startsHeard(channel), 0);
-        EXPECT_EQ(bench.positions[channel].Stat, Available);
-        EXPECT_EQ(bench.startPending, 0);
-        EXPECT_THAT(findFiles(activeFolder, QString("*.00%1").arg(channel + 1)), ElementsAre());
-        EXPECT_THAT(findFiles(activeFolder + "\\TestPro", QString("*.50%1").arg(channel + 1)), ElementsAre());
-    }
-
-    Bench bench;
-    StartRequest ordinary{.PName = "Plain.000", .TName = "Cell7"};
-};
 
 TEST_F(StartTest, PreparesTheSelectedChannelsAndNothingElse)
 {
@@ -112,10 +34,9 @@ TEST_F(StartTest, PreparesTheSelectedChannelsAndNothingElse)
 
 TEST_F(StartTest, RefusesBadNamesAndWhatItCannotServeBeforeTouchingAChannel)
 {
-    bench.settings.UseParallelR = records::wordTrue;
     switchOn();
-    putFile(archiveFolder + "\\Old.004", "x");
-    putFile(archiveFolder + "\\TestPro\\Older.504", "x");
+    putFile(archive + "\\Old.004", "x");
+    putFile(archive + "\\TestPro\\Older.504", "x");
     using enum StartResult;
     const std::pair<StartRequest, StartResult> cases[] = {
         {{.TName = "A"}, NoProcedure},
@@ -125,24 +46,88 @@ TEST_F(StartTest, RefusesBadNamesAndWhatItCannotServeBeforeTouchingAChannel)
         {{.PName = "Plain.000", .TName = "..\\A"}, InvalidName},
         {{.PName = "..\\Plain.000", .TName = "A"}, InvalidName},
         {{.PName = "Plain.999", .TName = "A"}, InvalidName},
-        {{.kind = records::StartKind::SuspendModifyResume, .PName = "Plain.000", .TName = "A"}, Unsupported},
-        {{.RegimeName = "Life.QRF", .PName = "Plain.000", .TName = "A"}, Unsupported},
-        {{.ChamberNum = 1, .PName = "Plain.000", .TName = "A"}, Unsupported},
-        {{.VDivLoR = 1, .PName = "Plain.000", .TName = "A"}, Unsupported},
+        {{.PName = "Plain.000", .TName = QString(126, u'ä')}, NameTooLong},
+        {{.kind = records::StartKind::SuspendModifyResume, .PName = "Plain.000", .TName = "A"}, NotSuspended},
+        {{.RegimeName = "Life.QRF", .PName = "Plain.000", .TName = "A"}, RegimeOnManyChannels},
+        {{.ChamberNum = 4, .PName = "Plain.000", .TName = "A"}, ChamberInUse},
+        {{.CANprof = "Pack.ini", .PName = "Plain.000", .TName = "A"}, Unsupported},
     };
-    bench.positions[0].Stat = Selected;
+    bench.positions[0].Stat = bench.positions[1].Stat = Selected;
+    bench.positions[5].EVchamber = bench.positions[6].EVchamber = 4;
     for (const auto &[refused, result] : cases)
         EXPECT_EQ(StartTestOnChannels(refused), result);
-    bench.positions[1].SMBbrd = 1;
-    EXPECT_EQ(request({1}), Unsupported);
-    bench.positions[1].SMBbrd = 0;
-    bench.settings.Interlock_Smoke_detect = records::wordTrue;
-    EXPECT_EQ(request({}), Unsupported);
 
     EXPECT_EQ(bench.positions[0].Stat, Selected);
     EXPECT_EQ(bench.startPending, 0);
     EXPECT_TRUE(isTold("Older is not a unique filename. Look in TestPro."));
-    EXPECT_TRUE(isTold("A channel with a smart battery is not supported"));
+    EXPECT_TRUE(isTold("Chamber no. 4 is use by channel(s) 6, 7, "));
+}
+
+TEST_F(StartTest, ARefusedAdvancedStartLeavesNoRecordBehind)
+{
+    switchOn();
+    using enum StartResult;
+    const std::pair<records::TAdvancedStartData, StartResult> cases[] = {
+        {{.AdvStart = -1, .AdvChannel = 1}, NotSelected},
+        {{.AdvStart = -1, .AdvChannel = 99}, NotSelected},
+        {{.AdvStart = -1, .JumpStart = -1}, NotActive},
+        {{.AdvStart = -1, .AppendToArchive = -1}, FileFailure},
+    };
+    for (const auto &[record, result] : cases) {
+        bench.advancedStart = record;
+        EXPECT_EQ(request({0}), result);
+        EXPECT_EQ(bench.advancedStart.AdvStart, 0);
+        EXPECT_EQ(bench.positions[0].Stat, Selected);
+    }
+    bench.advancedStart.AdvStart = -1;
+    ordinary.RegimeName = "Life.QRF";
+    EXPECT_EQ(request({0}), AdvancedRegime);
+}
+
+TEST_F(StartTest, ARequestFromTheRemoteFolderIsAnsweredThere)
+{
+    switchOn();
+    const QString errors = putFile(Bench::rootPath + "\\RemoteCtrl\\RemError.0003", "");
+    putFile(archive + "\\Old.004", "x");
+    platform::setField(bench.regimeSlots[2].RegimeEntryName, u"Plain");
+    platform::setField(bench.regimeSlots[2].RegimeDataName, u"Old");
+    ordinary = {.channel = 2, .kind = records::StartKind::LeaveSubroutine};
+    EXPECT_EQ(request({2}), StartResult::NameInArchive);
+    EXPECT_TRUE(contentOf(errors).startsWith("Old is not a unique filename."));
+
+    platform::setField(bench.regimeSlots[2].RegimeDataName, u"New");
+    start({2});
+    EXPECT_THAT(findFiles(activeFolder, "*"), ElementsAre("New.003"));
+}
+
+TEST_F(StartTest, AnOriginalThatAJumpLeftWaitingIsWhatStarts)
+{
+    switchOn();
+    const QByteArray own = contentOf(procedureFile);
+    must(platform::moveFile(procedureFile, procedureFile + ".JumpStart"));
+    putProcedure({rest()});
+    start({0});
+    EXPECT_EQ(contentOf(procedureFile), own);
+    EXPECT_TRUE(contentOf(activeFolder + "\\Cell7.001").contains(own));
+}
+
+TEST_F(StartTest, AFailedStartRestoresTheLimitsAndSparesTestsThatGoOn)
+{
+    bench.settings.UseParallelR = records::wordTrue;
+    switchOn();
+    start({3});
+    bench.positions[3].Stat = Suspended;
+    ASSERT_EQ(StartTestOnChannels({.channel = 3, .kind = records::StartKind::SuspendModifyResume, .PName = "Plain.000"}),
+              StartResult::Accepted);
+
+    test::putProcedure(Bench::rootPath + "\\Procedur\\Bad.000", "", {charge("99")});
+    ordinary = {.VDivLoR = 1, .VDivHiR = 1, .ChamberNum = 2, .PName = "Bad.000", .TName = "Bad"};
+    start({0});
+    EXPECT_EQ(std::tuple(bench.positions[0].Stat, +bench.positions[0].EVchamber, +bench.chParms[0].maxV),
+              std::tuple(Available, 0, 5));
+    EXPECT_EQ(bench.startPending, -1);
+    NewSentStartMsg();
+    EXPECT_EQ(startsHeard(3), 2);
 }
 
 TEST_F(StartTest, StopsAtAChannelInUseAndAtAMassThatIsNone)
@@ -324,12 +309,12 @@ TEST_F(StartTest, ADataFileLeftOnTheChannelIsArchivedAndNeverOverwritten)
 {
     switchOn();
     putFile(activeFolder + "\\Left.001", "newer");
-    putFile(archiveFolder + "\\Left.001", "older");
+    putFile(archive + "\\Left.001", "older");
     start({0});
     expectAbandoned(0);
     EXPECT_TRUE(isTold("Left.001 is active for this channel."));
-    EXPECT_EQ(contentOf(archiveFolder + "\\Left.001"), "older");
-    EXPECT_EQ(contentOf(archiveFolder + "\\Left(1).001"), "newer");
+    EXPECT_EQ(contentOf(archive + "\\Left.001"), "older");
+    EXPECT_EQ(contentOf(archive + "\\Left(1).001"), "newer");
 }
 
 TEST_F(StartTest, RepeatsADownloadThatArrivedDamaged)

@@ -1,0 +1,154 @@
+#include "engine/start/tests/road/startfixture.h"
+
+#include "engine/base/stores/procstore.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/start/channel/resume.h"
+#include "engine/start/channel/singlestep.h"
+#include "engine/start/files/readback.h"
+#include "platform/paths.h"
+
+#include <QDir>
+
+namespace engine::start {
+namespace {
+
+using namespace records;
+
+class RunningTest : public StartTest
+{
+protected:
+    void SetUp() override
+    {
+        switchOn();
+        start({0});
+        ASSERT_TRUE(follows(Active));
+    }
+
+    bool follows(ChannelState state)
+    {
+        return eventually([&] {
+            link::WaitPolling(0.01);
+            UpdateStat();
+            return bench.positions[0].Stat == state;
+        });
+    }
+
+    void replaceBoard()
+    {
+        bench.simulatedBoards.clear();
+        bench.addBoard();
+    }
+
+    const QString dataFile = activeFolder + "\\Cell7.001";
+};
+
+TEST_F(RunningTest, IsNotResumedOnABoardThatDoesNotHoldIt)
+{
+    ChStopDLL(0, 0, 0);
+    ASSERT_TRUE(follows(Suspended));
+    board().setFaults({.corruptedBlocks = 1000});
+    ResumePosDLL(0, 0);
+    EXPECT_EQ(startsHeard(0), 1);
+    EXPECT_EQ(bench.positions[0].Stat, Suspended);
+    EXPECT_TRUE(isTold("Channel 1 was not resumed."));
+
+    board().setFaults({});
+    ResumePosDLL(0, wordTrue);
+    EXPECT_EQ(std::tuple(bench.positions[0].Stat, startsHeard(0)), std::tuple(Starting, 1));
+    NewSentStartMsg();
+    EXPECT_TRUE(follows(Active));
+}
+
+TEST_F(RunningTest, WaitsWithAProblemOnABoardThatWasReset)
+{
+    replaceBoard();
+    EXPECT_TRUE(ResumeAfterReload(0));
+    EXPECT_EQ(startsHeard(0), 0);
+    EXPECT_EQ(board().status(0).RF1 & modeCodeMask, 29);
+    const chInfoType recorded = must(ReadLastDataRecord(0));
+    EXPECT_EQ(std::tuple(recorded.RF1 & modeCodeMask, +recorded.RF2), std::tuple(1, 246));
+}
+
+TEST_F(RunningTest, RestartsByItselfOnlyAfterAGoodReload)
+{
+    bench.settings.AutoRestartAfterBrdReset = wordTrue;
+    replaceBoard();
+    board().setFaults({.corruptedBlocks = 1000});
+    EXPECT_FALSE(ResumeAfterReload(0));
+    EXPECT_EQ(startsHeard(0), 0);
+
+    board().setFaults({});
+    EXPECT_TRUE(ResumeAfterReload(0));
+    EXPECT_EQ(board().status(0).RF1 & modeCodeMask, 1);
+}
+
+TEST_F(RunningTest, IsNotResumedFromAProblemInAPulse)
+{
+    QByteArray file = contentOf(dataFile);
+    file[valueAt<qint32>(file, 20) - 1 + 64] = 19;
+    putFile(dataFile, file);
+    bench.boards[0].activeChan = 0;
+    EXPECT_TRUE(CanResumeChannel(0, false));
+
+    bench.positions[0].Stat = Problem;
+    bench.status[0].RF2 = 247;
+    ResumePosDLL(0, 0);
+    EXPECT_EQ(startsHeard(0), 1);
+    EXPECT_TRUE(isTold("Cannot resume a multi-level pulse step from a problem state."));
+}
+
+TEST_F(RunningTest, KeepsItsDataThroughAResetThatCannotArchiveThem)
+{
+    QDir(platform::nativePath(archive)).removeRecursively();
+    putFile(archive, "no folder");
+    bench.positions[0].SMBpos = 3;
+    ResetChan(0);
+    EXPECT_TRUE(platform::fileExists(dataFile));
+    EXPECT_EQ(bench.countEvents(1, 546), 1);
+    const VBPositionData &position = bench.positions[0];
+    EXPECT_EQ(std::tuple(position.Stat, +position.ID, +position.HdrPtr, +position.SMBpos), std::tuple(Available, 0, 0, 3));
+}
+
+TEST_F(RunningTest, IsTakenUpFromItsFileWhenTheProgramStarts)
+{
+    must(platform::copyFile(dataFile, activeFolder + "\\Cell7.003"));
+    putFile(activeFolder + "\\Cell7.002", "damaged");
+    InitChanStatDLL();
+
+    dlAlgParam step{};
+    base::GetCompiledStep(2, 0, step);
+    EXPECT_EQ(step.SType & modeCodeMask, 1);
+    EXPECT_EQ(base::GetEndCondCount(2, 0), base::GetEndCondCount(0, 0));
+    EXPECT_EQ(+bench.status[2].Rec_Number, 1);
+    EXPECT_EQ(bench.countEvents(0, 102), 1);
+}
+
+TEST(SingleStep, FollowsCyclesAndLoops)
+{
+    const dlAlgParam steps[] = {{.SType = 4}, {.SType = 10}, {.SType = 3}, {.SType = 1}, {.SType = 14, .ILim = 3},
+                                {.SType = 2}, {.SType = 7}};
+    chInfoType status{};
+    for (const auto &[step, counter, cycle] : {std::tuple(3, 2, 1), {3, 1, 2}, {5, 0, 2}}) {
+        EXPECT_EQ(walkToWorkingStep(steps, 4, status, [](int) { return 5; }), step);
+        EXPECT_EQ(std::tuple(+status.loopcount[0], +status.cycle), std::tuple(counter, cycle));
+    }
+}
+
+TEST(SingleStep, SendsTheNearestTimeAndVoltageAndOneReport)
+{
+    const dlERParam conditions[] = {{5, 3, 2500}, {1, 1, 900}, {5, 3, 3000}, {4, 3, 5}, {1, 1, 600}, {},
+                                    {1, 0, 10},   {5, 0, 20},  {}};
+    const auto valuesFor = [&](int stepKind) {
+        std::vector<qint64> values;
+        for (const dlERParam &record : endsForBoard(stepKind, 0, conditions).records)
+            values.push_back(+record.Value);
+        return values;
+    };
+    EXPECT_THAT(valuesFor(2), ElementsAre(600, 3000, 0, 10, 0));
+    EXPECT_THAT(valuesFor(1), ElementsAre(600, 2147483647, 0, 10, 0));
+    EXPECT_EQ(valuesFor(28).size(), 9u);
+    EXPECT_EQ(endsForBoard(2, 0, conditions).sent, 0b10100);
+}
+
+} // namespace
+} // namespace engine::start

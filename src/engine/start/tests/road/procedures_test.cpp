@@ -1,0 +1,161 @@
+#include "engine/start/tests/road/startfixture.h"
+
+#include "engine/start/procedures/scans.h"
+#include "engine/start/remote/remotecheck.h"
+#include "engine/start/remote/remotestart.h"
+#include "engine/start/request/pendingstart.h"
+
+namespace engine::start {
+namespace {
+
+Step call(const char *procedure)
+{
+    return {"SubRout ", "", procedure};
+}
+
+QString put(const QString &name, const std::vector<Step> &steps)
+{
+    const QString path = Bench::rootPath + "\\Procedur\\" + name + ".000";
+    test::putProcedure(path, "", steps);
+    return path;
+}
+
+bool answers(qint32 (*question)(const char *const *), const char *name)
+{
+    return question(&name) == -1;
+}
+
+using CallTree = StartTest;
+
+TEST_F(CallTree, FindsACRateWhereverOneCounts)
+{
+    bench.initialize();
+    put("Top", {rest(), call("Missing"), call("Called")});
+    const std::pair<Step, bool> cases[] = {
+        {charge("0.5C"), true},
+        {charge("0.5"), false},
+        {Step("Chg Func", "Current ", "CURRENT"), false},
+        {charge("1").limit("Voltage ", "4").limit("Current ", "2c"), true},
+        {charge("1").end("Current ", "<= ", "0.05C"), true},
+        {charge("1").end("Amp Hour", ">= ", "1C"), false},
+        {charge("1").report("Current ", "0.1C"), true},
+    };
+    for (const auto &[step, found] : cases) {
+        put("Called", {step});
+        EXPECT_EQ(answers(HasCRateSteps, "Top.000"), found) << step.Value.toStdString();
+    }
+    EXPECT_FALSE(answers(HasCRateSteps, "Missing.000"));
+}
+
+TEST_F(CallTree, EndsAtFiftyLevelsAndInEveryCycle)
+{
+    bench.initialize();
+    for (int level = 1; level <= 51; ++level) {
+        const QByteArray next = "L" + QByteArray::number(level + 1);
+        put(QString("L%1").arg(level), {call(next), call(next), level == 51 ? charge("1C") : rest()});
+    }
+    put("Self", {call("Self"), call("SELF")});
+    put("Both", {call("L3"), call("L2")});
+
+    for (const auto &[name, endless] :
+         {std::pair("L1.000", true), {"L2.000", false}, {"Self.000", true}, {"Both.000", true}})
+        EXPECT_EQ(answers(HasInfiniteSubLoop, name), endless) << name;
+    EXPECT_FALSE(answers(HasCRateSteps, "L1.000"));
+    EXPECT_TRUE(answers(HasCRateSteps, "L2.000"));
+}
+
+TEST_F(CallTree, GivesTheFastestReportAndStopsAtABadWaveform)
+{
+    switchOn();
+    put("Called", {rest().report("StepTime", "0:0:0.1").report("StepTime", "0"), Step("ZodeZaro", "", "Gone")});
+    const ProcedureFile top = must(readProcedureFile(put("Plain", {rest().report("StepTime", "0:0:1"), call("Called")})));
+    WaveformRates rates;
+    must(ScanProcedureReportRate(top, rates));
+    EXPECT_EQ(rates.RecordRate, 10);
+
+    start({0});
+    expectAbandoned(0);
+    EXPECT_EQ(bench.countEvents(1, 154), 1);
+}
+
+using Remote = StartTest;
+
+TEST_F(Remote, ChecksAStartWithoutMakingIt)
+{
+    bench.initialize();
+    put("Gap", {rest(), call("Missing")});
+    put("Wrong", {charge("99")});
+    put("CallsWrong", {rest(), call("Wrong")});
+    put("Warm", {rest(), Step("EnvChmbr", "", "25").end("StepTime", " = ", "0:1:0", "003"), endStep()});
+    putFile(archive + "\\Old.001", "x");
+    putFile(archive + "\\Random.001", "x");
+    bench.positions[1].Stat = Active;
+    bench.positions[1].EVchamber = 2;
+
+    struct Case {
+        int channel;
+        const char *name, *procedure;
+        int chamber, result;
+    };
+    for (const Case &c : {Case{8, "A", "Plain.000", 0, -1}, Case{1, "A", "Plain.000", 0, 1},
+                          Case{0, "A", "None.000", 0, 2}, Case{0, "A", "Gap.000", 0, 4},
+                          Case{0, "old", "Plain.000", 0, 4}, Case{0, "", "Plain.000", 0, 5},
+                          Case{0, "O*", "Plain.000", 0, 5}, Case{0, "A", "..\\Procedur\\Plain.000", 0, 5},
+                          Case{0, "A", "Warm.000", 0, 6}, Case{0, "A", "Warm.000", 2, 6},
+                          Case{0, "A", "Warm.000", 3, 0}, Case{0, "A", "CallsWrong.000", 0, 7},
+                          Case{0, "random", "Plain.000", 0, 0}}) {
+        EXPECT_EQ(int(CheckRemoteStartFile(c.channel, c.name, c.procedure, c.chamber, 2)), c.result)
+            << c.name << " " << c.procedure;
+    }
+    EXPECT_EQ(+bench.positions[0].CrateVal, 2);
+}
+
+TEST_F(Remote, RefusesAStartAndLeavesTheChannelAsItWas)
+{
+    switchOn();
+    bench.positions[1].Stat = Active;
+    bench.positions[1].EVchamber = 2;
+    const std::pair<RemoteStart, int> cases[] = {
+        {{.channel = -1}, 1},
+        {{.channel = 1}, 2},
+        {{.options = RemoteStart::ArchivedProcedure}, 3},
+        {{.options = 3, .archivedName = "Old.001"}, 4},
+        {{.options = 3, .archivedName = "..\\Old.001"}, 5},
+        {{.testName = "A", .procedure = "None"}, 5},
+        {{.testName = "A", .procedure = "Plain", .step = 128}, 6},
+        {{.testName = "A", .procedure = "Plain", .step = 3}, 7},
+        {{.testName = "A", .procedure = "Plain", .step = 2}, 8},
+        {{.procedure = "Plain", .options = 1, .archivedName = "Old.001"}, 9},
+        {{.testName = "A", .procedure = "Plain", .chamber = 2}, 25},
+    };
+    for (const auto &[refused, result] : cases) {
+        EXPECT_EQ(int(StartTestFromRemote(refused)), result);
+        EXPECT_EQ(bench.positions[0].Stat, Available);
+        EXPECT_EQ(bench.advancedStart.AdvStart, 0);
+    }
+}
+
+TEST_F(Remote, TakesWhatItIsNotToldFromTheArchivedTest)
+{
+    switchOn();
+    putProcedure({rest(), charge("1", 'A').end("StepTime", " = ", "1:0:0", "003"), endStep()});
+    start({0});
+    ResetChan(0);
+    const records::chInfoType last{.RF1 = 1, .cycle = 4, .Step = 1, .test_time = 6000, .loopcount = {2}, .Rec_Number = 50};
+    must(platform::appendToFile(archive + "\\Cell7.001", platform::bytesOf(records::dtType{1, last})));
+
+    RemoteStart remote{.channel = 2, .options = 3, .archivedName = "Cell7.001", .recordsBack = 50, .testTime = -1,
+                       .step = -1, .cycle = -1, .loops = {-1, 5}};
+    EXPECT_EQ(StartTestFromRemote(remote), RemoteStartResult::TooFewRecords);
+    remote.recordsBack = 0;
+    ASSERT_EQ(StartTestFromRemote(remote), RemoteStartResult::Started);
+    const records::TAdvancedStartData taken = pendingStart(2).advanced;
+    EXPECT_EQ(std::tuple(+taken.Step, +taken.Cycle, +taken.Loops[1], +taken.Loops[2], +taken.Range,
+                         +taken.StepTypeIndex, +taken.SelectedRecord),
+              std::tuple(2, 4, 2, 5, 0, 1, 50));
+    EXPECT_NEAR(taken.TestTime, 60, 1e-3);
+    EXPECT_THAT(findFiles(activeFolder, "*"), ElementsAre("Cell7.003"));
+}
+
+} // namespace
+} // namespace engine::start
