@@ -19,6 +19,9 @@ struct Exec {
     void (*ExecuteAll)() = [] {};
     quint32 (*variableFlags)(int channel) = [](int) { return 0u; };
     void (*ClearProcData)(int channel) = [](int) {};
+    void (*noteChannelReset)(int channel) = [](int) {};
+    void (*LoadCurrentAdjustSettings)() = [] {};
+    void (*TestResumeEvent)(int channel, int step, qint64 testTime, int source) = [](int, int, qint64, int) {};
     // Above 0: the procedure's user library refuses the start.
     int (*TestStartEvent)(int channel, int step, int kind, qint64 testTime) = [](int, int, int, qint64) {
         return 0;

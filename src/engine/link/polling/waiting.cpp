@@ -4,6 +4,7 @@
 #include "engine/base/state/callbacks.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/polling/polling.h"
+#include "engine/link/wire/boardtable.h"
 #include "platform/numbers.h"
 
 #include <csignal>
@@ -46,6 +47,21 @@ void WaitWithDoEvents(double seconds)
 void WaitPolling(double seconds)
 {
     repeatFor(seconds, [] { pollOrRest(waitPollingCaller); });
+}
+
+void pollDueBoards()
+{
+    PollTester(-1, 0, waitPollingCaller);
+}
+
+void fetchDataPoints(int channel)
+{
+    constexpr int maxPolls = 1024; // its other channels may make points as fast as they are fetched
+    for (int polls = 0; polls < maxPolls; ++polls) {
+        if (PollTester(qint16(boardNumberOf(channel)), 0, waitPollingCaller) != GotDataPoints)
+            return;
+        pollDueBoards();
+    }
 }
 
 // Lets the front end try its crash handling.

@@ -13,4 +13,9 @@ void WaitWithDoEvents(double seconds);
 // Keeps the boards polled meanwhile.
 void WaitPolling(double seconds);
 
+// For long work to call between its parts.
+void pollDueBoards();
+// Polls the channel's board until it has no data point left in store.
+void fetchDataPoints(int channel);
+
 } // namespace engine::link
