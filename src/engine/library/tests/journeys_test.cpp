@@ -32,7 +32,7 @@ QString history(const std::vector<TTimeData> &points)
     QStringList steps;
     for (const TTimeData &point : points) {
         if (point.EndCode == ByStepTime || point.EndCode == ByVoltage)
-            steps << QChar(point.MainMode) + QString::number(std::round(std::abs(point.Current) * 10) / 10);
+            steps << QString("?CD?R").mid(point.Mode, 1) + QString::number(std::round(std::abs(point.Current) * 10) / 10);
     }
     return steps.join(u' ');
 }
@@ -114,7 +114,7 @@ TEST_F(Journey, ASuspendedTestGoesOnWhereItStood)
 
 TEST_F(Journey, AResumeLeavesAPauseStep)
 {
-    start({timed(rest(), "0:0:5", "002"), Step(" Pause  "), timed(charge("2"), "0:0:5", "004"), endStep()}, {channel});
+    start({timed(rest(), "0:2:0", "002"), Step(" Pause  "), timed(charge("2"), "0:0:5", "004"), endStep()}, {channel});
     ASSERT_TRUE(reaches(channel, Suspended));
     engine->ResumePosDLL(channel, records::wordTrue);
     EXPECT_EQ(history(pointsAtEnd()), "R0 C2");

@@ -1,6 +1,5 @@
 #include "engine/start/tests/road/startfixture.h"
 
-#include "engine/base/neighbours/devices.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/start/files/archive.h"
 #include "engine/start/files/channelfiles.h"
@@ -8,6 +7,7 @@
 #include "engine/start/files/readback.h"
 #include "engine/start/files/testfile.h"
 #include "formats/datafile/readdatafile.h"
+#include "platform/file.h"
 #include "testing/fulldisk.h"
 
 #include <numeric>
@@ -57,9 +57,10 @@ protected:
     {
         for (; count > 0; --count) {
             const u8 RF1 = variable ? 0x84 : 4;
-            QByteArray bytes = bytesOf(dtType{1, {.RF1 = RF1, .Rec_Number = ++m_lastRecord}}).toByteArray();
+            const dtType point{platform::now(), {.RF1 = RF1, .Rec_Number = ++m_lastRecord, .Tag = '4'}};
+QByteArray bytes = bytesOf(point).toByteArray();
             if (variable) {
-                const QByteArray head = QByteArray::fromHex("000000000000f03f 00 40 0100 0401 0000");
+                const QByteArray head = bytes.first(8) + QByteArray::fromHex("00 40 0100 0401 0000");
                 bytes += head + QByteArray::fromHex("0900f800").leftJustified(248, 3);
                 bytes += head + (QByteArray::fromHex("03030303 03000400") + bytesOf(*variable).toByteArray()).leftJustified(248, 0);
             }
@@ -196,7 +197,8 @@ TEST_F(Sections, HoldTheTareTheSmartBatteryAndOneCopyOfTheCANProfile)
     position.SMBpos = 4;
     base::arrays().smbStatus[0].Pos[4].HeaderData[0] = 'h';
     base::arrays().smbHeaderSetup[0].Pos[4].next_addrs = 's';
-    base::arrays().canPositions.assign(1, {.ProfileName = "Pack.ini"});
+    base::arrays().canPositions.resize(1);
+    base::arrays().canPositions[0].ProfileName = "Pack.ini";
     putFile(Bench::rootPath + "\\CAN\\Pack.ini", "[Common]");
     base::arrays().auxAssignments[channel] = {.NrInput = {1, 0, 0, 1}, .AbsAuxPos = {1, 18}};
     bench.auxBoards[0].Panel[1].Kind = 4;

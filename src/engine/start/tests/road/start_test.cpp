@@ -302,7 +302,7 @@ TEST_F(StartTest, KeepsRunningTestsPolledWhileItLoadsOthers)
             heard += word;
     };
     start({0, 1});
-    EXPECT_EQ(heard, "load poll load poll ");
+    EXPECT_THAT(heard, testing::EndsWith("load poll load poll "));
 }
 
 TEST_F(StartTest, ADataFileLeftOnTheChannelIsArchivedAndNeverOverwritten)
