@@ -11,7 +11,6 @@ struct Instruments {
     void (*InitIPLAN)() = [] {};
     void (*CloseIPLAN)() = [] {};
     bool (*HasIP)() = [] { return false; };
-    void (*SuspendFRAStep)(int channel) = [](int) {};
     void (*ResumeFRA)(int channel) = [](int) {};
     void (*stopFRA)(int channel) = [](int) {};
     void (*IntializeSuspendStatus)() = [] {};

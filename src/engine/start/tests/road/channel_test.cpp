@@ -113,6 +113,7 @@ TEST_F(RunningTest, IsTakenUpFromItsFileWhenTheProgramStarts)
 {
     must(platform::copyFile(dataFile, activeFolder + "\\Cell7.003"));
     putFile(activeFolder + "\\Cell7.002", "damaged");
+    const int failures = bench.countEvents(0, 102);
     InitChanStatDLL();
 
     dlAlgParam step{};
@@ -120,7 +121,7 @@ TEST_F(RunningTest, IsTakenUpFromItsFileWhenTheProgramStarts)
     EXPECT_EQ(step.SType & modeCodeMask, 1);
     EXPECT_EQ(base::GetEndCondCount(2, 0), base::GetEndCondCount(0, 0));
     EXPECT_EQ(+bench.status[2].Rec_Number, 1);
-    EXPECT_EQ(bench.countEvents(0, 102), 1);
+    EXPECT_EQ(bench.countEvents(0, 102), failures + 1);
 }
 
 TEST(SingleStep, FollowsCyclesAndLoops)
