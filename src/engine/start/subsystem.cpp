@@ -2,15 +2,15 @@
 
 #include "engine/api/start.h"
 #include "engine/base/neighbours/start.h"
-#include "engine/start/pulses/channelprofile.h"
-#include "engine/start/request/pendingstart.h"
-#include "engine/start/request/request.h"
-#include "engine/start/loading/startmessage.h"
 #include "engine/start/channel/forcestep.h"
 #include "engine/start/channel/reset.h"
 #include "engine/start/channel/resume.h"
 #include "engine/start/files/archive.h"
 #include "engine/start/files/channelfiles.h"
+#include "engine/start/loading/startmessage.h"
+#include "engine/start/pulses/channelprofile.h"
+#include "engine/start/request/pendingstart.h"
+#include "engine/start/request/request.h"
 #include "engine/start/waveform/waveformdata.h"
 
 namespace engine::start {

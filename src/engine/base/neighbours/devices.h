@@ -29,14 +29,15 @@ struct Devices {
     void (*ReleaseEVChamber)(int channel) = [](int) {};
     bool (*DelayResume)(int channel) = [](int) { return false; }; // for a smart battery's refresh
     int (*BoardsOnChan)(int channel) = [](int) { return 0; };     // cell balancer boards
-    void (*loadRefreshSettings)(int channel) = [](int) {};      // from the channel's data file
+    void (*loadRefreshSettings)(int channel) = [](int) {};        // from the channel's data file
     void (*stopRefresh)(int channel) = [](int) {};
     // As a data file keeps them; zeros for channel -1.
     QByteArray (*refreshSettingsForFile)(int channel) = [](int) { return QByteArray(133, 0); };
     // From the CAN folder; with a channel that is not negative from its data file, into its own position.
     void (*LoadCANProfile)(int position, int channel, const QString &name) = [](int, int, const QString &) {};
     // The record that a CAN chamber shares with its controller: a test takes it, a resume lifts its shutdown.
-    void (*claimCANChamber)(int chamber, qint32 testerBaseId, qint32 chillerBaseId) = [](int, qint32, qint32) {};
+    void (*claimCANChamber)(int chamber, qint32 testerBaseId, qint32 chillerBaseId) = [](int, qint32,
+                                                                                         qint32) {};
     void (*reviveCANChamber)(int chamber) = [](int) {};
     void (*CloseCellBalanceUDP)() = [] {};
     int (*GetBalancingStatus)(int channel) = [](int) { return -1; }; // -1: no balancer answers
@@ -58,8 +59,12 @@ struct Devices {
 
     void (*InitSMB4Link)() = [] {};
     void (*SMB4Timer100msTick)() = [] {};
-    records::TSMB4Setup (*SMB4Setup)(int board, int position) = [](int, int) { return records::TSMB4Setup{}; };
-    records::TSMB4Setup (*SMB4HeaderSetup)(int board, int position) = [](int, int) { return records::TSMB4Setup{}; };
+    records::TSMB4Setup (*SMB4Setup)(int board, int position) = [](int, int) {
+        return records::TSMB4Setup{};
+    };
+    records::TSMB4Setup (*SMB4HeaderSetup)(int board, int position) = [](int, int) {
+        return records::TSMB4Setup{};
+    };
     SMB4Scan (*GetPosStatus)(int board, int position) = [](int, int) { return SMB4Scan{}; };
     SMB4Scan (*GetPosHdrStatus)(int board, int position) = [](int, int) { return SMB4Scan{}; };
 

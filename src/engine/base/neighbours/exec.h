@@ -21,7 +21,8 @@ struct Exec {
     void (*ClearProcData)(int channel) = [](int) {};
     void (*noteChannelReset)(int channel) = [](int) {};
     void (*LoadCurrentAdjustSettings)() = [] {};
-    void (*TestResumeEvent)(int channel, int step, qint64 testTime, int source) = [](int, int, qint64, int) {};
+    void (*TestResumeEvent)(int channel, int step, qint64 testTime, int source) = [](int, int, qint64, int) {
+    };
     // Above 0: the procedure's user library refuses the start.
     int (*TestStartEvent)(int channel, int step, int kind, qint64 testTime) = [](int, int, int, qint64) {
         return 0;

@@ -32,7 +32,8 @@ QString history(const std::vector<TTimeData> &points)
     QStringList steps;
     for (const TTimeData &point : points) {
         if (point.EndCode == ByStepTime || point.EndCode == ByVoltage)
-            steps << QString("?CD?R").mid(point.Mode, 1) + QString::number(std::round(std::abs(point.Current) * 10) / 10);
+            steps << QString("?CD?R").mid(point.Mode, 1)
+                         + QString::number(std::round(std::abs(point.Current) * 10) / 10);
     }
     return steps.join(u' ');
 }
@@ -61,10 +62,12 @@ protected:
     // In a rest that would last for days.
     void startAndRest(const std::vector<Step> &behind = {endStep()})
     {
-        std::vector steps{timed(charge("1"), "0:0:30", "002"), rest().end("StepTime", " = ", "99:0:0", "003")};
+        std::vector steps{timed(charge("1"), "0:0:30", "002"),
+                          rest().end("StepTime", " = ", "99:0:0", "003")};
         steps.insert(steps.end(), behind.begin(), behind.end());
         start(steps, {channel});
-        ASSERT_TRUE(eventually([&] { return positions[channel].Stat == Active && status[channel].Step == 1; }));
+        ASSERT_TRUE(
+            eventually([&] { return positions[channel].Stat == Active && status[channel].Step == 1; }));
     }
 
     void suspend()
@@ -86,7 +89,10 @@ protected:
 TEST_F(Journey, LoopsCountTheirCycles)
 {
     start({timed(rest(), "0:0:5", "002"), Step("  Do 1  "), Step("AdvCycle"),
-           charge("4").limit("Voltage ", "4.2").end("Voltage ", ">= ", "3.82", "005").report("Voltage ", "0.01"),
+           charge("4")
+               .limit("Voltage ", "4.2")
+               .end("Voltage ", ">= ", "3.82", "005")
+               .report("Voltage ", "0.01"),
            timed(discharge("2"), "0:1:0", "006"), loop("3", "007"), endStep()},
           {channel});
     const auto points = pointsAtEnd();
@@ -114,7 +120,8 @@ TEST_F(Journey, ASuspendedTestGoesOnWhereItStood)
 
 TEST_F(Journey, AResumeLeavesAPauseStep)
 {
-    start({timed(rest(), "0:2:0", "002"), Step(" Pause  "), timed(charge("2"), "0:0:5", "004"), endStep()}, {channel});
+    start({timed(rest(), "0:2:0", "002"), Step(" Pause  "), timed(charge("2"), "0:0:5", "004"), endStep()},
+          {channel});
     ASSERT_TRUE(reaches(channel, Suspended));
     engine->ResumePosDLL(channel, records::wordTrue);
     EXPECT_EQ(history(pointsAtEnd()), "R0 C2");
@@ -160,8 +167,8 @@ TEST_F(Journey, NestedSubroutinesReturnToTheirCallers)
 {
     putProcedure(procedureFile("Inner.000"), "Inner", {timed(discharge("3"), "0:0:20", "002"), endStep()});
     putProcedure(procedureFile("Outer.000"), "Outer",
-                 {timed(charge("2"), "0:0:20", "002"), call("Inner", "003"), timed(charge("4"), "0:0:20", "004"),
-                  endStep()});
+                 {timed(charge("2"), "0:0:20", "002"), call("Inner", "003"),
+                  timed(charge("4"), "0:0:20", "004"), endStep()});
     start({timed(rest(), "0:0:5", "002"), Step("  Do 1  "), call("Outer", "004"), loop("2", "005"),
            timed(discharge("1"), "0:0:20", "006"), endStep()},
           {channel});
@@ -175,16 +182,20 @@ TEST_F(Journey, NestedSubroutinesReturnToTheirCallers)
 
 TEST_F(Journey, ASubroutineThatWasChangedStillReturnsToItsCaller)
 {
-    putProcedure(procedureFile("Inner.000"), "",
-                 {timed(charge("2"), "0:0:5", "002"), rest().end("StepTime", " = ", "99:0:0", "003"), endStep()});
-    start({timed(rest(), "0:0:5", "002"), call("Inner", "003"), timed(discharge("1"), "0:0:20", "004"), endStep()},
+    putProcedure(
+        procedureFile("Inner.000"), "",
+        {timed(charge("2"), "0:0:5", "002"), rest().end("StepTime", " = ", "99:0:0", "003"), endStep()});
+    start({timed(rest(), "0:0:5", "002"), call("Inner", "003"), timed(discharge("1"), "0:0:20", "004"),
+           endStep()},
           {channel});
     ASSERT_TRUE(eventually([&] {
-        return positions[channel].SubLvl == 1 && positions[channel].Stat == Active && status[channel].Step == 1;
+        return positions[channel].SubLvl == 1 && positions[channel].Stat == Active
+               && status[channel].Step == 1;
     }));
     suspend();
-    putProcedure(procedureFile("Inner.000"), "",
-                 {timed(charge("2"), "0:0:5", "002"), rest().end("StepTime", ">= ", "0:0:1", "003"), endStep()});
+    putProcedure(
+        procedureFile("Inner.000"), "",
+        {timed(charge("2"), "0:0:5", "002"), rest().end("StepTime", ">= ", "0:0:1", "003"), endStep()});
     records::TStartTestParams params = dialog();
     params.StartOption = records::StartKind::SuspendModifyResume;
     params.subChNr = channel;
@@ -281,7 +292,8 @@ TEST_F(Journey, ARegimeRunsItsProceduresAsTheyWereAtItsStart)
     submit(params);
     putProcedure(procedureFile("Second.000"), "", {timed(rest(), "0:0:20", "002"), endStep()});
 
-    ASSERT_TRUE(eventually([&] { return positions[channel].Stat == Completed && positions[channel].RegimePos == 0; }));
+    ASSERT_TRUE(eventually(
+        [&] { return positions[channel].Stat == Completed && positions[channel].RegimePos == 0; }));
     const auto first = pointsIn(archived("Lot 1.2_000.002"));
     const auto second = pointsIn(sysPath + "\\Active\\Lot 1.2_001.002");
     ASSERT_EQ(history(first) + ", " + history(second), "C1, D2 C4 D3");

@@ -64,7 +64,8 @@ Result<void> downloadWholeProcedure(int channel, const StoredProcedure &procedur
     const Result<PlacedRecord> last = DataFile::ofChannel(channel).and_then(&DataFile::lastRecord);
     if (!last)
         return failure(last.error());
-    const Result<void> loaded = runsWaveform(channel) ? reloadWaveform(channel) : downloadTables(channel, procedure);
+    const Result<void> loaded =
+        runsWaveform(channel) ? reloadWaveform(channel) : downloadTables(channel, procedure);
     if (!loaded || !needsStatus(channel, memory))
         return loaded;
     return resumePoint(channel, *last, present)
@@ -85,7 +86,8 @@ Result<void> downloadPresentStep(int channel, const chInfoType &present, BoardMe
         return failure(point.error());
     base::UnpackStatusRecord(shared().status[channel], *point);
     if (!ForceChannelToStep(channel, point->Step, ForceMode::AfterReload))
-        return failure(QString("Step %1 of channel %2 did not reach its board.").arg(point->Step + 1).arg(channel + 1));
+        return failure(
+            QString("Step %1 of channel %2 did not reach its board.").arg(point->Step + 1).arg(channel + 1));
     return {};
 }
 
@@ -107,7 +109,8 @@ Result<void> ReloadChannelProcedure(int channel, BoardMemory memory)
     base::PackStatusRecord(shared().status[channel], present);
 
     const Result<StoredProcedure> procedure = readStoredProcedure(channel);
-    return procedure.and_then([&](const StoredProcedure &stored) { return refreshEngineState(channel, stored); })
+    return procedure
+        .and_then([&](const StoredProcedure &stored) { return refreshEngineState(channel, stored); })
         .and_then([&] {
             return boardsHoldOneStep() ? downloadPresentStep(channel, present, memory)
                                        : downloadWholeProcedure(channel, *procedure, present, memory);

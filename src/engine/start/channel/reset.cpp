@@ -62,7 +62,8 @@ void waitForStop(int channel)
         pollUntil(channel, 1001, highPowerResetCaller,
                   [&] { return hasStopped(channel) && !isBankConnected(channel); });
         if (isBankConnected(channel))
-            base::ReportSysEvent({.SysEventID = RoutineFailed, .P1 = link::boardNumberOf(channel), .Chan = channel});
+            base::ReportSysEvent(
+                {.SysEventID = RoutineFailed, .P1 = link::boardNumberOf(channel), .Chan = channel});
     }
     link::fetchDataPoints(channel);
 }
@@ -70,8 +71,9 @@ void waitForStop(int channel)
 void stopTest(int channel)
 {
     VBPositionData &position = shared().positions[channel];
-    reportChannelEvent(channel, {.SysEventType = EventType::Operation,
-                                 .SysEventID = position.Stat == ChannelState::Completed ? Archived : WasReset});
+    reportChannelEvent(channel,
+                       {.SysEventType = EventType::Operation,
+                        .SysEventID = position.Stat == ChannelState::Completed ? Archived : WasReset});
     neighbours::devices().ReleaseEVChamber(channel);
     position.EVchamber = position.SubLvl = position.StSubFlag = 0;
     neighbours::instruments().stopFRA(channel);

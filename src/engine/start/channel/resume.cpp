@@ -43,8 +43,8 @@ bool reload(int channel)
     const Result<void> loaded = ReloadChannelProcedure(channel);
     if (!loaded) {
         const QString text = QString("Channel %1 was not resumed. ").arg(channel + 1) + loaded.error();
-        reportChannelEvent(channel,
-                           {.SysEventType = EventType::Normal, .SysEventID = ReloadFailed, .WinErrorStr = text});
+        reportChannelEvent(
+            channel, {.SysEventType = EventType::Normal, .SysEventID = ReloadFailed, .WinErrorStr = text});
         base::ShowSafeMessage(text);
     }
     return loaded.has_value();

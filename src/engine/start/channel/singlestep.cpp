@@ -81,7 +81,8 @@ int walkToWorkingStep(std::span<const dlAlgParam> steps, int step, chInfoType &s
             ++step;
         } else if (isLoop(kind)) {
             const int counter = kind - StepKind::Loop1;
-            const u16 count = status.loopcount[counter] != 0 ? u16(status.loopcount[counter]) : steps[step].ILim;
+            const u16 count =
+                status.loopcount[counter] != 0 ? u16(status.loopcount[counter]) : steps[step].ILim;
             status.loopcount[counter] = i16(std::max(count - 1, 0));
             step = count > 1 ? matchingDoStep(steps, step, kind) : loopExit(step);
         } else {

@@ -57,7 +57,8 @@ Result<std::optional<Found>> findLast(const DataFile &file, const Test &isWanted
         return failure(size.error());
     qint64 end = *size;
     for (auto section = sections->rbegin(); section != sections->rend(); end = section++->place - 1) {
-        if (auto found = findInSection(file, {.section = *section, .sectionEnd = end}, isWanted); !found || *found)
+        if (auto found = findInSection(file, {.section = *section, .sectionEnd = end}, isWanted);
+            !found || *found)
             return found;
     }
     return std::nullopt;

@@ -30,7 +30,7 @@ public:
     using Mode = platform::File::Mode;
 
     static Result<DataFile> open(const QString &path, Mode mode = Mode::Read,
- records::FilePointer current = firstHeader);
+                                 records::FilePointer current = firstHeader);
     // The writer's handle is closed first. Fails when the channel has no active file.
     static Result<DataFile> ofChannel(int channel, Mode mode = Mode::Read);
 

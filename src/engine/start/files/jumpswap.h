@@ -2,8 +2,8 @@
 
 #include "engine/start/procedures/calltree.h"
 
-// From the request of a jump start until its download, the procedure that the dialog wrote for the jump stands
-// under the name of the test's procedure, whose own file waits beside it.
+// From the request of a jump start until its download, the procedure that the dialog wrote for the jump
+// stands under the name of the test's procedure, whose own file waits beside it.
 namespace engine::start {
 
 // Returns the jump procedure. After a failure both files are where they were.

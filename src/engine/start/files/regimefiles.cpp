@@ -72,7 +72,8 @@ QString regimeEntryPath(int channel)
 
 void DeleteRegimeEntryFiles(int channel)
 {
-    removeFiles(activeRegimeFolder(), platform::findFiles(activeRegimeFolder(), "*." + channelDigits(channel)));
+    removeFiles(activeRegimeFolder(),
+                platform::findFiles(activeRegimeFolder(), "*." + channelDigits(channel)));
 }
 
 } // namespace engine::start

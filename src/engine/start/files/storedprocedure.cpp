@@ -44,13 +44,16 @@ Result<StoredProcedure> readStoredProcedure(const DataFile &file)
     return file.read(header.testAlgPtr, header.testAlgRec * sizeof(dlAlgParam) + prefixSize)
         .and_then([&](const QByteArray &steps) {
             return file.read(header.testEndPtr, header.testEndRec * sizeof(dlERParam))
-                .map([&](const QByteArray &ends) { return StoredProcedure{steps, ends}; });
+                .map([&](const QByteArray &ends) {
+                    return StoredProcedure{steps, ends};
+                });
         });
 }
 
 Result<StoredProcedure> readStoredProcedure(int channel)
 {
-    return DataFile::ofChannel(channel).and_then([](const DataFile &file) { return readStoredProcedure(file); });
+    return DataFile::ofChannel(channel).and_then(
+        [](const DataFile &file) { return readStoredProcedure(file); });
 }
 
 bool IsEmptyStepSlot(const dlAlgParam &step)

@@ -55,7 +55,8 @@ public:
         return m_file.lastSection().map([&](const FileSection &last) { m_last = last; });
     }
 
-    Result<void> addSection(const ProcedureFile &source, const CompiledProcedure &compiled, const dtType &start)
+    Result<void> addSection(const ProcedureFile &source, const CompiledProcedure &compiled,
+                            const dtType &start)
     {
         if (m_last && startFlagOf(m_position) == StartFlag::Advanced)
             takeOverLevel();
@@ -72,8 +73,9 @@ public:
     {
         m_progress = CopyingCaller;
         const Result<FileSection> caller = m_file.sectionAt(m_last ? m_last->header.LastHdr : 0);
-        Result<QByteArray> bytes = caller.and_then(
-            [&](const FileSection &each) { return m_file.read(each.place, each.header.dataPtr - each.place); });
+        Result<QByteArray> bytes = caller.and_then([&](const FileSection &each) {
+            return m_file.read(each.place, each.header.dataPtr - each.place);
+        });
         if (!bytes)
             return failure(bytes.error());
         bytes->append('\0');
@@ -108,7 +110,8 @@ private:
         const bool staysInSubroutine =
             m_position.SubLvl > 0 && last.LastHdr > 0 && subroutineMoveOf(m_position) == SubroutineMove::None;
         header.LastHdr = staysInSubroutine ? last.LastHdr : m_last->place;
-        header.CallDataPt = staysInSubroutine ? last.CallDataPt : FilePointer(m_size + 1 - sizeof(chInfoType));
+        header.CallDataPt =
+            staysInSubroutine ? last.CallDataPt : FilePointer(m_size + 1 - sizeof(chInfoType));
         return header;
     }
 
@@ -124,7 +127,8 @@ private:
             return m_last ? m_file.setNextHeader(m_last->place, place()) : Result<void>();
         });
         if (!written)
-            std::ignore = m_size == 0 ? platform::removeFile(m_file.file().path()) : m_file.file().truncate(m_size);
+            std::ignore =
+                m_size == 0 ? platform::removeFile(m_file.file().path()) : m_file.file().truncate(m_size);
         return written;
     }
 

@@ -79,7 +79,8 @@ Refusable<ProcedureFile> readProcedure(int channel)
         return refusal(NoProcedure, restored.error());
     if (!platform::fileExists(path))
         return refusal(NoProcedure);
-    return path.endsWith(waveformExtension) ? ProcedureFile{} : orEvent(readProcedureFile(path), CouldNotCompile);
+    return path.endsWith(waveformExtension) ? ProcedureFile{}
+                                            : orEvent(readProcedureFile(path), CouldNotCompile);
 }
 
 Refusable<WaveformRates> scanProcedure(int channel, const ProcedureFile &procedure)
@@ -97,8 +98,9 @@ Refusable<void> checkActiveFile(int channel)
 {
     const VBPositionData &position = shared().positions[channel];
     const QString active = base::ActiveDataFileMask(channel);
-    const bool isOwn = startFlagOf(position) != StartFlag::NewTest
-                       && active.compare(platform::trimmedText(position.DataFileName), Qt::CaseInsensitive) == 0;
+    const bool isOwn =
+        startFlagOf(position) != StartFlag::NewTest
+        && active.compare(platform::trimmedText(position.DataFileName), Qt::CaseInsensitive) == 0;
     if (!active.isEmpty() && !isOwn)
         return tl::unexpected(Refusal{.events = {TestStillActive}, .name = active});
     return {};
@@ -121,7 +123,8 @@ Refusable<void> prepareChannel(int channel)
 {
     VBPositionData &position = shared().positions[channel];
     if (startFlagOf(position) == StartFlag::Advanced && !pendingStart(channel).advanced.AdvStart)
-        return refusal("The program was ended before the advanced start could be carried out. Start it again.");
+        return refusal(
+            "The program was ended before the advanced start could be carried out. Start it again.");
     if (const Checked served = checkSupportedProcedure(platform::trimmedText(position.ProcComment)); !served)
         return refusal(CouldNotCompile, served.error().text);
     return orEvent(RestoreVoltageDivider(channel).and_then([&] { return ApplyVoltageDivider(channel); }),
@@ -130,7 +133,8 @@ Refusable<void> prepareChannel(int channel)
         .and_then([&] { return checkCell(channel); })
         .map([&] {
             platform::setField(position.datestart, platform::formatDateTime(u"M/d/yyyy", platform::now()));
-            if (startFlagOf(position) != StartFlag::Restart || subroutineMoveOf(position) != SubroutineMove::None)
+            if (startFlagOf(position) != StartFlag::Restart
+                || subroutineMoveOf(position) != SubroutineMove::None)
                 link::SendChannelCommand120(channel, 0);
         });
 }
@@ -202,8 +206,8 @@ QString sentenceOf(int channel, const Refusal &refusal)
 {
     if (refusal.sentence.isEmpty())
         return {};
-    return QString("Channel %1").arg(channel + 1) + (refusal.step ? QString(", step %1").arg(refusal.step) : "")
-           + ": " + refusal.sentence;
+    return QString("Channel %1").arg(channel + 1)
+           + (refusal.step ? QString(", step %1").arg(refusal.step) : "") + ": " + refusal.sentence;
 }
 
 } // namespace
@@ -211,14 +215,15 @@ QString sentenceOf(int channel, const Refusal &refusal)
 void logRefusal(int channel, const Refusal &refusal)
 {
     for (const int &event : refusal.events) {
-        reportChannelEvent(channel,
-                           {.SysEventType = EventType::Normal,
-                            .SysEventID = event,
-                            .UserID = refusal.name,
-                            .P1 = refusal.step,
-                            .P2 = refusal.detail,
-                            .WinErrorStr = &event == &refusal.events.back() ? sentenceOf(channel, refusal) : QString(),
-                            .DisplayedEvent = true});
+        reportChannelEvent(
+            channel,
+            {.SysEventType = EventType::Normal,
+             .SysEventID = event,
+             .UserID = refusal.name,
+             .P1 = refusal.step,
+             .P2 = refusal.detail,
+             .WinErrorStr = &event == &refusal.events.back() ? sentenceOf(channel, refusal) : QString(),
+             .DisplayedEvent = true});
     }
 }
 

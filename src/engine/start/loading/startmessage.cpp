@@ -49,7 +49,8 @@ void waitAndPoll(double seconds)
 
 bool isWaiting(int channel)
 {
-    return shared().positions[channel].Stat == ChannelState::Start && !neighbours::dialogs().ChanShown(channel);
+    return shared().positions[channel].Stat == ChannelState::Start
+           && !neighbours::dialogs().ChanShown(channel);
 }
 
 bool continuesRunningTest(int channel)
@@ -145,8 +146,8 @@ void loadWaitingChannels()
 void startLoadedChannel(int channel)
 {
     constexpr int started = 1;
-    // Without an answer the channel may run or not. It stays Starting until its board tells, and the next call
-    // tries again.
+    // Without an answer the channel may run or not. It stays Starting until its board tells, and the next
+    // call tries again.
     const bool isDelayed = neighbours::devices().DelayResume(channel);
     const bool runs = !isDelayed && link::startChannel(channel);
     if (isDelayed || runs)

@@ -6,6 +6,7 @@
 #include "engine/link/commands/memory.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/datafile.h"
+#include "engine/start/files/readback.h"
 #include "engine/start/preparation/channeltarget.h"
 #include "engine/start/preparation/statusblocks.h"
 #include "engine/start/pulses/stepimage.h"
@@ -25,11 +26,13 @@ constexpr u8 continuesTest = 1, advancedStart = 3; // of SMRFlag
 constexpr u8 entersCall = 1, returnsFromCall = 2;  // of StSubFlag
 constexpr u8 waveformReturnFlag = 4;               // of Flags
 
+// A board that has cleared its counters meanwhile must not take the test's with it.
 chInfoType presentStatus(int channel)
 {
     chInfoType status{};
     base::PackStatusRecord(shared().status[channel], status);
-    return status;
+    const chInfoType recorded = ReadLastDataRecord(channel).value_or(status);
+    return recorded.Rec_Number > status.Rec_Number ? recorded : status;
 }
 
 chInfoType addressed(chInfoType block, int channel)

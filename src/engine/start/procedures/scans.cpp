@@ -36,8 +36,8 @@ bool listsCRate(std::span<const Entry> entries, Text8<8> Entry::*kind)
 bool usesCRate(const StepParam &step)
 {
     const int kind = stepKindOf(step);
-    const bool valueIsFormula =
-        kind == StepKind::ChargeFunction || kind == StepKind::DischargeFunction || kind == StepKind::SmbCharge;
+    const bool valueIsFormula = kind == StepKind::ChargeFunction || kind == StepKind::DischargeFunction
+                                || kind == StepKind::SmbCharge;
     return (!valueIsFormula && isCurrentInC(step.Mode, step.Value))
            || listsCRate<LimitParam>(step.Limit, &LimitParam::Mode)
            || listsCRate<EndParam>(step.Ends, &EndParam::SType)
@@ -47,9 +47,8 @@ bool usesCRate(const StepParam &step)
 qint32 askTree(const char *const *name, const RowVisitor &visit, bool TreeFindings::*answer)
 {
     return base::guarded(Place::ProcedureChecks, qint32(0), [&] {
-        return walkCallTree(platform::fromAnsi(base::required(name)), visit).map([&](const TreeFindings &found) {
-            return qint32(wordBool(found.*answer));
-        });
+        return walkCallTree(platform::fromAnsi(base::required(name)), visit)
+            .map([&](const TreeFindings &found) { return qint32(wordBool(found.*answer)); });
     });
 }
 
@@ -69,7 +68,9 @@ Result<bool> ScanProcedureWaveforms(const ProcedureFile &procedure, int channel,
         accepted.insert(path);
         return true;
     };
-    return walkCallTree(procedure, isAcceptable).map([](const TreeFindings &found) { return !found.stopped; });
+    return walkCallTree(procedure, isAcceptable).map([](const TreeFindings &found) {
+        return !found.stopped;
+    });
 }
 
 Result<void> ScanProcedureReportRate(const ProcedureFile &procedure, WaveformRates &rates)
@@ -97,7 +98,8 @@ extern "C" qint32 HasCRateSteps(const char *const *name)
 
 extern "C" qint32 HasInfiniteSubLoop(const char *const *name)
 {
-    return askTree(name, [](const ProcedureFile &, int) { return true; }, &TreeFindings::tooDeep);
+    return askTree(
+        name, [](const ProcedureFile &, int) { return true; }, &TreeFindings::tooDeep);
 }
 
 } // namespace engine::start

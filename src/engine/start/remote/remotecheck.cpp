@@ -35,9 +35,10 @@ TreeCheck CheckProcedureTree(int channel, const QString &procedure)
             return true;
         check.usesChamber |= kind == StepKind::Chamber;
         CompiledProcedure &table = tables[&file];
-        const Refusable<void> compiled = BuildBoardStepTable(target, file.rows[row], row, table).and_then([&] {
-            return checkTableSize(target, table, row);
-        });
+        const Refusable<void> compiled =
+            BuildBoardStepTable(target, file.rows[row], row, table).and_then([&] {
+                return checkTableSize(target, table, row);
+            });
         if (!compiled)
             logRefusal(channel, compiled.error());
         return compiled.has_value();
@@ -81,7 +82,9 @@ RemoteCheckResult CheckRemoteStartFile(int channel, const QString &testName, con
         return ChannelBusy;
     const QString name = platform::trim(testName);
     const QString file = platform::trim(procedure);
-    const auto leadsAstray = [](const QString &each) { return !each.isEmpty() && !platform::isPlainFileName(each); };
+    const auto leadsAstray = [](const QString &each) {
+        return !each.isEmpty() && !platform::isPlainFileName(each);
+    };
     if (leadsAstray(name) || leadsAstray(file))
         return InvalidName;
     if (!platform::fileExists(inProcedureFolder(file)))

@@ -36,9 +36,10 @@ std::optional<ArchivePoint> FindArchiveRecord(const QString &path, qint32 record
 {
     const Result<DataFile> file = DataFile::open(path);
     const Result<PlacedRecord> last = file.and_then(&DataFile::lastRecord);
-    const Result<dtType> first = file.and_then(&DataFile::lastSection).and_then([&](const FileSection &section) {
-        return file->file().recordAt<dtType>(section.firstRecord());
-    });
+    const Result<dtType> first =
+        file.and_then(&DataFile::lastSection).and_then([&](const FileSection &section) {
+            return file->file().recordAt<dtType>(section.firstRecord());
+        });
     if (!last || !first || recordsBack >= qint64(last->record.chInfo.Rec_Number) - first->chInfo.Rec_Number)
         return std::nullopt;
     return ArchivePoint{last->record.chInfo.Rec_Number - std::max(recordsBack, 0), last->record.chInfo};
@@ -74,7 +75,8 @@ Answer<void> checkRequest(RemoteStart &start)
         start.procedure = ReadArchivedProcName(inArchive(start.archivedName));
     }
     start.procedure += procedureExtension;
-    if (!platform::isPlainFileName(start.procedure) || !platform::fileExists(inProcedureFolder(start.procedure)))
+    if (!platform::isPlainFileName(start.procedure)
+        || !platform::fileExists(inProcedureFolder(start.procedure)))
         return tl::unexpected(NoProcedure);
     if (start.step == 0 || start.step > lastStep)
         return tl::unexpected(StepOutOfRange);
@@ -101,8 +103,8 @@ bool canBeginIn(int kind)
 {
     using namespace StepKind;
     return !isDo(kind) && !isLoop(kind) && !isPulse(kind)
-           && !link::isOneOf(kind, AdvanceCycle, Pause, GsmDischarge, End, ExternalCharge, ExternalDischarge, Scan,
-                             Subroutine, Analyzer, Impedance, SetSmb, GetSmb, BoardWaveform, Waveform,
+           && !link::isOneOf(kind, AdvanceCycle, Pause, GsmDischarge, End, ExternalCharge, ExternalDischarge,
+                             Scan, Subroutine, Analyzer, Impedance, SetSmb, GetSmb, BoardWaveform, Waveform,
                              ChargeFunction, DischargeFunction, ChargeImpedance, SmbCharge);
 }
 
@@ -182,7 +184,8 @@ RemoteStartResult StartTestFromRemote(RemoteStart start)
 {
     for (QString *name : {&start.testName, &start.procedure, &start.archivedName})
         *name = platform::trim(*name);
-    const Answer<TAdvancedStartData> advanced = checkRequest(start).and_then([&] { return advancedStartOf(start); });
+    const Answer<TAdvancedStartData> advanced =
+        checkRequest(start).and_then([&] { return advancedStartOf(start); });
     return advanced ? startAlone(start, *advanced) : advanced.error();
 }
 

@@ -35,7 +35,8 @@ void apply(const StartRequest &request, const neighbours::ChannelStartData &data
     }
     DeleteActiveProcedureCopies(data.Chan);
     SetChannelDataFileName(data.Chan, name + "." + base::FormatChannelNumber(data.Chan));
-    keepProcedureCopy(data.Chan, inProcedureFolder(platform::trimmedText(position.ProcName) + procedureExtension));
+    keepProcedureCopy(data.Chan,
+                      inProcedureFolder(platform::trimmedText(position.ProcName) + procedureExtension));
 }
 
 } // namespace

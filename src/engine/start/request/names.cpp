@@ -44,7 +44,8 @@ Checked checkTestName(const QString &name)
 {
     if (name.size() > maxTestNameLength
         || (name + "." + base::FormatChannelNumber(0)).toUtf8().size() > maxFileNameBytes)
-        return objection(StartResult::NameTooLong, "The maximum length of the data file name is 256 characters.");
+        return objection(StartResult::NameTooLong,
+                         "The maximum length of the data file name is 256 characters.");
     if (!platform::isPlainFileName(name))
         return objection(StartResult::InvalidName,
                          R"(Enter a data file name that holds none of the characters \ / : * ? " < > |.)");

@@ -33,7 +33,8 @@ bool movesBetweenLevels(const StartRequest &request)
 // What the engine starts by itself never has one.
 TAdvancedStartData takeAdvancedStart(const StartRequest &request)
 {
-    if (request.kind == StartKind::NextInRegime || movesBetweenLevels(request) || !shared().advancedStart->AdvStart)
+    if (request.kind == StartKind::NextInRegime || movesBetweenLevels(request)
+        || !shared().advancedStart->AdvStart)
         return {};
     const TAdvancedStartData advanced = *shared().advancedStart;
     shared().advancedStart->AdvStart = 0;
@@ -55,7 +56,8 @@ Checked checkRegime(const StartRequest &request, const TAdvancedStartData &advan
 {
     if (request.RegimeName.isEmpty())
         return {};
-    if (std::ranges::count(shared().positions, ChannelState::Selected, [](const auto &p) { return p.Stat; }) > 1)
+    if (std::ranges::count(shared().positions, ChannelState::Selected, [](const auto &p) { return p.Stat; })
+        > 1)
         return objection(StartResult::RegimeOnManyChannels,
                          "Cannot start regimes with more than one channel selected.");
     if (advanced.AdvStart)
@@ -65,7 +67,8 @@ Checked checkRegime(const StartRequest &request, const TAdvancedStartData &advan
 
 bool hasSomethingToRun(const StartRequest &request)
 {
-    return !request.PName.isEmpty() || !regimeSlotOf(request).entryName.isEmpty() || movesBetweenLevels(request);
+    return !request.PName.isEmpty() || !regimeSlotOf(request).entryName.isEmpty()
+           || movesBetweenLevels(request);
 }
 
 StartResult nothingToRun(const StartRequest &request)
@@ -73,15 +76,16 @@ StartResult nothingToRun(const StartRequest &request)
     const int screen = base::settings().Initialization_Screen;
     if (screen == 9 || screen > 11)
         return StartResult::Accepted;
-    return ReportStartError(
-        request, {StartResult::NoProcedure, "No test procedure was selected, please select a test procedure"});
+    return ReportStartError(request, {StartResult::NoProcedure,
+                                      "No test procedure was selected, please select a test procedure"});
 }
 
 Checked prepareOneChannel(const StartRequest &request, const TAdvancedStartData &advanced)
 {
     using enum ChannelState;
     const int channel = advanced.AdvStart ? advanced.AdvChannel : addressedChannel(request);
-    const ChannelState state = shared().positions.has(channel) ? shared().positions[channel].Stat : NotAvailable;
+    const ChannelState state =
+        shared().positions.has(channel) ? shared().positions[channel].Stat : NotAvailable;
     if (advanced.JumpStart) {
         return isOneOf(state, Active, Suspended, EDA)
                    ? prepareJumpStart(request, advanced)
@@ -134,7 +138,8 @@ StartResult StartTestOnChannels(StartRequest request)
     const TAdvancedStartData advanced = takeAdvancedStart(request);
     logRequest(request, advanced);
 
-    if (const Checked checked = checkRegime(request, advanced).and_then([&] { return checkSupported(request); });
+    if (const Checked checked =
+            checkRegime(request, advanced).and_then([&] { return checkSupported(request); });
         !checked)
         return ReportStartError(request, checked.error());
     if (!hasSomethingToRun(request))

@@ -192,17 +192,20 @@ StartResult startSelectedChannels(const StartRequest &request)
         ++prepared;
     }
     if (prepared == 0)
-        return ReportStartError(request, {StartResult::NoChannels, "No Channels were selected to be started."});
+        return ReportStartError(request,
+                                {StartResult::NoChannels, "No Channels were selected to be started."});
     confirmStart(request, test.needsNoOperator);
     return result;
 }
 
 StartResult startPresetChannels(const StartRequest &request)
 {
-    Test test{.name = request.TName, .procedure = request.PName, .sourcePath = inProcedureFolder(request.PName)};
-    const Checked checked = checkTestName(test.name)
-                                .and_then([&] { return checkChannels(request); })
-                                .and_then([&] { return checkProcedure(test); });
+    Test test{
+        .name = request.TName, .procedure = request.PName, .sourcePath = inProcedureFolder(request.PName)};
+    const Checked checked =
+        checkTestName(test.name).and_then([&] { return checkChannels(request); }).and_then([&] {
+            return checkProcedure(test);
+        });
     if (!checked)
         return ReportStartError(request, checked.error());
     test.description = ProcFileDescription(test.sourcePath);

@@ -99,8 +99,8 @@ void loadPresentCANProfile(const StartRequest &request, int channel)
 {
     const int position = shared().positions[channel].CANpos;
     const auto &rows = base::arrays().canPositions;
-    const QString present = position != 0 && rows.has(request.CANpos - 1) ? rows[request.CANpos - 1].ProfileName
-                                                                         : QString();
+    const QString present =
+        position != 0 && rows.has(request.CANpos - 1) ? rows[request.CANpos - 1].ProfileName : QString();
     const bool keepsIt = !present.isEmpty() && platform::fileExists(inCANFolder(present));
     neighbours::devices().LoadCANProfile(position - 1, -1, keepsIt ? present : request.CANprof);
 }
@@ -112,7 +112,8 @@ QString restartedProcedure(const StartRequest &request, int channel)
         return request.PName;
     if (!request.subName.isEmpty())
         return request.subName;
-    return platform::trimmedText(position.ProcName) + (runsWaveform(channel) ? waveformExtension : procedureExtension);
+    return platform::trimmedText(position.ProcName)
+           + (runsWaveform(channel) ? waveformExtension : procedureExtension);
 }
 
 QString restartDescription(const StartRequest &request, int channel, const QString &path)
@@ -185,7 +186,8 @@ Checked prepareJumpStart(const StartRequest &request, const TAdvancedStartData &
     position.SubLvl = position.StSubFlag = 0;
     position.Flags &= ~(waveformRunsFlag | waveformReturnFlag);
     enterStart(request, channel, StartFlag::Restart, request.PName);
-    pendingStart(channel) = {.kind = request.kind, .advanced = advanced, .jumpProcedure = std::move(*jump), .swappedPath = source};
+    pendingStart(channel) = {
+        .kind = request.kind, .advanced = advanced, .jumpProcedure = std::move(*jump), .swappedPath = source};
     enterRestartOptions(request, channel);
     SetChannelProcDesc(channel, formats::ReadProcDescFast(source));
     keepProcedureCopy(channel, source);
@@ -199,9 +201,10 @@ Checked prepareRestart(StartRequest request)
     const QString procedure = restartedProcedure(request, channel);
     const QString source =
         procedure.endsWith(waveformExtension) ? inWaveformFolder(procedure) : inProcedureFolder(procedure);
-    const Checked checked = checkChannel(request, channel)
-                                .and_then([&] { return checkCalledName(procedure); })
-                                .and_then([&] { return restoreOwnProcedure(source).map_error(fileFailure); });
+    const Checked checked =
+        checkChannel(request, channel).and_then([&] { return checkCalledName(procedure); }).and_then([&] {
+            return restoreOwnProcedure(source).map_error(fileFailure);
+        });
     if (!checked || position.Stat != ChannelState::Suspended)
         return checked;
 

@@ -81,8 +81,8 @@ void addSmartBatteryHeader(Section &section, int channel)
     if (!battery) {
         section.header.SMBhdrPtr = 0;
     } else if (base::settings().SMB4_Boards > 0) {
-        section.header.SMBhdrPtr =
-            section.add(bytesOf(neighbours::devices().GetPosHdrStatus(battery->board, battery->position).data));
+        section.header.SMBhdrPtr = section.add(
+            bytesOf(neighbours::devices().GetPosHdrStatus(battery->board, battery->position).data));
     } else if (battery->board < olderBoardCount()) {
         const TSMBhdr &raw = arrays().smbStatus[battery->board].Pos[battery->position].HeaderData;
         section.header.SMBhdrPtr = section.add(bytesOf(raw).first(storedHeaderBytes));
@@ -121,13 +121,14 @@ void addCANProfile(Section &section, int channel)
     if (position < 0)
         return;
     if (!section.isFirst()) {
-        const auto earlier = rows.has(position) ? std::bit_cast<EarlierCopy>(rows[position].LastPtr)
-                                                : EarlierCopy{};
+        const auto earlier =
+            rows.has(position) ? std::bit_cast<EarlierCopy>(rows[position].LastPtr) : EarlierCopy{};
         if (earlier.exists && section.header.CANPtr == 0)
             section.header.CANPtr = earlier.pointer;
     } else if (position < base::settings().CAN_Channels && rows.has(position)) {
         const bool added = addProfileFile(section, rows[position].ProfileName);
-        rows[position].LastPtr = std::bit_cast<std::array<quint8, 8>>(EarlierCopy{added, section.header.CANPtr});
+        rows[position].LastPtr =
+            std::bit_cast<std::array<quint8, 8>>(EarlierCopy{added, section.header.CANPtr});
     } else if (hasCANChambers()) {
         addChamberProfile(section, channel);
     }

@@ -69,8 +69,9 @@ void FillTareInitialData(int channel)
 {
     const base::TAuxAssignment &inputs = base::arrays().auxAssignments[channel];
     TInitial10Data tare{.InitDataType = tareKind};
-    const auto count = std::min<std::size_t>({std::accumulate(inputs.NrInput.begin(), inputs.NrInput.end(), 0u),
-                                              inputs.AbsAuxPos.size(), sizeof tare.Ptare / sizeof(u16)});
+    const auto count =
+        std::min<std::size_t>({std::accumulate(inputs.NrInput.begin(), inputs.NrInput.end(), 0u),
+                               inputs.AbsAuxPos.size(), sizeof tare.Ptare / sizeof(u16)});
     for (std::size_t index = 0; index < count; ++index) {
         if (const std::optional<int> offset = pressureOffset(inputs.AbsAuxPos[index]))
             tare.Ptare[index] = u16(qint64(*offset) + shared().status[channel].aux_data.AsWords[index]);

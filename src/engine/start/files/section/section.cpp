@@ -157,7 +157,8 @@ void addTesterState(Section &section, int channel)
 
 } // namespace
 
-void fillSection(Section &section, int channel, const ProcedureFile &source, const CompiledProcedure &compiled)
+void fillSection(Section &section, int channel, const ProcedureFile &source,
+                 const CompiledProcedure &compiled)
 {
     describeTest(section.header, channel);
     addHardware(section, channel);

@@ -106,7 +106,8 @@ TEST_F(RunningTest, KeepsItsDataThroughAResetThatCannotArchiveThem)
     EXPECT_TRUE(platform::fileExists(dataFile));
     EXPECT_EQ(bench.countEvents(1, 546), 1);
     const VBPositionData &position = bench.positions[0];
-    EXPECT_EQ(std::tuple(position.Stat, +position.ID, +position.HdrPtr, +position.SMBpos), std::tuple(Available, 0, 0, 3));
+    EXPECT_EQ(std::tuple(position.Stat, +position.ID, +position.HdrPtr, +position.SMBpos),
+              std::tuple(Available, 0, 0, 3));
 }
 
 TEST_F(RunningTest, IsTakenUpFromItsFileWhenTheProgramStarts)
@@ -126,8 +127,9 @@ TEST_F(RunningTest, IsTakenUpFromItsFileWhenTheProgramStarts)
 
 TEST(SingleStep, FollowsCyclesAndLoops)
 {
-    const dlAlgParam steps[] = {{.SType = 4}, {.SType = 10}, {.SType = 3}, {.SType = 1}, {.SType = 14, .ILim = 3},
-                                {.SType = 2}, {.SType = 7}};
+    const dlAlgParam steps[] = {
+        {.SType = 4}, {.SType = 10}, {.SType = 3}, {.SType = 1}, {.SType = 14, .ILim = 3},
+        {.SType = 2}, {.SType = 7}};
     chInfoType status{};
     for (const auto &[step, counter, cycle] : {std::tuple(3, 2, 1), {3, 1, 2}, {5, 0, 2}}) {
         EXPECT_EQ(walkToWorkingStep(steps, 4, status, [](int) { return 5; }), step);
@@ -137,8 +139,8 @@ TEST(SingleStep, FollowsCyclesAndLoops)
 
 TEST(SingleStep, SendsTheNearestTimeAndVoltageAndOneReport)
 {
-    const dlERParam conditions[] = {{5, 3, 2500}, {1, 1, 900}, {5, 3, 3000}, {4, 3, 5}, {1, 1, 600}, {},
-                                    {1, 0, 10},   {5, 0, 20},  {}};
+    const dlERParam conditions[] = {{5, 3, 2500}, {1, 1, 900}, {5, 3, 3000}, {4, 3, 5}, {1, 1, 600},
+                                    {},           {1, 0, 10},  {5, 0, 20},   {}};
     const auto valuesFor = [&](int stepKind) {
         std::vector<qint64> values;
         for (const dlERParam &record : endsForBoard(stepKind, 0, conditions).records)

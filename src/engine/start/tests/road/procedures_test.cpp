@@ -67,8 +67,10 @@ TEST_F(CallTree, EndsAtFiftyLevelsAndInEveryCycle)
 TEST_F(CallTree, GivesTheFastestReportAndStopsAtABadWaveform)
 {
     switchOn();
-    put("Called", {rest().report("StepTime", "0:0:0.1").report("StepTime", "0"), Step("ZodeZaro", "", "Gone")});
-    const ProcedureFile top = must(readProcedureFile(put("Plain", {rest().report("StepTime", "0:0:1"), call("Called")})));
+    put("Called",
+        {rest().report("StepTime", "0:0:0.1").report("StepTime", "0"), Step("ZodeZaro", "", "Gone")});
+    const ProcedureFile top =
+        must(readProcedureFile(put("Plain", {rest().report("StepTime", "0:0:1"), call("Called")})));
     WaveformRates rates;
     must(ScanProcedureReportRate(top, rates));
     EXPECT_EQ(rates.RecordRate, 10);
@@ -97,13 +99,12 @@ TEST_F(Remote, ChecksAStartWithoutMakingIt)
         const char *name, *procedure;
         int chamber, result;
     };
-    for (const Case &c : {Case{8, "A", "Plain.000", 0, -1}, Case{1, "A", "Plain.000", 0, 1},
-                          Case{0, "A", "None.000", 0, 2}, Case{0, "A", "Gap.000", 0, 4},
-                          Case{0, "old", "Plain.000", 0, 4}, Case{0, "", "Plain.000", 0, 5},
-                          Case{0, "O*", "Plain.000", 0, 5}, Case{0, "A", "..\\Procedur\\Plain.000", 0, 5},
-                          Case{0, "A", "Warm.000", 0, 6}, Case{0, "A", "Warm.000", 2, 6},
-                          Case{0, "A", "Warm.000", 3, 0}, Case{0, "A", "CallsWrong.000", 0, 7},
-                          Case{0, "random", "Plain.000", 0, 0}}) {
+    for (const Case &c :
+         {Case{8, "A", "Plain.000", 0, -1}, Case{1, "A", "Plain.000", 0, 1}, Case{0, "A", "None.000", 0, 2},
+          Case{0, "A", "Gap.000", 0, 4}, Case{0, "old", "Plain.000", 0, 4}, Case{0, "", "Plain.000", 0, 5},
+          Case{0, "O*", "Plain.000", 0, 5}, Case{0, "A", "..\\Procedur\\Plain.000", 0, 5},
+          Case{0, "A", "Warm.000", 0, 6}, Case{0, "A", "Warm.000", 2, 6}, Case{0, "A", "Warm.000", 3, 0},
+          Case{0, "A", "CallsWrong.000", 0, 7}, Case{0, "random", "Plain.000", 0, 0}}) {
         EXPECT_EQ(int(CheckRemoteStartFile(c.channel, c.name, c.procedure, c.chamber, 2)), c.result)
             << c.name << " " << c.procedure;
     }
@@ -141,11 +142,18 @@ TEST_F(Remote, TakesWhatItIsNotToldFromTheArchivedTest)
     putProcedure({rest(), charge("1", 'A').end("StepTime", " = ", "1:0:0", "003"), endStep()});
     start({0});
     ResetChan(0);
-    const records::chInfoType last{.RF1 = 1, .cycle = 4, .Step = 1, .test_time = 6000, .loopcount = {2}, .Rec_Number = 50};
+    const records::chInfoType last{
+        .RF1 = 1, .cycle = 4, .Step = 1, .test_time = 6000, .loopcount = {2}, .Rec_Number = 50};
     must(platform::appendToFile(archive + "\\Cell7.001", platform::bytesOf(records::dtType{1, last})));
 
-    RemoteStart remote{.channel = 2, .options = 3, .archivedName = "Cell7.001", .recordsBack = 50, .testTime = -1,
-                       .step = -1, .cycle = -1, .loops = {-1, 5}};
+    RemoteStart remote{.channel = 2,
+                       .options = 3,
+                       .archivedName = "Cell7.001",
+                       .recordsBack = 50,
+                       .testTime = -1,
+                       .step = -1,
+                       .cycle = -1,
+                       .loops = {-1, 5}};
     EXPECT_EQ(StartTestFromRemote(remote), RemoteStartResult::TooFewRecords);
     remote.recordsBack = 0;
     ASSERT_EQ(StartTestFromRemote(remote), RemoteStartResult::Started);

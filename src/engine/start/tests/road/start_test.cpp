@@ -117,7 +117,8 @@ TEST_F(StartTest, AFailedStartRestoresTheLimitsAndSparesTestsThatGoOn)
     switchOn();
     start({3});
     bench.positions[3].Stat = Suspended;
-    ASSERT_EQ(StartTestOnChannels({.channel = 3, .kind = records::StartKind::SuspendModifyResume, .PName = "Plain.000"}),
+    ASSERT_EQ(StartTestOnChannels(
+                  {.channel = 3, .kind = records::StartKind::SuspendModifyResume, .PName = "Plain.000"}),
               StartResult::Accepted);
 
     test::putProcedure(Bench::rootPath + "\\Procedur\\Bad.000", "", {charge("99")});
