@@ -380,7 +380,8 @@ Result<void> writeHeldPoints(int channel)
 
 bool hasActiveDataFile(int channel)
 {
-    return locate(channel, state->table[channel]);
+    Slot &slot = state->table[channel];
+    return !slot.FilePath.isEmpty() || locate(channel, slot);
 }
 
 Result<std::optional<File>> openActiveDataFile(int channel)

@@ -28,7 +28,7 @@ qint64 WriteStatusDataRecord(int channel, const records::VBchInfoType &status,
 // for it belong there first. Fails while the disk doesn't take them.
 Result<void> writeHeldPoints(int channel);
 
-// Searches the folder only when the file is not where it was last.
+// Cheap enough for every tick: a file that was found counts until it is closed or a point misses it.
 bool hasActiveDataFile(int channel);
 
 // Closes the writer's handle and opens the channel's data file for reading; nothing when it has none.

@@ -14,7 +14,6 @@ namespace {
 
 constexpr quint32 resistanceMeasurementMs = 300;
 constexpr quint32 impedanceMeasurementMs = 1000;
-constexpr quint32 impedanceReportMs = 2200;
 constexpr quint32 edaIntervalMs = 100, busyEdaIntervalMs = 200;
 constexpr double longestAnalyzerLoadDays = 120.0 / 86400;
 
@@ -64,7 +63,7 @@ bool isMeasuringImpedance(records::TVBBrdTypeStruct &board)
     if (!isOneOf(base::settings().SystemType, 1, 2) || board.ACimpInProgress == 0)
         return false;
     const quint32 age = millisecondsSince(board.ACimpInProgress);
-    if (age > impedanceMeasurementMs && age <= impedanceReportMs)
+    if (age > impedanceMeasurementMs)
         board.ACimpInProgress = 0;
     return age <= impedanceMeasurementMs;
 }

@@ -150,6 +150,17 @@ TEST_F(Type1, ThePulseResistanceChoosesTheNextStep)
     EXPECT_EQ(recordedReasons().value(0), 0x81);
 }
 
+TEST_F(Type1, AnImpedanceMeasurementHoldsRecordsBackForASecondAndNoLonger)
+{
+    bench.boards[0].ACimpInProgress = platform::tick32();
+    StoreType1Status(channel, {.RF1 = 1}, Outcome::DataPoint);
+    EXPECT_THAT(recordedReasons(), ElementsAre());
+
+    bench.boards[0].ACimpInProgress = platform::tick32() - 5000;
+    PollTester(0, 0, 1);
+    EXPECT_EQ(bench.boards[0].ACimpInProgress, 0u);
+}
+
 TEST_F(Type1, APendingPowerFailureStopsAtTheNextStatus)
 {
     bench.positions[channel].Flags = 8;
