@@ -303,4 +303,35 @@ TEST_F(Journey, ARegimeRunsItsProceduresAsTheyWereAtItsStart)
     EXPECT_THAT(platform::findFiles(sysPath + "\\Active\\RegimeFiles", "*"), ElementsAre());
 }
 
+TEST_F(Journey, ARegimeCanGoBackToItsFirstLine)
+{
+    Step again = endStep();
+    again.Listing = "[REGIME GOTO 1]";
+    putProcedure(procedureFile("Road.000"), "", {timed(charge("1"), "0:0:20", "002"), again});
+    putFile(procedureFile("RegimeFiles\\Life.QRF"), "Road.000\r\n");
+    records::TStartTestParams params = dialog();
+    platform::setField(params.RegimeName, u"Life.QRF");
+    positions[channel].Stat = Selected;
+    submit(params);
+
+    ASSERT_TRUE(eventually([&] { return platform::fileExists(archived("Cell_000_001.002")); }));
+    EXPECT_EQ(history(pointsIn(archived("Cell_000_000.002"))), "C1");
+    EXPECT_EQ(history(pointsIn(archived("Cell_000_001.002"))), "C1");
+}
+
+TEST_F(Journey, ABoardThatWasResetGetsItsFirmwareAndItsTestBack)
+{
+    putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+    settings.AutoRestartAfterBrdReset = records::wordTrue;
+    startAndRest({timed(discharge("2"), "0:0:20", "004"), endStep()});
+
+    simulator::SimulatedBoard &board = *simulatedBoards.front();
+    board.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(eventually([&] {
+        return countEvents(1, 1) == 1 && positions[channel].Stat == Active && board.status(channel).Step == 1;
+    }));
+    engine->ChForceStepDLL(channel);
+    EXPECT_EQ(history(pointsAtEnd()), "C1 D2");
+}
+
 } // namespace
