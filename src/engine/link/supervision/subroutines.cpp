@@ -25,7 +25,6 @@ using records::StartKind;
 constexpr QLatin1String procedureExtension(".000"), waveformExtension(".QWF");
 constexpr quint8 enteringSubroutine = 129, leavingSubroutine = 2; // of StSubFlag
 constexpr quint8 startedByStateMachine = 2;                       // of SMRFlag
-constexpr quint8 waveformReturnFlag = 4;                          // of Flags
 constexpr qint64 longestNameText = 512;
 
 // The callers for PollTester, and the event of a state that could not be verified.
@@ -127,7 +126,7 @@ void callSubroutine(int channel)
     position.StSubFlag = enteringSubroutine;
     position.SMRFlag = startedByStateMachine;
     if (isProcedure)
-        position.Flags &= quint8(~(records::waveformRunsFlag | waveformReturnFlag));
+        position.Flags &= quint8(~(records::waveformRunsFlag | records::waveformReturnFlag));
     else
         position.Flags |= records::waveformRunsFlag;
 
@@ -152,9 +151,9 @@ void returnFromSubroutine(int channel)
     suspend(channel, onExit, [](Mode mode) { return mode >= Mode::Suspended; });
     position.StSubFlag = leavingSubroutine;
     const bool wasWaveform = position.Flags & records::waveformRunsFlag;
-    position.Flags &= quint8(~(records::waveformRunsFlag | waveformReturnFlag));
+    position.Flags &= quint8(~(records::waveformRunsFlag | records::waveformReturnFlag));
     if (wasWaveform)
-        position.Flags |= waveformReturnFlag;
+        position.Flags |= records::waveformReturnFlag;
 
     if (!isInProcedureFolder(name))
         return tellMissing(channel, "procedure", name);

@@ -23,20 +23,6 @@ bool endsProcedure(const StepParam &step)
     return isBlank(step.SType) || stepKindOf(step) == StepKind::None;
 }
 
-float highestReportRate(std::span<const StepParam> steps)
-{
-    float rate = 0;
-    for (const StepParam &step : steps) {
-        for (const ReportParam &report : step.Report) {
-            if (endKindOf(report.SType) != EndKind::StepTime)
-                continue;
-            if (const double time = ParseHmsTime(platform::fieldText(report.Value)); time > 0)
-                rate = std::max(rate, float(timeUnitsPerSecond / time));
-        }
-    }
-    return rate;
-}
-
 } // namespace
 
 CompiledProcedure::CompiledProcedure()
@@ -94,7 +80,6 @@ Refusable<CompiledProcedure> compileProcedure(const CompileTarget &target, std::
             return tl::unexpected(fits.error());
     }
     procedure.steps[procedure.stepCount].EndPtr = u16(procedure.endArea.size());
-    procedure.MaxDataRate = highestReportRate(steps);
 
     if (const Refusable<void> linked = LinkLoopSteps(procedure); !linked)
         return refusal(linked.error(), CompileEvent::CouldNotCompile);

@@ -11,6 +11,7 @@
 #include "engine/start/preparation/statusblocks.h"
 #include "engine/start/pulses/stepimage.h"
 #include "engine/start/request/pendingstart.h"
+#include "engine/start/request/startflags.h"
 #include "platform/files.h"
 #include "platform/numbers.h"
 #include "platform/paths.h"
@@ -21,10 +22,6 @@ namespace {
 
 using namespace records;
 using base::shared;
-
-constexpr u8 continuesTest = 1, advancedStart = 3; // of SMRFlag
-constexpr u8 entersCall = 1, returnsFromCall = 2;  // of StSubFlag
-constexpr u8 waveformReturnFlag = 4;               // of Flags
 
 // A board that has cleared its counters meanwhile must not take the test's with it.
 chInfoType presentStatus(int channel)
@@ -148,13 +145,13 @@ Result<chInfoType> blockOfAdvancedStart(int channel)
 Result<chInfoType> blockByKindOfStart(int channel, const StepImage &steps)
 {
     const VBPositionData &position = shared().positions[channel];
-    if (position.SMRFlag == advancedStart)
+    if (startFlagOf(position) == StartFlag::Advanced)
         return blockOfAdvancedStart(channel);
-    if (position.SMRFlag != continuesTest)
+    if (startFlagOf(position) != StartFlag::Restart)
         return withStartCycle({}, channel);
-    if ((position.StSubFlag & 0x7F) == returnsFromCall)
+    if (subroutineMoveOf(position) == SubroutineMove::Return)
         return returnFromCall(channel, steps);
-    if ((position.StSubFlag & 0x7F) == entersCall)
+    if (subroutineMoveOf(position) == SubroutineMove::Entry)
         return blockForCall(presentStatus(channel), steps[1].Option1);
     return lastStatusIn(DataFile::ofChannel(channel)).map([&](const chInfoType &last) {
         const PendingStart &pending = pendingStart(channel);
@@ -189,7 +186,7 @@ Result<chInfoType> startingStatus(int channel, std::span<const StepParam> steps)
     // A call, a return or a jump goes on from the running test, which has carried the regime's counts
     // already.
     const VBPositionData &position = shared().positions[channel];
-    const bool followsInRegime = position.RegimePos > 1 && position.SMRFlag != continuesTest;
+    const bool followsInRegime = position.RegimePos > 1 && startFlagOf(position) != StartFlag::Restart;
     return blockByKindOfStart(channel, StepImage(steps))
         .and_then([&](const chInfoType &block) {
             return followsInRegime ? CarryRegimeStatus(channel, block) : block;

@@ -165,7 +165,6 @@ Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartDa
 
 Checked prepareJumpStart(const StartRequest &request, const TAdvancedStartData &advanced)
 {
-    constexpr u8 waveformReturnFlag = 4;
     const int channel = advanced.AdvChannel;
     const QString source = inProcedureFolder(request.PName);
     auto jump = checkChannel(request, channel)

@@ -54,7 +54,6 @@ TEST(Compiler, LaysOutAProcedureAsTheBoardReadsIt)
                                      + condition(2, 1, 363000, 4, 0x33) + condition(0, 1, 0, 0, 0x33)
                                      + condition(20, 1, 0, 0, 0x33) + condition(0, 1, 0, 0, 0x33));
     EXPECT_THAT(procedure.IalcSteps, ElementsAre(1, 0, 0, 0));
-    EXPECT_EQ(procedure.MaxDataRate, 2);
 }
 
 TEST(Compiler, GivesTheBoardACodeForEachRangeWhenItChoosesTheRange)
