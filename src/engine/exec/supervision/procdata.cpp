@@ -7,6 +7,7 @@
 #include "engine/exec/userlibs/hooks.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
+#include "engine/start/compiler/kinds.h"
 #include "formats/expression/firstpass.h"
 
 namespace engine::exec {
@@ -51,6 +52,13 @@ void noteChannelReset(int channel)
     exit.Step = status.Step;
     exit.Test_Time_Curr = status.test_time;
     exit.MilliSecCount = base::PerfCounterMs();
+}
+
+bool isLibraryStep(const THandleProcData &data)
+{
+    const int type = data.ActiveStep.StepType;
+    return link::isOneOf(type, start::StepKind::ChargeFunction, start::StepKind::DischargeFunction)
+           || (type == start::StepKind::Rest && data.StepFormula.text() == formats::externalWord);
 }
 
 float ChannelTicksToSeconds(int channel, qint64 ticks)

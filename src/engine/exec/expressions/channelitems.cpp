@@ -1,0 +1,120 @@
+#include "engine/exec/expressions/channelitems.h"
+
+#include "engine/api/link.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/exec/expressions/smbreadings.h"
+#include "engine/link/readings/auxvalues.h"
+#include "engine/link/readings/measurements.h"
+
+namespace engine::exec {
+namespace {
+
+using base::shared;
+using formats::Item;
+using formats::ItemKind;
+
+int auxCount(int channel, const Item &item)
+{
+    return AuxAssignmentNrInput(channel, int(item.auxKind));
+}
+
+double auxValue(int channel, const Item &item, int number)
+{
+    return GetAuxValueRel(channel, link::AuxKindOffset(channel, int(item.auxKind), number - 1));
+}
+
+std::optional<double> auxInput(int channel, const Item &item)
+{
+    if (item.number < 1 || item.number > auxCount(channel, item))
+        return {};
+    return auxValue(channel, item, item.number);
+}
+
+double auxExtreme(int channel, const Item &item)
+{
+    constexpr double beyondAnyReading = 3.4E38;
+    const int count = auxCount(channel, item);
+    if (item.number > count)
+        return 0;
+    const bool wantsLargest = item.kind == ItemKind::AuxMaximum;
+    double extreme = wantsLargest ? -beyondAnyReading : beyondAnyReading;
+    for (int number = std::max(item.number, 1); number <= std::min(item.last, count); ++number) {
+        const double value = auxValue(channel, item, number);
+        extreme = wantsLargest ? std::max(extreme, value) : std::min(extreme, value);
+    }
+    return extreme;
+}
+
+double canSignal(int channel, const Item &item)
+{
+    const int request = neighbours::devices().FindCANDataReq(canPositionOf(channel), item.signal);
+    return request < 0 ? 0 : neighbours::devices().GetCANDataReqValue(canPositionOf(channel), request);
+}
+
+const records::TEVChamberStatus &chamberOf(int channel)
+{
+    return shared().chambers[shared().positions[channel].EVchamber];
+}
+
+// A number in brackets that is no channel's means the own one.
+int ownerOf(int channel, const Item &item)
+{
+    return item.channel >= 1 && item.channel <= base::channelCount() ? item.channel - 1 : channel;
+}
+
+double rate(int channel, formats::RateKind kind)
+{
+    const records::VBPositionData &p = shared().positions[channel];
+    return std::array{p.CrateVal, p.Vrate, p.Prate, p.Rrate, p.Mass, p.Volume, p.Area}[std::size_t(kind)];
+}
+
+} // namespace
+
+const records::ChannelMeasurements &ChannelItems::readings()
+{
+    if (!m_readings)
+        m_readings = link::measureChannel(m_channel, m_status);
+    return *m_readings;
+}
+
+std::optional<double> ChannelItems::valueOf(const Item &item)
+{
+    // clang-format off
+    switch (item.kind) {
+    case ItemKind::Voltage: return double(readings().Voltage);
+    case ItemKind::Current: return double(readings().Current);
+    case ItemKind::Capacity: return double(readings().Capacity);
+    case ItemKind::Energy: return double(readings().Energy);
+    case ItemKind::TestTime: return double(readings().TestTime);
+    case ItemKind::StepTime: return double(readings().StepTime);
+    case ItemKind::Step: return readings().Step + 1;
+    case ItemKind::Cycle: return double(readings().Cycle);
+    case ItemKind::ACimp: return base::arrays().channelInfo[m_channel].ACimp;
+    case ItemKind::SmbWord: return GetChannelSmbWord(m_channel, item.device, item.number).value_or(0);
+    case ItemKind::SmbValue: return smbValue(m_channel, item.device, item.number);
+    case ItemKind::SmbReadStatus: return smbReadStatus(m_channel, item.device, item.number);
+    case ItemKind::SmbReadAge: return smbReadAge(m_channel);
+    case ItemKind::SmbClientStatus: return smbClientStatus(m_channel);
+    case ItemKind::AuxInput: return auxInput(m_channel, item);
+    case ItemKind::AuxMaximum:
+    case ItemKind::AuxMinimum: return auxExtreme(m_channel, item);
+    case ItemKind::CanSignal: return canSignal(m_channel, item);
+    case ItemKind::ChamberTemperature: return chamberOf(m_channel).ActTemp;
+    case ItemKind::ChamberHumidity: return chamberOf(m_channel).ActHum;
+    case ItemKind::ChamberInputs: return (chamberOf(m_channel).DigIn & item.inputMask) == item.inputBits;
+    case ItemKind::Rate: return rate(ownerOf(m_channel, item), item.rate);
+    case ItemKind::Variable: return shared().positionExts[ownerOf(m_channel, item)].VarF[item.number - 1];
+    case ItemKind::Flag: return base::arrays().globalFlags >> (item.number - 1) & 1;
+    }
+    // clang-format on
+    return {};
+}
+
+int canPositionOf(int channel)
+{
+    return shared().positions[channel].CANpos - 1;
+}
+
+} // namespace engine::exec

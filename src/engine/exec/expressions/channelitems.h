@@ -1,0 +1,29 @@
+#pragma once
+
+#include "formats/expression/expression.h"
+#include "records/readings.h"
+#include "records/status.h"
+
+namespace engine::exec {
+
+// The values that a formula's names have on one channel. Its readings are those of `status`, which must outlive
+// this; everything else is read live.
+class ChannelItems final : public formats::ItemSource
+{
+public:
+    ChannelItems(int channel, const records::VBchInfoType &status) : m_channel(channel), m_status(status) {}
+
+    int channel() const { return m_channel; }
+    const records::ChannelMeasurements &readings();
+    std::optional<double> valueOf(const formats::Item &item) override;
+
+private:
+    int m_channel;
+    const records::VBchInfoType &m_status;
+    std::optional<records::ChannelMeasurements> m_readings;
+};
+
+// From 0; -1 without one.
+int canPositionOf(int channel);
+
+} // namespace engine::exec

@@ -1,0 +1,116 @@
+#include "engine/exec/expressions/evaluation.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/configstores.h"
+#include "engine/base/timing/profiling.h"
+#include "engine/exec/expressions/librarysetpoints.h"
+#include "engine/link/supervision/chambers.h"
+
+namespace engine::exec {
+namespace {
+
+using base::shared;
+using formats::ItemKind;
+using formats::Section;
+
+enum ProfileSlot { SecondPassSlot = 62, ExternalSlot = 63, FunctionSlot = 64, ConditionSlot = 65 };
+
+constexpr int storeFlagsPlace = 391;
+
+Result<float> singleValueOf(const formats::Expression &expression, ChannelItems &items)
+{
+    return expression.evaluate(items).and_then([](double value) -> Result<float> {
+        if (std::abs(value) > std::numeric_limits<float>::max())
+            return failure("The value is too large.");
+        return float(value);
+    });
+}
+
+void markVariablesChanged(records::VBPositionData &position)
+{
+    position.Flags |= records::variablesChangedFlag;
+}
+
+float keptOf(Section section, float held, float value)
+{
+    if (section == Section::Maximum)
+        return std::fmax(held, value);
+    return section == Section::Minimum ? std::fmin(held, value) : value;
+}
+
+} // namespace
+
+Calculation CalcExpression(const formats::SetPointFormula &formula, ChannelItems &items, bool inPulse)
+{
+    const base::ProfileBracket bracket(formula.isExternal() ? ExternalSlot : FunctionSlot);
+    if (formula.isExternal())
+        return askUserLibrary(items.channel());
+    const Result<formats::SetPointValues> values = formula.evaluate(items, inPulse);
+    if (!values)
+        return {.verdict = Verdict::Failed};
+    return {.verdict = formula.hasStatements() ? Verdict::GoOn : Verdict::NothingGiven, .values = *values};
+}
+
+Result<bool> CalcBoolExpression(const formats::Expression &condition, ChannelItems &items)
+{
+    const base::ProfileBracket bracket(ConditionSlot);
+    return condition.evaluate(items).map([](double value) { return value != 0; });
+}
+
+Result<void> SetVar(const formats::Assignment &assignment, ChannelItems &items, Persist persist)
+{
+    const Result<float> value = singleValueOf(assignment.value, items);
+    if (!value)
+        return failure(value.error());
+    if (!assignment.target)
+        return {};
+
+    const int channel = items.channel();
+    const int number = assignment.target->number;
+    markVariablesChanged(shared().positions[channel]);
+    if (assignment.target->kind == ItemKind::Flag) {
+        setGlobalFlag(number, !assignment.isLiteralZero);
+    } else if (assignment.target->kind == ItemKind::Variable) {
+        const float held = shared().positionExts[channel].VarF[number - 1];
+        setUserVariable(channel, number, keptOf(assignment.section, held, *value));
+        if (persist == Persist::Yes)
+            StorePosXX(channel);
+    }
+    return {};
+}
+
+void setUserVariable(int channel, int number, float value)
+{
+    shared().positionExts[channel].VarF[number - 1] = value;
+    markVariablesChanged(shared().positions[channel]);
+}
+
+void setGlobalFlag(int number, bool on)
+{
+    std::ranges::for_each(shared().positions, markVariablesChanged);
+    quint32 &flags = base::arrays().globalFlags;
+    const quint32 bit = 1u << (number - 1);
+    if (bool(flags & bit) == on)
+        return;
+    flags ^= bit;
+    base::guarded(storeFlagsPlace, base::StoreGlobalFlags);
+}
+
+Result<void> SetEVChamber(const formats::Expression &temperature, ChannelItems &items)
+{
+    return singleValueOf(temperature, items).and_then([&](float value) -> Result<void> {
+        if (link::SetChannelChamberValue(items.channel(), value) != 0)
+            return failure("The channel has no chamber.");
+        return {};
+    });
+}
+
+QString ParseSecond(const formats::SetPointFormula &formula, ChannelItems &items)
+{
+    const base::ProfileBracket bracket(SecondPassSlot);
+    return formula.ParseSecond(items);
+}
+
+} // namespace engine::exec

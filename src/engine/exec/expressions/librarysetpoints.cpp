@@ -1,0 +1,99 @@
+#include "engine/exec/expressions/librarysetpoints.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/exec/supervision/pass.h"
+#include "engine/exec/userlibs/hooks.h"
+#include "engine/link/readings/measurements.h"
+#include "engine/start/events.h"
+#include "platform/files.h"
+#include "platform/numbers.h"
+#include "platform/text.h"
+
+namespace engine::exec {
+namespace {
+
+using base::shared;
+
+enum EventSource { AfterResume = 2, LateLoad = 4 };
+
+constexpr int dumpPlace = 392;
+
+// The board needs a moment to leave the step, and the library must not end the next one with the same verdict.
+bool hasJustEndedStep(const TDLLStepExitInfo &exit, const records::VBchInfoType &status)
+{
+    constexpr qint64 graceTicks = 100;
+    const qint64 since = status.test_time - exit.Test_Time_Curr;
+    return exit.ExitFlag && exit.Step == status.Step && since >= 0 && since < graceTicks;
+}
+
+Result<void> WriteDllDumpLine(int channel, const TUserSetpoints &given)
+{
+    const records::VBchInfoType &status = shared().status[channel];
+    const records::ChannelMeasurements readings = link::measureChannel(channel, status);
+    const auto quoted = [](const QString &text) { return u'"' + text + u'"'; };
+    QStringList line = {QString::number(status.Rec_Number),
+                        quoted(platform::formatDateTime(u"hh:mm:ss", platform::now())),
+                        QString::number(readings.Step + 1), QString::number(readings.Cycle)};
+    for (const float value : {readings.TestTime, readings.StepTime, readings.Voltage, readings.Current, given.V,
+                              given.I, given.P, given.R})
+        line << platform::formatFixed(value, 3);
+    line << quoted(QString::number(quint32(given.StepFlag), 16).toUpper().rightJustified(4, u'0'));
+
+    const QString folder = base::systemFile(u"DLLdump");
+    const QString path = folder + u'\\' + platform::trimmedText(shared().positions[channel].DataFileName);
+    QStringList lines = {line.join(u'\t')};
+    if (!platform::fileExists(path)) {
+        lines.prepend("Rec_Number\tPC time\tStep\tCycle\tTestTime\tStepTime\tVoltage\tCurrent\tDLLVoltage\t"
+                      "DLLCurrent\tDLLPower\tDLLResistance\tDLLFlag");
+        if (const Result<void> made = platform::makeFolders(folder); !made)
+            return made;
+    }
+    return platform::appendToFile(path, platform::encodeLines(lines));
+}
+
+Calculation failed(int channel, SetpointFailure reason)
+{
+    const bool crashed = reason == SetpointFailure::Crashed;
+    start::reportChannelEvent(channel, crashed ? StepEvent::SetpointEntryCrashed : StepEvent::NoSetpointEntry,
+                              shared().status[channel].Step + 1);
+    return {.verdict = Verdict::Failed, .Error = crashed ? LibraryCrashed : NoSetpointEntry};
+}
+
+} // namespace
+
+Calculation askUserLibrary(int channel)
+{
+    THandleProcData &data = procData(channel);
+    const records::VBchInfoType &status = shared().status[channel];
+    if (TResumeEventInfo &resume = data.ResumeEventInfo; resume.ResumeEvent && !resume.StepStartEvent) {
+        resume.ResumeEvent = false;
+        resume.StepStartEvent = true;
+        StepStartEvent(channel, status.Step, status.test_time, AfterResume);
+    }
+
+    TDLLStepExitInfo &exit = data.DLLStepExitInfo;
+    if (hasJustEndedStep(exit, status))
+        return {};
+    exit.ExitFlag = false;
+    if (base::PerfCounterMs() - exit.MilliSecCount >= quietAfterResetMs)
+        exit.TestResetFlag = false;
+
+    const qint32 flags = std::exchange(data.SMB_DLLFlag, false) ? freshSmbDataFlag : 0;
+    if (!hasUserLibrary(channel)) {
+        TestStartEvent(channel, status.Step, status.test_time, LateLoad);
+        if (hasUserLibrary(channel))
+            StepStartEvent(channel, status.Step, status.test_time, LateLoad);
+    }
+
+    const auto answer = callGetSetpoint(channel, flags);
+    if (!answer)
+        return failed(channel, answer.error());
+    const TUserSetpoints &given = answer->setpoints;
+    if (answer->DumpData && !base::guarded(dumpPlace, [&] { return WriteDllDumpLine(channel, given); }))
+        return failed(channel, SetpointFailure::Crashed);
+    return {.verdict = given.StepFlag, .values = {given.I, given.V, given.P, given.R}, .Flag = answer->Flag};
+}
+
+} // namespace engine::exec

@@ -1,0 +1,100 @@
+#include "engine/exec/supervision/canlimits.h"
+
+#include "engine/base/neighbours/devices.h"
+#include "engine/exec/expressions/channelitems.h"
+#include "engine/start/waveform/livelimits.h"
+#include "engine/start/waveform/waveformdata.h"
+#include "platform/numbers.h"
+#include "platform/text.h"
+
+namespace engine::exec {
+namespace {
+
+using Limits = start::TCANandTvkNetWFLimit;
+
+struct Signal {
+    QStringView tag;
+    qint32 Limits::*request;
+    float Limits::*value;
+    QStringView thresholdTag;
+    float Limits::*threshold;
+};
+
+constexpr Signal limitSignals[] = {
+    {u"PChg:", &Limits::PChg, &Limits::PChgVal, u"PThr:", &Limits::PThrVal},
+    {u"IChg:", &Limits::IChg, &Limits::IChgVal, u"IThr:", &Limits::IThrVal},
+    {u"VChg:", &Limits::VChg, &Limits::VChgVal, u"VThr:", &Limits::VThrVal},
+    {u"PDis:", &Limits::PDis, &Limits::PDisVal, u"PThr:", &Limits::PThrVal},
+    {u"IDis:", &Limits::IDis, &Limits::IDisVal, u"IThr:", &Limits::IThrVal},
+    {u"VDis:", &Limits::VDis, &Limits::VDisVal, u"VThr:", &Limits::VThrVal},
+};
+
+Limits &limitsOf(int channel)
+{
+    return start::waveFormData(channel).CANandTvkNetWFLimit;
+}
+
+QString ExtractTagValue(QStringView tag, const QString &text)
+{
+    const qsizetype start = text.indexOf(tag);
+    return start < 0 ? QString() : text.mid(start + tag.size()).section(u'|', 0, 0);
+}
+
+bool takeMovedSignals(int channel, Limits &limits)
+{
+    bool moved = false;
+    for (const Signal &signal : limitSignals) {
+        if (limits.*signal.request < 0)
+            continue;
+        const float value = neighbours::devices().GetCANDataReqValue(canPositionOf(channel), limits.*signal.request);
+        if (std::abs(value - limits.*signal.value) > limits.*signal.threshold) {
+            limits.*signal.value = value;
+            moved = true;
+        }
+    }
+    return moved;
+}
+
+} // namespace
+
+void LoadCanWaveformLimits(int channel)
+{
+    const formats::LimitParamStr &limit = procData(channel).TestStepStr.Limit[0];
+    Limits &limits = limitsOf(channel);
+    limits.CANInUse = false;
+    if (platform::trim(limit.Mode) != u"CAN")
+        return;
+    for (const Signal &signal : limitSignals) {
+        limits.*signal.request =
+            neighbours::devices().FindCANDataReq(canPositionOf(channel), ExtractTagValue(signal.tag, limit.Value));
+        limits.*signal.value = Limits::noValue;
+        limits.*signal.threshold =
+            float(platform::parseFloat(ExtractTagValue(signal.thresholdTag, limit.Value)).value_or(0));
+        limits.CANInUse |= limits.*signal.request >= 0;
+    }
+}
+
+void ClearCanWaveformLimits(int channel)
+{
+    Limits &limits = limitsOf(channel);
+    for (const Signal &signal : limitSignals) {
+        limits.*signal.value = Limits::noValue;
+        limits.*signal.threshold = 0;
+    }
+    limits.NewTvkNetData = limits.TvkNetInUse = false;
+}
+
+void followWaveformLimits(Pass &pass)
+{
+    Limits &limits = limitsOf(pass.channel);
+    if (limits.CANInUse ? !takeMovedSignals(pass.channel, limits) : !limits.NewTvkNetData)
+        return;
+    if (!limits.CANInUse) {
+        limits.TvkNetInUse = true;
+        limits.NewTvkNetData = false;
+    }
+    start::SendStepSafetyLimits(pass.channel);
+    pass.EndFired = true;
+}
+
+} // namespace engine::exec

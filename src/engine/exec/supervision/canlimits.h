@@ -1,0 +1,15 @@
+#pragma once
+
+#include "engine/exec/supervision/pass.h"
+
+// A waveform step whose first limit is "CAN" stays within what the battery's CAN signals allow:
+// "IChg:ICHARGE|VDis:VMIN|IThr:0.5".
+namespace engine::exec {
+
+void LoadCanWaveformLimits(int channel);
+void ClearCanWaveformLimits(int channel);
+
+// Sends the board the limits that have moved, be they from CAN or from a remote client.
+void followWaveformLimits(Pass &pass);
+
+} // namespace engine::exec

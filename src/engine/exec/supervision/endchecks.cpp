@@ -1,0 +1,229 @@
+#include "engine/api/link.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/state/shared.h"
+#include "engine/exec/expressions/evaluation.h"
+#include "engine/exec/expressions/smbreadings.h"
+#include "engine/exec/supervision/ends.h"
+#include "engine/start/compiler/kinds.h"
+#include "engine/start/compiler/steptext.h"
+#include "engine/start/waveform/waveformdata.h"
+#include "platform/numbers.h"
+
+namespace engine::exec {
+namespace {
+
+namespace EndKind = start::EndKind;
+namespace Operator = start::Operator;
+using link::isOneOf;
+
+constexpr int digitalInputsByte = 87; // of the status record's auxiliary data
+
+bool BitsMatch(quint8 a, quint8 b, quint8 mask)
+{
+    return ((a ^ b) & mask) == 0;
+}
+
+void leaveWaveform(int channel, quint8 code)
+{
+    start::WaveFormData &waveform = start::waveFormData(channel);
+    if (std::exchange(waveform.LeaveStep, true))
+        return;
+    waveform.LeavingEScode = code;
+    auto &limits = waveform.CANandTvkNetWFLimit;
+    limits.CANInUse = limits.NewTvkNetData = limits.TvkNetInUse = false;
+}
+
+void ForceStepOnEnd(Pass &pass, const TActiveEnd &end)
+{
+    pass.EndFired = true;
+    if (pass.data.ActiveStep.StepType == start::StepKind::Waveform)
+        return leaveWaveform(pass.channel, end.EScode);
+    const bool isLeftToBoard = base::settings().SystemType == 5 && end.EndType <= EndKind::HalfCycleWattHours;
+    if (!pass.hasSettled() || isLeftToBoard || pass.stepIsOver)
+        return;
+    pass.stepIsOver = true;
+    if (isOneOf(link::modeOf(pass.status), link::Mode::PulseCharge, link::Mode::PulseDischarge))
+        ChForceStepDLL(pass.channel);
+    else
+        ChForceStepFromToDLL(pass.channel, pass.status.Step + 1, end.GotoStep, end.EScode, false);
+}
+
+std::optional<float> smbRegister(int channel, const TActiveEnd &end)
+{
+    const std::optional<quint16> word = GetChannelSmbWord(channel, end.source >> 8, end.source & 0xFF);
+    if (!word || end.EndOperator != Operator::Equal)
+        return word;
+    return quint8(end.comparesHighByte ? *word >> 8 : *word);
+}
+
+// Nothing for a value that can't be read at the moment.
+std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end, const records::ChannelMeasurements &readings)
+{
+    // clang-format off
+    switch (end.EndType) {
+    case EndKind::StepTime: return float(readings.StepTime);
+    case EndKind::Current: return float(readings.Current);
+    case EndKind::Voltage: return float(readings.Voltage);
+    case EndKind::Power: return readings.Voltage * readings.Current;
+    case EndKind::AmpHours: return float(readings.Capacity);
+    case EndKind::WattHours: return float(readings.Energy);
+    case EndKind::HalfCycleAmpHours: return float(readings.HalfCycleCapacity);
+    case EndKind::HalfCycleWattHours: return float(readings.HalfCycleEnergy);
+    case EndKind::SmbTemperature: return smbTemperature(pass.channel);
+    case EndKind::SmbValue: return smbRegister(pass.channel, end);
+    case EndKind::DigitalInput: return pass.status.aux_data.AsBytes[digitalInputsByte];
+    case EndKind::Can: return neighbours::devices().GetCANDataReqValue(canPositionOf(pass.channel), end.source);
+    default: return isAuxType(end.EndType) ? GetAuxValueRel(pass.channel, end.source - 1) : 0;
+    }
+    // clang-format on
+}
+
+bool windowHasPassed(const TActiveEnd &end, qint64 now)
+{
+    return double(now - end.lastSampleTime) >= double(end.windowSeconds) * start::timeUnitsPerSecond;
+}
+
+bool differenceIsMet(const TActiveEnd &end, double value)
+{
+    const double change = value - end.X[1];
+    const double bend = std::abs(std::abs(change) - std::abs(double(end.X[1]) - end.X[0]));
+    // clang-format off
+    switch (end.EndOperator) {
+    case Operator::AboveD1: return change >= end.Value;
+    case Operator::BelowD1: return change <= end.Value;
+    case Operator::RisingD1: return std::abs(change) >= end.Value;
+    case Operator::FallingD1: return std::abs(change) <= end.Value;
+    case Operator::RisingD2: return bend >= end.Value;
+    default: return bend <= end.Value;
+    }
+    // clang-format on
+}
+
+// One sample a window; X[1] is the latest. A condition that is met keeps its samples, and is asked again.
+bool sampleDifference(TActiveEnd &end, float value, qint64 now, int samplesNeeded)
+{
+    if (end.DiffStep > 0 && !windowHasPassed(end, now))
+        return false;
+    if (end.DiffStep == samplesNeeded && differenceIsMet(end, value))
+        return true;
+    end.X = {end.X[1], value};
+    end.lastSampleTime = now;
+    end.DiffStep = std::min(end.DiffStep + 1, samplesNeeded);
+    return false;
+}
+
+bool hasMovedFromFirst(TActiveEnd &end, float value)
+{
+    if (std::exchange(end.DiffStep, 1) == 0) {
+        end.X[0] = value;
+        return false;
+    }
+    const double first = end.X[0];
+    return end.EndOperator == Operator::Plus ? value > first + end.Value : value < first - end.Value;
+}
+
+// On system type 1 a current must be past its threshold for the fourth time running.
+bool isConfirmed(TActiveEnd &end, bool isMet, float voltage)
+{
+    constexpr int passesToIgnore = 3;
+    if (!isMet || end.TrigCount < passesToIgnore) {
+        end.TrigCount = isMet ? end.TrigCount + 1 : 0;
+        return false;
+    }
+    if (end.slowStartVLim && voltage >= *end.slowStartVLim) {
+        end.slowStartVLim.reset();
+        return false;
+    }
+    end.TrigCount = 0;
+    return !end.slowStartVLim;
+}
+
+bool valueEndsStep(Pass &pass, TActiveEnd &end, const records::ChannelMeasurements &readings)
+{
+    const std::optional<float> value = valueOf(pass, end, readings);
+    if (!value)
+        return false;
+    const double seconds = ChannelTicksToSeconds(pass.channel, pass.status.test_time);
+    bool isMet = isMetBy(end, *value, platform::roundTo(seconds * start::timeUnitsPerSecond).value_or(0));
+    if (base::settings().SystemType == 1 && end.EndType == EndKind::Current
+        && isOneOf(end.EndOperator, Operator::AtLeast, Operator::AtMost))
+        isMet = isConfirmed(end, isMet, readings.Voltage);
+    if (isMet)
+        ForceStepOnEnd(pass, end);
+    return isMet;
+}
+
+// The channel stays in its step, so that a resume doesn't skip it.
+bool stopInStep(Pass &pass, int event, const QString &text, int entry, Problem problem)
+{
+    pass.EndFired = true;
+    reportStepFault(pass, event, text, entry);
+    stopForSafety(pass, problem);
+    return true;
+}
+
+bool formulaEndsStep(Pass &pass, const TActiveEnd &end, int entry, ChannelItems &items)
+{
+    if (!end.EndFormula || !pass.hasSettled())
+        return false;
+    const formats::Expression &formula = *end.EndFormula;
+    Result<bool> isMet;
+    try {
+        isMet = CalcBoolExpression(formula, items);
+    } catch (const std::exception &) {
+        return stopInStep(pass, StepEvent::EndFormulaCrashed, formula.text(), entry, Problem::FormulaFailed);
+    }
+    if (!isMet)
+        return stopInStep(pass, StepEvent::EndFormulaFailed, formula.ParseSecond(items), entry, Problem::FormulaFailed);
+    if (*isMet && end.GotoStep == pass.status.Step + 1) {
+        return stopInStep(pass, StepEvent::ProcedureErrorState, formula.ParseSecond(items), entry,
+                          Problem::ProcedureErrorState);
+    }
+    if (*isMet)
+        ForceStepOnEnd(pass, end);
+    return *isMet;
+}
+
+} // namespace
+
+bool isMetBy(TActiveEnd &end, float value, qint64 now)
+{
+    end.MaxVal = std::max(end.MaxVal, value);
+    switch (end.EndOperator) {
+    case Operator::Equal:
+        return isOneOf(end.EndType, EndKind::DigitalInput, EndKind::SmbValue)
+               && BitsMatch(quint8(value), end.bits, end.mask);
+    case Operator::AtLeast:
+        return value >= end.Value;
+    case Operator::AtMost:
+        return value <= end.Value;
+    case Operator::Plus:
+    case Operator::Minus:
+        return hasMovedFromFirst(end, value);
+    case Operator::BelowPeak:
+        return value < double(end.MaxVal) - end.Value;
+    case Operator::AboveD1:
+    case Operator::BelowD1:
+    case Operator::RisingD1:
+    case Operator::FallingD1:
+        return sampleDifference(end, value, now, 1);
+    case Operator::RisingD2:
+    case Operator::FallingD2:
+        return sampleDifference(end, value, now, 2);
+    default:
+        return false;
+    }
+}
+
+void checkEndConditions(Pass &pass, ChannelItems &items)
+{
+    int entry = 0;
+    for (TActiveEnd &end : pass.data.ActiveEnd) {
+        ++entry;
+        if (end.EndType == EndKind::UserDefined ? formulaEndsStep(pass, end, entry, items)
+                                                : valueEndsStep(pass, end, items.readings()))
+            return;
+    }
+}
+
+} // namespace engine::exec

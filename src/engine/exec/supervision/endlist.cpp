@@ -1,0 +1,240 @@
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/state/shared.h"
+#include "engine/exec/expressions/compiledtexts.h"
+#include "engine/exec/supervision/ends.h"
+#include "engine/exec/supervision/steptexts.h"
+#include "engine/link/commands/outputs.h"
+#include "engine/link/readings/auxvalues.h"
+#include "engine/start/compiler/kinds.h"
+#include "engine/start/compiler/steptext.h"
+#include "engine/start/preparation/channeltarget.h"
+#include "platform/numbers.h"
+#include "platform/text.h"
+
+namespace engine::exec {
+namespace {
+
+namespace EndKind = start::EndKind;
+namespace Operator = start::Operator;
+using link::isOneOf;
+
+constexpr double secondsPerMinute = 60;
+
+// The end code of an ordinary or an auxiliary end is this plus its type.
+constexpr int firstEndCode = 128;
+enum EndCode : quint8 { EndedBySmbOrCan = 163, EndedByFormula = 164, EndedByDigitalInput = 165 };
+
+int operatorNamed(const QString &name)
+{
+    constexpr std::pair<QStringView, int> operators[] = {
+        {u"=", Operator::Equal},       {u">=", Operator::AtLeast},   {u"<=", Operator::AtMost},
+        {u"+", Operator::Plus},        {u"-", Operator::Minus},      {u"<pk", Operator::BelowPeak},
+        {u"+d1", Operator::RisingD1},  {u"-d1", Operator::FallingD1}, {u"+d2", Operator::RisingD2},
+        {u"-d2", Operator::FallingD2}, {u">d1", Operator::AboveD1},  {u"<d1", Operator::BelowD1}};
+    const auto found = std::ranges::find(operators, name, &std::pair<QStringView, int>::first);
+    return found == std::end(operators) ? 0 : found->second;
+}
+
+int wholeNumber(double value)
+{
+    return platform::roundTo<int>(value).value_or(0);
+}
+
+float hmsSeconds(const QString &text)
+{
+    return float(start::ParseHmsTime(text) / start::timeUnitsPerSecond);
+}
+
+bool hasDigitalInputs()
+{
+    constexpr int digitalIoScreen = 4;
+    return base::settings().Special_GUI == digitalIoScreen || base::settings().SW_DIG_IN_Boards != 0;
+}
+
+// Makes one end row of the step into an entry, if the PC has to judge it.
+class EndReader
+{
+public:
+    EndReader(Pass &pass, std::size_t row)
+        : m_pass(pass), m_row(pass.data.TestStep.Ends[row]), m_texts(pass.data.TestStepStr.Ends[row]),
+          m_value(platform::trimmedText(m_row.Value)),
+          m_end{.EndType = start::isCanEnd(m_row) ? EndKind::Can : start::endKindOf(m_row.SType),
+                .EndOperator = operatorNamed(platform::trimmedText(m_row.Oper)),
+                .GotoStep = wholeNumber(numberInField(platform::fieldText(m_row.Step), 0))}
+    {}
+
+    std::optional<TActiveEnd> read()
+    {
+        const int type = m_end.EndType;
+        if (start::isCanEnd(m_row))
+            return onCanSignal();
+        if (type == EndKind::SmbTemperature)
+            return withValueIn(0, EndedBySmbOrCan);
+        if (type == EndKind::SmbValue)
+            return onSmbRegister();
+        if (isAuxType(type))
+            return onAuxInput();
+        if (type == EndKind::DigitalInput && hasDigitalInputs())
+            return onDigitalInputs();
+        if (type == EndKind::UserDefined)
+            return onFormula();
+        if (m_pass.data.ActiveStep.StepType == start::StepKind::CellBalance && takeBalanceSetting())
+            return {};
+        return isSupervised() ? ordinary() : std::nullopt;
+    }
+
+private:
+    // The field behind the value is a window in minutes.
+    TActiveEnd withValueIn(int field, int code)
+    {
+        m_end.Value = float(numberInField(m_value, field));
+        m_end.windowSeconds = float(numberInField(m_value, field + 1) * secondsPerMinute);
+        m_end.EScode = quint8(code);
+        return m_end;
+    }
+
+    TActiveEnd onCanSignal()
+    {
+        const QString fullName = platform::trim(m_texts.SType);
+        m_end.source = neighbours::devices().FindCANDataReq(
+            canPositionOf(m_pass.channel), fullName.isEmpty() ? platform::trimmedText(m_row.SType) : fullName);
+        return withValueIn(0, EndedBySmbOrCan);
+    }
+
+    TActiveEnd onAuxInput()
+    {
+        m_end.source = auxInputOf(m_pass.channel, m_end.EndType, numberInField(m_value, 0));
+        return withValueIn(1, firstEndCode + m_end.EndType);
+    }
+
+    TActiveEnd onSmbRegister()
+    {
+        m_end.source = quint16(wholeNumber(numberInField(m_value, 0)));
+        if (m_end.EndOperator != Operator::Equal)
+            return withValueIn(1, EndedBySmbOrCan);
+        m_end.comparesHighByte = m_value.section(u'/', 0, 0).endsWith(u'H', Qt::CaseInsensitive);
+        return withPattern(m_value.mid(m_value.indexOf(u'/') + 1), EndedBySmbOrCan);
+    }
+
+    TActiveEnd onDigitalInputs()
+    {
+        m_end.EndOperator = Operator::Equal;
+        return withPattern(m_value, EndedByDigitalInput);
+    }
+
+    TActiveEnd withPattern(const QString &pattern, EndCode code)
+    {
+        const quint16 maskAndBits = link::ParseDigitalMask(pattern);
+        m_end.bits = quint8(maskAndBits);
+        m_end.mask = quint8(maskAndBits >> 8);
+        m_end.EScode = code;
+        return m_end;
+    }
+
+    TActiveEnd onFormula()
+    {
+        if (const Result<formats::Expression> formula = compileExpression(m_texts.Value); !formula) {
+            reportStepFault(m_pass, StepEvent::EndFormulaUnreadable, m_texts.Value,
+                            int(m_pass.data.ActiveEnd.size()) + 1);
+        } else if (!formula->text().isEmpty()) {
+            m_end.EndFormula = *formula;
+        }
+        m_end.EndOperator = 0;
+        m_end.EScode = EndedByFormula;
+        return m_end;
+    }
+
+    bool takeBalanceSetting()
+    {
+        TCellBalanceData &balance = m_pass.data.CellBalanceData;
+        if (m_end.EndType == EndKind::StepTime)
+            balance.TimeOut = hmsSeconds(m_value);
+        else if (m_end.EndType == EndKind::SampleTime)
+            balance.SampleTime = hmsSeconds(m_value);
+        else if (m_end.EndType == EndKind::FinishTime)
+            balance.FinishTime = hmsSeconds(m_value);
+        else if (m_end.EndType == EndKind::Tolerance)
+            balance.Tolerance = float(numberInField(m_value, 0));
+        else
+            return false;
+        return true;
+    }
+
+    bool isElectrical() const { return isOneOf(m_end.EndType, EndKind::Current, EndKind::Voltage, EndKind::Power); }
+
+    bool isSupervised() const
+    {
+        const int system = base::settings().SystemType;
+        const bool needsHistory = isOneOf(m_end.EndOperator, Operator::RisingD1, Operator::FallingD1, Operator::RisingD2,
+                                          Operator::FallingD2, Operator::AboveD1, Operator::BelowD1, Operator::BelowPeak);
+        return system == 5 || (system == 1 && !m_texts.SentToFW) || (isElectrical() && needsHistory);
+    }
+
+    std::optional<TActiveEnd> ordinary()
+    {
+        const int type = m_end.EndType;
+        const bool isCounter = type >= EndKind::AmpHours && type <= EndKind::HalfCycleWattHours;
+        if (type != EndKind::StepTime && !isElectrical() && !isCounter)
+            return {};
+        withValueIn(0, firstEndCode + type);
+        if (!isElectrical() || !m_value.contains(u'/'))
+            m_end.windowSeconds = 0;
+        if (type == EndKind::StepTime) {
+            m_end.Value = hmsSeconds(m_value);
+            if (m_end.EndOperator == Operator::Equal)
+                m_end.EndOperator = Operator::AtLeast;
+        } else if (type == EndKind::Current) {
+            m_end.Value = float(start::ParseRateValue(m_pass.channel, m_value));
+            m_end.slowStartVLim = slowStartVoltage();
+        }
+        return m_end;
+    }
+
+    // On system type 1 a charge begins so slowly that its current would pass for the one that ends it.
+    std::optional<float> slowStartVoltage() const
+    {
+        constexpr double marginsInSpan = 2500;
+        const THandleProcData &data = m_pass.data;
+        if (base::settings().SystemType != 1 || data.ActiveStep.StepType != start::StepKind::Charge
+            || m_end.EndOperator != Operator::AtMost || !start::isBlank(data.TestStep.Limit[1].Mode))
+            return {};
+        const records::LimitParam &limit = data.TestStep.Limit[0];
+        const std::pair modes{start::LimitMode(data.ActiveStep.Mode), start::LimitMode(stepModeOf(limit.Mode))};
+        const double margin = (m_pass.parameters.maxV - m_pass.parameters.minV) / marginsInSpan;
+        if (modes == std::pair{start::LimitMode::Current, start::LimitMode::Voltage})
+            return float(numberInField(platform::fieldText(limit.Value), 0) - margin);
+        if (modes == std::pair{start::LimitMode::Voltage, start::LimitMode::Current})
+            return float(data.ActiveStep.ValueF - margin);
+        return {};
+    }
+
+    Pass &m_pass;
+    const records::EndParam &m_row;
+    const formats::EndParamStr &m_texts;
+    const QString m_value;
+    TActiveEnd m_end;
+};
+
+} // namespace
+
+void loadEndConditions(Pass &pass)
+{
+    const auto &rows = pass.data.TestStep.Ends;
+    pass.data.ActiveEnd.clear();
+    for (std::size_t row = 0; row < rows.size() && !start::isBlank(rows[row].SType); ++row) {
+        if (std::optional<TActiveEnd> end = EndReader(pass, row).read())
+            pass.data.ActiveEnd.push_back(std::move(*end));
+    }
+}
+
+bool isAuxType(int type)
+{
+    return type >= EndKind::AuxVoltage && type <= EndKind::Pressure;
+}
+
+int auxInputOf(int channel, int type, double number)
+{
+    return link::AuxKindOffset(channel, type - EndKind::AuxVoltage, quint16(wholeNumber(number)));
+}
+
+} // namespace engine::exec

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/exec/expressions/channelitems.h"
+#include "engine/exec/supervision/pass.h"
+
+// The end conditions that a board can't judge: those on values it doesn't have, on formulas, on rates of change
+// and peaks, and on some system types the ordinary ones too.
+namespace engine::exec {
+
+// Fills ActiveEnd for the step that is being loaded.
+void loadEndConditions(Pass &pass);
+
+// Ends the step at the first condition that is met.
+void checkEndConditions(Pass &pass, ChannelItems &items);
+
+// Whether `value` meets the entry's operator; moves its samples on. `now` is the test time in 0.1 ms.
+bool isMetBy(TActiveEnd &end, float value, qint64 now);
+
+// The position among all of the channel's auxiliary inputs of the `number`th of that end or report type.
+// Both count from 1.
+int auxInputOf(int channel, int type, double number);
+bool isAuxType(int type);
+
+} // namespace engine::exec

@@ -1,0 +1,127 @@
+#include "engine/exec/supervision/executeall.h"
+
+#include "engine/base/state/shared.h"
+#include "engine/base/timing/profiling.h"
+#include "engine/exec/supervision/executechan.h"
+#include "platform/clock.h"
+#include "platform/numbers.h"
+
+#include <QScopedValueRollback>
+
+namespace engine::exec {
+namespace {
+
+using namespace std::chrono_literals;
+using base::shared;
+using Time = RoundSchedule::Time;
+
+enum ProfileSlot { RoundSlot = 55, ChannelSlot = 56 };
+
+constexpr quint16 nobodyActed = 10000; // in a board's LastERsetPos
+constexpr quint32 msBetweenActions = 10;
+
+struct Rounds {
+    RoundSchedule schedule;
+    bool isRunning = false; // a command may keep the boards polled while it waits
+    int channel = -1;       // whose turn it is
+};
+
+constinit UnitOf<Rounds> rounds;
+
+Time now()
+{
+    static_assert(platform::counterFrequency == Time::period::den);
+    return Time(platform::counter());
+}
+
+Time stepTickInterval()
+{
+    const int system = base::settings().SystemType;
+    return system == 1 || system == 2 ? 2000ms : system == 3 ? 200ms : 40ms;
+}
+
+int slotsPerBoard()
+{
+    const int system = base::settings().SystemType;
+    return system == 1 || system == 2 ? 256 : system == 3 ? 32 : 8;
+}
+
+bool commandedBoard(int channel)
+{
+    rounds->channel = channel;
+    const base::ProfileBracket bracket(ChannelSlot);
+    Pass pass(channel, false);
+    ExecuteChanLocal(pass);
+    return pass.EndFired;
+}
+
+} // namespace
+
+bool RoundSchedule::isDue(Time now, Time interval)
+{
+    if (now - m_idleSince < interval)
+        return false;
+    if (m_roundsToSkip == 0 || now - m_lastRoundEnd >= 1s)
+        return true;
+    --m_roundsToSkip;
+    m_idleSince = now;
+    return false;
+}
+
+void RoundSchedule::noteRound(Time start, Time end)
+{
+    constexpr double skipsAtHalfLoad = 10;
+    const double load = double((end - start).count()) / double((start - m_idleSince).count());
+    m_roundsToSkip = platform::roundTo(load * skipsAtHalfLoad).value_or(0);
+    m_idleSince = m_lastRoundEnd = end;
+}
+
+Unit &executeAllUnit()
+{
+    return rounds;
+}
+
+void superviseBoard(int number)
+{
+    records::TVBBrdTypeStruct &board = shared().boards[number];
+    if (platform::tick32() - board.LastERsetTime <= msBetweenActions)
+        return;
+    int channel = shared().channelMap[number * slotsPerBoard()];
+    if (board.LastERsetPos != nobodyActed)
+        channel += board.LastERsetPos + 1;
+    board.LastERsetPos = nobodyActed;
+
+    for (; channel < base::channelCount() && shared().extParams[channel].BrdNr == number; ++channel) {
+        if (!commandedBoard(channel))
+            continue;
+        board.LastERsetPos = quint16(shared().extParams[channel].BrdPos);
+        board.LastERsetTime = platform::tick32();
+        if (base::settings().SystemType != 1)
+            return;
+    }
+}
+
+void ExecuteAll()
+{
+    constexpr int lastSupervisedSystem = 7;
+    const int system = base::settings().SystemType;
+    const Time start = now();
+    if (system == 2 || system > lastSupervisedSystem || rounds->isRunning
+        || !rounds->schedule.isDue(start, stepTickInterval()))
+        return;
+
+    const QScopedValueRollback running(rounds->isRunning, true);
+    const base::ProfileBracket bracket(RoundSlot);
+    try {
+        for (int board = 0; board < base::settings().Channel_Controller_Boards; ++board)
+            superviseBoard(board);
+    } catch (const std::exception &error) {
+        base::ReportSysEvent({.SysEventType = base::EventType::Normal,
+                              .SysEventID = StepEvent::ExecuteAllFailed,
+                              .Chan = rounds->channel,
+                              .WinErrorStr = QString::fromUtf8(error.what())});
+    }
+    rounds->schedule.noteRound(start, now());
+}
+
+} // namespace engine::exec

@@ -1,0 +1,201 @@
+#include "engine/exec/supervision/executechan.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/neighbours/batteries.h"
+#include "engine/base/neighbours/dialogs.h"
+#include "engine/base/neighbours/watchdogs.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/timing/profiling.h"
+#include "engine/exec/supervision/ends.h"
+#include "engine/exec/supervision/reports.h"
+#include "engine/exec/supervision/statuswork.h"
+#include "engine/exec/supervision/stepfunctions.h"
+#include "engine/exec/supervision/stepload.h"
+#include "engine/exec/userlibs/hooks.h"
+#include "engine/start/compiler/kinds.h"
+#include "engine/start/preparation/channeltarget.h"
+#include "engine/start/waveform/waveformdata.h"
+#include "platform/numbers.h"
+#include "platform/text.h"
+
+namespace engine::exec {
+namespace {
+
+namespace StepKind = start::StepKind;
+using link::isOneOf;
+using link::Mode;
+using records::ChannelState;
+
+constexpr int executePlace = 390;
+constexpr int processSafetiesSlot = 72;
+
+bool isProblem(ChannelState state)
+{
+    return isOneOf(state, ChannelState::Problem, ChannelState::PowerFail, ChannelState::NoController);
+}
+
+bool isInTest(const Pass &pass)
+{
+    constexpr quint8 noTestOnBoard = 0xF0; // in RF2
+    const ChannelState state = pass.position.Stat;
+    return pass.status.RF2 != noTestOnBoard
+           && (isProblem(state)
+               || isOneOf(state, ChannelState::Active, ChannelState::Suspended, ChannelState::ShutDown,
+                          ChannelState::EDA));
+}
+
+quint16 changesOf(const Pass &pass)
+{
+    const THandleProcData &data = pass.data;
+    const ChannelState state = pass.position.Stat, before = ChannelState(data.LastStat);
+    quint16 changes = 0;
+    if (before == ChannelState::Suspended && state != ChannelState::Suspended)
+        changes |= LeftSuspension;
+    if (pass.status.Step != data.Step)
+        changes |= OtherStep;
+    if (changes == 0 && pass.status.cycle != data.Cycle)
+        changes |= OtherCycle;
+    if (pass.position.HdrPtr != data.HdrPtr)
+        changes |= OtherHeader;
+    if (isProblem(before) && !isProblem(state))
+        changes |= LeftProblem;
+    return changes;
+}
+
+// A board of system type 0 watches the safe voltages itself.
+bool exceedsSafeLimits(const Pass &pass, const records::ChannelMeasurements &readings)
+{
+    const auto mode = Mode(readings.Mode);
+    const bool charges = isOneOf(mode, Mode::Charge, Mode::PulseCharge, Mode::ScanCharge);
+    if (!charges && !isOneOf(mode, Mode::Discharge, Mode::PulseDischarge, Mode::ScanDischarge))
+        return false;
+    const records::CdParm &side = charges ? pass.parameters.chg : pass.parameters.dis;
+    const bool unsafeVoltage = charges ? readings.Voltage > side.Vsafe : readings.Voltage < side.Vsafe;
+    return (unsafeVoltage && base::settings().SystemType != 0) || readings.Current > side.Ilim
+           || readings.Current * readings.Voltage > side.Plim;
+}
+
+// System type 5 only: a plain constant current must be near its set point once it had time to get there.
+bool currentIsAstray(const Pass &pass, const records::ChannelMeasurements &readings)
+{
+    constexpr qint64 ticksToSettle = 256;
+    constexpr float lowestRatio = 0.5f, highestRatio = 1.2f;
+    const records::StepParam &step = pass.data.TestStep;
+    if (base::settings().SystemType != 5 || !isOneOf(Mode(readings.Mode), Mode::Charge, Mode::Discharge)
+        || pass.ticksSinceLoad() <= ticksToSettle
+        || !isOneOf(pass.data.ActiveStep.StepType, StepKind::Charge, StepKind::Discharge)
+        || start::LimitMode(pass.data.ActiveStep.Mode) != start::LimitMode::Current
+        || !start::isBlank(step.Limit[0].Mode) || step.Value[0] == '~')
+        return false;
+    const auto wanted = float(start::ParseRateValue(pass.channel, platform::fieldText(step.Value)));
+    return wanted > 0 && (readings.Current / wanted > highestRatio || readings.Current / wanted < lowestRatio);
+}
+
+void checkSafety(Pass &pass, const records::ChannelMeasurements &readings)
+{
+    if (exceedsSafeLimits(pass, readings)) {
+        const base::ProfileBracket bracket(processSafetiesSlot);
+        pass.stepIsOver |= neighbours::watchdogs().ProcessSafeties(pass.channel);
+    }
+    if (currentIsAstray(pass, readings))
+        stopForSafety(pass, Problem::CurrentRatio);
+}
+
+// With a step that is loaded already, at a test time that has not been looked at, or for fresh battery data.
+void superviseIfDue(Pass &pass)
+{
+    constexpr quint8 stepIsUnderWay = 8; // of MRBstate on system type 0
+    constexpr qint64 firstSupervisedTick = 2;
+    THandleProcData &data = pass.data;
+    const bool isNewTime = pass.status.test_time != data.LastTEST_TIME;
+    const bool hasFreshSmbData = !isNewTime && data.ActiveStep.StepType == StepKind::Rest && !data.StepFormula.isEmpty()
+                                 && neighbours::batteries().ChanHasNewSMB4Data(pass.channel);
+    if (!(isNewTime || hasFreshSmbData) || pass.ticksSinceLoad() < firstSupervisedTick
+        || (base::settings().SystemType == 0 && !(pass.status.MRBstate & stepIsUnderWay)))
+        return;
+
+    ChannelItems items(pass.channel, pass.status);
+    checkSafety(pass, items.readings());
+    checkEndConditions(pass, items);
+    serveReportEntries(pass);
+    runStepFunction(pass, items, hasFreshSmbData);
+
+    data.LastTEST_TIME = pass.status.test_time;
+    data.Count100ms = platform::roundTo(ChannelTicksToSeconds(pass.channel, data.LastTEST_TIME) * 10.0).value_or(0);
+}
+
+void followTest(Pass &pass)
+{
+    pass.changes = changesOf(pass);
+    if (pass.changes != 0)
+        updateImpedance(pass);
+    if (pass.runsWaveform())
+        serviceWaveformBuffer(pass);
+    if (pass.changes != 0)
+        loadStep(pass);
+
+    const bool isTimeless = isOneOf(pass.mode, Mode::NeedsPc, Mode::Suspended, Mode::EndOfProcedure);
+    if (isTimeless)
+        return;
+    if (pass.FromStatus)
+        finishStatus(pass);
+    else if (pass.changes == 0)
+        superviseIfDue(pass);
+}
+
+void runPhases(Pass &pass)
+{
+    THandleProcData &data = pass.data;
+    neighbours::dialogs().ProcessChanStat(pass.channel, pass.DataPoint);
+    if (pass.runsWaveform())
+        trackWaveformStep(pass);
+    if (!pass.FromStatus && pass.position.Stat == ChannelState::Available && pass.position.SMRFlag == 0)
+        TestEndEvent(pass.channel);
+
+    if (isInTest(pass))
+        followTest(pass);
+    else if (!start::waveFormData(pass.channel).JustRecovered && pass.position.Stat != ChannelState::Starting)
+        data.Step = noStepLoaded;
+
+    if (data.LastChanStat.test_time != pass.status.test_time
+        && (data.ActiveStep.StepType != StepKind::Waveform || data.Step == pass.status.Step))
+        data.LastChanStat = pass.status;
+    data.LastStat = quint8(pass.position.Stat);
+    if (pass.DataPoint && start::MarkStepVisited(pass.channel, pass.stepAtEntry + 1))
+        pass.DataPoint = false;
+}
+
+neighbours::StepPass execute(int channel, bool fromStatus, bool isDataPoint)
+{
+    if (channel >= records::noChannel)
+        return {};
+    return base::guarded(executePlace, neighbours::StepPass{}, [&] {
+        Pass pass(channel, fromStatus, isDataPoint);
+        ExecuteChanLocal(pass);
+        return neighbours::StepPass{.replacesLastPoint = isDataPoint && !pass.DataPoint,
+                                    .transferredData = pass.WaveRefilled || pass.SmbWritten || pass.OutputsSent};
+    });
+}
+
+} // namespace
+
+void ExecuteChanLocal(Pass &pass)
+{
+    try {
+        runPhases(pass);
+    } catch (const std::exception &error) {
+        reportStepFault(pass, StepEvent::PassFailed, QString::fromUtf8(error.what()));
+    }
+}
+
+neighbours::StepPass ExecuteChan(int channel, bool isDataPoint)
+{
+    return execute(channel, true, isDataPoint);
+}
+
+neighbours::StepPass superviseChan(int channel)
+{
+    return execute(channel, false, false);
+}
+
+} // namespace engine::exec

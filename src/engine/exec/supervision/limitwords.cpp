@@ -1,0 +1,177 @@
+#include "engine/exec/supervision/limitwords.h"
+
+#include "engine/base/state/shared.h"
+#include "engine/start/compiler/kinds.h"
+#include "platform/bytes.h"
+#include "platform/numbers.h"
+
+namespace engine::exec {
+namespace {
+
+using records::dlAlgParam;
+
+constexpr double fullScale16 = 0xFFFF;
+constexpr double fullScale32 = 0xFFFFFFFF;
+
+struct Calibration {
+    double offset, slope;
+};
+
+// Range 0 is automatic, and calibrated like range 4.
+Calibration outputCalibration(const records::CdParm &side, int range)
+{
+    const Calibration ranges[] = {{side.IoutOffset4, side.IoutSlope4},
+                                  {side.IoutOffset1, side.IoutSlope1},
+                                  {side.IoutOffset2, side.IoutSlope2},
+                                  {side.IoutOffset3, side.IoutSlope3}};
+    return ranges[range % 4];
+}
+
+Calibration readingCalibration(const records::CdParm &side, int range)
+{
+    const Calibration ranges[] = {{side.Ioffset3, side.Islope3},
+                                  {side.Ioffset, side.Islope},
+                                  {side.Ioffset1, side.Islope1},
+                                  {side.Ioffset2, side.Islope2}};
+    return ranges[range % 4];
+}
+
+// What is no finite number stays so, and will not fit.
+double saturated(double raw)
+{
+    return std::isfinite(raw) ? std::clamp(raw, 0.0, fullScale16) : raw;
+}
+
+bool calibratesOnPc()
+{
+    return base::settings().SystemType == 5;
+}
+
+} // namespace
+
+quint32 EncodeResistanceLimit(double span, double scale, double R)
+{
+    constexpr double smallestUnlimited = 32768;
+    if (R <= 0 || scale == 0)
+        return 0;
+    const double conductance = std::max(span / R / scale, 0.0);
+    if (!(conductance < smallestUnlimited))
+        return 0xFFFFFFFF;
+    const double whole = std::trunc(conductance);
+    return (quint32(whole) << 16) + quint32(std::nearbyint((conductance - whole) * fullScale16));
+}
+
+LimitWords::LimitWords(int channel)
+    : m_channel(channel), m_data(procData(channel)), m_parameters(base::shared().chParms[channel])
+{
+}
+
+template<typename Word>
+std::optional<Word> LimitWords::fitted(double raw)
+{
+    if (raw >= 0 && raw <= std::numeric_limits<Word>::max())
+        return platform::roundTo<Word>(raw);
+    m_outOfRange = true;
+    return {};
+}
+
+template<typename Word>
+void LimitWords::store(std::size_t offset, std::optional<Word> word)
+{
+    if (!word)
+        return;
+    std::memcpy(platform::writableBytesOf(m_data.dlAlg).data() + offset, &*word, sizeof(Word));
+    m_changed |= !m_data.LastdlAlg || platform::valueAt<Word>(platform::bytesOf(*m_data.LastdlAlg), offset) != *word;
+}
+
+double LimitWords::rawCurrent(double amperes) const
+{
+    return amperes / m_parameters.chg.Imax * fullScale16 * m_data.RTO;
+}
+
+double LimitWords::rawVoltage(double volts) const
+{
+    return (volts - m_parameters.minV) / (double(m_parameters.maxV) - m_parameters.minV) * fullScale16;
+}
+
+double LimitWords::rawPower(double watts) const
+{
+    const double span = double(m_parameters.maxV) - m_parameters.minV;
+    return watts / (double(m_parameters.chg.Imax) / m_data.RTO * span) * fullScale32;
+}
+
+const records::CdParm &LimitWords::sideOf(int channel) const
+{
+    const records::TVBChParm &parameters = base::shared().chParms[channel];
+    return m_data.ActiveStep.StepType == start::StepKind::ChargeFunction ? parameters.chg : parameters.dis;
+}
+
+void LimitWords::setCurrent(double amperes)
+{
+    store(offsetof(dlAlgParam, ILim), fitted<quint16>(rawCurrent(amperes)));
+}
+
+void LimitWords::setVoltage(double volts)
+{
+    store(offsetof(dlAlgParam, VLim), fitted<quint16>(rawVoltage(volts)));
+}
+
+void LimitWords::setFunctionCurrent(double amperes)
+{
+    double raw = rawCurrent(amperes);
+    const std::optional<quint16> word = fitted<quint16>(raw);
+    if (!word)
+        return;
+    const Calibration output = outputCalibration(sideOf(m_channel), m_data.Range);
+    m_currentWords = {*word, platform::roundTo<quint16>(saturated((raw + output.offset) * output.slope)).value_or(0)};
+
+    if (calibratesOnPc()) {
+        Calibration reading = readingCalibration(sideOf(m_channel), m_data.Range);
+        if (base::shared().combinedChannels[m_channel].NumBlocked != 0) {
+            const Calibration next = readingCalibration(sideOf(m_channel + 1), m_data.Range);
+            reading = {reading.offset + next.offset, (reading.slope + next.slope) / 2};
+        }
+        raw = saturated((raw - reading.offset) / reading.slope);
+    }
+    store(offsetof(dlAlgParam, ILim), fitted<quint16>(raw));
+}
+
+void LimitWords::setCalibratedVoltage(double volts)
+{
+    double raw = rawVoltage(volts);
+    if (calibratesOnPc() && raw >= 0)
+        raw = std::max((raw - sideOf(m_channel).Voffset) / sideOf(m_channel).Vslope, 0.0);
+    store(offsetof(dlAlgParam, VLim), fitted<quint16>(raw));
+}
+
+void LimitWords::setLowLevel(double level)
+{
+    std::optional<quint32> word;
+    if (pulseLevelsOf(m_data.dlAlg) == PulseLevels::Currents)
+        word = fitted<quint16>(rawCurrent(level));
+    else if (pulseLevelsOf(m_data.dlAlg) == PulseLevels::Powers)
+        word = fitted<quint32>(rawPower(level));
+    if (!word)
+        return;
+    m_data.ExtraLim = *word;
+    m_changed |= !m_data.LastdlAlg || m_data.LastExtraLim != *word;
+}
+
+void LimitWords::set(const formats::SetPointValues &values)
+{
+    const bool isPulse = start::isPulse(m_data.ActiveStep.StepType);
+    if (values.I >= 0)
+        isPulse ? setCurrent(values.I) : setFunctionCurrent(values.I);
+    if (values.V >= 0)
+        setCalibratedVoltage(values.V);
+    if (values.P >= 0)
+        store(offsetof(dlAlgParam, PLim), fitted<quint32>(rawPower(values.P)));
+    if (values.R > 0) {
+        store(offsetof(dlAlgParam, RLim), std::optional(EncodeResistanceLimit(double(m_parameters.maxV) - m_parameters.minV,
+                                                                     double(m_parameters.chg.Imax) / m_data.RTO, values.R)));
+    }
+    if (isPulse && values.Extra > 0)
+        setLowLevel(values.Extra);
+}
+
+} // namespace engine::exec

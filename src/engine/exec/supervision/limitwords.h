@@ -1,0 +1,63 @@
+#pragma once
+
+#include "engine/exec/supervision/procdata.h"
+#include "records/channel.h"
+
+namespace engine::exec {
+
+// What a pulse step's compiled type says that its two levels are.
+namespace PulseLevels {
+enum : int { Currents = 1, Powers = 3 };
+}
+
+constexpr int pulseLevelsOf(const records::dlAlgParam &step)
+{
+    return step.SType >> 8 & 7;
+}
+
+// The conductance, with 16 binary places.
+quint32 EncodeResistanceLimit(double span, double scale, double R);
+
+// Turns set points into the limit words of a channel's loaded step. One that doesn't fit leaves its word as it is.
+class LimitWords
+{
+public:
+    explicit LimitWords(int channel);
+
+    void setCurrent(double amperes);
+    void setVoltage(double volts);
+    // All that are given, by the rules of the loaded function or pulse step.
+    void set(const formats::SetPointValues &values);
+
+    bool changed() const { return m_changed; } // against what was last sent
+    bool outOfRange() const { return m_outOfRange; }
+
+    // What a board keeps beside each step's limits: its current as given, and as its output needs it.
+    struct CurrentWords {
+        quint16 raw, calibrated;
+    };
+    std::optional<CurrentWords> currentWords() const { return m_currentWords; }
+
+private:
+    template<typename Word>
+    std::optional<Word> fitted(double raw);
+    template<typename Word>
+    void store(std::size_t offset, std::optional<Word> word); // in dlAlg, whose words are not aligned
+
+    double rawCurrent(double amperes) const;
+    double rawVoltage(double volts) const;
+    double rawPower(double watts) const;
+    void setFunctionCurrent(double amperes);
+    void setCalibratedVoltage(double volts);
+    void setLowLevel(double level);
+    const records::CdParm &sideOf(int channel) const;
+
+    int m_channel;
+    THandleProcData &m_data;
+    const records::TVBChParm &m_parameters;
+    bool m_changed = false;
+    bool m_outOfRange = false;
+    std::optional<CurrentWords> m_currentWords;
+};
+
+} // namespace engine::exec

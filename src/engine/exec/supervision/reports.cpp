@@ -1,0 +1,191 @@
+#include "engine/exec/supervision/reports.h"
+
+#include "engine/api/link.h"
+#include "engine/exec/expressions/compiledtexts.h"
+#include "engine/exec/expressions/evaluation.h"
+#include "engine/exec/expressions/smbreadings.h"
+#include "engine/exec/supervision/actions.h"
+#include "engine/exec/supervision/ends.h"
+#include "engine/exec/supervision/steptexts.h"
+#include "engine/link/commands/gotostep.h"
+#include "engine/start/compiler/kinds.h"
+#include "platform/text.h"
+
+namespace engine::exec {
+namespace {
+
+namespace EndKind = start::EndKind;
+using formats::Section;
+
+constexpr int auxiliaryInputMoved = 18; // the end code of the data point
+constexpr int procedureMailEvent = 1;
+
+bool runsAlong(const TActiveRep &entry)
+{
+    return entry.assignment
+           && link::isOneOf(entry.assignment->section, Section::Maximum, Section::Minimum, Section::Continuous);
+}
+
+bool isDueAt(const TActiveRep &entry, Section section)
+{
+    return (entry.assignment ? entry.assignment->section : formats::sectionOf(entry.action)) == section;
+}
+
+void stopForFormula(Pass &pass, int event, const QString &text, int number)
+{
+    reportStepFault(pass, event, text, number);
+    stopForSafety(pass, Problem::FormulaFailed);
+}
+
+void assign(Pass &pass, const TActiveRep &entry, int number, ChannelItems &items, int failureEvent)
+{
+    const Persist persist = failureEvent == StepEvent::RunningAssignmentFailed ? Persist::No : Persist::Yes;
+    if (!SetVar(*entry.assignment, items, persist))
+        stopForFormula(pass, failureEvent, entry.assignment->text, number);
+}
+
+void sendAction(Pass &pass, const TActiveRep &entry)
+{
+    if (entry.RepType == EndKind::SendCan)
+        return SendStepCanMessage(pass.channel, entry.action);
+    pass.SmbWritten = true;
+    const auto write = entry.RepType == EndKind::SetSmb ? WriteSmbVariable : WriteSmbGeneric;
+    if (const Result<void> written = write(pass.channel, entry.action); !written)
+        reportStepFault(pass, StepEvent::PassFailed, written.error());
+}
+
+void sendMail(const Pass &pass, int row)
+{
+    reportStepEvent(pass, {.SysEventType = base::EventType::Procedure,
+                           .SysEventID = procedureMailEvent,
+                           .P2 = row + 1,
+                           .WinErrorStr = pass.data.TestStepStr.Listing
+                                          + "; Test name: " + platform::trimmedText(pass.position.DataFileName)
+                                          + "; Procedure: " + platform::trimmedText(pass.position.ProcName) + ".000"});
+}
+
+template<typename Compiled>
+std::optional<Compiled> reportingFailure(const Pass &pass, const Result<Compiled> &compiled)
+{
+    if (compiled)
+        return *compiled;
+    reportStepFault(pass, StepEvent::PassFailed, compiled.error());
+    return {};
+}
+
+std::optional<TActiveRep> entryOf(const Pass &pass, std::size_t row)
+{
+    const records::ReportParam &report = pass.data.TestStep.Report[row];
+    const QString &text = pass.data.TestStepStr.Report[row].Value;
+    const QString value = platform::fieldText(report.Value);
+    TActiveRep entry{.RepType = start::endKindOf(report.SType)};
+    if (link::isOneOf(entry.RepType, EndKind::SendCan, EndKind::SetSmb, EndKind::SmbExtended)) {
+        entry.action = text.toUpper();
+    } else if (entry.RepType == EndKind::SetChamberTemperature) {
+        entry.chamberFormula = reportingFailure(pass, compileExpression(text));
+    } else if (entry.RepType == EndKind::SetVariable) {
+        entry.assignment = reportingFailure(pass, compileAssignment(text));
+    } else if (entry.RepType == EndKind::SmbTemperature) {
+        entry.Value = float(numberInField(value, 0));
+    } else if (isAuxType(entry.RepType)) {
+        entry.auxInput = auxInputOf(pass.channel, entry.RepType, numberInField(value, 0));
+        entry.Value = float(numberInField(value, 1));
+    } else {
+        return {};
+    }
+    return entry;
+}
+
+void runStartAction(Pass &pass, const TActiveRep &entry, int number)
+{
+    if (!runsAlong(entry) && (pass.isResumption() || !isDueAt(entry, Section::Start)))
+        return;
+    ChannelItems items(pass.channel, pass.status);
+    if (entry.assignment)
+        assign(pass, entry, number, items, StepEvent::EnteringAssignmentFailed);
+    else
+        sendAction(pass, entry);
+}
+
+void followFormulas(Pass &pass)
+{
+    ChannelItems items(pass.channel, pass.data.LastChanStat);
+    int number = 0;
+    for (const TActiveRep &entry : pass.data.ActiveRep) {
+        ++number;
+        if (entry.chamberFormula && !SetEVChamber(*entry.chamberFormula, items))
+            stopForFormula(pass, StepEvent::ChamberFormulaFailed, entry.chamberFormula->text(), number);
+        if (runsAlong(entry))
+            assign(pass, entry, number, items, StepEvent::RunningAssignmentFailed);
+    }
+}
+
+bool hasMoved(int channel, TActiveRep &entry)
+{
+    std::optional<float> value;
+    if (entry.RepType == EndKind::SmbTemperature)
+        value = smbTemperature(channel);
+    else if (isAuxType(entry.RepType))
+        value = GetAuxValueRel(channel, entry.auxInput - 1);
+    if (!value || std::isnan(*value))
+        return false;
+
+    if (!entry.reference) {
+        entry.reference = value;
+        return false;
+    }
+    const bool moved = std::abs(double(*value) - *entry.reference) >= entry.Value;
+    if (moved)
+        entry.reference.reset();
+    return moved;
+}
+
+} // namespace
+
+void runLeavingActions(Pass &pass)
+{
+    ChannelItems items(pass.channel, pass.data.LastChanStat);
+    int number = 0;
+    for (const TActiveRep &entry : pass.data.ActiveRep) {
+        ++number;
+        if (!runsAlong(entry) && !isDueAt(entry, Section::End))
+            continue;
+        if (entry.assignment)
+            assign(pass, entry, number, items, StepEvent::LeavingAssignmentFailed);
+        else
+            sendAction(pass, entry);
+    }
+}
+
+void loadReportEntries(Pass &pass)
+{
+    constexpr std::size_t rowsOfPulseLevels = 3; // a pulse step may leave these blank
+    const auto &rows = pass.data.TestStep.Report;
+    std::vector<TActiveRep> &entries = pass.data.ActiveRep;
+    entries.clear();
+    for (std::size_t row = 0; row < rows.size(); ++row) {
+        if (start::isBlank(rows[row].SType)) {
+            if (!start::isPulse(pass.data.ActiveStep.StepType) || row >= rowsOfPulseLevels)
+                return;
+        } else if (start::endKindOf(rows[row].SType) == EndKind::SendMail) {
+            sendMail(pass, int(row));
+        } else if (std::optional<TActiveRep> entry = entryOf(pass, row)) {
+            entries.push_back(std::move(*entry));
+            runStartAction(pass, entries.back(), int(entries.size()));
+        }
+    }
+}
+
+void serveReportEntries(Pass &pass)
+{
+    if (pass.hasSettled())
+        followFormulas(pass);
+    if (pass.EndFired)
+        return;
+    pass.EndFired =
+        std::ranges::any_of(pass.data.ActiveRep, [&](TActiveRep &entry) { return hasMoved(pass.channel, entry); });
+    if (pass.EndFired)
+        link::SendGotoStep(pass.channel, auxiliaryInputMoved);
+}
+
+} // namespace engine::exec

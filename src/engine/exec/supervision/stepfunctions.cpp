@@ -1,0 +1,235 @@
+#include "engine/exec/supervision/stepfunctions.h"
+
+#include "engine/api/link.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/remote.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/exec/expressions/evaluation.h"
+#include "engine/exec/expressions/smbreadings.h"
+#include "engine/exec/supervision/canlimits.h"
+#include "engine/exec/supervision/limitwords.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/commands/memory.h"
+#include "engine/link/smartbattery/modules.h"
+#include "engine/start/board/boardmemory.h"
+#include "engine/start/compiler/kinds.h"
+#include "engine/start/waveform/waveformdata.h"
+#include "platform/bytes.h"
+
+namespace engine::exec {
+namespace {
+
+namespace StepKind = start::StepKind;
+
+enum OperationEvent { ChannelSuspended = 2, FunctionStepEnded = 7 };
+
+constexpr int lastSettableStep = 127;
+constexpr int rawCurrentTable = 302, calibratedCurrentTable = 558; // in a board's memory, a word for each step
+
+void reportOperation(const Pass &pass, OperationEvent event, int verdict = 0)
+{
+    reportStepEvent(pass, {.SysEventType = base::EventType::Operation, .SysEventID = event, .P2 = verdict});
+}
+
+bool writeEntry(const Pass &pass, int table, int step, const auto &entry)
+{
+    const auto address = quint16(table + step * int(sizeof entry));
+    return link::SendChannelDataSegments(pass.channel, platform::bytesOf(entry), address, {.pauseSeconds = 0.02f})
+        .has_value();
+}
+
+void noteSent(Pass &pass)
+{
+    pass.data.LastdlAlg = pass.data.dlAlg;
+    pass.data.LastExtraLim = pass.data.ExtraLim;
+    pass.data.LastSetTime = pass.status.test_time;
+}
+
+// What the board didn't acknowledge is sent again at the next evaluation.
+void sendLimits(Pass &pass, const LimitWords &words, int setStep = -1)
+{
+    pass.EndFired = true;
+    const int step = setStep >= 1 ? setStep - 1 : pass.data.Step;
+    bool arrived = writeEntry(pass, start::firstStepAddress, step, pass.data.dlAlg);
+    if (const auto current = words.currentWords(); arrived && current && setStep >= 1) {
+        arrived = writeEntry(pass, rawCurrentTable, step, current->raw)
+                  && writeEntry(pass, calibratedCurrentTable, step, current->calibrated);
+    }
+    if (arrived)
+        noteSent(pass);
+    else
+        pass.data.LastdlAlg.reset();
+}
+
+void sendPulseLevels(Pass &pass)
+{
+    const THandleProcData &data = pass.data;
+    const int levels = pulseLevelsOf(data.dlAlg);
+    if (link::isOneOf(levels, PulseLevels::Currents, PulseLevels::Powers)) {
+        pass.EndFired = true;
+        link::SetActivePulse(pass.channel, data.Step, levels,
+                             levels == PulseLevels::Currents ? data.dlAlg.ILim : data.dlAlg.PLim, data.ExtraLim);
+    }
+    noteSent(pass);
+}
+
+void stop(Pass &pass, Problem problem)
+{
+    pass.EndFired = true;
+    stopForSafety(pass, problem);
+}
+
+void applySetPoints(Pass &pass, const formats::SetPointValues &values)
+{
+    LimitWords words(pass.channel);
+    words.set(values);
+    if (words.changed() && start::isPulse(pass.data.ActiveStep.StepType)) {
+        sendPulseLevels(pass);
+    } else if (words.changed()) {
+        sendLimits(pass, words, pass.data.StepFormula.setStep());
+    } else if (words.outOfRange()) {
+        reportStepFault(pass, StepEvent::SetPointOutOfRange, pass.data.SetPoints.S);
+        stop(pass, Problem::SetPointOutOfRange);
+    }
+}
+
+// A second force would take the channel past a step.
+bool forceNextStep(Pass &pass)
+{
+    if (pass.stepIsOver)
+        return false;
+    pass.stepIsOver = pass.EndFired = true;
+    ChForceStepDLL(pass.channel);
+    return true;
+}
+
+void endFunctionStep(Pass &pass)
+{
+    if (!forceNextStep(pass))
+        return;
+    TDLLStepExitInfo &exit = pass.data.DLLStepExitInfo;
+    exit.ExitFlag = true;
+    exit.Step = pass.status.Step;
+    exit.Test_Time_Curr = pass.status.test_time;
+    exit.MilliSecCount = base::PerfCounterMs();
+    if (!start::isPulse(pass.data.ActiveStep.StepType))
+        reportOperation(pass, FunctionStepEnded, Verdict::NextStep);
+}
+
+Calculation calculate(Pass &pass, ChannelItems &items)
+{
+    const int type = pass.data.ActiveStep.StepType;
+    const formats::SetPointFormula &formula = pass.data.StepFormula;
+    TSetPoints &kept = pass.data.SetPoints;
+    kept.S = ParseSecond(formula, items);
+    Calculation result = CalcExpression(formula, items, start::isPulse(type));
+    if (formula.setStep() > lastSettableStep)
+        result.verdict = Verdict::Failed;
+    if (base::settings().SystemType == 5 && type != StepKind::Rest && !start::isPulse(type))
+        result.values = {.I = result.values.I};
+
+    kept.Flag = result.Flag.value_or(kept.Flag);
+    kept.I = result.values.I;
+    kept.V = result.values.V;
+    kept.P = result.values.P;
+    kept.R = result.values.R;
+    kept.Error = result.Error;
+    if (start::isPulse(type))
+        kept.Extra = result.values.Extra;
+    return result;
+}
+
+void followFormula(Pass &pass, ChannelItems &items)
+{
+    const Calculation result = calculate(pass, items);
+    const bool isRest = pass.data.ActiveStep.StepType == StepKind::Rest;
+    if (isRest && link::isOneOf(result.verdict, Verdict::Failed, Verdict::Suspend))
+        reportOperation(pass, FunctionStepEnded, result.verdict);
+
+    switch (result.verdict) {
+    case Verdict::NothingGiven:
+    case Verdict::GoOn:
+        if (!isRest)
+            applySetPoints(pass, result.values);
+        break;
+    case Verdict::NextStep:
+        endFunctionStep(pass);
+        break;
+    case Verdict::Failed:
+        reportStepFault(pass, StepEvent::FunctionFailed, pass.data.SetPoints.S);
+        stop(pass, Problem::FormulaFailed);
+        break;
+    case Verdict::Suspend:
+        pass.stepIsOver = pass.EndFired = true;
+        ChStopDLL(pass.channel, records::wordTrue, false);
+        reportOperation(pass, ChannelSuspended);
+        break;
+    }
+}
+
+void followBalancer(Pass &pass)
+{
+    enum BalancerStatus { Silent = -1, Finished = 3, FirstError = 4, LastError = 255 };
+    const int status = neighbours::devices().GetBalancingStatus(pass.channel);
+    if (status == Finished) {
+        forceNextStep(pass);
+        neighbours::devices().StopAndClearBalancing(pass.channel);
+    } else if (status == Silent || (status >= FirstError && status <= LastError)) {
+        stop(pass, Problem::CellBalancer);
+    }
+}
+
+void followBattery(Pass &pass, ChannelItems &items)
+{
+    constexpr quint64 intervalMs = 5000;
+    constexpr int failuresToStop = 2;
+    TSetPoints &kept = pass.data.SetPoints;
+    const quint64 now = base::GetTickCount64ms();
+    if (now - kept.LastSMBChgSetTime < intervalMs)
+        return;
+    kept.LastSMBChgSetTime = now;
+
+    std::optional<ChargingSetPoints> wanted;
+    if (link::isReading(smbClientStatus(pass.channel))) {
+        const auto fixedVoltage = kept.SMBChgUseVLim ? std::optional(kept.SMBVlim) : std::nullopt;
+        wanted = ReadSmbChargingSetPoints(pass.channel, fixedVoltage, items.readings().Voltage);
+    }
+    if (wanted) {
+        LimitWords words(pass.channel);
+        if (!kept.SMBChgUseILim)
+            words.setCurrent(wanted->current);
+        words.setVoltage(wanted->voltage);
+        if (words.changed())
+            sendLimits(pass, words);
+    } else if (++kept.SMBChgSetFailCount >= failuresToStop) {
+        reportStepFault(pass, StepEvent::SmbChargeUnreadable, kept.S);
+        stop(pass, Problem::SmbChargeUnreadable);
+    }
+}
+
+} // namespace
+
+void runStepFunction(Pass &pass, ChannelItems &items, bool hasFreshSmbData)
+{
+    constexpr qint64 interval100ms = 4;
+    THandleProcData &data = pass.data;
+    if (std::abs(data.Count100ms - data.LastCount100ms) < interval100ms && !hasFreshSmbData)
+        return;
+
+    const int type = data.ActiveStep.StepType;
+    if (link::isOneOf(type, StepKind::ChargeFunction, StepKind::DischargeFunction)
+        || (start::isPulse(type) && data.UseFormulaInPusle) || (type == StepKind::Rest && !data.StepFormula.isEmpty()))
+        followFormula(pass, items);
+    else if (link::isOneOf(type, StepKind::Charge, StepKind::Discharge, StepKind::Rest))
+        neighbours::remote().RestoreDirectModeSetPoint(pass.channel);
+    else if (type == StepKind::Waveform && pass.runsWaveform() && pass.WaveStep < start::ringSize)
+        followWaveformLimits(pass);
+    else if (type == StepKind::CellBalance)
+        followBalancer(pass);
+    else if (type == StepKind::SmbCharge)
+        followBattery(pass, items);
+    data.LastCount100ms = data.Count100ms;
+}
+
+} // namespace engine::exec

@@ -1,0 +1,211 @@
+#include "engine/exec/supervision/stepload.h"
+
+#include "engine/base/neighbours/batteries.h"
+#include "engine/base/stores/procstore.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/exec/expressions/compiledtexts.h"
+#include "engine/exec/supervision/canlimits.h"
+#include "engine/exec/supervision/ends.h"
+#include "engine/exec/supervision/limitwords.h"
+#include "engine/exec/supervision/reports.h"
+#include "engine/exec/supervision/statuswork.h"
+#include "engine/exec/supervision/steptexts.h"
+#include "engine/exec/userlibs/hooks.h"
+#include "engine/link/readings/conversions.h"
+#include "engine/start/compiler/kinds.h"
+#include "engine/start/compiler/steptext.h"
+#include "engine/start/waveform/waveformstep.h"
+#include "platform/numbers.h"
+#include "platform/text.h"
+
+namespace engine::exec {
+namespace {
+
+namespace StepKind = start::StepKind;
+using records::ChannelState;
+using start::LimitMode;
+
+enum EventSource { FromFunctionStep = 1, FromRestStep = 2, FromPauseStep = 3 };
+
+constexpr quint8 leftForOtherProcedure = 0x80; // of a position's StSubFlag
+
+void leaveStep(Pass &pass)
+{
+    if (isLibraryStep(pass.data)) {
+        const bool isRest = pass.data.ActiveStep.StepType == StepKind::Rest;
+        StepEndEvent(pass.channel, pass.status.Step, pass.status.test_time, isRest ? FromRestStep : FromFunctionStep);
+    }
+    const bool wasRunning = pass.data.Step != noStepLoaded
+                            && !link::isOneOf(pass.position.Stat, ChannelState::Suspended, ChannelState::Problem,
+                                              ChannelState::ShutDown, ChannelState::Starting);
+    if (wasRunning || (pass.position.StSubFlag & leftForOtherProcedure)) {
+        pass.position.StSubFlag &= quint8(~leftForOtherProcedure);
+        runLeavingActions(pass);
+    }
+}
+
+void readCompiledLimits(Pass &pass)
+{
+    THandleProcData &data = pass.data;
+    base::GetCompiledStep(pass.channel, StepValueGotoStep(data.TestStepStr.Value, pass.status.Step), data.dlAlg);
+    if (start::isPulse(data.dlAlg.SType & records::modeCodeMask)) {
+        records::dlERParam low{};
+        base::GetCompiledEndCond(pass.channel, pass.status.Step, 0, low);
+        if (pulseLevelsOf(data.dlAlg) == PulseLevels::Currents)
+            data.ExtraLim = low.WorkArea[0];
+        else if (pulseLevelsOf(data.dlAlg) == PulseLevels::Powers)
+            data.ExtraLim = low.WorkArea[5] | quint32(low.WorkArea[6]) << 16;
+    }
+    data.LastdlAlg.reset();
+    data.LastExtraLim = 0;
+    data.LastSetTime = 0;
+}
+
+void readRange(Pass &pass)
+{
+    const char range = pass.data.TestStep.Range;
+    const bool isFixed = range >= '1' && range <= '4';
+    pass.data.Range = isFixed ? quint8(range - '0') : range == 'A' || range == 'a' ? 0 : 4;
+    pass.data.RTO = isFixed ? link::RangeFullScale(pass.channel, pass.data.Range) : 1;
+}
+
+void readModeAndValue(THandleProcData &data)
+{
+    TActiveStep &step = data.ActiveStep;
+    const bool isWaveform = step.StepType == StepKind::Waveform;
+    const QString text = isWaveform ? start::StepDisplayName(data.TestStep) : platform::trimmedText(data.TestStep.Value);
+    const std::optional<double> number = isWaveform ? std::nullopt : platform::parseFloat(text);
+    step.Mode = stepModeOf(data.TestStep.Mode);
+    step.ValueF = float(number.value_or(0));
+    step.ValueS = number ? QString() : text;
+}
+
+void prepareFormula(Pass &pass)
+{
+    THandleProcData &data = pass.data;
+    if (const auto formula = compileSetPoints(BuildSetPointText(data.TestStep, data.TestStepStr)))
+        data.StepFormula = *formula;
+    else
+        reportStepFault(pass, StepEvent::PassFailed, formula.error());
+    data.UseFormulaInPusle = start::isPulse(data.ActiveStep.StepType) && !data.StepFormula.isEmpty();
+}
+
+std::optional<float> limitValue(const THandleProcData &data, LimitMode mode)
+{
+    for (std::size_t i = 0; i < data.TestStep.Limit.size(); ++i) {
+        if (start::LimitModeIndex(data.TestStep.Limit[i].Mode) == mode)
+            return float(numberInField(data.TestStepStr.Limit[i].Value, 0));
+    }
+    return {};
+}
+
+void prepareCellBalance(THandleProcData &data)
+{
+    TCellBalanceData &balance = data.CellBalanceData;
+    const double cells = platform::parseFloat(platform::fieldText(data.TestStep.Value)).value_or(1);
+    balance.Cells = platform::roundTo<qint32>(cells).value_or(1);
+    balance.Voltage = limitValue(data, LimitMode::Voltage).value_or(balance.Voltage);
+    balance.Current = limitValue(data, LimitMode::Current).value_or(balance.Current);
+}
+
+void prepareSmbCharge(THandleProcData &data)
+{
+    TSetPoints &setPoints = data.SetPoints;
+    const std::optional<float> voltage = limitValue(data, LimitMode::Voltage);
+    setPoints.LastSMBChgSetTime = base::GetTickCount64ms();
+    setPoints.SMBChgSetFailCount = 0;
+    setPoints.SMBChgUseILim = LimitMode(data.ActiveStep.Mode) == LimitMode::Current;
+    setPoints.SMBChgUseVLim = voltage.has_value();
+    setPoints.SMBVlim = voltage.value_or(setPoints.SMBVlim);
+}
+
+// The editor keeps the settings of a refresh in the values of the step's ends.
+neighbours::SmbRefreshRequest refreshRequestOf(const THandleProcData &data)
+{
+    const auto seconds = [](const auto &field) {
+        return float(start::ParseHmsTime(platform::trimmedText(field)) / start::timeUnitsPerSecond);
+    };
+    const auto &ends = data.TestStepStr.Ends;
+    return {.Activate = platform::trimmedText(data.TestStep.Mode).toUpper() == u"ACTIV",
+            .StepTime = seconds(data.TestStep.Ends[0].Value),
+            .ReportTime = seconds(data.TestStep.Report[0].Value),
+            .InitAddr = ends[1].Value,
+            .InitValue = ends[2].Value,
+            .ValidateStr = ends[3].Value.toUpper(),
+            .InitI2COption = ends[4].Value.toUpper() == u"TRUE",
+            .PeriodicAddr = ends[5].Value,
+            .PeriodicValue = ends[6].Value,
+            .PeriodicI2COption = ends[7].Value.toUpper() == u"TRUE",
+            .Period = platform::parseInt(ends[8].Value).value_or(0),
+            .FirstSend = platform::parseInt(ends[9].Value).value_or(0)};
+}
+
+void prepareByType(Pass &pass)
+{
+    switch (pass.data.ActiveStep.StepType) {
+    case StepKind::Pause:
+        return TestSuspendEvent(pass.channel, pass.status.Step, pass.status.test_time, FromPauseStep);
+    case StepKind::Waveform:
+        ClearCanWaveformLimits(pass.channel);
+        LoadCanWaveformLimits(pass.channel);
+        if (!pass.runsWaveform())
+            start::DownloadWaveformFromFile(pass.channel);
+        return;
+    case StepKind::Rest:
+    case StepKind::ChargeFunction:
+    case StepKind::DischargeFunction:
+    case StepKind::PulseCharge:
+    case StepKind::PulseDischarge:
+        return prepareFormula(pass);
+    case StepKind::CellBalance:
+        return prepareCellBalance(pass.data);
+    case StepKind::SmbCharge:
+        return prepareSmbCharge(pass.data);
+    case StepKind::SmbRefresh:
+        if (!(pass.changes & (LeftSuspension | LeftProblem)))
+            neighbours::batteries().SmbRefreshStepStart(pass.channel, refreshRequestOf(pass.data));
+        return;
+    }
+}
+
+} // namespace
+
+void loadStep(Pass &pass)
+{
+    const base::ProcRows &rows = base::procRows(pass.channel);
+    const int step = pass.status.Step;
+    if (!rows.legacy.has(step + 1) || !rows.text.has(step + 1))
+        return;
+    if (!pass.isResumption())
+        leaveStep(pass);
+
+    THandleProcData &data = pass.data;
+    data.TestStep = rows.legacy[step + 1];
+    data.TestStepStr = rows.text[step + 1];
+    readCompiledLimits(pass);
+    readRange(pass);
+    data.HdrPtr = pass.position.HdrPtr;
+    data.Step = quint16(step);
+    data.Cycle = pass.status.cycle;
+
+    const int type = start::stepKindOf(data.TestStep);
+    data.ActiveStep.StepType = type == StepKind::Unknown ? StepKind::None : type;
+    if (type != StepKind::Unknown) {
+        armFrontPorch(pass);
+        readModeAndValue(data);
+        data.StepFormula = {};
+        prepareByType(pass);
+    }
+    loadEndConditions(pass);
+    loadReportEntries(pass);
+    if (!pass.isResumption() && isLibraryStep(data))
+        StepStartEvent(pass.channel, step, pass.status.test_time, FromFunctionStep);
+
+    data.LoadProcTEST_TIME = pass.status.test_time;
+    data.T5CurrentAdjust = {.ILim = data.T5CurrentAdjust.ILim,
+                            .LastSetTime = pass.status.test_time,
+                            .StartTime = pass.status.test_time};
+    SetAdjustTargetCurrent(pass.channel);
+}
+
+} // namespace engine::exec

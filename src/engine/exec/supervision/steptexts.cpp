@@ -1,0 +1,100 @@
+#include "engine/exec/supervision/steptexts.h"
+
+#include "engine/link/readings/conversions.h"
+#include "engine/link/vocabulary.h"
+#include "engine/start/compiler/kinds.h"
+#include "formats/expression/firstpass.h"
+#include "formats/expression/statements.h"
+#include "platform/numbers.h"
+#include "platform/text.h"
+
+namespace engine::exec {
+namespace {
+
+constexpr std::size_t limitsWithFormulas = 3;
+
+QString targetOf(const records::Text8<8> &mode)
+{
+    constexpr const char *targets[] = {"", "I=", "V=", "P=", "R="};
+    return targets[stepModeOf(mode)];
+}
+
+// The whole text when it has no bar. A comment goes here, or it would swallow the statements that follow.
+QString formulaOf(const QString &value)
+{
+    const QString text = platform::trim(value);
+    return formats::withoutComment(text.mid(text.indexOf(u'|') + 1));
+}
+
+QString furtherStatement(const records::Text8<8> &mode, const QString &formula)
+{
+    const QString target = targetOf(mode);
+    return target.isEmpty() ? formula : u';' + target + formula;
+}
+
+struct ComputedValue {
+    QString formula;
+    QString tail;
+};
+
+// The bar is also the operator "or": only a number behind the last one names a step.
+std::optional<ComputedValue> computedValueOf(const QString &value)
+{
+    const qsizetype first = value.indexOf(u'|'), last = value.lastIndexOf(u'|');
+    if (first < 0)
+        return {};
+    const QString tail = platform::trim(value.mid(last + 1));
+    if (last == first || !(tail.isEmpty() || platform::parseInt(tail)))
+        return ComputedValue{formulaOf(value)};
+    return ComputedValue{formulaOf(value.first(last)), tail};
+}
+
+QString furtherStatements(const records::StepParam &step, const formats::StepParamStr &texts)
+{
+    if (start::isPulse(start::stepKindOf(step))) {
+        const QString &lowLevel = texts.Ends[0].Value;
+        const bool isComputed = lowLevel.contains(u'|') && !formulaOf(lowLevel).isEmpty();
+        return isComputed ? furtherStatement(step.Mode, formulaOf(lowLevel)) : QString();
+    }
+    QString statements;
+    for (std::size_t i = 0; i < limitsWithFormulas; ++i)
+        statements += furtherStatement(step.Limit[i].Mode, formulaOf(texts.Limit[i].Value));
+    return statements;
+}
+
+} // namespace
+
+QString BuildSetPointText(const records::StepParam &step, const formats::StepParamStr &texts)
+{
+    const auto isExternal = [](const QString &text) {
+        return text.startsWith(formats::externalWord, Qt::CaseInsensitive);
+    };
+    const std::optional<ComputedValue> main = computedValueOf(texts.Value);
+    const QString tail = main && !main->tail.isEmpty() ? formats::setStepTag.toString() + main->tail : QString();
+    if (main && isExternal(main->formula))
+        return main->formula + tail;
+    if (isExternal(texts.Mode) && start::stepKindOf(step) == start::StepKind::Rest)
+        return formats::externalWord.toString();
+    return (main ? targetOf(step.Mode) + main->formula : QString()) + furtherStatements(step, texts) + tail;
+}
+
+int StepValueGotoStep(const QString &value, int step)
+{
+    const std::optional<ComputedValue> computed = computedValueOf(value);
+    const int number = computed ? platform::parseInt(computed->tail).value_or(0) : 0;
+    return number >= 1 ? number - 1 : step;
+}
+
+int stepModeOf(const records::Text8<8> &name)
+{
+    const auto found = std::ranges::find(link::limitModeNames, platform::fieldText(name));
+    return found == link::limitModeNames.end() ? 0 : int(found - link::limitModeNames.begin());
+}
+
+double numberInField(QStringView value, int index)
+{
+    const QList<QStringView> fields = value.split(u'/');
+    return link::StrToFloatDot(fields.value(fields.size() == 1 && index == 1 ? 0 : index).trimmed());
+}
+
+} // namespace engine::exec
