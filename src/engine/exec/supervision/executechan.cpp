@@ -18,6 +18,8 @@
 #include "platform/numbers.h"
 #include "platform/text.h"
 
+#include <QScopedValueRollback>
+
 namespace engine::exec {
 namespace {
 
@@ -42,6 +44,11 @@ bool isInTest(const Pass &pass)
            && (isProblem(state)
                || isOneOf(state, ChannelState::Active, ChannelState::Suspended, ChannelState::ShutDown,
                           ChannelState::EDA));
+}
+
+bool isTimeless(const Pass &pass)
+{
+    return isOneOf(pass.mode, Mode::NeedsPc, Mode::Suspended, Mode::EndOfProcedure);
 }
 
 quint16 changesOf(const Pass &pass)
@@ -134,8 +141,7 @@ void followTest(Pass &pass)
     if (pass.changes != 0)
         loadStep(pass);
 
-    const bool isTimeless = isOneOf(pass.mode, Mode::NeedsPc, Mode::Suspended, Mode::EndOfProcedure);
-    if (isTimeless)
+    if (isTimeless(pass))
         return;
     if (pass.FromStatus)
         finishStatus(pass);
@@ -143,12 +149,10 @@ void followTest(Pass &pass)
         superviseIfDue(pass);
 }
 
-void runPhases(Pass &pass)
+void followChannel(Pass &pass)
 {
     THandleProcData &data = pass.data;
-    neighbours::dialogs().ProcessChanStat(pass.channel, pass.DataPoint);
-    if (pass.runsWaveform())
-        trackWaveformStep(pass);
+    const QScopedValueRollback inPass(data.isInPass, true);
     if (!pass.FromStatus && pass.position.Stat == ChannelState::Available && pass.position.SMRFlag == 0)
         TestEndEvent(pass.channel);
 
@@ -161,6 +165,19 @@ void runPhases(Pass &pass)
         && (data.ActiveStep.StepType != StepKind::Waveform || data.Step == pass.status.Step))
         data.LastChanStat = pass.status;
     data.LastStat = quint8(pass.position.Stat);
+}
+
+void runPhases(Pass &pass)
+{
+    neighbours::dialogs().ProcessChanStat(pass.channel, pass.DataPoint);
+    if (pass.runsWaveform())
+        trackWaveformStep(pass);
+    // A transfer keeps the boards polled. What they report meanwhile is recorded, but must not load a step under
+    // the pass that is waiting.
+    if (!pass.data.isInPass)
+        followChannel(pass);
+    else if (pass.FromStatus && isInTest(pass) && !isTimeless(pass))
+        finishStatus(pass);
     if (pass.DataPoint && start::MarkStepVisited(pass.channel, pass.stepAtEntry + 1))
         pass.DataPoint = false;
 }
@@ -193,9 +210,9 @@ neighbours::StepPass ExecuteChan(int channel, bool isDataPoint)
     return execute(channel, true, isDataPoint);
 }
 
-neighbours::StepPass superviseChan(int channel)
+void superviseChan(int channel)
 {
-    return execute(channel, false, false);
+    execute(channel, false, false);
 }
 
 } // namespace engine::exec

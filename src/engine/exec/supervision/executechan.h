@@ -13,6 +13,6 @@ void ExecuteChanLocal(Pass &pass);
 // For the poll, after a status or a data point of the channel.
 neighbours::StepPass ExecuteChan(int channel, bool isDataPoint);
 // For the poll of a smart-battery board.
-neighbours::StepPass superviseChan(int channel);
+void superviseChan(int channel);
 
 } // namespace engine::exec

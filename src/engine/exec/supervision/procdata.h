@@ -133,6 +133,7 @@ struct THandleProcData : TLoadedStep {
     TCellBalanceData CellBalanceData;
     TSetPoints SetPoints;
     TT5CurrentAdjust T5CurrentAdjust;
+    bool isInPass = false;
     records::VBchInfoType LastChanStat{}; // the status at the end of the last pass
 };
 
