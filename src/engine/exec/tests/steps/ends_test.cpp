@@ -1,0 +1,192 @@
+#include "engine/base/neighbours/batteries.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/watchdogs.h"
+#include "engine/exec/tests/steps/fixture.h"
+#include "engine/start/waveform/waveformdata.h"
+
+using namespace test;
+using namespace engine;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+using Ends = Steps;
+
+TEST_F(Ends, OperatorsOnAVoltageFireAtTheirLastSample)
+{
+    struct Case {
+        const char *oper, *value;
+        std::vector<double> volts; // one every 30 s
+    };
+    const Case cases[] = {
+        {"<pk", "0.005", {4.1, 4.2, 4.196, 4.194}},
+        {">d1", "0.1/1", {3, 4, 2.8, 2.8, 2.95}},
+        {"<d1", "-0.1/0.5", {3, 3.2, 3.15, 3}},
+        {"+d1", "0.01/0.5", {3, 3.005, 2.99}},
+        {"-d1", "0.01/0.5", {3, 3.1, 3, 3.005}},
+        {"+d2", "0.05/0.5", {3, 3.1, 3, 2.88, 2.87}},
+        {"-d2", "0.01/0.5", {3, 3, 3.2, 3.3, 3.2}},
+    };
+    for (const Case &c : cases) {
+        run({charge("1").end("Voltage ", ">= ", "1").end("Voltage ", c.oper, c.value, "005"), endStep()});
+        for (const double volts : c.volts) {
+            EXPECT_THAT(commands(), IsEmpty()) << c.oper << " before " << volts;
+            setVolts(volts);
+            advance(3001);
+        }
+        EXPECT_THAT(commands(), ElementsAre("0: 1 to 5 by 133")) << c.oper;
+    }
+}
+
+TEST_F(Ends, WatchWhatTheBoardDoesNotHave)
+{
+    static quint16 word;
+    settings.SMB4_Boards = settings.SW_DIG_IN_Boards = positions[0].SMBbrd = 1;
+    neighbours::batteries().GetSMB4WordVal = [](int, int, int device, int reg) {
+        return device == 0x16 && word && reg < 16 ? std::optional(word) : std::nullopt;
+    };
+    neighbours::devices().FindCANDataReq = [](int, const QString &name) { return name == "PackCurrent" ? 3 : -1; };
+    neighbours::devices().GetCANDataReqValue = [](int, int request) { return request == 3 ? float(word) : 0; };
+    Step onCan = rest().end("PackCurrent", ">= ", "20");
+    onCan.Ends[0].aiId = "CAN";
+
+    struct Case {
+        Step step;
+        quint16 before, after;
+        int code;
+    };
+    const Case cases[] = {
+        {rest().end("Aux Volt", " + ", "2/5"), 100, 106, 157},
+        {rest().end("Pressure", " - ", "1/5"), 100, 94, 160},
+        {rest().end("Temp_SMB", "<= ", "20"), 0, 2930, 163},
+        {rest().end("SMB Val ", ">= ", "5641/4200"), 4199, 4200, 163},
+        {rest().end("SMB Val ", " = ", "5641h/1XXXXXX0"), 0x8180, 0xC001, 163},
+        {rest().end("I/O : In", " = ", "XXXX01XX"), 0x0C, 0xF4, 165},
+        {onCan, 19, 20, 163},
+    };
+    for (const Case &c : cases) {
+        run({c.step, endStep()});
+        for (const quint16 value : {c.before, c.before, c.after}) {
+            EXPECT_THAT(commands(), IsEmpty()) << c.step.Ends[0].Value.toStdString();
+            word = value;
+            setAuxInputs({0, value, value, 0});
+            status[0].aux_data.AsBytes[87] = quint8(value);
+            advance();
+        }
+        EXPECT_THAT(commands(), ElementsAre(QString("0: 1 to 2 by %1").arg(c.code))) << c.code;
+    }
+}
+
+TEST_F(Ends, TheFirstTrueFormulaEndsTheStepOnceItHasSettled)
+{
+    run({charge("1").end("User Def", "", "V>5", "002").end("User Def", "", "END_IF(V>4);", "003")
+             .end("User Def", "", "1", "004")});
+    setVolts(4.1);
+    advance(10);
+    report(1);
+    EXPECT_THAT(commands(), IsEmpty());
+
+    status[0].MRBstate = 0;
+    exec::superviseChan(0);
+    EXPECT_THAT(commands(), IsEmpty());
+
+    status[0].MRBstate = 8;
+    exec::superviseChan(0);
+    exec::superviseChan(0);
+    EXPECT_THAT(commands(), ElementsAre("0: 1 to 3 by 164"));
+
+    status[0].RF1 = 19;
+    advance();
+    EXPECT_THAT(commands(), ElementsAre("next step"));
+}
+
+TEST_F(Ends, ABrokenFormulaOrAnErrorStateStopsTheChannelInItsStep)
+{
+    const std::tuple<const char *, const char *, int, quint64> cases[] = {
+        {"1/(V-V)>1", "002", 485, 0x400}, {"AUXT1>30", "002", 485, 0x400}, {"V>=0", "001", 487, 0x8000}};
+    for (const auto &[formula, target, code, bit] : cases) {
+        run({charge("1").end("User Def", "", "0").end("User Def", "", formula, target)});
+        advance();
+        EXPECT_THAT(commands(), ElementsAre("safety stop")) << formula;
+        EXPECT_EQ(problems(), bit);
+        const std::vector<Event> log = events();
+        const Event event = *std::find_if(log.rbegin(), log.rend(), [](const Event &e) { return e.code > 480; });
+        EXPECT_EQ(std::tuple(event.code, event.channel, event.p1, event.p2), std::tuple(code, 0, 1, 2));
+    }
+
+    run({charge("1").end("User Def", "", "AUXT>30")});
+    advance();
+    EXPECT_THAT(commands(), IsEmpty());
+    EXPECT_EQ(countEvents(1, 483), 1);
+}
+
+TEST_F(Ends, AWaveformIsOnlyToldToLeave)
+{
+    positions[0].Flags = records::waveformRunsFlag;
+    run({Step("ZodeZaro", "", "Drive").end("User Def", "", "1")});
+    advance();
+    EXPECT_THAT(commands(), IsEmpty());
+    EXPECT_EQ(std::pair(start::waveFormData(0).LeaveStep, +start::waveFormData(0).LeavingEScode), std::pair(true, 164));
+}
+
+TEST_F(Ends, ACurrentOfSystemType1CountsOnlyAtItsVoltageAndFourTimesRunning)
+{
+    const auto fires = [&] {
+        report(50);
+        exec::Pass pass(0, false);
+        pass.stepIsOver = true; // this board would not understand the command
+        exec::ExecuteChanLocal(pass);
+        return pass.EndFired;
+    };
+    settings.SystemType = 1;
+    run({charge("1").limit("Voltage ", "4.2").end("Current ", "<= ", "0.05")});
+    setVolts(4.19);
+    for (int i = 0; i < 8; ++i)
+        EXPECT_FALSE(fires());
+    setVolts(4.199);
+    for (int i = 0; i < 4; ++i)
+        EXPECT_FALSE(fires());
+    EXPECT_TRUE(fires());
+}
+
+TEST_F(Ends, ReadingsBeyondASafeLimitGoToTheAudit)
+{
+    static int calls;
+    neighbours::watchdogs().ProcessSafeties = [](int) { return ++calls > 0; };
+    chParms[0].dis.Vsafe = 2.5;
+    chParms[0].dis.Ilim = 2;
+    chParms[0].dis.Plim = 5;
+    struct Case {
+        int systemType, mode;
+        double volts, amperes;
+        int calls;
+    };
+    run({discharge("1")});
+    for (const Case c : {Case{0, 2, 2, 1, 0}, Case{6, 2, 2, 1, 1}, Case{0, 24, 1, 2.1, 1}, Case{0, 20, 3, 1.9, 1},
+                         Case{0, 4, 3, 3, 0}}) {
+        calls = 0;
+        settings.SystemType = qint16(c.systemType);
+        status[0].RF1 = quint8(c.mode);
+        setVolts(c.volts);
+        setAmperes(c.amperes);
+        advance();
+        EXPECT_EQ(calls, c.calls) << c.mode;
+    }
+}
+
+TEST_F(Ends, SystemType5StopsACurrentThatIsAstrayAndLeavesOrdinaryEndsToTheBoard)
+{
+    settings.SystemType = 5;
+    run({charge("1").end("Current ", ">= ", "1")});
+    setAmperes(1.21);
+    advance(256);
+    setAmperes(1.19);
+    advance(1);
+    EXPECT_THAT(commands(), IsEmpty());
+    setAmperes(1.21);
+    advance(1);
+    EXPECT_EQ(problems(), 0x200u);
+}
+
+} // namespace

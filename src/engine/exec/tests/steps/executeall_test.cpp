@@ -1,0 +1,88 @@
+#include "engine/exec/supervision/executeall.h"
+#include "engine/exec/tests/steps/fixture.h"
+#include "platform/clock.h"
+
+using namespace test;
+using namespace engine::exec;
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+// The time of the next round, for a poll every millisecond after one that took `duration`.
+std::chrono::milliseconds pauseAfter(std::chrono::milliseconds duration)
+{
+    RoundSchedule schedule;
+    schedule.noteRound(100s, 100s);
+    const auto end = 100s + 40ms + duration;
+    schedule.noteRound(100s + 40ms, end);
+    auto pause = 0ms;
+    while (!schedule.isDue(end + pause, 40ms))
+        ++pause;
+    return pause;
+}
+
+TEST(RoundSchedule, SkipsRoundsAfterASlowOneButNeverForMoreThanASecond)
+{
+    EXPECT_EQ(pauseAfter(1ms), 40ms);
+    EXPECT_EQ(pauseAfter(40ms), 11 * 40ms);
+    EXPECT_EQ(pauseAfter(5000ms), 1000ms);
+}
+
+using Rounds = Steps;
+
+TEST_F(Rounds, ABoardGetsOneCommandATurnAndItsChannelsTakeTurns)
+{
+    run({rest().end("User Def", "", "1")}, 3);
+    boards[0].LastERsetPos = 10000;
+    const auto turn = [&](qint32 msSinceAction) {
+        for (int channel = 0; channel < 3; ++channel)
+            report(50, channel);
+        boards[0].LastERsetTime = platform::tick32() - quint32(msSinceAction);
+        superviseBoard(0);
+        return commands().join(", ");
+    };
+    EXPECT_EQ(turn(11), "0: 1 to 2 by 164");
+    EXPECT_EQ(turn(11), "1: 1 to 2 by 164");
+
+    // Only a turn that the machine did not hold up can show the spacing.
+    const quint32 before = platform::tick32();
+    if (const QString early = turn(0); platform::tick32() - before <= 10)
+        EXPECT_EQ(early, "");
+    else
+        boards[0].LastERsetPos = 1;
+    EXPECT_EQ(turn(11), "2: 1 to 2 by 164");
+    EXPECT_EQ(turn(11), "");
+    EXPECT_EQ(turn(11), "0: 1 to 2 by 164");
+}
+
+TEST_F(Rounds, SystemType2HasNone)
+{
+    run({rest().end("User Def", "", "1")});
+    boards[0].LastERsetPos = 10000;
+    report(50);
+    settings.SystemType = 2;
+    ExecuteAll();
+    EXPECT_EQ(procData(0).LastTEST_TIME, 0);
+    settings.SystemType = 0;
+    ExecuteAll();
+    EXPECT_THAT(commands(), ElementsAre("0: 1 to 2 by 164"));
+}
+
+TEST_F(Rounds, AChannelOutsideATestHasNoStep)
+{
+    EXPECT_EQ(procData(0).Step, noStepLoaded);
+    run({rest().end("User Def", "", "1")});
+    positions[0].Stat = records::ChannelState::Completed;
+    advance();
+    EXPECT_EQ(procData(0).Step, noStepLoaded);
+
+    positions[0].Stat = records::ChannelState::Active;
+    enter(2);
+    advance();
+    EXPECT_EQ(procData(0).Step, noStepLoaded) << "the procedure has no such step";
+    EXPECT_THAT(commands(), IsEmpty());
+}
+
+} // namespace

@@ -1,0 +1,222 @@
+#include "engine/base/neighbours/batteries.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/exec/supervision/limitwords.h"
+#include "engine/exec/tests/steps/fixture.h"
+#include "engine/start/waveform/waveformdata.h"
+
+using namespace test;
+using namespace engine;
+using records::dlAlgParam;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+Step function(const char *value)
+{
+    return {"Chg Func", "Current ", value, '1'};
+}
+
+struct Functions : Steps {
+    // The step function follows the test time of the pass before.
+    void evaluate()
+    {
+        advance();
+        advance(1);
+    }
+
+    template<typename T>
+    T onBoard(int address)
+    {
+        return platform::valueAt<T>(board.memory(0, address, sizeof(T)), 0);
+    }
+};
+
+TEST_F(Functions, TheTextsOfAStepMakeItsFormula)
+{
+    const std::pair<Step, const char *> cases[] = {
+        {function("5|VAR1*2|3").limit("Voltage ", "4.2"), "I=VAR1*2;V=4.2;SETSTEP=3"},
+        {function("5|V // why").limit(" Power  ", "1|VAR2").limit(" Resis  ", "2"), "I=VOLT;P=VAR2;R=2"},
+        {function("5|FLAG1|FLAG2"), "I=FLAG1|FLAG2"},
+        {function("5").limit("Voltage ", "4|VAR1"), ";V=VAR1"},
+        {function("0|external[ABC]").limit("Voltage ", "4.2"), "EXTERNAL[ABC]"},
+        {function("0|EXTERNAL|3"), "EXTERNAL;SETSTEP=3"},
+        {Step("  Rest  ", "External"), "EXTERNAL"},
+        {rest(), ""},
+        {Step("Pls Dis ", "Current ", "1|VAR1").limit("Voltage ", "3").end("PulseLow", "", "1|VAR2"), "I=VAR1;I=VAR2"},
+        {Step("Pls Dis ", "Current ", "1").end("PulseLow", "", "1"), ""},
+    };
+    for (const auto &[step, text] : cases) {
+        run({step});
+        EXPECT_EQ(exec::procData(0).StepFormula.text(), text);
+    }
+}
+
+TEST_F(Functions, SendTheirLimitsWhenTheyChange)
+{
+    base::PutCompiledStep(0, 1, {.SType = 1, .ILim = 999, .EndPtr = 4000});
+    run({rest(), function("1|VAR1").limit("Voltage ", "4").limit(" Power  ", "5").limit(" Resis  ", "0.5")});
+    enter(2);
+    evaluate();
+    const auto sent = onBoard<dlAlgParam>(1040);
+    EXPECT_EQ(std::tuple(+sent.SType, +sent.ILim, +sent.VLim, +sent.PLim, +sent.RLim, +sent.EndPtr),
+              std::tuple(1, 0, 52428, 858993459u, 2u << 16, 4000));
+
+    positionExts[0].VarF[0] = 0.5;
+    advance(30);
+    advance(1);
+    EXPECT_EQ(+onBoard<dlAlgParam>(1040).ILim, 0) << "not before 400 ms";
+    evaluate();
+    EXPECT_EQ(+onBoard<dlAlgParam>(1040).ILim, 6554);
+
+    const qint64 sentAt = exec::procData(0).LastSetTime;
+    evaluate();
+    EXPECT_EQ(exec::procData(0).LastSetTime, sentAt);
+}
+
+TEST_F(Functions, SendAZeroAsTheirFirstValueAndAgainWhatWasLost)
+{
+    base::PutCompiledStep(0, 0, {.SType = 1, .ILim = 999});
+    run({function("1|0")});
+    board.setFaults({.silent = true});
+    evaluate();
+    board.setFaults({});
+    ASSERT_TRUE(eventually([&] {
+        evaluate();
+        return onBoard<dlAlgParam>(1024).SType == 1;
+    }));
+    EXPECT_EQ(+onBoard<dlAlgParam>(1024).ILim, 0);
+}
+
+TEST_F(Functions, SetAnotherStepWithItsCurrentWords)
+{
+    chParms[0].chg.IoutOffset1 = 100;
+    chParms[0].chg.IoutSlope1 = 2;
+    base::PutCompiledStep(0, 2, {.SType = 2});
+    run({function("1|VAR1|3")});
+    for (const auto &[amperes, raw, calibrated] : {std::tuple(1.0f, 13107, 26414), std::tuple(4.0f, 52428, 65535)}) {
+        positionExts[0].VarF[0] = amperes;
+        evaluate();
+        EXPECT_EQ(std::pair(+onBoard<dlAlgParam>(1056).SType, +onBoard<dlAlgParam>(1056).ILim), std::pair(2, raw));
+        EXPECT_EQ(std::pair(+onBoard<quint16>(306), +onBoard<quint16>(562)), std::pair(raw, calibrated));
+    }
+}
+
+TEST_F(Functions, StopTheChannelForWhatCannotBeSet)
+{
+    chParms[0].minV = 1;
+    const std::tuple<Step, int, quint64> cases[] = {{function("1|6"), 486, 0x1000},
+                                                    {Step("Dis Func", "Voltage ", "3|0.5"), 486, 0x1000},
+                                                    {function("1|SQRT(-1)"), 480, 0x400},
+                                                    {function("1|1|128"), 480, 0x400},
+                                                    {function("1|EXTERNAL"), 467, 0x400}};
+    for (const auto &[step, code, bit] : cases) {
+        const int before = countEvents(1, code);
+        run({step});
+        evaluate();
+        EXPECT_GT(countEvents(1, code), before) << step.Value.toStdString();
+        EXPECT_EQ(problems(), bit) << step.Value.toStdString();
+        EXPECT_FALSE(exec::procData(0).LastdlAlg);
+    }
+}
+
+TEST_F(Functions, APulseWithAFormulaForItsLowLevelKeepsItsMainLevel)
+{
+    base::PutCompiledStep(0, 0, {.SType = 20 | 1 << 8, .ILim = 40000});
+    run({Step("Pls Dis ", "Current ", "3").end("PulseLow", "", "0.5|1")});
+    evaluate();
+    const exec::THandleProcData &data = exec::procData(0);
+    ASSERT_TRUE(data.LastdlAlg);
+    EXPECT_EQ(std::pair(+data.LastdlAlg->ILim, data.LastExtraLim), std::pair(40000, 13107u));
+    EXPECT_EQ(problems(), 0u);
+}
+
+TEST_F(Functions, SystemType5CalibratesTheCurrentOfCombinedChannels)
+{
+    run({function("1|1")});
+    settings.SystemType = 5;
+    chParms[0].chg.Ioffset = 107;
+    chParms[0].chg.Islope = 0.5;
+    chParms[1].chg.Ioffset = 1000;
+    chParms[1].chg.Islope = 1.5;
+    const auto wordFor = [](float amperes) {
+        exec::LimitWords words(0);
+        words.set({.I = amperes});
+        return words.outOfRange() ? -1 : exec::procData(0).dlAlg.ILim;
+    };
+    EXPECT_EQ(std::tuple(wordFor(1), wordFor(0), wordFor(4), wordFor(5.1f)), std::tuple(26000, 0, 65535, -1));
+    combinedChannels[0].NumBlocked = 1;
+    EXPECT_EQ(wordFor(1), 12000);
+}
+
+TEST(ResistanceLimit, IsAConductanceWithSixteenBinaryPlaces)
+{
+    EXPECT_EQ(exec::EncodeResistanceLimit(10, 1, 0.5), 1310720u);
+    EXPECT_EQ(exec::EncodeResistanceLimit(5, 1, 4), 0x14000u);
+    EXPECT_EQ(exec::EncodeResistanceLimit(32768, 1, 1), 0xFFFFFFFFu);
+    EXPECT_EQ(exec::EncodeResistanceLimit(5, 0, 1), 0u);
+}
+
+TEST_F(Functions, AFinishedBalanceDoesNotForceAStepThatAnEndHasLeft)
+{
+    static int balancer;
+    neighbours::devices().GetBalancingStatus = [](int) { return balancer; };
+    neighbours::devices().StopAndClearBalancing = [](int) { balancer = 0; };
+    const std::tuple<int, const char *, const char *> cases[] = {
+        {3, "0", "next step"}, {3, "1", "0: 1 to 2 by 164"}, {-1, "0", "safety stop"}, {4, "0", "safety stop"}};
+    for (const auto &[state, condition, command] : cases) {
+        balancer = 0;
+        run({Step("Cell Bal", "", "4").limit("Voltage ", "4.1").end("Sample T", "", "0:1:0").end("User Def", "", condition)});
+        advance(5);
+        exec::procData(0).LastCount100ms = -100;
+        balancer = state;
+        advance();
+        EXPECT_THAT(commands(), ElementsAre(command));
+        EXPECT_NE(balancer, 3);
+    }
+    const exec::TCellBalanceData &balance = exec::procData(0).CellBalanceData;
+    EXPECT_EQ(std::tuple(balance.Cells, balance.Voltage, balance.SampleTime), std::tuple(4, 4.1f, 60));
+}
+
+TEST_F(Functions, ASmartChargeFollowsItsBatteryAndStopsWithoutIt)
+{
+    static quint8 clientStatus;
+    settings.SMB4_Boards = positions[0].SMBbrd = 1;
+    neighbours::devices().GetPosStatus = [](int, int) {
+        return neighbours::SMB4Scan{.data = {.ClientInfo = {.Status_Client = clientStatus}}};
+    };
+    neighbours::batteries().GetSMB4WordVal = [](int, int, int, int reg) {
+        return std::optional<quint16>(reg == 9 ? 3900 : reg == 20 ? 1000 : 4200);
+    };
+    const auto fiveSecondsLater = [&](quint8 state) {
+        clientStatus = state;
+        exec::procData(0).SetPoints.LastSMBChgSetTime -= 5000;
+        evaluate();
+    };
+    run({Step("SMB Chg ")});
+    setVolts(4);
+    fiveSecondsLater(0);
+    fiveSecondsLater(2);
+    EXPECT_EQ(+onBoard<dlAlgParam>(1024).ILim, 13107);
+    EXPECT_NEAR(onBoard<dlAlgParam>(1024).VLim / 65535.0 * 5, 4.2998, 1e-4);
+    EXPECT_EQ(problems(), 0u);
+    fiveSecondsLater(1);
+    EXPECT_EQ(problems(), 0x200000u);
+    EXPECT_EQ(countEvents(1, 489), 1);
+}
+
+TEST_F(Functions, AWaveformTakesACanLimitThatHasMovedByItsThreshold)
+{
+    static float allowed;
+    neighbours::devices().FindCANDataReq = [](int, const QString &name) { return name == "IMAX" ? 0 : -1; };
+    neighbours::devices().GetCANDataReqValue = [](int, int) { return allowed; };
+    positions[0].Flags = records::waveformRunsFlag;
+    run({Step("ZodeZaro", "", "Drive").limit("CAN", "IChg:IMAX|VDis:NONE|IThr:0.5")});
+    for (const auto &[signal, limit] : {std::pair(3.0f, 3.0f), std::pair(2.6f, 3.0f), std::pair(2.4f, 2.4f)}) {
+        allowed = signal;
+        evaluate();
+        EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, limit);
+    }
+}
+
+} // namespace

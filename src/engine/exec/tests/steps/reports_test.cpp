@@ -1,0 +1,149 @@
+#include "engine/base/neighbours/batteries.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/exec/tests/steps/fixture.h"
+
+using namespace test;
+using namespace engine;
+using enum records::ChannelState;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+using Reports = Steps;
+
+TEST_F(Reports, VariablesFollowTheStepButNotItsResumption)
+{
+    run({charge("1")
+             .report(" SetVar ", "atStart: VAR1=VAR1+1")
+             .report(" SetVar ", "atMAX: VAR2=V")
+             .report(" SetVar ", "atEnd: VAR3=VAR3+STEP*V")
+             .report("SendMail", ""),
+         rest()});
+    for (const double volts : {3.0, 4.0, 2.0}) {
+        setVolts(volts);
+        advance();
+    }
+    for (const records::ChannelState state : {Suspended, Active, Problem, Active}) {
+        positions[0].Stat = state;
+        advance();
+    }
+    EXPECT_EQ(std::tuple(variable(1), variable(2), variable(3)), std::tuple(1, 4, 0));
+    EXPECT_EQ(countEvents(5, 1), 3);
+
+    setVolts(1);
+    enter(2);
+    EXPECT_EQ(variable(3), 2) << "from the last status of the step that was left";
+    positionExts[0].VarF[2] = 0;
+    LoadPosXX();
+    EXPECT_EQ(variable(3), 2);
+}
+
+TEST_F(Reports, AStepThatIsLeftInTroubleRunsNoEndActionsUnlessItCalledAProcedure)
+{
+    const Step counting = rest().report(" SetVar ", "atEnd: VAR1=VAR1+1");
+    run({counting, counting, counting});
+    positions[0].Stat = Problem;
+    enter(2);
+    EXPECT_EQ(variable(1), 0);
+    positions[0].StSubFlag = 0x81;
+    enter(3);
+    EXPECT_EQ(std::pair(variable(1), +positions[0].StSubFlag), std::pair(1.0f, 1));
+}
+
+TEST_F(Reports, AFormulaThatFailsStopsTheChannel)
+{
+    const std::tuple<const char *, const char *, int> cases[] = {{" SetVar ", "atStart: VAR1=1/0", 482},
+                                                                 {" SetVar ", "atCONT: VAR1=1/(V-4)", 486},
+                                                                 {" SetVar ", "atEnd: VAR1=X", 481},
+                                                                 {"Set EVT ", "25", 488}};
+    for (const auto &[type, text, code] : cases) {
+        setVolts(3);
+        run({rest().report(type, text), rest()});
+        setVolts(4);
+        advance();
+        enter(2);
+        EXPECT_EQ(problems(), 0x400u) << text;
+        EXPECT_GE(countEvents(1, code), 1) << text;
+    }
+}
+
+TEST_F(Reports, AnUnreadableTextDoesNotLeaveTheEndsOfTheStepBefore)
+{
+    run({rest().end("User Def", "", "STEP=2", "007"),
+         Step("Chg Func", "Current ", "1|AUXV").report(" SetVar ", "atStart: VAR1=AUXV").end("User Def", "", "1", "003")});
+    enter(2);
+    advance();
+    EXPECT_EQ(countEvents(1, 472), 2);
+    EXPECT_THAT(commands(), ElementsAre("0: 2 to 3 by 164"));
+}
+
+TEST_F(Reports, TheChamberFollowsAnAuxiliaryInput)
+{
+    positions[0].EVchamber = 2;
+    setAuxInputs({20, 0, 0, 0});
+    run({rest().report("Set EVT ", "auxv1 + 5")});
+    advance();
+    EXPECT_EQ(+chambers[2].SetTemp, 25);
+    EXPECT_EQ(problems(), 0u);
+}
+
+TEST_F(Reports, AnInputThatHasMovedAsksForADataPoint)
+{
+    Step step("Pls Chg ", "Current ", "1");
+    step.Report[2] = {"Pressure", "2/5"};
+    run({step});
+    const std::pair<quint16, bool> samples[] = {{100, false}, {104, false}, {95, true}, {80, false}, {85, true}};
+    for (const auto &[value, asks] : samples) {
+        setAuxInputs({0, 0, 0, value});
+        advance();
+        EXPECT_EQ(commands(), asks ? QStringList{"record 18"} : QStringList{}) << value;
+    }
+}
+
+TEST_F(Reports, ActionsSendWhatTheirTextsSay)
+{
+    static QStringList sent;
+    neighbours::devices().SendCANmessage = [](int position, const neighbours::CanMessage &m) {
+        sent << QString::asprintf("CAN %d %d %u ", position, m.isExtended, m.identifier)
+                    + platform::bytesOf(m.data).first(m.length).toByteArray().toHex();
+    };
+    neighbours::batteries().WriteGeneric = [](int, int, const neighbours::TSMB4ReadWriteParams &w) {
+        sent << QString::asprintf("SMB %x %x-%x %d ", w.dev_addrs, w.start_reg_addrs, w.end_reg_addrs, w.Options)
+                    + platform::bytesOf(w.Data).first(w.NumOfBytes).toByteArray().toHex();
+        return true;
+    };
+    settings.SMB4_Boards = positions[0].SMBbrd = 1;
+    positions[0].CANpos = 3;
+    positionExts[0].VarF[0] = 0x1234;
+    positionExts[0].VarF[1] = 1e6;
+    positionExts[0].VarF[11] = -258;
+    QString sixteen = "atEnd:b|20|SA|16";
+    for (int i = 0; i < 16; ++i)
+        sixteen += QString::asprintf("|0x%x|LOW", 0xA0 + i);
+
+    const std::tuple<const char *, QString, const char *> cases[] = {
+        {"Send CAN", "atEnd: NormM|291|2|1|2", "CAN 2 0 291 0102"},
+        {"Send CAN", "atStart:ExtM|70000|99|255|x", "CAN 2 1 70000 ff00000000000000"},
+        {"Set SMB ", "atStart:9|W|L|1", "SMB 16 9-9 1 3412"},
+        {"Set SMB ", "atEnd:2819|W|B|1|I2CWR", "SMB b 3-3 1 1234"},
+        {"Set SMB ", "atEnd:9|B|L|2", "SMB 16 9-9 1 ff"},
+        {"Set SMB ", "atEnd:9|W|L|12", "SMB 16 9-9 1 0000"},
+        {"SMB Ext ", "atEnd:16|1Fz|NA|3|VAR12|HIGH|var12|LOW|7|LOW|STDWR", "SMB 16 1f-22 0 010207"},
+        {"SMB Ext ", sixteen + "|SMBWR", "SMB b 20-20 0 a0a1a2a3a4a5a6a7a8a9aaabacadaeaf"},
+    };
+    for (const auto &[type, text, expected] : cases) {
+        sent.clear();
+        run({rest().report(type, qPrintable(text)), rest()});
+        EXPECT_EQ(sent.size(), text.startsWith("atStart"));
+        enter(2);
+        EXPECT_THAT(sent, ElementsAre(expected));
+    }
+
+    sent.clear();
+    run({rest().report("Set SMB ", "atStart:9|W|L|16")});
+    EXPECT_THAT(sent, IsEmpty());
+    EXPECT_EQ(countEvents(1, 472), 1);
+}
+
+} // namespace

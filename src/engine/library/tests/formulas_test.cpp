@@ -1,0 +1,60 @@
+#include "engine/library/tests/tester.h"
+
+using namespace test;
+using enum records::ChannelState;
+using formats::TTimeData;
+
+namespace {
+
+constexpr int ByFormula = 164;
+
+TTimeData lastPointOf(const std::vector<TTimeData> &points, int step)
+{
+    return *std::find_if(points.rbegin(), points.rend(), [&](const TTimeData &point) { return int(point.StepNum) == step; });
+}
+
+TEST(Formulas, ALoopThatCountsInAVariableEndsByAFormula)
+{
+    Tester tester;
+    tester.addBoard(Bench::Transport::Udp, 4);
+    tester.switchOn();
+    tester.start({charge("2").end("User Def", "", "END_IF(STIME>=1 & I>1.9);").report(" SetVar ", "atEnd: VAR1=VAR1+1")
+                      .report(" SetVar ", "atMAX: VAR2=V"),
+                  rest().end("User Def", "", "VAR1>=2", "003").end("User Def", "", "!FLAG1", "001"),
+                  endStep()},
+                 {0, 5});
+
+    for (const int channel : {0, 5}) {
+        ASSERT_TRUE(tester.reaches(channel, Completed));
+        const auto points = Tester::pointsOf(channel);
+        expectNoGaps(points);
+        std::vector<int> endedSteps;
+        for (const TTimeData &point : points) {
+            if (point.EndCode == ByFormula)
+                endedSteps.push_back(int(point.StepNum));
+        }
+        EXPECT_EQ(endedSteps, (std::vector{1, 2, 1, 2}));
+        EXPECT_GE(lastPointOf(points, 1).StepTime, 1);
+        EXPECT_EQ(+tester.positionExts[channel].VarF[0], 2);
+        EXPECT_NEAR(tester.positionExts[channel].VarF[1], 3.7, 0.01);
+        EXPECT_EQ(points.back().VARs[0], 2) << "the data file carries the variables";
+    }
+}
+
+TEST(Formulas, AFunctionStepDrivesTheCurrentUntilItAsksTooMuch)
+{
+    Tester tester;
+    tester.addBoard(Bench::Transport::Udp, 4);
+    tester.switchOn();
+    tester.start({Step("Dis Func", "Current ", "0.1|VAR1+1").end("StepTime", " = ", "1:0:0"), endStep()}, {1});
+
+    for (const int amperes : {1, 3}) {
+        tester.positionExts[1].VarF[0] = float(amperes - 1);
+        EXPECT_TRUE(eventually([&] { return tester.status[1].current == 65535 * amperes / 5; })) << amperes;
+    }
+    tester.positionExts[1].VarF[0] = 5;
+    ASSERT_TRUE(tester.reaches(1, Problem));
+    EXPECT_EQ(tester.countEvents(1, 486), 1);
+}
+
+} // namespace
