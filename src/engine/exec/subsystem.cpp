@@ -1,20 +1,52 @@
 #include "engine/base/subsystem.h"
 
 #include "engine/base/neighbours/exec.h"
-#include "engine/exec/supervision/procdata.h"
+#include "engine/base/state/arrays.h"
+#include "engine/exec/expressions/compiledtexts.h"
+#include "engine/exec/expressions/smbreadings.h"
+#include "engine/exec/supervision/executeall.h"
+#include "engine/exec/supervision/executechan.h"
 #include "engine/exec/supervision/status/currentcorrection.h"
 #include "engine/exec/supervision/status/pulsewatch.h"
 #include "engine/exec/supervision/status/waveformrefill.h"
+#include "engine/exec/userlibs/hooks.h"
+#include "engine/start/compiler/kinds.h"
 
 namespace engine::exec {
+namespace {
+
+void enterCalls()
+{
+    neighbours::Exec &calls = neighbours::exec();
+    calls.InitProcDataArray = InitProcDataArray;
+    calls.ClearProcData = ClearProcData;
+    calls.ExecuteChan = ExecuteChan;
+    calls.superviseChan = superviseChan;
+    calls.ExecuteAll = ExecuteAll;
+    calls.MarkSmbDataReady = MarkSmbDataReady;
+    calls.HandleWaveformMarker = HandleWaveformMarker;
+    calls.RefillWaveformBuffer = RefillWaveformBuffer;
+    calls.activeStepType = [](int channel) { return procData(channel).ActiveStep.StepType; };
+    calls.isInWaveformStep = [](int channel) {
+        return procData(channel).ActiveStep.StepType == start::StepKind::Waveform;
+    };
+    calls.variableFlags = [](int) { return base::arrays().globalFlags; };
+    calls.TestSuspendEvent = TestSuspendEvent;
+}
+
+} // namespace
 
 Subsystem subsystem()
 {
-    return {.units = {&procDataUnit(), &currentCorrectionUnit(), &pulseWatchUnit()}, .enterCalls = [] {
-                neighbours::Exec &calls = neighbours::exec();
-                calls.HandleWaveformMarker = HandleWaveformMarker;
-                calls.RefillWaveformBuffer = RefillWaveformBuffer;
-            }};
+    return {.units =
+                {
+                    &compiledTextsUnit(),
+                    &procDataUnit(),
+                    &currentCorrectionUnit(),
+                    &pulseWatchUnit(),
+                    &executeAllUnit(),
+                },
+            .enterCalls = enterCalls};
 }
 
 } // namespace engine::exec

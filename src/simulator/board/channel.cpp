@@ -5,6 +5,7 @@
 namespace simulator {
 namespace {
 
+constexpr quint8 stepUnderWay = 8; // of MRBstate
 using records::chInfoType;
 using records::dlERParam;
 
@@ -112,6 +113,7 @@ void Channel::stop(Mode mode, quint8 code)
     if (!isRunning() && !isWaiting())
         return;
     m_status.RF1 = mode;
+    m_status.MRBstate &= quint8(~stepUnderWay);
     regulate();
     record(code);
 }
@@ -273,7 +275,7 @@ void Channel::beginStep()
 {
     m_step = readStep(m_memory, m_status.Step);
     m_status.RF1 = modeOf(m_step);
-    m_status.MRBstate = m_step.range;
+    m_status.MRBstate = m_step.range | stepUnderWay;
     if (m_step.direction())
         m_status.lastType = m_step.direction() > 0 ? Charge : Discharge;
     m_pulseIsLow = false;

@@ -24,12 +24,11 @@ public:
     {
         const QString path = rootPath + "\\Procedur\\Steps.000";
         putProcedure(path, "By hand", steps);
-        const auto procedure = std::make_unique<formats::TReadProcFile>(
-            must(formats::TReadProcFile::open(path, formats::ProcedureVariant::Engine)));
+        const auto procedure = must(formats::TReadProcFile::fromFile(path, formats::ProcedureVariant::Engine));
         for (int channel = 0; channel < channels; ++channel) {
             engine::base::ProcRows &rows = engine::base::procRows(channel);
-            rows.legacy.assign(procedure->ProcArray.begin(), procedure->ProcArray.begin() + steps.size() + 1);
-            rows.text.assign(procedure->ProcArrayStr.begin(), procedure->ProcArrayStr.begin() + steps.size() + 1);
+            rows.legacy.assign(procedure.ProcArray.begin(), procedure.ProcArray.begin() + steps.size() + 1);
+            rows.text.assign(procedure.ProcArrayStr.begin(), procedure.ProcArrayStr.begin() + steps.size() + 1);
             engine::exec::ClearProcData(channel);
             engine::base::arrays().safety[channel].ProblemBM = 0;
             positions[channel].Stat = records::ChannelState::Active;

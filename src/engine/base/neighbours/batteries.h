@@ -35,9 +35,6 @@ struct SmbRefreshRequest {
 struct Batteries {
     int (*SmbLinkVersion)() = [] { return 0; }; // 4 once the SMB4 link has been started
     bool (*ChanHasNewSMB4Data)(int channel) = [](int) { return false; };
-    // Null for a position that doesn't exist.
-    const records::TSMB4PosSettings *(*smb4Settings)(int board, int position) =
-        [](int, int) -> const records::TSMB4PosSettings * { return nullptr; };
     std::optional<quint16> (*GetSMB4WordVal)(int board, int position, int device, int reg) =
         [](int, int, int, int) -> std::optional<quint16> { return {}; };
     double (*GetSMB4ValChanAddr)(int board, int position, int device, int reg) = [](int, int, int, int) {
@@ -45,9 +42,6 @@ struct Batteries {
     };
     std::optional<qint64> (*GetTimeSinceLastReadAllData_us)(int board, int position) =
         [](int, int) -> std::optional<qint64> { return {}; };
-    records::TSMB4ClientInfo (*smb4ClientInfo)(int board, int position) = [](int, int) {
-        return records::TSMB4ClientInfo{};
-    };
     using FieldStatus = std::array<quint8, records::smbMaxFields>;
     FieldStatus (*GetClientDataStat)(int board, int position) = [](int, int) { return FieldStatus{}; };
     // Whether the write was queued.

@@ -8,6 +8,7 @@
 #include "engine/exec/expressions/smbreadings.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/requests.h"
+#include "platform/bytes.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
 

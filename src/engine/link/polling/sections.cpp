@@ -23,7 +23,6 @@ enum SectionType : quint16 {
 };
 
 constexpr int sectionsPlace = 850;
-constexpr quint8 variablesChangedFlag = 16; // of a position's Flags
 constexpr int canChambersMode = 62;
 constexpr qsizetype canEntrySize = 12;
 
@@ -62,8 +61,8 @@ QByteArray takeExtraSections(int channel)
 {
     return base::guarded(sectionsPlace, QByteArray(), [&] {
         records::VBPositionData &position = shared().positions[channel];
-        const bool variablesChanged = position.Flags & variablesChangedFlag;
-        position.Flags &= quint8(~variablesChangedFlag);
+        const bool variablesChanged = position.Flags & records::variablesChangedFlag;
+        position.Flags &= quint8(~records::variablesChangedFlag);
 
         QByteArray sections;
         if (position.CANpos > 0)

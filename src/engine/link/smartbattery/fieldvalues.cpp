@@ -54,6 +54,30 @@ double valueOf(const TSMBField &field, const records::TSMBhdr &raw)
     // clang-format on
 }
 
+struct ReadField {
+    const TSMBField &field;
+    const records::TSMBhdr &raw;
+};
+
+// Nothing when the channel has no such field, or it could not be read.
+std::optional<ReadField> readFieldOf(int channel, int device, int registerNumber)
+{
+    const int smbBoard = base::shared().positions[channel].SMBbrd - 1;
+    const int position = base::shared().positions[channel].SMBpos;
+    if (smbGeneration(smbBoard) == 0 || position >= records::smbPositionsPerBoard)
+        return {};
+    const auto fields = fieldsOf(smbSetupOf(smbBoard, position));
+    const auto field = std::ranges::find_if(fields, [&](const TSMBField &each) {
+        return each.Device == device && each.Register == registerNumber;
+    });
+    if (field == fields.end() || smbStatusOf(smbBoard, position).FieldStat[field - fields.begin()] != GoodField)
+        return {};
+    const records::TSMBhdr &raw = smbRawDataOf(smbBoard, position);
+    if (platform::valueAt<qint16>(platform::bytesOf(raw), field->RawOffset) == field->InvalidMarker)
+        return {};
+    return ReadField{*field, raw};
+}
+
 } // namespace
 
 QByteArrayView scannedBytes(int smbBoard, int position)
@@ -74,21 +98,17 @@ double SmbFieldValue(int smbBoard, int position, int field)
 
 double ChannelSmbValue(int channel, int device, int registerNumber)
 {
-    const int smbBoard = base::shared().positions[channel].SMBbrd - 1;
-    const int position = base::shared().positions[channel].SMBpos;
-    if (smbGeneration(smbBoard) == 0 || position >= records::smbPositionsPerBoard)
-        return 0;
-    const auto fields = fieldsOf(smbSetupOf(smbBoard, position));
-    const auto field = std::ranges::find_if(fields, [&](const TSMBField &each) {
-        return each.Device == device && each.Register == registerNumber;
-    });
-    if (field == fields.end()
-        || smbStatusOf(smbBoard, position).FieldStat[field - fields.begin()] != GoodField)
-        return 0;
-    const records::TSMBhdr &raw = smbRawDataOf(smbBoard, position);
-    const bool isMarked =
-        platform::valueAt<qint16>(platform::bytesOf(raw), field->RawOffset) == field->InvalidMarker;
-    return isMarked ? 0 : valueOf(*field, raw);
+    const std::optional<ReadField> read = readFieldOf(channel, device, registerNumber);
+    return read ? valueOf(read->field, read->raw) : 0;
+}
+
+std::optional<quint16> channelSmbWord(int channel, int device, int registerNumber)
+{
+    const std::optional<ReadField> read = readFieldOf(channel, device, registerNumber);
+    if (!read)
+        return {};
+    const auto word = platform::valueAt<quint16>(platform::bytesOf(read->raw), read->field.RawOffset);
+    return read->field.ByteCount == 1 ? word & 0xFF : word;
 }
 
 double signedSmbValue(int byteCount, quint64 value)

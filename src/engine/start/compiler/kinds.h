@@ -107,7 +107,10 @@ enum : int {
     ChamberProcedure,
     SetSmb,
     SmbExtended,
-    SetChamberTemperature = 56,
+    SampleTime,
+    FinishTime,
+    Tolerance,
+    SetChamberTemperature,
 };
 }
 
