@@ -46,15 +46,15 @@ private:
     static void note(QByteArrayView request)
     {
         const auto at = [&](int offset) { return int(quint8(request[offset])); };
-        const int command = at(16) & ~7;
+        const int command = at(16) & ~7, position = at(16) & 7, kindOfGoto = at(17);
         if (command == 32)
             s_commands << "safety stop";
-        else if (command == 16 && at(28) == 1)
-            s_commands << QString("record %1").arg(at(27));
-        else if (command == 16 && at(18) == 0)
+        else if (command == 16 && kindOfGoto == 0)
             s_commands << "next step";
+        else if (command == 16 && kindOfGoto == 1)
+            s_commands << QString("%1: %2 to %3 by %4").arg(position).arg(at(19)).arg(at(20)).arg(at(21));
         else if (command == 16)
-            s_commands << QString("%1: %2 to %3 by %4").arg(at(16) & 7).arg(at(17)).arg(at(18)).arg(at(19));
+            s_commands << QString("record %1").arg(at(21));
     }
 
     static inline QStringList s_commands;
