@@ -65,6 +65,7 @@ TEST_F(Ends, WatchWhatTheBoardDoesNotHave)
         {rest().end("I/O : In", " = ", "XXXX01XX"), 0x0C, 0xF4, 165},
         {onCan, 19, 20, 163},
     };
+    setAuxInputs({});
     for (const Case &c : cases) {
         run({c.step, endStep()});
         for (const quint16 value : {c.before, c.before, c.after}) {

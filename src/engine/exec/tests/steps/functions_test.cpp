@@ -14,7 +14,7 @@ namespace {
 
 Step function(const char *value)
 {
-    return {"Chg Func", "Current ", value, '1'};
+    return {"Chg Func", "Current ", value};
 }
 
 struct Functions : Steps {
@@ -90,8 +90,8 @@ TEST_F(Functions, SendAZeroAsTheirFirstValueAndAgainWhatWasLost)
 
 TEST_F(Functions, SetAnotherStepWithItsCurrentWords)
 {
-    chParms[0].chg.IoutOffset1 = 100;
-    chParms[0].chg.IoutSlope1 = 2;
+    chParms[0].chg.IoutOffset4 = 100;
+    chParms[0].chg.IoutSlope4 = 2;
     base::PutCompiledStep(0, 2, {.SType = 2});
     run({function("1|VAR1|3")});
     for (const auto &[amperes, raw, calibrated] : {std::tuple(1.0f, 13107, 26414), std::tuple(4.0f, 52428, 65535)}) {
@@ -99,6 +99,16 @@ TEST_F(Functions, SetAnotherStepWithItsCurrentWords)
         evaluate();
         EXPECT_EQ(std::pair(+onBoard<dlAlgParam>(1056).SType, +onBoard<dlAlgParam>(1056).ILim), std::pair(2, raw));
         EXPECT_EQ(std::pair(+onBoard<quint16>(306), +onBoard<quint16>(562)), std::pair(raw, calibrated));
+    }
+}
+
+TEST_F(Functions, ScaleTheirCurrentToTheStepsRange)
+{
+    chParms[0].chg.Ratio2 = 100;
+    for (const auto &[range, word] : {std::pair('2', 13107), std::pair('a', 131), std::pair('5', 131)}) {
+        run({Step("Chg Func", "Current ", "1|0.01", range)});
+        evaluate();
+        EXPECT_EQ(+onBoard<dlAlgParam>(1024).ILim, word) << range;
     }
 }
 
@@ -135,10 +145,10 @@ TEST_F(Functions, SystemType5CalibratesTheCurrentOfCombinedChannels)
 {
     run({function("1|1")});
     settings.SystemType = 5;
-    chParms[0].chg.Ioffset = 107;
-    chParms[0].chg.Islope = 0.5;
-    chParms[1].chg.Ioffset = 1000;
-    chParms[1].chg.Islope = 1.5;
+    chParms[0].chg.Ioffset3 = 107;
+    chParms[0].chg.Islope3 = 0.5;
+    chParms[1].chg.Ioffset3 = 1000;
+    chParms[1].chg.Islope3 = 1.5;
     const auto wordFor = [](float amperes) {
         exec::LimitWords words(0);
         words.set({.I = amperes});

@@ -90,9 +90,11 @@ TEST_F(Reports, TheChamberFollowsAnAuxiliaryInput)
 
 TEST_F(Reports, AnInputThatHasMovedAsksForADataPoint)
 {
-    Step step("Pls Chg ", "Current ", "1");
-    step.Report[2] = {"Pressure", "2/5"};
-    run({step});
+    setAuxInputs({});
+    run({rest(), Step("Pls Chg ", "Current ", "1").report("Pressure", "2/5")});
+    auto &rows = base::procRows(0).legacy[2].Report;
+    std::swap(rows[0], rows[2]); // as in a binary procedure
+    enter(2);
     const std::pair<quint16, bool> samples[] = {{100, false}, {104, false}, {95, true}, {80, false}, {85, true}};
     for (const auto &[value, asks] : samples) {
         setAuxInputs({0, 0, 0, value});
