@@ -1,5 +1,6 @@
 #include "engine/base/subsystem.h"
 
+#include "engine/base/events/guard.h"
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/state/arrays.h"
 #include "engine/exec/expressions/compiledtexts.h"
@@ -14,6 +15,8 @@
 
 namespace engine::exec {
 namespace {
+
+constexpr int currentAdjustPlace = 393;
 
 void enterCalls()
 {
@@ -31,7 +34,11 @@ void enterCalls()
         return procData(channel).ActiveStep.StepType == start::StepKind::Waveform;
     };
     calls.variableFlags = [](int) { return base::arrays().globalFlags; };
+    calls.LoadCurrentAdjustSettings = [] { base::guarded(currentAdjustPlace, LoadCurrentAdjustSettings); };
+    calls.noteChannelReset = noteChannelReset;
+    calls.TestStartEvent = TestStartEvent;
     calls.TestSuspendEvent = TestSuspendEvent;
+    calls.TestResumeEvent = TestResumeEvent;
 }
 
 } // namespace

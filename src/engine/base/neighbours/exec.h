@@ -24,7 +24,7 @@ struct Exec {
     void (*TestResumeEvent)(int channel, int step, qint64 testTime, int source) = [](int, int, qint64, int) {
     };
     // Above 0: the procedure's user library refuses the start.
-    int (*TestStartEvent)(int channel, int step, int kind, qint64 testTime) = [](int, int, int, qint64) {
+    int (*TestStartEvent)(int channel, int step, qint64 testTime, int source) = [](int, int, qint64, int) {
         return 0;
     };
     void (*TestSuspendEvent)(int channel, int step, qint64 testTime, int source) = [](int, int, qint64, int) {

@@ -17,6 +17,13 @@ constexpr int clearPlace = 380;
 
 constinit UnitOf<base::Array<THandleProcData>> channels;
 
+void sizeChannels()
+{
+    THandleProcData fresh;
+    fresh.Step = noStepLoaded;
+    channels->assign(std::size_t(base::channelCount()), fresh);
+}
+
 } // namespace
 
 Unit &procDataUnit()
@@ -26,14 +33,15 @@ Unit &procDataUnit()
 
 THandleProcData &procData(int channel)
 {
+    // An unreadable store ends InitializeVars early, and the front end may poll all the same.
+    if (channels->empty()) [[unlikely]]
+        sizeChannels();
     return (*channels)[channel];
 }
 
 void InitProcDataArray()
 {
-    THandleProcData fresh;
-    fresh.Step = noStepLoaded;
-    channels->assign(std::size_t(base::channelCount()), fresh);
+    sizeChannels();
     InitDLL();
     QSCIListInit();
     neighbours::batteries().InitializeSmbRefresh();

@@ -161,7 +161,7 @@ Refusable<void> announceStart(int channel, const chInfoType &status)
     if (!runsWaveform(channel) && startFlagOf(shared().positions[channel]) == StartFlag::Restart)
         return {};
     const int kind = runsWaveform(channel) ? waveform : compiledProcedure;
-    if (neighbours::exec().TestStartEvent(channel, status.Step, kind, i64(status.test_time)) > 0)
+    if (neighbours::exec().TestStartEvent(channel, status.Step, i64(status.test_time), kind) > 0)
         return refusal(UserLibraryRefused);
     return {};
 }
