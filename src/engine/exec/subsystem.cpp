@@ -36,6 +36,7 @@ void enterCalls()
     calls.variableFlags = [](int) { return base::arrays().globalFlags; };
     calls.LoadCurrentAdjustSettings = [] { base::guarded(currentAdjustPlace, LoadCurrentAdjustSettings); };
     calls.noteChannelReset = noteChannelReset;
+    calls.noteChannelReloaded = [](int channel) { procData(channel).LastdlAlg.reset(); };
     calls.TestStartEvent = TestStartEvent;
     calls.TestSuspendEvent = TestSuspendEvent;
     calls.TestResumeEvent = TestResumeEvent;

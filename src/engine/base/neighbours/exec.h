@@ -20,6 +20,7 @@ struct Exec {
     quint32 (*variableFlags)(int channel) = [](int) { return 0u; };
     void (*ClearProcData)(int channel) = [](int) {};
     void (*noteChannelReset)(int channel) = [](int) {};
+    void (*noteChannelReloaded)(int channel) = [](int) {}; // its board has the procedure anew
     void (*LoadCurrentAdjustSettings)() = [] {};
     void (*TestResumeEvent)(int channel, int step, qint64 testTime, int source) = [](int, int, qint64, int) {
     };

@@ -164,7 +164,9 @@ void followChannel(Pass &pass)
     if (data.LastChanStat.test_time != pass.status.test_time
         && (data.ActiveStep.StepType != StepKind::Waveform || data.Step == pass.status.Step))
         data.LastChanStat = pass.status;
-    data.LastStat = quint8(pass.position.Stat);
+    // A resume leads through Starting, which must not hide the state that it began in.
+    if (pass.position.Stat != ChannelState::Starting)
+        data.LastStat = quint8(pass.position.Stat);
 }
 
 void runPhases(Pass &pass)

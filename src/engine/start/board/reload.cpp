@@ -98,6 +98,7 @@ void finishReload(int channel)
         link::SendRelayCommand(channel, ignoreCapacitorTimeOut);
     link::ClearChannelTableEntry(channel);
     waveFormData(channel).JustRecovered = true;
+    neighbours::exec().noteChannelReloaded(channel);
 }
 
 } // namespace

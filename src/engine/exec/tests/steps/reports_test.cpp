@@ -24,7 +24,7 @@ TEST_F(Reports, VariablesFollowTheStepButNotItsResumption)
         setVolts(volts);
         advance();
     }
-    for (const records::ChannelState state : {Suspended, Active, Problem, Active}) {
+    for (const records::ChannelState state : {Suspended, Starting, Active, Problem, Active}) {
         positions[0].Stat = state;
         advance();
     }
