@@ -30,7 +30,7 @@ enum class ChannelState : u16 {
 };
 
 inline constexpr u8 variablesChangedFlag = 16; // of a position's Flags: the next data point carries them
-inline constexpr u8 waveformRunsFlag = 2; // of a position's Flags
+inline constexpr u8 waveformRunsFlag = 2;      // of a position's Flags
 inline constexpr u8 waveformReturnFlag = 4;
 
 #pragma pack(push, 1)

@@ -28,7 +28,8 @@ test::Step stepWithFormulas()
 {
     test::Step step = test::charge("1").report(" SetVar ", "atMAX: VAR1=V*I");
     for (int end = 0; end < 16; ++end)
-        step.end("User Def", "", qPrintable(QString("END_IF(V>4.%1+VAR1/100 & (I<0.05*CRATE | STIME>36000));").arg(end)));
+        step.end("User Def", "",
+                 qPrintable(QString("END_IF(V>4.%1+VAR1/100 & (I<0.05*CRATE | STIME>36000));").arg(end)));
     return step;
 }
 

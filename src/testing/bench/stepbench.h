@@ -24,11 +24,13 @@ public:
     {
         const QString path = rootPath + "\\Procedur\\Steps.000";
         putProcedure(path, "By hand", steps);
-        const auto procedure = must(formats::TReadProcFile::fromFile(path, formats::ProcedureVariant::Engine));
+        const auto procedure =
+            must(formats::TReadProcFile::fromFile(path, formats::ProcedureVariant::Engine));
         for (int channel = 0; channel < channels; ++channel) {
             engine::base::ProcRows &rows = engine::base::procRows(channel);
             rows.legacy.assign(procedure.ProcArray.begin(), procedure.ProcArray.begin() + steps.size() + 1);
-            rows.text.assign(procedure.ProcArrayStr.begin(), procedure.ProcArrayStr.begin() + steps.size() + 1);
+            rows.text.assign(procedure.ProcArrayStr.begin(),
+                             procedure.ProcArrayStr.begin() + steps.size() + 1);
             engine::exec::ClearProcData(channel);
             engine::base::arrays().safety[channel].ProblemBM = 0;
             positions[channel].Stat = records::ChannelState::Active;
@@ -60,7 +62,10 @@ public:
         engine::exec::superviseChan(channel);
     }
 
-    void setVolts(double volts, int channel = 0) { status[channel].voltage = quint16(std::lround(volts / 5 * 65535)); }
+    void setVolts(double volts, int channel = 0)
+    {
+        status[channel].voltage = quint16(std::lround(volts / 5 * 65535));
+    }
     void setAmperes(double amperes) { status[0].current = quint16(std::lround(amperes / 5 * 65535)); }
     static quint64 problems(int channel = 0) { return engine::base::arrays().safety[channel].ProblemBM; }
 };

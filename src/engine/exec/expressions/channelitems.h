@@ -6,8 +6,8 @@
 
 namespace engine::exec {
 
-// The values that a formula's names have on one channel. Its readings are those of `status`, which must outlive
-// this; everything else is read live.
+// The values that a formula's names have on one channel. Its readings are those of `status`, which must
+// outlive this; everything else is read live.
 class ChannelItems final : public formats::ItemSource
 {
 public:

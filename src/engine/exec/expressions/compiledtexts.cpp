@@ -18,7 +18,8 @@ constexpr std::size_t mostTextsOfAKind = 2000;
 template<typename Compiled>
 using Cache = std::unordered_map<QString, Compiled>;
 
-constinit UnitOf<std::tuple<Cache<formats::SetPointFormula>, Cache<formats::Expression>, Cache<formats::Assignment>>>
+constinit UnitOf<
+    std::tuple<Cache<formats::SetPointFormula>, Cache<formats::Expression>, Cache<formats::Assignment>>>
     caches;
 
 template<typename Compiled>

@@ -20,7 +20,8 @@ enum EventSource { AfterResume = 2, LateLoad = 4 };
 
 constexpr int dumpPlace = 392;
 
-// The board needs a moment to leave the step, and the library must not end the next one with the same verdict.
+// The board needs a moment to leave the step, and the library must not end the next one with the same
+// verdict.
 bool hasJustEndedStep(const TDLLStepExitInfo &exit, const records::VBchInfoType &status)
 {
     constexpr qint64 graceTicks = 100;
@@ -36,8 +37,8 @@ Result<void> WriteDllDumpLine(int channel, const TUserSetpoints &given)
     QStringList line = {QString::number(status.Rec_Number),
                         quoted(platform::formatDateTime(u"hh:mm:ss", platform::now())),
                         QString::number(readings.Step + 1), QString::number(readings.Cycle)};
-    for (const float value : {readings.TestTime, readings.StepTime, readings.Voltage, readings.Current, given.V,
-                              given.I, given.P, given.R})
+    for (const float value : {readings.TestTime, readings.StepTime, readings.Voltage, readings.Current,
+                              given.V, given.I, given.P, given.R})
         line << platform::formatFixed(value, 3);
     line << quoted(QString::number(quint32(given.StepFlag), 16).toUpper().rightJustified(4, u'0'));
 

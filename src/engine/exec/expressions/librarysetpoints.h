@@ -4,7 +4,8 @@
 
 namespace engine::exec {
 
-// The "EXTERNAL" side of CalcExpression. Loads the channel's library if it has none yet, and reports a failure.
+// The "EXTERNAL" side of CalcExpression. Loads the channel's library if it has none yet, and reports a
+// failure.
 Calculation askUserLibrary(int channel);
 
 } // namespace engine::exec

@@ -12,7 +12,13 @@
 namespace engine::exec {
 namespace {
 
-enum BatteryRegister { Temperature = 8, Voltage = 9, Current = 10, ChargingCurrent = 20, ChargingVoltage = 21 };
+enum BatteryRegister {
+    Temperature = 8,
+    Voltage = 9,
+    Current = 10,
+    ChargingCurrent = 20,
+    ChargingVoltage = 21
+};
 
 constexpr int notInScanList = 5;
 constexpr double ageWithoutBattery = 65535;
@@ -37,7 +43,8 @@ std::optional<quint16> batteryWord(int channel, BatteryRegister reg)
 
 int smb4ReadStatus(Place place, int device, int reg)
 {
-    const records::TSMB4PosSettings list = neighbours::devices().GetPosStatus(place.board, place.position).settings;
+    const records::TSMB4PosSettings list =
+        neighbours::devices().GetPosStatus(place.board, place.position).settings;
     for (int i = 0; i < std::min<int>(list.num_fields, records::smbMaxFields); ++i) {
         if (list.ScanList[i].reg_addrs == reg && list.ScanList[i].dev_addrs == device)
             return neighbours::batteries().GetClientDataStat(place.board, place.position)[std::size_t(i)];
@@ -57,8 +64,9 @@ std::optional<quint16> GetChannelSmbWord(int channel, int device, int reg)
     const std::optional<Place> place = placeOf(channel);
     if (!place)
         return {};
-    return hasSmb4Boards() ? neighbours::batteries().GetSMB4WordVal(place->board, place->position, device, reg)
-                           : link::channelSmbWord(channel, device, reg);
+    return hasSmb4Boards()
+               ? neighbours::batteries().GetSMB4WordVal(place->board, place->position, device, reg)
+               : link::channelSmbWord(channel, device, reg);
 }
 
 double smbValue(int channel, int device, int reg)
@@ -66,8 +74,9 @@ double smbValue(int channel, int device, int reg)
     const std::optional<Place> place = placeOf(channel);
     if (!place)
         return 0;
-    return hasSmb4Boards() ? neighbours::batteries().GetSMB4ValChanAddr(place->board, place->position, device, reg)
-                           : link::ChannelSmbValue(channel, device, reg);
+    return hasSmb4Boards()
+               ? neighbours::batteries().GetSMB4ValChanAddr(place->board, place->position, device, reg)
+               : link::ChannelSmbValue(channel, device, reg);
 }
 
 std::optional<float> smbTemperature(int channel)
@@ -87,8 +96,9 @@ int smbReadStatus(int channel, int device, int reg)
         return smb4ReadStatus(*place, device, reg);
     const auto fields = link::fieldsOf(link::smbSetupOf(place->board, place->position));
     const auto field = std::ranges::find(fields, reg, &records::TSMBField::Register);
-    return field == fields.end() ? notInScanList
-                                 : link::smbStatusOf(place->board, place->position).FieldStat[field - fields.begin()];
+    return field == fields.end()
+               ? notInScanList
+               : link::smbStatusOf(place->board, place->position).FieldStat[field - fields.begin()];
 }
 
 double smbReadAge(int channel)
@@ -108,7 +118,9 @@ quint8 smbClientStatus(int channel)
     if (!place)
         return 0;
     if (hasSmb4Boards())
-        return neighbours::devices().GetPosStatus(place->board, place->position).data.ClientInfo.Status_Client;
+        return neighbours::devices()
+            .GetPosStatus(place->board, place->position)
+            .data.ClientInfo.Status_Client;
     const bool scans = link::smbSetupOf(place->board, place->position).num_of_fields > 0;
     return scans ? link::smbStatusOf(place->board, place->position).State : 0;
 }

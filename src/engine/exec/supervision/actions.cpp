@@ -67,10 +67,11 @@ Result<quint8> dataByte(int channel, const QString &value, const QString &qualif
     constexpr QStringView variable = u"VAR";
     if (!value.startsWith(variable))
         return quint8(HexTextToInt(value));
-    return userVariable(channel, platform::parseInt(value.mid(variable.size(), 2)).value_or(1)).map([&](float x) {
-        const qint64 whole = platform::roundTo(std::abs(x)).value_or(0);
-        return quint8(qualifier == u"HIGH" ? whole >> 8 : whole);
-    });
+    return userVariable(channel, platform::parseInt(value.mid(variable.size(), 2)).value_or(1))
+        .map([&](float x) {
+            const qint64 whole = platform::roundTo(std::abs(x)).value_or(0);
+            return quint8(qualifier == u"HIGH" ? whole >> 8 : whole);
+        });
 }
 
 } // namespace
@@ -101,7 +102,8 @@ Result<void> WriteSmbVariable(int channel, const QString &text)
     const bool isWord = fields.value(Width).startsWith(u'W'), isByte = fields.value(Width).startsWith(u'B');
     const double largest = isWord ? 0xFFFF : isByte ? 0xFF : 0;
     const quint16 value = platform::roundTo<quint16>(std::clamp<double>(*variable, 0, largest)).value_or(0);
-    TSMB4ReadWriteParams write{.dev_addrs = quint16(address > 0xFF ? address >> 8 : formats::smartBatteryDevice),
+    TSMB4ReadWriteParams write{.dev_addrs =
+                                   quint16(address > 0xFF ? address >> 8 : formats::smartBatteryDevice),
                                .start_reg_addrs = quint8(address),
                                .end_reg_addrs = quint8(address),
                                .NumOfBytes = quint16(isWord ? 2 : 1),

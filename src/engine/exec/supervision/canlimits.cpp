@@ -46,7 +46,8 @@ bool takeMovedSignals(int channel, Limits &limits)
     for (const Signal &signal : limitSignals) {
         if (limits.*signal.request < 0)
             continue;
-        const float value = neighbours::devices().GetCANDataReqValue(canPositionOf(channel), limits.*signal.request);
+        const float value =
+            neighbours::devices().GetCANDataReqValue(canPositionOf(channel), limits.*signal.request);
         if (std::abs(value - limits.*signal.value) > limits.*signal.threshold) {
             limits.*signal.value = value;
             moved = true;
@@ -65,8 +66,8 @@ void LoadCanWaveformLimits(int channel)
     if (platform::trim(limit.Mode) != u"CAN")
         return;
     for (const Signal &signal : limitSignals) {
-        limits.*signal.request =
-            neighbours::devices().FindCANDataReq(canPositionOf(channel), ExtractTagValue(signal.tag, limit.Value));
+        limits.*signal.request = neighbours::devices().FindCANDataReq(
+            canPositionOf(channel), ExtractTagValue(signal.tag, limit.Value));
         limits.*signal.value = Limits::noValue;
         limits.*signal.threshold =
             float(platform::parseFloat(ExtractTagValue(signal.thresholdTag, limit.Value)).value_or(0));

@@ -57,7 +57,8 @@ std::optional<float> smbRegister(int channel, const TActiveEnd &end)
 }
 
 // Nothing for a value that can't be read at the moment.
-std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end, const records::ChannelMeasurements &readings)
+std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end,
+                             const records::ChannelMeasurements &readings)
 {
     // clang-format off
     switch (end.EndType) {
@@ -174,7 +175,8 @@ bool formulaEndsStep(Pass &pass, const TActiveEnd &end, int entry, ChannelItems 
         return stopInStep(pass, StepEvent::EndFormulaCrashed, formula.text(), entry, Problem::FormulaFailed);
     }
     if (!isMet)
-        return stopInStep(pass, StepEvent::EndFormulaFailed, formula.ParseSecond(items), entry, Problem::FormulaFailed);
+        return stopInStep(pass, StepEvent::EndFormulaFailed, formula.ParseSecond(items), entry,
+                          Problem::FormulaFailed);
     if (*isMet && end.GotoStep == pass.status.Step + 1) {
         return stopInStep(pass, StepEvent::ProcedureErrorState, formula.ParseSecond(items), entry,
                           Problem::ProcedureErrorState);

@@ -27,10 +27,10 @@ enum EndCode : quint8 { EndedBySmbOrCan = 163, EndedByFormula = 164, EndedByDigi
 int operatorNamed(const QString &name)
 {
     constexpr std::pair<QStringView, int> operators[] = {
-        {u"=", Operator::Equal},       {u">=", Operator::AtLeast},   {u"<=", Operator::AtMost},
-        {u"+", Operator::Plus},        {u"-", Operator::Minus},      {u"<pk", Operator::BelowPeak},
+        {u"=", Operator::Equal},       {u">=", Operator::AtLeast},    {u"<=", Operator::AtMost},
+        {u"+", Operator::Plus},        {u"-", Operator::Minus},       {u"<pk", Operator::BelowPeak},
         {u"+d1", Operator::RisingD1},  {u"-d1", Operator::FallingD1}, {u"+d2", Operator::RisingD2},
-        {u"-d2", Operator::FallingD2}, {u">d1", Operator::AboveD1},  {u"<d1", Operator::BelowD1}};
+        {u"-d2", Operator::FallingD2}, {u">d1", Operator::AboveD1},   {u"<d1", Operator::BelowD1}};
     const auto found = std::ranges::find(operators, name, &std::pair<QStringView, int>::first);
     return found == std::end(operators) ? 0 : found->second;
 }
@@ -56,7 +56,9 @@ class EndReader
 {
 public:
     EndReader(Pass &pass, std::size_t row)
-        : m_pass(pass), m_row(pass.data.TestStep.Ends[row]), m_texts(pass.data.TestStepStr.Ends[row]),
+        : m_pass(pass),
+          m_row(pass.data.TestStep.Ends[row]),
+          m_texts(pass.data.TestStepStr.Ends[row]),
           m_value(platform::trimmedText(m_row.Value)),
           m_end{.EndType = start::isCanEnd(m_row) ? EndKind::Can : start::endKindOf(m_row.SType),
                 .EndOperator = operatorNamed(platform::trimmedText(m_row.Oper)),
@@ -97,7 +99,8 @@ private:
     {
         const QString fullName = platform::trim(m_texts.SType);
         m_end.source = neighbours::devices().FindCANDataReq(
-            canPositionOf(m_pass.channel), fullName.isEmpty() ? platform::trimmedText(m_row.SType) : fullName);
+            canPositionOf(m_pass.channel),
+            fullName.isEmpty() ? platform::trimmedText(m_row.SType) : fullName);
         return withValueIn(0, EndedBySmbOrCan);
     }
 
@@ -160,13 +163,17 @@ private:
         return true;
     }
 
-    bool isElectrical() const { return isOneOf(m_end.EndType, EndKind::Current, EndKind::Voltage, EndKind::Power); }
+    bool isElectrical() const
+    {
+        return isOneOf(m_end.EndType, EndKind::Current, EndKind::Voltage, EndKind::Power);
+    }
 
     bool isSupervised() const
     {
         const int system = base::settings().SystemType;
-        const bool needsHistory = isOneOf(m_end.EndOperator, Operator::RisingD1, Operator::FallingD1, Operator::RisingD2,
-                                          Operator::FallingD2, Operator::AboveD1, Operator::BelowD1, Operator::BelowPeak);
+        const bool needsHistory =
+            isOneOf(m_end.EndOperator, Operator::RisingD1, Operator::FallingD1, Operator::RisingD2,
+                    Operator::FallingD2, Operator::AboveD1, Operator::BelowD1, Operator::BelowPeak);
         return system == 5 || (system == 1 && !m_texts.SentToFW) || (isElectrical() && needsHistory);
     }
 
@@ -199,7 +206,8 @@ private:
             || m_end.EndOperator != Operator::AtMost || !start::isBlank(data.TestStep.Limit[1].Mode))
             return {};
         const records::LimitParam &limit = data.TestStep.Limit[0];
-        const std::pair modes{start::LimitMode(data.ActiveStep.Mode), start::LimitMode(stepModeOf(limit.Mode))};
+        const std::pair modes{start::LimitMode(data.ActiveStep.Mode),
+                              start::LimitMode(stepModeOf(limit.Mode))};
         const double margin = (m_pass.parameters.maxV - m_pass.parameters.minV) / marginsInSpan;
         if (modes == std::pair{start::LimitMode::Current, start::LimitMode::Voltage})
             return float(numberInField(platform::fieldText(limit.Value), 0) - margin);

@@ -3,8 +3,8 @@
 #include "engine/exec/expressions/channelitems.h"
 #include "engine/exec/supervision/pass.h"
 
-// The end conditions that a board can't judge: those on values it doesn't have, on formulas, on rates of change
-// and peaks, and on some system types the ordinary ones too.
+// The end conditions that a board can't judge: those on values it doesn't have, on formulas, on rates of
+// change and peaks, and on some system types the ordinary ones too.
 namespace engine::exec {
 
 // Fills ActiveEnd for the step that is being loaded.

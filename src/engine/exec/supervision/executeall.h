@@ -6,8 +6,8 @@
 
 namespace engine::exec {
 
-// When ExecuteAll makes its round: once an interval, and after a round that took long not for a while, so that
-// supervision never crowds out the polling.
+// When ExecuteAll makes its round: once an interval, and after a round that took long not for a while, so
+// that supervision never crowds out the polling.
 class RoundSchedule
 {
 public:

@@ -95,7 +95,8 @@ bool currentIsAstray(const Pass &pass, const records::ChannelMeasurements &readi
         || !start::isBlank(step.Limit[0].Mode) || step.Value[0] == '~')
         return false;
     const auto wanted = float(start::ParseRateValue(pass.channel, platform::fieldText(step.Value)));
-    return wanted > 0 && (readings.Current / wanted > highestRatio || readings.Current / wanted < lowestRatio);
+    return wanted > 0
+           && (readings.Current / wanted > highestRatio || readings.Current / wanted < lowestRatio);
 }
 
 void checkSafety(Pass &pass, const records::ChannelMeasurements &readings)
@@ -115,7 +116,8 @@ void superviseIfDue(Pass &pass)
     constexpr qint64 firstSupervisedTick = 2;
     THandleProcData &data = pass.data;
     const bool isNewTime = pass.status.test_time != data.LastTEST_TIME;
-    const bool hasFreshSmbData = !isNewTime && data.ActiveStep.StepType == StepKind::Rest && !data.StepFormula.isEmpty()
+    const bool hasFreshSmbData = !isNewTime && data.ActiveStep.StepType == StepKind::Rest
+                                 && !data.StepFormula.isEmpty()
                                  && neighbours::batteries().ChanHasNewSMB4Data(pass.channel);
     if (!(isNewTime || hasFreshSmbData) || pass.ticksSinceLoad() < firstSupervisedTick
         || (base::settings().SystemType == 0 && !(pass.status.MRBstate & stepIsUnderWay)))
@@ -128,7 +130,8 @@ void superviseIfDue(Pass &pass)
     runStepFunction(pass, items, hasFreshSmbData);
 
     data.LastTEST_TIME = pass.status.test_time;
-    data.Count100ms = platform::roundTo(ChannelTicksToSeconds(pass.channel, data.LastTEST_TIME) * 10.0).value_or(0);
+    data.Count100ms =
+        platform::roundTo(ChannelTicksToSeconds(pass.channel, data.LastTEST_TIME) * 10.0).value_or(0);
 }
 
 void followTest(Pass &pass)
@@ -174,8 +177,8 @@ void runPhases(Pass &pass)
     neighbours::dialogs().ProcessChanStat(pass.channel, pass.DataPoint);
     if (pass.runsWaveform())
         trackWaveformStep(pass);
-    // A transfer keeps the boards polled. What they report meanwhile is recorded, but must not load a step under
-    // the pass that is waiting.
+    // A transfer keeps the boards polled. What they report meanwhile is recorded, but must not load a step
+    // under the pass that is waiting.
     if (!pass.data.isInPass)
         followChannel(pass);
     else if (pass.FromStatus && isInTest(pass) && !isTimeless(pass))
@@ -192,7 +195,8 @@ neighbours::StepPass execute(int channel, bool fromStatus, bool isDataPoint)
         Pass pass(channel, fromStatus, isDataPoint);
         ExecuteChanLocal(pass);
         return neighbours::StepPass{.replacesLastPoint = isDataPoint && !pass.DataPoint,
-                                    .transferredData = pass.WaveRefilled || pass.SmbWritten || pass.OutputsSent};
+                                    .transferredData =
+                                        pass.WaveRefilled || pass.SmbWritten || pass.OutputsSent};
     });
 }
 

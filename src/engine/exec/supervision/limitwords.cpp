@@ -63,8 +63,7 @@ quint32 EncodeResistanceLimit(double span, double scale, double R)
 
 LimitWords::LimitWords(int channel)
     : m_channel(channel), m_data(procData(channel)), m_parameters(base::shared().chParms[channel])
-{
-}
+{}
 
 template<typename Word>
 std::optional<Word> LimitWords::fitted(double raw)
@@ -81,7 +80,8 @@ void LimitWords::store(std::size_t offset, std::optional<Word> word)
     if (!word)
         return;
     std::memcpy(platform::writableBytesOf(m_data.dlAlg).data() + offset, &*word, sizeof(Word));
-    m_changed |= !m_data.LastdlAlg || platform::valueAt<Word>(platform::bytesOf(*m_data.LastdlAlg), offset) != *word;
+    m_changed |=
+        !m_data.LastdlAlg || platform::valueAt<Word>(platform::bytesOf(*m_data.LastdlAlg), offset) != *word;
 }
 
 double LimitWords::rawCurrent(double amperes) const
@@ -123,7 +123,8 @@ void LimitWords::setFunctionCurrent(double amperes)
     if (!word)
         return;
     const Calibration output = outputCalibration(sideOf(m_channel), m_data.Range);
-    m_currentWords = {*word, platform::roundTo<quint16>(saturated((raw + output.offset) * output.slope)).value_or(0)};
+    m_currentWords = {
+        *word, platform::roundTo<quint16>(saturated((raw + output.offset) * output.slope)).value_or(0)};
 
     if (calibratesOnPc()) {
         Calibration reading = readingCalibration(sideOf(m_channel), m_data.Range);
@@ -167,8 +168,9 @@ void LimitWords::set(const formats::SetPointValues &values)
     if (values.P >= 0)
         store(offsetof(dlAlgParam, PLim), fitted<quint32>(rawPower(values.P)));
     if (values.R > 0) {
-        store(offsetof(dlAlgParam, RLim), std::optional(EncodeResistanceLimit(double(m_parameters.maxV) - m_parameters.minV,
-                                                                     double(m_parameters.chg.Imax) / m_data.RTO, values.R)));
+        store(offsetof(dlAlgParam, RLim),
+              std::optional(EncodeResistanceLimit(double(m_parameters.maxV) - m_parameters.minV,
+                                                  double(m_parameters.chg.Imax) / m_data.RTO, values.R)));
     }
     if (isPulse && values.Extra > 0)
         setLowLevel(values.Extra);

@@ -18,7 +18,8 @@ constexpr int pulseLevelsOf(const records::dlAlgParam &step)
 // The conductance, with 16 binary places.
 quint32 EncodeResistanceLimit(double span, double scale, double R);
 
-// Turns set points into the limit words of a channel's loaded step. One that doesn't fit leaves its word as it is.
+// Turns set points into the limit words of a channel's loaded step. One that doesn't fit leaves its word as
+// it is.
 class LimitWords
 {
 public:

@@ -23,7 +23,8 @@ constexpr int procedureMailEvent = 1;
 bool runsAlong(const TActiveRep &entry)
 {
     return entry.assignment
-           && link::isOneOf(entry.assignment->section, Section::Maximum, Section::Minimum, Section::Continuous);
+           && link::isOneOf(entry.assignment->section, Section::Maximum, Section::Minimum,
+                            Section::Continuous);
 }
 
 bool isDueAt(const TActiveRep &entry, Section section)
@@ -56,12 +57,13 @@ void sendAction(Pass &pass, const TActiveRep &entry)
 
 void sendMail(const Pass &pass, int row)
 {
-    reportStepEvent(pass, {.SysEventType = base::EventType::Procedure,
-                           .SysEventID = procedureMailEvent,
-                           .P2 = row + 1,
-                           .WinErrorStr = pass.data.TestStepStr.Listing
-                                          + "; Test name: " + platform::trimmedText(pass.position.DataFileName)
-                                          + "; Procedure: " + platform::trimmedText(pass.position.ProcName) + ".000"});
+    reportStepEvent(
+        pass, {.SysEventType = base::EventType::Procedure,
+               .SysEventID = procedureMailEvent,
+               .P2 = row + 1,
+               .WinErrorStr = pass.data.TestStepStr.Listing
+                              + "; Test name: " + platform::trimmedText(pass.position.DataFileName)
+                              + "; Procedure: " + platform::trimmedText(pass.position.ProcName) + ".000"});
 }
 
 template<typename Compiled>
@@ -182,8 +184,8 @@ void serveReportEntries(Pass &pass)
         followFormulas(pass);
     if (pass.EndFired)
         return;
-    pass.EndFired =
-        std::ranges::any_of(pass.data.ActiveRep, [&](TActiveRep &entry) { return hasMoved(pass.channel, entry); });
+    pass.EndFired = std::ranges::any_of(pass.data.ActiveRep,
+                                        [&](TActiveRep &entry) { return hasMoved(pass.channel, entry); });
     if (pass.EndFired)
         link::SendGotoStep(pass.channel, auxiliaryInputMoved);
 }

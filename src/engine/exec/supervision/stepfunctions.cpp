@@ -25,7 +25,8 @@ namespace StepKind = start::StepKind;
 enum OperationEvent { ChannelSuspended = 2, FunctionStepEnded = 7 };
 
 constexpr int lastSettableStep = 127;
-constexpr int rawCurrentTable = 302, calibratedCurrentTable = 558; // in a board's memory, a word for each step
+constexpr int rawCurrentTable = 302,
+              calibratedCurrentTable = 558; // in a board's memory, a word for each step
 
 void reportOperation(const Pass &pass, OperationEvent event, int verdict = 0)
 {
@@ -35,7 +36,8 @@ void reportOperation(const Pass &pass, OperationEvent event, int verdict = 0)
 bool writeEntry(const Pass &pass, int table, int step, const auto &entry)
 {
     const auto address = quint16(table + step * int(sizeof entry));
-    return link::SendChannelDataSegments(pass.channel, platform::bytesOf(entry), address, {.pauseSeconds = 0.02f})
+    return link::SendChannelDataSegments(pass.channel, platform::bytesOf(entry), address,
+                                         {.pauseSeconds = 0.02f})
         .has_value();
 }
 
@@ -69,7 +71,8 @@ void sendPulseLevels(Pass &pass)
     if (link::isOneOf(levels, PulseLevels::Currents, PulseLevels::Powers)) {
         pass.EndFired = true;
         link::SetActivePulse(pass.channel, data.Step, levels,
-                             levels == PulseLevels::Currents ? data.dlAlg.ILim : data.dlAlg.PLim, data.ExtraLim);
+                             levels == PulseLevels::Currents ? data.dlAlg.ILim : data.dlAlg.PLim,
+                             data.ExtraLim);
     }
     noteSent(pass);
 }
@@ -219,7 +222,8 @@ void runStepFunction(Pass &pass, ChannelItems &items, bool hasFreshSmbData)
 
     const int type = data.ActiveStep.StepType;
     if (link::isOneOf(type, StepKind::ChargeFunction, StepKind::DischargeFunction)
-        || (start::isPulse(type) && data.UseFormulaInPusle) || (type == StepKind::Rest && !data.StepFormula.isEmpty()))
+        || (start::isPulse(type) && data.UseFormulaInPusle)
+        || (type == StepKind::Rest && !data.StepFormula.isEmpty()))
         followFormula(pass, items);
     else if (link::isOneOf(type, StepKind::Charge, StepKind::Discharge, StepKind::Rest))
         neighbours::remote().RestoreDirectModeSetPoint(pass.channel);

@@ -33,11 +33,13 @@ void leaveStep(Pass &pass)
 {
     if (isLibraryStep(pass.data)) {
         const bool isRest = pass.data.ActiveStep.StepType == StepKind::Rest;
-        StepEndEvent(pass.channel, pass.status.Step, pass.status.test_time, isRest ? FromRestStep : FromFunctionStep);
+        StepEndEvent(pass.channel, pass.status.Step, pass.status.test_time,
+                     isRest ? FromRestStep : FromFunctionStep);
     }
-    const bool wasRunning = pass.data.Step != noStepLoaded
-                            && !link::isOneOf(pass.position.Stat, ChannelState::Suspended, ChannelState::Problem,
-                                              ChannelState::ShutDown, ChannelState::Starting);
+    const bool wasRunning =
+        pass.data.Step != noStepLoaded
+        && !link::isOneOf(pass.position.Stat, ChannelState::Suspended, ChannelState::Problem,
+                          ChannelState::ShutDown, ChannelState::Starting);
     if (wasRunning || (pass.position.StSubFlag & leftForOtherProcedure)) {
         pass.position.StSubFlag &= quint8(~leftForOtherProcedure);
         runLeavingActions(pass);
@@ -47,7 +49,8 @@ void leaveStep(Pass &pass)
 void readCompiledLimits(Pass &pass)
 {
     THandleProcData &data = pass.data;
-    base::GetCompiledStep(pass.channel, StepValueGotoStep(data.TestStepStr.Value, pass.status.Step), data.dlAlg);
+    base::GetCompiledStep(pass.channel, StepValueGotoStep(data.TestStepStr.Value, pass.status.Step),
+                          data.dlAlg);
     if (start::isPulse(data.dlAlg.SType & records::modeCodeMask)) {
         records::dlERParam low{};
         base::GetCompiledEndCond(pass.channel, pass.status.Step, 0, low);
@@ -73,7 +76,8 @@ void readModeAndValue(THandleProcData &data)
 {
     TActiveStep &step = data.ActiveStep;
     const bool isWaveform = step.StepType == StepKind::Waveform;
-    const QString text = isWaveform ? start::StepDisplayName(data.TestStep) : platform::trimmedText(data.TestStep.Value);
+    const QString text =
+        isWaveform ? start::StepDisplayName(data.TestStep) : platform::trimmedText(data.TestStep.Value);
     const std::optional<double> number = isWaveform ? std::nullopt : platform::parseFloat(text);
     step.Mode = stepModeOf(data.TestStep.Mode);
     step.ValueF = float(number.value_or(0));

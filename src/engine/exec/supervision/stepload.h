@@ -4,8 +4,8 @@
 
 namespace engine::exec {
 
-// Leaves the loaded step and loads the one that the status names. Does nothing while the channel's procedure in
-// memory lacks that step.
+// Leaves the loaded step and loads the one that the status names. Does nothing while the channel's procedure
+// in memory lacks that step.
 void loadStep(Pass &pass);
 
 } // namespace engine::exec

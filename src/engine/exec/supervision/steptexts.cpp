@@ -70,7 +70,8 @@ QString BuildSetPointText(const records::StepParam &step, const formats::StepPar
         return text.startsWith(formats::externalWord, Qt::CaseInsensitive);
     };
     const std::optional<ComputedValue> main = computedValueOf(texts.Value);
-    const QString tail = main && !main->tail.isEmpty() ? formats::setStepTag.toString() + main->tail : QString();
+    const QString tail =
+        main && !main->tail.isEmpty() ? formats::setStepTag.toString() + main->tail : QString();
     if (main && isExternal(main->formula))
         return main->formula + tail;
     if (isExternal(texts.Mode) && start::stepKindOf(step) == start::StepKind::Rest)

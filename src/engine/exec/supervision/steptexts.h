@@ -3,8 +3,8 @@
 #include "formats/procedure/steprows.h"
 #include "records/stepparam.h"
 
-// What the texts of a step mean to the PC. A value that it computes is written "5|VAR1*2|3": the number with which
-// the board begins, the formula, and the step that gets the result if that is another.
+// What the texts of a step mean to the PC. A value that it computes is written "5|VAR1*2|3": the number with
+// which the board begins, the formula, and the step that gets the result if that is another.
 namespace engine::exec {
 
 // "I=VAR1*2;V=4.2;SETSTEP=3", "EXTERNAL", or nothing for a step without formulas.
@@ -16,7 +16,8 @@ int StepValueGotoStep(const QString &value, int step);
 // The index of the name in link::limitModeNames; 0 for any other text.
 int stepModeOf(const records::Text8<8> &name);
 
-// Field `index` of a value such as "3/0.05/10", as a number. A text without "/" has its number in fields 0 and 1.
+// Field `index` of a value such as "3/0.05/10", as a number. A text without "/" has its number in fields 0
+// and 1.
 double numberInField(QStringView value, int index);
 
 } // namespace engine::exec

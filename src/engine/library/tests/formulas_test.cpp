@@ -10,7 +10,8 @@ constexpr int ByFormula = 164;
 
 TTimeData lastPointOf(const std::vector<TTimeData> &points, int step)
 {
-    return *std::find_if(points.rbegin(), points.rend(), [&](const TTimeData &point) { return int(point.StepNum) == step; });
+    return *std::find_if(points.rbegin(), points.rend(),
+                         [&](const TTimeData &point) { return int(point.StepNum) == step; });
 }
 
 TEST(Formulas, ALoopThatCountsInAVariableEndsByAFormula)
@@ -19,25 +20,27 @@ TEST(Formulas, ALoopThatCountsInAVariableEndsByAFormula)
     Tester tester;
     tester.addBoard(Bench::Transport::Udp, 4);
     tester.switchOn();
-    tester.start({charge("2").end("User Def", "", "END_IF(STIME>=1 & I>1.9);").report(" SetVar ", "atEnd: VAR1=VAR1+1")
+    tester.start({charge("2")
+                      .end("User Def", "", "END_IF(STIME>=1 & I>1.9);")
+                      .report(" SetVar ", "atEnd: VAR1=VAR1+1")
                       .report(" SetVar ", "atMAX: VAR2=V"),
                   rest().end("User Def", "", "VAR1>=2", "003").end("User Def", "", "!FLAG1", "001"),
                   endStep()},
                  {channel});
 
-        ASSERT_TRUE(tester.reaches(channel, Completed));
-        const auto points = Tester::pointsOf(channel);
-        expectNoGaps(points);
-        std::vector<int> endedSteps;
-        for (const TTimeData &point : points) {
-            if (point.EndCode == ByFormula)
-                endedSteps.push_back(int(point.StepNum));
-        }
-        EXPECT_EQ(endedSteps, (std::vector{1, 2, 1, 2}));
-        EXPECT_GE(lastPointOf(points, 1).StepTime, 1);
-        EXPECT_EQ(+tester.positionExts[channel].VarF[0], 2);
-        EXPECT_NEAR(tester.positionExts[channel].VarF[1], 3.7, 0.01);
-        EXPECT_TRUE(std::ranges::any_of(points, [](const TTimeData &point) { return point.HasVarData != 0; }));
+    ASSERT_TRUE(tester.reaches(channel, Completed));
+    const auto points = Tester::pointsOf(channel);
+    expectNoGaps(points);
+    std::vector<int> endedSteps;
+    for (const TTimeData &point : points) {
+        if (point.EndCode == ByFormula)
+            endedSteps.push_back(int(point.StepNum));
+    }
+    EXPECT_EQ(endedSteps, (std::vector{1, 2, 1, 2}));
+    EXPECT_GE(lastPointOf(points, 1).StepTime, 1);
+    EXPECT_EQ(+tester.positionExts[channel].VarF[0], 2);
+    EXPECT_NEAR(tester.positionExts[channel].VarF[1], 3.7, 0.01);
+    EXPECT_TRUE(std::ranges::any_of(points, [](const TTimeData &point) { return point.HasVarData != 0; }));
 }
 
 TEST(Formulas, AFunctionStepDrivesTheCurrentUntilItAsksTooMuch)
@@ -45,7 +48,11 @@ TEST(Formulas, AFunctionStepDrivesTheCurrentUntilItAsksTooMuch)
     Tester tester;
     tester.addBoard(Bench::Transport::Udp, 4);
     tester.switchOn();
-    tester.start({Step("Dis Func", "Current ", "0.1|VAR1+1").end("StepTime", " = ", "1:0:0").report(" SetVar ", "atStart: VAR2=VAR2+1"), endStep()}, {1});
+    tester.start({Step("Dis Func", "Current ", "0.1|VAR1+1")
+                      .end("StepTime", " = ", "1:0:0")
+                      .report(" SetVar ", "atStart: VAR2=VAR2+1"),
+                  endStep()},
+                 {1});
 
     for (const int amperes : {1, 3}) {
         tester.positionExts[1].VarF[0] = float(amperes - 1);

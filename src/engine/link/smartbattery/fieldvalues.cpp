@@ -70,7 +70,8 @@ std::optional<ReadField> readFieldOf(int channel, int device, int registerNumber
     const auto field = std::ranges::find_if(fields, [&](const TSMBField &each) {
         return each.Device == device && each.Register == registerNumber;
     });
-    if (field == fields.end() || smbStatusOf(smbBoard, position).FieldStat[field - fields.begin()] != GoodField)
+    if (field == fields.end()
+        || smbStatusOf(smbBoard, position).FieldStat[field - fields.begin()] != GoodField)
         return {};
     const records::TSMBhdr &raw = smbRawDataOf(smbBoard, position);
     if (platform::valueAt<qint16>(platform::bytesOf(raw), field->RawOffset) == field->InvalidMarker)

@@ -20,12 +20,9 @@ TEST_F(Ends, OperatorsOnAVoltageFireAtTheirLastSample)
         std::vector<double> volts; // one every 30 s
     };
     const Case cases[] = {
-        {"<pk", "0.005", {4.1, 4.2, 4.196, 4.194}},
-        {">d1", "0.1/1", {3, 4, 2.8, 2.8, 2.95}},
-        {"<d1", "-0.1/0.5", {3, 3.2, 3.15, 3}},
-        {"+d1", "0.01/0.5", {3, 3.005, 2.99}},
-        {"-d1", "0.01/0.5", {3, 3.1, 3, 3.005}},
-        {"+d2", "0.05/0.5", {3, 3.1, 3, 2.88, 2.87}},
+        {"<pk", "0.005", {4.1, 4.2, 4.196, 4.194}}, {">d1", "0.1/1", {3, 4, 2.8, 2.8, 2.95}},
+        {"<d1", "-0.1/0.5", {3, 3.2, 3.15, 3}},     {"+d1", "0.01/0.5", {3, 3.005, 2.99}},
+        {"-d1", "0.01/0.5", {3, 3.1, 3, 3.005}},    {"+d2", "0.05/0.5", {3, 3.1, 3, 2.88, 2.87}},
         {"-d2", "0.01/0.5", {3, 3, 3.2, 3.3, 3.2}},
     };
     for (const Case &c : cases) {
@@ -46,8 +43,12 @@ TEST_F(Ends, WatchWhatTheBoardDoesNotHave)
     neighbours::batteries().GetSMB4WordVal = [](int, int, int device, int reg) {
         return device == 0x16 && word && reg < 16 ? std::optional(word) : std::nullopt;
     };
-    neighbours::devices().FindCANDataReq = [](int, const QString &name) { return name == "PackCurrent" ? 3 : -1; };
-    neighbours::devices().GetCANDataReqValue = [](int, int request) { return request == 3 ? float(word) : 0; };
+    neighbours::devices().FindCANDataReq = [](int, const QString &name) {
+        return name == "PackCurrent" ? 3 : -1;
+    };
+    neighbours::devices().GetCANDataReqValue = [](int, int request) {
+        return request == 3 ? float(word) : 0;
+    };
     Step onCan = rest().end("PackCurrent", ">= ", "20");
     onCan.Ends[0].aiId = "CAN";
 
@@ -81,7 +82,9 @@ TEST_F(Ends, WatchWhatTheBoardDoesNotHave)
 
 TEST_F(Ends, TheFirstTrueFormulaEndsTheStepOnceItHasSettled)
 {
-    run({charge("1").end("User Def", "", "V>5", "002").end("User Def", "", "END_IF(V>4);", "003")
+    run({charge("1")
+             .end("User Def", "", "V>5", "002")
+             .end("User Def", "", "END_IF(V>4);", "003")
              .end("User Def", "", "1", "004")});
     setVolts(4.1);
     advance(10);
@@ -112,7 +115,8 @@ TEST_F(Ends, ABrokenFormulaOrAnErrorStateStopsTheChannelInItsStep)
         EXPECT_THAT(commands(), ElementsAre("safety stop")) << formula;
         EXPECT_EQ(problems(), bit);
         const std::vector<Event> log = events();
-        const Event event = *std::find_if(log.rbegin(), log.rend(), [](const Event &e) { return e.code > 480; });
+        const Event event =
+            *std::find_if(log.rbegin(), log.rend(), [](const Event &e) { return e.code > 480; });
         EXPECT_EQ(std::tuple(event.code, event.channel, event.p1, event.p2), std::tuple(code, 0, 1, 2));
     }
 
@@ -128,7 +132,8 @@ TEST_F(Ends, AWaveformIsOnlyToldToLeave)
     run({Step("ZodeZaro", "", "Drive").end("User Def", "", "1")});
     advance();
     EXPECT_THAT(commands(), IsEmpty());
-    EXPECT_EQ(std::pair(start::waveFormData(0).LeaveStep, +start::waveFormData(0).LeavingEScode), std::pair(true, 164));
+    EXPECT_EQ(std::pair(start::waveFormData(0).LeaveStep, +start::waveFormData(0).LeavingEScode),
+              std::pair(true, 164));
 }
 
 TEST_F(Ends, ACurrentOfSystemType1CountsOnlyAtItsVoltageAndFourTimesRunning)
@@ -164,8 +169,8 @@ TEST_F(Ends, ReadingsBeyondASafeLimitGoToTheAudit)
         int calls;
     };
     run({discharge("1")});
-    for (const Case c : {Case{0, 2, 2, 1, 0}, Case{6, 2, 2, 1, 1}, Case{0, 24, 1, 2.1, 1}, Case{0, 20, 3, 1.9, 1},
-                         Case{0, 4, 3, 3, 0}}) {
+    for (const Case c : {Case{0, 2, 2, 1, 0}, Case{6, 2, 2, 1, 1}, Case{0, 24, 1, 2.1, 1},
+                         Case{0, 20, 3, 1.9, 1}, Case{0, 4, 3, 3, 0}}) {
         calls = 0;
         settings.SystemType = qint16(c.systemType);
         status[0].RF1 = quint8(c.mode);

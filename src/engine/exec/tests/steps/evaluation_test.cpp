@@ -34,7 +34,8 @@ struct Evaluation : Steps {
 
 TEST_F(Evaluation, GivesEachNameTheValueOfItsChannel)
 {
-    status[0] = {.RF1 = 1, .cycle = 12, .Step = 2, .test_time = 1234, .step_time = 50, .amp_ticks = 65535LL * 36000};
+    status[0] = {
+        .RF1 = 1, .cycle = 12, .Step = 2, .test_time = 1234, .step_time = 50, .amp_ticks = 65535LL * 36000};
     setVolts(4);
     setAmperes(1);
     setAuxInputs({7, 9, 30, 20});
@@ -109,14 +110,16 @@ TEST_F(Evaluation, TellsTheDevicesOfAnSmb4ScanListApart)
     neighbours::devices().GetPosStatus = [](int, int) {
         return neighbours::SMB4Scan{.settings = {.num_fields = 2, .ScanList = {{0x16, 13}, {0x0B, 13}}}};
     };
-    neighbours::batteries().GetClientDataStat = [](int, int) { return neighbours::Batteries::FieldStatus{1, 2}; };
+    neighbours::batteries().GetClientDataStat = [](int, int) {
+        return neighbours::Batteries::FieldStatus{1, 2};
+    };
     expectValues({{"SMB_OK_0X0D", 1}, {"SMB_OK_0X0B0X0D", 2}, {"SMB_OK_0X0C0X0D", 5}});
 }
 
 TEST_F(Evaluation, AssignsVariablesByTheirSection)
 {
     const std::pair<const char *, float> steps[] = {
-        {"atStart: VAR3=7", 7}, {"atMAX: VAR3=5", 7},       {"atMAX: VAR3=VAR3+1", 8}, {"atMIN: VAR3=9", 8},
+        {"atStart: VAR3=7", 7}, {"atMAX: VAR3=5", 7},      {"atMAX: VAR3=VAR3+1", 8}, {"atMIN: VAR3=9", 8},
         {"atMIN: VAR3=2", 2},   {"atCONT: VAR3=0x10", 16}, {"atEnd: VAR3[2]=1", 16}};
     for (const auto &[text, value] : steps) {
         EXPECT_TRUE(assign(text)) << text;

@@ -20,9 +20,8 @@ public:
         for (engine::base::TBoardComms &comms : engine::base::arrays().boardComms)
             comms.NextPing = std::numeric_limits<qint64>::max() / 2;
         s_commands.clear();
-        engine::neighbours::dialogs().AddCommStatsMessage = [](const records::MsgType &request, bool, quint16) {
-            note(platform::bytesOf(request));
-        };
+        engine::neighbours::dialogs().AddCommStatsMessage = [](const records::MsgType &request, bool,
+                                                               quint16) { note(platform::bytesOf(request)); };
     }
 
     // What moved or stopped a channel since the last call.

@@ -43,7 +43,8 @@ TEST_F(Functions, TheTextsOfAStepMakeItsFormula)
         {function("0|EXTERNAL|3"), "EXTERNAL;SETSTEP=3"},
         {Step("  Rest  ", "External"), "EXTERNAL"},
         {rest(), ""},
-        {Step("Pls Dis ", "Current ", "1|VAR1").limit("Voltage ", "3").end("PulseLow", "", "1|VAR2"), "I=VAR1;I=VAR2"},
+        {Step("Pls Dis ", "Current ", "1|VAR1").limit("Voltage ", "3").end("PulseLow", "", "1|VAR2"),
+         "I=VAR1;I=VAR2"},
         {Step("Pls Dis ", "Current ", "1").end("PulseLow", "", "1"), ""},
     };
     for (const auto &[step, text] : cases) {
@@ -94,10 +95,12 @@ TEST_F(Functions, SetAnotherStepWithItsCurrentWords)
     chParms[0].chg.IoutSlope4 = 2;
     base::PutCompiledStep(0, 2, {.SType = 2});
     run({function("1|VAR1|3")});
-    for (const auto &[amperes, raw, calibrated] : {std::tuple(1.0f, 13107, 26414), std::tuple(4.0f, 52428, 65535)}) {
+    for (const auto &[amperes, raw, calibrated] :
+         {std::tuple(1.0f, 13107, 26414), std::tuple(4.0f, 52428, 65535)}) {
         positionExts[0].VarF[0] = amperes;
         evaluate();
-        EXPECT_EQ(std::pair(+onBoard<dlAlgParam>(1056).SType, +onBoard<dlAlgParam>(1056).ILim), std::pair(2, raw));
+        EXPECT_EQ(std::pair(+onBoard<dlAlgParam>(1056).SType, +onBoard<dlAlgParam>(1056).ILim),
+                  std::pair(2, raw));
         EXPECT_EQ(std::pair(+onBoard<quint16>(306), +onBoard<quint16>(562)), std::pair(raw, calibrated));
     }
 }
@@ -172,11 +175,16 @@ TEST_F(Functions, AFinishedBalanceDoesNotForceAStepThatAnEndHasLeft)
     static int balancer;
     neighbours::devices().GetBalancingStatus = [](int) { return balancer; };
     neighbours::devices().StopAndClearBalancing = [](int) { balancer = 0; };
-    const std::tuple<int, const char *, const char *> cases[] = {
-        {3, "0", "next step"}, {3, "1", "0: 1 to 2 by 164"}, {-1, "0", "safety stop"}, {4, "0", "safety stop"}};
+    const std::tuple<int, const char *, const char *> cases[] = {{3, "0", "next step"},
+                                                                 {3, "1", "0: 1 to 2 by 164"},
+                                                                 {-1, "0", "safety stop"},
+                                                                 {4, "0", "safety stop"}};
     for (const auto &[state, condition, command] : cases) {
         balancer = 0;
-        run({Step("Cell Bal", "", "4").limit("Voltage ", "4.1").end("Sample T", "", "0:1:0").end("User Def", "", condition)});
+        run({Step("Cell Bal", "", "4")
+                 .limit("Voltage ", "4.1")
+                 .end("Sample T", "", "0:1:0")
+                 .end("User Def", "", condition)});
         advance(5);
         exec::procData(0).LastCount100ms = -100;
         balancer = state;
@@ -222,7 +230,8 @@ TEST_F(Functions, AWaveformTakesACanLimitThatHasMovedByItsThreshold)
     neighbours::devices().GetCANDataReqValue = [](int, int) { return allowed; };
     positions[0].Flags = records::waveformRunsFlag;
     run({Step("ZodeZaro", "", "Drive").limit("CAN", "IChg:IMAX|VDis:NONE|IThr:0.5")});
-    for (const auto &[signal, limit] : {std::pair(3.0f, 3.0f), std::pair(2.6f, 3.0f), std::pair(2.4f, 2.4f)}) {
+    for (const auto &[signal, limit] :
+         {std::pair(3.0f, 3.0f), std::pair(2.6f, 3.0f), std::pair(2.4f, 2.4f)}) {
         allowed = signal;
         evaluate();
         EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, limit);

@@ -70,8 +70,9 @@ TEST_F(Reports, AFormulaThatFailsStopsTheChannel)
 
 TEST_F(Reports, AnUnreadableTextDoesNotLeaveTheEndsOfTheStepBefore)
 {
-    run({rest().end("User Def", "", "STEP=2", "007"),
-         Step("Chg Func", "Current ", "1|AUXV").report(" SetVar ", "atStart: VAR1=AUXV").end("User Def", "", "1", "003")});
+    run({rest().end("User Def", "", "STEP=2", "007"), Step("Chg Func", "Current ", "1|AUXV")
+                                                          .report(" SetVar ", "atStart: VAR1=AUXV")
+                                                          .end("User Def", "", "1", "003")});
     enter(2);
     advance();
     EXPECT_EQ(countEvents(1, 472), 2);
@@ -95,7 +96,8 @@ TEST_F(Reports, AnInputThatHasMovedAsksForADataPoint)
     auto &rows = base::procRows(0).legacy[2].Report;
     std::swap(rows[0], rows[2]); // as in a binary procedure
     enter(2);
-    const std::pair<quint16, bool> samples[] = {{100, false}, {104, false}, {95, true}, {80, false}, {85, true}};
+    const std::pair<quint16, bool> samples[] = {
+        {100, false}, {104, false}, {95, true}, {80, false}, {85, true}};
     for (const auto &[value, asks] : samples) {
         setAuxInputs({0, 0, 0, value});
         advance();
@@ -111,7 +113,8 @@ TEST_F(Reports, ActionsSendWhatTheirTextsSay)
                     + platform::bytesOf(m.data).first(m.length).toByteArray().toHex();
     };
     neighbours::batteries().WriteGeneric = [](int, int, const neighbours::TSMB4ReadWriteParams &w) {
-        sent << QString::asprintf("SMB %x %x-%x %d ", w.dev_addrs, w.start_reg_addrs, w.end_reg_addrs, w.Options)
+        sent << QString::asprintf("SMB %x %x-%x %d ", w.dev_addrs, w.start_reg_addrs, w.end_reg_addrs,
+                                  w.Options)
                     + platform::bytesOf(w.Data).first(w.NumOfBytes).toByteArray().toHex();
         return true;
     };

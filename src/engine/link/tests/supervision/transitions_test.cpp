@@ -68,7 +68,8 @@ TEST_F(Transitions, ACallGoesOnWhenTheBoardConfirmsNothing)
     bench.reports(0, Active, 26);
     bench.follow(0);
     EXPECT_THAT(asked, ElementsAre("1 1 Drive.QWF"));
-    EXPECT_EQ(std::tuple(+position.StSubFlag, position.Flags & 2, +bench.status[0].RF1), std::tuple(129, 2, 0));
+    EXPECT_EQ(std::tuple(+position.StSubFlag, position.Flags & 2, +bench.status[0].RF1),
+              std::tuple(129, 2, 0));
     EXPECT_EQ(bench.countEvents(0, 70), 2);
 }
 
