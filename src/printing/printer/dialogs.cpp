@@ -1,0 +1,106 @@
+#include "printing/printer/printer.h"
+
+#include "widgets/dialog.h"
+
+#include <QApplication>
+#include <QDialogButtonBox>
+#include <QPrintDialog>
+#include <QPrintEngine>
+#include <QPrinter>
+#include <QPushButton>
+
+namespace printing {
+namespace {
+
+// What the operator chose beyond paper, orientation, copies and range.
+spooler::Options furtherChoices(const QPrinter &printer)
+{
+    constexpr auto spoolerOptionsKey = QPrintEngine::PrintEnginePropertyKey(0xfe00); // names and values in turn
+    const QStringList list = printer.printEngine()->property(spoolerOptionsKey).toStringList();
+    spooler::Options options;
+    for (qsizetype name = 0; name + 1 < list.size(); name += 2)
+        options[list[name]] = list[name + 1];
+    options.remove("page-ranges"); // the document holds only the chosen pages
+    if (printer.duplex() == QPrinter::DuplexLongSide)
+        options["sides"] = "two-sided-long-edge";
+    if (printer.duplex() == QPrinter::DuplexShortSide)
+        options["sides"] = "two-sided-short-edge";
+    if (printer.pageOrder() == QPrinter::LastPageFirst)
+        options["outputorder"] = "reverse";
+    options["Collate"] = printer.collateCopies() ? "True" : "False";
+    return options;
+}
+
+} // namespace
+
+void TPrinter::describeTo(QPrinter &printer)
+{
+    Refresh();
+    if (printsToFile()) {
+        printer.setOutputFormat(QPrinter::PdfFormat);
+        printer.setOutputFileName(m_outputFile);
+    } else {
+        printer.setPrinterName(m_current);
+    }
+    printer.setPageSize(m_settings.pageSize());
+    printer.setPageOrientation(m_settings.pageLayout().orientation());
+    printer.setCopyCount(m_settings.copies);
+}
+
+void TPrinter::takeOver(const QPrinter &printer)
+{
+    PrinterSettings chosen = m_settings;
+    chosen.setPageSize(printer.pageLayout().pageSize());
+    chosen.orientation = printer.pageLayout().orientation() == QPageLayout::Portrait ? poPortrait : poLandscape;
+    chosen.copies = printer.copyCount();
+
+    const bool toFile = printer.outputFormat() == QPrinter::PdfFormat;
+    select(toFile ? pdfPrinterName : printer.printerName());
+    m_chosen = true;
+    m_settings = chosen;
+    m_options = furtherChoices(printer);
+    m_paper.reset();
+}
+
+std::optional<QPageRanges> TPrinter::runPrintDialog(int pageCount, QWidget *parent)
+{
+    QPrinter printer(QPrinter::HighResolution);
+    describeTo(printer);
+    QPrintDialog dialog(&printer, parent ? parent : QApplication::activeWindow());
+    dialog.setObjectName("PrintDialog");
+    dialog.setOption(QAbstractPrintDialog::PrintPageRange, pageCount > 0);
+    if (pageCount > 0) {
+        dialog.setMinMax(1, pageCount);
+        dialog.setFromTo(1, pageCount);
+    }
+    if (!widgets::runModal(dialog))
+        return std::nullopt;
+    takeOver(printer);
+    m_outputFile = printer.outputFileName();
+
+    QPageRanges ranges = printer.pageRanges();
+    if (printer.printRange() != QPrinter::PageRange || ranges.isEmpty()) {
+        ranges.clear();
+        ranges.addRange(1, std::max(pageCount, 1));
+    }
+    return ranges;
+}
+
+// Qt's page set-up can't choose a printer, its print dialog can do both.
+bool TPrinter::runSetupDialog(QWidget *parent)
+{
+    QPrinter printer(QPrinter::HighResolution);
+    describeTo(printer);
+    QPrintDialog dialog(&printer, parent ? parent : QApplication::activeWindow());
+    dialog.setObjectName("PrinterSetupDialog");
+    dialog.setWindowTitle("Print Setup");
+    dialog.setOptions(QAbstractPrintDialog::PrintToFile | QAbstractPrintDialog::PrintShowPageSize);
+    if (auto *buttons = dialog.findChild<QDialogButtonBox *>())
+        buttons->button(QDialogButtonBox::Ok)->setText("OK");
+    if (!widgets::runModal(dialog))
+        return false;
+    takeOver(printer);
+    return true;
+}
+
+} // namespace printing

@@ -1,0 +1,172 @@
+#include "printing/printer/spooler.h"
+
+#include <QEventLoop>
+
+#include <cups/cups.h>
+
+#include <thread>
+
+namespace printing::spooler {
+namespace {
+
+constexpr int connectLimitMs = 5000;
+constexpr double replyLimitSeconds = 30;
+constexpr double hundredths = 100; // the spooler measures in hundredths of a millimetre
+
+template<auto release>
+using Releaser = decltype([](auto *object) { release(object); });
+
+void freeDestination(cups_dest_t *destination)
+{
+    cupsFreeDests(1, destination);
+}
+
+using Connection = std::unique_ptr<http_t, Releaser<httpClose>>;
+using Reply = std::unique_ptr<ipp_t, Releaser<ippDelete>>;
+using Destination = std::unique_ptr<cups_dest_t, Releaser<freeDestination>>;
+using Abilities = std::unique_ptr<cups_dinfo_t, Releaser<cupsFreeDestInfo>>;
+
+// Runs `talk` on a connection and a thread of its own.
+template<typename T, typename Talk>
+Result<T> withSpooler(Talk talk)
+{
+    Result<T> result = failure("The print spooler does not answer.");
+    QEventLoop loop;
+    std::jthread thread([&] {
+        const Connection connection(
+            httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1, connectLimitMs, nullptr));
+        if (connection) {
+            // The default would ask for a password on the terminal.
+            cupsSetPasswordCB2([](auto...) -> const char * { return nullptr; }, nullptr);
+            httpSetTimeout(connection.get(), replyLimitSeconds, nullptr, nullptr);
+            result = talk(connection.get());
+        }
+        QMetaObject::invokeMethod(&loop, &QEventLoop::quit, Qt::QueuedConnection);
+    });
+    loop.exec(QEventLoop::ExcludeUserInputEvents);
+    thread.join();
+    return result;
+}
+
+auto refusal()
+{
+    return failure(QString::fromUtf8(cupsLastErrorString()));
+}
+
+// Without `wanted`: the queue's default paper.
+Result<cups_size_t> paperOf(const QString &queue, std::optional<QSize> wanted)
+{
+    return withSpooler<cups_size_t>([&](http_t *http) -> Result<cups_size_t> {
+        const Destination destination(cupsGetNamedDest(http, queue.toUtf8().constData(), nullptr));
+        const Abilities abilities(destination ? cupsCopyDestInfo(http, destination.get()) : nullptr);
+        if (!abilities)
+            return refusal();
+        cups_size_t size{};
+        const bool known = wanted ? cupsGetDestMediaBySize(http, destination.get(), abilities.get(), wanted->width(),
+                                                           wanted->height(), CUPS_MEDIA_FLAGS_DEFAULT, &size)
+                                  : cupsGetDestMediaDefault(http, destination.get(), abilities.get(),
+                                                            CUPS_MEDIA_FLAGS_DEFAULT, &size);
+        return known ? Result<cups_size_t>(size) : refusal();
+    });
+}
+
+QString mediaName(const QPageSize &paper)
+{
+    const QSizeF size = paper.size(QPageSize::Millimeter);
+    if (paper.id() == QPageSize::Custom)
+        return QString("Custom.%1x%2mm").arg(size.width()).arg(size.height());
+    return paper.key();
+}
+
+Options optionsOf(const Job &job)
+{
+    constexpr std::array qualities{CUPS_PRINT_QUALITY_HIGH, CUPS_PRINT_QUALITY_NORMAL, CUPS_PRINT_QUALITY_DRAFT,
+                                   CUPS_PRINT_QUALITY_DRAFT};
+    const PrinterSettings &settings = job.settings;
+    Options options = job.options;
+    options[CUPS_MEDIA] = mediaName(settings.pageSize());
+    options[CUPS_ORIENTATION] =
+        settings.orientation == poLandscape ? CUPS_ORIENTATION_LANDSCAPE : CUPS_ORIENTATION_PORTRAIT;
+    options[CUPS_COPIES] = QString::number(settings.copies);
+    options[CUPS_PRINT_QUALITY] = qualities.at(settings.quality);
+    options["print-scaling"] = "none"; // labels must meet their places on the sheet
+    return options;
+}
+
+int createJob(http_t *http, const Job &job, const QByteArray &title)
+{
+    cups_option_t *list = nullptr;
+    int count = 0;
+    const Options options = optionsOf(job);
+    for (auto option = options.begin(); option != options.end(); ++option)
+        count = cupsAddOption(option.key().toUtf8().constData(), option->toUtf8().constData(), count, &list);
+    const int id = cupsCreateJob(http, job.queue.toUtf8().constData(), title.constData(), count, list);
+    cupsFreeOptions(count, list);
+    return id;
+}
+
+// The spooler takes 255 bytes without control characters; the end of a path says more than its start.
+QByteArray jobName(const QString &title)
+{
+    constexpr qsizetype longest = 255;
+    QString name = title;
+    name.removeIf([](QChar character) { return character.category() == QChar::Other_Control; });
+    while (name.toUtf8().size() > longest)
+        name.remove(0, name.front().isHighSurrogate() ? 2 : 1);
+    return name.toUtf8();
+}
+
+} // namespace
+
+Result<Queues> queues()
+{
+    return withSpooler<Queues>([](http_t *http) -> Result<Queues> {
+        constexpr const char *nameAttribute = "printer-name";
+        ipp_t *request = ippNewRequest(IPP_OP_CUPS_GET_PRINTERS);
+        ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", nullptr, nameAttribute);
+        const Reply reply(cupsDoRequest(http, request, "/"));
+        if (!reply)
+            return refusal();
+        Queues found;
+        for (ipp_attribute_t *name = ippFindAttribute(reply.get(), nameAttribute, IPP_TAG_NAME); name;
+             name = ippFindNextAttribute(reply.get(), nameAttribute, IPP_TAG_NAME))
+            found.names << QString::fromUtf8(ippGetString(name, 0, nullptr));
+        if (const Destination preferred{cupsGetNamedDest(http, nullptr, nullptr)})
+            found.preferred = QString::fromUtf8(preferred->name);
+        return found;
+    });
+}
+
+QPageSize defaultPaper(const QString &queue)
+{
+    const Result<cups_size_t> paper = paperOf(queue, std::nullopt);
+    return paper ? QPageSize(QSizeF(paper->width, paper->length) / hundredths, QPageSize::Millimeter) : QPageSize();
+}
+
+QMarginsF unprintableBorder(const QString &queue, const QPageSize &paper)
+{
+    const Result<cups_size_t> size = paperOf(queue, (paper.size(QPageSize::Millimeter) * hundredths).toSize());
+    return size ? QMarginsF(size->left, size->top, size->right, size->bottom) / hundredths : QMarginsF();
+}
+
+Result<void> submit(const Job &job)
+{
+    return withSpooler<void>([&](http_t *http) -> Result<void> {
+        const QByteArray queue = job.queue.toUtf8();
+        const QByteArray title = jobName(job.title);
+        const int id = createJob(http, job, title);
+        if (id == 0)
+            return refusal();
+        const bool sent =
+            cupsStartDocument(http, queue.constData(), id, title.constData(), CUPS_FORMAT_PDF, true)
+                == HTTP_STATUS_CONTINUE
+            && cupsWriteRequestData(http, job.pdf.constData(), job.pdf.size()) == HTTP_STATUS_CONTINUE;
+        if (cupsFinishDocument(http, queue.constData()) <= IPP_STATUS_OK_CONFLICTING && sent)
+            return {};
+        const auto reason = refusal();
+        cupsCancelJob2(http, queue.constData(), id, false);
+        return reason;
+    });
+}
+
+} // namespace printing::spooler

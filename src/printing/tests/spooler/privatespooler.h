@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QMap>
+#include <QProcess>
+#include <QTemporaryDir>
+
+namespace test {
+
+// A real spooler that listens only on a socket of its own. Its queue "Office" is stopped and so keeps its jobs; it
+// has Letter paper and can't print on the outer quarter inch. "Closed" refuses every job.
+class PrivateSpooler
+{
+public:
+    PrivateSpooler();
+    ~PrivateSpooler() { stop(); }
+
+    void stop();
+    QMap<QString, QString> attributesOf(int job) const; // empty when there is no such job
+    QString documentOf(int job) const;                  // its path
+
+private:
+    QTemporaryDir m_folder;
+    QProcess m_daemon;
+};
+
+} // namespace test

@@ -1,0 +1,209 @@
+#include "printing/symbols/barcode.h"
+#include "printing/symbols/qrcode.h"
+#include "printing/symbols/tests/scanner.h"
+#include "printing/tests/spooler/privatespooler.h"
+#include "printing/tests/support/printing.h"
+
+#include <QSpinBox>
+
+using namespace printing;
+using namespace test;
+
+namespace {
+
+class Spooler : public testing::Test
+{
+protected:
+    Spooler()
+    {
+        must(Printer().SetPrinterIndex(-1));
+        report.ShowPrintDialog = false;
+    }
+
+    PrivateSpooler spooler;
+    Operator person;
+    TMWPrintObject report;
+};
+
+void acceptDialog(QWidget &dialog)
+{
+    dialog.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
+}
+
+QImage symbolOf(const QString &text, QSize size, bool asQr)
+{
+    QImage picture(size, QImage::Format_RGB32);
+    picture.fill(Qt::white);
+    QPainter painter(&picture);
+    if (asQr) {
+        TQRCode symbol;
+        symbol.code = text;
+        symbol.marginPixels = 10;
+        symbol.moduleWidth = 2;
+        must(symbol.paintBarcode(&painter));
+        return picture;
+    }
+    TAsBarcode symbol;
+    symbol.SetTyp(bcCode128B);
+    symbol.SetRatio(1);
+    symbol.SetText(text.toLatin1());
+    symbol.SetHeight(size.height());
+    must(symbol.DrawBarcode(painter));
+    return picture.copy(0, 0, must(symbol.GetWidth()), size.height());
+}
+
+QRectF labelAt(int index)
+{
+    return {0.2 + index % 3 * (2.625 + 0.12), 0.5 + index / 3, 2.625, 1};
+}
+
+QString serialOf(int index)
+{
+    return QString("Cell-%1").arg(1000 + index);
+}
+
+void layOutLabels(TMWPrintObject &report, bool asQr)
+{
+    report.SetPaperSize(PAPER_A4);
+    report.Start();
+    report.SetPageMargins(0, 0, 0, 0);
+    report.SetPaperSize(PAPER_LETTER);
+    for (int index = 0; index < 30; ++index) {
+        const QRectF label = labelAt(index);
+        const double height = 1 - report.GetLineHeightInches();
+        const QImage symbol = symbolOf(serialOf(index), {252, report.InchesToPixelsVertical(height - 0.2)}, asQr);
+        report.PrintGraphic(label.x() + 0.26, label.y() + 0.1, report.PixelsToInchesHorizontal(symbol.width()),
+                            report.PixelsToInchesVertical(symbol.height()), symbol);
+        report.WriteLine(label.x() + 0.26, label.y() - 0.1 + height, serialOf(index));
+    }
+}
+
+} // namespace
+
+TEST_F(Spooler, ListsItsQueuesAndServesProgramsWithoutAPrintObject)
+{
+    EXPECT_EQ(Printer().Printers(), QStringList({"Closed", "Office", "PDF file"}));
+    EXPECT_EQ(Printer().PrinterIndex(), 1);
+    EXPECT_EQ(Printer().PageWidth(), 8 * 600);
+
+    onceOpen("PrinterSetupDialog", [](QWidget &dialog) {
+        dialog.findChild<QComboBox *>("printers")->setCurrentIndex(0);
+        acceptDialog(dialog);
+    });
+    EXPECT_TRUE(Printer().runSetupDialog());
+    EXPECT_EQ(Printer().PrinterIndex(), 0);
+    must(Printer().SetPrinterIndex(1));
+
+    ASSERT_TRUE(must(Printer().BeginDoc()));
+    Printer().Canvas().TextOut({600, 0}, "Events");
+    must(Printer().EndDoc());
+    EXPECT_THAT(Pdf(spooler.documentOf(1)).placeOf("Events").left(), Near(1.25));
+}
+
+TEST_F(Spooler, GetsPaperOrientationCopiesAndTitle)
+{
+    report.Title = "Zelle ä";
+    report.Copies = 3;
+    report.PrintQuality = pqDRAFT;
+    layOutChart(report, 10);
+    report.Quit();
+    auto job = spooler.attributesOf(1);
+    EXPECT_EQ(job["job-name"], "Zelle ä");
+    EXPECT_EQ(job["media"], "Letter");
+    EXPECT_EQ(job["orientation-requested"], "landscape");
+    EXPECT_EQ(job["copies"], "3");
+    EXPECT_EQ(job["print-quality"], "draft");
+
+    TMWPrintObject form;
+    form.PrintDirect = true;
+    form.Start();
+    form.SetPaperSize(TBA2);
+    form.WriteLine(1, 1, "Form");
+    form.Quit();
+    job = spooler.attributesOf(2);
+    EXPECT_EQ(job["job-name"], "***");
+    EXPECT_EQ(job["media"], "Custom.216x89mm");
+    EXPECT_EQ(job["copies"], "1");
+    EXPECT_THAT(Pdf(spooler.documentOf(2)).pageSize().height(), Near(89 / 25.4));
+    EXPECT_EQ(person.seen(), QStringList());
+}
+
+TEST_F(Spooler, PrintsWhatTheDialogChose)
+{
+    const auto print = [&](std::function<void(QWidget &)> choose) {
+        onceOpen("PrintDialog", choose);
+        layOutTabbedReport(report);
+        report.Quit();
+    };
+    report.ShowPrintDialog = true;
+    print([](QWidget &dialog) { dialog.close(); });
+    print(acceptDialog);
+    EXPECT_EQ(Pdf(spooler.documentOf(1)).pageCount(), 3);
+
+    print([](QWidget &dialog) {
+        child<QRadioButton>(dialog, "printRange").setChecked(true);
+        child<QSpinBox>(dialog, "from").setValue(2);
+        child<QSpinBox>(dialog, "copies").setValue(4);
+        acceptDialog(dialog);
+    });
+    const Pdf range(spooler.documentOf(2));
+    ASSERT_EQ(range.pageCount(), 2);
+    EXPECT_THAT(range.placeOf("Lab2").left(), Near(2));
+    EXPECT_TRUE(range.text(1).endsWith("Page 2 of 3"));
+    EXPECT_EQ(spooler.attributesOf(2)["copies"], "4");
+    EXPECT_EQ(report.Copies, 4);
+
+    print([](QWidget &dialog) {
+        child<QRadioButton>(dialog, "pagesRadioButton").setChecked(true);
+        child<QLineEdit>(dialog, "pagesLineEdit").setText("1,3");
+        acceptDialog(dialog);
+    });
+    EXPECT_TRUE(Pdf(spooler.documentOf(3)).text(2).endsWith("Page 3 of 3"));
+    EXPECT_FALSE(spooler.attributesOf(3).contains("page-ranges"));
+}
+
+TEST_F(Spooler, ARefusalOrALostSpoolerIsToldAndLeavesThePreviewUsable)
+{
+    report.Preview = true;
+    layOutTabbedReport(report);
+    onceOpen("PreviewForm", [&](QWidget &preview) {
+        const QImage before = report.pictureOfPage(2, {425, 550});
+        must(Printer().SetPrinterIndex(0));
+        click(preview, "btnPrint");
+        must(Printer().SetPrinterIndex(1));
+        click(preview, "btnPrint");
+        EXPECT_FALSE(spooler.attributesOf(1).isEmpty());
+        spooler.stop();
+        click(preview, "btnPrint");
+        EXPECT_EQ(report.pictureOfPage(2, {425, 550}), before);
+        click(preview, "btnClose");
+    });
+    report.Quit();
+    ASSERT_EQ(person.seen().size(), 2);
+    EXPECT_THAT(person.seen()[0].toStdString(), testing::MatchesRegex("Error: .*Closed.*"));
+    EXPECT_EQ(person.seen()[1], "Error: The print spooler does not answer.");
+}
+
+TEST_F(Spooler, EveryLabelOfASheetScansAsTheTextUnderIt)
+{
+    int job = 0;
+    for (const bool asQr : {false, true}) {
+        layOutLabels(report, asQr);
+        report.Quit();
+        const Pdf pdf(spooler.documentOf(++job));
+        EXPECT_EQ(pdf.pageSize(), QSizeF(8.5, 11));
+        constexpr int dots = 300;
+        const QImage sheet = pdf.picture(1, dots);
+        keepPicture(pdf.picture(1, 100), asQr ? "qrlabels" : "labels");
+        for (int index = 0; index < 30; ++index) {
+            const QRectF label = labelAt(index);
+            const QImage cut = sheet.copy(QTransform::fromScale(dots, dots).mapRect(label).toRect());
+            EXPECT_EQ(index % 2 ? scanner::zbar(cut) : scanner::zxing(cut), serialOf(index).toLatin1());
+            EXPECT_TRUE(label.contains(pdf.placeOf(serialOf(index))));
+        }
+        // The printer's gutter moves neither the symbol nor its text.
+        const QRectF text = pdf.placeOf(serialOf(0));
+        EXPECT_THAT(text.left(), Near(0.46));
+        EXPECT_EQ(sheet.pixelColor(int(text.left() * dots) + 2, int(0.62 * dots)), asQr ? Qt::white : Qt::black);
+    }
+}
