@@ -49,7 +49,7 @@ public:
     void SetScale(double factor);
 
     // geometry.cpp
-    void SetMargins(double top, double bottom, double left, double right); // from the top left corner
+    void SetMargins(double top, double bottom, double left, double right);     // from the top left corner
     void SetPageMargins(double left, double top, double right, double bottom); // each from its own edge
     void SetDetailTopBottom(double top, double bottom);
     double GetYPosition() const; // less the top margin under UseMarginOffset
@@ -73,7 +73,10 @@ public:
     double GetIndent() const { return inMeasure(m_state.indent); }
     void CreateColumn(int number, double x, double length);
     double GetColumnLeft(int number) const { return inMeasure(column(number).XPosition); }
-    double GetColumnRight(int number) const { return inMeasure(column(number).XPosition + column(number).Length); }
+    double GetColumnRight(int number) const
+    {
+        return inMeasure(column(number).XPosition + column(number).Length);
+    }
     double GetColumnWidth(int number) const { return inMeasure(column(number).Length); }
     int GetColumnsPerLine() const;
 
@@ -96,7 +99,10 @@ public:
     bool Transparent() const { return m_state.transparent; }
     int GetTextWidth(const QString &text) const { return m_canvas->TextWidth(text); } // pixels
     int GetTextHeigth(const QString &text) const { return text.isEmpty() ? 0 : GetLineHeightPixels(); }
-    double GetTextWidthInches(const QString &text) const { return PixelsToInchesHorizontal(GetTextWidth(text)); }
+    double GetTextWidthInches(const QString &text) const
+    {
+        return PixelsToInchesHorizontal(GetTextWidth(text));
+    }
     double GetTextWidthMM(const QString &text) const { return PixelsToMMHorizontal(GetTextWidth(text)); }
     double GetTextHeigthMM(const QString &text) const { return PixelsToMMVertical(GetTextHeigth(text)); }
     double GetWidthOfText(const QString &text) const { return PixelsToMeasurementH(GetTextWidth(text)); }
@@ -120,14 +126,16 @@ public:
     void TextColumnBox(double left, double top, double right, double bottom, int lineWidth, TColor shading,
                        const QString &text, int number, int alignment);
     void TextColumnBox(int lineWidth, TColor shading, const QString &text, int number, int alignment);
-    void TextColumnBoxBugFixed(double left, double top, double right, double bottom, int lineWidth, TColor shading,
-                               const QString &text, int number, int alignment);
+    void TextColumnBoxBugFixed(double left, double top, double right, double bottom, int lineWidth,
+                               TColor shading, const QString &text, int number, int alignment);
 
     // wrapping.cpp. `keepY` returns to the current line afterwards; `samePage` keeps the lines together.
     void WrapText(const QString &text, QStringList &lines, double left, double right) const;
     void WriteLineWrap(double left, double right, double y, const QString &text, bool keepY, bool samePage);
-    void WriteLineColWrapJust(int number, double y, const QString &text, bool keepY, bool samePage, int alignment);
-    void WriteLineColumnWrap(int number, double y, const QString &text, bool keepY, bool samePage, int alignment);
+    void WriteLineColWrapJust(int number, double y, const QString &text, bool keepY, bool samePage,
+                              int alignment);
+    void WriteLineColumnWrap(int number, double y, const QString &text, bool keepY, bool samePage,
+                             int alignment);
     int WriteLineColumnArray(double y, const QList<int> &numbers, const QList<int> &alignments,
                              const QStringList &texts, bool keepY, bool samePage);
     bool WriteLineColumnArrayTest(double y, const QList<int> &numbers, const QList<int> &alignments,
@@ -138,11 +146,14 @@ public:
     void WriteSnakeColumn(double y, const QString &text);
 
     // bands.cpp: header, footer and page number
-    void SetHeaderDim(double left, double top, double right, double bottom, bool boxed, int lineWidth, TColor shading);
-    void SetFooterDim(double left, double top, double right, double bottom, bool boxed, int lineWidth, TColor shading);
+    void SetHeaderDim(double left, double top, double right, double bottom, bool boxed, int lineWidth,
+                      TColor shading);
+    void SetFooterDim(double left, double top, double right, double bottom, bool boxed, int lineWidth,
+                      TColor shading);
     void SetHeaderInfo(int line, double y, const QString &text, int alignment, const TFont &font);
     void SetFooterInfo(int line, double y, const QString &text, int alignment, const TFont &font);
-    void SetPageNumberInfo(double y, const QString &format, int alignment, bool includeTotal, const TFont &font);
+    void SetPageNumberInfo(double y, const QString &format, int alignment, bool includeTotal,
+                           const TFont &font);
     void WriteHeader();
     void WriteFooter();
     void WritePageNumber();
@@ -252,7 +263,10 @@ private:
     void putText(QPoint place, const QString &text);
     void writeAtPixel(int x, double y, const QString &text);
     void writeWithoutTab(int x, double y, const QString &text);
-    QString clipped(int number, const QString &text) const { return ClipColumns ? ClipText(number, text) : text; }
+    QString clipped(int number, const QString &text) const
+    {
+        return ClipColumns ? ClipText(number, text) : text;
+    }
 
     QStringList wrapped(const QString &text, double left, double right) const;
     void beginLines(double y, qsizetype count, bool keepY, bool samePage);

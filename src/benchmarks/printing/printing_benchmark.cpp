@@ -29,7 +29,9 @@ TEST_F(Printing, ALongTableIsRecordedShownAndPrinted)
         double slowest = 0;
         const int last = report.Pages()->Count();
         for (const int page : {last, last - 1, last / 2, 1})
-            slowest = std::max(slowest, bench::secondsOf([&] { bench::keep(report.pictureOfPage(page, {816, 1056})); }));
+            slowest = std::max(slowest, bench::secondsOf([&] {
+                                   bench::keep(report.pictureOfPage(page, {816, 1056}));
+                               }));
         bench::report("showing any page of it", slowest * 1000, 50, "ms");
         bench::report("printing it", bench::secondsOf([&] { report.PrintFromPreview(); }, 1), 10, "s");
         preview.close();

@@ -14,22 +14,15 @@ constexpr double pointsPerInch = 72;
 
 QPainter::CompositionMode compositionOf(TPenMode mode)
 {
-    constexpr std::array modes{QPainter::RasterOp_ClearDestination,
-                               QPainter::RasterOp_SetDestination,
-                               QPainter::CompositionMode_Destination,
-                               QPainter::RasterOp_NotDestination,
-                               QPainter::CompositionMode_SourceOver,
-                               QPainter::RasterOp_NotSource,
-                               QPainter::RasterOp_SourceOrNotDestination,
-                               QPainter::RasterOp_SourceAndNotDestination,
-                               QPainter::RasterOp_NotSourceOrDestination,
-                               QPainter::RasterOp_NotSourceAndDestination,
-                               QPainter::RasterOp_SourceOrDestination,
-                               QPainter::RasterOp_NotSourceAndNotDestination,
-                               QPainter::RasterOp_SourceAndDestination,
-                               QPainter::RasterOp_NotSourceOrNotDestination,
-                               QPainter::RasterOp_SourceXorDestination,
-                               QPainter::RasterOp_NotSourceXorDestination};
+    constexpr std::array modes{
+        QPainter::RasterOp_ClearDestination,       QPainter::RasterOp_SetDestination,
+        QPainter::CompositionMode_Destination,     QPainter::RasterOp_NotDestination,
+        QPainter::CompositionMode_SourceOver,      QPainter::RasterOp_NotSource,
+        QPainter::RasterOp_SourceOrNotDestination, QPainter::RasterOp_SourceAndNotDestination,
+        QPainter::RasterOp_NotSourceOrDestination, QPainter::RasterOp_NotSourceAndDestination,
+        QPainter::RasterOp_SourceOrDestination,    QPainter::RasterOp_NotSourceAndNotDestination,
+        QPainter::RasterOp_SourceAndDestination,   QPainter::RasterOp_NotSourceOrNotDestination,
+        QPainter::RasterOp_SourceXorDestination,   QPainter::RasterOp_NotSourceXorDestination};
     return modes.at(mode);
 }
 
@@ -46,7 +39,8 @@ QPen toQPen(TPen pen, const QPainter &painter)
                                 Qt::DashDotDotLine, Qt::NoPen,    Qt::SolidLine};
     double width = std::max(pen.Width, 1);
     // In a picture no line may fade away: the thinnest is one pixel wide.
-    if (painter.paintEngine()->type() == QPaintEngine::Raster && width * painter.combinedTransform().m11() <= 1)
+    if (painter.paintEngine()->type() == QPaintEngine::Raster
+        && width * painter.combinedTransform().m11() <= 1)
         width = 0;
     return {toQColor(pen.Color), width, styles.at(pen.Style), Qt::RoundCap, Qt::RoundJoin};
 }
@@ -67,6 +61,17 @@ void unsmoothed(QPainter &painter, Draw draw)
     painter.setRenderHint(QPainter::Antialiasing);
 }
 
+// Some readers of PDF blur a picture that they enlarge, whatever the file says. So what may be a symbol goes
+// out in the printer's own pixels.
+QImage sharpened(const QImage &picture, QSize target)
+{
+    constexpr qint64 largestSymbol = 16LL * printerResolution * printerResolution;
+    const bool mayBeSymbol = target.width() > picture.width() && target.height() > 0
+                             && qint64(target.width()) * target.height() <= largestSymbol
+                             && picture.allGray();
+    return mayBeSymbol ? picture.scaled(target) : picture;
+}
+
 struct Sweep {
     int start; // sixteenths of a degree
     int span;
@@ -77,7 +82,8 @@ Sweep sweepOf(const QRectF &ellipse, QPoint from, QPoint to)
     constexpr int fullTurn = 360 * 16;
     const auto angleOf = [&](QPoint point) {
         const QPointF ray = point - ellipse.center();
-        return qRound(16 * qRadiansToDegrees(std::atan2(-ray.y() * ellipse.width(), ray.x() * ellipse.height())));
+        return qRound(
+            16 * qRadiansToDegrees(std::atan2(-ray.y() * ellipse.width(), ray.x() * ellipse.height())));
     };
     const int start = angleOf(from);
     const int span = (angleOf(to) - start + fullTurn) % fullTurn;
@@ -120,18 +126,19 @@ void Canvas::TextOut(QPoint topLeft, const QString &text, int degrees)
         return;
     const QTransform placement =
         QTransform::fromTranslate(topLeft.x(), topLeft.y()).rotate(-degrees).scale(fontScale(), fontScale());
-    paint([placement, text, face = &Typeface::of(Font), color = Font.Color, ground = Brush](QPainter &painter) {
-        const QTransform before = painter.worldTransform();
-        painter.setWorldTransform(placement, true);
-        if (ground.Style != bsClear)
-            unsmoothed(painter, [&] {
-                painter.fillRect(QRectF(0, 0, face->width(text), face->height()), toQColor(ground.Color));
-            });
-        painter.setFont(face->font());
-        painter.setPen(toQColor(color));
-        painter.drawText(QPointF(0, face->ascent()), face->glyphsOf(text));
-        painter.setWorldTransform(before);
-    });
+    paint(
+        [placement, text, face = &Typeface::of(Font), color = Font.Color, ground = Brush](QPainter &painter) {
+            const QTransform before = painter.worldTransform();
+            painter.setWorldTransform(placement, true);
+            if (ground.Style != bsClear)
+                unsmoothed(painter, [&] {
+                    painter.fillRect(QRectF(0, 0, face->width(text), face->height()), toQColor(ground.Color));
+                });
+            painter.setFont(face->font());
+            painter.setPen(toQColor(color));
+            painter.drawText(QPointF(0, face->ascent()), face->glyphsOf(text));
+            painter.setWorldTransform(before);
+        });
 }
 
 template<typename Draw>
@@ -209,7 +216,8 @@ void Canvas::FloodFill(QPoint start, TColor color, TFillStyle style)
     needPixels();
     paint([=, brush = Brush](QPainter &painter) {
         const auto &image = *static_cast<const QImage *>(painter.device());
-        const auto runs = floodedRuns(image, painter.combinedTransform().map(start), toQColor(color).rgb(), style);
+        const auto runs =
+            floodedRuns(image, painter.combinedTransform().map(start), toQColor(color).rgb(), style);
         painter.save();
         painter.resetTransform();
         for (const QRect &run : runs)
@@ -221,7 +229,9 @@ void Canvas::FloodFill(QPoint start, TColor color, TFillStyle style)
 void Canvas::StretchDraw(const QRect &target, const QImage &picture)
 {
     paint([target, picture](QPainter &painter) {
-        unsmoothed(painter, [&] { painter.drawImage(target, picture); });
+        const bool inPdf = painter.paintEngine()->type() == QPaintEngine::Pdf;
+        unsmoothed(painter,
+                   [&] { painter.drawImage(target, inPdf ? sharpened(picture, target.size()) : picture); });
     });
 }
 

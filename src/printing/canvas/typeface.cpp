@@ -60,8 +60,11 @@ const Typeface &Typeface::of(const TFont &font)
 }
 
 Typeface::Typeface(const TFont &font)
-    : m_isSymbol(isNamed(font, u"Symbol")), m_font(referenceFont(font)), m_metrics(m_font),
-      m_ascent(m_metrics.ascent()), m_height(m_metrics.height())
+    : m_isSymbol(isNamed(font, u"Symbol")),
+      m_font(referenceFont(font)),
+      m_metrics(m_font),
+      m_ascent(m_metrics.ascent()),
+      m_height(m_metrics.height())
 {
     for (char16_t code = u' '; code < m_latinWidths.size(); ++code) {
         const QString glyph = glyphsOf(QChar(code));

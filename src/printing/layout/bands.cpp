@@ -17,14 +17,14 @@ BandLine shortened(BandLine line)
 
 } // namespace
 
-void TMWPrintObject::SetHeaderDim(double left, double top, double right, double bottom, bool boxed, int lineWidth,
-                                  TColor shading)
+void TMWPrintObject::SetHeaderDim(double left, double top, double right, double bottom, bool boxed,
+                                  int lineWidth, TColor shading)
 {
     setBandBox(m_header, commHeaderDim, {{left, top, right, bottom}, boxed, lineWidth, shading});
 }
 
-void TMWPrintObject::SetFooterDim(double left, double top, double right, double bottom, bool boxed, int lineWidth,
-                                  TColor shading)
+void TMWPrintObject::SetFooterDim(double left, double top, double right, double bottom, bool boxed,
+                                  int lineWidth, TColor shading)
 {
     setBandBox(m_footer, commFooterDim, {{left, top, right, bottom}, boxed, lineWidth, shading});
 }
@@ -116,8 +116,9 @@ void TMWPrintObject::WritePageNumber()
         return;
     BandLine line = m_pageNumber;
     line.IncludeTotal = ShowTotalPages && m_mode != Mode::Direct; // there nobody knows the total yet
-    const std::optional<QString> text = pageNumberText(
-        line.Text, CurrentPageNumber(), line.IncludeTotal ? std::optional(m_pages->TotalPages) : std::nullopt);
+    const std::optional<QString> text =
+        pageNumberText(line.Text, CurrentPageNumber(),
+                       line.IncludeTotal ? std::optional(m_pages->TotalPages) : std::nullopt);
     if (!text)
         return tell("Error in page number formatting.");
     if (line.Alignment < AlignLeft || line.Alignment > AlignRight)
@@ -133,8 +134,8 @@ void TMWPrintObject::WritePageNumber()
     else if (line.Alignment == AlignLeft)
         writeWithoutTab(margins().left, line.YPosition, *text);
     else
-        writeWithoutTab(margins().right - GetTextWidth(*text) - (offsetsText() ? margins().left : 0), line.YPosition,
-                        *text);
+        writeWithoutTab(margins().right - GetTextWidth(*text) - (offsetsText() ? margins().left : 0),
+                        line.YPosition, *text);
     RestoreCurrentFont();
 }
 

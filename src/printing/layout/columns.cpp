@@ -29,7 +29,8 @@ void TMWPrintObject::WriteLineColumnRight(int number, double y, const QString &t
     if (!beginWrite())
         return;
     const QString shown = clipped(number, text);
-    const int x = wholePixels(column(number).XPosition + column(number).Length) - GetTextWidth(shown) - columnPadding;
+    const int x =
+        wholePixels(column(number).XPosition + column(number).Length) - GetTextWidth(shown) - columnPadding;
     writeWithoutTab(x < 0 ? margins().right : x, y, shown);
 }
 
@@ -54,7 +55,8 @@ void TMWPrintObject::WriteLineColumnAlign(int number, double y, const QString &t
     case AlignRight:
         return WriteLineColumnRight(number, y, text);
     case AlignDecimal:
-        return WriteLineColumnDecimal(number, GetColumnWidth(number) - (x == 0 ? GetWidthOfText(".0000") : x), y, text);
+        return WriteLineColumnDecimal(number, GetColumnWidth(number) - (x == 0 ? GetWidthOfText(".0000") : x),
+                                      y, text);
     case AlignIndent:
         return WriteLine(GetColumnLeft(number) + GetIndent(), y, text);
     }
@@ -70,15 +72,17 @@ void TMWPrintObject::TextColumnBox(double left, double top, double right, double
     WriteLineColumnAlign(number, onThisLine, text, alignment, 0);
 }
 
-void TMWPrintObject::TextColumnBox(int lineWidth, TColor shading, const QString &text, int number, int alignment)
+void TMWPrintObject::TextColumnBox(int lineWidth, TColor shading, const QString &text, int number,
+                                   int alignment)
 {
     if (beginWrite())
-        TextColumnBox(GetColumnLeft(number), GetYPosition(), GetColumnRight(number), GetYPosition() + GetLineHeight(),
-                      lineWidth, shading, text, number, alignment);
+        TextColumnBox(GetColumnLeft(number), GetYPosition(), GetColumnRight(number),
+                      GetYPosition() + GetLineHeight(), lineWidth, shading, text, number, alignment);
 }
 
-void TMWPrintObject::TextColumnBoxBugFixed(double left, double top, double right, double bottom, int lineWidth,
-                                           TColor shading, const QString &text, int number, int alignment)
+void TMWPrintObject::TextColumnBoxBugFixed(double left, double top, double right, double bottom,
+                                           int lineWidth, TColor shading, const QString &text, int number,
+                                           int alignment)
 {
     if (!beginWrite())
         return;

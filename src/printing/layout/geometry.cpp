@@ -18,7 +18,9 @@ void TMWPrintObject::SetMargins(double top, double bottom, double left, double r
         return;
     if (m_mode != Mode::Image)
         return setMarginInches({inchesOf(left), inchesOf(top), inchesOf(right), inchesOf(bottom)});
-    const auto whole = [this](double margin) { return PixelsToInchesHorizontal(truncated(pixelsOf(margin))); };
+    const auto whole = [this](double margin) {
+        return PixelsToInchesHorizontal(truncated(pixelsOf(margin)));
+    };
     constexpr double pictureEdge = std::numeric_limits<int>::max();
     m_state.margins = {whole(std::max(left, 0.0)), whole(std::max(top, 0.0)), pictureEdge, pictureEdge};
     ReadPageMetrics();

@@ -237,8 +237,9 @@ void TMWPrintObject::CancelPrintJob()
     using platform::Button;
     if (!m_printingOk)
         return;
-    const platform::Message question{
-        .text = "Abort printing?", .severity = platform::Severity::Question, .buttons = {Button::Yes, Button::No}};
+    const platform::Message question{.text = "Abort printing?",
+                                     .severity = platform::Severity::Question,
+                                     .buttons = {Button::Yes, Button::No}};
     if (PromptOnCancel && platform::ask(question) != Button::Yes)
         return;
     m_printingOk = false;

@@ -19,7 +19,15 @@ inline constexpr double onNextLine = -1, onThisLine = -2;
 inline constexpr double centred = -1, ownSize = -1;
 
 // Headers, page numbers and wrapped texts know the first three, columns the first five.
-enum TextAlignment { AlignLeft, AlignCenter, AlignRight, AlignDecimal, AlignIndent, AlignCenterToX, AlignRightToX };
+enum TextAlignment {
+    AlignLeft,
+    AlignCenter,
+    AlignRight,
+    AlignDecimal,
+    AlignIndent,
+    AlignCenterToX,
+    AlignRightToX
+};
 
 enum GradientDirection { TopToBottom, BottomToTop, LeftToRight, RightToLeft };
 

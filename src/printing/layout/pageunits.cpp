@@ -28,7 +28,8 @@ double PageUnits::ConvertMeasure(double value, MeasureType from, MeasureType to,
 {
     if (from == to || (vertHoriz != 0 && vertHoriz != 1))
         return value;
-    return to == mtPixels ? InchesToPixelsHorizontal(convert(value, from, mtInches)) : convert(value, from, to);
+    return to == mtPixels ? InchesToPixelsHorizontal(convert(value, from, mtInches))
+                          : convert(value, from, to);
 }
 
 double PageUnits::inchesOf(double coordinate) const
@@ -48,7 +49,8 @@ double PageUnits::inMeasure(double inches) const
 
 PaperGeometry PageUnits::scaledPaper() const
 {
-    return {{truncated(m_paper.size.width() * m_scale), truncated(m_paper.size.height() * m_scale)}, m_paper.gutters};
+    return {{truncated(m_paper.size.width() * m_scale), truncated(m_paper.size.height() * m_scale)},
+            m_paper.gutters};
 }
 
 QSizeF PageUnits::GetPageSize() const

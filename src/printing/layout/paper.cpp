@@ -21,7 +21,8 @@ QString TMWPrintObject::GetPaperSizeArea() const
 {
     const auto written = [this](double inches) {
         const double length = ConvertMeasure(inches, mtInches, m_measure, 1);
-        return m_measure == mtInches ? platform::formatMask(u"##0.0", length) : QString::number(truncated(length));
+        return m_measure == mtInches ? platform::formatMask(u"##0.0", length)
+                                     : QString::number(truncated(length));
     };
     const QSizeF size = oriented(paperInches(PaperSize()), Orientation());
     return "(" + written(size.width()) + " X " + written(size.height()) + ")";

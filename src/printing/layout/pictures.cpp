@@ -8,10 +8,12 @@ void TMWPrintObject::PrintGraphic(double x, double y, double width, double heigh
     if (!beginDrawing() || picture.isNull())
         return;
     // In PDF a picture of one bit a pixel would become a stencil, and its white see-through.
-    const QImage plain = picture.convertToFormat(picture.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_RGB32);
+    const QImage plain =
+        picture.convertToFormat(picture.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_RGB32);
     if (plain.isNull())
         return tell("Error in TMWGrphic: Not enough memory for graphic.");
-    const QPointF margin = UseMarginOffset ? QPointF(margins().left, margins().top) / m_pixelsPerInch : QPointF();
+    const QPointF margin =
+        UseMarginOffset ? QPointF(margins().left, margins().top) / m_pixelsPerInch : QPointF();
     const TMWGraphic graphic{inchesOf(x), inchesOf(y), inchesOf(width), inchesOf(height), margin, plain};
     if (isRecording())
         m_pages->StoreGraphic(graphic);
@@ -23,7 +25,9 @@ void TMWPrintObject::drawPicture(const TMWGraphic &graphic)
 {
     if (!m_printingOk || !reachesCanvas())
         return;
-    const auto pixels = [this](double inches) { return isSentinel(inches) ? truncated(inches) : wholePixels(inches); };
+    const auto pixels = [this](double inches) {
+        return isSentinel(inches) ? truncated(inches) : wholePixels(inches);
+    };
     const QSize own = graphic.Picture.size() * (double(m_pixelsPerInch) / screenResolution);
     const QPoint place(graphic.X == centred ? (m_paper.size.width() - own.width()) / 2 : pixels(graphic.X),
                        graphic.Y == centred ? (m_paper.size.height() - own.height()) / 2 : pixels(graphic.Y));

@@ -13,7 +13,9 @@ class TMWPrintObject::ScopedCanvas
 {
 public:
     ScopedCanvas(TMWPrintObject &object, Canvas &canvas)
-        : m_canvas(object.m_canvas, &canvas), m_resolution(object.m_pixelsPerInch), m_paper(object.m_paper),
+        : m_canvas(object.m_canvas, &canvas),
+          m_resolution(object.m_pixelsPerInch),
+          m_paper(object.m_paper),
           m_scale(object.m_scale, 1.0)
     {
         object.ReadPageMetrics();

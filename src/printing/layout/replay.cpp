@@ -52,14 +52,16 @@ void TMWPrintObject::PrintPage(const TMWPageList &page, int number, bool actualP
 int TMWPrintObject::replayPageNumber(const TMWPageList &page, int at, int number)
 {
     const auto *recorded = std::get_if<Outside<BandLine>>(&page.Items[at].fields);
-    const auto placeholder = std::find_if(page.Items.begin() + at, page.Items.end(), [](const TMWPrintCommand &command) {
-        return command.Command == commText || command.Command == commWriteRight;
-    });
+    const auto placeholder =
+        std::find_if(page.Items.begin() + at, page.Items.end(), [](const TMWPrintCommand &command) {
+            return command.Command == commText || command.Command == commWriteRight;
+        });
     if (!recorded || placeholder == page.Items.end()) // a report file keeps neither
         return at;
     const BandLine &line = **recorded;
-    const QString text =
-        pageNumberText(line.Text, number, line.IncludeTotal ? std::optional(m_pages->TotalPages) : std::nullopt).value();
+    const QString text = pageNumberText(line.Text, number,
+                                        line.IncludeTotal ? std::optional(m_pages->TotalPages) : std::nullopt)
+                             .value();
     if (placeholder->Command == commText)
         replayWrite(as<TMWText>(*placeholder), text);
     else
@@ -67,7 +69,8 @@ int TMWPrintObject::replayPageNumber(const TMWPageList &page, int at, int number
     return int(placeholder - page.Items.begin());
 }
 
-// Margin and tab are inside the recorded place. Only the printer's gutters still move a text, which would be lost.
+// Margin and tab are inside the recorded place. Only the printer's gutters still move a text, which would be
+// lost.
 void TMWPrintObject::replayWrite(const TMWText &recorded, const QString &text)
 {
     const QRect printable({m_paper.gutters.left(), m_paper.gutters.top()}, m_paper.printableSize());

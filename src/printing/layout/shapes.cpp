@@ -15,7 +15,8 @@ QPointF TMWPrintObject::offset(double x, double y) const
 
 QPoint TMWPrintObject::onCanvas(QPointF point) const
 {
-    return {rounded(pixelsOf(point.x())) - m_paper.gutters.left(), rounded(pixelsOf(point.y())) - m_paper.gutters.top()};
+    return {rounded(pixelsOf(point.x())) - m_paper.gutters.left(),
+            rounded(pixelsOf(point.y())) - m_paper.gutters.top()};
 }
 
 Corners TMWPrintObject::inchesOfArea(QPointF corner, QPointF opposite) const
@@ -51,7 +52,8 @@ void TMWPrintObject::MoveTo(double x, double y)
 void TMWPrintObject::LineTo(double x, double y)
 {
     const QPointF from = m_state.penPosition;
-    DrawLine(convert(from.x(), mtInches, m_measure), convert(from.y(), mtInches, m_measure), x, y, GetLineWidth());
+    DrawLine(convert(from.x(), mtInches, m_measure), convert(from.y(), mtInches, m_measure), x, y,
+             GetLineWidth());
 }
 
 void TMWPrintObject::PolyLine(const Values &points)
@@ -93,7 +95,8 @@ void TMWPrintObject::DrawBox(double left, double top, double right, double botto
         drawOutline({left, top, right, bottom}, lineWidth);
 }
 
-void TMWPrintObject::DrawBoxShade(double left, double top, double right, double bottom, int lineWidth, TColor shading)
+void TMWPrintObject::DrawBoxShade(double left, double top, double right, double bottom, int lineWidth,
+                                  TColor shading)
 {
     ClearCanvasArea(left, top, right, bottom, shading);
     DrawBox(left, top, right, bottom, lineWidth);
@@ -131,14 +134,16 @@ void TMWPrintObject::ClearCanvas(TColor color)
     ClearCanvasArea(edges.left, edges.top, edges.right, edges.bottom, color);
 }
 
-void TMWPrintObject::RoundRect(double x1, double y1, double x2, double y2, double cornerWidth, double cornerHeight)
+void TMWPrintObject::RoundRect(double x1, double y1, double x2, double y2, double cornerWidth,
+                               double cornerHeight)
 {
     if (!beginDrawing())
         return;
     const QPointF corner = offset(x1, y1);
     const QPointF opposite = offset(x2, y2);
     const Corners area = inchesOfArea(corner, opposite);
-    record(commRoundRect, Values{area.X1, area.Y1, area.X2, area.Y2, inchesOf(cornerWidth), inchesOf(cornerHeight)});
+    record(commRoundRect,
+           Values{area.X1, area.Y1, area.X2, area.Y2, inchesOf(cornerWidth), inchesOf(cornerHeight)});
     if (reachesCanvas())
         m_canvas->RoundRect(onCanvas(corner), onCanvas(opposite),
                             {rounded(pixelsOf(cornerWidth)), rounded(pixelsOf(cornerHeight))});
@@ -155,12 +160,14 @@ void TMWPrintObject::Ellipse(double x1, double y1, double x2, double y2)
         m_canvas->Ellipse(onCanvas(corner), onCanvas(opposite));
 }
 
-void TMWPrintObject::Arc(double x1, double y1, double x2, double y2, double x3, double y3, double x4, double y4)
+void TMWPrintObject::Arc(double x1, double y1, double x2, double y2, double x3, double y3, double x4,
+                         double y4)
 {
     drawSector(commArc, {x1, y1, x2, y2, x3, y3, x4, y4});
 }
 
-void TMWPrintObject::Pie(double x1, double y1, double x2, double y2, double x3, double y3, double x4, double y4)
+void TMWPrintObject::Pie(double x1, double y1, double x2, double y2, double x3, double y3, double x4,
+                         double y4)
 {
     drawSector(commPie, {x1, y1, x2, y2, x3, y3, x4, y4});
 }
@@ -178,7 +185,8 @@ void TMWPrintObject::drawSector(CommandSet code, const Values &points)
     }
     record(code, std::move(inches));
     if (reachesCanvas())
-        std::invoke(code == commArc ? &Canvas::Arc : &Canvas::Pie, m_canvas, pixels[0], pixels[1], pixels[2], pixels[3]);
+        std::invoke(code == commArc ? &Canvas::Arc : &Canvas::Pie, m_canvas, pixels[0], pixels[1], pixels[2],
+                    pixels[3]);
 }
 
 void TMWPrintObject::FloodFill(double x, double y, TColor color, TFillStyle style)
@@ -191,7 +199,8 @@ void TMWPrintObject::FloodFill(double x, double y, TColor color, TFillStyle styl
         m_canvas->FloodFill(onCanvas(start), color, style);
 }
 
-void TMWPrintObject::GradientFill(double x1, double y1, double x2, double y2, TColor first, TColor last, int direction)
+void TMWPrintObject::GradientFill(double x1, double y1, double x2, double y2, TColor first, TColor last,
+                                  int direction)
 {
     const bool runsDown = direction == TopToBottom || direction == BottomToTop;
     const double start = runsDown ? y1 : x1;

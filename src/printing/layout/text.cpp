@@ -101,7 +101,8 @@ void TMWPrintObject::WriteLineCenter(double y, const QString &text)
     if (!beginWrite())
         return;
     const Edges edges = margins();
-    writeWithoutTab((edges.right - edges.left - GetTextWidth(text)) / 2 + (offsetsText() ? 0 : edges.left), y, text);
+    writeWithoutTab((edges.right - edges.left - GetTextWidth(text)) / 2 + (offsetsText() ? 0 : edges.left), y,
+                    text);
 }
 
 void TMWPrintObject::WriteLineRight(double y, const QString &text)

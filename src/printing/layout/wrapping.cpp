@@ -31,7 +31,9 @@ bool isRow(const QList<int> &numbers, const QList<int> &alignments, const QStrin
 
 void TMWPrintObject::WrapText(const QString &text, QStringList &lines, double left, double right) const
 {
-    const auto pixels = [this](double x) { return m_measure == mtPixels ? rounded(x) : convert(x, m_measure, mtPixels); };
+    const auto pixels = [this](double x) {
+        return m_measure == mtPixels ? rounded(x) : convert(x, m_measure, mtPixels);
+    };
     const double room = pixels(right) - pixels(left) - 2 * columnPadding;
     const QString all = prepared(text);
     qsizetype start = 0;
@@ -81,7 +83,8 @@ void TMWPrintObject::breakPage(bool keepY)
         SaveCurrentY();
 }
 
-void TMWPrintObject::WriteLineWrap(double left, double right, double y, const QString &text, bool keepY, bool samePage)
+void TMWPrintObject::WriteLineWrap(double left, double right, double y, const QString &text, bool keepY,
+                                   bool samePage)
 {
     if (!beginWrite())
         return;
@@ -104,8 +107,8 @@ void TMWPrintObject::WriteLineColumnWrap(int number, double y, const QString &te
     WriteLineColWrapJust(number, y, text, keepY, samePage, alignment);
 }
 
-void TMWPrintObject::WriteLineColWrapJust(int number, double y, const QString &text, bool keepY, bool samePage,
-                                          int alignment)
+void TMWPrintObject::WriteLineColWrapJust(int number, double y, const QString &text, bool keepY,
+                                          bool samePage, int alignment)
 {
     if (!beginWrite())
         return;
@@ -186,8 +189,9 @@ int TMWPrintObject::WriteLineColumnArray(double y, const QList<int> &numbers, co
     return int(height);
 }
 
-bool TMWPrintObject::WriteLineColumnArrayTest(double y, const QList<int> &numbers, const QList<int> &alignments,
-                                              const QStringList &texts, bool, bool samePage) const
+bool TMWPrintObject::WriteLineColumnArrayTest(double y, const QList<int> &numbers,
+                                              const QList<int> &alignments, const QStringList &texts, bool,
+                                              bool samePage) const
 {
     if (!m_printingOk || !isRow(numbers, alignments, texts) || !samePage)
         return true;

@@ -15,7 +15,8 @@ namespace {
 // What the operator chose beyond paper, orientation, copies and range.
 spooler::Options furtherChoices(const QPrinter &printer)
 {
-    constexpr auto spoolerOptionsKey = QPrintEngine::PrintEnginePropertyKey(0xfe00); // names and values in turn
+    constexpr auto spoolerOptionsKey =
+        QPrintEngine::PrintEnginePropertyKey(0xfe00); // names and values in turn
     const QStringList list = printer.printEngine()->property(spoolerOptionsKey).toStringList();
     spooler::Options options;
     for (qsizetype name = 0; name + 1 < list.size(); name += 2)
@@ -51,7 +52,8 @@ void TPrinter::takeOver(const QPrinter &printer)
 {
     PrinterSettings chosen = m_settings;
     chosen.setPageSize(printer.pageLayout().pageSize());
-    chosen.orientation = printer.pageLayout().orientation() == QPageLayout::Portrait ? poPortrait : poLandscape;
+    chosen.orientation =
+        printer.pageLayout().orientation() == QPageLayout::Portrait ? poPortrait : poLandscape;
     chosen.copies = printer.copyCount();
 
     const bool toFile = printer.outputFormat() == QPrinter::PdfFormat;

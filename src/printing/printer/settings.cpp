@@ -34,7 +34,8 @@ void PrinterSettings::setPageSize(const QPageSize &size)
 QPageSize PrinterSettings::pageSize() const
 {
     if (paperCode == customPaper)
-        return QPageSize(QSizeF(paperWidth, paperLength) / tenths, QPageSize::Millimeter, {}, QPageSize::ExactMatch);
+        return QPageSize(QSizeF(paperWidth, paperLength) / tenths, QPageSize::Millimeter, {},
+                         QPageSize::ExactMatch);
     const std::optional<PaperSizes> paper = paperOfCode(paperCode);
     const QPageSize::PageSizeId id = QPageSize::id(paperCode);
     // Elsewhere the code of PAPER_LETTER_LANDSCAPE means fanfold paper.

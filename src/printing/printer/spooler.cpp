@@ -33,8 +33,8 @@ Result<T> withSpooler(Talk talk)
     Result<T> result = failure("The print spooler does not answer.");
     QEventLoop loop;
     std::jthread thread([&] {
-        const Connection connection(
-            httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1, connectLimitMs, nullptr));
+        const Connection connection(httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC,
+                                                 cupsEncryption(), 1, connectLimitMs, nullptr));
         if (connection) {
             // The default would ask for a password on the terminal.
             cupsSetPasswordCB2([](auto...) -> const char * { return nullptr; }, nullptr);
@@ -62,10 +62,11 @@ Result<cups_size_t> paperOf(const QString &queue, std::optional<QSize> wanted)
         if (!abilities)
             return refusal();
         cups_size_t size{};
-        const bool known = wanted ? cupsGetDestMediaBySize(http, destination.get(), abilities.get(), wanted->width(),
-                                                           wanted->height(), CUPS_MEDIA_FLAGS_DEFAULT, &size)
-                                  : cupsGetDestMediaDefault(http, destination.get(), abilities.get(),
-                                                            CUPS_MEDIA_FLAGS_DEFAULT, &size);
+        const bool known =
+            wanted ? cupsGetDestMediaBySize(http, destination.get(), abilities.get(), wanted->width(),
+                                            wanted->height(), CUPS_MEDIA_FLAGS_DEFAULT, &size)
+                   : cupsGetDestMediaDefault(http, destination.get(), abilities.get(),
+                                             CUPS_MEDIA_FLAGS_DEFAULT, &size);
         return known ? Result<cups_size_t>(size) : refusal();
     });
 }
@@ -80,8 +81,8 @@ QString mediaName(const QPageSize &paper)
 
 Options optionsOf(const Job &job)
 {
-    constexpr std::array qualities{CUPS_PRINT_QUALITY_HIGH, CUPS_PRINT_QUALITY_NORMAL, CUPS_PRINT_QUALITY_DRAFT,
-                                   CUPS_PRINT_QUALITY_DRAFT};
+    constexpr std::array qualities{CUPS_PRINT_QUALITY_HIGH, CUPS_PRINT_QUALITY_NORMAL,
+                                   CUPS_PRINT_QUALITY_DRAFT, CUPS_PRINT_QUALITY_DRAFT};
     const PrinterSettings &settings = job.settings;
     Options options = job.options;
     options[CUPS_MEDIA] = mediaName(settings.pageSize());
@@ -123,7 +124,8 @@ Result<Queues> queues()
     return withSpooler<Queues>([](http_t *http) -> Result<Queues> {
         constexpr const char *nameAttribute = "printer-name";
         ipp_t *request = ippNewRequest(IPP_OP_CUPS_GET_PRINTERS);
-        ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", nullptr, nameAttribute);
+        ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", nullptr,
+                     nameAttribute);
         const Reply reply(cupsDoRequest(http, request, "/"));
         if (!reply)
             return refusal();
@@ -140,12 +142,14 @@ Result<Queues> queues()
 QPageSize defaultPaper(const QString &queue)
 {
     const Result<cups_size_t> paper = paperOf(queue, std::nullopt);
-    return paper ? QPageSize(QSizeF(paper->width, paper->length) / hundredths, QPageSize::Millimeter) : QPageSize();
+    return paper ? QPageSize(QSizeF(paper->width, paper->length) / hundredths, QPageSize::Millimeter)
+                 : QPageSize();
 }
 
 QMarginsF unprintableBorder(const QString &queue, const QPageSize &paper)
 {
-    const Result<cups_size_t> size = paperOf(queue, (paper.size(QPageSize::Millimeter) * hundredths).toSize());
+    const Result<cups_size_t> size =
+        paperOf(queue, (paper.size(QPageSize::Millimeter) * hundredths).toSize());
     return size ? QMarginsF(size->left, size->top, size->right, size->bottom) / hundredths : QMarginsF();
 }
 

@@ -17,7 +17,8 @@ namespace {
 
 widgets::FileRequest reportRequest()
 {
-    return {"Load Report File", platform::programFolder(), {"Report Files (*.rpt)", "All Files (*.*)"}, "rpt"};
+    return {
+        "Load Report File", platform::programFolder(), {"Report Files (*.rpt)", "All Files (*.*)"}, "rpt"};
 }
 
 } // namespace

@@ -13,7 +13,10 @@ enum ValueType : quint8 { Int32 = 4, ShortText = 6 };
 
 const char *classOf(CommandSet code)
 {
-    return code == commLine ? "TMWLine" : code == commDetailArea ? "TMWDetail" : code == commFont ? "TMWFont" : nullptr;
+    return code == commLine         ? "TMWLine"
+           : code == commDetailArea ? "TMWDetail"
+           : code == commFont       ? "TMWFont"
+                                    : nullptr;
 }
 
 QByteArray shortText(const QByteArray &text)
@@ -28,8 +31,9 @@ QByteArray property(const char *name, qint32 value)
 
 QByteArray propertiesOf(const TFont &font)
 {
-    return shortText("Font.Name") + char(ShortText) + shortText(font.Name.toUtf8()) + property("Font.Size", font.Size)
-           + property("Font.Style", font.Style) + property("Font.Color", font.Color);
+    return shortText("Font.Name") + char(ShortText) + shortText(font.Name.toUtf8())
+           + property("Font.Size", font.Size) + property("Font.Style", font.Style)
+           + property("Font.Color", font.Color);
 }
 
 QByteArray recordOf(const TMWPrintCommand &command)
@@ -41,7 +45,8 @@ QByteArray recordOf(const TMWPrintCommand &command)
     if (!className)
         return {};
     const auto *font = std::get_if<TFont>(&command.fields);
-    return code + componentSignature + shortText(className) + shortText("") + (font ? propertiesOf(*font) : "")
+    return code + componentSignature + shortText(className) + shortText("")
+           + (font ? propertiesOf(*font) : "")
            + QByteArray(2, 0); // the ends of the properties and of the children
 }
 

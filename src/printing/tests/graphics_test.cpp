@@ -32,9 +32,17 @@ void expectShapes(const QImage &page)
         double x, y;
         TColor color;
     };
-    for (const Spot spot : {Spot{2, 1.5, clYellow}, {1.05, 1.05, clWhite}, {5, 1.1, clYellow}, {4.05, 1.05, clWhite},
-                            {2.4, 3.6, clYellow}, {1.6, 3.6, clWhite}, {5, 3.5, clWhite}, {2, 6.3, clWhite},
-                            {4.5, 6.5, clGreen}, {1.025, 8.5, 252}, {5.975, 8.5, clBlack}})
+    for (const Spot spot : {Spot{2, 1.5, clYellow},
+                            {1.05, 1.05, clWhite},
+                            {5, 1.1, clYellow},
+                            {4.05, 1.05, clWhite},
+                            {2.4, 3.6, clYellow},
+                            {1.6, 3.6, clWhite},
+                            {5, 3.5, clWhite},
+                            {2, 6.3, clWhite},
+                            {4.5, 6.5, clGreen},
+                            {1.025, 8.5, 252},
+                            {5.975, 8.5, clBlack}})
         EXPECT_EQ(colorAt(page, spot.x, spot.y), spot.color) << spot.x << ", " << spot.y;
 }
 

@@ -57,7 +57,8 @@ TEST_F(Printing, CountsATabOnceAndKnowsTheTotalOnEveryPage)
     for (int page = 1; page <= 3; ++page) {
         EXPECT_THAT(pdf.placeOf("MACHINE", page).left(), Near(0.6));
         EXPECT_THAT(pdf.placeOf(QString("Lab%1").arg(page), page).left(), Near(2));
-        EXPECT_THAT(pdf.text(page).toStdString(), testing::HasSubstr("Page " + std::to_string(page) + " of 3"));
+        EXPECT_THAT(pdf.text(page).toStdString(),
+                    testing::HasSubstr("Page " + std::to_string(page) + " of 3"));
     }
     EXPECT_THAT((pdf.placeOf("Page") | pdf.placeOf("3")).center().x(), Near(4.125));
     EXPECT_EQ(pageNumberText("%D: 100%%", 7, {}), "7: 100%");
@@ -147,7 +148,9 @@ TEST_F(Printing, FlowsThroughColumnsAndPages)
     report.WriteSnakeColumn(onThisLine, "a\nb\nc\nd\ne\nf\ng");
     report.SnakeColumnsOff();
     EXPECT_FALSE(report.WriteLineColumnArrayTest(onNextLine, {1}, {AlignLeft}, {"1\n2\n3\n4"}, false, true));
-    EXPECT_EQ(report.WriteLineColumnArray(onNextLine, {1, 2}, {AlignLeft, AlignRight}, {"x", "y\nz"}, true, true), 2);
+    EXPECT_EQ(
+        report.WriteLineColumnArray(onNextLine, {1, 2}, {AlignLeft, AlignRight}, {"x", "y\nz"}, true, true),
+        2);
     EXPECT_THAT(report.GetYPosition(), Near(1));
     report.WriteLineWrap(1, 3, onNextLine, "k\nl\nm\nn", false, true);
 

@@ -177,8 +177,12 @@ TEST_F(Windows, ThePanelEditorChangesThePanelOnlyWithSoundNumbers)
         click(form, "OKBtn");
     });
     EXPECT_TRUE(panel.SetRunTimeProperties());
-    EXPECT_TRUE(panel == (PanelStyle{.MinPanelWidth = 350, .MinPanelHeight = 200, .BevelInner = bvNone,
-                                     .ShowProgress = true, .ShowProgressPercent = true}));
+    EXPECT_TRUE(panel
+                == (PanelStyle{.MinPanelWidth = 350,
+                               .MinPanelHeight = 200,
+                               .BevelInner = bvNone,
+                               .ShowProgress = true,
+                               .ShowProgressPercent = true}));
 }
 
 TEST_F(Windows, AGlowButtonDrawsItsFirstGlyphAndLightsUp)

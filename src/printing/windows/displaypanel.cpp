@@ -140,7 +140,8 @@ int TMWDisplayPanel::paintBar(QPainter &painter, QSize room) const
         return bar.top();
 
     const double share = std::clamp(double(m_position - ProgressMin) / (ProgressMax - ProgressMin), 0.0, 1.0);
-    DrawGradientBar(painter, bar, bar.left() + qRound(share * bar.width()) - 1, ProgressStartColor, ProgressStopColor);
+    DrawGradientBar(painter, bar, bar.left() + qRound(share * bar.width()) - 1, ProgressStartColor,
+                    ProgressStopColor);
     if (ShowProgressPercent) {
         painter.setPen(toQColor(LetterFont.Color));
         painter.drawText(bar.right() + gap, bar.top() + painter.fontMetrics().ascent(), percentText(share));

@@ -45,7 +45,8 @@ QSize TTMWGlowButton::sizeHint() const
     if (text().isEmpty() && !m_picture.isNull())
         return {usualSize.height(), usualSize.height()};
     const QSize caption = QFontMetrics(CaptionOnFont).size(Qt::TextShowMnemonic, text());
-    return usualSize.expandedTo(caption + QSize(int(m_picture.deviceIndependentSize().width()) + 4 * inset, inset));
+    return usualSize.expandedTo(caption
+                                + QSize(int(m_picture.deviceIndependentSize().width()) + 4 * inset, inset));
 }
 
 void TTMWGlowButton::paintEvent(QPaintEvent *)
@@ -74,14 +75,16 @@ void TTMWGlowButton::paintFrame(QPainter &painter, const QColor &color) const
 void TTMWGlowButton::paintContent(QPainter &painter, const QRect &room) const
 {
     const int side = int(m_picture.deviceIndependentSize().width());
-    const QPoint corner = room.topLeft()
-                          + QPoint(text().isEmpty() ? (room.width() - side) / 2 : inset, (room.height() - side) / 2);
+    const QPoint corner =
+        room.topLeft()
+        + QPoint(text().isEmpty() ? (room.width() - side) / 2 : inset, (room.height() - side) / 2);
     const QRect beside = room.adjusted(m_picture.isNull() ? 0 : inset + side, 0, 0, 0);
     const auto draw = [&](QPoint shift, const QColor &color) {
         if (!m_picture.isNull())
             painter.drawPixmap(corner + shift, isEnabled() ? m_picture : silhouette(m_picture, color));
         painter.setPen(color);
-        painter.drawText(beside.translated(shift), Qt::AlignCenter | Qt::TextSingleLine | Qt::TextShowMnemonic, text());
+        painter.drawText(beside.translated(shift),
+                         Qt::AlignCenter | Qt::TextSingleLine | Qt::TextShowMnemonic, text());
     };
     if (!isEnabled()) // embossed
         draw({1, 1}, palette().color(QPalette::Light));

@@ -36,7 +36,8 @@ void PagePane::setPageSize(QSize size)
 void PagePane::setRanges()
 {
     const QSize room = viewport()->size();
-    verticalScrollBar()->setRange(0, std::max(m_pageCount * pitch() + aboveFirstPage + gap - room.height(), 0));
+    verticalScrollBar()->setRange(0,
+                                  std::max(m_pageCount * pitch() + aboveFirstPage + gap - room.height(), 0));
     verticalScrollBar()->setPageStep(room.height());
     horizontalScrollBar()->setRange(0, std::max(m_pageSize.width() + besidePage - room.width(), 0));
     horizontalScrollBar()->setPageStep(room.width());

@@ -32,7 +32,8 @@ QSize sampleSize(const PanelStyle &style, int formWidth)
     int height = std::min(style.MinPanelHeight, tallestSample);
     if (style.MinPanelHeight < needed)
         height = style.MinPanelHeight <= 0 ? needed : needed + BevelThickness(style);
-    return {style.MinPanelWidth <= 0 ? formWidth - 70 : std::min(style.MinPanelWidth, formWidth - 10), height};
+    return {style.MinPanelWidth <= 0 ? formWidth - 70 : std::min(style.MinPanelWidth, formWidth - 10),
+            height};
 }
 
 class Sample : public QWidget
@@ -50,9 +51,10 @@ private:
         painter.setPen(toQColor(m_style.LetterFont.Color));
         painter.setFont(toQFont(m_style.LetterFont));
         const QFontMetrics letters = painter.fontMetrics();
-        painter.drawText(std::max((inside.width() - letters.horizontalAdvance(m_style.DisplayMessage)) / 2, 0),
-                         (inside.height() - barHeightOf(m_style) - letters.height() - gap - 1) / 2 + letters.ascent(),
-                         m_style.DisplayMessage);
+        painter.drawText(
+            std::max((inside.width() - letters.horizontalAdvance(m_style.DisplayMessage)) / 2, 0),
+            (inside.height() - barHeightOf(m_style) - letters.height() - gap - 1) / 2 + letters.ascent(),
+            m_style.DisplayMessage);
         if (m_style.ShowProgress)
             paintBar(painter, inside.size());
     }
@@ -108,7 +110,8 @@ TPanelEditForm::TPanelEditForm(const PanelStyle &style, QWidget *parent)
     add(row({colorFields(), sizeFields()}));
     m_progress = checkBox("chkProgress", "Show Progress Bar", style.ShowProgress);
     m_percent = checkBox("chkPercent", "Show Percentage", style.ShowProgressPercent);
-    add(row({m_progress, m_percent, stretch, button("btnFont", "Change Display Text Font", [this] { chooseFont(); })}));
+    add(row({m_progress, m_percent, stretch,
+             button("btnFont", "Change Display Text Font", [this] { chooseFont(); })}));
 
     // The sample is sized from the window's width, so it must not have a say in that.
     QWidget *stage = add(new QWidget, 1);
@@ -124,7 +127,8 @@ TPanelEditForm::TPanelEditForm(const PanelStyle &style, QWidget *parent)
             [this, menu](QPoint at) { menu->popup(m_sample->mapToGlobal(at)); });
     addOkCancel([this] { return checkNumbers(); });
 
-    for (QLineEdit *field : std::initializer_list<QLineEdit *>{m_message, m_minWidth, m_minHeight, m_bevelWidth})
+    for (QLineEdit *field :
+         std::initializer_list<QLineEdit *>{m_message, m_minWidth, m_minHeight, m_bevelWidth})
         connect(field, &QLineEdit::textChanged, this, &TPanelEditForm::takeFields);
     for (QCheckBox *box : {m_progress, m_percent})
         connect(box, &QCheckBox::toggled, this, &TPanelEditForm::takeFields);
@@ -185,7 +189,8 @@ void TPanelEditForm::addBevelMenu(QMenu &menu, const QString &title, TBevelCut &
 {
     QMenu *choices = menu.addMenu(title);
     auto *group = new QActionGroup(choices);
-    for (const auto &choice : {std::pair("bvLowered", bvLowered), {"bvNone", bvNone}, {"bvRaised", bvRaised}}) {
+    for (const auto &choice :
+         {std::pair("bvLowered", bvLowered), {"bvNone", bvNone}, {"bvRaised", bvRaised}}) {
         const widgets::ActionLook look{title.section(' ', 0, 0) + choice.first, choice.first};
         QAction *item = widgets::action(choices, look, [this, &bevel, cut = choice.second] {
             bevel = cut;

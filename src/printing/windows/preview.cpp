@@ -17,7 +17,8 @@
 namespace printing {
 
 TPreviewForm::TPreviewForm(TMWPrintObject &report)
-    : Dialog("PreviewForm", "Print Preview", QApplication::activeWindow()), m_report(report),
+    : Dialog("PreviewForm", "Print Preview", QApplication::activeWindow()),
+      m_report(report),
       m_pageCount(report.Pages()->TotalPages)
 {
     const QString pages = QString::number(m_pageCount) + (m_pageCount == 1 ? " page" : " pages");
@@ -28,7 +29,8 @@ TPreviewForm::TPreviewForm(TMWPrintObject &report)
     content()->setSpacing(0);
 
     m_toolBar = add(toolBar());
-    m_pane = add(new PagePane(m_pageCount, [this](int page, QSize size) { return pictureOf(page, size); }), 1);
+    m_pane =
+        add(new PagePane(m_pageCount, [this](int page, QSize size) { return pictureOf(page, size); }), 1);
     m_pane->setObjectName("PreviewPane");
     m_pane->setMinimumWidth(480);
     m_pane->setFocus();
@@ -47,8 +49,10 @@ TPreviewForm::TPreviewForm(TMWPrintObject &report)
 QWidget *TPreviewForm::toolBar()
 {
     using namespace widgets;
-    auto *printButton = glowButton("btnPrint", "&Print", "document-print", "print document", [this] { print(); });
-    m_zoom = choice("ZoomFactor", {"60 %", "70 %", "80 %", "90 %", "100 %", "120 %", "140 %"}, m_report.StartPercent);
+    auto *printButton =
+        glowButton("btnPrint", "&Print", "document-print", "print document", [this] { print(); });
+    m_zoom = choice("ZoomFactor", {"60 %", "70 %", "80 %", "90 %", "100 %", "120 %", "140 %"},
+                    m_report.StartPercent);
     m_first = glowButton("btnFirst", {}, "go-first", "first page", [this] { goTo(1); });
     m_previous = glowButton("btnPrevious", {}, "go-previous", "previous page", [this] { step(-1); });
     m_pageBox = textField("PgNumb");
@@ -57,10 +61,11 @@ QWidget *TPreviewForm::toolBar()
     m_next = glowButton("btnNext", {}, "go-next", "next page", [this] { step(1); });
     m_last = glowButton("btnLast", {}, "go-last", QString("last page (%1)").arg(m_pageCount),
                         [this] { goTo(m_pageCount); });
-    auto *closeButton = glowButton("btnClose", "&Close", "window-close", "close preview", [this] { reject(); });
+    auto *closeButton =
+        glowButton("btnClose", "&Close", "window-close", "close preview", [this] { reject(); });
 
-    QWidget *bar = row({printButton, label("ZoomLabel", "ZOOM"), m_zoom, m_first, m_previous, m_pageBox, m_next, m_last,
-                        stretch, closeButton});
+    QWidget *bar = row({printButton, label("ZoomLabel", "ZOOM"), m_zoom, m_first, m_previous, m_pageBox,
+                        m_next, m_last, stretch, closeButton});
     bar->layout()->setContentsMargins(4, 2, 18, 2);
     return bar;
 }
@@ -112,7 +117,8 @@ void TPreviewForm::step(int pages)
 
 void TPreviewForm::leavePageBox()
 {
-    const std::optional<qint32> typed = m_pageBox->text().isEmpty() ? 1 : platform::parseInt(m_pageBox->text());
+    const std::optional<qint32> typed =
+        m_pageBox->text().isEmpty() ? 1 : platform::parseInt(m_pageBox->text());
     if (typed)
         return goTo(std::clamp(*typed, 1, m_pageCount));
     platform::notify({"Error in page number.\n'" + m_pageBox->text() + "' is not a valid integer value"});
@@ -168,7 +174,8 @@ bool TPreviewForm::takeKey(const QKeyEvent &event)
     else if (key == Qt::Key_Down)
         m_pane->verticalScrollBar()->triggerAction(QScrollBar::SliderSingleStepAdd);
     else if (key == Qt::Key_Plus || key == Qt::Key_Minus)
-        m_zoom->setCurrentIndex(std::clamp(m_zoom->currentIndex() + (key == Qt::Key_Plus ? 1 : -1), 0, m_zoom->count() - 1));
+        m_zoom->setCurrentIndex(
+            std::clamp(m_zoom->currentIndex() + (key == Qt::Key_Plus ? 1 : -1), 0, m_zoom->count() - 1));
     else
         return false;
     return true;

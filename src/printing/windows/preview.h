@@ -20,8 +20,8 @@ public:
 
 private:
     QWidget *toolBar();
-    QAbstractButton *glowButton(const QString &name, const QString &caption, const QString &icon, const QString &hint,
-                                std::function<void()> clicked);
+    QAbstractButton *glowButton(const QString &name, const QString &caption, const QString &icon,
+                                const QString &hint, std::function<void()> clicked);
     QImage pictureOf(int page, QSize size);
     void applyZoom();
     void goTo(int page);

@@ -5,7 +5,9 @@
 
 #include <QDir>
 
+#include <csignal>
 #include <cups/cups.h>
+#include <sys/prctl.h>
 
 namespace test {
 namespace {
@@ -47,6 +49,7 @@ Accepting Yes
 )";
 
 constexpr char driver[] = R"(*PPD-Adobe: "4.3"
+*LanguageEncoding: ISOLatin1
 *ModelName: "Office"
 *NickName: "Office"
 *cupsFilter2: "application/pdf application/pdf 0 -"
@@ -81,6 +84,7 @@ PrivateSpooler::PrivateSpooler()
     qunsetenv("LPDEST");
     cupsSetServer(qgetenv("CUPS_SERVER").constData());
 
+    m_daemon.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); }); // should the test crash
     m_daemon.start("/usr/sbin/cupsd", {"-f", "-c", root + "/cupsd.conf", "-s", root + "/cups-files.conf"});
     const auto answers = [] { return printing::spooler::queues().has_value(); };
     eventually([&] { return answers() || m_daemon.state() == QProcess::NotRunning; });

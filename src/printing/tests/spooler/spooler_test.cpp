@@ -71,8 +71,10 @@ void layOutLabels(TMWPrintObject &report, bool asQr)
     for (int index = 0; index < 30; ++index) {
         const QRectF label = labelAt(index);
         const double height = 1 - report.GetLineHeightInches();
-        const QImage symbol = symbolOf(serialOf(index), {252, report.InchesToPixelsVertical(height - 0.2)}, asQr);
-        report.PrintGraphic(label.x() + 0.26, label.y() + 0.1, report.PixelsToInchesHorizontal(symbol.width()),
+        const QImage symbol =
+            symbolOf(serialOf(index), {252, report.InchesToPixelsVertical(height - 0.2)}, asQr);
+        report.PrintGraphic(label.x() + 0.26, label.y() + 0.1,
+                            report.PixelsToInchesHorizontal(symbol.width()),
                             report.PixelsToInchesVertical(symbol.height()), symbol);
         report.WriteLine(label.x() + 0.26, label.y() - 0.1 + height, serialOf(index));
     }
@@ -198,12 +200,14 @@ TEST_F(Spooler, EveryLabelOfASheetScansAsTheTextUnderIt)
         for (int index = 0; index < 30; ++index) {
             const QRectF label = labelAt(index);
             const QImage cut = sheet.copy(QTransform::fromScale(dots, dots).mapRect(label).toRect());
-            EXPECT_EQ(index % 2 ? scanner::zbar(cut) : scanner::zxing(cut), serialOf(index).toLatin1());
+            EXPECT_EQ(scanner::zbar(cut), serialOf(index).toLatin1());
+            EXPECT_EQ(scanner::zxing(cut), serialOf(index).toLatin1());
             EXPECT_TRUE(label.contains(pdf.placeOf(serialOf(index))));
         }
         // The printer's gutter moves neither the symbol nor its text.
         const QRectF text = pdf.placeOf(serialOf(0));
         EXPECT_THAT(text.left(), Near(0.46));
-        EXPECT_EQ(sheet.pixelColor(int(text.left() * dots) + 2, int(0.62 * dots)), asQr ? Qt::white : Qt::black);
+        EXPECT_EQ(sheet.pixelColor(int(text.left() * dots) + 2, int(0.62 * dots)),
+                  asQr ? Qt::white : Qt::black);
     }
 }

@@ -14,7 +14,8 @@ QByteArray outputOf(const QString &program, const QStringList &arguments)
     QProcess process;
     process.start(program, arguments);
     if (!process.waitForFinished(120'000) || process.exitCode() != 0)
-        throw std::runtime_error(program.toStdString() + " failed: " + process.readAllStandardError().toStdString());
+        throw std::runtime_error(program.toStdString()
+                                 + " failed: " + process.readAllStandardError().toStdString());
     return process.readAllStandardOutput();
 }
 
@@ -30,7 +31,8 @@ Pdf::Pdf(QString path) : m_path(platform::nativePath(path))
         if (xml.name() == u"page")
             m_pages.push_back({{inches("width"), inches("height")}});
         if (xml.name() == u"word") {
-            const QRectF box(QPointF(inches("xMin"), inches("yMin")), QPointF(inches("xMax"), inches("yMax")));
+            const QRectF box(QPointF(inches("xMin"), inches("yMin")),
+                             QPointF(inches("xMax"), inches("yMax")));
             m_pages.back().words.push_back({xml.readElementText(), box});
         }
     }
