@@ -10,19 +10,6 @@ using namespace test;
 
 namespace {
 
-using Bytes = std::map<int, int>;
-
-// The bytes from the command byte on that are not zero.
-Bytes parametersOf(const QByteArray &request)
-{
-    Bytes bytes;
-    for (int offset = 16; offset < request.size(); ++offset) {
-        if (request[offset])
-            bytes[offset] = quint8(request[offset]);
-    }
-    return bytes;
-}
-
 QByteArray datagram(const QByteArray &frame)
 {
     return platform::bytesOf(quint16(frame.size())).toByteArray() + frame;

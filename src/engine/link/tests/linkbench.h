@@ -4,6 +4,9 @@
 #include "platform/bytes.h"
 #include "platform/ethernet.h"
 #include "testing/bench/bench.h"
+#include "engine/base/recording/datapaths.h"
+
+#include <numeric>
 
 namespace test {
 
@@ -11,6 +14,56 @@ namespace test {
 inline QByteArray replyFrame(int board, int kind, const QByteArray &data)
 {
     return "RETSAMB000" + QByteArray(1, char('0' + board)) + '0' + '\0' + char(kind) + data;
+}
+
+inline QByteArray words(std::initializer_list<quint16> values)
+{
+    return QByteArrayView(std::as_bytes(std::span(values))).toByteArray();
+}
+
+inline std::vector<int> upTo(int last)
+{
+    std::vector<int> numbers(last);
+    std::iota(numbers.begin(), numbers.end(), 1);
+    return numbers;
+}
+
+// A procedure of one charge step, as a board holds it.
+struct Charge {
+    static constexpr quint16 stepsAddress = 1024, conditionsAddress = 3072;
+    static constexpr quint16 maxRate = 0;
+
+    quint16 ticks = 60000;
+    quint16 ticksPerReport = 10;
+
+    QByteArray steps() const { return words({0x0101, 0x8000, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0, 7}); }
+
+    QByteArray conditions() const
+    {
+        const auto list = [](char type, quint16 value, char nextStep) {
+            return (QByteArray(1, type) + '\1' + words({value, 0, 0, 0}) + nextStep).leftJustified(64, 0);
+        };
+        return list(1, ticks, 2) + list(ticksPerReport == maxRate ? 47 : 1, ticksPerReport, 0);
+    }
+
+    // Without the engine's help.
+    void startOn(simulator::SimulatedBoard &board, int position) const
+    {
+        board.with([&](simulator::Board &inside) {
+            inside.channel(position).write(stepsAddress, steps());
+            inside.channel(position).write(conditionsAddress, conditions());
+            inside.channel(position).start();
+        });
+    }
+};
+
+// Polls as a front end does.
+inline bool pollsUntil(const std::function<bool()> &condition)
+{
+    return eventually([&] {
+        MainPollTester(0);
+        return condition();
+    });
 }
 
 // A channel's status block, by the offsets of the wire.
@@ -47,7 +100,7 @@ public:
         LoadPosXX();
     }
 
-    // Gives the channel, one of the first nine, a data file without headers.
+    // Gives the channel a data file without headers.
     void giveDataFile(int channel) { putFile(dataFile(channel), {}); }
 
     QList<QByteArray> storedRecords(int channel)
@@ -70,8 +123,36 @@ public:
     int stat(int channel) const { return int(positions[channel].Stat); }
 
 private:
-    static QString dataFile(int channel) { return sysPath + QString("\\Active\\Cell.00%1").arg(channel + 1); }
+    static QString dataFile(int channel)
+    {
+        return engine::base::ActiveDataFilePath("Cell." + engine::base::FormatChannelNumber(channel));
+    }
 };
+
+// The bytes of a request from the command byte on that are not zero.
+using Bytes = std::map<int, int>;
+
+inline Bytes parametersOf(const QByteArray &request)
+{
+    Bytes bytes;
+    for (int offset = 16; offset < request.size(); ++offset) {
+        if (request[offset])
+            bytes[offset] = quint8(request[offset]);
+    }
+    return bytes;
+}
+
+// The last request with this command that a simulated board has heard, with its length in front.
+inline QByteArray lastRequest(auto &board, int command)
+{
+    const QByteArray frame = board.with([&](simulator::Device &inside) { return inside.lastRequest(quint8(command)); });
+    return words({quint16(frame.size())}) + frame;
+}
+
+inline int heard(auto &board, int command)
+{
+    return board.with([&](simulator::Device &inside) { return inside.heard(quint8(command)); });
+}
 
 // The boards' end of the raw Ethernet cable. What is sent from here waits for the tester's next poll.
 class Cable

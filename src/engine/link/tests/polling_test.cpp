@@ -9,6 +9,7 @@
 #include "platform/inifile.h"
 #include "platform/text.h"
 #include "testing/mutation.h"
+#include "engine/link/wire/adapters.h"
 
 using namespace engine;
 using namespace engine::link;
@@ -282,6 +283,38 @@ TEST(ChannelKey, TakesItsHighByteFromTheBlockOrTheBoard)
     }
 }
 
+TEST(ChannelKey, ThatLooksLikeTheEmptyMarkLosesNoSecondReply)
+{
+    LinkBench bench({.channels = 512});
+    Cable cable;
+    bench.open();
+    for (const int channel : {255, 511}) {
+        bench.giveDataFile(channel);
+        for (const int number : {1, 2})
+            cable.send(channel / 8, {.key = 255, .RF1 = 1, .recordNumber = number});
+        PollTester(qint16(channel / 8), 0, 7);
+        EXPECT_THAT(bench.recordNumbers(channel), ElementsAre(1, 2));
+    }
+
+    // No channel of another board has that key.
+    cable.send(0, {.RF1 = 1});
+    cable.send(0, {.key = 255, .RF1 = 1, .recordNumber = 3});
+    PollTester(0, 0, 7);
+    EXPECT_THAT(bench.recordNumbers(255), ElementsAre(1, 2));
+}
+
+TEST(Adapters, AreListedByNameAndDescribedWithTabs)
+{
+    LinkBench bench;
+    char text[1024];
+    GetDriverNames(text);
+    EXPECT_THAT(QString(text).split(u','), testing::UnorderedElementsAre("tester0", "boards0", ""));
+    GetAdapterDescVB("eth9", text);
+    EXPECT_STREQ(text, "No description");
+    EXPECT_EQ(GetAdapterDescription("tester0", true), "tester0\ttester0\t-\t-\t ");
+    EXPECT_EQ(GetAdapterDescription("lo", true), "lo\tlo\t127.0.0.1\t255.0.0.0\t255.0.0.0");
+}
+
 TEST(Udp, HearsABoardOnlyFromItsOwnAddress)
 {
     LinkBench bench;
@@ -321,6 +354,14 @@ TEST(BoardTable, FollowsTheSettingsAndCompletesItsFile)
     EXPECT_EQ(ini.readString(u"General", u"DefAddrRange"), "1");
 }
 
+TEST(BoardTable, RefusesMoreThan64Boards)
+{
+    LinkBench bench({.channels = 512, .auxBoards = 1});
+    bench.initialize();
+    EXPECT_EQ(checkBoardCount().error(), "The configuration has 65 boards, but a tester can have at most 64.");
+    EXPECT_EQ(bench.countEvents(0, 102), 1);
+}
+
 TEST(Equipment, ThatIsNotServedIsNamedOnce)
 {
     LinkBench bench({.auxBoards = 1});
@@ -334,30 +375,6 @@ TEST(Equipment, ThatIsNotServedIsNamedOnce)
     EXPECT_TRUE(bench.user.seen()[0].contains("interlock and smoke detection, power "
                                               "failure sensing, the suspension of all channels"));
     EXPECT_EQ(bench.countEvents(0, 102), 1);
-}
-
-TEST(DigitalOutputs, GoOffWithAStopUnlessUnderMaintenance)
-{
-    LinkBench bench({.auxBoards = 1});
-    Cable cable;
-    bench.settings.SW_DIG_OUT_Boards = 1;
-    bench.settings.SW_DO_Resume = records::wordTrue;
-    bench.open();
-    base::debugSettings().ReTxCountSysTyp0 = 0;
-    for (auto &lines : base::arrays().digitalLines)
-        lines = {.DigOut = {9, 65535, 31}};
-    base::arrays().channelInfo[0].DigOUT = 0b011;
-    base::arrays().channelInfo[1].DigOUT = 0b100;
-    putFile(Bench::sysPath + "\\MaintDIO.cfg", {});
-
-    ChStopDLL(1, 0, 0);
-    EXPECT_EQ(cable.requests().size(), 1);
-    EXPECT_EQ(contentOf(Bench::sysPath + "\\SavedDO.cfg"), QByteArray(32, 0).replace(4, 1, "\4"));
-
-    SafetyChStopDLL(1, 1);
-    const QList<QByteArray> requests = cable.requests();
-    ASSERT_EQ(requests.size(), 3);
-    EXPECT_EQ(requests[2].mid(2, 22), "B00010SETDO_" + QByteArray::fromHex("0004 07 000100 00020000"));
 }
 
 } // namespace

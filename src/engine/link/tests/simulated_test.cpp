@@ -2,8 +2,8 @@
 #include "engine/link/commands/memory.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/wire/requests.h"
-
-#include <numeric>
+#include "engine/base/neighbours/exec.h"
+#include "engine/link/commands/pendingstops.h"
 
 using namespace engine;
 using namespace engine::link;
@@ -15,23 +15,6 @@ namespace {
 
 constexpr quint16 patience = 20'000; // ms, for a reply that is sure to come
 
-QByteArray words(std::initializer_list<quint16> values)
-{
-    return QByteArrayView(std::as_bytes(std::span(values))).toByteArray();
-}
-
-QByteArray timeCondition(quint16 ticks, char nextStep)
-{
-    return ("\1\1" + words({ticks, 0, 0, 0}) + nextStep).leftJustified(64, 0); // and the end of its list
-}
-
-std::vector<int> upTo(int last)
-{
-    std::vector<int> numbers(last);
-    std::iota(numbers.begin(), numbers.end(), 1);
-    return numbers;
-}
-
 struct SimulatedLink : testing::TestWithParam<Bench::Transport> {
     SimulatedLink() { bench.open(); }
 
@@ -42,18 +25,13 @@ struct SimulatedLink : testing::TestWithParam<Bench::Transport> {
         return SendBoardMessage(request, {.TimeOutMS = timeOutMs, .AllowBrdIgnore = true});
     }
 
-    int pollsHeard()
-    {
-        return board.with([](simulator::Board &inside) { return inside.heard(255); });
-    }
-
     // A charge with a report every 10 ticks.
     void startCharge(int channel, quint16 ticks)
     {
         bench.giveDataFile(channel);
-        const QByteArray steps = words({0x0101, 0x8000, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0, 7});
-        must(SendChannelDataSegments(channel, steps, 1024));
-        must(SendChannelDataSegments(channel, timeCondition(ticks, 2) + timeCondition(10, 0), 3072));
+        const Charge charge{ticks};
+        must(SendChannelDataSegments(channel, charge.steps(), Charge::stepsAddress));
+        must(SendChannelDataSegments(channel, charge.conditions(), Charge::conditionsAddress));
         ChStartDLL(channel);
     }
 
@@ -168,7 +146,7 @@ TEST_P(SimulatedLink, RepeatsARequestUntilItsOwnBoardAnswers)
     base::debugSettings().LogReTx = true;
     board.setFaults({.lostRequests = 1, .lostReplies = 1, .foreignReplies = 1});
     EXPECT_EQ(poll(1000), Outcome::Status);
-    EXPECT_EQ(pollsHeard(), 3);
+    EXPECT_EQ(heard(board, pollCommand), 3);
     EXPECT_EQ(BoardLinkState(0), 10);
     EXPECT_EQ(GetBoardLinkStates()[0], 2);
     EXPECT_EQ(GetBoardLinkStates()[1], 255);
@@ -206,6 +184,64 @@ TEST_P(SimulatedLink, LosesNoPointThatComesLateOrInABurst)
     EXPECT_EQ(bench.recordNumbers(0), upTo(22));
 }
 
+TEST_P(SimulatedLink, RecordsADataPointWhoeverPolledForIt)
+{
+    startCharge(0, 50);
+    ASSERT_TRUE(eventually([&] { return board.status(0).RF1 == 31; }));
+    MsgType request;
+    BuildPollMessage(0, request);
+    for (int count = 0; count < 2; ++count)
+        EXPECT_EQ(CheckMsg(&request, &patience, 0), 1);
+    ASSERT_TRUE(reaches(0, ChannelState::Completed));
+    EXPECT_EQ(bench.recordNumbers(0), upTo(7));
+}
+
+TEST_P(SimulatedLink, RepeatsAStopUntilTheChannelHasStopped)
+{
+    struct Case {
+        void (*stop)(int channel);
+        int mode;
+    };
+    const Case cases[] = {{[](int channel) { ChStopDLL(channel, -1, 0); }, 30},
+                          {[](int channel) { SafetyChStopDLL(channel, 1); }, 29},
+                          {[](int channel) { ChTerminateDLL(channel, 0, 0); }, 0}};
+    constexpr int restarted = 3;
+    static int suspendEvents;
+    suspendEvents = 0;
+    neighbours::exec().TestSuspendEvent = [](int, int, qint64, int) { ++suspendEvents; };
+    for (int channel = 0; channel <= restarted; ++channel) {
+        startCharge(channel, 60000);
+        ASSERT_TRUE(reaches(channel, ChannelState::Active));
+    }
+
+    board.setFaults({.silent = true});
+    for (int channel = 0; channel < restarted; ++channel)
+        cases[channel].stop(channel);
+    ChStopDLL(restarted, 0, 0);
+    board.setFaults({});
+    ChStartDLL(restarted);
+
+    ASSERT_TRUE(runsUntil([] { return !isStopPending(0) && !isStopPending(1) && !isStopPending(2); }));
+    for (int channel = 0; channel < restarted; ++channel)
+        EXPECT_EQ(board.status(channel).RF1, cases[channel].mode);
+    EXPECT_EQ(board.status(restarted).RF1, 1);
+    EXPECT_EQ(std::tuple(suspendEvents, bench.countEvents(1, 138)), std::tuple(2, 1));
+}
+
+TEST_P(SimulatedLink, RepeatsAStopThatALateStatusSeemedToAnswer)
+{
+    Charge{.ticksPerReport = 60000}.startOn(board, 0);
+    ASSERT_TRUE(reaches(0, ChannelState::Active));
+    const int polls = heard(board, pollCommand);
+    board.setFaults({.lateReplies = 1, .delay = 200ms});
+    poll(0);
+    ASSERT_TRUE(eventually([&] { return heard(board, pollCommand) > polls; }));
+    board.setFaults({.lostRequests = 1});
+
+    ChStopDLL(0, 0, 0);
+    EXPECT_TRUE(reaches(0, ChannelState::Suspended));
+}
+
 TEST_P(SimulatedLink, DoesNotTakeAShortReplyForAStatus)
 {
     bench.status[0].Rec_Number = 77;
@@ -214,6 +250,35 @@ TEST_P(SimulatedLink, DoesNotTakeAShortReplyForAStatus)
     EXPECT_EQ(+bench.status[0].Rec_Number, 77);
     EXPECT_EQ(bench.countEvents(0, 102), 1);
     EXPECT_TRUE(runsUntil([&] { return bench.status[0].Rec_Number == 0; }));
+}
+
+TEST(SystemTypes, AllRunAndStopTheirLastChannel)
+{
+    struct Case {
+        int systemType, channels, stopCommand;
+    };
+    for (const Case &c : {Case{0, 16, 39}, {1, 260, 32}, {2, 260, 32}, {3, 40, 32}, {4, 16, 39}, {5, 16, 39}, {6, 16, 39}, {7, 16, 39}}) {
+        SCOPED_TRACE(c.systemType);
+        LinkBench bench({c.systemType, c.channels});
+        bench.settings.MaxPingRate = 0;
+        bench.addBoard(Bench::Transport::Ethernet);
+        simulator::SimulatedBoard &board = bench.addBoard(Bench::Transport::Ethernet, c.stopCommand == 32 ? 30 : 1);
+        bench.open();
+        const int channel = c.channels - 1;
+        bench.giveDataFile(channel);
+
+        const Charge charge{.ticksPerReport = 2};
+        must(SendChannelDataSegments(channel, charge.steps(), Charge::stepsAddress));
+        must(SendChannelDataSegments(channel, charge.conditions(), Charge::conditionsAddress));
+        ChStartDLL(channel);
+        ASSERT_TRUE(pollsUntil([&] { return bench.status[channel].Rec_Number > 3; }));
+        ChStopDLL(channel, 0, 0);
+        ASSERT_TRUE(pollsUntil([&] { return !isStopPending(channel); }));
+
+        EXPECT_EQ(bench.recordNumbers(channel), upTo(board.status(bench.extParams[channel].BrdPos).Rec_Number));
+        EXPECT_EQ(lastRequest(board, c.stopCommand)[35], c.systemType == 6);
+        EXPECT_EQ(bench.countEvents(0, 102), 0);
+    }
 }
 
 } // namespace
