@@ -5,6 +5,7 @@
 #include "engine/link/commands/filetransfer.h"
 #include "engine/link/tests/linkbench.h"
 #include "platform/clock.h"
+#include "platform/datetime.h"
 #include "platform/text.h"
 
 using namespace engine;
