@@ -13,6 +13,7 @@
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/waveform/waveformdata.h"
+#include "engine/link/commands/pendingstops.h"
 
 // A test whose board has lost its memory.
 namespace engine::start {
@@ -117,7 +118,13 @@ Result<bool> recover(int channel, DataFile &file, const PlacedRecord &last)
                             || (mode == Mode::NeedsPc && last.record.chInfo.Flags1 == analyzerStep);
     if (!wasRunning)
         return false;
-    return reloadInterrupted(channel, file, last, mode).map([&] { restartIfAllowed(channel); }).map(done);
+    // A stop that the board missed during its reset still holds.
+    const bool wasStopped = link::isStopPending(channel);
+    return reloadInterrupted(channel, file, last, mode).map([&] {
+        if (!wasStopped)
+            restartIfAllowed(channel);
+        return true;
+    });
 }
 
 } // namespace
