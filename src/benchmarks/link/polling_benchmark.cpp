@@ -29,10 +29,12 @@ struct Tester : test::LinkBench {
     }
 
     // Ticks like the front end's main timer, every 25 ms.
-    void run(steady_clock::duration time, const std::function<void()> &everyTick = [] {})
+    void run(
+        steady_clock::duration time, const std::function<void()> &everyTick = [] {})
     {
         const auto end = steady_clock::now() + time;
-        for (auto tick = steady_clock::now(); steady_clock::now() < end; std::this_thread::sleep_until(tick)) {
+        for (auto tick = steady_clock::now(); steady_clock::now() < end;
+             std::this_thread::sleep_until(tick)) {
             tick = std::max(tick + 25ms, steady_clock::now());
             MainPollTester(0);
             everyTick();
@@ -56,7 +58,8 @@ struct Tester : test::LinkBench {
     int wrongRecords(int channel)
     {
         const std::vector<int> stored = recordNumbers(channel);
-        const int last = simulatedBoards[extParams[channel].BrdNr]->status(extParams[channel].BrdPos).Rec_Number;
+        const int last =
+            simulatedBoards[extParams[channel].BrdNr]->status(extParams[channel].BrdPos).Rec_Number;
         int wrong = 0, before = 0;
         for (const int number : stored)
             wrong += std::abs(number - std::exchange(before, number) - 1);
@@ -81,7 +84,8 @@ TEST(Polling, OnePoll)
     // In turns, so that both meet the same machine.
     std::vector<double> ratios;
     for (int round = 0; round < 21; ++round)
-        ratios.push_back(bench::secondsOf([] { PollTester(0, 0, 7); }, polls) / bench::secondsOf(bare, polls));
+        ratios.push_back(bench::secondsOf([] { PollTester(0, 0, 7); }, polls)
+                         / bench::secondsOf(bare, polls));
     std::ranges::sort(ratios);
     bench::report("a poll with its decoding, in bare UDP exchanges", ratios[ratios.size() / 2], 1.25, "");
     EXPECT_EQ(tester.commCounters.Counts[1], ratios.size() * polls);
@@ -92,18 +96,23 @@ TEST(Polling, SixtyFourBoards)
     constexpr int seconds = 5, pollsPerSecond = 20, ticksPerSecond = 40;
     Tester tester(512);
     tester.switchOn();
-    const double gap = bench::longestPollGapMs(*tester.simulatedBoards.back(), [&] { tester.run(seconds * 1s); });
+    const double gap =
+        bench::longestPollGapMs(*tester.simulatedBoards.back(), [&] { tester.run(seconds * 1s); });
     int fewest = std::numeric_limits<int>::max();
     for (const auto &board : tester.simulatedBoards)
         fewest = std::min(fewest, test::heard(*board, pollCommand));
-    bench::report("64 boards: polls that the least polled misses of 100", seconds * pollsPerSecond - fewest, 2, "");
+    bench::report("64 boards: polls that the least polled misses of 100", seconds * pollsPerSecond - fewest,
+                  2, "");
     bench::report("64 boards: longest gap between two polls", gap, 75, "ms");
 
-    const double pass = bench::secondsOf([] {
-        for (qint16 board = 0; board < 64; ++board)
-            PollTester(board, 0, 7);
-    }, 101);
-    bench::report("64 boards at 20 polls a second: polling in a tick of 25 ms", pass * 1000 * pollsPerSecond / ticksPerSecond, 20, "ms");
+    const double pass = bench::secondsOf(
+        [] {
+            for (qint16 board = 0; board < 64; ++board)
+                PollTester(board, 0, 7);
+        },
+        101);
+    bench::report("64 boards at 20 polls a second: polling in a tick of 25 ms",
+                  pass * 1000 * pollsPerSecond / ticksPerSecond, 20, "ms");
 }
 
 TEST(Polling, HighSpeedBlocks)
@@ -141,8 +150,12 @@ TEST(Polling, AMinuteWithFailingBoards)
     for (int channel = 0; channel < channels; ++channel)
         Charge{.ticks = 6000}.startOn(*tester.simulatedBoards[channel / positions], channel % positions);
 
-    const simulator::Faults faults[] = {{.silent = true}, {.lostRequests = 3}, {.lateReplies = 1, .delay = 800ms},
-                                        {.lateReplies = 3, .delay = 200ms}, {.bursts = 20}, {.noSecondReplies = true}};
+    const simulator::Faults faults[] = {{.silent = true},
+                                        {.lostRequests = 3},
+                                        {.lateReplies = 1, .delay = 800ms},
+                                        {.lateReplies = 3, .delay = 200ms},
+                                        {.bursts = 20},
+                                        {.noSecondReplies = true}};
     // Two boards at a time, of which one has the channel whose key ends in 0xFF.
     std::minstd_rand random;
     for (int round = 0; round < 24; ++round) {
@@ -160,7 +173,8 @@ TEST(Polling, AMinuteWithFailingBoards)
         wrong += tester.wrongRecords(channel);
         EXPECT_EQ(tester.status[channel].Rec_Number, 602) << channel;
     }
-    bench::report("512 channels, a minute of failing boards: points lost, doubled or out of order", wrong, 0, "");
+    bench::report("512 channels, a minute of failing boards: points lost, doubled or out of order", wrong, 0,
+                  "");
 }
 
 } // namespace

@@ -37,14 +37,20 @@ struct Sample {
     quint16 voltage, current;
 };
 
+// The data point that a run of samples follows, with the counters carried on to the last sample written.
+struct Origin {
+    qint64 StartRecNum = 0;
+    quint64 test_time = 0, step_time = 0;
+    quint64 Amp_Ticks = 0;
+    unsigned __int128 Watt_Ticks = 0;
+};
+
 struct HighSpeedStatus {
     std::deque<THighSpeedDP> blocks;
     bool JustStarted = true;
     int CurrentMaxRateStep = noStep;
-    qint64 StartRecNum = 0;
-    quint64 test_time = 0, step_time = 0; // when the step began
-    quint64 Amp_Ticks = 0;                // up to the last sample written
-    unsigned __int128 Watt_Ticks = 0;
+    Origin origin;
+    std::optional<Origin> nextOrigin; // a loop or a resume has begun the same step again
 };
 
 struct Pool {
@@ -75,19 +81,19 @@ void noteStep(int channel, HighSpeedStatus &run)
         run.CurrentMaxRateStep = noStep;
         return;
     }
-    // A loop can bring the same step again.
-    if (run.CurrentMaxRateStep == point.Step && (point.RF2 != StepBegun || point.step_time != 0))
-        return;
-    run.CurrentMaxRateStep = point.Step;
-    run.StartRecNum = point.Rec_Number;
-    run.test_time = quint64(point.test_time);
-    run.step_time = quint64(point.step_time);
-    run.Amp_Ticks = quint64(point.amp_ticks);
-    run.Watt_Ticks = static_cast<unsigned __int128>(point.EXT_WATT_TICKS) << 64 | quint64(point.watt_ticks);
+    const Origin here{point.Rec_Number, quint64(point.test_time), quint64(point.step_time),
+                      quint64(point.amp_ticks),
+                      static_cast<unsigned __int128>(point.EXT_WATT_TICKS) << 64 | quint64(point.watt_ticks)};
+    if (std::exchange(run.CurrentMaxRateStep, point.Step) != point.Step) {
+        run.origin = here;
+        run.nextOrigin.reset();
+    } else if (point.RF2 == StepBegun) {
+        run.nextOrigin = here;
+    }
 }
 
 // Charge and energy count ticks, as the board's own counters do.
-void WriteHighSpeedPoints(int channel, HighSpeedStatus &run, const THighSpeedDP &block)
+void WriteHighSpeedPoints(int channel, Origin &run, const THighSpeedDP &block)
 {
     if (block.PairCount > maxPairs)
         return;
@@ -125,13 +131,16 @@ void writeDueBlocks(int channel, HighSpeedStatus &run)
         const THighSpeedDP block = run.blocks.front();
         const qint64 number = qint32(block.Rec_Number);
         const bool isOfThisStep = block.Step == run.CurrentMaxRateStep;
-        const bool isStillToCome =
-            isOfThisStep ? number > run.StartRecNum + firstSampleDistance : number >= run.StartRecNum;
+        if (isOfThisStep && run.nextOrigin && number > run.origin.StartRecNum
+            && number >= run.nextOrigin->StartRecNum - firstSampleDistance)
+            run.origin = *std::exchange(run.nextOrigin, std::nullopt);
+        const bool isStillToCome = isOfThisStep ? number > run.origin.StartRecNum + firstSampleDistance
+                                                : number >= run.origin.StartRecNum;
         if (isStillToCome)
             return;
         run.blocks.pop_front();
         if (isOfThisStep)
-            WriteHighSpeedPoints(channel, run, block);
+            WriteHighSpeedPoints(channel, run.origin, block);
         else
             qCWarning(lcBoardLink) << "Channel" << channel + 1 << "sent samples of a step that has ended.";
     }

@@ -58,7 +58,8 @@ TEST_F(AuxBoards, HandEachChannelItsInputs)
     EXPECT_NEAR(values.AsWords[0], 2500, 3);
     EXPECT_EQ(std::tuple(values.AsWords[1], values.AsWords[2], values.AsWords[3]), std::tuple(0, 99, 55));
     EXPECT_THAT(base::arrays().extendedAuxReadings[3], testing::ElementsAre(0, 77));
-    EXPECT_EQ(bench.rawAuxReadings[1].Input[117], 0xABCD); // where a channel's block has the high byte of its key
+    EXPECT_EQ(bench.rawAuxReadings[1].Input[117],
+              0xABCD); // where a channel's block has the high byte of its key
     EXPECT_EQ(reported, 1);
 
     second.setFaults({.shortReplies = 1});

@@ -36,7 +36,8 @@ struct BoardCommands : testing::Test {
 
 TEST_F(BoardCommands, DescribeTheBoardAsItsSystemTypeNeeds)
 {
-    TVBBrdTypeStruct special{.brdType = 3, .brkType = 9, .activeChan = 1, .minorTic = 0x102, .ad_speed = 5, .SpecialRange = 4};
+    TVBBrdTypeStruct special{
+        .brdType = 3, .brkType = 9, .activeChan = 1, .minorTic = 0x102, .ad_speed = 5, .SpecialRange = 4};
     platform::setField(special.SpecialDevice, u"2", 0);
     bench.settings.RTG_voltage_Avg_shifts = 6;
     bench.positions[1].Stat = records::ChannelState(17);
@@ -61,7 +62,11 @@ TEST_F(BoardCommands, DescribeTheBoardAsItsSystemTypeNeeds)
 TEST_F(BoardCommands, SendOnlySwitchingDelaysThatAreSafe)
 {
     const auto user = [](quint8 activeChan, quint8 isolation, quint8 change, quint8 powerOff) {
-        return TVBBrdTypeStruct{.activeChan = activeChan, .SWFlags = 2, .PWR_OFF_USER = powerOff, .CHG_CD_USER = change, .ISO_CONN_USER = isolation};
+        return TVBBrdTypeStruct{.activeChan = activeChan,
+                                .SWFlags = 2,
+                                .PWR_OFF_USER = powerOff,
+                                .CHG_CD_USER = change,
+                                .ISO_CONN_USER = isolation};
     };
     struct Case {
         float amperes;
@@ -87,7 +92,8 @@ TEST_F(BoardCommands, SendOnlySwitchingDelaysThatAreSafe)
         EXPECT_EQ(configOf(c.board).mid(43, 3).toHex(), c.delays) << &c - cases;
         EXPECT_EQ(bench.countEvents(0, 77) - refusals, c.isRefused) << &c - cases;
     }
-    EXPECT_TRUE(eventually([&] { return bench.user.seen().join(u' ').contains("settings 0x14; 0x28; 0x28 on bord 1"); }));
+    EXPECT_TRUE(eventually(
+        [&] { return bench.user.seen().join(u' ').contains("settings 0x14; 0x28; 0x28 on bord 1"); }));
 }
 
 TEST_F(BoardCommands, CutFilesIntoPacedBlocks)
@@ -96,7 +102,10 @@ TEST_F(BoardCommands, CutFilesIntoPacedBlocks)
         must(send(putFile("C:\\image.bin", QByteArray(size, 'x'))));
         QStringList result;
         for (const QByteArray &request : cable.requests())
-            result << QString("%1 %2 %3").arg(request.size() - 2).arg(request.mid(14, 7).toHex()).arg(request.count('x'));
+            result << QString("%1 %2 %3")
+                          .arg(request.size() - 2)
+                          .arg(request.mid(14, 7).toHex())
+                          .arg(request.count('x'));
         return result.join(", ");
     };
     const auto file = [](const QString &path) { return SendFileToBoard(0, path); };

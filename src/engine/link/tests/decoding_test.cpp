@@ -34,7 +34,8 @@ struct Decoding : testing::TestWithParam<Bench::Transport> {
         const bool byUdp = GetParam() == Bench::Transport::Udp;
         if (byUdp)
             putFile(Bench::sysPath + "\\IPBrd.cfg", "[Enabled]\r\nBrd_00=1\r\n");
-        board.emplace(std::make_unique<ScriptedBoard>(0), must(simulator::openBoardWire(0, byUdp ? "" : "boards0")));
+        board.emplace(std::make_unique<ScriptedBoard>(0),
+                      must(simulator::openBoardWire(0, byUdp ? "" : "boards0")));
         bench.open();
         base::arrays().boardComms[0].PingTimeOut = 20'000;
         bench.giveDataFile(0);
@@ -57,7 +58,10 @@ struct Decoding : testing::TestWithParam<Bench::Transport> {
 
     chInfoType lastStored() { return valueAt<chInfoType>(bench.storedRecords(0).last()); }
 
-    static records::Taux_data filledWith(quint8 byte) { return valueAt<records::Taux_data>(QByteArray(96, char(byte))); }
+    static records::Taux_data filledWith(quint8 byte)
+    {
+        return valueAt<records::Taux_data>(QByteArray(96, char(byte)));
+    }
 
     LinkBench bench{{.auxBoards = 1}};
     std::optional<simulator::Hosted<ScriptedBoard>> board;
@@ -77,12 +81,19 @@ TEST_P(Decoding, TakesAuxWordsFromTheBoardOnlyWhereItMeasuresThem)
         char16_t device;
         std::array<int, 3> stored; // words 1, 2 and 43: 1 from the auxiliary boards, 2 from the channel's
     };
-    for (const Case &c : {Case{1, 3, 0, {1, 1, 1}}, {1, 3, u'2', {1, 1, 2}}, {19, 0, 0, {1, 1, 1}}, {20, 3, 0, {1, 2, 2}}, {28, 0, 0, {2, 2, 2}}}) {
+    for (const Case &c : {Case{1, 3, 0, {1, 1, 1}},
+                          {1, 3, u'2', {1, 1, 2}},
+                          {19, 0, 0, {1, 1, 1}},
+                          {20, 3, 0, {1, 2, 2}},
+                          {28, 0, 0, {2, 2, 2}}}) {
         bench.status[0].aux_data = filledWith(1);
         platform::setField(bench.boards[0].SpecialDevice, QString(QChar(c.device)));
         hear({.RF1 = c.mode, .Step = c.step, .step_time = 9, .aux_data = filledWith(2)});
         const chInfoType point = lastStored();
-        EXPECT_EQ((std::array<int, 3>{point.aux_data.AsBytes[2], point.aux_data.AsBytes[4], point.aux_data.AsBytes[86]}), c.stored) << +c.mode;
+        EXPECT_EQ((std::array<int, 3>{point.aux_data.AsBytes[2], point.aux_data.AsBytes[4],
+                                      point.aux_data.AsBytes[86]}),
+                  c.stored)
+            << +c.mode;
         EXPECT_EQ(+point.step_time, c.mode == 28 ? 0u : 9u);
         EXPECT_EQ(bench.status[0].aux_data.AsBytes[0], 1);
         EXPECT_EQ(base::arrays().auxBlocks[0].AsAux_data.AsBytes[0], 2);
@@ -120,9 +131,12 @@ TEST_P(Decoding, CorrectsTheCountersForAParallelResistor)
         quint8 mode, step;
         qint64 charge, energy;
     };
-    for (const Case &c : {Case{1, 2, 70, 100}, {2, 2, 130, 400}, {1, 3, 130, 400}, {8, 2, 100, 100}, {2, 1, 100, 100}}) {
-        const auto &shown = hear({.RF1 = quint8(status | c.mode), .Step = c.step, .amp_ticks = 100, .watt_ticks = 100});
-        EXPECT_EQ(std::pair(qint64(shown.amp_ticks), qint64(shown.watt_ticks)), std::pair(c.charge, c.energy)) << +c.mode << ' ' << +c.step;
+    for (const Case &c :
+         {Case{1, 2, 70, 100}, {2, 2, 130, 400}, {1, 3, 130, 400}, {8, 2, 100, 100}, {2, 1, 100, 100}}) {
+        const auto &shown =
+            hear({.RF1 = quint8(status | c.mode), .Step = c.step, .amp_ticks = 100, .watt_ticks = 100});
+        EXPECT_EQ(std::pair(qint64(shown.amp_ticks), qint64(shown.watt_ticks)), std::pair(c.charge, c.energy))
+            << +c.mode << ' ' << +c.step;
     }
 }
 
@@ -139,7 +153,13 @@ TEST_P(Decoding, FiltersTheCurrentOnSystemType5AndRecordsEveryPoint)
 {
     open(5);
     const auto current = [&](quint8 RF1, quint8 step, quint64 time, quint16 value) {
-        return +hear({.RF1 = RF1, .Step = step, .current = value, .status = 2, .test_time = time, .Rec_Number = value}).current;
+        return +hear({.RF1 = RF1,
+                      .Step = step,
+                      .current = value,
+                      .status = 2,
+                      .test_time = time,
+                      .Rec_Number = value})
+                    .current;
     };
     EXPECT_EQ(current(1, 1, 100, 1000), 1000);
     EXPECT_EQ(current(status | 1, 1, 110, 1600), 1600); // still settling
@@ -178,11 +198,14 @@ TEST_P(Decoding, AppendsTheSectionsInTheirOrder)
     base::arrays().smbRawData[0].Pos[0] = {0xAA, 0xBB, 0xCC};
     base::arrays().extendedAuxReadings[0] = {0x1234};
     using CanData = neighbours::Devices::CanData;
-    neighbours::devices().GetTCANRegData = [](int, quint32 identifier) { return CanData{quint8(identifier)}; };
+    neighbours::devices().GetTCANRegData = [](int, quint32 identifier) {
+        return CanData{quint8(identifier)};
+    };
     neighbours::devices().GetCANShareData = [](int) { return CanData{9}; };
 
-    const std::pair<int, const char *> cases[] = {{0, "01010000 0100000000000000 02020000 0200000000000000"},
-                                                  {62, "01010000 0900000000000000 00000000 0000000000000000"}};
+    const std::pair<int, const char *> cases[] = {
+        {0, "01010000 0100000000000000 02020000 0200000000000000"},
+        {62, "01010000 0900000000000000 00000000 0000000000000000"}};
     for (const auto &[chamberMode, frames] : cases) {
         bench.settings.Environmental_Chamber = qint16(chamberMode);
         hear({.RF1 = 1});
@@ -200,8 +223,12 @@ TEST_P(Decoding, ServesOneWaveformAStatusMarkersFirstAndInTurn)
         bench.positions[channel].Stat = records::ChannelState::Active;
     static std::vector<int> served;
     served.clear();
-    neighbours::exec().HandleWaveformMarker = [](int channel, quint8, quint8) { return served.emplace_back(100 + channel) > 0; };
-    neighbours::exec().RefillWaveformBuffer = [](int channel, quint8, quint8) { return served.emplace_back(channel) != 1; };
+    neighbours::exec().HandleWaveformMarker = [](int channel, quint8, quint8) {
+        return served.emplace_back(100 + channel) > 0;
+    };
+    neighbours::exec().RefillWaveformBuffer = [](int channel, quint8, quint8) {
+        return served.emplace_back(channel) != 1;
+    };
 
     chInfoType block{.RF1 = status | 1};
     for (int count = 0; count < 3; ++count)

@@ -60,9 +60,11 @@ TEST_F(HighSpeed, MakesARecordOfEachSampleAndCountsTicks)
     block(0, 0, 100, 300, 245);
     ASSERT_THAT(bench.recordNumbers(0), ElementsAre(101, 149, 150, 151));
     const auto last = platform::valueAt<chInfoType>(bench.storedRecords(0).last());
-    EXPECT_EQ(std::tuple(+last.RF2, +last.voltage, +last.current, +last.test_time, +last.step_time), std::tuple(1, 60000, 40000, 1050u, 50u));
+    EXPECT_EQ(std::tuple(+last.RF2, +last.voltage, +last.current, +last.test_time, +last.step_time),
+              std::tuple(1, 60000, 40000, 1050u, 50u));
     EXPECT_EQ(+last.amp_ticks, 7 + 3 * 2'000'020'000ll);
-    EXPECT_EQ(std::pair(quint64(last.watt_ticks), +last.EXT_WATT_TICKS), std::pair(3 * 120'001'200'000'000ull - 1, 1));
+    EXPECT_EQ(std::pair(quint64(last.watt_ticks), +last.EXT_WATT_TICKS),
+              std::pair(3 * 120'001'200'000'000ull - 1, 1));
 }
 
 TEST_F(HighSpeed, HoldsEachChannelsBlocksUntilTheirStepHasBegun)
@@ -79,8 +81,8 @@ TEST_F(HighSpeed, HoldsEachChannelsBlocksUntilTheirStepHasBegun)
     block(0, 0, 0, 4, 1); // too late, but it must not hold back the next
     block(0, 2, 8, 1, 1);
     point({.RF1 = 1, .Step = 2, .Rec_Number = 9});
-    block(0, 2, 19, 1, 1); // a loop brings the step again
-    point({.RF1 = 1, .Step = 2, .Rec_Number = 20});
+    block(0, 2, 19, 1, 1); // a loop or a resume begins the step again
+    point({.RF1 = 1, .Step = 2, .step_time = 1, .Rec_Number = 20});
     EXPECT_THAT(bench.recordNumbers(0), ElementsAre(1, 2, 3, 4, 7, 9, 10, 20, 21));
 
     link::ClearChannelTableEntry(1);
@@ -96,7 +98,8 @@ TEST_F(HighSpeed, LosesNoSampleOfABoardThatAnswersLate)
     ASSERT_TRUE(pollsUntil([&] { return bench.status[0].Rec_Number > 0; }));
     ASSERT_TRUE(eventually([&] { return board.status(0).RF1 == 31; }));
     board.setFaults({.lateReplies = 1, .delay = std::chrono::milliseconds(800), .bursts = 2});
-    ASSERT_TRUE(pollsUntil([&] { return bench.status[0].RF1 == 31 && bench.recordNumbers(0).back() == 1002; }));
+    ASSERT_TRUE(
+        pollsUntil([&] { return bench.status[0].RF1 == 31 && bench.recordNumbers(0).back() == 1002; }));
     EXPECT_EQ(bench.recordNumbers(0), upTo(1002));
 }
 

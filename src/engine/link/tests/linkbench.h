@@ -1,10 +1,10 @@
 #pragma once
 
+#include "engine/base/recording/datapaths.h"
 #include "engine/library/linkedengine.h"
 #include "platform/bytes.h"
 #include "platform/ethernet.h"
 #include "testing/bench/bench.h"
-#include "engine/base/recording/datapaths.h"
 
 #include <numeric>
 
@@ -145,7 +145,8 @@ inline Bytes parametersOf(const QByteArray &request)
 // The last request with this command that a simulated board has heard, with its length in front.
 inline QByteArray lastRequest(auto &board, int command)
 {
-    const QByteArray frame = board.with([&](simulator::Device &inside) { return inside.lastRequest(quint8(command)); });
+    const QByteArray frame =
+        board.with([&](simulator::Device &inside) { return inside.lastRequest(quint8(command)); });
     return words({quint16(frame.size())}) + frame;
 }
 

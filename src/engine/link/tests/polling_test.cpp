@@ -3,13 +3,13 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/tests/linkbench.h"
+#include "engine/link/wire/adapters.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "platform/clock.h"
 #include "platform/inifile.h"
 #include "platform/text.h"
 #include "testing/mutation.h"
-#include "engine/link/wire/adapters.h"
 
 using namespace engine;
 using namespace engine::link;
@@ -315,6 +315,20 @@ TEST(Adapters, AreListedByNameAndDescribedWithTabs)
     EXPECT_EQ(GetAdapterDescription("lo", true), "lo\tlo\t127.0.0.1\t255.0.0.0\t255.0.0.0");
 }
 
+TEST(Adapters, TellOnceWhyTheyDidNotOpenWhenABoardNeedsThem)
+{
+    LinkBench bench;
+    EXPECT_EQ(InitLAN("eth9", Bench::sysPath.toLatin1()), 0);
+    bench.initialize();
+    PollTester(0, 0, 7);
+    PollTester(0, 0, 7);
+    EXPECT_THAT(bench.statusTexts, testing::Contains("Transmit to board#: 1 failed.").Times(2));
+    ASSERT_TRUE(eventually([&] { return !bench.user.seen().isEmpty(); }));
+    EXPECT_THAT(bench.user.seen(),
+                ElementsAre("Cannot open the network adapter \"eth9\": there is no adapter of this name. The "
+                            "boards on raw Ethernet cannot be reached."));
+}
+
 TEST(Udp, HearsABoardOnlyFromItsOwnAddress)
 {
     LinkBench bench;
@@ -358,7 +372,8 @@ TEST(BoardTable, RefusesMoreThan64Boards)
 {
     LinkBench bench({.channels = 512, .auxBoards = 1});
     bench.initialize();
-    EXPECT_EQ(checkBoardCount().error(), "The configuration has 65 boards, but a tester can have at most 64.");
+    EXPECT_EQ(checkBoardCount().error(),
+              "The configuration has 65 boards, but a tester can have at most 64.");
     EXPECT_EQ(bench.countEvents(0, 102), 1);
 }
 

@@ -100,7 +100,8 @@ TEST_F(Schedule, ReachesTheEdaBoardAtItsOwnAddressUnderNumber63)
     bench.settings.EDA_Boards = 1;
     bench.analyzerHeartbeat = platform::now() - 121.0 / 86400;
     putFile(Bench::sysPath + "\\IPBrd.cfg", "[Enabled]\r\nBrd_03=1\r\n");
-    simulator::SimulatedAuxBoard eda(std::make_unique<simulator::AuxBoard>(63), must(simulator::openBoardWire(3, {})));
+    simulator::SimulatedAuxBoard eda(std::make_unique<simulator::AuxBoard>(63),
+                                     must(simulator::openBoardWire(3, {})));
     open();
     base::arrays().boardComms[3].PingTimeOut = 20'000;
 

@@ -1,9 +1,9 @@
+#include "engine/base/neighbours/exec.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/link/commands/memory.h"
+#include "engine/link/commands/pendingstops.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/wire/requests.h"
-#include "engine/base/neighbours/exec.h"
-#include "engine/link/commands/pendingstops.h"
 
 using namespace engine;
 using namespace engine::link;
@@ -257,12 +257,20 @@ TEST(SystemTypes, AllRunAndStopTheirLastChannel)
     struct Case {
         int systemType, channels, stopCommand;
     };
-    for (const Case &c : {Case{0, 16, 39}, {1, 260, 32}, {2, 260, 32}, {3, 40, 32}, {4, 16, 39}, {5, 16, 39}, {6, 16, 39}, {7, 16, 39}}) {
+    for (const Case &c : {Case{0, 16, 39},
+                          {1, 260, 32},
+                          {2, 260, 32},
+                          {3, 40, 32},
+                          {4, 16, 39},
+                          {5, 16, 39},
+                          {6, 16, 39},
+                          {7, 16, 39}}) {
         SCOPED_TRACE(c.systemType);
         LinkBench bench({c.systemType, c.channels});
         bench.settings.MaxPingRate = 0;
         bench.addBoard(Bench::Transport::Ethernet);
-        simulator::SimulatedBoard &board = bench.addBoard(Bench::Transport::Ethernet, c.stopCommand == 32 ? 30 : 1);
+        simulator::SimulatedBoard &board =
+            bench.addBoard(Bench::Transport::Ethernet, c.stopCommand == 32 ? 30 : 1);
         bench.open();
         const int channel = c.channels - 1;
         bench.giveDataFile(channel);
@@ -275,7 +283,8 @@ TEST(SystemTypes, AllRunAndStopTheirLastChannel)
         ChStopDLL(channel, 0, 0);
         ASSERT_TRUE(pollsUntil([&] { return !isStopPending(channel); }));
 
-        EXPECT_EQ(bench.recordNumbers(channel), upTo(board.status(bench.extParams[channel].BrdPos).Rec_Number));
+        EXPECT_EQ(bench.recordNumbers(channel),
+                  upTo(board.status(bench.extParams[channel].BrdPos).Rec_Number));
         EXPECT_EQ(lastRequest(board, c.stopCommand)[35], c.systemType == 6);
         EXPECT_EQ(bench.countEvents(0, 102), 0);
     }

@@ -27,7 +27,8 @@ struct SmartBatteries : testing::Test {
         bench.settings.PosponeSMBerror = 1;
         bench.addBoard();
         for (int index = 0; index < 3; ++index)
-            boards.push_back(&bench.addSmartBatteryBoard(index, index == 1 ? Bench::Transport::Ethernet : Bench::Transport::Udp));
+            boards.push_back(&bench.addSmartBatteryBoard(index, index == 1 ? Bench::Transport::Ethernet
+                                                                           : Bench::Transport::Udp));
         bench.open();
         wireTo(2);
     }
@@ -39,7 +40,13 @@ struct SmartBatteries : testing::Test {
         bench.positions[0].SMBpos = position;
         records::TSMBPosSettings &setup = smbSetupOf(smb, position);
         setup.num_of_fields = 2;
-        setup.Pos[0] = {.Register = 8, .ByteCount = 2, .DataType = 2, .Device = device, .AccessDelay = 50, .InvalidMarker = -1, .ValueType = 12};
+        setup.Pos[0] = {.Register = 8,
+                        .ByteCount = 2,
+                        .DataType = 2,
+                        .Device = device,
+                        .AccessDelay = 50,
+                        .InvalidMarker = -1,
+                        .ValueType = 12};
         setup.Pos[1] = {.Register = 9, .ByteCount = 2, .DataType = 6, .Device = device, .InvalidMarker = -1};
         must(base::StoreSMBSetup(false));
         battery([](auto &battery) { battery.registers = {{8, "\x8C\x0B"}, {9, "\x01\x02"}}; });
@@ -69,7 +76,9 @@ TEST_F(SmartBatteries, OfEachGenerationGetTheirListAndBringItsFields)
     for (int index = 0; index < 3; ++index) {
         wireTo(index);
         const QByteArray list = lastRequest(*boards[index], 10);
-        EXPECT_EQ(list.mid(8, 15), "SBCNFG" + QByteArray::fromHex(index ? "2f00 0a 0004 010216 32" : "2f00 0a 0004 010216 00"));
+        EXPECT_EQ(list.mid(8, 15),
+                  "SBCNFG"
+                      + QByteArray::fromHex(index ? "2f00 0a 0004 010216 32" : "2f00 0a 0004 010216 00"));
         EXPECT_EQ(list.mid(index ? 50 : 26, 16), QByteArray::fromHex("0802020e05000016 0902021205040016"));
 
         announced = supervised = 0;
@@ -94,7 +103,8 @@ TEST_F(SmartBatteries, MarkAFieldThatKeepsFailingAndAllAfterATimeOut)
         EXPECT_EQ(scanned(), expected);
         EXPECT_EQ(ChannelSmbValue(0, device, 9), 0);
     }
-    EXPECT_EQ(std::tuple(+status().FirstBadRegister, +status().FieldStat[1], +status().ErrorCount), std::tuple(9, 3, 3));
+    EXPECT_EQ(std::tuple(+status().FirstBadRegister, +status().FieldStat[1], +status().ErrorCount),
+              std::tuple(9, 3, 3));
 
     battery([](auto &battery) { battery.registers[9] = "ab"; });
     poll();
@@ -121,7 +131,8 @@ TEST_F(SmartBatteries, ReadOtherRegistersWithoutTouchingTheRegularScan)
         EXPECT_EQ(contentOf(Bench::sysPath + "\\SMBSetup.cfg"), stored);
         EXPECT_TRUE(pollsUntil([&] { return status().ReadState != ReadPending; }));
         EXPECT_EQ(scanned(), "8c0b0201");
-        return status().ReadState == ReadCaptured ? QByteArray(platform::bytesOf(status().ReadData).data()) : "failed";
+        return status().ReadState == ReadCaptured ? QByteArray(platform::bytesOf(status().ReadData).data())
+                                                  : "failed";
     };
     EXPECT_EQ(read(20, 22, 0), "abcdef");
     EXPECT_EQ(read(0, 64, 0), "failed");
@@ -158,7 +169,10 @@ TEST_F(SmartBatteries, TakeNoReadWhileParked)
 
 TEST_F(SmartBatteries, AreLedFromTheirBootLoaderBackToScanning)
 {
-    battery([](auto &battery) { battery = {.registers = battery.registers, .state = SmartBatteryBoard::InLoader, .hasSoundFirmware = false}; });
+    battery([](auto &battery) {
+        battery = {
+            .registers = battery.registers, .state = SmartBatteryBoard::InLoader, .hasSoundFirmware = false};
+    });
     status().TimeOfLastScanList = platform::tick32() - 30'001;
     ASSERT_TRUE(pollsUntil([&] { return scanned() == "8c0b0201"; }));
     std::vector<int> states;
@@ -190,9 +204,17 @@ TEST_F(SmartBatteries, HaveTheirFieldsReadByTheirValueType)
         quint16 type;
         double value;
     };
-    for (const Case &c : {Case{"ffff7f", 3, 8388607}, {"000080", 3, -8388608}, {"ffffffffff", 3, 1099511627775.0}, {"0102", 2, 513},
-                          {"010203", 5, 66051}, {"0100000000000000ffff", 0, 1}, {"9cff", 6, -10}, {"9cff", 8, -0.1},
-                          {"9cff", 10, 654.36}, {"0102", 4, 0}, {"0102", 13, 0}}) {
+    for (const Case &c : {Case{"ffff7f", 3, 8388607},
+                          {"000080", 3, -8388608},
+                          {"ffffffffff", 3, 1099511627775.0},
+                          {"0102", 2, 513},
+                          {"010203", 5, 66051},
+                          {"0100000000000000ffff", 0, 1},
+                          {"9cff", 6, -10},
+                          {"9cff", 8, -0.1},
+                          {"9cff", 10, 654.36},
+                          {"0102", 4, 0},
+                          {"0102", 13, 0}}) {
         const QByteArray raw = QByteArray::fromHex(c.raw);
         std::ranges::copy(raw, smbRawDataOf(smb, position).begin() + 2);
         smbSetupOf(smb, position).Pos[1].ByteCount = quint8(raw.size());

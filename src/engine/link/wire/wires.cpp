@@ -1,5 +1,6 @@
 #include "engine/link/wire/wires.h"
 
+#include "engine/base/events/safemessage.h"
 #include "engine/base/state/arrays.h"
 #include "engine/link/logging.h"
 #include "engine/link/wire/boardtable.h"
@@ -87,11 +88,17 @@ std::optional<Wire::Arrival> UdpWire::receive(std::chrono::microseconds wait)
 Result<void> EthernetWire::open(const QString &adapterName)
 {
     close();
-    return platform::EthernetPort::open(adapterName).map([this](auto port) { m_port = std::move(port); });
+    auto port = platform::EthernetPort::open(adapterName);
+    m_whyClosed = port ? QString() : port.error();
+    return std::move(port).map([this](auto opened) { m_port = std::move(opened); });
 }
 
 Result<void> EthernetWire::send(const MsgType &message)
 {
+    // Not before a board needs it: a tester whose boards all speak UDP can do without the adapter.
+    if (!m_whyClosed.isEmpty())
+        base::ShowSafeMessage(std::exchange(m_whyClosed, {})
+                              + " The boards on raw Ethernet cannot be reached.");
     const QByteArrayView frame = ethernetFrameOf(message);
     if (frame.isEmpty())
         return badLength(message);

@@ -47,6 +47,7 @@ public:
 
 private:
     platform::EthernetPort m_port;
+    QString m_whyClosed; // until the operator has been told
 };
 
 bool isReachedByUdp(Station station);

@@ -3,6 +3,7 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/shellstatus.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
@@ -13,7 +14,6 @@
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/waveform/waveformdata.h"
-#include "engine/link/commands/pendingstops.h"
 
 // A test whose board has lost its memory.
 namespace engine::start {

@@ -33,25 +33,29 @@ TEST(Calibration, ReachesTheBoardsOfEachSystemTypeInTheirForm)
         int checkOfEmptyBoard;
         bool hasPowerLimits;
     };
-    const Case cases[] = {{0, "7200e1", 90, "0040 faff", 2, true}, {1, "700256", 48, "", 2, false}, {2, "700256", 48, "", 0, false},
-                          {3, "700256", 48, "", 0, false},        {4, "7200e1", 50, marks, 0, false}, {5, "7200e1", 50, marks, 2, false},
-                          {6, "7200e1", 50, plain, 2, true},      {7, "7200e1", 50, plain, 2, false}};
+    const Case cases[] = {{0, "7200e1", 90, "0040 faff", 2, true}, {1, "700256", 48, "", 2, false},
+                          {2, "700256", 48, "", 0, false},         {3, "700256", 48, "", 0, false},
+                          {4, "7200e1", 50, marks, 0, false},      {5, "7200e1", 50, marks, 2, false},
+                          {6, "7200e1", 50, plain, 2, true},       {7, "7200e1", 50, plain, 2, false}};
     for (const Case &c : cases) {
         SCOPED_TRACE(c.systemType);
         Tester tester(c.systemType);
+        const int failuresBefore = tester.countEvents(0, 73);
         EXPECT_EQ(CheckCal(channel), c.checkOfEmptyBoard);
-        EXPECT_EQ(tester.countEvents(0, 73), c.checkOfEmptyBoard != 0);
+        EXPECT_EQ(tester.countEvents(0, 73) - failuresBefore, c.checkOfEmptyBoard != 0);
 
         SendCal(channel);
         const QByteArray head = QByteArray::fromHex(c.head), table = QByteArray::fromHex(c.table);
         EXPECT_EQ(lastRequest(tester.board, quint8(head[0])).mid(16, 3), head);
-        EXPECT_EQ(lastRequest(tester.board, c.tableCommand).mid(17, table.isEmpty() ? -1 : table.size()), table);
+        EXPECT_EQ(lastRequest(tester.board, c.tableCommand).mid(17, table.isEmpty() ? -1 : table.size()),
+                  table);
         tester.positions[channel].EndCycle = 5;
         EXPECT_EQ(CheckCal(channel), 0);
 
         SendFWPowerSafetyDLL(channel);
         EXPECT_EQ(tester.board.memory(channel, 32704, 16),
-                  c.hasPowerLimits ? QByteArray::fromHex("ffffff00 0000ff7f 00008000 0000ff7f") : QByteArray(16, 0));
+                  c.hasPowerLimits ? QByteArray::fromHex("ffffff00 0000ff7f 00008000 0000ff7f")
+                                   : QByteArray(16, 0));
     }
 }
 

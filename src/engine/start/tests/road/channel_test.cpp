@@ -82,6 +82,18 @@ TEST_F(RunningTest, RestartsByItselfOnlyAfterAGoodReload)
     EXPECT_EQ(board().status(0).RF1 & modeCodeMask, 1);
 }
 
+TEST_F(RunningTest, IsNotRestartedAfterABoardResetThatSwallowedItsStop)
+{
+    bench.settings.AutoRestartAfterBrdReset = wordTrue;
+    replaceBoard();
+    board().setFaults({.silent = true});
+    ChStopDLL(0, 0, 0);
+    board().setFaults({});
+    bench.downloadBoard = 0;
+    EXPECT_TRUE(ResumeAfterReload(0));
+    EXPECT_EQ(startsHeard(0), 0);
+}
+
 TEST_F(RunningTest, IsNotResumedFromAProblemInAPulse)
 {
     QByteArray file = contentOf(dataFile);
