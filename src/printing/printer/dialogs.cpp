@@ -1,5 +1,6 @@
 #include "printing/printer/printer.h"
 
+#include "platform/paths.h"
 #include "widgets/dialog.h"
 
 #include <QApplication>
@@ -7,6 +8,7 @@
 #include <QPrintDialog>
 #include <QPrintEngine>
 #include <QPrinter>
+#include <QPrinterInfo>
 #include <QPushButton>
 
 namespace printing {
@@ -32,14 +34,25 @@ spooler::Options furtherChoices(const QPrinter &printer)
     return options;
 }
 
+// Left alone, the dialog hands back the queue's default paper in place of the one that it was given.
+bool operatorChosePaper(QPrintDialog &dialog)
+{
+    const QPrinter &printer = *dialog.printer();
+    const auto isAcceptedProperties = [](const QDialog *child) {
+        return child->inherits("QPrintPropertiesDialog") && child->result() == QDialog::Accepted;
+    };
+    return std::ranges::any_of(dialog.findChildren<QDialog *>(), isAcceptedProperties)
+           || (printer.outputFormat() == QPrinter::NativeFormat
+               && !printer.pageLayout().pageSize().isEquivalentTo(QPrinterInfo(printer).defaultPageSize()));
+}
+
 } // namespace
 
 void TPrinter::describeTo(QPrinter &printer)
 {
-    Refresh();
     if (printsToFile()) {
-        printer.setOutputFormat(QPrinter::PdfFormat);
-        printer.setOutputFileName(m_outputFile);
+        printer.setOutputFileName(m_outputFile.isEmpty() ? QString() : platform::nativePath(m_outputFile));
+        printer.setOutputFormat(QPrinter::PdfFormat); // last: an empty name goes back to the spooler
     } else {
         printer.setPrinterName(m_current);
     }
@@ -48,10 +61,21 @@ void TPrinter::describeTo(QPrinter &printer)
     printer.setCopyCount(m_settings.copies);
 }
 
-void TPrinter::takeOver(const QPrinter &printer)
+std::unique_ptr<QPrintDialog> TPrinter::dialogFor(QPrinter &printer, QWidget *parent)
 {
+    Refresh();
+    describeTo(printer);
+    auto dialog = std::make_unique<QPrintDialog>(&printer, parent ? parent : QApplication::activeWindow());
+    describeTo(printer); // again: making the dialog turns a PDF file into the default queue
+    return dialog;
+}
+
+void TPrinter::takeOver(QPrintDialog &dialog)
+{
+    const QPrinter &printer = *dialog.printer();
     PrinterSettings chosen = m_settings;
-    chosen.setPageSize(printer.pageLayout().pageSize());
+    if (operatorChosePaper(dialog))
+        chosen.setPageSize(printer.pageLayout().pageSize());
     chosen.orientation =
         printer.pageLayout().orientation() == QPageLayout::Portrait ? poPortrait : poLandscape;
     chosen.copies = printer.copyCount();
@@ -67,17 +91,16 @@ void TPrinter::takeOver(const QPrinter &printer)
 std::optional<QPageRanges> TPrinter::runPrintDialog(int pageCount, QWidget *parent)
 {
     QPrinter printer(QPrinter::HighResolution);
-    describeTo(printer);
-    QPrintDialog dialog(&printer, parent ? parent : QApplication::activeWindow());
-    dialog.setObjectName("PrintDialog");
-    dialog.setOption(QAbstractPrintDialog::PrintPageRange, pageCount > 0);
+    const auto dialog = dialogFor(printer, parent);
+    dialog->setObjectName("PrintDialog");
+    dialog->setOption(QAbstractPrintDialog::PrintPageRange, pageCount > 0);
     if (pageCount > 0) {
-        dialog.setMinMax(1, pageCount);
-        dialog.setFromTo(1, pageCount);
+        dialog->setMinMax(1, pageCount);
+        dialog->setFromTo(1, pageCount);
     }
-    if (!widgets::runModal(dialog))
+    if (!widgets::runModal(*dialog))
         return std::nullopt;
-    takeOver(printer);
+    takeOver(*dialog);
     m_outputFile = printer.outputFileName();
 
     QPageRanges ranges = printer.pageRanges();
@@ -92,16 +115,15 @@ std::optional<QPageRanges> TPrinter::runPrintDialog(int pageCount, QWidget *pare
 bool TPrinter::runSetupDialog(QWidget *parent)
 {
     QPrinter printer(QPrinter::HighResolution);
-    describeTo(printer);
-    QPrintDialog dialog(&printer, parent ? parent : QApplication::activeWindow());
-    dialog.setObjectName("PrinterSetupDialog");
-    dialog.setWindowTitle("Print Setup");
-    dialog.setOptions(QAbstractPrintDialog::PrintToFile | QAbstractPrintDialog::PrintShowPageSize);
-    if (auto *buttons = dialog.findChild<QDialogButtonBox *>())
+    const auto dialog = dialogFor(printer, parent);
+    dialog->setObjectName("PrinterSetupDialog");
+    dialog->setWindowTitle("Print Setup");
+    dialog->setOptions(QAbstractPrintDialog::PrintToFile | QAbstractPrintDialog::PrintShowPageSize);
+    if (auto *buttons = dialog->findChild<QDialogButtonBox *>())
         buttons->button(QDialogButtonBox::Ok)->setText("OK");
-    if (!widgets::runModal(dialog))
+    if (!widgets::runModal(*dialog))
         return false;
-    takeOver(printer);
+    takeOver(*dialog);
     return true;
 }
 

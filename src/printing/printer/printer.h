@@ -7,6 +7,7 @@
 
 #include <memory>
 
+class QPrintDialog;
 class QPrinter;
 class QWidget;
 
@@ -60,7 +61,8 @@ private:
     bool printsToFile() const;
     void select(const QString &name);
     void describeTo(QPrinter &printer);
-    void takeOver(const QPrinter &printer);
+    std::unique_ptr<QPrintDialog> dialogFor(QPrinter &printer, QWidget *parent);
+    void takeOver(QPrintDialog &dialog);
 
     bool m_listed = false;
     bool m_offersFile = true;

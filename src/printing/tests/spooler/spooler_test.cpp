@@ -164,6 +164,42 @@ TEST_F(Spooler, PrintsWhatTheDialogChose)
     EXPECT_FALSE(spooler.attributesOf(3).contains("page-ranges"));
 }
 
+TEST_F(Spooler, TheDialogKeepsTheJobsPaperUnlessAnotherIsChosen)
+{
+    report.ShowPrintDialog = true;
+    int job = 0;
+    for (const auto &[paper, orientation] : {std::pair(PAPER_A4, poLandscape), {TBA2, poPortrait}}) {
+        report.Start();
+        report.SetPaperSize(paper);
+        report.SetOrientation(orientation);
+        onceOpen("PrintDialog", acceptDialog);
+        report.Quit();
+        const QSizeF size = Pdf(spooler.documentOf(++job)).pageSize();
+        const QSizeF wanted = oriented(paperInches(paper), orientation);
+        EXPECT_NEAR(size.width(), wanted.width(), 0.05);
+        EXPECT_NEAR(size.height(), wanted.height(), 0.05);
+    }
+
+    report.Start();
+    onceOpen("PrintDialog", [](QWidget &dialog) {
+        QTimer::singleShot(0, [] { acceptDialog(*QApplication::activeModalWidget()); }); // shows Letter
+        auto *buttons = dialog.findChild<QDialogButtonBox *>();
+        child<QPushButton>(dialog, "properties").click();
+        buttons->button(QDialogButtonBox::Ok)->click();
+    });
+    report.Quit();
+    EXPECT_EQ(report.PaperSize(), PAPER_LETTER);
+    EXPECT_EQ(spooler.attributesOf(++job)["media"], "Letter");
+
+    must(Printer().SetPrinterIndex(2));
+    Printer().setOutputFile(outputPath);
+    report.SetPaperSize(TBA2);
+    report.Start();
+    onceOpen("PrintDialog", acceptDialog);
+    report.Quit();
+    EXPECT_THAT(Pdf(outputPath).pageSize().height(), Near(89 / 25.4));
+}
+
 TEST_F(Spooler, ARefusalOrALostSpoolerIsToldAndLeavesThePreviewUsable)
 {
     report.Preview = true;
