@@ -81,9 +81,9 @@ void Channel::takeStatus()
     m_status = platform::valueAt<chInfoType>(m_memory, statusPointAddress);
     m_status.Chan = m_key;
     m_step = readStep(m_memory, m_status.Step);
-    if (wasRunning)
+    if (wasRunning && !(isRunning() && isParked())) // on a marker step it keeps the mode that it was sent
         m_status.RF1 = modeOf(m_step);
-    else if (isRunning())
+    else if (!wasRunning && isRunning())
         m_status.RF1 = Suspended;
     m_stepBegin = m_lastPoint = sample();
 }

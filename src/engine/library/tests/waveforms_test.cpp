@@ -1,0 +1,150 @@
+#include "engine/library/tests/tester.h"
+#include "platform/files.h"
+#include "testing/bench/waveform.h"
+
+using namespace test;
+using enum records::ChannelState;
+using formats::TTimeData;
+
+namespace {
+
+constexpr int channel = 0;
+
+std::vector<int> upTo(int last)
+{
+    std::vector<int> numbers(last);
+    std::iota(numbers.begin(), numbers.end(), 1);
+    return numbers;
+}
+
+// Of a staircase, in the order in which they ran to their end.
+std::vector<int> levelsIn(const std::vector<TTimeData> &points)
+{
+    std::vector<int> numbers;
+    for (const TTimeData &point : points) {
+        if (point.StepNum == 2 && point.EndCode == ByStepTime && point.Mode == 1)
+            numbers.push_back(int(std::lround(point.Current * 100)));
+    }
+    return numbers;
+}
+
+class WaveformRoad : public testing::Test, protected Tester
+{
+protected:
+    void TearDown() override { EXPECT_EQ(countEvents(0, 102) + countEvents(1, 472) + countEvents(1, 184), 0); }
+
+    // A rest, the waveform, a discharge of 1 s.
+    void play(const QByteArray &waveform, double speed = 10, const char *restTime = "0:0:1")
+    {
+        path = putWaveform("Drive", waveform);
+        addBoard(Transport::Udp, speed);
+        switchOn();
+        start({rest().end("StepTime", " = ", restTime, "002"), step,
+               discharge("3").end("StepTime", " = ", "0:0:1", "004"), endStep()},
+              {channel});
+    }
+
+    bool playsBeyond(double amperes)
+    {
+        return eventually([&] {
+            return (status[channel].RF1 & records::modeCodeMask) == 1 && status[channel].current > amperes * 13107;
+        });
+    }
+
+    // The test has gone on behind the waveform and come to its end.
+    std::vector<TTimeData> pointsAtEnd()
+    {
+        EXPECT_TRUE(eventually([&] { return positions[channel].Stat == Completed; }));
+        EXPECT_EQ(platform::trimmedText(positions[channel].ProcName), "Road");
+        EXPECT_FALSE(positions[channel].Flags & records::waveformRunsFlag);
+        const std::vector<TTimeData> points = pointsOf(channel);
+        const auto last = std::ranges::find_if(
+            points, [](const TTimeData &point) { return point.StepNum == 3 && point.EndCode == ByStepTime; });
+        EXPECT_TRUE(last != points.end() && std::abs(std::abs(last->Capacity) - 3.0 / 3600) < 1e-6);
+        return points;
+    }
+
+    Step step{"ZodeZaro", "", "Drive"};
+    QString path;
+};
+
+TEST_F(WaveformRoad, PlaysEveryLevelOfAFileLongerThanTheRing)
+{
+    play(staircase(200));
+    ASSERT_TRUE(playsBeyond(0.1));
+    EXPECT_EQ(std::tuple(+status[channel].Step, platform::trimmedText(positions[channel].ProcName)),
+              std::tuple(1, "Drive"));
+    const auto points = pointsAtEnd();
+    EXPECT_EQ(levelsIn(points), upTo(200));
+    const auto last = std::ranges::find_if(points, [](const TTimeData &point) {
+        return point.EndCode == ByStepTime && std::lround(point.Current * 100) == 200;
+    });
+    ASSERT_NE(last, points.end());
+    EXPECT_NEAR(last->Capacity, 201 * 0.1 / 3600, 1e-6);
+    EXPECT_EQ(countEvents(1, 156) + countEvents(1, 151), 0);
+}
+
+TEST_F(WaveformRoad, PlaysOnABoardOfTheFirstGeneration)
+{
+    boards[0].activeChan = 0;
+    boards[0].minorTic = 10000;
+    play(staircase(130), 4);
+    EXPECT_EQ(levelsIn(pointsAtEnd()), upTo(130));
+}
+
+TEST_F(WaveformRoad, WaitsAtTheMarkersWhenTheHalvesAreNotJoined)
+{
+    putFile(sysPath + "\\Debug.ini", "[WaveFormDebugging]\r\nBlockJumpMethod=0\r\n");
+    play(staircase(181), 100);
+    EXPECT_EQ(levelsIn(pointsAtEnd()), upTo(181));
+}
+
+TEST_F(WaveformRoad, GoesOnAfterASuspension)
+{
+    play(staircase(200));
+    ASSERT_TRUE(playsBeyond(0.65));
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    ASSERT_TRUE(reaches(channel, Suspended));
+    engine->ResumePosDLL(channel, 0);
+
+    const auto points = pointsAtEnd();
+    const auto stop = std::ranges::find(points, Stopped, &TTimeData::EndCode);
+    ASSERT_NE(stop, points.end());
+    // The place is found by the step time, which includes the waits on marker steps.
+    const auto done = int(levelsIn({points.begin(), stop}).size());
+    const auto reached = int((std::lround(stop->StepTime * 100) + 9) / 10);
+    std::vector<int> expected = upTo(200);
+    std::erase_if(expected, [&](int level) { return level > done && level <= reached; });
+    EXPECT_EQ(levelsIn(points), expected);
+}
+
+TEST_F(WaveformRoad, EndsAtALevelThatTheChannelCannotRun)
+{
+    play(staircase(200));
+    putFile(path, staircase(129) + levels("C|I|50|||0.1||||T|1|4") + staircase(70));
+    std::vector<int> expected = upTo(129);
+    expected.push_back(0);
+    EXPECT_EQ(levelsIn(pointsAtEnd()), expected);
+    EXPECT_EQ(countEvents(1, 154), 1);
+}
+
+TEST_F(WaveformRoad, SuspendsTheChannelWhileItsFileIsMissing)
+{
+    play(staircase(10), 10, "0:0:10");
+    must(platform::removeFile(path));
+    ASSERT_TRUE(reaches(channel, Suspended));
+    EXPECT_EQ(std::tuple(countEvents(1, 154), +simulatedBoards[0]->status(channel).Step), std::tuple(1, 1));
+
+    putFile(path, staircase(10));
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_EQ(levelsIn(pointsAtEnd()), upTo(10));
+}
+
+TEST_F(WaveformRoad, IsLeftOnAnEndThatThePcJudges)
+{
+    step.end("User Def", " = ", "END_IF(CURRENT>0.3)", "003");
+    play(staircase(20) + levels("C|I|0.4|||9999||||T|1|4"));
+    EXPECT_EQ(levelsIn(pointsAtEnd()), upTo(20));
+}
+
+} // namespace
