@@ -31,7 +31,10 @@ std::vector<int> levelsIn(const std::vector<TTimeData> &points)
 class WaveformRoad : public testing::Test, protected Tester
 {
 protected:
-    void TearDown() override { EXPECT_EQ(countEvents(0, 102) + countEvents(1, 472) + countEvents(1, 184), 0); }
+    void TearDown() override
+    {
+        EXPECT_EQ(countEvents(0, 102) + countEvents(1, 472) + countEvents(1, 184), 0);
+    }
 
     // A rest, the waveform, a discharge of 1 s.
     void play(const QByteArray &waveform, double speed = 10, const char *restTime = "0:0:1")
@@ -47,7 +50,8 @@ protected:
     bool playsBeyond(double amperes)
     {
         return eventually([&] {
-            return (status[channel].RF1 & records::modeCodeMask) == 1 && status[channel].current > amperes * 13107;
+            return (status[channel].RF1 & records::modeCodeMask) == 1
+                   && status[channel].current > amperes * 13107;
         });
     }
 
