@@ -68,4 +68,10 @@ QString formatDateTime(QStringView format, DateTime value)
     return date.isValid() ? QLocale::c().toString(QDateTime(date, time, Qt::UTC), format) : QString();
 }
 
+QString dateTimeText(DateTime value)
+{
+    return QLocale::system().toString(dateOf(value), QLocale::ShortFormat)
+           + timeOf(value).toString(u" hh:mm:ss");
+}
+
 } // namespace platform

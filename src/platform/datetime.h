@@ -19,5 +19,7 @@ QTime timeOf(DateTime value);
 
 // `format` is that of QDateTime::toString, in the C locale; empty for a value that is no date.
 QString formatDateTime(QStringView format, DateTime value);
+// For the operator: the short date of the locale, and the time to the second.
+QString dateTimeText(DateTime value);
 
 } // namespace platform

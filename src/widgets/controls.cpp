@@ -123,6 +123,14 @@ QWidget *group(const QString &title, QWidget *content)
     return frame;
 }
 
+void setEmphasis(QWidget &widget, int points, bool bold)
+{
+    QFont font = widget.font();
+    font.setPointSize(points);
+    font.setBold(bold);
+    widget.setFont(font);
+}
+
 void setColors(QWidget &widget, const QColor &text, const QColor &ground)
 {
     QPalette palette = widget.palette();

@@ -43,6 +43,8 @@ QWidget *column(std::initializer_list<Item> items);
 // A titled frame around one widget.
 QWidget *group(const QString &title, QWidget *content);
 
+// For what must be read across a room.
+void setEmphasis(QWidget &widget, int points, bool bold = true);
 // Whatever the desktop's theme. An invalid ground stays as it is.
 void setColors(QWidget &widget, const QColor &text, const QColor &ground = {});
 // `text`, darkened or lightened as far as it takes to be read on `ground`.

@@ -65,6 +65,8 @@ QStringList choose(QWidget *parent, const FileRequest &request, QFileDialog::Fil
         dialog.selectNameFilter(request.filters.value(*request.filterIndex));
 
     const QString start = platform::nativePath(request.start.isEmpty() ? "C:\\" : request.start);
+    if (request.start.isEmpty())
+        QDir().mkpath(start);
     if (platform::folderExists(start)) {
         dialog.setDirectory(start);
     } else {

@@ -10,6 +10,7 @@ namespace base { Subsystem subsystem(); }
 namespace link { Subsystem subsystem(); }
 namespace start { Subsystem subsystem(); }
 namespace exec { Subsystem subsystem(); }
+namespace watchdogs { Subsystem subsystem(); }
 // clang-format on
 
 namespace {
@@ -22,6 +23,7 @@ std::vector<Subsystem> subsystems()
         link::subsystem(),
         start::subsystem(),
         exec::subsystem(),
+        watchdogs::subsystem(),
         // The main timer comes last, so that no tick finds a unit gone.
         {.units = {&base::mainTimerUnit()}},
     };

@@ -16,25 +16,6 @@ struct Reported {
 
 constinit UnitOf<Reported> state;
 
-bool anyBoardSensesPowerFailure()
-{
-    return std::ranges::any_of(base::shared().boards,
-                               [](const auto &board) { return board.PowerFailFlag & SensesPowerFailure; });
-}
-
-// The limit of one direction that the channel's hardware can exceed and its board doesn't know of.
-const char *unwatchedLimit(const records::CdParm &side, float largestVoltage)
-{
-    constexpr float rounding = 1.001f;
-    if (side.Ilim * rounding < side.Imax)
-        return "safe current";
-    if (std::abs(side.Plim) * rounding < side.Imax * largestVoltage)
-        return "safe power";
-    if (base::settings().BrickPowerSafetyActive && side.Vps > 0 && side.PmaxBr > 0)
-        return "brick power";
-    return nullptr;
-}
-
 } // namespace
 
 Unit &unservedUnit()
@@ -49,9 +30,6 @@ Result<void> checkTesterIsServed()
         {system.SMB4_Boards, "smart-battery boards of the fourth generation"},
         {system.Environmental_Chamber, "environmental chambers"},
         {system.CAN_Channels, "CAN positions"},
-        {system.Interlock_Smoke_detect, "interlock and smoke detection"},
-        {anyBoardSensesPowerFailure(), "power failure sensing"},
-        {system.ProblemSuspendsAll, "the suspension of all channels after a problem"},
     };
     QStringList present;
     for (const auto &[isPresent, name] : equipment) {
@@ -62,20 +40,6 @@ Result<void> checkTesterIsServed()
         return checkBoardCount();
     return failure("The configuration asks for " + present.join(", ")
                    + ", which this version of the tester neither reads nor watches.");
-}
-
-Result<void> checkLimitsAreWatched(int channel)
-{
-    const records::TVBChParm &parameters = base::shared().chParms[channel];
-    const float largestVoltage = std::max(parameters.maxV, -parameters.minV);
-    for (const records::CdParm &side : {parameters.chg, parameters.dis}) {
-        if (const char *limit = unwatchedLimit(side, largestVoltage)) {
-            return failure(QString("The channel's %1 limit is below what it can deliver, and this version of "
-                                   "the tester does not watch that limit.")
-                               .arg(limit));
-        }
-    }
-    return {};
 }
 
 void reportUnservedEquipment()

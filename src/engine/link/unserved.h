@@ -11,9 +11,6 @@ Unit &unservedUnit();
 // Fails on a tester with equipment that would be neither read nor watched.
 Result<void> checkTesterIsServed();
 
-// Fails on a channel that relies on the PC to stop it at a limit. Its board watches only the safe voltages.
-Result<void> checkLimitsAreWatched(int channel);
-
 // Tells the operator and the event log, once, what the tester's configuration asks for in vain.
 void reportUnservedEquipment();
 

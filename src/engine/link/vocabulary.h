@@ -65,6 +65,18 @@ constexpr bool isOneOf(auto value, auto... choices)
     return ((value == choices) || ...);
 }
 
+constexpr bool isCharging(Mode mode)
+{
+    return isOneOf(mode, Mode::Charge, Mode::PulseCharge, Mode::ScanCharge);
+}
+
+// With the modes without a current that the boards measure on the discharge side.
+constexpr bool isDischarging(Mode mode)
+{
+    using enum Mode;
+    return isOneOf(mode, Discharge, Rest, End, PulseDischarge, ScanDischarge, Suspended, EndOfProcedure);
+}
+
 struct StateLook {
     QStringView name;
     records::Color textColor = 0;

@@ -197,10 +197,13 @@ std::optional<QByteArray> Board::nextData()
 
 QByteArray Board::nextStatus()
 {
+    constexpr quint8 powerFailBit = 0x20;
     constexpr int stepsOfAllAt = 16;
     const std::size_t position = m_nextStatus++ % m_channels.size();
     records::chInfoType status = m_channels[position].status();
-    status.RF1 |= statusClass;
+    status.RF1 |= statusClass | (supplyFails ? powerFailBit : 0);
+    if (hasAlarmInputs && position == 0)
+        status.cycle |= (!interlockOpen << 1 | !smoke) << 24;
     for (std::size_t each = 0; m_systemType == 0 && each < m_channels.size(); ++each)
         status.aux_data.AsBytes[stepsOfAllAt + each] = m_channels[each].status().Step;
     return channelReply(position, status);

@@ -19,6 +19,11 @@ public:
 
     Channel &channel(int position) { return m_channels.at(position); }
 
+    bool supplyFails = false; // it runs on for a while, and says so in every status
+    bool interlockOpen = false;
+    bool smoke = false;
+    bool hasAlarmInputs = false; // which then take the top byte of its first channel's cycle
+
 private:
     Frames poll() override;
     Frames carryOut(QByteArrayView frame) override;

@@ -85,6 +85,7 @@ public:
     std::optional<records::THighSpeedDP> takeHighSpeedBlock();
 
     Cell cell;
+    double excessAmperes = 0; // a stage that has lost control delivers this much more
     quint8 digitalInputs = 0;
 
 private:

@@ -53,7 +53,7 @@ void Channel::regulate()
             amperes =
                 std::min(amperes, open * siemens / std::max(1e-6, 1 - direction * siemens * cell.resistance));
         }
-        m_amperes = direction * std::max(amperes, 0.0);
+        m_amperes = direction * (std::max(amperes, 0.0) + excessAmperes);
     }
     m_status.current = codeOf(std::abs(m_amperes) / fullScale());
     m_status.voltage = codeOf((cell.voltageAt(m_amperes) - m_hardware.minVoltage) / span);

@@ -57,6 +57,13 @@ struct Devices {
     bool (*chamberReportsFault)(int chamber) = [](int) { return false; };
     void (*shutDownChamber)(int chamber) = [](int) {};
 
+    void (*setPowerFailActive)(bool active) = [](bool) {};
+    void (*SetChmbrPfTemp)() = [] {};
+
+    // The audit's look at the links that running tests depend on.
+    void (*CheckSmbCommunication)() = [] {};
+    void (*CheckCanPositions)() = [] {};
+
     void (*InitSMB4Link)() = [] {};
     void (*SMB4Timer100msTick)() = [] {};
     records::TSMB4Setup (*SMB4Setup)(int board, int position) = [](int, int) {

@@ -16,8 +16,6 @@ struct Dialogs {
     void (*showInitialDataWindow)(bool withParallelR) = [](bool) {};
     void (*ShowT4Details)(int channel) = [](int) {};
     void (*LoadPelmarData)(int channel) = [](int) {};
-    // Sends the next block of the firmware dialog's download; false when it runs none.
-    bool (*ProceedDownload)() = [] { return false; };
     // In the detail window, if that has the channel selected.
     void (*showDownloadStatus)(int channel, const QStringList &values) = [](int, const QStringList &) {};
     void (*StartPelmar)() = [] {};

@@ -8,6 +8,7 @@ namespace engine::neighbours {
 // What lower rooms ask of the analyzers and multiplexers.
 struct Instruments {
     int (*FRATestChanStat)(int channel) = [](int) { return -1; }; // -1: not on the multiplexer
+    int (*FRATestChanProblem)(int channel) = [](int) { return 0; };
     void (*InitIPLAN)() = [] {};
     void (*CloseIPLAN)() = [] {};
     bool (*HasIP)() = [] { return false; };

@@ -9,11 +9,12 @@ struct Watchdogs {
     void (*CheckPowerFailFlag)(int channel) = [](int) {};
     bool (*ProcessSafeties)(int channel) = [](int) { return false; }; // whether it stopped the channel
     void (*AuditRaiseFalseDataCount)(int channel) = [](int) {};
-    void (*showDoorCountdown)(const QString &text) = [](const QString &) {
-    }; // if the door-lock window is open
+    void (*showDoorCountdown)(const QString &text) = [](const QString &) {};
     void (*InitAudit)() = [] {};
+    void (*InitStackLight)() = [] {};
     // Whether it takes over the download of that board, and with it the front end's `downloadBoard`.
     bool (*InitDownload)(int board) = [](int) { return false; };
+    bool (*ProceedDownload)() = [] { return false; }; // whether such a download is running
     // The interlock and smoke alarm, until the operator has acknowledged it.
     void (*raiseAlarm)(const QString &text) = [](const QString &) {};
     bool (*isAlarmUnacknowledged)() = [] { return false; };

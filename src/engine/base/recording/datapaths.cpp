@@ -5,6 +5,8 @@
 #include "platform/numbers.h"
 #include "platform/paths.h"
 
+#include <QSet>
+
 namespace engine::base {
 
 QString FormatChannelNumber(int channel)
@@ -37,6 +39,22 @@ QString activeDataFolder(int channel)
 QString ActiveDataFileMask(int channel)
 {
     return platform::findFiles(activeDataFolder(channel), "*." + FormatChannelNumber(channel)).value(0);
+}
+
+std::vector<bool> channelsWithActiveData()
+{
+    std::vector<bool> found(channelCount());
+    QString listed;
+    QSet<QString> extensions;
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        if (const QString folder = activeDataFolder(channel); std::exchange(listed, folder) != folder) {
+            extensions.clear();
+            for (const QString &name : platform::findFiles(folder, "*"))
+                extensions << platform::extensionOf(name);
+        }
+        found[channel] = extensions.contains(u'.' + FormatChannelNumber(channel));
+    }
+    return found;
 }
 
 QString ActiveDataFilePath(const QString &fileName)

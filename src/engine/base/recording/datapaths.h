@@ -2,6 +2,8 @@
 
 #include <QString>
 
+#include <vector>
+
 // Where the data files of running tests lie. A file belongs to the channel that its extension names.
 namespace engine::base {
 
@@ -14,6 +16,8 @@ QString activeDataFolder(int channel);
 
 // The name of the channel's data file; empty when it has none.
 QString ActiveDataFileMask(int channel);
+// For each channel whether it has one, from one listing of each folder.
+std::vector<bool> channelsWithActiveData();
 QString ActiveDataFilePath(const QString &fileName);
 
 // The path of the channel's data file; empty when it has none.

@@ -1,4 +1,4 @@
-#include "engine/library/tests/tester.h"
+#include "testing/bench/tester.h"
 
 using namespace test;
 using enum records::ChannelState;

@@ -1,5 +1,5 @@
-#include "engine/library/tests/tester.h"
 #include "platform/files.h"
+#include "testing/bench/tester.h"
 
 // Tests that leave the straight road: they repeat, stop, call, jump and follow one another.
 using namespace test;

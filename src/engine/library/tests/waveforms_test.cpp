@@ -1,5 +1,5 @@
-#include "engine/library/tests/tester.h"
 #include "platform/files.h"
+#include "testing/bench/tester.h"
 #include "testing/bench/waveform.h"
 
 using namespace test;

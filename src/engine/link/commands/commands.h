@@ -8,9 +8,19 @@
 // operator is told of a start that got no answer, and stops are repeated (pendingstops.h).
 namespace engine::link {
 
-// The bits of TSafetyStatus::ProblemBM that the board link sets.
+// The bits of TSafetyStatus::ProblemBM.
 enum ProblemBit : quint64 {
+    VoltageHigh = 1 << 0,
+    VoltageLow = 1 << 1,
+    ChargeCurrent = 1 << 2,
+    DischargeCurrent = 1 << 3,
+    ChargePower = 1 << 4,
+    DischargePower = 1 << 5,
+    ChargeBrickPower = 1 << 6,
+    DischargeBrickPower = 1 << 7,
+    OverTemperature = 1 << 8,
     DataFileTooLarge = 1 << 11,
+    AuditStop = 1 << 13,
     AuxBoardLost = 1 << 17,
     SmbBoardLost = 1 << 18,
 };

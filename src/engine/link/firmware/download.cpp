@@ -61,12 +61,7 @@ void setUpChannelBoard(int board)
     if (isOneOf(+settings().SystemType, 6, 7))
         neighbours::devices().ProgramAuxBoards();
     WaitPolling(settings().SystemType == 7 ? 2 * settleSeconds : settleSeconds);
-    const bool configurationComesLast = isOneOf(+shared().boards[board].brdType, 0, 4, 7);
-    if (!configurationComesLast)
-        SendBoardConfig(board);
-    SendCalibrationsAndResume(board);
-    if (configurationComesLast)
-        SendBoardConfig(board);
+    configureChannelBoard(board);
 }
 
 void setUpAuxBoard(int board)
@@ -183,12 +178,20 @@ void DownloadFirmwareFiles(int board)
         *shared().downloadBoard = noDownload;
 }
 
+void configureChannelBoard(int board)
+{
+    const bool configurationComesLast = isOneOf(+shared().boards[board].brdType, 0, 4, 7);
+    if (!configurationComesLast)
+        SendBoardConfig(board);
+    SendCalibrationsAndResume(board);
+    if (configurationComesLast)
+        SendBoardConfig(board);
+}
+
 void SendCalibrationsAndResume(int board)
 {
     const int type = settings().SystemType;
-    for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (boardNumberOf(channel) != board)
-            continue;
+    for (const int channel : channelsOf(board)) {
         if (calibrate(channel))
             neighbours::start().ResumeAfterReload(channel);
         WaitPolling(type >= 1 && type <= 5 ? 0.02 : settleSeconds);

@@ -16,6 +16,8 @@ void DownloadFirmwareFiles(int board);
 
 // Gives a channel board that has its firmware its calibrations and its interrupted tests.
 void SendCalibrationsAndResume(int board);
+// That and its configuration, in the order that its type needs.
+void configureChannelBoard(int board);
 
 void SendAuxDownloadNotice(int board);
 void NotifyAuxBoardsOfDownload(bool notify);

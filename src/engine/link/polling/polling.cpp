@@ -4,6 +4,7 @@
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/exec.h"
+#include "engine/base/neighbours/watchdogs.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
@@ -121,7 +122,7 @@ void Pass::serve(int board, int maxPolls)
             poll.run();
             if (poll.isRunning())
                 state->DelayedDL[board] = 0;
-            if (poll.wantsFirmware())
+            if (poll.wantsFirmware() || board == *base::shared().downloadBoard)
                 considerDownload(board);
             if (!poll.hasMore() || polls >= maxPolls || m_counts.dataPoints >= lastPoint)
                 break;
@@ -133,9 +134,9 @@ void Pass::serve(int board, int maxPolls)
 
 void Pass::considerDownload(int board)
 {
-    if (!m_allowDownload || isAnalyzerBusy() || neighbours::dialogs().ProceedDownload())
+    if (!m_allowDownload || isAnalyzerBusy() || neighbours::watchdogs().ProceedDownload())
         return;
-    if (state->DelayedDL[board]++ < base::settings().DownloadDelay)
+    if (board == *base::shared().downloadBoard || state->DelayedDL[board]++ < base::settings().DownloadDelay)
         return;
     state->DelayedDL[board] = 0;
     if (isChannelBoard(board))

@@ -13,8 +13,6 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 
-#include <QLocale>
-
 namespace engine::link {
 namespace {
 
@@ -76,12 +74,6 @@ void announce(const QString &text)
     beginUnlocking();
 }
 
-QString nowAsText()
-{
-    const QDateTime now = QDateTime::currentDateTime();
-    return QLocale::system().toString(now.date(), QLocale::ShortFormat) + now.toString(u" hh:mm:ss");
-}
-
 } // namespace
 
 Unit &alarmsUnit()
@@ -128,7 +120,7 @@ void superviseDoors(bool anyChannelIsActive, Alarms alarms)
     if (alarms.interlock)
         announce("               Interlock Alarm. All tests suspended!");
     if (alarms.smoke)
-        announce("      Smoke Alarm " + nowAsText() + " All tests suspended!");
+        announce("      Smoke Alarm " + platform::dateTimeText(platform::now()) + " All tests suspended!");
 }
 
 void DoorUnlockTimer()

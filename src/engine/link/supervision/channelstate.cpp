@@ -1,4 +1,5 @@
 #include "engine/link/supervision/channelstate.h"
+#include "engine/link/commands/pendingstops.h"
 
 #include "engine/api/link.h"
 #include "engine/base/events/sysevents.h"
@@ -167,6 +168,8 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     case Mode::EndOfProcedure:
         return followEndOfProcedure(channel, RF2);
     default:
+        if (state == ShutDown && isStopPending(channel)) // the status is older than the stop
+            return;
         return moveTo(channel, Active);
     }
 }

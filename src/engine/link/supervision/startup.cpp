@@ -61,6 +61,7 @@ void startLinksAndServers()
     neighbours::devices().StartCAN();
     neighbours::remote().StartTvkNet();
     neighbours::watchdogs().InitAudit();
+    neighbours::watchdogs().InitStackLight();
     neighbours::remote().InitDirectMode();
 }
 

@@ -128,6 +128,16 @@ bool isChannelBoard(int board)
     return base::shared().boards.has(board);
 }
 
+std::vector<int> channelsOf(int board)
+{
+    std::vector<int> channels;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (boardNumberOf(channel) == board)
+            channels.push_back(channel);
+    }
+    return channels;
+}
+
 int boardNumberOf(int channel)
 {
     return base::shared().extParams[channel].BrdNr;

@@ -36,6 +36,7 @@ int BoardSlot(int board);
 bool isChannelBoard(int board);
 bool isSmartBatteryBoard(int board);
 int boardNumberOf(int channel);
+std::vector<int> channelsOf(int board);
 records::TVBBrdTypeStruct &boardOf(int channel);
 
 // The channel behind a key of the front end's channel map.

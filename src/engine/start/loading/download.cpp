@@ -9,7 +9,6 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/readings/conversions.h"
-#include "engine/link/unserved.h"
 #include "engine/start/board/reload.h"
 #include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
@@ -175,9 +174,7 @@ Refusable<void> load(int channel, const ProcedureFile &procedure, const Waveform
     if (!compiled)
         return tl::unexpected(compiled.error());
     link::pollDueBoards();
-    // After the compiler, which names the step that breaks a limit.
-    return orEvent(link::checkLimitsAreWatched(channel), CouldNotCompile)
-        .and_then([&] { return orEvent(MakeTestFile(channel, procedure, *compiled, *status), NoTestFile); })
+    return orEvent(MakeTestFile(channel, procedure, *compiled, *status), NoTestFile)
         .and_then([&] { return orEvent(ReloadChannelProcedure(channel), ReloadFailed); })
         .and_then([&] { return announceStart(channel, *status); });
 }

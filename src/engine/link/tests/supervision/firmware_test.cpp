@@ -144,6 +144,7 @@ TEST_P(Download, AChannelWhoseCalibrationStaysWrongIsNotResumed)
         return channel == 0 ? 2 : 0;
     };
     link::ResetAndReloadBoard(0);
+    ASSERT_TRUE(bench.runUntil([&] { return bench.downloadBoard == -1; }));
     EXPECT_THAT(asked, ElementsAre("1"));
     EXPECT_EQ(bench.countEvents(0, 67), 1);
 }

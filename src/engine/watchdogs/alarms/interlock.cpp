@@ -1,0 +1,98 @@
+#include "engine/watchdogs/alarms/interlock.h"
+
+#include "engine/api/start.h"
+#include "engine/base/neighbours/instruments.h"
+#include "engine/base/state/callbacks.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/commands/doors.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/watchdogs/alarms/windows.h"
+#include "engine/watchdogs/events.h"
+#include "widgets/windowslot.h"
+
+namespace engine::watchdogs {
+namespace {
+
+using enum records::ChannelState;
+
+constexpr int shutDownPlace = 881;
+constexpr double pauseBetweenStops = 0.01;
+
+struct Interlock {
+    bool unacknowledged = false;
+    QString countdown;
+    TickGuard shutDownGuard{shutDownPlace};
+    widgets::WindowSlot window;
+};
+
+constinit UnitOf<Interlock> state;
+
+void shutDown(int channel)
+{
+    records::ChannelState &stat = base::shared().positions[channel].Stat;
+    if (stat == EDA) {
+        neighbours::instruments().SuspendFRAStep(channel);
+        base::frontEnd().UpdateMsGrd(channel);
+    } else if (stat == Active) {
+        stat = ShutDown;
+        if (link::stopChannel(channel, true, false))
+            reportSuspended(channel);
+        link::WaitWithDoEvents(pauseBetweenStops);
+        base::frontEnd().UpdateMsGrd(channel);
+        SetPosStatusDLL(channel);
+    }
+}
+
+} // namespace
+
+Unit &interlockUnit()
+{
+    return state;
+}
+
+void raiseAlarm(const QString &text)
+{
+    state->unacknowledged = true;
+    state->window.open(
+        [] {
+            auto *window = new TDLockForm(acknowledgeAlarm, shutDownAfterAlarm);
+            QObject::connect(window, &QDialog::finished, [] { state->unacknowledged = false; });
+            return window;
+        },
+        Qt::NonModal);
+    if (auto *window = state->window.window<TDLockForm>()) {
+        window->showAlarm(text);
+        window->showCountdown(state->countdown);
+    }
+}
+
+bool isAlarmUnacknowledged()
+{
+    return state->unacknowledged;
+}
+
+void showDoorCountdown(const QString &text)
+{
+    state->countdown = text;
+    if (auto *window = state->window.window<TDLockForm>())
+        window->showCountdown(text);
+}
+
+void acknowledgeAlarm()
+{
+    link::doors().seconds = 0;
+    state->unacknowledged = false;
+    state->window.close();
+}
+
+void shutDownAfterAlarm()
+{
+    state->shutDownGuard.run([] {
+        for (int channel = 0; channel < base::channelCount(); ++channel)
+            shutDown(channel);
+        *base::shared().engineRequests |= records::ShutDown;
+    });
+}
+
+} // namespace engine::watchdogs

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "engine/base/unit.h"
+
+// The engine's look at itself, once a second: the rate of events, the safety limits, and channels whose state
+// doesn't fit what their board or their files say.
+namespace engine::watchdogs {
+
+Unit &auditUnit();
+
+void InitAudit(); // starts its timer
+void auditTick();
+
+// The board has reported a running channel as free.
+void AuditRaiseFalseDataCount(int channel);
+
+} // namespace engine::watchdogs

@@ -1,0 +1,205 @@
+#include "engine/watchdogs/audit/channelaudit.h"
+
+#include "engine/api/start.h"
+#include "engine/base/neighbours/instruments.h"
+#include "engine/base/recording/datapaths.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/watchdogs/events.h"
+
+namespace engine::watchdogs {
+namespace {
+
+using base::settings;
+using base::shared;
+using link::isOneOf;
+using enum records::ChannelState;
+
+// Of the type Audit
+enum Event {
+    FalseAvailableEvent = 1,
+    FalseAvailableResetEvent = 2,
+    BoardResetBeginsEvent = 4,
+    BoardResetDoneEvent = 5,
+    StuckPortsEvent = 6,
+    AutoResumeEvent = 11,
+};
+constexpr int problemSuspendedAllEvent = 520;
+
+constexpr int falseAvailableLimit = 5;
+constexpr int falseAvailableHeadStart = 3;
+constexpr int idleCyclesPerStop = 10;
+constexpr int idleStopsPerTick = 16;
+constexpr int stuckLimit = 10;
+constexpr quint8 portARelays = 0xF7;
+constexpr quint64 settledAfterMs = 60'000;
+constexpr quint8 lostCurrentControl = 0xFE;
+constexpr int pollsBeforeReset = 101;
+constexpr qint16 pollCaller = 2;
+
+records::ChannelState stateOf(int channel)
+{
+    return shared().positions[channel].Stat;
+}
+
+bool waitsAfterAnalyzerProblem(int channel)
+{
+    constexpr int waiting = 5;
+    return neighbours::instruments().FRATestChanStat(channel) == waiting
+           && isOneOf(neighbours::instruments().FRATestChanProblem(channel), 2, 3, 4);
+}
+
+} // namespace
+
+void ChannelAudit::CheckFalseAvailable()
+{
+    if (settings().SystemType != 1)
+        return;
+    const std::vector<bool> hasFile = base::channelsWithActiveData();
+    for (int channel = 0; channel < m_channels.count(); ++channel) {
+        int &count = m_channels[channel].falseAvailableCount;
+        count = stateOf(channel) < Active && hasFile[channel] ? count + 1 : 0;
+        if (count > 0)
+            reportForChannel(
+                channel, {.SysEventType = EventType::Audit, .SysEventID = FalseAvailableEvent, .P1 = count});
+        if (count < falseAvailableLimit)
+            continue;
+        const int board = link::boardNumberOf(channel);
+        reportAndShow({.SysEventType = EventType::Audit,
+                       .SysEventID = FalseAvailableResetEvent,
+                       .Brd = board,
+                       .Chan = channel});
+        ResetBoard(board);
+        count = m_channels[channel].ResetCount = 0;
+    }
+}
+
+void ChannelAudit::raiseFalseDataCount(int channel)
+{
+    if (m_channels.has(channel))
+        m_channels[channel].falseAvailableCount =
+            std::max(m_channels[channel].falseAvailableCount, falseAvailableHeadStart);
+}
+
+void ChannelAudit::CheckIdleChannels()
+{
+    if (link::isHighPowerSystem())
+        return;
+    const std::vector<bool> hasFile = base::channelsWithActiveData();
+    for (int channel = 0; channel < m_channels.count(); ++channel) {
+        TAuditChannelData &data = m_channels[channel];
+        data.ResetCount = stateOf(channel) == Available && !hasFile[channel] ? data.ResetCount + 1 : 0;
+        if (data.ResetCount >= idleCyclesPerStop) {
+            data.isStopDue = true;
+            data.ResetCount = 0;
+        }
+    }
+}
+
+void ChannelAudit::stopSomeIdleChannels()
+{
+    for (int channel = 0, stops = 0; channel < m_channels.count() && stops < idleStopsPerTick; ++channel) {
+        // A test may have begun there since; a resumed one shows as free for a moment.
+        if (std::exchange(m_channels[channel].isStopDue, false) && stateOf(channel) == Available
+            && shared().positions[channel].HdrPtr == 0) {
+            ChStopDLL(channel, 0, 0);
+            ++stops;
+        }
+    }
+}
+
+void ChannelAudit::AutoResumeChannels()
+{
+    for (int channel = 0; channel < m_channels.count(); ++channel) {
+        TAuditChannelData &data = m_channels[channel];
+        if (stateOf(channel) == Problem) {
+            if (shared().status[channel].RF2 == lostCurrentControl && settings().SystemType == 1
+                && !base::ActiveDataFileMask(channel).isEmpty())
+                resumeAtMost(channel, 1, [](int which) { ResumePosDLL(which, 0); });
+        } else if (stateOf(channel) == EDA) {
+            if (waitsAfterAnalyzerProblem(channel))
+                resumeAtMost(channel, 3, neighbours::instruments().ResumeFRA);
+        } else if (stateOf(channel) < Active || base::GetTickCount64ms() - data.LastResume > settledAfterMs) {
+            data.resumeCount = 0;
+        }
+    }
+}
+
+void ChannelAudit::resumeAtMost(int channel, int times, void (*resume)(int))
+{
+    TAuditChannelData &data = m_channels[channel];
+    if (data.resumeCount < times) {
+        resume(channel);
+        reportForChannel(
+            channel,
+            {.SysEventType = EventType::Audit, .SysEventID = AutoResumeEvent, .P1 = ++data.resumeCount});
+    }
+    data.LastResume = base::GetTickCount64ms();
+}
+
+void ChannelAudit::CheckStuckR950Ports(int board)
+{
+    if (settings().SystemType != 5)
+        return;
+    std::optional<int> worst;
+    for (const int channel : link::channelsOf(board)) {
+        TAuditChannelData &data = m_channels[channel];
+        const records::TAuxBlockSettings &ports = base::arrays().auxBlocks[channel].AsSettings;
+        const bool staysIdle = std::exchange(data.LastState, stateOf(channel)) == stateOf(channel)
+                               && stateOf(channel) <= Problem && stateOf(channel) != Active;
+        const bool isSwitched = (ports.PortA & portARelays) || ports.PortB || ports.PortC || ports.portD;
+        data.stuckCount = staysIdle && isSwitched ? data.stuckCount + 1 : 0;
+        if (!worst || data.stuckCount > m_channels[*worst].stuckCount)
+            worst = channel;
+    }
+    if (!worst || m_channels[*worst].stuckCount < stuckLimit)
+        return;
+    reportAndShow(
+        {.SysEventType = EventType::Audit, .SysEventID = StuckPortsEvent, .Brd = board, .Chan = *worst});
+    SuspendAndResetBoard(board);
+}
+
+void ChannelAudit::SuspendAndResetBoard(int board)
+{
+    for (const int channel : link::channelsOf(board)) {
+        if (stateOf(channel) == Active)
+            link::stopForSafety(channel, link::ProblemBit::AuditStop);
+        m_channels[channel].stuckCount = 0;
+    }
+    reportAndShow({.SysEventType = EventType::Audit, .SysEventID = BoardResetBeginsEvent, .Brd = board});
+    for (int poll = 0; poll < pollsBeforeReset; ++poll)
+        PollTester(qint16(board), 0, pollCaller);
+    link::ResetAndReloadBoard(board);
+    for (const int channel : link::channelsOf(board))
+        link::stopForSafety(channel, link::ProblemBit::AuditStop);
+    reportAndShow({.SysEventType = EventType::Audit, .SysEventID = BoardResetDoneEvent, .Brd = board});
+}
+
+void CheckProblemSuspendsAll()
+{
+    if (!settings().ProblemSuspendsAll)
+        return;
+    const auto &positions = shared().positions;
+    const auto cause = std::ranges::find_if(positions, [](const records::VBPositionData &position) {
+        return isOneOf(position.Stat, Problem, NoController);
+    });
+    if (cause == positions.end())
+        return;
+
+    bool stoppedAny = false;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (stateOf(channel) == Active && link::stopChannel(channel, true, false)) {
+            reportSuspended(channel);
+            stoppedAny = true;
+        }
+    }
+    if (stoppedAny)
+        reportForChannel(int(cause - positions.begin()),
+                         {.SysEventType = EventType::Normal, .SysEventID = problemSuspendedAllEvent});
+}
+
+} // namespace engine::watchdogs

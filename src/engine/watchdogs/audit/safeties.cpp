@@ -1,0 +1,167 @@
+#include "engine/watchdogs/audit/safeties.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/readings/auxvalues.h"
+#include "engine/link/readings/conversions.h"
+#include "engine/link/vocabulary.h"
+
+namespace engine::watchdogs {
+namespace {
+
+using base::shared;
+using link::Mode;
+using link::ProblemBit;
+
+constexpr int safetiesPlace = 890;
+constexpr double fullCode = 65535;
+constexpr double settlingSeconds = 1;
+constexpr quint8 checkAtOnceCode = 0xF0; // in RF2
+
+struct Safeties {
+    bool busy = false;
+};
+
+constinit UnitOf<Safeties> state;
+
+class ChannelCheck
+{
+public:
+    explicit ChannelCheck(int channel)
+        : m_channel(channel),
+          m_status(shared().status[channel]),
+          m_parm(shared().chParms[channel]),
+          m_mode(link::modeOf(m_status)),
+          m_charging(link::isCharging(m_mode))
+    {}
+
+    bool run()
+    {
+        if (double(m_status.step_time) * link::ChannelTickSeconds(m_channel) < settlingSeconds * 0.9999
+            && m_status.RF2 != checkAtOnceCode)
+            return false;
+        const double volts = voltage();
+        checkVoltage(volts);
+        if (m_mode != Mode::ExternalCharge && m_mode != Mode::ExternalDischarge) {
+            checkCurrentAndPower(volts);
+            if (base::settings().BrickPowerSafetyActive)
+                checkBricks(volts);
+        }
+        checkTemperature();
+        return m_stopped;
+    }
+
+private:
+    const records::CdParm &sideOf(int channel) const
+    {
+        return m_charging ? shared().chParms[channel].chg : shared().chParms[channel].dis;
+    }
+
+    double currentOf(int channel) const
+    {
+        const records::VBchInfoType &status = shared().status[channel];
+        return status.current / fullCode * sideOf(channel).Imax / link::StatusRangeScale(channel, status);
+    }
+
+    double voltage() const
+    {
+        if (m_mode == Mode::NeedsPc) // the cell may be switched to an analyzer
+            return std::max(0.0f, m_parm.dis.Vsafe);
+        return m_parm.minV + double(m_parm.maxV - m_parm.minV) * m_status.voltage / fullCode;
+    }
+
+    void stopIf(bool beyond, ProblemBit reason)
+    {
+        if (!beyond)
+            return;
+        link::stopForSafety(m_channel, reason);
+        m_stopped = true;
+    }
+
+    // The boards of system type 0 watch the voltage themselves.
+    void checkVoltage(double volts)
+    {
+        base::TSafetyStatus &safety = base::arrays().safety[m_channel];
+        safety.AboveVlo |= volts > m_parm.dis.Vsafe;
+        safety.BelowVhi |= volts < m_parm.chg.Vsafe;
+        if (base::settings().SystemType == 0)
+            return;
+        stopIf(volts > m_parm.chg.Vsafe, ProblemBit::VoltageHigh);
+        stopIf(volts < m_parm.dis.Vsafe, ProblemBit::VoltageLow);
+    }
+
+    void checkCurrentAndPower(double volts)
+    {
+        const bool carriesCurrent = m_charging || (link::isDischarging(m_mode) && m_mode < Mode::Suspended);
+        const double amperes = carriesCurrent ? currentOf(m_channel) : 0;
+        const records::CdParm &side = sideOf(m_channel);
+        stopIf(amperes > side.Ilim, m_charging ? ProblemBit::ChargeCurrent : ProblemBit::DischargeCurrent);
+        stopIf(std::abs(volts * amperes) > (m_charging ? side.Plim : std::abs(side.Plim)),
+               m_charging ? ProblemBit::ChargePower : ProblemBit::DischargePower);
+    }
+
+    // What the power modules turn into heat. A combined channel's reading includes its followers' currents.
+    void checkBricks(double volts)
+    {
+        const auto isWatched = [&](int channel) {
+            return sideOf(channel).Vps > 0 && sideOf(channel).PmaxBr > 0;
+        };
+        const auto check = [&](int channel, double amperes) {
+            const double drop = sideOf(channel).Vps + (m_charging ? -volts : volts);
+            stopIf(isWatched(channel) && amperes * drop > sideOf(channel).PmaxBr,
+                   m_charging ? ProblemBit::ChargeBrickPower : ProblemBit::DischargeBrickPower);
+        };
+        if (!isWatched(m_channel))
+            return;
+        const int last =
+            std::min(m_channel + shared().combinedChannels[m_channel].NumBlocked, base::channelCount() - 1);
+        double own = currentOf(m_channel);
+        for (int follower = m_channel + 1; follower <= last; ++follower)
+            own -= currentOf(follower);
+        check(m_channel, own);
+        for (int follower = m_channel + 1; follower <= last; ++follower)
+            check(follower, currentOf(follower));
+    }
+
+    void checkTemperature()
+    {
+        const int input = m_parm.chg.TempMaxChanTemp;
+        if (base::settings().Auxiliary_Input_Boards > 0 && input >= 1)
+            stopIf(link::AuxInputValue(input - 1) > m_parm.dis.TempMaxChanTemp / 10.0,
+                   ProblemBit::OverTemperature);
+    }
+
+    int m_channel;
+    const records::VBchInfoType &m_status;
+    const records::TVBChParm &m_parm;
+    Mode m_mode;
+    bool m_charging;
+    bool m_stopped = false;
+};
+
+} // namespace
+
+Unit &safetiesUnit()
+{
+    return state;
+}
+
+bool ProcessSafeties(int channel)
+{
+    if (std::exchange(state->busy, true))
+        return false;
+    bool stopped = false;
+    const int end = channel < 0 ? base::channelCount() : std::min(channel + 1, base::channelCount());
+    for (int each = std::max(channel, 0); each < end; ++each) {
+        // Each by itself: one channel's wrong configuration must not leave the others unwatched.
+        if (shared().positions[each].Stat == records::ChannelState::Active
+            && each != *shared().auditSkipChannel)
+            stopped |= base::guarded(safetiesPlace, false, [&] { return ChannelCheck(each).run(); });
+    }
+    state->busy = false;
+    return stopped;
+}
+
+} // namespace engine::watchdogs

@@ -1,0 +1,168 @@
+#include "engine/watchdogs/firmware/paceddownload.h"
+
+#include "engine/api/start.h"
+#include "engine/base/events/guard.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/link/commands/gotostep.h"
+#include "engine/link/commands/pendingstops.h"
+#include "engine/link/firmware/download.h"
+#include "engine/link/firmware/images.h"
+#include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
+#include "engine/watchdogs/events.h"
+#include "platform/files.h"
+#include "platform/inifile.h"
+
+#include <QTimer>
+
+#include <set>
+
+namespace engine::watchdogs {
+namespace {
+
+using namespace std::chrono_literals;
+using base::shared;
+using records::ChannelState;
+
+constexpr int finishPlace = 750, resumePlace = 883;
+constexpr int autoResumeEvent = 490;
+
+constexpr qsizetype blockSize = 1000;
+constexpr int blockHeadLength = 17;
+constexpr quint8 moreFollowsCommand = 16, lastBlockCommand = 17;
+constexpr int shortestIntervalMs = 40;
+constexpr auto firmwareStartTime = 100ms;
+
+constexpr quint8 afterResetCode = 246, afterReloadCode = 247; // in RF2
+constexpr int idleTicksUntilEnd = 10;
+
+void finish();
+
+struct PacedDownload {
+    PacedDownload()
+    {
+        finishTimer.setSingleShot(true);
+        finishTimer.callOnTimeout(finish);
+        ResumeTimer.callOnTimeout(downloadResumeTick);
+    }
+
+    std::optional<int> BrdNum;
+    QByteArray image;
+    qsizetype FPos = 0;
+    quint64 LastTxTime_ms = 0;
+    quint64 TxInterval_ms = 0;
+    QTimer finishTimer;
+
+    std::set<int> ChansToResume;
+    int NoResumeCount = 0;
+    QTimer ResumeTimer;
+    TickGuard resumeGuard{resumePlace};
+};
+
+constinit UnitOf<PacedDownload> state;
+
+bool wasInterrupted(int channel, ChannelState expected)
+{
+    return shared().positions[channel].Stat == expected
+           && link::isOneOf(shared().status[channel].RF2, afterResetCode, afterReloadCode);
+}
+
+// On a timer and so outside a poll: its waits can then poll the other boards.
+void finish()
+{
+    const int board = *state->BrdNum;
+    base::guarded(finishPlace, [&] {
+        link::configureChannelBoard(board);
+        return link::RefreshBinFooter(board);
+    });
+    if (base::settings().AutoResumeAfterBoardReset == 1) {
+        for (const int channel : link::channelsOf(board)) {
+            if (wasInterrupted(channel, ChannelState::NoController) && !link::isStopPending(channel))
+                state->ChansToResume.insert(channel);
+        }
+        state->NoResumeCount = 0;
+        state->ResumeTimer.start(1s);
+    }
+    state->BrdNum.reset();
+    *shared().downloadBoard = -1;
+}
+
+// Nobody waits for the board's acknowledgement, and no block is repeated.
+void sendBlock()
+{
+    const QByteArray block = state->image.mid(state->FPos, blockSize);
+    const bool isLast = state->FPos + block.size() >= state->image.size();
+    records::MsgType message =
+        link::boardRequest(*state->BrdNum, isLast ? lastBlockCommand : moreFollowsCommand);
+    link::setLengths(message, block.size() + blockHeadLength, blockHeadLength);
+    link::put<quint16>(message, link::parametersOffset, quint16(state->FPos));
+    link::putBytes(message, link::parametersOffset + 2, block);
+    link::SendBoardMessage(message, {.TimeOutMS = 0});
+    state->FPos += block.size();
+    if (isLast)
+        state->finishTimer.start(firmwareStartTime);
+}
+
+void resumeNext()
+{
+    const auto next = std::ranges::find_if(
+        state->ChansToResume, [](int channel) { return wasInterrupted(channel, ChannelState::Problem); });
+    if (next == state->ChansToResume.end()) {
+        if (state->NoResumeCount++ >= idleTicksUntilEnd) {
+            state->ResumeTimer.stop();
+            state->ChansToResume.clear();
+        }
+        return;
+    }
+    const int channel = state->ChansToResume.extract(next).value();
+    ResumePosDLL(channel, 0);
+    if (shared().positions[channel].Stat == ChannelState::Problem) // its reload has failed, and said why
+        return;
+    reportForChannel(channel, {.SysEventType = EventType::Normal, .SysEventID = autoResumeEvent});
+    if (shared().positions[channel].Flags & records::waveformRunsFlag)
+        link::SendGotoStep(channel, afterReloadCode);
+}
+
+} // namespace
+
+Unit &pacedDownloadUnit()
+{
+    return state;
+}
+
+bool InitDownload(int board)
+{
+    const Result<QByteArray> image = platform::readFile(link::FirmwareFileName(board));
+    if (!image || image->isEmpty())
+        throw std::runtime_error(
+            (image ? link::FirmwareFileName(board) + " is empty." : image.error()).toStdString());
+    const int interval = platform::IniFile::load(base::systemFile(u"System.ini"))
+                             .value_or(platform::IniFile())
+                             .readInt(u"Misc_Options", u"FirmwareDownloadInterval_ms", shortestIntervalMs);
+    state->BrdNum = board;
+    state->image = *image;
+    state->FPos = 0;
+    state->LastTxTime_ms = 0;
+    state->TxInterval_ms = std::max(interval, shortestIntervalMs);
+    return ProceedDownload();
+}
+
+bool ProceedDownload()
+{
+    const quint64 now = base::GetTickCount64ms();
+    if (state->BrdNum && state->FPos < state->image.size()
+        && now >= state->LastTxTime_ms + state->TxInterval_ms) {
+        sendBlock();
+        state->LastTxTime_ms = now;
+    }
+    return state->BrdNum.has_value();
+}
+
+void downloadResumeTick()
+{
+    state->resumeGuard.run(resumeNext);
+}
+
+} // namespace engine::watchdogs

@@ -1,0 +1,239 @@
+#include "engine/watchdogs/powerfail/powerfail.h"
+
+#include "engine/api/base.h"
+#include "engine/base/events/guard.h"
+#include "engine/base/neighbours/devices.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/watchdogs/events.h"
+#include "engine/watchdogs/powerfail/suspension.h"
+#include "engine/watchdogs/powerfail/window.h"
+#include "widgets/windowslot.h"
+
+#include <QTimer>
+
+namespace engine::watchdogs {
+namespace {
+
+using namespace std::chrono_literals;
+using base::settings;
+using base::shared;
+using enum PowerState;
+
+enum Place { AlarmPlace = 1160, ResumePlace = 1300, TickPlace = 1400 };
+enum Event {
+    ProgramEndedEvent = 29,
+    PowerFailedEvent = 65,
+    PowerRestoredEvent = 66,
+    AllResumedEvent = 74,
+    AllSuspendedEvent = 75,
+    ShutDownEvent = 76,
+};
+
+constexpr int ticksToTrustPower = 10;
+constexpr int chambersWithPowerFailTemperature = 44;
+constexpr quint16 hideMainWindows = 3;
+
+struct PowerFail {
+    PowerFail()
+    {
+        timer.callOnTimeout(powerFailTick);
+        resumeTimer.callOnTimeout(powerResumeTick);
+    }
+
+    int PowerFailBoard = 0;
+    PowerState PFState = Idle;
+    int DelayCD = 0;
+    int RestartCD = 0;
+    int PowerRestoredCount = 0;
+    platform::DateTime ShutDownTime = 0;
+    Suspension suspension;
+
+    QTimer timer, resumeTimer;
+    TickGuard tickGuard{TickPlace}, resumeGuard{ResumePlace};
+    PowerFailView view;
+    widgets::WindowSlot window;
+};
+
+constinit UnitOf<PowerFail> state;
+
+void report(Event event, int type = EventType::Fatal)
+{
+    base::ReportSysEvent({.SysEventType = type, .SysEventID = event, .Brd = state->PowerFailBoard});
+}
+
+void storePositions()
+{
+    StorePosXX(-1);
+    *shared().engineRequests |= records::PositionsStored;
+}
+
+void exitProgram()
+{
+    report(ProgramEndedEvent, EventType::Normal);
+    *shared().engineRequests |= records::ShutDown;
+}
+
+void showWindow()
+{
+    *shared().windowRequest = hideMainWindows;
+    if (const QWidget *shown = state->window.window(); shown && !shown->isMinimized())
+        return;
+    state->window.close();
+    state->window.open(
+        [] {
+            auto *window = new TPowerFailForm(exitProgram);
+            window->display(state->view);
+            QObject::connect(window, &QDialog::finished, [] { *shared().windowRequest = 0; });
+            return window;
+        },
+        Qt::NonModal);
+}
+
+void SuspendAllChannels()
+{
+    state->resumeTimer.stop();
+    state->PFState = Suspended;
+    state->PowerRestoredCount = 0;
+    state->suspension.suspendRunning(true);
+    storePositions();
+    report(AllSuspendedEvent);
+}
+
+void shutDown()
+{
+    state->PFState = ShutDown;
+    state->suspension.forget();
+    if (settings().Environmental_Chamber == chambersWithPowerFailTemperature)
+        neighbours::devices().SetChmbrPfTemp();
+    state->ShutDownTime = platform::now();
+    report(ShutDownEvent);
+}
+
+void describeShutDown()
+{
+    state->view.stateLine =
+        "System shutdown at " + platform::dateTimeText(state->ShutDownTime) + " due to Power Failure";
+    state->view.limitLine = "System is shutdown Manual restart only!";
+}
+
+void whileFailing()
+{
+    PowerFailView &view = state->view;
+    // What was starting or waiting at the first sweep would run on through the outage.
+    if (state->PFState != Delaying && state->suspension.suspendRunning(state->PFState == Suspended))
+        storePositions();
+
+    if (state->PFState == Delaying) {
+        state->DelayCD > 0 ? void(--state->DelayCD) : SuspendAllChannels();
+        view.stateLine = QString("Time before suspend: %1 seconds").arg(state->DelayCD);
+        view.limitLine.clear();
+    } else if (state->PFState == Suspended) {
+        state->RestartCD > 0 ? void(--state->RestartCD) : shutDown();
+        view.stateLine = "Channel suspended";
+        view.limitLine =
+            "Restart time limit: " + platform::dateTimeText(platform::now() + state->RestartCD / 86400.0);
+    } else {
+        describeShutDown();
+    }
+
+    view.offersExit = *shared().downloadBoard < 0;
+    if (!view.offersExit)
+        view.stateLine = QString("Downloading board no. %1").arg(*shared().downloadBoard + 1);
+    showWindow();
+}
+
+void endAlarm()
+{
+    state->timer.stop();
+    state->window.close();
+    *shared().windowRequest = 0;
+    report(PowerRestoredEvent);
+    if (std::exchange(state->PFState, Idle) == Suspended) {
+        state->suspension.beginResume();
+        state->resumeTimer.start(200ms);
+    }
+}
+
+void whileRestored()
+{
+    if (state->PowerRestoredCount >= ticksToTrustPower)
+        return endAlarm();
+    if (state->RestartCD != 0 || state->PFState == Delaying) {
+        state->view.stateLine = QString("Power restored - system recovering %1")
+                                    .arg(ticksToTrustPower - state->PowerRestoredCount);
+        state->view.offersExit = false;
+        return;
+    }
+    // On every tick: only now can the chambers take their set point.
+    shutDown();
+    describeShutDown();
+}
+
+void tick()
+{
+    if (state->PFState == Idle)
+        return;
+    const bool failing = hasPowerFailed();
+    state->view.presentTime = "Present Time: " + platform::dateTimeText(platform::now());
+    neighbours::devices().setPowerFailActive(failing);
+    state->PowerRestoredCount = failing ? 0 : state->PowerRestoredCount + 1;
+    failing ? whileFailing() : whileRestored();
+    if (auto *window = state->window.window<TPowerFailForm>())
+        window->display(state->view);
+}
+
+} // namespace
+
+Unit &powerFailUnit()
+{
+    return state;
+}
+
+PowerState PFState()
+{
+    return state->PFState;
+}
+
+void CheckPowerFailFlag(int channel)
+{
+    if (state->PFState != Idle)
+        return;
+    base::guarded(AlarmPlace, [&] {
+        state->PFState = Delaying;
+        state->timer.start(1s);
+        state->PowerFailBoard = link::boardNumberOf(channel);
+        state->DelayCD = settings().Power_Fail_Shutdown_Delay;
+        state->RestartCD = std::max<int>(0, settings().Power_Fail_Restart_Time);
+        state->PowerRestoredCount = 0;
+        state->view = {.presentTime = "Present Time: " + platform::dateTimeText(platform::now())};
+        report(PowerFailedEvent);
+        if (state->DelayCD == 0)
+            SuspendAllChannels();
+        // Not here: the first window of a program takes a while, and this is the middle of a poll.
+        *shared().windowRequest = hideMainWindows;
+        QTimer::singleShot(0, &state->timer, showWindow);
+    });
+}
+
+void powerFailTick()
+{
+    state->tickGuard.run(tick);
+}
+
+void powerResumeTick()
+{
+    state->resumeGuard.run([] {
+        if (!state->resumeTimer.isActive())
+            return;
+        const bool moreToCome = state->suspension.resumeSome();
+        storePositions();
+        if (moreToCome || !state->resumeTimer.isActive())
+            return;
+        state->resumeTimer.stop();
+        if (state->suspension.hasResumedAll())
+            report(AllResumedEvent);
+    });
+}
+
+} // namespace engine::watchdogs

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "engine/base/unit.h"
+
+// Carries the tester through a failure of its supply: a delay, then the tests are suspended, and resumed if
+// the power is back within the restart time.
+namespace engine::watchdogs {
+
+enum class PowerState { Idle = 0, Delaying = 10, Suspended = 20, ShutDown = 30 };
+
+Unit &powerFailUnit();
+PowerState PFState();
+
+// The channel's status has reported the failure.
+void CheckPowerFailFlag(int channel);
+
+// What the two timers do: one every second during a failure, the other every 200 ms after it.
+void powerFailTick();
+void powerResumeTick();
+
+} // namespace engine::watchdogs

@@ -1,0 +1,122 @@
+#include "engine/watchdogs/powerfail/suspension.h"
+
+#include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/commands/pendingstops.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/start/channel/resume.h"
+#include "engine/watchdogs/events.h"
+
+namespace engine::watchdogs {
+namespace {
+
+using base::shared;
+using enum records::ChannelState;
+
+constexpr quint8 powerFailBit = 0x20;    // of RF1
+constexpr quint8 suspendRequestFlag = 8; // system type 1 stops a channel when its next status comes
+constexpr int resumesPerTick = 8;
+constexpr double pauseAfterStart = 0.05;
+
+auto urgencyOf(int channel)
+{
+    const link::Mode mode = link::modeOf(shared().status[channel]);
+    return std::pair(link::isCharging(mode)      ? 0
+                     : link::isDischarging(mode) ? 1
+                                                 : 2,
+                     shared().extParams[channel].BrdPos);
+}
+
+void suspend(int channel)
+{
+    records::VBPositionData &position = shared().positions[channel];
+    if (base::settings().SystemType == 1) {
+        position.Flags |= suspendRequestFlag;
+        return;
+    }
+    position.Stat = PowerFail;
+    if (link::stopChannel(channel, true, false))
+        reportSuspended(channel);
+}
+
+bool isBoardBack(int channel)
+{
+    return (link::boardOf(channel).PowerFailFlag & link::BoardAnswers)
+           && *shared().downloadBoard != link::boardNumberOf(channel);
+}
+
+// A channel that is not resumed keeps its state, for the operator to see.
+bool resume(int channel)
+{
+    if (!start::CanResumeChannel(channel, false) || !start::ResumeAfterReload(channel))
+        return false;
+    if (!link::startChannel(channel))
+        return false;
+    link::WaitPolling(pauseAfterStart);
+    if (records::ChannelState &stat = shared().positions[channel].Stat; stat != Blocked)
+        stat = Available; // from where it follows its board again
+    return true;
+}
+
+} // namespace
+
+bool hasPowerFailed()
+{
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if ((shared().status[channel].RF1 & powerFailBit)
+            && (link::boardOf(channel).PowerFailFlag & link::SensesPowerFailure))
+            return true;
+    }
+    return false;
+}
+
+bool Suspension::suspendRunning(bool markForResume)
+{
+    std::vector<int> running;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (shared().positions[channel].Stat == Active)
+            running.push_back(channel);
+    }
+    std::ranges::stable_sort(running, {}, urgencyOf);
+    for (const int channel : running) {
+        if (markForResume && !link::isStopPending(channel)) // that one was to stop for another reason
+            m_marked.insert(channel);
+        suspend(channel);
+    }
+    return !running.empty();
+}
+
+void Suspension::beginResume()
+{
+    for (int board = 0; board < base::settings().Channel_Controller_Boards; ++board)
+        shared().boards[board].PowerFailFlag &= ~link::BoardAnswers;
+    // Boards that lost their firmware need a while.
+    m_giveUpAtMs =
+        base::GetTickCount64ms() + 1000 * std::max<int>(1, base::settings().Power_Fail_Restart_Time);
+    m_leftBehind = false;
+}
+
+bool Suspension::resumeSome()
+{
+    int resumed = 0;
+    // The waits poll, and a new failure that they bring changes the marks.
+    for (const int channel : std::set(m_marked)) {
+        const bool waits = shared().positions[channel].Stat == PowerFail;
+        if (resumed == resumesPerTick || (waits && (!isBoardBack(channel) || hasPowerFailed())))
+            continue;
+        m_marked.erase(channel);
+        if (waits && !resume(channel))
+            m_leftBehind = true;
+        resumed += waits;
+    }
+    if (resumed == 0 && !m_marked.empty() && !hasPowerFailed() && base::GetTickCount64ms() >= m_giveUpAtMs) {
+        m_leftBehind = true;
+        forget();
+    }
+    return !m_marked.empty();
+}
+
+} // namespace engine::watchdogs

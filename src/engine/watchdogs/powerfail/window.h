@@ -1,0 +1,28 @@
+#pragma once
+
+#include "widgets/dialog.h"
+
+class QLabel;
+
+namespace engine::watchdogs {
+
+struct PowerFailView {
+    QString presentTime;
+    QString stateLine;
+    QString limitLine;
+    bool offersExit = true;
+};
+
+class TPowerFailForm : public widgets::Dialog
+{
+public:
+    explicit TPowerFailForm(std::function<void()> exitProgram);
+
+    void display(const PowerFailView &view);
+
+private:
+    std::array<QLabel *, 3> m_lines;
+    QPushButton *m_exit;
+};
+
+} // namespace engine::watchdogs

@@ -1,0 +1,89 @@
+#include "engine/library/linkedengine.h"
+#include "engine/link/commands/doors.h"
+#include "engine/watchdogs/alarms/interlock.h"
+#include "engine/watchdogs/alarms/stacklight.h"
+#include "simulator/auxboard/auxboard.h"
+#include "testing/bench/tester.h"
+#include "testing/windows/windows.h"
+
+#include <QPlainTextEdit>
+
+using namespace test;
+using namespace engine::watchdogs;
+using enum records::ChannelState;
+using simulator::Board;
+
+namespace {
+
+TEST(Interlock, SuspendsTheTestsAndStaysUntilItIsAnswered)
+{
+    Tester tester(engine::linkedApi());
+    tester.settings.Interlock_Smoke_detect = records::wordTrue;
+    simulator::SimulatedBoard &board = tester.addBoard();
+    board.with([](Board &each) { each.hasAlarmInputs = true; });
+    tester.status[0].cycle = 3 << 24;
+    tester.switchOn();
+    tester.start({charge("1").end("StepTime", " = ", "1:0:0"), endStep()}, {3, 4});
+    ASSERT_TRUE(tester.reaches(4, Active));
+
+    board.with([](Board &each) { each.interlockOpen = true; });
+    ASSERT_TRUE(tester.reaches(3, Suspended) && eventually([] { return openWindow("DLockForm"); }));
+    board.with([](Board &each) { each.interlockOpen = false; });
+    ASSERT_TRUE(eventually([&] { return tester.status[0].cycle >> 24 == 3; }));
+    QWidget &window = *openWindow("DLockForm");
+    engine::link::DoorUnlockCountdown(0);
+    lookAt(window);
+    EXPECT_THAT(child<QLabel>(window, "Label2").text().toStdString(),
+                testing::StartsWith("Doors will unlock in"));
+
+    tester.engine->ResumePosDLL(4, 0);
+    ASSERT_TRUE(tester.reaches(4, Active));
+    click(window, "ShutDownBtn");
+    EXPECT_EQ(std::tuple(tester.positions[3].Stat, tester.positions[4].Stat),
+              std::tuple(Suspended, ShutDown));
+    EXPECT_FALSE(board.with([](Board &each) { return each.channel(4).isRunning(); }));
+    EXPECT_TRUE(tester.engineRequests & records::ShutDown);
+
+    EXPECT_TRUE(isAlarmUnacknowledged());
+    click(window, "OKBtn");
+    EXPECT_FALSE(isAlarmUnacknowledged() || openWindow("DLockForm"));
+}
+
+TEST(StackLight, SoundsForItsBoardsUntilItIsMutedOrAllIsWell)
+{
+    Tester tester(engine::linkedApi(), {.channels = 24, .auxBoards = 2});
+    tester.settings.Special_GUI = 7;
+    tester.settings.ChannelNumberOffset = 100;
+    for (int board = 0; board < 3; ++board)
+        tester.addBoard();
+    const std::array lights{&tester.addAuxBoard(0), &tester.addAuxBoard(1)};
+    tester.switchOn();
+    const auto shown = [&] {
+        stackLightTick();
+        const auto outputs = [](simulator::AuxBoard &board) { return int(board.groupOutputs[1][0]); };
+        return std::pair(lights[0]->with(outputs), lights[1]->with(outputs));
+    };
+    EXPECT_EQ(shown(), std::pair(1, 1));
+    EXPECT_FALSE(openWindow("DravmotForm"));
+
+    tester.positions[9].Stat = Problem;
+    tester.positions[23].Stat = PowerFail;
+    EXPECT_EQ(shown(), std::pair(1, 6));
+    QWidget &window = *openWindow("DravmotForm");
+    EXPECT_EQ(child<QPlainTextEdit>(window, "ProblemMemo").toPlainText(),
+              "Channel 110: Problem\nChannel 124: Power fail");
+    EXPECT_FALSE(window.close());
+    click(window, "MuteBtn");
+    EXPECT_EQ(shown(), std::pair(1, 2));
+    tester.engine->MainTimerEnabled(0);
+    lookAt(window);
+
+    tester.positions[9].Stat = tester.positions[23].Stat = Available;
+    EXPECT_EQ(shown(), std::pair(1, 1));
+    click(window, "CloseBtn");
+    tester.positions[0].Stat = NoController;
+    EXPECT_EQ(shown(), std::pair(6, 1));
+    EXPECT_TRUE(openWindow("DravmotForm"));
+}
+
+} // namespace

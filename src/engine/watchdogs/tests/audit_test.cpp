@@ -1,0 +1,149 @@
+#include "engine/base/events/sysevents.h"
+#include "engine/base/state/arrays.h"
+#include "engine/library/linkedengine.h"
+#include "engine/watchdogs/audit/audit.h"
+#include "engine/watchdogs/audit/safeties.h"
+#include "testing/bench/tester.h"
+
+using namespace test;
+using namespace engine::watchdogs;
+using enum records::ChannelState;
+using records::TVBChParm;
+using simulator::Board;
+
+namespace {
+
+constexpr int stopCommand = 32;
+
+void tick(int times)
+{
+    while (times-- > 0)
+        auditTick();
+}
+
+// The cells have 3.6 V and carry 2 A.
+TEST(Safeties, EveryLimitStopsItsChannelWithItsOwnReason)
+{
+    struct Case {
+        bool charges;
+        void (*tighten)(TVBChParm &);
+        quint64 reason;
+    };
+    const Case cases[] = {
+        {true, [](TVBChParm &p) { p.chg.Vsafe = 3.5; }, 0x1},
+        {false, [](TVBChParm &p) { p.dis.Vsafe = 3.7f; }, 0x2},
+        {true, [](TVBChParm &p) { p.chg.Ilim = 1.9f; }, 0x4},
+        {false, [](TVBChParm &p) { p.dis.Ilim = 1.9f; }, 0x8},
+        {true, [](TVBChParm &p) { p.chg.Plim = 7; }, 0x10},
+        {false, [](TVBChParm &p) { p.dis.Plim = -6; }, 0x20},
+        {true, [](TVBChParm &p) { p.chg.Vps = 8, p.chg.PmaxBr = 8; }, 0x40},
+        {false, [](TVBChParm &p) { p.dis.Vps = 2, p.dis.PmaxBr = 10; }, 0x80},
+        {true, [](TVBChParm &p) { p.chg.TempMaxChanTemp = 1, p.dis.TempMaxChanTemp = -10; }, 0x100},
+        {true, [](TVBChParm &p) { p.dis.Ilim = 1, p.chg.Plim = 8, p.chg.Vps = 8, p.chg.PmaxBr = 9; }, 0},
+    };
+    const int count = int(std::size(cases));
+    Tester tester(engine::linkedApi(), {.systemType = 7, .channels = 16, .auxBoards = 1});
+    tester.settings.BrickPowerSafetyActive = records::wordTrue;
+    tester.addBoard(Bench::Transport::Udp, 5);
+    tester.addBoard(Bench::Transport::Udp, 5);
+    tester.switchOn();
+    for (const bool charges : {true, false}) {
+        std::vector<int> channels;
+        for (int channel = 0; channel < count; ++channel) {
+            if (cases[channel].charges == charges)
+                channels.push_back(channel);
+        }
+        tester.start({(charges ? charge("2") : discharge("2")).end("StepTime", " = ", "1:0:0"), endStep()},
+                     channels);
+    }
+    ASSERT_TRUE(eventually([&] {
+        return std::all_of(&tester.status[0], &tester.status[count],
+                           [](auto &status) { return status.step_time > 100; });
+    }));
+    EXPECT_FALSE(ProcessSafeties(-1));
+
+    for (int channel = 0; channel < count; ++channel)
+        cases[channel].tighten(tester.chParms[channel]);
+    EXPECT_TRUE(ProcessSafeties(-1));
+    for (int channel = 0; channel < count; ++channel) {
+        EXPECT_EQ(engine::base::arrays().safety[channel].ProblemBM, cases[channel].reason) << channel;
+        EXPECT_TRUE(tester.reaches(channel, cases[channel].reason ? Problem : Active)) << channel;
+    }
+}
+
+TEST(Safeties, ExcessCurrentIsStoppedByThePollAndThenSuspendsAllOthers)
+{
+    Tester tester(engine::linkedApi());
+    tester.settings.ProblemSuspendsAll = records::wordTrue;
+    tester.chParms[7].chg.Ilim = 3;
+    simulator::SimulatedBoard &board = tester.addBoard(Bench::Transport::Udp, 5);
+    tester.switchOn();
+    tester.start({charge("2").end("StepTime", " = ", "1:0:0"), endStep()}, {1, 7});
+    ASSERT_TRUE(tester.reaches(7, Active));
+
+    board.with([](Board &each) { each.channel(7).excessAmperes = 1.5; });
+    ASSERT_TRUE(tester.reaches(7, Problem) && tester.reaches(1, Suspended));
+    EXPECT_EQ(engine::base::arrays().safety[7].ProblemBM, 4u);
+    const auto events = tester.events();
+    const auto cause = std::ranges::find(events, 520, &Bench::Event::code);
+    EXPECT_TRUE(cause != events.end() && cause->channel == 7);
+}
+
+TEST(Audit, TooManyEventsAskForTheShutdownOnce)
+{
+    Bench bench(engine::linkedApi());
+    bench.settings.EventsRateFilter = 1;
+    bench.settings.EventsRateThreshold = 1000;
+    bench.initialize();
+    bench.engineRequests = records::PositionsStored;
+    auditTick();
+    engine::base::SysEventCounter() = 50;
+    ASSERT_TRUE(eventually([&] { return bench.countEvents(0, 226) == 1; }));
+    EXPECT_EQ(bench.engineRequests, records::PositionsStored | records::ShutDownAfterTooManyEvents);
+}
+
+TEST(Audit, StopsFreeChannelsAgainUnlessTheyHaveAFile)
+{
+    Tester tester(engine::linkedApi());
+    simulator::SimulatedBoard &board = tester.addBoard();
+    tester.switchOn();
+    putFile(Tester::dataFile(1), "x");
+    const auto stops = [&](int position) {
+        return board.with([&](Board &each) { return each.heard(stopCommand + position); });
+    };
+    tick(90);
+    EXPECT_EQ(stops(0), 0);
+    tick(10);
+    EXPECT_EQ(std::tuple(stops(0), stops(1), stops(7)), std::tuple(1, 0, 1));
+}
+
+TEST(Audit, ResetsTheBoardOfAChannelThatShowsAsFreeWithItsFile)
+{
+    constexpr int resetCommand = 248;
+    Tester tester(engine::linkedApi(), {.systemType = 1});
+    simulator::SimulatedBoard &board = tester.addBoard();
+    tester.switchOn();
+    putFile(Tester::sysPath + "\\active\\B000\\Cell.0003", "x");
+    AuditRaiseFalseDataCount(2);
+    tick(12);
+    EXPECT_EQ(std::tuple(tester.countEvents(6, 1), tester.countEvents(6, 2)), std::tuple(2, 1));
+    EXPECT_EQ(board.with([](Board &each) { return each.heard(resetCommand); }), 1);
+}
+
+TEST(Audit, ResetsABoardWhoseIdlePortsStaySwitched)
+{
+    Tester tester(engine::linkedApi(), {.systemType = 5, .channels = 1});
+    putFile(Bench::rootPath + "\\v5_R950m.bin", simulator::firmwareImage(platform::now()));
+    simulator::SimulatedBoard &board = tester.addBoard();
+    tester.switchOn();
+    engine::base::arrays().auxBlocks[0].AsSettings.PortA = 8; // no relay
+    tick(12);
+    engine::base::arrays().auxBlocks[0].AsSettings.PortA = 1;
+    tick(9);
+    EXPECT_EQ(tester.countEvents(6, 6), 0);
+    tick(1);
+    EXPECT_EQ(std::tuple(tester.countEvents(6, 6), tester.countEvents(6, 5)), std::tuple(1, 1));
+    EXPECT_FALSE(board.with([](Board &each) { return each.loader.image().isEmpty(); }));
+}
+
+} // namespace

@@ -1,0 +1,152 @@
+#include "engine/library/linkedengine.h"
+#include "engine/watchdogs/powerfail/powerfail.h"
+#include "engine/watchdogs/powerfail/suspension.h"
+#include "testing/bench/tester.h"
+#include "testing/windows/windows.h"
+
+using namespace test;
+using namespace engine::watchdogs;
+using enum records::ChannelState;
+using simulator::Board;
+
+namespace {
+
+enum Event { Failed = 65, Restored = 66, AllResumed = 74, AllSuspended = 75, SystemShutDown = 76 };
+
+// Two tests run on a board that senses the supply. The seconds of a failure pass as fast as they are ticked.
+struct PowerFailure : testing::TestWithParam<Bench::Transport> {
+    void begin(int delay, int restartTime, Bench::Transport transport = Bench::Transport::Udp)
+    {
+        for (const char *name : {"\\v5_cntl8.bin", "\\V5_cntl8_NICE32.BIN"})
+            putFile(Bench::rootPath + name, simulator::firmwareImage(platform::now(), {}, 12'000));
+        tester.settings.Power_Fail_Shutdown_Delay = qint16(delay);
+        tester.settings.Power_Fail_Restart_Time = qint16(restartTime);
+        board = &tester.addBoard(transport);
+        tester.switchOn();
+        tester.boards[0].PowerFailFlag |= 1;
+        tester.start({charge("1").end("Voltage ", ">= ", "4.1").report("StepTime", "0:0:0.2"), endStep()},
+                     {0, 5});
+        ASSERT_TRUE(tester.reaches(0, Active) && tester.reaches(5, Active));
+    }
+
+    void supply(bool fails)
+    {
+        board->with([&](Board &each) { each.supplyFails = fails; });
+        ASSERT_TRUE(eventually(
+            [&] { return hasPowerFailed() == fails && (!fails || PFState() != PowerState::Idle); }));
+    }
+
+    void tickUntil(PowerState wanted)
+    {
+        for (int second = 0; second < 100 && PFState() != wanted; ++second)
+            powerFailTick();
+        ASSERT_EQ(PFState(), wanted);
+    }
+
+    bool runs(int position)
+    {
+        return board->with([&](Board &each) { return each.channel(position).isRunning(); });
+    }
+
+    void finishWithoutGaps()
+    {
+        for (const int channel : {0, 5}) {
+            ASSERT_TRUE(tester.reaches(channel, Active));
+            board->with([&](Board &each) { each.channel(channel).cell.charge = 2; });
+            ASSERT_TRUE(tester.reaches(channel, Completed));
+            expectNoGaps(Tester::pointsOf(channel));
+        }
+    }
+
+    Tester tester{engine::linkedApi()};
+    simulator::SimulatedBoard *board = nullptr;
+};
+
+TEST_F(PowerFailure, AFlickerOnlyShowsTheWindowEvenWithoutARestartTime)
+{
+    begin(30, 0);
+    supply(true);
+    powerFailTick();
+    ASSERT_TRUE(eventually([] { return openWindow("PowerFailForm"); }));
+    lookAt(*openWindow("PowerFailForm"));
+    EXPECT_EQ(tester.windowRequest, 3);
+
+    supply(false);
+    tickUntil(PowerState::Idle);
+    EXPECT_FALSE(openWindow("PowerFailForm"));
+    EXPECT_EQ(tester.windowRequest, 0);
+    EXPECT_EQ(std::tuple(tester.countEvents(0, Restored), tester.countEvents(0, SystemShutDown)),
+              std::tuple(1, 0));
+    finishWithoutGaps();
+}
+
+TEST_P(PowerFailure, AnOutageThatCostsTheFirmwareEndsWithEveryTestResumed)
+{
+    begin(0, 60, GetParam());
+    tester.positions[2].Stat = PowerFail; // left by an earlier shutdown
+    supply(true);
+    EXPECT_EQ(std::tuple(tester.positions[5].Stat, runs(0), runs(5)), std::tuple(PowerFail, false, false));
+    ASSERT_TRUE(
+        eventually([&] { return tester.status[0].RF2 == Stopped && tester.status[5].RF2 == Stopped; }));
+
+    board->with([](Board &each) { each.reset(); });
+    supply(false);
+    tickUntil(PowerState::Idle);
+    ASSERT_TRUE(eventually([&] { return tester.countEvents(0, AllResumed) == 1; }));
+    EXPECT_TRUE(runs(0) && runs(5));
+    EXPECT_FALSE(board->with([](Board &each) { return each.loader.image().isEmpty(); }));
+    EXPECT_EQ(tester.positions[2].Stat, PowerFail);
+    EXPECT_EQ(tester.countEvents(0, AllSuspended), 1);
+    finishWithoutGaps();
+}
+
+INSTANTIATE_TEST_SUITE_P(, PowerFailure, testing::Values(Bench::Transport::Udp, Bench::Transport::Ethernet));
+
+TEST_F(PowerFailure, BeyondTheLimitNothingIsResumedAndALateStarterIsSuspendedToo)
+{
+    begin(1, 3);
+    tester.positions[5].Stat = Blocked; // stands for any state that the first sweep passes over
+    supply(true);
+    tickUntil(PowerState::ShutDown);
+    tester.positions[5].Stat = Active;
+    powerFailTick();
+    EXPECT_FALSE(runs(0) || runs(5));
+
+    ASSERT_TRUE(eventually([] { return openWindow("PowerFailForm"); }));
+    tester.engineRequests = records::ShutDownAfterTooManyEvents;
+    click(*openWindow("PowerFailForm"), "ExitBtn");
+    EXPECT_EQ(tester.engineRequests, records::ShutDownAfterTooManyEvents | records::ShutDown);
+
+    supply(false);
+    tickUntil(PowerState::Idle);
+    powerResumeTick();
+    EXPECT_EQ(std::tuple(tester.positions[0].Stat, tester.positions[5].Stat),
+              std::tuple(PowerFail, PowerFail));
+    EXPECT_EQ(std::tuple(tester.countEvents(0, AllSuspended), tester.countEvents(0, AllResumed)),
+              std::tuple(1, 0));
+}
+
+TEST_F(PowerFailure, ATestThatCannotBeReloadedStaysSuspended)
+{
+    begin(0, 60);
+    supply(true);
+    supply(false);
+    tickUntil(PowerState::Idle);
+    board->setFaults({.corruptedBlocks = 1000});
+    ASSERT_TRUE(eventually([&] { return tester.countEvents(1, 149) == 6; }));
+    processEventsFor(std::chrono::milliseconds(300));
+    EXPECT_EQ(std::tuple(tester.positions[5].Stat, runs(0), runs(5)), std::tuple(PowerFail, false, false));
+    EXPECT_EQ(tester.countEvents(0, AllResumed), 0);
+}
+
+TEST_F(PowerFailure, AResetAloneIsFollowedByAPacedDownloadAndTheResume)
+{
+    tester.settings.AutoResumeAfterBoardReset = 1;
+    begin(0, 60, Bench::Transport::Ethernet);
+    board->with([](Board &each) { each.reset(); });
+    ASSERT_TRUE(eventually([&] { return tester.countEvents(1, 490) == 2; }));
+    EXPECT_TRUE(runs(0) && runs(5));
+    EXPECT_EQ(tester.downloadBoard, -1);
+}
+
+} // namespace
