@@ -48,6 +48,7 @@ void suspendForAlarm(int channel)
                               .Brd = boardNumberOf(channel),
                               .Chan = channel});
         WaitWithDoEvents(0.01);
+        pollDueBoards(); // this runs inside a tick, so no other tick polls meanwhile
     }
 }
 

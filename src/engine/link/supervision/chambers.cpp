@@ -21,7 +21,7 @@ namespace {
 using base::shared;
 using records::ChannelState;
 
-constexpr int chambersPlace = 890;
+constexpr int chambersPlace = 895;
 constexpr int lastChamber = 255;
 constexpr float noTemperature = -500, noHumidity = -1;
 constexpr quint16 allOutputsUntouched = 0xFFFF;

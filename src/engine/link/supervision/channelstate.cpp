@@ -156,6 +156,8 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     case Mode::NeedsPc:
         if (status.Flags1 == impedanceRecord || IsFRAStep(channel, status.Step))
             return followAnalyzerStep(channel, state);
+        if (state == Active && isStopPending(channel)) // the call would start the channel again
+            return;
         return callSubroutine(channel);
     case Mode::Problem:
         shutDownOwnChamber(channel, true);

@@ -1,3 +1,4 @@
+#include "engine/link/commands/pendingstops.h"
 #include "engine/link/supervision/type1steps.h"
 
 #include "engine/api/link.h"
@@ -77,7 +78,7 @@ void giveNextStep(int channel, VBchInfoType record, bool isPoint)
         writePoint(channel);
     UpdateChannelState(int(modeOf(record)), record.RF2, channel);
 
-    if ((record.GOTO_byte1 & faultEndBit)
+    if ((record.GOTO_byte1 & faultEndBit) || isStopPending(channel)
         || !isOneOf(shared().positions[channel].Stat, ChannelState::Active, ChannelState::Suspended))
         return;
     const bool jumps = !wasPulse || resistanceMeetsEnd(channel, step, PulseResistance(record, channel));

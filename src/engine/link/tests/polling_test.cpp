@@ -380,15 +380,13 @@ TEST(BoardTable, RefusesMoreThan64Boards)
 TEST(Equipment, ThatIsNotServedIsNamedOnce)
 {
     LinkBench bench({.auxBoards = 1});
-    bench.settings.Interlock_Smoke_detect = records::wordTrue;
-    bench.settings.ProblemSuspendsAll = records::wordTrue;
-    bench.boards[0].PowerFailFlag = 1;
+    bench.settings.Environmental_Chamber = 1;
+    bench.settings.CAN_Channels = 1;
     bench.initialize();
     UpdateStat();
     UpdateStat();
     ASSERT_TRUE(eventually([&] { return !bench.user.seen().isEmpty(); }));
-    EXPECT_TRUE(bench.user.seen()[0].contains("interlock and smoke detection, power "
-                                              "failure sensing, the suspension of all channels"));
+    EXPECT_TRUE(bench.user.seen()[0].contains("environmental chambers, CAN positions"));
     EXPECT_EQ(bench.countEvents(0, 102), 1);
 }
 

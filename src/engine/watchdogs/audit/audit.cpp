@@ -16,7 +16,7 @@ namespace {
 
 using base::settings;
 
-constexpr int auditPlace = 880;
+constexpr int auditPlace = 884;
 enum ProfileSlot { SafetiesSlot = 73, TickSlot = 74 };
 enum Event { SlowCycleEvent = 206, SlowBoardsEvent = 207, TooManyEventsEvent = 226 };
 enum Turn { Safeties = 1, FalseAvailable, IdleChannels, AutoResume, Devices, LastTurn = 10 };

@@ -73,6 +73,20 @@ TEST_F(Transitions, ACallGoesOnWhenTheBoardConfirmsNothing)
     EXPECT_EQ(bench.countEvents(0, 70), 2);
 }
 
+TEST_F(Transitions, NeitherACallNorAnOldStatusUndoesAStopThatTheBoardMissed)
+{
+    putProcedure("Pulse.000");
+    bench.standsAt(0, 1, {.SType = "SubRout ", .Value = "Pulse"});
+    bench.reports(0, Active, 26);
+    SafetyChStopDLL(0, 4);
+    bench.follow(0);
+    EXPECT_THAT(asked, ElementsAre());
+
+    bench.reports(0, ShutDown, 1);
+    bench.follow(0);
+    EXPECT_EQ(position.Stat, ShutDown);
+}
+
 TEST_F(Transitions, AMissingSubroutineIsToldOnceAndCalledAfterTheResume)
 {
     bench.standsAt(0, 1, {.SType = "SubRout ", .Value = "Pulse"});
