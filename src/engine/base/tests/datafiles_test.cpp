@@ -204,8 +204,9 @@ TEST_F(DataFiles, PointsBeyondTheMemoryAreCountedAndReplaceNoOthers)
     write(7, 0, true);
     EXPECT_EQ(numbers().size(), batchesThatFit * batch + 1);
     // On a busy machine the event of a slow write follows it.
-    EXPECT_THAT(bench.events(), testing::Contains(testing::AllOf(testing::Field(&test::Bench::Event::code, 105),
-                                                                 testing::Field(&test::Bench::Event::p1, 2 * batch))));
+    EXPECT_THAT(bench.events(),
+                testing::Contains(testing::AllOf(testing::Field(&test::Bench::Event::code, 105),
+                                                 testing::Field(&test::Bench::Event::p1, 2 * batch))));
 }
 
 TEST_F(DataFiles, TheStartCutsOffWhatACrashLeftOfAWrite)

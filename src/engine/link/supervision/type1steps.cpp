@@ -1,5 +1,5 @@
-#include "engine/link/commands/pendingstops.h"
 #include "engine/link/supervision/type1steps.h"
+#include "engine/link/commands/pendingstops.h"
 
 #include "engine/api/link.h"
 #include "engine/base/neighbours/start.h"

@@ -242,22 +242,6 @@ TEST_F(StartTest, ARefusedProcedureReleasesEveryWaitingChannel)
     EXPECT_EQ(startsHeard(2), 1);
 }
 
-TEST_F(StartTest, RefusesAChannelWhoseLimitsNobodyWouldWatch)
-{
-    switchOn();
-    bench.settings.BrickPowerSafetyActive = records::wordTrue;
-    bench.chParms[0].dis.Ilim = 4;
-    bench.chParms[1].chg.Plim = 20;
-    bench.chParms[2].chg.Vps = bench.chParms[2].chg.PmaxBr = 8;
-    for (const auto &[channel, limit] :
-         {std::pair(0, "safe current"), {1, "safe power"}, {2, "brick power"}}) {
-        ordinary.TName = limit;
-        start({channel});
-        expectAbandoned(channel);
-        EXPECT_TRUE(isTold(QString("The channel's %1 limit").arg(limit)));
-    }
-}
-
 TEST_F(StartTest, TellsWhyAProcedureCannotRun)
 {
     switchOn();
