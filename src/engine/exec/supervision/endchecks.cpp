@@ -155,7 +155,7 @@ bool valueEndsStep(Pass &pass, TActiveEnd &end, const records::ChannelMeasuremen
 }
 
 // The channel stays in its step, so that a resume doesn't skip it.
-bool stopInStep(Pass &pass, int event, const QString &text, int entry, Problem problem)
+bool stopInStep(Pass &pass, int event, const QString &text, int entry, ProblemBit problem)
 {
     pass.EndFired = true;
     reportStepFault(pass, event, text, entry);
@@ -172,14 +172,15 @@ bool formulaEndsStep(Pass &pass, const TActiveEnd &end, int entry, ChannelItems 
     try {
         isMet = CalcBoolExpression(formula, items);
     } catch (const std::exception &) {
-        return stopInStep(pass, StepEvent::EndFormulaCrashed, formula.text(), entry, Problem::FormulaFailed);
+        return stopInStep(pass, StepEvent::EndFormulaCrashed, formula.text(), entry,
+                          ProblemBit::FormulaFailed);
     }
     if (!isMet)
         return stopInStep(pass, StepEvent::EndFormulaFailed, formula.ParseSecond(items), entry,
-                          Problem::FormulaFailed);
+                          ProblemBit::FormulaFailed);
     if (*isMet && end.GotoStep == pass.status.Step + 1) {
         return stopInStep(pass, StepEvent::ProcedureErrorState, formula.ParseSecond(items), entry,
-                          Problem::ProcedureErrorState);
+                          ProblemBit::ProcedureErrorState);
     }
     if (*isMet)
         ForceStepOnEnd(pass, end);

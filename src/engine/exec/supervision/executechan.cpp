@@ -106,7 +106,7 @@ void checkSafety(Pass &pass, const records::ChannelMeasurements &readings)
         pass.stepIsOver |= neighbours::watchdogs().ProcessSafeties(pass.channel);
     }
     if (currentIsAstray(pass, readings))
-        stopForSafety(pass, Problem::CurrentRatio);
+        stopForSafety(pass, ProblemBit::CurrentRatio);
 }
 
 // With a step that is loaded already, at a test time that has not been looked at, or for fresh battery data.

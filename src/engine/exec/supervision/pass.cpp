@@ -1,7 +1,6 @@
 #include "engine/exec/supervision/pass.h"
 
 #include "engine/base/state/shared.h"
-#include "engine/link/commands/commands.h"
 #include "engine/link/wire/boardtable.h"
 
 namespace engine::exec {
@@ -21,10 +20,10 @@ Pass::Pass(int number, bool fromStatus, bool isDataPoint)
       DataPoint(isDataPoint)
 {}
 
-void stopForSafety(Pass &pass, Problem problem)
+void stopForSafety(Pass &pass, ProblemBit problem)
 {
     pass.stepIsOver = true;
-    link::stopForSafety(pass.channel, link::ProblemBit(problem));
+    link::stopForSafety(pass.channel, problem);
 }
 
 void reportStepEvent(const Pass &pass, base::SysEvent event)

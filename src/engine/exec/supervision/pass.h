@@ -2,11 +2,14 @@
 
 #include "engine/base/events/sysevents.h"
 #include "engine/exec/supervision/procdata.h"
+#include "engine/link/commands/commands.h"
 #include "engine/link/vocabulary.h"
 #include "records/channel.h"
 #include "records/position.h"
 
 namespace engine::exec {
+
+using link::ProblemBit;
 
 // Why a channel's step must be loaded again.
 enum StepChange : quint16 {
@@ -15,17 +18,6 @@ enum StepChange : quint16 {
     OtherCycle = 4,
     OtherHeader = 8,
     LeftProblem = 16,
-};
-
-// The bits of TSafetyStatus::ProblemBM that step execution sets.
-enum class Problem : quint32 {
-    CurrentRatio = 0x200,
-    FormulaFailed = 0x400,
-    SetPointOutOfRange = 0x1000,
-    WaveformOverrun = 0x2000,
-    ProcedureErrorState = 0x8000,
-    CellBalancer = 0x10000,
-    SmbChargeUnreadable = 0x200000,
 };
 
 // One look at one channel: what its phases share, and what came of them.
@@ -61,7 +53,7 @@ struct Pass {
     bool hasSettled() const { return ticksSinceLoad() > 10; }
 };
 
-void stopForSafety(Pass &pass, Problem problem);
+void stopForSafety(Pass &pass, ProblemBit problem);
 
 // Logs the event with the channel, its board and, as P1, the loaded step counted from 1.
 void reportStepEvent(const Pass &pass, base::SysEvent event);

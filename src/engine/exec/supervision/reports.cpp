@@ -35,7 +35,7 @@ bool isDueAt(const TActiveRep &entry, Section section)
 void stopForFormula(Pass &pass, int event, const QString &text, int number)
 {
     reportStepFault(pass, event, text, number);
-    stopForSafety(pass, Problem::FormulaFailed);
+    stopForSafety(pass, ProblemBit::FormulaFailed);
 }
 
 void assign(Pass &pass, const TActiveRep &entry, int number, ChannelItems &items, int failureEvent)

@@ -77,7 +77,7 @@ void sendPulseLevels(Pass &pass)
     noteSent(pass);
 }
 
-void stop(Pass &pass, Problem problem)
+void stop(Pass &pass, ProblemBit problem)
 {
     pass.EndFired = true;
     stopForSafety(pass, problem);
@@ -93,7 +93,7 @@ void applySetPoints(Pass &pass, const formats::SetPointValues &values)
         sendLimits(pass, words, pass.data.StepFormula.setStep());
     } else if (words.outOfRange()) {
         reportStepFault(pass, StepEvent::SetPointOutOfRange, pass.data.SetPoints.S);
-        stop(pass, Problem::SetPointOutOfRange);
+        stop(pass, ProblemBit::SetPointOutOfRange);
     }
 }
 
@@ -161,7 +161,7 @@ void followFormula(Pass &pass, ChannelItems &items)
         break;
     case Verdict::Failed:
         reportStepFault(pass, StepEvent::FunctionFailed, pass.data.SetPoints.S);
-        stop(pass, Problem::FormulaFailed);
+        stop(pass, ProblemBit::FormulaFailed);
         break;
     case Verdict::Suspend:
         pass.stepIsOver = pass.EndFired = true;
@@ -179,7 +179,7 @@ void followBalancer(Pass &pass)
         forceNextStep(pass);
         neighbours::devices().StopAndClearBalancing(pass.channel);
     } else if (status == Silent || (status >= FirstError && status <= LastError)) {
-        stop(pass, Problem::CellBalancer);
+        stop(pass, ProblemBit::BalancerFailed);
     }
 }
 
@@ -207,7 +207,7 @@ void followBattery(Pass &pass, ChannelItems &items)
             sendLimits(pass, words);
     } else if (++kept.SMBChgSetFailCount >= failuresToStop) {
         reportStepFault(pass, StepEvent::SmbChargeUnreadable, kept.S);
-        stop(pass, Problem::SmbChargeUnreadable);
+        stop(pass, ProblemBit::SmbChargeUnreadable);
     }
 }
 

@@ -19,10 +19,18 @@ enum ProblemBit : quint64 {
     ChargeBrickPower = 1 << 6,
     DischargeBrickPower = 1 << 7,
     OverTemperature = 1 << 8,
+    CurrentRatio = 1 << 9,
+    FormulaFailed = 1 << 10,
     DataFileTooLarge = 1 << 11,
+    SetPointOutOfRange = 1 << 12,
     AuditStop = 1 << 13,
+    WaveformOverrun = AuditStop,
+    InMultiLevelPulse = 1 << 14,
+    ProcedureErrorState = 1 << 15,
+    BalancerFailed = 1 << 16,
     AuxBoardLost = 1 << 17,
     SmbBoardLost = 1 << 18,
+    SmbChargeUnreadable = 1 << 21,
 };
 
 // ChStartDLL with its outcome: whether the board answered.

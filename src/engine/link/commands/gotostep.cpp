@@ -7,6 +7,7 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -49,7 +50,7 @@ void sendPlainGoto(int channel, int offset, Four parameters, float pause)
     MsgType message = channelRequest(channel, ChannelCommand::Goto);
     put<Four>(message, offset, parameters);
     SendBoardMessage(message);
-    SleepSeconds(pause);
+    pauseBoard(boardNumberOf(channel), pause);
 }
 
 void restartAtNextStep(int channel)
@@ -89,7 +90,7 @@ void SendGuardedGoto(int channel, GotoKind kind, quint8 from, quint8 to, quint8 
                     quint8(~platform::bytesOf(message)[offset]));
     SendBoardMessage(message);
     if (!noWait || kind != GotoKind::FromTo)
-        SleepSeconds(usualPause);
+        pauseBoard(boardNumberOf(channel), usualPause);
 }
 
 extern "C" void ChForceStepDLL(qint32 channelArgument)

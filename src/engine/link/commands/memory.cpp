@@ -3,6 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/pendingstops.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -87,7 +88,9 @@ Result<void> SendChannelDataSegments(int channel, QByteArrayView data, quint16 a
         if (!wasAnswered(SendBoardMessage(message)))
             return false;
         cancelPendingTerminate(channel);
-        if (options.pauseSeconds > 0)
+        if (isPolling())
+            pauseBoard(boardNumberOf(channel), options.pauseSeconds);
+        else
             WaitPolling(options.pauseSeconds);
         return true;
     });

@@ -32,6 +32,7 @@ enum ProfileSlot { FirstCallerSlot = 27, SmartBatteryStepSlot = 49 };
 constexpr int pollingPlace = 830;
 constexpr int slowExecutionEvent = 203;
 constexpr int mainPollCaller = 1;
+constexpr int pauseCaller = 4;
 constexpr int frontEndChambersMode = 18;
 constexpr qint64 mainPollTime = platform::counterFrequency / 50;
 constexpr qint64 oneMillisecond = platform::counterFrequency / 1000;
@@ -40,6 +41,8 @@ constexpr qint64 slowExecutionUs = 500'000;
 struct TPollTesterStaticVars {
     bool Active = false;
     bool isDownloading = false;
+    bool isExecutingSteps = false; // every reply of the poll has been dealt with
+    std::optional<int> pausedBoard;
     std::array<int, maxBoards> DelayedDL{}; // requests for firmware in a row that were not yet acted on
 };
 
@@ -108,13 +111,16 @@ void Pass::poll(int onlyBoard)
         for (std::optional board = -1; !m_boardToLoad && (board = NewNextBoard(*board));)
             serve(*board, base::debugSettings().MaxDataPointsPerBoard);
     }
-    executeSteps();
+    if (!state->pausedBoard)
+        executeSteps();
 }
 
 // Fetches what the board has in store, but not for so long that the others run over. What fails with one
 // board must not keep those behind it from being polled.
 void Pass::serve(int board, int maxPolls)
 {
+    if (board == state->pausedBoard)
+        return;
     base::guarded(pollingPlace, [&] {
         const int lastPoint = m_counts.dataPoints + maxPolls;
         for (int polls = 1; !mustBeLeftAlone(board); ++polls) {
@@ -127,7 +133,7 @@ void Pass::serve(int board, int maxPolls)
             if (!poll.hasMore() || polls >= maxPolls || m_counts.dataPoints >= lastPoint)
                 break;
         }
-        if (isSmartBatteryBoard(board))
+        if (isSmartBatteryBoard(board) && !state->pausedBoard)
             superviseChannelsOf(smbIndexOf(board));
     });
 }
@@ -147,6 +153,7 @@ void Pass::considerDownload(int board)
 
 void Pass::executeSteps() const
 {
+    const QScopedValueRollback executing(state->isExecutingSteps, true);
     const qint64 start = base::PerfCounterUs();
     neighbours::exec().ExecuteAll();
     if (const qint64 took = base::PerfCounterUs() - start; took > slowExecutionUs)
@@ -175,6 +182,24 @@ void pollOrRest(qint16 caller)
     if (PollTester(-1, 0, caller) == AlreadyPolling || !base::isBound()
         || !isAnyBoardDueBefore(platform::counter() + oneMillisecond))
         platform::sleepMs(1);
+}
+
+bool isPolling()
+{
+    return state->Active;
+}
+
+void pauseBoard(int board, float seconds)
+{
+    if (state->pausedBoard || (state->Active && !state->isExecutingSteps))
+        return SleepSeconds(seconds);
+    const QScopedValueRollback paused(state->pausedBoard, std::optional(board));
+    const QScopedValueRollback active(state->Active, false);
+    const qint64 end = platform::counter() + qint64(double(seconds) * platform::counterFrequency);
+    while (platform::counter() < end) {
+        PollTester(-1, 0, pauseCaller);
+        platform::sleepMs(1);
+    }
 }
 
 extern "C" quint16 PollTester(qint16 board, qint16 allowDownload, qint16 caller)

@@ -19,4 +19,10 @@ Unit &pollingUnit();
 // Polls the boards that are due, and sleeps a millisecond when there is nothing to do.
 void pollOrRest(qint16 caller);
 
+bool isPolling();
+
+// Gives a board time for a command, and polls the others meanwhile. No step is supervised until it is over:
+// what is known of this board is out of date. In the middle of a board's reply it can only sleep.
+void pauseBoard(int board, float seconds);
+
 } // namespace engine::link

@@ -1,3 +1,4 @@
+#include "engine/base/neighbours/exec.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/link/polling/multilevelpulse.h"
@@ -54,6 +55,22 @@ TEST_F(Schedule, PollsTheBoardsThatAreDueOrTheOneThatIsNamed)
     EXPECT_EQ(polled(), "02");
     EXPECT_EQ(polled(1), "1");
     EXPECT_EQ(chamberCalls, 3);
+}
+
+TEST_F(Schedule, PollsTheOtherBoardsWhileOneTakesAForcedStep)
+{
+    open();
+    static int rounds;
+    rounds = 0;
+    neighbours::exec().ExecuteAll = [] {
+        if (++rounds == 1)
+            ChForceStepDLL(0);
+    };
+    const QByteArray digits = polled(0);
+    EXPECT_TRUE(digits.startsWith("001")) << digits.toStdString(); // the poll, the command, the next board
+    EXPECT_EQ(digits.count('0'), 2);
+    EXPECT_EQ(rounds, 1) << "supervising the old status would force the channel again";
+    EXPECT_EQ(polled(0), "0");
 }
 
 TEST_F(Schedule, LeavesABoardAloneDuringAMultiLevelPulse)

@@ -94,14 +94,13 @@ Result<void> reloadInterrupted(int channel, DataFile &file, PlacedRecord last, M
 
 void restartIfAllowed(int channel)
 {
-    constexpr auto inMultiLevelPulse = link::ProblemBit(1 << 14);
     const TSystemRecord &settings = base::settings();
     if (isOneOf(settings.SystemType, 1, 2, 7) || !settings.AutoRestartAfterBrdReset || runsWaveform(channel))
         return;
     const bool canResume = CanResumeChannel(channel, true);
     ChStartDLL(channel);
     if (!canResume)
-        link::stopForSafety(channel, inMultiLevelPulse);
+        link::stopForSafety(channel, link::ProblemBit::InMultiLevelPulse);
     link::WaitPolling(0.05);
 }
 

@@ -37,7 +37,7 @@ void checkLevelTime(Pass &pass, WaveFormData &waveform)
                                              .P1 = pass.position.WFReturnStep,
                                              .DisplayedEvent = true});
     base::ShowSafeMessage(base::NextRecentSysEventText());
-    stopForSafety(pass, Problem::WaveformOverrun);
+    stopForSafety(pass, ProblemBit::WaveformOverrun);
 }
 
 void leaveWhenAsked(const Pass &pass, WaveFormData &waveform)
