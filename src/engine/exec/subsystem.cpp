@@ -5,12 +5,16 @@
 #include "engine/base/state/arrays.h"
 #include "engine/exec/expressions/compiledtexts.h"
 #include "engine/exec/expressions/smbreadings.h"
+#include "engine/exec/expressions/smbwritequeue.h"
+#include "engine/exec/procaccess/openprocedures.h"
 #include "engine/exec/supervision/executeall.h"
 #include "engine/exec/supervision/executechan.h"
 #include "engine/exec/supervision/status/currentcorrection.h"
 #include "engine/exec/supervision/status/pulsewatch.h"
 #include "engine/exec/supervision/status/waveformrefill.h"
 #include "engine/exec/userlibs/hooks.h"
+#include "engine/exec/userlibs/scanlibraries.h"
+#include "engine/exec/userlibs/services.h"
 #include "engine/start/compiler/kinds.h"
 
 namespace engine::exec {
@@ -53,6 +57,11 @@ Subsystem subsystem()
                     &currentCorrectionUnit(),
                     &pulseWatchUnit(),
                     &executeAllUnit(),
+                    &smbWriteQueueUnit(),
+                    &libraryServicesUnit(),
+                    &stepLibrariesUnit(),
+                    &scanLibrariesUnit(),
+                    &openProceduresUnit(),
                 },
             .enterCalls = enterCalls};
 }

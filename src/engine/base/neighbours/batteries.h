@@ -16,6 +16,19 @@ struct TSMB4ReadWriteParams {
     quint16 MinDelayToNextMS;
     std::array<quint8, 256> Data;
 };
+
+// How a position's last read and its last write have fared.
+struct TSMB4ReadData {
+    qint64 RequestTime_us, ReplyTime_us;
+    quint8 RequestSize, Status;
+    quint16 NumOfBytes;
+    std::array<quint8, 256> Data;
+};
+
+struct TSMB4WriteStat {
+    qint64 SentTime_us, ReceiptTime_us;
+    quint8 Size, Status;
+};
 #pragma pack(pop)
 
 static_assert(sizeof(TSMB4ReadWriteParams) == 270);
@@ -47,6 +60,16 @@ struct Batteries {
     // Whether the write was queued.
     bool (*WriteGeneric)(int board, int position, const TSMB4ReadWriteParams &write) =
         [](int, int, const TSMB4ReadWriteParams &) { return false; };
+    bool (*ReadGeneric)(int board, int position, const TSMB4ReadWriteParams &read) =
+        [](int, int, const TSMB4ReadWriteParams &) { return false; };
+    bool (*StartScanning)(int board, int position) = [](int, int) { return false; };
+    bool (*StopScanning)(int board, int position) = [](int, int) { return false; };
+    // Whether the last request is done.
+    bool (*ReadReplyGeneric)(int board, int position, TSMB4ReadData &reply) = [](int, int, TSMB4ReadData &) {
+        return false;
+    };
+    bool (*GetWriteStatGeneric)(int board, int position,
+                                TSMB4WriteStat &state) = [](int, int, TSMB4WriteStat &) { return false; };
 
     void (*InitializeSmbRefresh)() = [] {};
     void (*SmbRefreshStepStart)(int channel,

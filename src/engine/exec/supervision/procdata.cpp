@@ -5,6 +5,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/exec/userlibs/hooks.h"
+#include "engine/exec/userlibs/scanlibraries.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
 #include "engine/start/compiler/kinds.h"

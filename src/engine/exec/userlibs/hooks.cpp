@@ -1,44 +1,264 @@
 #include "engine/exec/userlibs/hooks.h"
 
+#include "engine/base/events/guard.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/base/timing/profiling.h"
+#include "engine/exec/expressions/smbwritequeue.h"
 #include "engine/exec/supervision/procdata.h"
+#include "engine/exec/userlibs/librarycall.h"
+#include "engine/exec/userlibs/services.h"
+#include "engine/exec/userlibs/steplibrary.h"
+#include "engine/link/readings/channelreadings.h"
+#include "engine/link/readings/userdllinfo.h"
+#include "platform/text.h"
 
-// No channel has a library: a test that asks for one is refused at its start.
 namespace engine::exec {
+namespace {
 
-void InitDLL() {}
+using base::shared;
+using Library = std::shared_ptr<TUserDllEntry>; // a call holds its library, whatever a nested poll does
 
-void QSCIListInit() {}
+enum Slot { TestStartSlot = 66, StepStartSlot, StepEndSlot, TestEndSlot, SuspendSlot, ResumeSlot };
+enum Event { LoadFailed = 460, StepStartFailed, SuspendFailed, ResumeFailed, StepEndFailed, UnloadFailed };
 
-bool hasUserLibrary(int)
+constexpr int noListing = -1;
+
+constinit UnitOf<std::map<int, Library>> DLLlist;
+
+Library libraryOf(int channel)
 {
-    return false;
+    const auto found = DLLlist->find(channel);
+    return found == DLLlist->end() ? nullptr : found->second;
+}
+
+quint8 stepOf(int channel)
+{
+    return shared().status[channel].Step;
+}
+
+// The records of one call of a plain or RevA entry.
+class Arguments
+{
+public:
+    explicit Arguments(int channel) : m_channel(channel) {}
+
+    auto readings()
+    {
+        link::GetExpressionVariable(m_channel, shared().status[m_channel], m_readings, {true, true, true},
+                                    &m_scales);
+        return std::tuple(asPublic<TUserDllChannelLimits>(m_scales),
+                          asPublic<TUserDllChannelData>(m_readings));
+    }
+
+    auto plainInfo(int listedStep)
+    {
+        link::FillUserDllTestInfo(m_channel, listedStep, m_info);
+        head = &m_info.Head;
+        return std::tuple(asPublic<TUserDllTestInfo>(m_info));
+    }
+
+    auto revAInfo(int listedStep)
+    {
+        link::FillUserDllChannelInfo(m_channel, listedStep, m_infoRevA);
+        head = &m_infoRevA.Head;
+        return std::tuple(asPublic<TUserDllTestInfoRevA>(m_infoRevA));
+    }
+
+    const records::UserDllHead *head = nullptr; // of the information that was handed over
+
+private:
+    int m_channel;
+    records::ChannelReadings m_readings{};
+    records::ChannelScales m_scales{};
+    records::UserDllTestInfo m_info{};
+    records::UserDllChannelInfo m_infoRevA{};
+};
+
+// Calls the best revision that the library has. Each maker gives the arguments between the flags and the
+// services. Nothing when the entry crashed, 0 when there is none.
+template<typename Entry, typename Plain, typename RevA, typename RevB>
+std::optional<qint32> callBest(const Entry &entry, int channel, CallKind kind, qint32 flags, Plain plain,
+                               RevA revA, RevB revB)
+{
+    const auto call = [&](auto *function, int served, auto own, auto... services) {
+        const auto all = std::tuple_cat(std::tuple(channel, flags), own, std::tuple(services...));
+        return callLibrary(served, kind, [&] { return std::apply(function, all); });
+    };
+    if (entry.revB)
+        return call(entry.revB, channel, revB, &userDllCallbacks());
+    if (entry.revA)
+        return call(entry.revA, channel, revA(), &ReportUserMessage, &DllQueueSmbWrite);
+    if (entry.plain)
+        return call(entry.plain, noChannel, plain());
+    return 0;
+}
+
+// For the events whose older entries get readings and test information behind `lead`.
+template<typename Entry, typename Lead, typename RevB>
+std::optional<qint32> callWithInfo(const Entry &entry, int channel, CallKind kind, Arguments &arguments,
+                                   int listedStep, Lead lead, RevB revB)
+{
+    return callBest(
+        entry, channel, kind, 0,
+        [&] { return std::tuple_cat(lead, arguments.readings(), arguments.plainInfo(listedStep)); },
+        [&] { return std::tuple_cat(lead, arguments.readings(), arguments.revAInfo(listedStep)); }, revB);
+}
+
+// `call` gets the arguments to fill and returns what callBest does.
+template<typename Call>
+void notify(int channel, Slot slot, Event failure, Call call)
+{
+    base::guarded(userLibraryPlace, [&] {
+        const base::ProfileBracket profile(slot);
+        Arguments arguments(channel);
+        if (!call(arguments))
+            reportLibraryEvent(channel, failure);
+    });
+}
+
+// Ends the quiet time after a reset once it is over.
+bool isQuietAfterReset(int channel)
+{
+    TDLLStepExitInfo &exit = procData(channel).DLLStepExitInfo;
+    exit.TestResetFlag = exit.TestResetFlag && base::PerfCounterMs() - exit.MilliSecCount < quietAfterResetMs;
+    return exit.TestResetFlag;
+}
+
+qint32 callOnLoad(int channel, const TUserDllEntry &library)
+{
+    Arguments arguments(channel);
+    const auto result = callWithInfo(library.OnLoad, channel, CallKind::Load, arguments, noListing,
+                                     std::tuple(), std::tuple());
+    if (!result || !library.OnLoad.exists())
+        reportLibraryEvent(channel, LoadFailed);
+    if (arguments.head) {
+        TSetPoints &setPoints = procData(channel).SetPoints;
+        setPoints.DLLversion = quint32(arguments.head->LibraryVersion);
+        setPoints.DLLversionString = platform::trimmedText(arguments.head->Description);
+        setPoints.DLLName = library.fileName;
+    }
+    return result.value_or(0);
+}
+
+} // namespace
+
+Unit &stepLibrariesUnit()
+{
+    return DLLlist;
+}
+
+void InitDLL()
+{
+    DLLlist->clear();
+    initSmbWriteQueues();
+}
+
+bool hasUserLibrary(int channel)
+{
+    return DLLlist->contains(channel);
 }
 
 int TestStartEvent(int channel, int, qint64, int)
 {
-    THandleProcData &data = procData(channel);
-    data.ResumeEventInfo.ResumeEvent = data.ResumeEventInfo.StepStartEvent = false;
-    data.DLLStepExitInfo.ExitFlag = data.DLLStepExitInfo.TestResetFlag = false;
-    return 0;
+    return base::guarded(userLibraryPlace, libraryNotLoaded, [&] {
+        const base::ProfileBracket profile(TestStartSlot);
+        DLLlist->erase(channel);
+        THandleProcData &data = procData(channel);
+        data.ResumeEventInfo.ResumeEvent = data.ResumeEventInfo.StepStartEvent = false;
+        data.DLLStepExitInfo.ExitFlag = data.DLLStepExitInfo.TestResetFlag = false;
+
+        const auto library = loadStepLibrary(channel);
+        if (!library)
+            return library.error();
+        (*DLLlist)[channel] = *library;
+        return callOnLoad(channel, **library);
+    });
 }
 
-void StepStartEvent(int, int, qint64, int) {}
+void StepStartEvent(int channel, int step, qint64, int)
+{
+    const Library library = libraryOf(channel);
+    if (!library || isQuietAfterReset(channel))
+        return;
+    notify(channel, StepStartSlot, StepStartFailed, [&](Arguments &arguments) {
+        const std::tuple lead{quint8(step)};
+        return callWithInfo(library->OnStepStart, channel, CallKind::StepStart, arguments, step, lead, lead);
+    });
+}
 
-void TestSuspendEvent(int, int, qint64, int) {}
+void TestSuspendEvent(int channel, int, qint64, int)
+{
+    constexpr int firstEndedMode = 30;
+    const Library library = libraryOf(channel);
+    if (!library || !isLibraryStep(procData(channel))
+        || (shared().status[channel].RF1 & records::modeCodeMask) >= firstEndedMode)
+        return;
+    notify(channel, SuspendSlot, SuspendFailed, [&](Arguments &arguments) {
+        return callWithInfo(library->OnSuspend, channel, CallKind::Suspend, arguments, noListing,
+                            std::tuple(), std::tuple(stepOf(channel)));
+    });
+}
 
 void TestResumeEvent(int channel, int step, qint64 testTime, int)
 {
     constexpr int loadedAtResume = 3;
-    TestStartEvent(channel, step, testTime, loadedAtResume);
+    if (!hasUserLibrary(channel))
+        TestStartEvent(channel, step, testTime, loadedAtResume);
+    THandleProcData &data = procData(channel);
+    data.DLLStepExitInfo.TestResetFlag = false;
+    const Library library = libraryOf(channel);
+    if (!library || !isLibraryStep(data))
+        return;
+    data.ResumeEventInfo = {{quint8(step), testTime, base::PerfCounterMs()}, true, false};
+    notify(channel, ResumeSlot, ResumeFailed, [&](Arguments &arguments) {
+        return callWithInfo(library->OnResume, channel, CallKind::Resume, arguments, noListing, std::tuple(),
+                            std::tuple(stepOf(channel)));
+    });
 }
 
-void StepEndEvent(int, int, qint64, int) {}
-
-void TestEndEvent(int) {}
-
-tl::expected<LibrarySetpoints, SetpointFailure> callGetSetpoint(int, qint32)
+void StepEndEvent(int channel, int step, qint64, int)
 {
-    return tl::unexpected(SetpointFailure::NoEntry);
+    const Library library = libraryOf(channel);
+    if (!library || isQuietAfterReset(channel))
+        return;
+    procData(channel).DLLStepExitInfo.ExitFlag = false;
+    notify(channel, StepEndSlot, StepEndFailed, [&](Arguments &arguments) {
+        const std::tuple lead{quint8(step)};
+        const auto older = [&] { return std::tuple_cat(lead, arguments.readings()); };
+        return callBest(library->OnStepEnd, channel, CallKind::StepEnd, 0, older, older, lead);
+    });
+}
+
+void TestEndEvent(int channel)
+{
+    const Library library = libraryOf(channel);
+    if (!library || shared().status[channel].RF1 != 0)
+        return;
+    procData(channel).DLLStepExitInfo.TestResetFlag = false;
+    DLLlist->erase(channel);
+    notify(channel, TestEndSlot, UnloadFailed, [&](Arguments &) {
+        const auto none = [] { return std::tuple(); };
+        return callBest(library->OnUnLoad, channel, CallKind::Unload, 0, none, none, none());
+    });
+}
+
+tl::expected<LibrarySetpoints, SetpointFailure> callGetSetpoint(int channel, qint32 flags)
+{
+    const Library library = libraryOf(channel);
+    if (!library || !library->GetSetpoint.exists())
+        return tl::unexpected(SetpointFailure::NoEntry);
+
+    LibrarySetpoints answer{.DumpData = library->DumpData};
+    Arguments arguments(channel);
+    auto *const setpoints = asPublic<::TUserSetpoints>(answer.setpoints);
+    const auto older = [&] { return std::tuple_cat(arguments.readings(), std::tuple(setpoints)); };
+    const auto result = callBest(library->GetSetpoint, channel, CallKind::Setpoint, flags, older, older,
+                                 std::tuple(stepOf(channel), setpoints));
+    if (!result)
+        return tl::unexpected(SetpointFailure::Crashed);
+    answer.Flag = quint32(*result);
+    return answer;
 }
 
 } // namespace engine::exec

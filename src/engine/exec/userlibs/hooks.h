@@ -1,13 +1,14 @@
 #pragma once
 
+#include "engine/base/unit.h"
 #include "platform/result.h"
 
 // How the engine tells a channel's user library what happens to its test. No hook fails for its caller.
 // `step` counts from 0; `source` names the caller, for the record only.
 namespace engine::exec {
 
+Unit &stepLibrariesUnit();
 void InitDLL();
-void QSCIListInit();
 
 bool hasUserLibrary(int channel);
 

@@ -13,9 +13,14 @@ QString waitingPath(const QString &procedurePath)
 
 } // namespace
 
+QString jumpProcedurePath()
+{
+    return activeProceduresFolder() + "\\JumpStart.9999";
+}
+
 Result<ProcedureFile> swapInJumpProcedure(const QString &procedurePath)
 {
-    const QString jumpPath = activeProceduresFolder() + "\\JumpStart.9999";
+    const QString jumpPath = jumpProcedurePath();
     Result<ProcedureFile> jump = readProcedureFile(jumpPath);
     if (!jump)
         return jump;

@@ -6,6 +6,8 @@
 // stands under the name of the test's procedure, whose own file waits beside it.
 namespace engine::start {
 
+QString jumpProcedurePath();
+
 // Returns the jump procedure. After a failure both files are where they were.
 Result<ProcedureFile> swapInJumpProcedure(const QString &procedurePath);
 

@@ -22,7 +22,6 @@
 #include "engine/start/procedures/scans.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
-#include "engine/start/request/supported.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/files.h"
 #include "platform/text.h"
@@ -124,8 +123,6 @@ Refusable<void> prepareChannel(int channel)
     if (startFlagOf(position) == StartFlag::Advanced && !pendingStart(channel).advanced.AdvStart)
         return refusal(
             "The program was ended before the advanced start could be carried out. Start it again.");
-    if (const Checked served = checkSupportedProcedure(platform::trimmedText(position.ProcComment)); !served)
-        return refusal(CouldNotCompile, served.error().text);
     return orEvent(RestoreVoltageDivider(channel).and_then([&] { return ApplyVoltageDivider(channel); }),
                    CouldNotCompile)
         .and_then([&] { return checkActiveFile(channel); })

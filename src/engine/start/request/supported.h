@@ -8,6 +8,5 @@ namespace engine::start {
 
 Checked checkSupported(const StartRequest &request);
 Checked checkSupported(int channel);
-Checked checkSupportedProcedure(const QString &description);
 
 } // namespace engine::start

@@ -261,20 +261,6 @@ TEST_F(StartTest, TellsWhyAProcedureCannotRun)
     EXPECT_TRUE(isTold("The procedure has no steps."));
 }
 
-TEST_F(StartTest, RefusesATestThatAUserLibraryShouldFollow)
-{
-    switchOn();
-    putFile(Bench::sysPath + "\\UserFunctions.cfg", "Gone.dll\r\nGuard.dll\r\n");
-    putFile(Bench::sysPath + "\\TvkUserFunctions\\Guard.dll", "x");
-    test::putProcedure(procedureFile, "Life [dll = Guard]", {rest()});
-    start({0});
-    expectAbandoned(0);
-    EXPECT_TRUE(isTold("A procedure with a user library is not supported"));
-
-    ordinary.TName = "Second";
-    EXPECT_EQ(request({1}), StartResult::Unsupported);
-}
-
 TEST_F(StartTest, KeepsRunningTestsPolledWhileItLoadsOthers)
 {
     switchOn();

@@ -1,0 +1,37 @@
+// Asks for 1.5 A, counts its loads in VAR1, and gives the verdict that stands in VAR2.
+#define TREVIK_STEP_LIBRARY
+#include "trevik_userlib.h"
+
+static float loads = 0;
+
+int32_t OnLoad(TREVIK_CALL, TREVIK_READINGS, TUserDllTestInfo *Info)
+{
+    return 1;
+}
+
+int32_t OnLoadRevB(TREVIK_CALL, const TUserDllCallbacks *Callbacks)
+{
+    const TUserVariableSet count = {0, 1, ++loads};
+    return Callbacks->SetUserVariable(&count);
+}
+
+int32_t OnStepStartRevA(TREVIK_CALL, uint8_t Step, TREVIK_READINGS, TUserDllTestInfoRevA *Info,
+                        TREVIK_SERVICES)
+{
+    return MessageProc("Begun", Step, int32_t(Limits->MaxV), 0);
+}
+
+int32_t GetSetpointRevB(TREVIK_CALL, uint8_t Step, TUserSetpoints *Setpoints,
+                        const TUserDllCallbacks *Callbacks)
+{
+    const TUserVariables *variables = nullptr;
+    Callbacks->GetUserVariables(&variables);
+    Setpoints->I = 1.5f;
+    Setpoints->StepFlag = int32_t(variables->Var[1]);
+    return 0;
+}
+
+int32_t OnUnLoadRevA(TREVIK_CALL, TREVIK_SERVICES)
+{
+    return MessageProc("Over", 0, 0, 0);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <functional>
+
+// Other people's code inside this process.
+namespace platform {
+
+// False when `call` threw, or crashed with a bad address, instruction or division or a stack overflow.
+// A crash skips the destructors of whatever `call` had made. On any thread, and nested.
+bool callProtected(const std::function<void()> &call);
+
+// A shared library that can be freed, and whose file may be replaced at any time: every load runs the file's
+// present code with global data of its own.
+class Plugin
+{
+public:
+    Plugin() = default;
+    ~Plugin() { (void)unload(); }
+    Q_DISABLE_COPY_MOVE(Plugin)
+
+    Result<void> load(const QString &path); // needs to write in the file's folder
+    Result<void> unload();
+
+    // Null when the library has no such entry.
+    template<typename Function>
+    Function *find(const char *name) const
+    {
+        return reinterpret_cast<Function *>(address(name));
+    }
+
+private:
+    void *address(const char *name) const;
+
+    void *m_handle = nullptr;
+};
+
+} // namespace platform
