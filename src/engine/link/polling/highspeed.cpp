@@ -74,11 +74,25 @@ bool reportsAtMaxRate(int channel, int step)
            && platform::fieldText(rows[step + 1].Report[0].SType) == endTypeNames[maxRateReport];
 }
 
+// Whether the data point of that number was made after all of the block's samples.
+bool endsBefore(const THighSpeedDP &block, qint64 recordNumber)
+{
+    return qint32(block.Rec_Number + block.DPCount - 1 + firstSampleDistance) < recordNumber;
+}
+
+void reportLateBlock(int channel)
+{
+    qCWarning(lcBoardLink) << "Channel" << channel + 1 << "sent samples of a step that has ended.";
+}
+
 void noteStep(int channel, HighSpeedStatus &run)
 {
     const records::VBchInfoType &point = shared().status[channel];
     if (!reportsAtMaxRate(channel, point.Step)) {
         run.CurrentMaxRateStep = noStep;
+        // They would take the room of other channels' blocks until the next max-rate step, if one comes.
+        if (std::erase_if(run.blocks, [&](const auto &block) { return endsBefore(block, point.Rec_Number); }))
+            reportLateBlock(channel);
         return;
     }
     const Origin here{point.Rec_Number, quint64(point.test_time), quint64(point.step_time),
@@ -130,7 +144,9 @@ void writeDueBlocks(int channel, HighSpeedStatus &run)
     while (run.CurrentMaxRateStep != noStep && !run.blocks.empty()) {
         const THighSpeedDP block = run.blocks.front();
         const qint64 number = qint32(block.Rec_Number);
-        const bool isOfThisStep = block.Step == run.CurrentMaxRateStep;
+        // In a loop the step's number doesn't tell this pass from the one before.
+        const bool isOfThisStep =
+            block.Step == run.CurrentMaxRateStep && !endsBefore(block, run.origin.StartRecNum);
         if (isOfThisStep && run.nextOrigin && number > run.origin.StartRecNum
             && number >= run.nextOrigin->StartRecNum - firstSampleDistance)
             run.origin = *std::exchange(run.nextOrigin, std::nullopt);
@@ -142,7 +158,7 @@ void writeDueBlocks(int channel, HighSpeedStatus &run)
         if (isOfThisStep)
             WriteHighSpeedPoints(channel, run.origin, block);
         else
-            qCWarning(lcBoardLink) << "Channel" << channel + 1 << "sent samples of a step that has ended.";
+            reportLateBlock(channel);
     }
 }
 

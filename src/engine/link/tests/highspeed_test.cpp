@@ -90,6 +90,29 @@ TEST_F(HighSpeed, HoldsEachChannelsBlocksUntilTheirStepHasBegun)
     EXPECT_THAT(bench.recordNumbers(1), ElementsAre(21));
 }
 
+TEST_F(HighSpeed, TakesNoLateBlockForTheNextPassOfALoop)
+{
+    open();
+    point({.RF1 = 1, .Rec_Number = 1});
+    point({.RF1 = 4, .Step = 1, .Rec_Number = 5});
+    block(0, 0, 0, 3, 3);
+    point({.RF1 = 1, .Rec_Number = 6});
+    block(0, 0, 5, 1, 1);
+    EXPECT_THAT(bench.recordNumbers(0), ElementsAre(1, 5, 6, 7));
+}
+
+TEST_F(HighSpeed, KeepsNoRoomForBlocksThatCameTooLate)
+{
+    open();
+    point({.RF1 = 4, .Step = 1, .Rec_Number = 200});
+    for (int samples = 1; samples <= 100; ++samples)
+        block(0, 0, 0, samples, 1);
+    point({.RF1 = 4, .Step = 1, .Rec_Number = 201});
+    block(1, 0, 0, 1, 1);
+    point({.Chan = 1, .RF1 = 1, .Rec_Number = 1});
+    EXPECT_THAT(bench.recordNumbers(1), ElementsAre(1, 2));
+}
+
 TEST_F(HighSpeed, LosesNoSampleOfABoardThatAnswersLate)
 {
     simulator::SimulatedBoard &board = bench.addBoard();
