@@ -75,7 +75,6 @@ Result<void> downloadWholeProcedure(int channel, const StoredProcedure &procedur
 
 Result<void> downloadPresentStep(int channel, const chInfoType &present, BoardMemory memory)
 {
-    constexpr u8 modeAndPowerFailBits = 0x3F;
     if (!needsStatus(channel, memory))
         return {};
     // What a new section begins with counts, whatever the board said last.

@@ -62,7 +62,6 @@ Result<PlacedRecord> takeUpLastSection(DataFile &file, int channel)
 
 Mode lastMode(int channel, const chInfoType &recorded)
 {
-    constexpr u8 modeAndPowerFailBits = 0x3F;
     const u8 published = boardsHoldOneStep() ? link::sharedChannelStatus(channel).RF1 : 0;
     return Mode(((published & modeAndPowerFailBits) ? published : recorded.RF1) & modeCodeMask);
 }

@@ -4,6 +4,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/start/files/datafile.h"
+#include "engine/start/files/section/initialdata.h"
 #include "platform/text.h"
 
 namespace engine::start {
@@ -79,8 +80,7 @@ Result<void> LoadPositionFromFile(int channel)
 
 Result<void> RestoreInitialTareData(int channel)
 {
-    constexpr int tareScreen = 10;
-    if (base::settings().Initialization_Screen != tareScreen)
+    if (base::settings().Initialization_Screen != tareKind)
         return {};
     return withFirstHeader(channel, [&](const DataFile &file, const HeaderType &header) -> Result<void> {
         TInitial10Data &tare = base::arrays().initialData[channel].Initial10Data;

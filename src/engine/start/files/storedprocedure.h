@@ -12,6 +12,8 @@ inline constexpr int stepTablePrefix = 4;
 
 // On system types 1 and 2 the engine keeps the procedure and sends it step by step.
 bool boardsHoldOneStep();
+// Of RF1. None is set while such a board has told nothing of a channel.
+inline constexpr quint8 modeAndPowerFailBits = 0x3F;
 
 // What the current section of a channel's data file holds for its board.
 struct StoredProcedure {

@@ -2,6 +2,7 @@
 
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/supervision/chambers.h"
 #include "platform/inifile.h"
 
 namespace engine::start {
@@ -15,8 +16,7 @@ constexpr int chamberDataRequests = 5;
 
 bool hasCANChambers()
 {
-    constexpr int canChamberMode = 62;
-    return base::settings().Environmental_Chamber == canChamberMode;
+    return base::settings().Environmental_Chamber == link::canChamberPerChannel;
 }
 
 CANChamberSettings ReadCANChamberBaseIDs()

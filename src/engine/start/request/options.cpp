@@ -61,7 +61,6 @@ void enterOptions(const StartRequest &request, int channel)
 
 void enterRestartOptions(const StartRequest &request, int channel)
 {
-    constexpr int highestGain = 7;
     const TSystemRecord &settings = base::settings();
     VBPositionData &position = shared().positions[channel];
     position.AddInitInfo = initialDataKind(request);

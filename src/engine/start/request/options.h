@@ -5,6 +5,8 @@
 // What a request asks for, and how that enters a channel's position record.
 namespace engine::start {
 
+inline constexpr int highestGain = 7; // of the codes in VGain
+
 // The names that a regime, or a request in the remote-control folder, has left for a channel.
 struct RegimeSlot {
     QString entryName;

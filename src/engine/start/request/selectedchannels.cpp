@@ -152,7 +152,6 @@ void prepareChannel(const StartRequest &request, const Test &test, int channel, 
 
 void ApplyPresetStartData(const StartRequest &request, const Test &test, int channel)
 {
-    constexpr int highestGain = 7;
     enterTest(request, test, channel);
     VBPositionData &position = shared().positions[channel];
     position.Mass = request.Mass > 0 ? request.Mass : 1;

@@ -14,6 +14,7 @@
 #include "engine/start/files/continuation.h"
 #include "engine/start/files/jumpswap.h"
 #include "engine/start/files/readback.h"
+#include "engine/start/files/section/initialdata.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/names.h"
 #include "engine/start/request/options.h"
@@ -80,12 +81,11 @@ void takeOverArchivedTest(int channel)
 
 void beginTestMidway(const StartRequest &request, int channel, const TAdvancedStartData &advanced)
 {
-    constexpr int tareData = 10;
     SetChannelComment(channel, request.TestComment);
     if (advanced.Cycle < 1)
         enterCycles(channel, request.StartCycle, request.TotCycles);
-    if (initialDataKind(request) == tareData)
-        shared().positions[channel].AddInitInfo = tareData;
+    if (initialDataKind(request) == tareKind)
+        shared().positions[channel].AddInitInfo = tareKind;
 }
 
 QString testNameOf(const StartRequest &request, const TAdvancedStartData &advanced)

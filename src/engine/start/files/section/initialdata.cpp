@@ -13,8 +13,6 @@ namespace {
 using namespace records;
 using base::shared;
 
-constexpr int tareKind = 10;
-
 // The reading of an input, counted from 1, at which it shows nothing; only pressure inputs have one.
 std::optional<int> pressureOffset(int number)
 {

@@ -4,6 +4,8 @@
 
 namespace engine::start {
 
+inline constexpr int tareKind = 10; // of Initialization_Screen and AddInitInfo
+
 // What the operator entered at the start, of the kind that the channel's AddInitInfo names.
 void addInitialData(Section &section, int channel);
 
