@@ -30,8 +30,11 @@ bool TMWPrintObject::Start()
 {
     if (m_isQuitting)
         return false;
-    if (m_mode != Mode::Idle)
-        clearJob(); // its report gave up without Quit
+    if (m_mode != Mode::Idle) { // its report gave up without Quit; the controls are already the new job's
+        const QScopedValueRollback bar(ProgressBar);
+        const QScopedValueRollback caption(ProgressCaption);
+        clearJob();
+    }
     if (!openCanvas())
         return false;
 

@@ -128,6 +128,7 @@ TEST_F(Windows, ProgressShowsOnLentControlsAndOnThePanel)
     auto *caption = new QLabel(&window);
     caption->setGeometry(0, 30, 300, 20);
     window.show();
+    report.Start(); // a job that is never ended takes no controls away from the next
     report.ProgressBar = bar;
     report.ProgressCaption = caption;
     report.DisplayParent = &window;

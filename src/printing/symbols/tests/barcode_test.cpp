@@ -62,6 +62,8 @@ TEST(Barcode, ScansAsItsText)
              {bcCode128A, characters(' ', '_')},
              {bcCode128B, characters(' ', '~')},
              {bcCode128C, pairs.mid(1), false, pairs},
+             {bcCodeEAN128A, "10LOT-7"},
+             {bcCodeEAN128B, "10Lot-7"},
              {bcCodeEAN128C, "0101234567890", true, "01012345678904"},
              {bcCodeCodabar, "0123456789-$:/.+"},
              {bcCodeEAN8, "999638507", true, "96385074"},
@@ -69,7 +71,9 @@ TEST(Barcode, ScansAsItsText)
              {bcCodeUPC_A, "036000291450", true, "036000291452"},
          }) {
         const TAsBarcode barcode = barcodeOf(c.type, c.text, c.checksum);
-        EXPECT_EQ(scanner::zxing(pictureOf(barcode)), c.scanned) << barcode.TypeCaption().toStdString();
+        for (const int angle : {0, 90, 180, 270})
+            EXPECT_EQ(scanner::zxing(pictureOf(barcode, angle)), c.scanned)
+                << barcode.TypeCaption().toStdString() << " at " << angle;
     }
 }
 

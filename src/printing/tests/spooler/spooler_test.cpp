@@ -3,6 +3,7 @@
 #include "printing/symbols/tests/scanner.h"
 #include "printing/tests/spooler/privatespooler.h"
 #include "printing/tests/support/printing.h"
+#include "widgets/program.h"
 
 #include <QSpinBox>
 
@@ -16,6 +17,7 @@ class Spooler : public testing::Test
 protected:
     Spooler()
     {
+        widgets::applyLook();
         must(Printer().SetPrinterIndex(-1));
         report.ShowPrintDialog = false;
     }
@@ -224,9 +226,15 @@ TEST_F(Spooler, ARefusalOrALostSpoolerIsToldAndLeavesThePreviewUsable)
 
 TEST_F(Spooler, EveryLabelOfASheetScansAsTheTextUnderIt)
 {
+    report.Preview = true;
     int job = 0;
     for (const bool asQr : {false, true}) {
         layOutLabels(report, asQr);
+        onceOpen("PreviewForm", [&](QWidget &preview) {
+            keepPicture(preview.grab().toImage(), asQr ? "qrlabelspreview" : "labelspreview");
+            click(preview, "btnPrint");
+            click(preview, "btnClose");
+        });
         report.Quit();
         const Pdf pdf(spooler.documentOf(++job));
         EXPECT_EQ(pdf.pageSize(), QSizeF(8.5, 11));
