@@ -1,6 +1,7 @@
 #include "engine/start/files/regimefiles.h"
 
 #include "engine/base/state/shared.h"
+#include "engine/link/polling/waiting.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/names.h"
 #include "platform/files.h"
@@ -54,6 +55,7 @@ Result<void> CopyRegimeProcedures(int channel, const QString &regime, const QStr
     Result<void> outcome;
     for (int number = 1; number <= lines->size(); ++number) {
         const QString line = platform::trim(lines->at(number - 1));
+        link::pollDueBoards(); // each copy waits for the disk
         if (line.isEmpty())
             continue;
         if (Result<void> copied = copyEntry(line, regimeFilePath(channel, testName, lineDigits(number)));
