@@ -75,6 +75,7 @@ void Channel::write(int address, QByteArrayView bytes)
 }
 
 // A status point neither starts a channel nor stops it.
+// A status with a running mode makes the channel run: a resume after a reset sends one.
 void Channel::takeStatus()
 {
     const bool wasRunning = isRunning();
@@ -83,8 +84,6 @@ void Channel::takeStatus()
     m_step = readStep(m_memory, m_status.Step);
     if (wasRunning && !(isRunning() && isParked())) // on a marker step it keeps the mode that it was sent
         m_status.RF1 = modeOf(m_step);
-    else if (!wasRunning && isRunning())
-        m_status.RF1 = Suspended;
     m_stepBegin = m_lastPoint = sample();
 }
 
