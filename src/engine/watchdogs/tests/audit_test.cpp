@@ -46,6 +46,7 @@ TEST(Safeties, EveryLimitStopsItsChannelWithItsOwnReason)
     tester.settings.BrickPowerSafetyActive = records::wordTrue;
     tester.addBoard(Bench::Transport::Udp, 5);
     tester.addBoard(Bench::Transport::Udp, 5);
+    tester.addAuxBoard();
     tester.switchOn();
     for (const bool charges : {true, false}) {
         std::vector<int> channels;
