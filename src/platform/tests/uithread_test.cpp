@@ -74,4 +74,19 @@ TEST(Ticker, CanBeEndedInItsOwnTickWithMoreQueued)
     EXPECT_EQ(ticks, 1);
 }
 
+// As the main timer's do while a board is silent.
+TEST(Ticker, TicksThatOutlastThePeriodDoNotHoldUpTheEventLoop)
+{
+    int ticks = 0;
+    const Ticker ticker(0ms, 1ms, [&] {
+        sleepMs(3);
+        ++ticks;
+    });
+    sleepMs(50);
+    for (int round = 0; round < 3; ++round)
+        processPendingEvents();
+    EXPECT_LE(ticks, 6);
+    EXPECT_TRUE(eventually([&] { return ticks >= 20; }));
+}
+
 } // namespace
