@@ -118,7 +118,9 @@ void SetCallStepModes(CompiledProcedure &procedure, const CompileTarget &target,
             || (!isCall && codeAt(procedure, index + 1) != StepKind::Subroutine))
             continue;
 
-        const CallStart call = isCall ? calls.at(index) : CallStart{};
+        // A waveform's step waits itself; for a subroutine the rest before the call does.
+        const auto entry = calls.find(isCall ? index : index + 1);
+        const CallStart call = entry == calls.end() ? CallStart{} : entry->second;
         dlAlgParam &step = procedure.steps[index];
         step.ILim = step.VLim = 0;
         if (isOneOf(call.mode, StepKind::Charge, StepKind::Discharge)) {
@@ -145,11 +147,9 @@ Refusable<void> CheckOneTickRangeChange(const CompiledProcedure &procedure)
     for (int index = 0; index < procedure.stepCount; ++index) {
         if (std::ranges::none_of(ends[index], lastsOneTick))
             continue;
-        const auto changesRange = [&](const dlERParam &end) {
-            return end.SGoto == index + 1 && end.Range != ends[index].front().Range;
-        };
+        const auto leadsHere = [&](const dlERParam &end) { return end.SGoto == index + 1; };
         for (const std::vector<dlERParam> &source : ends) {
-            if (std::ranges::any_of(source, changesRange))
+            if (std::ranges::any_of(source, leadsHere) && source.front().Range != ends[index].front().Range)
                 return tl::unexpected(
                     Refusal{.events = {CompileEvent::RangeChangeInOneTickStep}, .step = index});
         }

@@ -273,7 +273,7 @@ TEST(Compiler, TellsEachLoopStepOfTheLoopsAroundIt)
     EXPECT_EQ(compile(fiveDeep).value().endArea.mid(16, 8), QByteArray(8, 0));
 }
 
-TEST(Compiler, HasTheBoardWaitForAWaveformInTheModeAndRangeOfItsFirstLevel)
+TEST(Compiler, HasTheBoardWaitForACallInTheModeAndRangeInWhichItBegins)
 {
     const auto rows = rowsOf({rest(), Step("ZodeZaro", "", "A long name of a waveform", 'A'), rest(),
                               Step("SubRout ", "", "Sub")});
@@ -284,8 +284,12 @@ TEST(Compiler, HasTheBoardWaitForAWaveformInTheModeAndRangeOfItsFirstLevel)
     EXPECT_EQ(procedure.endArea.sliced(64, 128),
               condition(1, 1, 360000, 3, 0x11) + condition(0, 14, 0, 0, 0x11) + condition(20, 1, 0, 0, 0x11)
                   + condition(0, 1, 0, 0, 0x11));
-    EXPECT_EQ(+procedure.steps[2].SType, 4);
-    EXPECT_EQ(procedure.endArea[procedure.steps[2].EndPtr + 15], 0);
+    EXPECT_EQ(+procedure.steps[0].SType, 4);
+    EXPECT_EQ(stepBytes(procedure, 2).first(14), hex("0100 0000 0000 ffffffff ffffffff"));
+    EXPECT_EQ(procedure.endArea[procedure.steps[2].EndPtr + 15], 0x33);
+    const auto beforeRest = compileProcedure(target, rows, {{1, {2, 2}}, {3, {4, 3}}}).value();
+    EXPECT_EQ(stepBytes(beforeRest, 2).first(14), hex("0400 0000 0000 00000000 00000000"));
+    EXPECT_EQ(beforeRest.endArea[beforeRest.steps[2].EndPtr + 15], 0x11);
     EXPECT_EQ(+compileProcedure(onSystem(7), rows, {{1, {2, 2}}}).value().steps[1].SType & 0xFF, 4);
 
     std::vector steps(124, rest());
