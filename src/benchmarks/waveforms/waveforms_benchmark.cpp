@@ -1,8 +1,10 @@
 #include "benchmarks/figures.h"
+#include "benchmarks/pollgap.h"
 #include "engine/library/linkedengine.h"
 #include "engine/start/waveform/transfer.h"
 #include "engine/start/waveform/waveformfile.h"
 #include "formats/waveform/levelline.h"
+#include "testing/bench/tester.h"
 #include "testing/bench/waveform.h"
 
 using namespace engine::start;
@@ -23,6 +25,29 @@ TEST(Waveforms, ARefillIsCompiledAtOnce)
     putWaveform("Drive", twoLevels.repeated(1000));
     const auto compile = [] { ASSERT_FALSE(compileChannelBlock(0, "Drive", 0).refused); };
     bench::report("compiling 60 waveform levels", bench::secondsOf(compile, 101) * 1000, 2, "ms");
+}
+
+TEST(Waveforms, LeaveTimeToPollAnotherBoard)
+{
+    Tester tester(engine::linkedApi(), {.channels = 16});
+    tester.settings.MaxPingRate = 100;
+    putWaveform("Drive", staircase(300));
+    tester.addBoard(Bench::Transport::Udp, 10);
+    tester.addBoard();
+    tester.switchOn();
+    tester.start({rest().end("StepTime", " = ", "9:0:0"), endStep()}, {8});
+    tester.start({rest().end("StepTime", " = ", "0:0:10", "002"), {"ZodeZaro", "", "Drive"}, endStep()}, {0});
+
+    const auto gapUntil = [&](auto &&condition) {
+        return bench::longestPollGapMs(*tester.simulatedBoards.back(),
+                                       [&] { EXPECT_TRUE(eventually(condition)); });
+    };
+    const WaveFormData &waveform = waveFormData(0);
+    bench::report("another board's wait at a waveform's start",
+                  gapUntil([&] { return waveform.BlockNum > 0; }), 150, "ms");
+    bench::report("another board's wait at a refill", gapUntil([&] { return waveform.usedUp; }), 150, "ms");
+    bench::report("another board's wait at a waveform's end", gapUntil([] { return !runsWaveform(0); }), 150,
+                  "ms");
 }
 
 TEST(Waveforms, AMillionLevelsAreValidatedAsFastAsTheyAreRead)

@@ -143,6 +143,8 @@ void followTest(Pass &pass)
         serviceWaveformBuffer(pass);
     if (pass.changes != 0)
         loadStep(pass);
+    if (startWaveformIfDue(pass))
+        return;
 
     if (isTimeless(pass))
         return;

@@ -10,6 +10,8 @@ namespace engine::exec {
 void trackWaveformStep(Pass &pass);
 // For the same channels, once `changes` is known.
 void serviceWaveformBuffer(Pass &pass);
+// After the step has been loaded. True when the start was tried.
+bool startWaveformIfDue(const Pass &pass);
 // When `changes` is not 0.
 void updateImpedance(Pass &pass);
 

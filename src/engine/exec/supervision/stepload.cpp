@@ -14,7 +14,7 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/compiler/steptext.h"
-#include "engine/start/waveform/waveformstep.h"
+#include "engine/start/waveform/waveformdata.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
 
@@ -152,8 +152,7 @@ void prepareByType(Pass &pass)
     case StepKind::Waveform:
         ClearCanWaveformLimits(pass.channel);
         LoadCanWaveformLimits(pass.channel);
-        if (!pass.runsWaveform())
-            start::DownloadWaveformFromFile(pass.channel);
+        start::waveFormData(pass.channel).isStartDue = !pass.runsWaveform();
         return;
     case StepKind::Rest:
     case StepKind::ChargeFunction:

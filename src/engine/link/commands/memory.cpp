@@ -88,10 +88,7 @@ Result<void> SendChannelDataSegments(int channel, QByteArrayView data, quint16 a
         if (!wasAnswered(SendBoardMessage(message)))
             return false;
         cancelPendingTerminate(channel);
-        if (isPolling())
-            pauseBoard(boardNumberOf(channel), options.pauseSeconds);
-        else
-            WaitPolling(options.pauseSeconds);
+        waitForBoardOf(channel, options.pauseSeconds);
         return true;
     });
 }

@@ -20,6 +20,7 @@
 #include "engine/link/polling/currentfilter.h"
 #include "engine/link/polling/highspeed.h"
 #include "engine/link/polling/markers.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/polling/schedule.h"
 #include "engine/link/polling/sections.h"
 #include "engine/link/supervision/type1steps.h"
@@ -110,6 +111,9 @@ void showInQuickView(int channel)
 
 void checkPowerFailure(int channel)
 {
+    // No stop may fall into the middle of a transfer. The next reply after it tells the same.
+    if (isAnyBoardPaused())
+        return;
     if (shared().extParams[channel].BrdPos == 0 && (shared().status[channel].RF1 & powerFailBit)
         && (boardOf(channel).PowerFailFlag & SensesPowerFailure))
         neighbours::watchdogs().CheckPowerFailFlag(channel);

@@ -189,6 +189,11 @@ bool isPolling()
     return state->Active;
 }
 
+bool isAnyBoardPaused()
+{
+    return state->pausedBoard.has_value();
+}
+
 void pauseBoard(int board, float seconds)
 {
     if (state->pausedBoard || (state->Active && !state->isExecutingSteps))

@@ -24,5 +24,6 @@ bool isPolling();
 // Gives a board time for a command, and polls the others meanwhile. No step is supervised until it is over:
 // what is known of this board is out of date. In the middle of a board's reply it can only sleep.
 void pauseBoard(int board, float seconds);
+bool isAnyBoardPaused();
 
 } // namespace engine::link

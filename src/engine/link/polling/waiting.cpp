@@ -49,6 +49,11 @@ void WaitPolling(double seconds)
     repeatFor(seconds, [] { pollOrRest(waitPollingCaller); });
 }
 
+void waitForBoardOf(int channel, double seconds)
+{
+    isPolling() ? pauseBoard(boardNumberOf(channel), float(seconds)) : WaitPolling(seconds);
+}
+
 void pollDueBoards()
 {
     PollTester(-1, 0, waitPollingCaller);

@@ -12,6 +12,8 @@ void SleepSeconds(float seconds);
 void WaitWithDoEvents(double seconds);
 // Keeps the boards polled meanwhile.
 void WaitPolling(double seconds);
+// WaitPolling, or inside a poll, where that could only sleep, a pause of the channel's board.
+void waitForBoardOf(int channel, double seconds);
 
 // For long work to call between its parts.
 void pollDueBoards();

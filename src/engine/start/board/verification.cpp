@@ -76,12 +76,12 @@ Result<void> downloadTables(int channel, const StoredProcedure &procedure, bool 
         steps = steps.first(firstStepAddress - stepTableAddress + stepsUnderMarker * sizeof(dlAlgParam));
     const bool verified = repeatUntilVerified(channel, {TablesFailed, TablesPassed}, [&](int number) {
         if (number > 1 || !underMarker)
-            link::WaitPolling(settlingSeconds);
+            link::waitForBoardOf(channel, settlingSeconds);
         // In this order: the step table reaches into the end area.
         if (!writeBoardMemory(channel, stepTableAddress, steps)
             || !writeBoardMemory(channel, endAreaAddress, procedure.endArea))
             return false;
-        letBoardSettle();
+        letBoardSettle(channel);
         return VerifyProcedureDownload(channel, procedure, underMarker);
     });
     if (!verified)
@@ -107,10 +107,10 @@ bool isHeldAs(const dlERParam &sent, const dlERParam &held)
     return bytesOf(sent).first(fixedPart) == bytesOf(held).first(fixedPart);
 }
 
-void letBoardSettle()
+void letBoardSettle(int channel)
 {
     if (base::settings().SystemType == 5)
-        link::WaitPolling(settlingSeconds);
+        link::waitForBoardOf(channel, settlingSeconds);
 }
 
 bool VerifyProcedureDownload(int channel, const StoredProcedure &procedure, bool WholeTable)
@@ -163,7 +163,7 @@ Result<void> downloadStatusPoint(int channel, const chInfoType &point)
     const bool verified = repeatUntilVerified(channel, events, [&](int) {
         if (!writeBoardMemory(channel, link::statusPointAddress, bytesOf(point)))
             return false;
-        letBoardSettle();
+        letBoardSettle(channel);
         return VerifyStatusPoint(channel, point);
     });
     if (!verified)

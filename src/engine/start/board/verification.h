@@ -20,6 +20,6 @@ bool isHeldAs(records::dlAlgParam sent, records::dlAlgParam held);
 bool isHeldAs(const records::dlERParam &sent, const records::dlERParam &held);
 
 // System type 5 needs a moment between a download and the next request.
-void letBoardSettle();
+void letBoardSettle(int channel);
 
 } // namespace engine::start

@@ -99,7 +99,7 @@ bool HalfTransfer::run()
     note(NotVerified, finding, int(sums));
 
     const auto resend = [&](bool log) {
-        link::WaitPolling(beforeResend);
+        link::waitForBoardOf(m_channel, beforeResend);
         sendInSegments(resendPause);
         return VerifyWaveformHalf(log) == AsSent && verifyChecksums() == ChecksumResult::Equal;
     };
@@ -147,7 +147,7 @@ void HalfTransfer::sendInSegments(float pauseSeconds) const
 {
     if (writeBoardMemory(m_channel, stepsAddress(), bytesOf(m_image.steps), pauseSeconds)
         && writeBoardMemory(m_channel, levelRecordsAddress(m_first), bytesOf(m_image.records), pauseSeconds))
-        letBoardSettle();
+        letBoardSettle(m_channel);
 }
 
 int HalfTransfer::VerifyWaveformHalf(bool log) const

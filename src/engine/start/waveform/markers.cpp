@@ -145,12 +145,12 @@ bool PrepareWaveformMarkers(int channel)
         endsHeld = endsHeld || writeBoardMemory(channel, recordsAddress, bytesOf(ends));
         if (!boardsAreVerified())
             continue;
-        letBoardSettle();
+        letBoardSettle(channel);
         stepsHeld = boardHolds(channel, stepsAddress, markerSteps, round);
         endsHeld = boardHolds(channel, recordsAddress, ends, round);
-        link::WaitPolling(pauseSeconds);
+        link::waitForBoardOf(channel, pauseSeconds);
     }
-    link::WaitPolling(pauseSeconds);
+    link::waitForBoardOf(channel, pauseSeconds);
     return stepsHeld && endsHeld;
 }
 

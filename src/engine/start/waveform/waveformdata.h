@@ -51,6 +51,7 @@ struct ChargeAndEnergy {
 };
 
 struct WaveFormData {
+    bool isStartDue = false; // the channel has reached a waveform step
     // The newest block; odd ones lie in the first half. 0: no waveform runs.
     quint32 BlockNum = 0;
     // Where the next level begins, counted from the first level: the file's header may change meanwhile.

@@ -83,7 +83,7 @@ void playFrom(int channel, const WaveformBlock &first)
         !sent)
         qCWarning(lcStart).noquote() << sent.error();
     if (link::isHighPowerSystem())
-        link::WaitPolling(0.2);
+        link::waitForBoardOf(channel, 0.2);
     ChForceStepFromToDLL(channel, MarkerStep::Finished, 1, Forced, 0);
 }
 

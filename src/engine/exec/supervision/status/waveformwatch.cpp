@@ -5,7 +5,9 @@
 #include "engine/base/state/shared.h"
 #include "engine/exec/supervision/status/waveformrefill.h"
 #include "engine/exec/supervision/statuswork.h"
+#include "engine/link/commands/pendingstops.h"
 #include "engine/link/wire/boardtable.h"
+#include "engine/start/compiler/target.h"
 #include "engine/start/events.h"
 #include "engine/start/waveform/waveformstep.h"
 #include "engine/start/waveform/zeropoint.h"
@@ -19,6 +21,20 @@ using start::waveFormData;
 namespace MarkerStep = start::MarkerStep;
 
 constexpr int finishedStep = MarkerStep::Finished - 1; // as a board reports it
+
+// A waveform begins and ends with long pauses. In a round of supervision they poll the other boards; in the
+// middle of a board's reply they could not. System type 2 has no rounds.
+bool hasTimeForTransfer(const Pass &pass)
+{
+    return !pass.FromStatus || base::settings().SystemType == 2;
+}
+
+// A stopped channel can't be sent to another step; its resume brings it here again.
+bool isStopped(const Pass &pass)
+{
+    return link::isOneOf(pass.mode, link::Mode::Suspended, link::Mode::Problem, link::Mode::Idle)
+           || pass.position.Stat == records::ChannelState::PowerFail || link::isStopPending(pass.channel);
+}
 
 void checkLevelTime(Pass &pass, WaveFormData &waveform)
 {
@@ -59,8 +75,7 @@ void endWhenSettled(Pass &pass, WaveFormData &waveform)
                              ? waveform.TerminationCount > highPowerPassesToWait
                                    && (pass.position.Flags & start::waveformHasPlayedFlag)
                              : waveform.TerminationCount > passesToWait;
-    // A stopped channel can't be sent on to its next step; its resume brings it here again.
-    if (!settled || link::isOneOf(pass.mode, link::Mode::Suspended, link::Mode::Problem, link::Mode::Idle)) {
+    if (!settled || isStopped(pass) || !hasTimeForTransfer(pass)) {
         waveform.TerminationCount = std::min(waveform.TerminationCount + 1, highestCount);
         return;
     }
@@ -89,6 +104,16 @@ void trackWaveformStep(Pass &pass)
         checkLevelTime(pass, waveform);
     leaveWhenAsked(pass, waveform);
     pass.status.Step = pass.position.WFReturnStep;
+}
+
+bool startWaveformIfDue(const Pass &pass)
+{
+    if (pass.data.ActiveStep.StepType != start::StepKind::Waveform || pass.data.Step != pass.status.Step
+        || !hasTimeForTransfer(pass) || isStopped(pass)
+        || !std::exchange(waveFormData(pass.channel).isStartDue, false))
+        return false;
+    start::DownloadWaveformFromFile(pass.channel);
+    return true;
 }
 
 void serviceWaveformBuffer(Pass &pass)
