@@ -19,6 +19,7 @@ FileChooser &hook()
 
 QList<QUrl> places()
 {
+    QDir().mkpath(platform::nativePath("C:\\")); // a fresh home has no drive yet
     QList<QUrl> urls;
     const QString drives = platform::homeFolder() + "/drives/";
     for (const QString &drive : platform::findFolders(drives, "?"))
@@ -65,8 +66,6 @@ QStringList choose(QWidget *parent, const FileRequest &request, QFileDialog::Fil
         dialog.selectNameFilter(request.filters.value(*request.filterIndex));
 
     const QString start = platform::nativePath(request.start.isEmpty() ? "C:\\" : request.start);
-    if (request.start.isEmpty())
-        QDir().mkpath(start);
     if (platform::folderExists(start)) {
         dialog.setDirectory(start);
     } else {

@@ -3,12 +3,14 @@
 #include "widgets/chart.h"
 #include "widgets/controls.h"
 #include "widgets/dialog.h"
+#include "widgets/filedialogs.h"
 #include "widgets/form.h"
 #include "widgets/longwork.h"
 #include "widgets/program.h"
 #include "widgets/table.h"
 #include "widgets/windowslot.h"
 
+#include <QFileDialog>
 #include <QSignalSpy>
 #include <QTest>
 #include <QWindow>
@@ -220,6 +222,19 @@ TEST(FileDialog, SpeaksInStoredPaths)
                   chosen);
     }
     EXPECT_EQ(platform::storedPath("/srv/data"), "/srv/data");
+}
+
+TEST(FileDialog, OffersDriveCOnAFreshHome)
+{
+    QStringList places;
+    test::onceOpen("fileDialog", [&](QWidget &window) {
+        auto &dialog = static_cast<QFileDialog &>(window);
+        for (const QUrl &url : dialog.sidebarUrls())
+            places << platform::storedPath(url.toLocalFile());
+        dialog.reject();
+    });
+    chooseFileToOpen(nullptr, {});
+    EXPECT_THAT(places, testing::Contains(QString("C:\\")));
 }
 
 TEST(LongWork, GivesItsValueUnlessItIsCancelled)
