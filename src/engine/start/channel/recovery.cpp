@@ -35,8 +35,10 @@ Result<void> repairStepTable(DataFile &file, const HeaderType &header)
         if (!step)
             return failure(step.error());
         if (step->PLim == oldNoPowerLimit || step->RLim == 0) {
-            step->PLim = step->PLim == oldNoPowerLimit ? noLimit : step->PLim;
-            step->RLim = step->RLim == 0 ? noLimit : step->RLim;
+            if (step->PLim == oldNoPowerLimit)
+                step->PLim = noLimit;
+            if (step->RLim == 0)
+                step->RLim = noLimit;
             if (Result<void> written = file.file().writeAt(offset, platform::bytesOf(*step)); !written)
                 return written;
         }

@@ -18,7 +18,7 @@ namespace {
 constexpr int stopCommand = 32, doorCommand = 56;
 constexpr int allIsWell = 3, interlockOpen = 1, smoke = 2, both = 0;
 
-// Channels 1 and 2 run, and 3 is with an analyzer. The board answers, but is not polled again.
+// Channels 1 and 2 run, and 3 is with an analyzer. The board answers, but its statuses don't count.
 struct Alarms : testing::Test {
     Alarms()
     {
@@ -40,7 +40,10 @@ struct Alarms : testing::Test {
             records::MsgType poll{};
             link::BuildPollMessage(0, poll);
             ASSERT_EQ(link::SendBoardMessage(poll), link::Outcome::Status);
+            // An alarm's sweep polls, and the simulated channels are idle.
+            const std::vector statuses(&bench.status[0], &bench.status[4]);
             UpdateStat();
+            std::ranges::copy(statuses, &bench.status[0]);
         }
     }
 
