@@ -32,6 +32,19 @@ struct Alarms : testing::Test {
         neighbours::watchdogs().isAlarmUnacknowledged = [] { return !asked.filter("Alarm").isEmpty(); };
     }
 
+    // An alarm's sweep polls, and the simulated channels are idle: what that has changed is taken back.
+    void updateStatUnpolled()
+    {
+        const std::vector statuses(&bench.status[0], &bench.status[4]);
+        const std::vector positions(&bench.positions[0], &bench.positions[4]);
+        UpdateStat();
+        for (int channel = 0; channel < 4; ++channel) {
+            if (bench.status[channel].RF1 != statuses[channel].RF1)
+                bench.positions[channel].Stat = positions[channel].Stat;
+            bench.status[channel] = statuses[channel];
+        }
+    }
+
     // For so many passes the alarm board's last answer was a status with these inputs.
     void read(int inputs, int passes)
     {
@@ -40,10 +53,7 @@ struct Alarms : testing::Test {
             records::MsgType poll{};
             link::BuildPollMessage(0, poll);
             ASSERT_EQ(link::SendBoardMessage(poll), link::Outcome::Status);
-            // An alarm's sweep polls, and the simulated channels are idle.
-            const std::vector statuses(&bench.status[0], &bench.status[4]);
-            UpdateStat();
-            std::ranges::copy(statuses, &bench.status[0]);
+            updateStatUnpolled();
         }
     }
 
