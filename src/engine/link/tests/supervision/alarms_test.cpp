@@ -18,31 +18,19 @@ namespace {
 constexpr int stopCommand = 32, doorCommand = 56;
 constexpr int allIsWell = 3, interlockOpen = 1, smoke = 2, both = 0;
 
-// Channels 1 and 2 run, and 3 is with an analyzer. The board answers, but its statuses don't count.
+// Channels 1 and 2 run, and 3 is with an analyzer. The board answers, but is never due for a poll.
 struct Alarms : testing::Test {
     Alarms()
     {
         bench.settings.Interlock_Smoke_detect = records::wordTrue;
         bench.open();
+        base::arrays().boardComms[0].NextPing = std::numeric_limits<qint64>::max();
         bench.reports(1, Active, 1);
         bench.reports(2, Active, 1);
         bench.reports(3, EDA, 0);
         neighbours::instruments().SuspendFRAStep = [](int) { asked << "analyzer"; };
         neighbours::watchdogs().raiseAlarm = [](const QString &text) { asked << text; };
         neighbours::watchdogs().isAlarmUnacknowledged = [] { return !asked.filter("Alarm").isEmpty(); };
-    }
-
-    // An alarm's sweep polls, and the simulated channels are idle: what that has changed is taken back.
-    void updateStatUnpolled()
-    {
-        const std::vector statuses(&bench.status[0], &bench.status[4]);
-        const std::vector positions(&bench.positions[0], &bench.positions[4]);
-        UpdateStat();
-        for (int channel = 0; channel < 4; ++channel) {
-            if (bench.status[channel].RF1 != statuses[channel].RF1)
-                bench.positions[channel].Stat = positions[channel].Stat;
-            bench.status[channel] = statuses[channel];
-        }
     }
 
     // For so many passes the alarm board's last answer was a status with these inputs.
@@ -53,7 +41,7 @@ struct Alarms : testing::Test {
             records::MsgType poll{};
             link::BuildPollMessage(0, poll);
             ASSERT_EQ(link::SendBoardMessage(poll), link::Outcome::Status);
-            updateStatUnpolled();
+            UpdateStat();
         }
     }
 
