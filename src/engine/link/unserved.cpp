@@ -3,12 +3,11 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
 
 namespace engine::link {
 namespace {
-
-constexpr int pollingPlace = 830;
 
 struct Reported {
     bool equipment = false;

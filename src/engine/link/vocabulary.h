@@ -77,6 +77,9 @@ constexpr bool isDischarging(Mode mode)
     return isOneOf(mode, Discharge, Rest, End, PulseDischarge, ScanDischarge, Suspended, EndOfProcedure);
 }
 
+// The Special_GUI of a tester whose channels have one digital input each, and outputs in groups.
+inline constexpr int digitalIoVariant = 4;
+
 struct StateLook {
     QStringView name;
     records::Color textColor = 0;

@@ -5,6 +5,7 @@
 #include "engine/exec/supervision/steptexts.h"
 #include "engine/link/commands/outputs.h"
 #include "engine/link/readings/auxvalues.h"
+#include "engine/link/vocabulary.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/preparation/channeltarget.h"
@@ -47,8 +48,7 @@ float hmsSeconds(const QString &text)
 
 bool hasDigitalInputs()
 {
-    constexpr int digitalIoScreen = 4;
-    return base::settings().Special_GUI == digitalIoScreen || base::settings().SW_DIG_IN_Boards != 0;
+    return base::settings().Special_GUI == link::digitalIoVariant || base::settings().SW_DIG_IN_Boards != 0;
 }
 
 // Makes one end row of the step into an entry, if the PC has to judge it.

@@ -6,6 +6,7 @@
 #include "engine/base/stores/recordfiles.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/link/vocabulary.h"
 #include "engine/link/wire/requests.h"
 #include "platform/files.h"
 #include "platform/text.h"
@@ -15,7 +16,6 @@ namespace {
 
 constexpr QStringView savedOutputsFile = u"SavedDO.cfg";
 constexpr int outputsPlace = 430;
-constexpr int groupedOutputsVariant = 4; // of Special_GUI
 constexpr int channelsPerGroup = 8;
 constexpr int pinsPerModule = 32;
 constexpr qsizetype bitmapBytesPerBoard = 60;
@@ -127,7 +127,7 @@ void SendChannelDigitalOutputs(int channel, QStringView pattern)
     const quint16 parsed = ParseDigitalMask(pattern);
     quint8 &outputs = base::arrays().channelInfo[channel].DigOUT;
     outputs = quint8((outputs & ~(parsed >> 8)) | parsed);
-    if (base::settings().Special_GUI == groupedOutputsVariant) {
+    if (base::settings().Special_GUI == digitalIoVariant) {
         sendGroupOf(channel);
     } else if (!state->bitmap.isEmpty()) {
         rebuildBitmap();

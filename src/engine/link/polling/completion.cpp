@@ -24,7 +24,6 @@ constexpr int digitalWord = 43; // of aux_data: the outputs, then the inputs
 constexpr int outputsByte = 2 * digitalWord;
 constexpr int inputsByte = outputsByte + 1;
 constexpr char16_t hasDigitalInputs = u'2'; // in a board's SpecialDevice
-constexpr int oneInputVariant = 4;          // of Special_GUI
 
 // A pulse step of this kind brings readings of its own behind the first eight words.
 bool carriesPulseReadings(int channel, const VBchInfoType &status)
@@ -73,7 +72,7 @@ void enterDigitalLines(int channel, VBchInfoType &status)
 {
     const records::TSystemRecord &system = base::settings();
     const auto &channels = base::arrays().channelInfo;
-    if (system.Special_GUI == oneInputVariant)
+    if (system.Special_GUI == digitalIoVariant)
         status.aux_data.AsBytes[inputsByte] = channels[2 * (channel / 8)].DigIN >> channel % 8 & 1;
     else if (system.SW_DIG_IN_Boards)
         status.aux_data.AsBytes[inputsByte] = softwareInputs(channel);

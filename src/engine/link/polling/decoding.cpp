@@ -37,7 +37,6 @@ using records::VBchInfoType;
 
 enum ProfileSlot { StatusStepSlot = 47, DataPointStepSlot = 48 };
 
-constexpr int decodingPlace = 830;
 constexpr quint8 powerFailBit = 0x20;      // of RF1
 constexpr quint8 waveformEndReason = 0xF7; // in RF2
 constexpr int highestKeyByte = 31;
@@ -69,7 +68,7 @@ std::optional<Reading> readLastReply(int board, Outcome kind)
 {
     shared().boards[board].PowerFailFlag |= BoardAnswers;
     if (transport().lastReply().size() < qsizetype(sizeof(records::chInfoType))) {
-        base::reportFailure(decodingPlace,
+        base::reportFailure(pollingPlace,
                             QString("Board %1 sent an incomplete status block.").arg(board + 1));
         return std::nullopt;
     }
@@ -192,7 +191,7 @@ void noteFirmwareVersion(int board)
     auto &version = shared().boards[board].BrdVersion;
     if (platform::fieldText(version) != selfNamingModel)
         platform::setField(version, platform::fieldText(lastReplyAs<records::Text8<4>>(versionOffset)));
-    base::guarded(decodingPlace, [&] { return base::StoreBrdCfg(board); });
+    base::guarded(pollingPlace, [&] { return base::StoreBrdCfg(board); });
 }
 
 void showChannelDetails()

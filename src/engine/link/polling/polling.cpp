@@ -29,7 +29,6 @@ namespace {
 
 enum ProfileSlot { FirstCallerSlot = 27, SmartBatteryStepSlot = 49 };
 
-constexpr int pollingPlace = 830;
 constexpr int slowExecutionEvent = 203;
 constexpr int mainPollCaller = 1;
 constexpr int pauseCaller = 4;

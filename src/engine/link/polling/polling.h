@@ -6,6 +6,8 @@
 // The boards never send of their own accord: the exports MainPollTester and PollTester ask them in turn.
 namespace engine::link {
 
+inline constexpr int pollingPlace = 830; // of event 102
+
 // What PollTester returns.
 enum PollResult : quint16 {
     AlreadyPolling = 0,

@@ -6,6 +6,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/smartbattery/fieldvalues.h"
+#include "engine/link/supervision/chambers.h"
 #include "platform/bytes.h"
 
 namespace engine::link {
@@ -23,7 +24,6 @@ enum SectionType : quint16 {
 };
 
 constexpr int sectionsPlace = 850;
-constexpr int canChambersMode = 62;
 constexpr qsizetype canEntrySize = 12;
 
 void addSection(QByteArray &sections, SectionType type, QByteArrayView data)
@@ -37,7 +37,7 @@ QByteArray canFrames(int channel, int canPosition)
     const std::vector<quint32> &identifiers = base::arrays().canPositions[canPosition].IDlist;
     const neighbours::Devices &devices = neighbours::devices();
     QByteArray frames;
-    if (base::settings().Environmental_Chamber != canChambersMode) {
+    if (base::settings().Environmental_Chamber != canChamberPerChannel) {
         for (const quint32 identifier : identifiers)
             frames.append(bytesOf(identifier))
                 .append(bytesOf(devices.GetTCANRegData(canPosition, identifier)));

@@ -1,6 +1,7 @@
 #include "engine/start/compiler/conditions/encoder.h"
 
 #include "engine/link/commands/outputs.h"
+#include "engine/link/vocabulary.h"
 #include "engine/start/compiler/conditions/pulse.h"
 #include "engine/start/compiler/conditions/quantities.h"
 #include "engine/start/compiler/step/codes.h"
@@ -135,8 +136,7 @@ Refusable<void> encodeValue(StepCompileContext &context, const Condition &condit
 
 u16 boardPattern(const CompileTarget &target, std::span<const char> pattern, int softwareBoards)
 {
-    constexpr int oneLinePerChannel = 4; // of Special_GUI
-    const bool byPc = softwareBoards != 0 || target.settings.Special_GUI == oneLinePerChannel;
+    const bool byPc = softwareBoards != 0 || target.settings.Special_GUI == link::digitalIoVariant;
     return link::ParseDigitalMask(byPc ? QString("XXXXXXXX") : platform::fieldText(pattern));
 }
 
