@@ -1,0 +1,41 @@
+#pragma once
+
+#include "records/rights.h"
+
+#include <QString>
+
+// May the person at the keyboard do this, on this channel? With protection off the answer is always yes.
+// A check may wait for a login, so it never runs inside a timer branch. Channels count from 0.
+namespace frontend {
+
+using records::Right;
+
+inline constexpr int noChannel = -1;
+
+// Reads Perm.dat; the start-up calls it once, after the configuration.
+void LoadUserData();
+
+// Asks for name and password unless the session grants the right, and says so when it refuses.
+bool IsAllowed(Right right, int channel = noChannel);
+
+// The checks of one command that acts on several channels. The first is that of IsAllowed; the others are
+// silent, and go by the session or by the user whom the first identified.
+class RightsOfCommand
+{
+public:
+    explicit RightsOfCommand(Right right) : m_right(right) {}
+
+    bool IsAllowed(int channel);
+
+private:
+    Right m_right;
+    bool m_hasAsked = false;
+    QString m_identified;
+};
+
+void SessionLogIn();
+void SessionLogOut();
+QString CurrentUserName(); // empty when nobody is logged in
+bool loginWindowIsOpen();
+
+} // namespace frontend
