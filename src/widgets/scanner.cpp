@@ -1,0 +1,102 @@
+#include "widgets/scanner.h"
+
+#include "platform/clock.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QWidget>
+
+namespace widgets {
+namespace {
+
+constexpr quint32 slowKeyMs = 100;
+constexpr quint32 quietMs = 500;
+constexpr int leastFastKeys = 4;
+
+class KeyPreview final : public QObject
+{
+public:
+    KeyPreview(QWidget &window, std::function<bool(const QKeyEvent &)> pressed)
+        : QObject(&window), m_pressed(std::move(pressed))
+    {}
+
+    // A key that is passed on to a parent is no longer spontaneous.
+    bool eventFilter(QObject *receiver, QEvent *event) override
+    {
+        return event->type() == QEvent::KeyPress && event->spontaneous() && receiver->isWidgetType()
+               && static_cast<QWidget *>(receiver)->window() == parent()
+               && m_pressed(*static_cast<QKeyEvent *>(event));
+    }
+
+private:
+    std::function<bool(const QKeyEvent &)> m_pressed;
+};
+
+} // namespace
+
+void ScannerKeys::add(const QKeyEvent &key)
+{
+    const quint32 now = platform::tick32();
+    const auto stamp = quint32(key.timestamp());
+    for (const QChar character : key.text()) {
+        if (character < u' ')
+            continue;
+        // Keys wait while the boards are polled; their stamps tell when they were really pressed.
+        append(character, stamp && m_lastKeyStamp ? stamp - m_lastKeyStamp : now - m_lastKeyTick, now);
+        m_lastKeyStamp = stamp;
+    }
+}
+
+void ScannerKeys::add(QChar character, quint32 now)
+{
+    if (character >= u' ')
+        append(character, now - m_lastKeyTick, now);
+}
+
+void ScannerKeys::append(QChar character, quint32 gap, quint32 now)
+{
+    if (gap > quietMs)
+        clear();
+    m_fastKeyCount = gap < slowKeyMs && !m_buffer.isEmpty() ? m_fastKeyCount + 1 : 0;
+    m_buffer += character;
+    m_lastKeyTick = now;
+}
+
+std::optional<QString> ScannerKeys::takeCode()
+{
+    return takeCode(platform::tick32());
+}
+
+std::optional<QString> ScannerKeys::takeCode(quint32 now)
+{
+    if (m_fastKeyCount < leastFastKeys || now - m_lastKeyTick <= quietMs)
+        return std::nullopt;
+    m_fastKeyCount = 0;
+    return std::exchange(m_buffer, {});
+}
+
+void ScannerKeys::clear()
+{
+    m_buffer.clear();
+    m_fastKeyCount = 0;
+}
+
+QString FixDoubleKeystrokes(const QString &text)
+{
+    if (text.size() % 2)
+        return text;
+    QString single;
+    for (qsizetype at = 0; at < text.size(); at += 2) {
+        if (text[at] != text[at + 1])
+            return text;
+        single += text[at];
+    }
+    return single;
+}
+
+void previewKeys(QWidget &window, std::function<bool(const QKeyEvent &)> pressed)
+{
+    qApp->installEventFilter(new KeyPreview(window, std::move(pressed)));
+}
+
+} // namespace widgets

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <QString>
+
+#include <functional>
+#include <optional>
+
+class QKeyEvent;
+class QWidget;
+
+// A hand-held barcode scanner is a keyboard that types faster than people do.
+namespace widgets {
+
+// Tells a scanner's burst from typing: at least five keys in a row less than 100 ms apart, then half a second
+// of quiet. Times are milliseconds of platform::tick32().
+class ScannerKeys
+{
+public:
+    // Ignores keys without a printable character.
+    void add(const QKeyEvent &key);
+    void add(QChar character, quint32 now);
+    // The characters of a burst that has ended, once; to be asked every 100 ms.
+    std::optional<QString> takeCode();
+    std::optional<QString> takeCode(quint32 now);
+    void clear();
+
+private:
+    void append(QChar character, quint32 gap, quint32 now);
+
+    QString m_buffer;
+    quint32 m_lastKeyTick = 0;
+    quint32 m_lastKeyStamp = 0; // by the window system's clock
+    int m_fastKeyCount = 0;
+};
+
+// For scanners that send every character twice: "SSTTOOPP" gives "STOP", any other text stays.
+QString FixDoubleKeystrokes(const QString &text);
+
+// `pressed` sees each key of the window once, before the control that has the focus; true takes it away.
+void previewKeys(QWidget &window, std::function<bool(const QKeyEvent &)> pressed);
+
+} // namespace widgets

@@ -1,0 +1,47 @@
+#include "widgets/scanner.h"
+
+#include "testing/support.h"
+
+namespace widgets {
+namespace {
+
+TEST(ScannerKeys, TellsABurstFromTyping)
+{
+    struct Keys {
+        QString text;
+        quint32 pauseBefore, gap;
+    };
+    struct Case {
+        std::vector<Keys> keys;
+        std::optional<QString> code;
+    };
+    const Case cases[] = {
+        {{{"ABCDE", 0, 99}}, "ABCDE"},
+        {{{"ABCD", 0, 10}}, {}},
+        {{{"ABCDEFGH", 0, 100}}, {}},
+        {{{"xy", 0, 300}, {"STOP.CMD\r", 501, 5}}, "STOP.CMD"},
+        {{{"0000", 0, 5}, {"0012.CHANNEL", 400, 5}}, "00000012.CHANNEL"},
+    };
+    for (const Case &c : cases) {
+        ScannerKeys scanner;
+        quint32 now = 0xFFFF'FF00; // the tick count wraps on the way
+        for (const Keys &keys : c.keys) {
+            now += keys.pauseBefore;
+            for (const QChar character : keys.text)
+                scanner.add(character, now += keys.gap);
+        }
+        EXPECT_EQ(scanner.takeCode(now + 490), std::nullopt);
+        EXPECT_EQ(scanner.takeCode(now + 501), c.code);
+        EXPECT_EQ(scanner.takeCode(now + 601), std::nullopt);
+    }
+}
+
+TEST(ScannerKeys, DropsAnEchoOnlyWhenEveryCharacterHasOne)
+{
+    EXPECT_EQ(FixDoubleKeystrokes("SSTTOOPP..CCMMDD"), "STOP.CMD");
+    for (const char *text : {"CLEAR.CMD", "RESUME.CMD", "1122330815", ""})
+        EXPECT_EQ(FixDoubleKeystrokes(text), text);
+}
+
+} // namespace
+} // namespace widgets
