@@ -4,6 +4,8 @@
 #include "platform/posix.h"
 #include "platform/text.h"
 
+#include <QFile>
+
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
@@ -299,6 +301,13 @@ Result<void> removeFile(const QString &path)
 {
     if (::unlink(encodedPath(path).constData()) != 0 && errno != ENOENT)
         return cannot("delete", path);
+    return {};
+}
+
+Result<void> moveToTrash(const QString &path)
+{
+    if (QFile file(nativePath(path)); !file.moveToTrash())
+        return failure(QString("Cannot move \"%1\" to the trash: %2.").arg(path, file.errorString()));
     return {};
 }
 

@@ -35,6 +35,7 @@ Result<void> copyFile(const QString &from,
                       const QString &to); // replaces the target, keeps the time of writing
 Result<void> moveFile(const QString &from, const QString &to); // fails when the target exists
 Result<void> removeFile(const QString &path);                  // a missing file is no failure
+Result<void> moveToTrash(const QString &path);                 // the desktop's; else the file stays
 Result<void> makeFolders(const QString &path);
 
 struct DiskSpace {
