@@ -40,6 +40,11 @@ Result<Block> Block::open(int channels)
     });
 }
 
+Head &Block::head() const
+{
+    return *reinterpret_cast<Head *>(m_memory.bytes().data());
+}
+
 ChannelSlot *Block::slot(int channel) const
 {
     if (channel < 1 || channel > channelCount())

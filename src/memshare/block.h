@@ -1,23 +1,30 @@
 #pragma once
 
+#include "memshare/memshare.h"
 #include "platform/sharedmemory.h"
-#include "records/status.h"
 
 namespace memshare {
 
 // The layout: the head, then one slot a channel, so that the block can grow without anything moving.
 // Both have a fixed size; a new field takes its bytes from `spare`.
+// Each 32-bit word that several programs write is changed atomically.
 struct Head {
     quint32 channels; // the most that any program has asked for
-    char spare[1020];
+    quint32 flags;
+    qint32 testerWatchdog;
+    qint32 shellWatchdog;
+    quint32 outputs[256]; // by board: flag, output byte and blink mask, from the low byte up
+    char spare[1008];
 };
 
 struct ChannelSlot {
     records::chInfoType status;
-    char spare[768];
+    ShellRemoteRequest request;
+    quint8 state;
+    char spare[211];
 };
 
-static_assert(sizeof(Head) == 1024 && sizeof(ChannelSlot) == 1024);
+static_assert(sizeof(Head) == 2048 && sizeof(ChannelSlot) == 1024);
 
 // One program's view of the block.
 class Block
@@ -25,6 +32,7 @@ class Block
 public:
     static Result<Block> open(int channels);
 
+    Head &head() const;
     // From 1; null beyond the channels of this view.
     ChannelSlot *slot(int channel) const;
     Result<void> flush() const;

@@ -1,6 +1,8 @@
 #include "memshare/memshare.h"
 
 #include "memshare/block.h"
+#include "platform/broadcast.h"
+#include "records/layouts.h"
 
 namespace memshare {
 namespace {
@@ -36,6 +38,35 @@ qint32 withSlot(const TMemShareData *handle, int channel, auto &&use)
         return failed;
     use(*slot);
     return done;
+}
+
+qint32 withHead(const TMemShareData *handle, auto &&use)
+{
+    const std::optional<Block> block = blockOf(handle);
+    if (!block)
+        return failed;
+    use(block->head());
+    return done;
+}
+
+template<typename Word>
+void exchangeIfUnchanged(Word &shared, Word read, Word served)
+{
+    if (read != served)
+        std::atomic_ref(shared).compare_exchange_strong(read, served);
+}
+
+void exchangeIfUnchanged(char (&shared)[256], const char (&read)[256], const char (&served)[256])
+{
+    if (!std::ranges::equal(read, served) && std::ranges::equal(shared, read))
+        std::ranges::copy(served, shared);
+}
+
+void splitOutput(quint32 word, quint8 *flag, quint8 *out, quint8 *blink)
+{
+    *flag = quint8(word);
+    *out = quint8(word >> 8);
+    *blink = quint8(word >> 16);
 }
 
 qint32 codeOf(const Result<void> &outcome)
@@ -86,6 +117,129 @@ qint32 GetChInfo(const TMemShareData *handle, qint32 channel, records::chInfoTyp
 qint32 SetChInfo(const TMemShareData *handle, qint32 channel, const records::chInfoType *status)
 {
     return status ? withSlot(handle, channel, [&](ChannelSlot &slot) { slot.status = *status; }) : failed;
+}
+
+qint32 VBSetChInfo(const TMemShareData *handle, qint32 channel, const records::VBchInfoType *status)
+{
+    if (!status)
+        return failed;
+    return withSlot(handle, channel,
+                    [&](ChannelSlot &slot) { records::PackStatusRecord(*status, slot.status); });
+}
+
+qint32 GetStateInfo(const TMemShareData *handle, qint32 channel, quint8 *state)
+{
+    return state ? withSlot(handle, channel, [&](ChannelSlot &slot) { *state = slot.state; }) : failed;
+}
+
+qint32 SetStateInfo(const TMemShareData *handle, qint32 channel, const quint8 *state)
+{
+    return state ? withSlot(handle, channel, [&](ChannelSlot &slot) { slot.state = *state; }) : failed;
+}
+
+qint32 GetRemoteInfo(const TMemShareData *handle, qint32 channel, ShellRemoteRequest *request)
+{
+    return request ? withSlot(handle, channel, [&](ChannelSlot &slot) { *request = slot.request; }) : failed;
+}
+
+qint32 SetRemoteInfo(const TMemShareData *handle, qint32 channel, const ShellRemoteRequest *request)
+{
+    return request ? withSlot(handle, channel, [&](ChannelSlot &slot) { slot.request = *request; }) : failed;
+}
+
+qint32 AnswerRemoteInfo(const TMemShareData *handle, qint32 channel, const ShellRemoteRequest *read,
+                        const ShellRemoteRequest *served)
+{
+    if (!read || !served)
+        return failed;
+    return withSlot(handle, channel, [&](ChannelSlot &slot) {
+        exchangeIfUnchanged(slot.request.Text1, read->Text1, served->Text1);
+        exchangeIfUnchanged(slot.request.Text2, read->Text2, served->Text2);
+        // Before the cleared fields, on which the partner waits.
+        exchangeIfUnchanged(slot.request.Refused, read->Refused, served->Refused);
+        exchangeIfUnchanged(slot.request.Request, read->Request, served->Request);
+        exchangeIfUnchanged(slot.request.Command, read->Command, served->Command);
+    });
+}
+
+qint32 GetFlagsInfo(TMemShareData *handle, quint32 *flags)
+{
+    if (!flags)
+        return failed;
+    return withHead(handle, [&](Head &head) { *flags = handle->KnownFlags = std::atomic_ref(head.flags); });
+}
+
+qint32 SetFlagsInfo(TMemShareData *handle, const quint32 *flags)
+{
+    if (!flags)
+        return failed;
+    return withHead(handle, [&](Head &head) {
+        const quint32 known = std::exchange(handle->KnownFlags, *flags);
+        std::atomic_ref(head.flags) |= *flags & ~known;
+        std::atomic_ref(head.flags) &= *flags | ~known;
+    });
+}
+
+qint32 GetOutByte(const TMemShareData *handle, const quint8 *board, quint8 *flag, quint8 *out, quint8 *blink)
+{
+    return board ? TakeOutByte(handle, *board, 0xFF, flag, out, blink) : failed;
+}
+
+qint32 SetOutByte(const TMemShareData *handle, const quint8 *board, const quint8 *flag, const quint8 *out,
+                  const quint8 *blink)
+{
+    if (!board || !flag || !out || !blink)
+        return failed;
+    return withHead(handle, [&](Head &head) {
+        std::atomic_ref(head.outputs[*board]) = *flag | *out << 8 | *blink << 16;
+    });
+}
+
+qint32 TakeOutByte(const TMemShareData *handle, quint8 board, quint8 keep, quint8 *flag, quint8 *out,
+                   quint8 *blink)
+{
+    if (!flag || !out || !blink)
+        return failed;
+    return withHead(handle, [&](Head &head) {
+        splitOutput(std::atomic_ref(head.outputs[board]).fetch_and(0xFFFFFF00 | keep), flag, out, blink);
+    });
+}
+
+qint32 ResetWDTester(const TMemShareData *handle)
+{
+    return withHead(handle, [](Head &head) { std::atomic_ref(head.testerWatchdog) = 0; });
+}
+
+qint32 IncrWDTester(const TMemShareData *handle)
+{
+    return withHead(handle, [](Head &head) { ++std::atomic_ref(head.testerWatchdog); });
+}
+
+qint32 GetWDTester(const TMemShareData *handle, qint32 *count)
+{
+    return count ? withHead(handle, [&](Head &head) { *count = std::atomic_ref(head.testerWatchdog); })
+                 : failed;
+}
+
+qint32 ResetWDShell(const TMemShareData *handle)
+{
+    return withHead(handle, [](Head &head) { std::atomic_ref(head.shellWatchdog) = 0; });
+}
+
+qint32 IncrWDShell(const TMemShareData *handle)
+{
+    return withHead(handle, [](Head &head) { ++std::atomic_ref(head.shellWatchdog); });
+}
+
+qint32 GetWDShell(const TMemShareData *handle, qint32 *count)
+{
+    return count ? withHead(handle, [&](Head &head) { *count = std::atomic_ref(head.shellWatchdog); })
+                 : failed;
+}
+
+qint32 SendAlarm(const TMemShareData *handle, qint32 source, qint32 code)
+{
+    return withHead(handle, [&](Head &) { platform::broadcast(alarmMessage, source, code); });
 }
 
 } // namespace memshare

@@ -17,9 +17,40 @@ inline constexpr qint32 failed = -1;
 struct TMemShareData {
     quint32 MessageID;
     quint32 Index; // of the open block in this process, from 1
-    quint32 Spare[23];
+    quint32 KnownFlags;
+    quint32 Spare[22];
 };
 static_assert(sizeof(TMemShareData) == 100);
+
+// The bits of the flags word: a partner sets one, the tester clears it when it acts on it.
+enum Flag : quint32 {
+    RemoteRequests = 0x001,
+    CombinedChannels = 0x002,
+    DigitalOutputs = 0x004,
+    Acknowledge = 0x010,
+    HideTester = 0x020,
+    ShowTester = 0x040,
+    ShutDownTester = 0x080,
+    MinimiseTester = 0x100,
+};
+
+enum class RemoteRequest : qint32 { None = 0, Stop = 1, Resume = 2, Reset = 3, Clear = 4 };
+enum class RemoteCommand : qint32 { None = 0, Select = 2, Start = 3, Maintenance = 10, SendCalibration = 11 };
+
+// What a partner asks of one channel. The texts end at their first zero.
+struct ShellRemoteRequest {
+    qint32 Channel;
+    RemoteRequest Request;
+    RemoteCommand Command;
+    char Text1[256];
+    char Text2[256];
+    char reserved[28];
+    qint32 Refused;
+};
+static_assert(sizeof(ShellRemoteRequest) == 556 && offsetof(ShellRemoteRequest, Text2) == 268);
+
+// The name of the platform::broadcast that carries the two integers of SendAlarm.
+inline constexpr char alarmMessage[] = "TrevikShellMemShareAlarm";
 
 extern "C" {
 
@@ -34,6 +65,40 @@ qint32 FlushToFile(const TMemShareData *handle);
 
 qint32 GetChInfo(const TMemShareData *handle, qint32 channel, records::chInfoType *status);
 qint32 SetChInfo(const TMemShareData *handle, qint32 channel, const records::chInfoType *status);
+qint32 VBSetChInfo(const TMemShareData *handle, qint32 channel, const records::VBchInfoType *status);
+
+qint32 GetStateInfo(const TMemShareData *handle, qint32 channel, quint8 *state);
+qint32 SetStateInfo(const TMemShareData *handle, qint32 channel, const quint8 *state);
+
+qint32 GetRemoteInfo(const TMemShareData *handle, qint32 channel, ShellRemoteRequest *request);
+qint32 SetRemoteInfo(const TMemShareData *handle, qint32 channel, const ShellRemoteRequest *request);
+// The tester's answer: writes the fields in which `served` differs from `read`, and of those only the ones
+// that no partner has changed since, so that a request which arrived meanwhile is kept.
+qint32 AnswerRemoteInfo(const TMemShareData *handle, qint32 channel, const ShellRemoteRequest *read,
+                        const ShellRemoteRequest *served);
+
+// SetFlagsInfo changes only the bits that differ from what this handle last got or set, each atomically, so
+// that reading, changing a bit and writing back never undoes another program's change.
+qint32 GetFlagsInfo(TMemShareData *handle, quint32 *flags);
+qint32 SetFlagsInfo(TMemShareData *handle, const quint32 *flags);
+
+// Boards count from 1. Bit 0 of `flag` says that the value is new.
+qint32 GetOutByte(const TMemShareData *handle, const quint8 *board, quint8 *flag, quint8 *out, quint8 *blink);
+qint32 SetOutByte(const TMemShareData *handle, const quint8 *board, const quint8 *flag, const quint8 *out,
+                  const quint8 *blink);
+// Gets the slot and, in the same step, leaves of its flag only the bits of `keep`.
+qint32 TakeOutByte(const TMemShareData *handle, quint8 board, quint8 keep, quint8 *flag, quint8 *out,
+                   quint8 *blink);
+
+// Each side resets its own counter and raises the other's.
+qint32 ResetWDTester(const TMemShareData *handle);
+qint32 IncrWDTester(const TMemShareData *handle);
+qint32 GetWDTester(const TMemShareData *handle, qint32 *count);
+qint32 ResetWDShell(const TMemShareData *handle);
+qint32 IncrWDShell(const TMemShareData *handle);
+qint32 GetWDShell(const TMemShareData *handle, qint32 *count);
+
+qint32 SendAlarm(const TMemShareData *handle, qint32 source, qint32 code);
 }
 
 } // namespace memshare

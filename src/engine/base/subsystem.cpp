@@ -8,6 +8,7 @@
 #include "engine/base/recording/testinfo.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
+#include "engine/base/state/rights.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/stores/disksync.h"
@@ -27,6 +28,7 @@ Subsystem subsystem()
                 &arraysUnit(),
                 &neighbours::tableUnit(),
                 &callbacksUnit(),
+                &rightsUnit(),
                 &clocksUnit(),
                 &profilingUnit(),
                 &computerUnit(),

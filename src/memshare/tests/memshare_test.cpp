@@ -50,6 +50,33 @@ TEST(MemShare, WhatWasFlushedOutlastsAllProgramsWhoeverComesBackFirst)
     EXPECT_EQ(tester.recordOf(1), 6);
 }
 
+TEST(MemShare, WritingTheFlagsBackKeepsWhatAnotherProgramChangedMeanwhile)
+{
+    Program tester(8), shell(8);
+    quint32 ofTester = 0, ofShell = RemoteRequests | ShowTester;
+    SetFlagsInfo(&shell, &ofShell);
+    GetFlagsInfo(&tester, &ofTester);
+    GetFlagsInfo(&shell, &ofShell);
+
+    SetFlagsInfo(&tester, &(ofTester &= ~ShowTester));
+    SetFlagsInfo(&shell, &(ofShell |= ShutDownTester));
+    SetFlagsInfo(&tester, &(ofTester &= ~RemoteRequests));
+    GetFlagsInfo(&tester, &ofTester);
+    EXPECT_EQ(ofTester, ShutDownTester);
+}
+
+TEST(MemShare, TheAnswerToAStartKeepsAStopThatArrivedMeanwhile)
+{
+    const Program tester(8), shell(8);
+    const ShellRemoteRequest read{.Command = RemoteCommand::Start}, served{};
+    ShellRemoteRequest shared{.Request = RemoteRequest::Stop, .Command = RemoteCommand::Start};
+    SetRemoteInfo(&shell, 8, &shared);
+    AnswerRemoteInfo(&tester, 8, &read, &served);
+    GetRemoteInfo(&shell, 8, &shared);
+    EXPECT_EQ(shared.Request, RemoteRequest::Stop);
+    EXPECT_EQ(shared.Command, RemoteCommand::None);
+}
+
 TEST(MemShare, CallsWithoutAnOpenBlockAreHarmless)
 {
     TMemShareData handle{};

@@ -5,7 +5,6 @@
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/link.h"
 #include "engine/base/recording/heldpoints.h"
-#include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/disksync.h"
 #include "engine/base/timing/clocks.h"
@@ -13,6 +12,7 @@
 #include "platform/files.h"
 #include "platform/numbers.h"
 #include "platform/paths.h"
+#include "records/layouts.h"
 
 namespace engine::base {
 namespace {

@@ -2,8 +2,8 @@
 
 #include "engine/base/events/guard.h"
 #include "engine/base/state/arrays.h"
-#include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
+#include "records/layouts.h"
 
 namespace engine::base {
 namespace {

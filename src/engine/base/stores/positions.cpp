@@ -2,12 +2,12 @@
 
 #include "engine/base/events/guard.h"
 #include "engine/base/recording/datafiles.h"
-#include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "records/dataheader.h"
+#include "records/layouts.h"
 
 namespace engine::base {
 namespace {

@@ -1,8 +1,8 @@
 #include "engine/base/stores/procstore.h"
 
 #include "engine/base/events/guard.h"
-#include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
+#include "records/layouts.h"
 
 namespace engine::base {
 namespace {

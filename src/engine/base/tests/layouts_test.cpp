@@ -1,5 +1,5 @@
-#include "engine/base/state/layouts.h"
 #include "platform/bytes.h"
+#include "records/layouts.h"
 #include "testing/support.h"
 
 #include <random>

@@ -8,7 +8,6 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
-#include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/base/timing/clocks.h"
@@ -28,6 +27,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "platform/text.h"
+#include "records/layouts.h"
 
 namespace engine::link {
 namespace {
@@ -78,7 +78,7 @@ std::optional<Reading> readLastReply(int board, Outcome kind)
     if (!channel)
         return std::nullopt;
     Reading reading{*channel};
-    base::UnpackStatusRecord(reading.status, block);
+    records::UnpackStatusRecord(reading.status, block);
     checkPendingStop(reading.channel, reading.status, kind);
     markSafetyStop(reading.channel, reading.status);
     return reading;

@@ -2,7 +2,6 @@
 
 #include "engine/base/events/guard.h"
 #include "engine/base/recording/datafiles.h"
-#include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/profiling.h"
@@ -13,6 +12,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/requests.h"
 #include "platform/text.h"
+#include "records/layouts.h"
 
 #include <map>
 
@@ -113,7 +113,7 @@ void WriteHighSpeedPoints(int channel, Origin &run, const THighSpeedDP &block)
         return;
     records::dtType record{platform::now()};
     records::chInfoType &point = record.chInfo;
-    base::PackStatusRecord(shared().status[channel], point);
+    records::PackStatusRecord(shared().status[channel], point);
     point.RF2 = Report;
     const double ratio = RangeRatio(channel, 4 - (point.MRBstate & 3));
 

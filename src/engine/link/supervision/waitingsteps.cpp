@@ -1,7 +1,6 @@
 #include "engine/link/supervision/waitingsteps.h"
 
 #include "engine/base/recording/datafiles.h"
-#include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/link/commands/memory.h"
@@ -14,6 +13,7 @@
 #include "engine/link/vocabulary.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
+#include "records/layouts.h"
 
 namespace engine::link {
 namespace {
@@ -63,7 +63,7 @@ void setUpReports(int channel, bool readsAnyValue)
 void sendStatusToBoard(int channel)
 {
     records::chInfoType packed{};
-    base::PackStatusRecord(shared().status[channel], packed);
+    records::PackStatusRecord(shared().status[channel], packed);
     const auto sent = SendChannelDataSegments(channel, platform::bytesOf(packed), statusPointAddress,
                                               {.pauseSeconds = 0.02f});
     if (!sent)

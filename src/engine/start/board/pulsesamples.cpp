@@ -1,7 +1,6 @@
 #include "engine/start/board/pulsesamples.h"
 
 #include "engine/base/recording/datafiles.h"
-#include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/link/wire/boardtable.h"
@@ -9,6 +8,7 @@
 #include "engine/start/compiler/target.h"
 #include "engine/start/pulses/channelprofile.h"
 #include "formats/wideint.h"
+#include "records/layouts.h"
 
 namespace engine::start {
 namespace {
@@ -47,7 +47,7 @@ public:
         if (const double span = parameters.maxV - parameters.minV; span > 0)
             m_zeroVolts = std::llrint(-65535 * parameters.minV / span);
 
-        base::PackStatusRecord(porch.LastFrontPorchDP, m_base);
+        records::PackStatusRecord(porch.LastFrontPorchDP, m_base);
         ++m_base.Step;
         --m_base.Rec_Number;
         if (step.Option1 == 'N')

@@ -4,7 +4,6 @@
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/state/arrays.h"
-#include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/stores/procstore.h"
@@ -23,6 +22,7 @@
 #include "engine/start/request/startflags.h"
 #include "engine/start/waveform/resume.h"
 #include "engine/start/waveform/waveformdata.h"
+#include "records/layouts.h"
 
 namespace engine::start {
 namespace {
@@ -83,7 +83,7 @@ Result<void> downloadPresentStep(int channel, const chInfoType &present, BoardMe
     const Result<chInfoType> point = knowsStatus ? present : ReadLastDataRecord(channel);
     if (!point)
         return failure(point.error());
-    base::UnpackStatusRecord(shared().status[channel], *point);
+    records::UnpackStatusRecord(shared().status[channel], *point);
     if (!ForceChannelToStep(channel, point->Step, ForceMode::AfterReload))
         return failure(
             QString("Step %1 of channel %2 did not reach its board.").arg(point->Step + 1).arg(channel + 1));
@@ -106,7 +106,7 @@ Result<void> ReloadChannelProcedure(int channel, BoardMemory memory)
 {
     // The polls in the pauses overwrite it with what the half-loaded board reports.
     chInfoType present{};
-    base::PackStatusRecord(shared().status[channel], present);
+    records::PackStatusRecord(shared().status[channel], present);
 
     const Result<StoredProcedure> procedure = readStoredProcedure(channel);
     return procedure

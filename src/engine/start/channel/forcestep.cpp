@@ -1,7 +1,6 @@
 #include "engine/start/channel/forcestep.h"
 
 #include "engine/base/events/guard.h"
-#include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/link/commands/memory.h"
@@ -15,6 +14,7 @@
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
 #include "platform/clock.h"
+#include "records/layouts.h"
 
 namespace engine::start {
 namespace {
@@ -70,7 +70,7 @@ Result<bool> endTest(int channel, int step, chInfoType status)
     status.GOTO_byte1 = u8(step + 1);
     status.RF1 = u8(link::Mode::Suspended);
     status.RF2 = StopReason::Suspended;
-    base::UnpackStatusRecord(shared().status[channel], status);
+    records::UnpackStatusRecord(shared().status[channel], status);
     return writeBoardMemory(channel, link::statusPointAddress, bytesOf(status)).map([] { return false; });
 }
 
@@ -78,7 +78,7 @@ Result<bool> force(int channel, int step, ForceMode mode)
 {
     // A copy, since the polls in the pauses write to the front end's.
     chInfoType status{};
-    base::PackStatusRecord(shared().status[channel], status);
+    records::PackStatusRecord(shared().status[channel], status);
     if (step >= endOfProcedure)
         return endTest(channel, step, status);
     const std::vector<dlAlgParam> steps = stepsOf(channel);
@@ -101,7 +101,7 @@ Result<bool> force(int channel, int step, ForceMode mode)
         .map([&] {
             link::clearParallelRSums(channel);
             status.Step = u8(step);
-            base::UnpackStatusRecord(shared().status[channel], status);
+            records::UnpackStatusRecord(shared().status[channel], status);
             return true;
         });
 }

@@ -2,13 +2,13 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/recording/datapaths.h"
-#include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/link/commands/shellstatus.h"
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
+#include "records/layouts.h"
 
 namespace engine::start {
 namespace {
@@ -17,10 +17,10 @@ void takeLatestStatus(int channel, const records::chInfoType &recorded)
 {
     records::VBchInfoType &status = base::shared().status[channel];
     if (status.Rec_Number < recorded.Rec_Number)
-        base::UnpackStatusRecord(status, recorded);
+        records::UnpackStatusRecord(status, recorded);
     const records::chInfoType published = link::sharedChannelStatus(channel);
     if (qint64(published.test_time) > status.test_time)
-        base::UnpackStatusRecord(status, published);
+        records::UnpackStatusRecord(status, published);
 }
 
 Result<void> takeUpTest(int channel)

@@ -1,7 +1,6 @@
 #include "engine/start/preparation/startingstatus.h"
 
 #include "engine/base/recording/datapaths.h"
-#include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/memory.h"
 #include "engine/start/files/channelfiles.h"
@@ -16,6 +15,7 @@
 #include "platform/numbers.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/layouts.h"
 
 namespace engine::start {
 namespace {
@@ -27,7 +27,7 @@ using base::shared;
 chInfoType presentStatus(int channel)
 {
     chInfoType status{};
-    base::PackStatusRecord(shared().status[channel], status);
+    records::PackStatusRecord(shared().status[channel], status);
     const chInfoType recorded = ReadLastDataRecord(channel).value_or(status);
     return recorded.Rec_Number > status.Rec_Number ? recorded : status;
 }

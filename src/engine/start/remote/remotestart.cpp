@@ -1,7 +1,6 @@
 #include "engine/start/remote/remotestart.h"
 
 #include "engine/base/state/callbacks.h"
-#include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/link/vocabulary.h"
@@ -13,6 +12,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/layouts.h"
 
 namespace engine::start {
 namespace {
@@ -86,7 +86,7 @@ Answer<void> checkRequest(RemoteStart &start)
 void fillInFromArchive(RemoteStart &start, const chInfoType &last)
 {
     VBchInfoType status{};
-    base::UnpackStatusRecord(status, last);
+    records::UnpackStatusRecord(status, last);
     const ChannelMeasurements archived = link::measureChannel(start.channel, status);
     const auto fillIn = []<typename T>(T &value, auto fallback) { value = value < 0 ? T(fallback) : value; };
     fillIn(start.testTime, archived.TestTime);

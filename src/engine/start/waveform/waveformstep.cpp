@@ -4,7 +4,6 @@
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/recording/datapaths.h"
-#include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/profiling.h"
@@ -21,6 +20,7 @@
 #include "engine/start/waveform/zeropoint.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/layouts.h"
 
 namespace engine::start {
 namespace {
@@ -43,7 +43,7 @@ void suspend(int channel, const Refusal &refusal)
 chInfoType markerStatusPoint(int channel, ChargeAndEnergy counters)
 {
     chInfoType point{};
-    base::PackStatusRecord(shared().status[channel], point);
+    records::PackStatusRecord(shared().status[channel], point);
     point.Step = MarkerStep::Finished - 1;
     setCounters(point, counters);
     showSums(point, {}, {});

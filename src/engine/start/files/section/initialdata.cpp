@@ -1,9 +1,9 @@
 #include "engine/start/files/section/initialdata.h"
 
 #include "engine/base/state/arrays.h"
-#include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
 #include "platform/numbers.h"
+#include "records/layouts.h"
 
 #include <numeric>
 
@@ -33,22 +33,22 @@ FilePointer addOfKind(Section &section, int channel, int kind)
     const TInitialDataUnit &own = base::arrays().initialData[channel];
     switch (kind) {
     case 2:
-        return section.addPacked(base::Initial2DataFromVB, *shared().initial2Data);
+        return section.addPacked(records::Initial2DataFromVB, *shared().initial2Data);
     case 3:
-        return section.addPacked(base::Initial3DataFromVB, *shared().initial3Data);
+        return section.addPacked(records::Initial3DataFromVB, *shared().initial3Data);
     case 5:
-        return section.addPacked(base::Initial5DataFromVB, *shared().initial5Data);
+        return section.addPacked(records::Initial5DataFromVB, *shared().initial5Data);
     case 6:
-        return section.addPacked(base::Initial6DataFromVB, *shared().initial6Data);
+        return section.addPacked(records::Initial6DataFromVB, *shared().initial6Data);
     case 7:
-        return section.addPacked(base::Initial7DataFromVB, *shared().initial7Data);
+        return section.addPacked(records::Initial7DataFromVB, *shared().initial7Data);
     case 8:
         return section.add(platform::bytesOf(own.Initial8Data));
     case tareKind:
         FillTareInitialData(channel);
         return section.add(platform::bytesOf(own.Initial10Data));
     case 11:
-        return section.addPacked(base::Initial11DataFromVB, *shared().initial11Data);
+        return section.addPacked(records::Initial11DataFromVB, *shared().initial11Data);
     default:
         return 0;
     }

@@ -2,7 +2,6 @@
 
 #include "engine/base/recording/testinfo.h"
 #include "engine/base/state/arrays.h"
-#include "engine/base/state/layouts.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/start/files/channelfiles.h"
@@ -11,6 +10,7 @@
 #include "engine/start/files/storedprocedure.h"
 #include "platform/clock.h"
 #include "platform/text.h"
+#include "records/layouts.h"
 
 namespace engine::start {
 namespace {
@@ -51,7 +51,7 @@ AiParam storedAuxInput(int number)
     if (index < 0 || !shared().auxBoards.has(index / auxInputsPerBoard))
         return {};
     AiBoardParam board{};
-    base::AiBoardFromVB(shared().auxBoards[index / auxInputsPerBoard], board);
+    records::AiBoardFromVB(shared().auxBoards[index / auxInputsPerBoard], board);
     const AiPanelParam &panel = board.Panel[index % auxInputsPerBoard / auxInputsPerPanel];
     AiParam input = panel.Input[index % auxInputsPerPanel];
 
@@ -69,7 +69,7 @@ AiParam storedAuxInput(int number)
 void addHardware(Section &section, int channel)
 {
     HeaderType &header = section.header;
-    header.ChDataPtr = section.addPacked(base::ChParmFromVB, shared().chParms[channel]);
+    header.ChDataPtr = section.addPacked(records::ChParmFromVB, shared().chParms[channel]);
 
     const std::vector<quint16> &inputs = base::arrays().auxAssignments[channel].AbsAuxPos;
     header.ChPosPtr = section.position();
@@ -81,7 +81,7 @@ void addHardware(Section &section, int channel)
         section.add(bytesOf(storedAuxInput(number)));
 
     header.brdPtr =
-        section.addPacked(base::BrdTypeFromVB, shared().boards[shared().extParams[channel].BrdNr]);
+        section.addPacked(records::BrdTypeFromVB, shared().boards[shared().extParams[channel].BrdNr]);
 }
 
 void addCompiledProcedure(Section &section, int channel, const CompiledProcedure &compiled)
@@ -111,7 +111,7 @@ void addExtParamAndComment(Section &section, int channel)
     const VBPositionData &position = shared().positions[channel];
     TVBExtParam ext = shared().extParams[channel];
     ext.Flags = u16((ext.Flags & ~waveformRunsFlag) | (position.Flags & waveformRunsFlag));
-    section.header.ExtPtr = section.addPacked(base::ExtParamFromVB, ext);
+    section.header.ExtPtr = section.addPacked(records::ExtParamFromVB, ext);
 
     constexpr qsizetype commentLength = 255;
     section.header.TestInfoPtr = section.add(
@@ -138,8 +138,8 @@ void addTesterState(Section &section, int channel)
         header.Special_GUI_DataPtr = section.add(bytesOf(TSpecial_GUI_Data05{}));
         header.Special_GUI_DataLen = sizeof(TSpecial_GUI_Data05);
     }
-    header.PosDataPtr = section.addPacked(base::PositionDataFromVB, shared().positions[channel]);
-    header.PosExtDataPtr = section.addPacked(base::PositionDataExtFromVB, shared().positionExts[channel]);
+    header.PosDataPtr = section.addPacked(records::PositionDataFromVB, shared().positions[channel]);
+    header.PosExtDataPtr = section.addPacked(records::PositionDataExtFromVB, shared().positionExts[channel]);
 
     base::FillTestInfoBlock(channel);
     TDebugData info = base::TestInfoBlock();

@@ -1,11 +1,9 @@
-#include "engine/base/state/layouts.h"
+#include "records/layouts.h"
 
 #include <cstring>
 
-namespace engine::base {
+namespace records {
 namespace {
-
-using namespace records;
 
 // Takes the fields by address, since they may be misaligned.
 template<typename From, typename To>
@@ -219,4 +217,4 @@ dlERParam narrowed(const dlERParamVB &condition)
     return result;
 }
 
-} // namespace engine::base
+} // namespace records

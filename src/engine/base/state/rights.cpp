@@ -1,0 +1,34 @@
+#include "engine/base/state/rights.h"
+
+#include "engine/api/base.h"
+#include "platform/messages.h"
+
+namespace engine::base {
+namespace {
+
+struct Admitted {
+    records::RightFlags flags = 0;
+};
+constinit UnitOf<Admitted> admitted;
+
+} // namespace
+
+Unit &rightsUnit()
+{
+    return admitted;
+}
+
+extern "C" void SetOperatorRights(quint64 flags)
+{
+    admitted->flags = flags;
+}
+
+bool requireRight(records::Right right)
+{
+    const bool granted = admitted->flags & records::flagOf(right);
+    if (!granted)
+        platform::notify({records::featureDenied, "Operator Alert", platform::Severity::Information});
+    return granted;
+}
+
+} // namespace engine::base
