@@ -96,6 +96,14 @@ QComboBox *choice(const QString &name, const QStringList &items, int current)
     return made;
 }
 
+QSpinBox *spinBox(const QString &name, int min, int max, int value)
+{
+    auto *made = named(name, new QSpinBox);
+    made->setRange(min, max);
+    made->setValue(value);
+    return made;
+}
+
 QAction *action(QObject *owner, const ActionLook &look, std::function<void()> triggered)
 {
     auto *made = named(look.name, new QAction(icon(look.icon), look.caption, owner));

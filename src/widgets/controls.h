@@ -6,6 +6,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QSpinBox>
 
 #include <functional>
 #include <variant>
@@ -23,6 +24,7 @@ QRadioButton *radioButton(const QString &name, const QString &caption, bool chec
 QLineEdit *textField(const QString &name, const QString &text = {});
 QLineEdit *secretField(const QString &name);
 QComboBox *choice(const QString &name, const QStringList &items, int current = 0);
+QSpinBox *spinBox(const QString &name, int min, int max, int value);
 
 struct ActionLook {
     QString name;
