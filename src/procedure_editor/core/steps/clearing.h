@@ -1,0 +1,29 @@
+#pragma once
+
+#include "procedure_editor/core/steps/stepinfo.h"
+
+// Each clears a field with all that depends on it, their texts and their error marks.
+namespace editor {
+
+void ClearStep(TStepInfo &step, TStepError &errors);
+void ClearMode(TStepInfo &step, TStepError &errors); // and its value, the limits and the ends
+void ClearModeValue(TStepInfo &step, TStepError &errors);
+void ClearLimit(TStepInfo &step, TStepError &errors, int slot);
+void ClearLimitValue(TStepInfo &step, TStepError &errors, int slot);
+void ClearEnd(TStepInfo &step, TStepError &errors, int slot);
+void ClearEndOper(TStepInfo &step, TStepError &errors, int slot); // and the value
+void ClearEndValue(TStepInfo &step, TStepError &errors, int slot);
+void ClearEndGoto(TStepInfo &step, TStepError &errors, int slot);
+void ClearReport(TStepInfo &step, TStepError &errors, int slot);
+void ClearReportValue(TStepInfo &step, TStepError &errors, int slot);
+
+// The entries behind the slot move up, with their marks.
+void removeLimit(TStepInfo &step, TStepError &errors, int slot);
+void removeEnd(TStepInfo &step, TStepError &errors, int slot);
+void removeReport(TStepInfo &step, TStepError &errors, int slot);
+
+// Removes the entries without a type that stand before one with a type. Leaves a pulse step alone, whose
+// slots have fixed meanings.
+void closeGaps(TStepInfo &step, TStepError &errors);
+
+} // namespace editor

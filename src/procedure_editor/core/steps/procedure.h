@@ -1,0 +1,59 @@
+#pragma once
+
+#include "platform/result.h"
+#include "procedure_editor/core/steps/stepinfo.h"
+
+// A procedure under edit, and what concerns its steps as a list. Steps count from 0.
+namespace editor {
+
+// The totals of the last syntax check, and whether they exceed what the control board holds.
+struct TProcErrors {
+    int TotalEndCount = 0, TotalRepCount = 0;
+    bool MaxEndCount = false, MaxRepCount = false;
+};
+
+struct Procedure {
+    Steps StepInfo = Steps(records::maxProcedureSteps);
+    StepErrors StepError = StepErrors(records::maxProcedureSteps);
+    QString Description;
+    QString FileName;           // empty while it is untitled
+    bool IsWB000Format = false; // read from a binary file
+    TProcErrors ProcError;
+
+    // As last opened or saved.
+    Steps PrevStepInfo = Steps(records::maxProcedureSteps);
+    QString PrevDescription;
+
+    void UpdatePrevStepInfo();
+    bool ChangesMade() const;
+};
+
+bool StepsDiffer(const Steps &a, const Steps &b);
+
+// 127, or 124 in a procedure with a waveform.
+int MaxStepIndex(const Steps &steps);
+// The index of the last step that has a type; 0 without any.
+int ProcedureSteps(const Steps &steps);
+bool IsPauseFirstStep(const Steps &steps);
+// Does nothing when no slot is left for the End step; the syntax check says so.
+void EndAsLastStep(Steps &steps);
+
+// On a formation system a GOTO cell holds 128 + action * 8 + fault for a tray action.
+inline constexpr int firstTrayAction = 128, lastTrayAction = 159;
+bool isTrayAction(int EndGoto);
+
+// Both renumber the GOTOs behind the position. An insertion that would push out a step is refused.
+Result<void> InsertStepAt(int Position, Procedure &procedure);
+void DeleteStepAt(int Position, Procedure &procedure);
+
+// Levels are 1 to 4.
+StepKind DoStepForLevel(int level);
+StepKind LoopStepForLevel(int level);
+int LoopLevel(StepKind type);                              // of a Do or Loop step; 0 for any other
+int FindDoStepBack(int Position, const Steps &steps);      // 0 without one
+int FindLoopStepForward(int Position, const Steps &steps); // the last index without one
+int FirstFreeDoLevel(int LastIndex, const Steps &steps);   // 0 when all four are used
+// For each step the level of the innermost loop that it belongs to, or 0: what chooses its font.
+std::vector<int> StepFont(const Steps &steps);
+
+} // namespace editor
