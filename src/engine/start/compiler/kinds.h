@@ -1,6 +1,7 @@
 #pragma once
 
 #include "records/compiled.h"
+#include "records/stepkind.h"
 #include "records/stepparam.h"
 
 #include <algorithm>
@@ -10,51 +11,7 @@
 // The codes behind the names in a procedure step.
 namespace engine::start {
 
-// The places in link::stepTypeNames. A board knows the first 28 under the same numbers.
-namespace StepKind {
-enum : int {
-    Unknown = -1,
-    None,
-    Charge,
-    Discharge,
-    AdvanceCycle,
-    Rest,
-    Pause,
-    GsmDischarge,
-    End,
-    ExternalCharge,
-    ExternalDischarge,
-    Do1,
-    Do4 = Do1 + 3,
-    Loop1,
-    Loop4 = Loop1 + 3,
-    MultiDischarge,
-    PulseCharge,
-    PulseDischarge,
-    DigitalOutput,
-    Chamber,
-    Scan,
-    ScanDischarge,
-    EndOnCycle,
-    Subroutine,
-    Analyzer,
-    Impedance,
-    SetSmb,
-    GetSmb,
-    ExtendedAux,
-    ExternalPower,
-    BoardWaveform,
-    Waveform,
-    ChargeFunction,
-    DischargeFunction,
-    ChargeImpedance,
-    EmlpCharge,
-    EmlpDischarge,
-    CellBalance,
-    SmbCharge,
-    SmbRefresh,
-};
-}
+namespace StepKind = records::StepKind;
 
 // The places in link::endTypeNames, for ends and reports alike.
 namespace EndKind {

@@ -1,0 +1,50 @@
+#include "platform/serial/serialport.h"
+
+#include "platform/paths.h"
+
+#include <QFileInfo>
+#include <QSerialPort>
+
+namespace platform {
+
+QString serialDevice(int portNumber)
+{
+    const QFileInfo link(homeFolder() + "/devices/com" + QString::number(portNumber));
+    return link.isSymLink() ? link.symLinkTarget() : "/dev/ttyS" + QString::number(portNumber - 1);
+}
+
+SerialPort::SerialPort() : m_port(std::make_unique<QSerialPort>()) {}
+
+SerialPort::~SerialPort() = default;
+
+Result<void> SerialPort::open(int portNumber, SerialSettings settings)
+{
+    m_port->setPortName(serialDevice(portNumber));
+    m_port->setBaudRate(settings.baud);
+    m_port->setStopBits(settings.twoStopBits ? QSerialPort::TwoStop : QSerialPort::OneStop);
+    m_port->open(QIODevice::ReadWrite);
+    return state();
+}
+
+Result<void> SerialPort::write(QByteArrayView bytes)
+{
+    return state().and_then([&] {
+        m_port->write(bytes.data(), bytes.size());
+        m_port->flush();
+        return state();
+    });
+}
+
+Result<QByteArray> SerialPort::read()
+{
+    return state().map([&] { return m_port->readAll(); });
+}
+
+Result<void> SerialPort::state() const
+{
+    if (m_port->isOpen() && m_port->error() == QSerialPort::NoError)
+        return {};
+    return failure(QString("Serial port %1: %2.").arg(m_port->portName(), m_port->errorString()));
+}
+
+} // namespace platform
