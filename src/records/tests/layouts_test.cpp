@@ -5,7 +5,6 @@
 #include <random>
 
 using namespace records;
-using namespace engine::base;
 
 namespace {
 
