@@ -1,5 +1,7 @@
 #include "platform/datetime.h"
 
+#include "platform/localdates.h"
+
 #include <QLocale>
 
 #include <ctime>
@@ -70,8 +72,7 @@ QString formatDateTime(QStringView format, DateTime value)
 
 QString dateTimeText(DateTime value)
 {
-    return QLocale::system().toString(dateOf(value), QLocale::ShortFormat)
-           + timeOf(value).toString(u" hh:mm:ss");
+    return dateOf(value).isValid() ? dateText(dateOf(value)) + u' ' + timeText(timeOf(value)) : QString();
 }
 
 } // namespace platform

@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include "platform/longfile.h"
 #include "platform/paths.h"
 #include "platform/posix.h"
 #include "platform/text.h"
@@ -247,6 +248,19 @@ Result<void> replaceFile(const QString &path, QByteArrayView content)
 Result<void> replaceFileUnsynced(const QString &path, QByteArrayView content)
 {
     return replaceWith(path, std::bind(posix::writeAll, std::placeholders::_1, content), false);
+}
+
+Result<void> replaceFileInPieces(const QString &path, const std::function<Result<QByteArray>()> &nextPiece)
+{
+    Result<QByteArray> piece;
+    const Result<void> written = replaceWith(path, [&](int descriptor) {
+        while ((piece = nextPiece()) && !piece->isEmpty()) {
+            if (!posix::writeAll(descriptor, *piece))
+                return false;
+        }
+        return piece.has_value();
+    });
+    return piece ? written : failure(piece.error());
 }
 
 Result<void> replaceLines(const QString &path, const QStringList &lines)

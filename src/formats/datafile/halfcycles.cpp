@@ -101,6 +101,7 @@ bool HalfCycles::IncHalfCycleNum(const RecordFacts &facts, qint32 &CycleNumCalc)
 {
     classify(facts);
     if (isDischargeOnly(facts) && point().CycleNumProc != m_state.OldCycle) {
+        m_state.reliedOnLastSection = true;
         if (closesDischargeOnlyCycle()) {
             CycleNumCalc += 2;
             m_state.OldCycle = point().CycleNumProc;
@@ -108,8 +109,10 @@ bool HalfCycles::IncHalfCycleNum(const RecordFacts &facts, qint32 &CycleNumCalc)
         return true;
     }
     bool ended = isEndOf(C, facts) || isEndOf(D, facts);
-    if (ended && point().EndCode == endcode::endOfTest)
+    if (ended && point().EndCode == endcode::endOfTest) {
+        m_state.reliedOnLastSection |= followMode(m_state.ActualMode, m_state.ChMode) != m_state.ActualMode;
         return true;
+    }
     if (ended)
         ++CycleNumCalc;
     if (m_legacy && IsEndOfWF()) {

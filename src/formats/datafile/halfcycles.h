@@ -37,6 +37,8 @@ public:
     // half-cycle, which the summary then holds; the second advances the caller's half-cycle number.
     bool summarise(const RecordFacts &facts);
     bool IncHalfCycleNum(const RecordFacts &facts, qint32 &CycleNumCalc);
+    // Whether that number would be another one, had a further section followed.
+    bool reliedOnLastSection() const { return m_state.reliedOnLastSection; }
 
 private:
     struct Series {
@@ -61,6 +63,7 @@ private:
         TModeType ChMode = TModeType::R, OldChMode = TModeType::R, ActualMode = TModeType::R;
         TModeType RevPlsMode = TModeType::R, LastHalfCycleMode = TModeType::C;
         bool RevPls = false, FirstRest = false;
+        bool reliedOnLastSection = false;
         qint32 OldCycle = 0;
         quint32 LastRecNum = 0;
         double AccTime = 0, OldTestTime = 0;

@@ -22,7 +22,20 @@ bool DataInput::refresh()
         m_error = size.error();
         return false;
     }
+    m_hasShrunk |= *size < m_size;
     return std::exchange(m_size, *size) != *size;
+}
+
+void DataInput::markEnd(qint64 count)
+{
+    m_markStart = std::max<qint64>(m_size - count, 0);
+    m_marked = bytes(m_markStart, count);
+}
+
+bool DataInput::hasOnlyGrown() const
+{
+    return !m_hasShrunk && m_file.sizeIfStillAtPath().value_or(-1) >= m_size
+           && m_file.readAt(m_markStart, m_marked.size()) == m_marked;
 }
 
 QByteArray DataInput::bytes(qint64 offset, qint64 count)

@@ -24,6 +24,11 @@ public:
     // Forgets what is buffered and measures the file again; true when its size has changed.
     bool refresh();
 
+    // Remembers the last `count` bytes below size().
+    void markEnd(qint64 count);
+    // It is still at its path, was never seen to shrink, and holds the remembered bytes.
+    bool hasOnlyGrown() const;
+
     // As many of the `count` bytes as the file has, windowSize at most. Valid until the next call.
     QByteArrayView view(qint64 offset, qint64 count)
     {
@@ -71,6 +76,9 @@ private:
     std::vector<char> m_window;
     qint64 m_start = 0, m_end = 0; // of the window in the file
     qint64 m_size = 0;
+    bool m_hasShrunk = false;
+    qint64 m_markStart = 0;
+    QByteArray m_marked;
     QString m_error;
 };
 

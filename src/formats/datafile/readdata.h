@@ -154,6 +154,11 @@ struct TImpedData {
     std::vector<TFRARecord> FRARec;
 };
 
+// The full scales of the current ranges 1 to 4.
+struct RangeMaxima {
+    std::array<double, 4> MaxChgRangeI{}, MaxDisRangeI{};
+};
+
 // The running totals of a waveform step.
 struct TWFData {
     double ChgCap = 0, Discap = 0, ChgE = 0, DisE = 0;

@@ -195,6 +195,30 @@ PositionCode TReadDataFile::SeekToStoredPos(const char *PStoredFilePosition)
     return m_reader ? m_reader->SeekToStoredPos(PStoredFilePosition) : PositionUnsupported;
 }
 
+void TReadDataFile::markEnd()
+{
+    // Enough to hold a data point's time. More would take in legacy headers, whose link changes as the file
+    // grows.
+    constexpr qint64 legacyTail = 2 * RecordWalk::recordSize, otherTail = 4096;
+    if (m_reader)
+        m_input->markEnd(m_fileType == LegacyFile ? legacyTail : otherTail);
+}
+
+bool TReadDataFile::isOutdated() const
+{
+    return !m_reader || m_reader->Outdated || !m_input->hasOnlyGrown();
+}
+
+int TReadDataFile::headerIndex() const
+{
+    return m_reader ? m_reader->HeaderData.HeaderIndex : 0;
+}
+
+RangeMaxima TReadDataFile::GetRangeMaxima() const
+{
+    return m_reader ? m_reader->GetRangeMaxima() : RangeMaxima();
+}
+
 ReadCode TReadDataFile::GetHeaderData(THeaderData &HeaderData) const
 {
     if (!m_reader)

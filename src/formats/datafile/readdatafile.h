@@ -46,7 +46,16 @@ public:
     PositionCode GetFilePositionData(char *PStoredFilePosition, int &Size) const;
     PositionCode SeekToStoredPos(const char *PStoredFilePosition);
 
+    // For whoever keeps the reader while the file grows. Outdated: a new reader would deliver other data
+    // points than this one did. It is so when the file was cut, replaced or changed behind the last
+    // markEnd(), or has grown where its end had decided: in the middle of a spectrum, or in the count of
+    // half-cycles.
+    void markEnd();
+    bool isOutdated() const;
+
     // The current header.
+    int headerIndex() const; // without the cost of GetHeaderData
+    RangeMaxima GetRangeMaxima() const;
     ReadCode GetHeaderData(THeaderData &HeaderData) const;
     ReadCode GetAddInitData(void *PAddInitData, int size) const;
     ReadCode GetDebugData(records::TDebugData &DebugData) const;

@@ -12,10 +12,19 @@ void DataFileReader::reset()
     AllTimeData = {};
     WFData = {};
     m_dcir.DCIRData = {};
+    Outdated = false;
     NoBugs = 0;
     Progress = 0;
     InitData();
     LoadHeader(0);
+}
+
+RangeMaxima DataFileReader::GetRangeMaxima() const
+{
+    RangeMaxima maxima;
+    maxima.MaxChgRangeI.fill(HeaderData.MaxChI);
+    maxima.MaxDisRangeI.fill(HeaderData.MaxDisChI);
+    return maxima;
 }
 
 void DataFileReader::describeFile(FileType type)

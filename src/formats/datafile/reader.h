@@ -31,6 +31,8 @@ public:
     virtual QByteArray GetFilePositionData() const { return {}; }
     virtual PositionCode SeekToStoredPos(QByteArrayView) { return PositionUnsupported; }
 
+    // For a format that doesn't store them, the header's maximum currents in every range.
+    virtual RangeMaxima GetRangeMaxima() const;
     virtual QString GetAuxUnits(int input) const = 0;
     virtual std::optional<float> GetAuxValue(int input) = 0; // nothing for a sensor of unknown kind
     float GetR950AuxValue(int index, quint16 BitsX)
@@ -59,8 +61,9 @@ public:
     TWFData WFData;
     QString SMBHeaderString;
     bool AddInitPresent = false;
-    int Progress = 0; // per cent of the file
-    int NoBugs = 0;   // the code of the last damage found
+    bool Outdated = false; // what was read later has shown that something was delivered too early
+    int Progress = 0;      // per cent of the file
+    int NoBugs = 0;        // the code of the last damage found
 
 protected:
     // The format's share of reset(); the data point, the DC resistance history and NoBugs are cleared

@@ -1,4 +1,5 @@
 #include "platform/datetime.h"
+#include "platform/numbermask.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
 #include "testing/mutation.h"
@@ -151,3 +152,17 @@ TEST(Dates, FollowTheLocalWallClock)
 }
 
 } // namespace
+
+TEST(NumberMask, WritesWhatFormatMaskWrites)
+{
+    for (const char *mask : {"#,##0", "#,##0.###", "#0.00", "000", "#.#0#", "0,000.0", "0.0E+0", "0 V", ""}) {
+        const platform::NumberMask compiled(mask);
+        for (const double size : {1e-5, 1e-3, 0.125, 1.0, 1111.1, 1e13, HUGE_VAL}) {
+            for (int factor = -30; factor <= 2700; factor += 5) {
+                QString text;
+                compiled.appendTo(text, factor * size);
+                ASSERT_EQ(text, platform::formatMask(QString(mask), factor * size)) << mask;
+            }
+        }
+    }
+}

@@ -62,6 +62,7 @@ void TTvkTest32Data::LoadHeader(qint64 FPtr)
         if (const std::optional<dtType> last = m_walk.lastRecordBefore(FPtr))
             HeaderData.LastRecNum = last->chInfo.Rec_Number;
         ++HeaderData.HeaderIndex;
+        Outdated |= m_halfCycles.reliedOnLastSection();
     }
     m_section = LegacySection::read(m_input, FPtr);
     AiData = m_input.records<AiParam>(offsetOf(header().aiPtr), header().aiRec);

@@ -24,6 +24,7 @@ public:
     QByteArray GetFilePositionData() const override;
     PositionCode SeekToStoredPos(QByteArrayView text) override;
 
+    RangeMaxima GetRangeMaxima() const override { return {m_section.MaxChgRangeI, m_section.MaxDisRangeI}; }
     QString GetAuxUnits(int input) const override;
     std::optional<float> GetAuxValue(int input) override;
     QString GetSMBRegName(int field) const override;
@@ -68,6 +69,7 @@ private:
         quint8 OldECode = 0;
         TModeType TdActualMode = TModeType::R;
         bool inSpectrum = false;
+        bool endedInSpectrum = false; // its last record was delivered only because the file ended there
         PulseLevels pulse;
     };
 

@@ -130,6 +130,7 @@ ReadCode TTvkTest32Data::LoadNextTimeData()
     }
     const bool found = readRecord();
     if (found) {
+        Outdated |= m_stream.endedInSpectrum;
         collectSpectrum();
         decodeRecord();
     }
@@ -245,7 +246,7 @@ void TTvkTest32Data::collectSpectrum()
             point.HasFRAData = quint16(AllTimeData.FRAData.size());
         }
     } while (readRecord() && record.Flags1 == recordkind::impedance);
-    m_stream.inSpectrum = record.Flags1 == recordkind::impedance;
+    m_stream.inSpectrum = m_stream.endedInSpectrum = record.Flags1 == recordkind::impedance;
 }
 
 void TTvkTest32Data::decodeRecord()

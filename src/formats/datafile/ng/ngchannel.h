@@ -19,6 +19,7 @@ public:
     explicit Channel(const TChanSettings &settings);
 
     bool rangeRatioRepaired() const { return m_rangeRatioRepaired; }
+    RangeMaxima rangeMaxima() const { return {m_sides[Charge].MaxRangeI, m_sides[Discharge].MaxRangeI}; }
 
     // Ranges count from 1, the largest.
     static int rangeOf(const TDataPoint &point);

@@ -21,6 +21,7 @@ public:
     QByteArray GetFilePositionData() const override;
     PositionCode SeekToStoredPos(QByteArrayView text) override;
 
+    RangeMaxima GetRangeMaxima() const override { return m_channel.rangeMaxima(); }
     QString GetAuxUnits(int input) const override;
     std::optional<float> GetAuxValue(int input) override;
     QString GetSMBRegName(int field) const override;

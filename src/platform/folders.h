@@ -1,0 +1,22 @@
+#pragma once
+
+#include "platform/result.h"
+
+// The folders that the stored settings know from environment variables, in their stored form and without a
+// separator at the end. All lie on drive C of the home folder.
+namespace platform {
+
+inline constexpr char systemDrive[] = "C:";                                     // SystemDrive and HOMEDRIVE
+inline constexpr char programFilesFolder[] = "C:\\Program Files";               // ProgramW6432
+inline constexpr char localAppDataFolder[] = "C:\\Users\\User\\AppData\\Local"; // LOCALAPPDATA
+
+// The user's own folder on this machine, outside the drives.
+QString personalFolder();
+
+// nativePath() with every link followed, as far as the path exists: two names of one place give one text.
+QString realPath(const QString &path);
+
+// Opens the desktop's file manager there, and doesn't wait for it.
+Result<void> showInFileManager(const QString &folder);
+
+} // namespace platform

@@ -1,0 +1,22 @@
+#include "platform/localdates.h"
+
+#include <QLocale>
+#include <QRegularExpression>
+
+namespace platform {
+
+QString dateText(QDate date)
+{
+    static const QString format =
+        QLocale::system().dateFormat(QLocale::ShortFormat).replace(QRegularExpression("y+"), "yyyy");
+    return QLocale::system().toString(date, format);
+}
+
+QString timeText(QTime time)
+{
+    static const QString format =
+        QLocale::system().timeFormat(QLocale::LongFormat).remove(QRegularExpression(R"( *[(\[]?t+[)\]]?)"));
+    return QLocale::system().toString(time, format).trimmed();
+}
+
+} // namespace platform

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QDateTime>
+
+// As the operator's locale writes them, but with all four digits of the year and without a time zone.
+namespace platform {
+
+QString dateText(QDate date);
+QString timeText(QTime time); // to the second
+
+} // namespace platform

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <functional>
+
+namespace platform {
+
+// replaceFile() for more than should be in memory at once. `nextPiece` is asked until it gives an empty
+// piece; when it fails instead, the target stays as it was.
+Result<void> replaceFileInPieces(const QString &path, const std::function<Result<QByteArray>()> &nextPiece);
+
+} // namespace platform
