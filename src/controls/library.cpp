@@ -1,7 +1,11 @@
 #include "controls/library.h"
 
+#include "controls/advancedstripchart.h"
+#include "controls/button.h"
+#include "controls/combobox.h"
 #include "controls/datetimepicker.h"
 #include "controls/declarations.h"
+#include "controls/detailstripchart.h"
 #include "controls/floatedit.h"
 #include "controls/groupbox.h"
 #include "controls/progressbar.h"
@@ -23,6 +27,10 @@ QWidget *make(const QString &name, QWidget *parent)
 }
 
 constexpr ControlClass controlClasses[] = {
+    {"TvkTest32.DetailStripChart", make<DetailStripChart>},
+    {"TvkTest32.AdvancedStripChartX", make<AdvancedStripChartX>},
+    {"TvkTest32.ComboBoxX", make<ComboBoxX>},
+    {"TvkTest32.ButtonX", make<ButtonX>},
     {"TvkTest32.ProgressBarX", make<ProgressBarX>},
     {"TvkTest32.SpinButtonX", make<SpinButtonX>},
     {"TvkTest32.SpinEditX", make<SpinEditX>},

@@ -104,6 +104,25 @@ std::pair<double, double> Chart::shownRange(int axis)
     return {range.lower, range.upper};
 }
 
+void Chart::hideGrid()
+{
+    for (const AxisState &state : m_axes)
+        state.axis->grid()->setVisible(false);
+    changed();
+}
+
+void Chart::putLegendBeside()
+{
+    auto *side = new QCPLayoutGrid;
+    m_plot->plotLayout()->addElement(0, 1, side);
+    m_plot->plotLayout()->setColumnStretchFactor(1, 0.001);
+    side->setMargins({0, 15, 8, 0});
+    side->addElement(0, 0, m_plot->legend);
+    side->addElement(1, 0, new QCPLayoutElement);
+    side->setRowStretchFactor(0, 0.001);
+    changed();
+}
+
 int Chart::addCurve(const Curve &curve)
 {
     QCPAxis *axis = m_axes.at(curve.axis).axis;

@@ -43,6 +43,9 @@ public:
     void setAxisRange(int axis, std::optional<double> min, std::optional<double> max);
     std::pair<double, double> shownRange(int axis);
 
+    void hideGrid();
+    void putLegendBeside(); // in place of over the curves, where it would hide the newest points
+
     int addCurve(const Curve &curve);
     void removeCurve(int curve);
     void append(int curve, std::span<const QPointF> points);
