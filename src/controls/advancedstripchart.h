@@ -24,7 +24,8 @@ public:
 
     // The lowest free handle from 1, or 0 when all are taken. Beyond MaxDataPt the oldest points fall away.
     Q_INVOKABLE int AddCurve(short Axis, int Color, const QString &Legend, int MaxDataPt);
-    Q_INVOKABLE void SetAxis(int Axis, bool MinAuto, bool MaxAuto, double Min, double Max, const QString &Title);
+    Q_INVOKABLE void SetAxis(int Axis, bool MinAuto, bool MaxAuto, double Min, double Max,
+                             const QString &Title);
     // A number that can't be a handle is ignored. False for a curve that is gone, or a point that is none.
     Q_INVOKABLE bool AddDataPoint(int Handle, double X, double Y);
     Q_INVOKABLE void RemoveCurve(int Handle);

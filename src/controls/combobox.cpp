@@ -160,6 +160,7 @@ void ComboBoxX::SetText(const QString &text)
 void ComboBoxX::SetItems(const QStringListModel *items)
 {
     m_items->setStringList(items ? items->stringList() : QStringList());
+    ClearSelection();
     keepSorted();
 }
 

@@ -2,6 +2,7 @@
 
 #include "controls/common/relay.h"
 #include "platform/datetime.h"
+#include "platform/localdates.h"
 #include "widgets/controls.h"
 
 #include <QApplication>
@@ -32,20 +33,14 @@ double combined(double date, double time)
     return std::trunc(date) + (date <= -1 ? -timeOfDay(time) : timeOfDay(time));
 }
 
-QString shortDateFormat()
-{
-    QString format = QLocale().dateFormat(QLocale::ShortFormat);
-    return format.contains("yyyy") ? format : format.replace("yy", "yyyy");
-}
-
 QString aboveMaximum(double max)
 {
-    return "Date exceeds maximum of " + QLocale().toString(platform::dateOf(max), shortDateFormat());
+    return "Date exceeds maximum of " + platform::dateText(platform::dateOf(max));
 }
 
 QString belowMinimum(double min)
 {
-    return "Date is less than minimum of " + QLocale().toString(platform::dateOf(min), shortDateFormat());
+    return "Date is less than minimum of " + platform::dateText(platform::dateOf(min));
 }
 
 std::optional<double> parsed(const QString &text)
@@ -53,7 +48,8 @@ std::optional<double> parsed(const QString &text)
     const QLocale locale;
     for (const QString &time :
          {QString(), " " + locale.timeFormat(QLocale::ShortFormat), QString(" H:mm:ss")}) {
-        if (const QDateTime moment = locale.toDateTime(text, shortDateFormat() + time); moment.isValid())
+        if (const QDateTime moment = locale.toDateTime(text, platform::shortDateFormat() + time);
+            moment.isValid())
             return platform::encodeDateTime(moment.date(), moment.time());
     }
     const QTime time = locale.toTime(text, QLocale::ShortFormat);
@@ -210,7 +206,7 @@ QString DateTimePickerX::displayFormat() const
         return m_format;
     if (m_kind == dtkTime)
         return "HH:mm:ss";
-    return m_dateFormat == dfLong ? QLocale().dateFormat(QLocale::LongFormat) : shortDateFormat();
+    return m_dateFormat == dfLong ? QLocale().dateFormat(QLocale::LongFormat) : platform::shortDateFormat();
 }
 
 void DateTimePickerX::showValue()

@@ -5,11 +5,16 @@
 
 namespace platform {
 
-QString dateText(QDate date)
+QString shortDateFormat()
 {
     static const QString format =
         QLocale::system().dateFormat(QLocale::ShortFormat).replace(QRegularExpression("y+"), "yyyy");
-    return QLocale::system().toString(date, format);
+    return format;
+}
+
+QString dateText(QDate date)
+{
+    return QLocale::system().toString(date, shortDateFormat());
 }
 
 QString timeText(QTime time)

@@ -106,9 +106,9 @@ TEST(FloatEdit, TakesOnlyNumbers)
     };
     FloatEditX edit("Limit");
     EXPECT_EQ(edit.Value(), 0);
-    for (const Case &c : {Case{"1e5", 100000}, Case{" 12.5", 12.5}, Case{"5.", 5}, Case{"-.5", -0.5}, Case{".", 0},
-                          Case{"+5.e1", 50}, Case{"e5", 0}, Case{"12.5 "}, Case{"1,5"}, Case{"-"}, Case{" "}, Case{""},
-                          Case{"1e"}}) {
+    for (const Case &c : {Case{"1e5", 100000}, Case{" 12.5", 12.5}, Case{"5.", 5}, Case{"-.5", -0.5},
+                          Case{".", 0}, Case{"+5.e1", 50}, Case{"e5", 0}, Case{"12.5 "}, Case{"1,5"},
+                          Case{"-"}, Case{" "}, Case{""}, Case{"1e"}}) {
         edit.SetValue(2.123456);
         edit.Edit1->selectAll();
         edit.Edit1->insert(c.pasted);
@@ -177,7 +177,8 @@ TEST(DateTimePicker, TellsOnlyOfTheOperatorsChanges)
 
     picker.SetFormat({});
     picker.ParseInput = true;
-    QObject::connect(&picker, &DateTimePickerX::OnUserInput, [](const QString &, double &date, bool &) { date += 7; });
+    QObject::connect(&picker, &DateTimePickerX::OnUserInput,
+                     [](const QString &, double &date, bool &) { date += 7; });
     QTest::keyClick(&field, Qt::Key_F2);
     QTest::keyClick(&test::child(picker, "MadeText"), Qt::Key_Return);
     EXPECT_EQ(picker.Date(), 45008.25);

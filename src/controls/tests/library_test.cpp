@@ -27,8 +27,9 @@ TEST(Library, MakesEveryControlAndLetsItBeDrivenByName)
 {
     GroupBoxX window("Controls", "All controls");
     auto *grid = new QGridLayout(&window);
-    for (const QString name : {"DetailStripChart", "AdvancedStripChartX", "ProgressBarX", "SpinButtonX", "SpinEditX",
-                               "FloatEditX", "DateTimePickerX", "DeclarationsX", "ComboBoxX", "ButtonX", "GroupBoxX"}) {
+    for (const QString name :
+         {"DetailStripChart", "AdvancedStripChartX", "ProgressBarX", "SpinButtonX", "SpinEditX", "FloatEditX",
+          "DateTimePickerX", "DeclarationsX", "ComboBoxX", "ButtonX", "GroupBoxX"}) {
         QWidget *control = test::must(createControl("TvkTest32." + name, name));
         EXPECT_EQ(control->metaObject()->className(), "controls::" + name);
         EXPECT_TRUE(control->property("Enabled").toBool());
@@ -38,8 +39,8 @@ TEST(Library, MakesEveryControlAndLetsItBeDrivenByName)
         grid->addWidget(control, grid->count() / 2, grid->count() % 2);
     }
     bool isSpinEdit = false;
-    QMetaObject::invokeMethod(&test::child(window, "SpinEditX"), "ClassNameIs", Q_RETURN_ARG(bool, isSpinEdit),
-                              Q_ARG(QString, "tspinedit"));
+    QMetaObject::invokeMethod(&test::child(window, "SpinEditX"), "ClassNameIs",
+                              Q_RETURN_ARG(bool, isSpinEdit), Q_ARG(QString, "tspinedit"));
     EXPECT_TRUE(isSpinEdit);
     test::lookAt(window);
 }
