@@ -13,8 +13,9 @@ void carryField(const void *from, void *to)
     auto *target = static_cast<u8 *>(to);
     if constexpr (sizeof(From) == sizeof(To)) {
         std::memcpy(target, source, sizeof(To));
-    } else if constexpr (std::is_same_v<To, Text16<sizeof(From)>>) {
-        for (std::size_t i = 0; i < sizeof(From); ++i) {
+    } else if constexpr (std::is_same_v<To, Text16<sizeof(To) / 2>>) {
+        static_assert(std::is_same_v<From, Text8<sizeof(From)>> && sizeof(To) / 2 <= sizeof(From));
+        for (std::size_t i = 0; i < sizeof(To) / 2; ++i) {
             target[2 * i] = source[i];
             target[2 * i + 1] = 0;
         }
@@ -74,27 +75,31 @@ void carryCondition(const auto &from, auto &to)
     CARRY(Range); CARRY(WorkArea);
 }
 
-void carryInput(const VBAiParam &from, AiParam &to)
+void carryInput(const auto &from, auto &to)
 {
     CARRY(Priority); CARRY(RGE.high); CARRY(RGE.low); CARRY(RGE.Range); CARRY(RGE.engUnit); CARRY(Chan);
     CARRY(Cal); CARRY(Descriptor); CARRY(ConstB); CARRY(ConstC);
 }
 
-void carryPanel(const VBAiPanelParam &from, AiPanelParam &to)
+void carryPanel(const auto &from, auto &to)
 {
     CARRY(Kind); CARRY(SubType); CARRY(Linearisation); CARRY(Constants);
     for (int input = 0; input < auxInputsPerPanel; ++input)
         carryInput(from.Input[input], to.Input[input]);
 }
 
-} // namespace
+void carryAuxBoard(const auto &from, auto &to)
+{
+    for (std::size_t panel = 0; panel < std::size(to.Panel); ++panel)
+        carryPanel(from.Panel[panel], to.Panel[panel]);
+}
 
-void ChParmFromVB(const TVBChParm &from, ChParm &to)
+void carryChannel(const auto &from, auto &to)
 {
     CARRY(number); CARRY(chg); CARRY(dis); CARRY(minV); CARRY(maxV);
 }
 
-void BrdTypeFromVB(const TVBBrdTypeStruct &from, BrdTypeStruct &to)
+void carryBoard(const auto &from, auto &to)
 {
     CARRY(brdType); CARRY(brkType); CARRY(activeChan); CARRY(minorTic); CARRY(ad_speed);
     CARRY(SpecialDevice); CARRY(ACimpInProgress); CARRY(BrdVersion); CARRY(SWFlags); CARRY(FirstChanOnBrd);
@@ -103,13 +108,15 @@ void BrdTypeFromVB(const TVBBrdTypeStruct &from, BrdTypeStruct &to)
     CARRY(ISO_CONN_USER); CARRY(DL_lost_heartbeat);
 }
 
-void ExtParamFromVB(const TVBExtParam &from, ExtParam &to)
+void carryExtension(const auto &from, auto &to)
 {
     CARRY(mode); CARRY(ECCmax); CARRY(ELCmax); CARRY(eccslope); CARRY(eccoffset); CARRY(ELCslope);
     CARRY(ELCoffset); CARRY(Idt); CARRY(Vdt); CARRY(extdt); CARRY(Flags); CARRY(EPCslope);
     CARRY(EPCoffset); CARRY(D3); CARRY(D4); CARRY(SlowChannel); CARRY(ECCmaxV); CARRY(ECCminV);
     CARRY(ELCmaxV); CARRY(ELCminV); CARRY(BrdNr); CARRY(BrdPos);
 }
+
+} // namespace
 
 void Initial2DataFromVB(const VBInitial2Data &from, TInitial2Data &to)
 {
@@ -153,10 +160,44 @@ void Initial11DataFromVB(const VBInitial11Data &from, TInitial11Data &to)
 
 // clang-format on
 
+void ChParmFromVB(const TVBChParm &from, ChParm &to)
+{
+    carryChannel(from, to);
+}
+
+void ChParmToVB(const ChParm &from, TVBChParm &to)
+{
+    carryChannel(from, to);
+}
+
+void BrdTypeFromVB(const TVBBrdTypeStruct &from, BrdTypeStruct &to)
+{
+    carryBoard(from, to);
+}
+
+void BrdTypeToVB(const BrdTypeStruct &from, TVBBrdTypeStruct &to)
+{
+    carryBoard(from, to);
+}
+
+void ExtParamFromVB(const TVBExtParam &from, ExtParam &to)
+{
+    carryExtension(from, to);
+}
+
+void ExtParamToVB(const ExtParam &from, TVBExtParam &to)
+{
+    carryExtension(from, to);
+}
+
 void AiBoardFromVB(const VBAiBoardParam &from, AiBoardParam &to)
 {
-    for (std::size_t panel = 0; panel < std::size(to.Panel); ++panel)
-        carryPanel(from.Panel[panel], to.Panel[panel]);
+    carryAuxBoard(from, to);
+}
+
+void AiBoardToVB(const AiBoardParam &from, VBAiBoardParam &to)
+{
+    carryAuxBoard(from, to);
 }
 
 void PackStatusRecord(const VBchInfoType &from, chInfoType &to)

@@ -23,6 +23,11 @@ void BrdTypeFromVB(const TVBBrdTypeStruct &from, BrdTypeStruct &to);
 void ExtParamFromVB(const TVBExtParam &from, ExtParam &to);
 void AiBoardFromVB(const VBAiBoardParam &from, AiBoardParam &to);
 
+void ChParmToVB(const ChParm &from, TVBChParm &to);
+void BrdTypeToVB(const BrdTypeStruct &from, TVBBrdTypeStruct &to);
+void ExtParamToVB(const ExtParam &from, TVBExtParam &to);
+void AiBoardToVB(const AiBoardParam &from, VBAiBoardParam &to);
+
 void Initial2DataFromVB(const VBInitial2Data &from, TInitial2Data &to);
 void Initial3DataFromVB(const VBInitial3Data &from, TInitial3Data &to);
 void Initial5DataFromVB(const VBInitial5Data &from, TInitial5Data &to);

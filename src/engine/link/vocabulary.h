@@ -2,7 +2,7 @@
 
 #include "records/position.h"
 #include "records/screens.h"
-#include "records/status.h"
+#include "records/vocabulary.h"
 
 #include <QString>
 
@@ -20,45 +20,13 @@ inline constexpr std::array<QStringView, 57> endTypeNames = {
     u"SendMail", u"EVDigOut", u"EVProced", u"Set SMB ", u"SMB Ext ", u"Sample T", u"Finish T", u"Toleranc",
     u"Set EVT "};
 
-// By step type code.
-inline constexpr std::array<QStringView, 43> stepTypeNames = {
-    u"  None  ", u" Charge ", u"Dischrge", u"AdvCycle", u"  Rest  ", u" Pause  ", u"GSM DIS ", u"  End   ",
-    u"Ext Chg ", u"Ext Dis ", u"  Do 1  ", u"  Do 2  ", u"  Do 3  ", u"  Do 4  ", u" Loop 1 ", u" Loop 2 ",
-    u" Loop 3 ", u" Loop 4 ", u"MLTI-Dis", u"Pls Chg ", u"Pls Dis ", u"I/O Out ", u"EnvChmbr", u"Scan    ",
-    u"XXXXXXXX", u"EndOnCyc", u"SubRout ", u"  EDA   ", u"AC Imp  ", u"Set SMB ", u"Get SMB ", u"Extd_AUX",
-    u"EPC     ", u"WaveForm", u"ZodeZaro", u"Chg Func", u"Dis Func", u"AC Imp C", u"EMLP Chg", u"EMLP Dis",
-    u"Cell Bal", u"SMB Chg ", u"SMB Refr"};
+using records::stepTypeNames;
 
 inline constexpr std::array<QStringView, 5> limitModeNames = {u"        ", u"Current ", u"Voltage ",
                                                               u" Power  ", u" Resis  "};
 
-// What a channel is doing, as its board reports it in the low bits of RF1.
-enum class Mode : quint8 {
-    Idle = 0,
-    Charge = 1,
-    Discharge = 2,
-    Rest = 4,
-    End = 7,
-    ExternalCharge = 8,
-    ExternalDischarge = 9,
-    PulseCharge = 19,
-    PulseDischarge = 20,
-    DigitalOutput = 21,
-    WaitingForChamber = 22,
-    ScanCharge = 23,
-    ScanDischarge = 24,
-    NeedsPc = 26, // a subroutine, a waveform or an FRA step
-    Analyzer = 27,
-    Impedance = 28,
-    Problem = 29,
-    Suspended = 30,
-    EndOfProcedure = 31,
-};
-
-constexpr Mode modeOf(const records::VBchInfoType &status)
-{
-    return Mode(status.RF1 & records::modeCodeMask);
-}
+using records::Mode;
+using records::modeOf;
 
 constexpr bool isOneOf(auto value, auto... choices)
 {
@@ -76,9 +44,6 @@ constexpr bool isDischarging(Mode mode)
     using enum Mode;
     return isOneOf(mode, Discharge, Rest, End, PulseDischarge, ScanDischarge, Suspended, EndOfProcedure);
 }
-
-// The Special_GUI of a tester whose channels have one digital input each, and outputs in groups.
-inline constexpr int digitalIoVariant = 4;
 
 struct StateLook {
     QStringView name;

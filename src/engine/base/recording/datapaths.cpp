@@ -1,44 +1,45 @@
 #include "engine/base/recording/datapaths.h"
 
 #include "engine/base/state/shared.h"
+#include "formats/config/activefolder.h"
 #include "platform/files.h"
-#include "platform/numbers.h"
 #include "platform/paths.h"
 
 #include <QSet>
 
 namespace engine::base {
+namespace {
+
+formats::ActiveFolder activeFolder()
+{
+    return {shared().paths.SysPath, settings()};
+}
+
+} // namespace
 
 QString FormatChannelNumber(int channel)
 {
-    if (const qint64 offset = settings().ChannelNumberOffset; offset > 0)
-        return QString::asprintf("%06lld", channel + offset + 1);
-    const int type = settings().SystemType;
-    return QString::asprintf(type == 1 || type == 3 ? "%04d" : "%03d", channel + 1);
+    return activeFolder().extensionOf(channel);
 }
 
 QString ChannelGroupFolderName(int channel)
 {
-    const int perGroup = settings().ChannelsPerGroup;
-    return QString::asprintf("B%03d", perGroup > 0 ? channel / perGroup : 0);
+    return activeFolder().groupFolderName(channel);
 }
 
 int ChannelFromExtension(const QString &fileName)
 {
-    const qint64 number = platform::parseInt(platform::extensionOf(fileName).mid(1)).value_or(1);
-    return int(number - settings().ChannelNumberOffset - 1);
+    return activeFolder().channelOf(fileName).value_or(-settings().ChannelNumberOffset);
 }
 
 QString activeDataFolder(int channel)
 {
-    const QString active = systemFile(u"active");
-    const int type = settings().SystemType;
-    return type >= 1 && type <= 3 ? active + u'\\' + ChannelGroupFolderName(channel) : active;
+    return activeFolder().folderOf(channel);
 }
 
 QString ActiveDataFileMask(int channel)
 {
-    return platform::findFiles(activeDataFolder(channel), "*." + FormatChannelNumber(channel)).value(0);
+    return activeFolder().findFile(channel);
 }
 
 std::vector<bool> channelsWithActiveData()

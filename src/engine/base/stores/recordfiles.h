@@ -1,9 +1,7 @@
 #pragma once
 
-#include "engine/base/state/checked.h"
-#include "platform/file.h"
-
-#include <functional>
+#include "engine/base/state/shared.h"
+#include "formats/config/recordfile.h"
 
 // Files in the system's folder that are arrays of packed records. Other programs read them, and write parts
 // of them, while the engine runs.
@@ -12,44 +10,25 @@ namespace engine::base {
 // In place of a channel or a board.
 inline constexpr int allRecords = -1;
 
-struct RecordRange {
-    int first = 0;
-    int count = 0;
-};
+using formats::RecordRange;
 
 // One of `count` records or all of them; any other index throws.
 RecordRange oneOrAll(int index, int count);
 
-// The bytes of at most `count` records; none when the file is missing.
-Result<QByteArray> readRecordBytes(QStringView name, qsizetype recordSize, int count);
+void syncChangedFile(platform::File file);
 
-using RecordUpdate = std::function<void(int index, std::span<char> record)>;
-Result<void> updateRecordBytes(QStringView name, platform::File::Mode mode, qsizetype recordSize,
-                               RecordRange range, const RecordUpdate &update);
-
-// Calls `take(index, record)` for each record that the file has, at most `count`.
 template<platform::Record T>
 Result<void> readRecords(QStringView name, int count, const auto &take)
 {
-    constexpr qsizetype size = sizeof(T);
-    return readRecordBytes(name, size, count).map([&](const QByteArray &bytes) {
-        for (int index = 0; index < bytes.size() / size; ++index)
-            take(index, platform::valueAt<T>(bytes, index * size));
-    });
+    return formats::readRecords<T>(systemFile(name), count, take);
 }
 
-// Lets `update(index, record)` change the stored records, so that the bytes it doesn't know survive. Each
-// changed record is one write in place, undone if it fails, and nobody waits for the disk. A power cut can
-// leave a record part old and part new, but neither shifts nor harms the others.
+// Nobody waits for the disk.
 template<platform::Record T>
 Result<void> updateRecords(QStringView name, RecordRange range, const auto &update,
                            platform::File::Mode mode = platform::File::Mode::UpdateOrCreate)
 {
-    return updateRecordBytes(name, mode, sizeof(T), range, [&](int index, std::span<char> bytes) {
-        T record = platform::valueAt<T>({bytes.data(), std::ssize(bytes)});
-        update(index, record);
-        std::ranges::copy(platform::bytesOf(record), bytes.begin());
-    });
+    return formats::updateRecords<T>(systemFile(name), range, update, syncChangedFile, mode);
 }
 
 // The elements beyond a short or missing file stay as they are.

@@ -48,7 +48,8 @@ float hmsSeconds(const QString &text)
 
 bool hasDigitalInputs()
 {
-    return base::settings().Special_GUI == link::digitalIoVariant || base::settings().SW_DIG_IN_Boards != 0;
+    return base::settings().Special_GUI == records::DigitalIoVariant
+           || base::settings().SW_DIG_IN_Boards != 0;
 }
 
 // Makes one end row of the step into an entry, if the PC has to judge it.

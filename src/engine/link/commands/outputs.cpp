@@ -127,7 +127,7 @@ void SendChannelDigitalOutputs(int channel, QStringView pattern)
     const quint16 parsed = ParseDigitalMask(pattern);
     quint8 &outputs = base::arrays().channelInfo[channel].DigOUT;
     outputs = quint8((outputs & ~(parsed >> 8)) | parsed);
-    if (base::settings().Special_GUI == digitalIoVariant) {
+    if (base::settings().Special_GUI == records::DigitalIoVariant) {
         sendGroupOf(channel);
     } else if (!state->bitmap.isEmpty()) {
         rebuildBitmap();

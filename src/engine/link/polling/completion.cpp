@@ -72,7 +72,7 @@ void enterDigitalLines(int channel, VBchInfoType &status)
 {
     const records::TSystemRecord &system = base::settings();
     const auto &channels = base::arrays().channelInfo;
-    if (system.Special_GUI == digitalIoVariant)
+    if (system.Special_GUI == records::DigitalIoVariant)
         status.aux_data.AsBytes[inputsByte] = channels[2 * (channel / 8)].DigIN >> channel % 8 & 1;
     else if (system.SW_DIG_IN_Boards)
         status.aux_data.AsBytes[inputsByte] = softwareInputs(channel);

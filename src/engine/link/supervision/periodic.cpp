@@ -18,6 +18,7 @@
 #include "platform/broadcast.h"
 #include "platform/instancelock.h"
 #include "platform/programs.h"
+#include "records/vocabulary.h"
 
 namespace engine::link {
 namespace {
@@ -31,8 +32,6 @@ constexpr int callsPerSecond = 10, callsPerRound = 10 * callsPerSecond;
 constexpr int stallEvent = 69, stallProfiledEvent = 221, profiledOnRequestEvent = 225;
 constexpr int slowChamberMode = 14;
 constexpr qint64 graceMs = 2000, graceWithSlowChamberMs = 5000;
-
-enum CustomerMode { Kelvora = 3, Pelmar = 6 }; // of Special_GUI
 
 struct Clocks {
     qint64 timerCalls = 0;
@@ -76,7 +75,7 @@ void everySecond()
 void everyTenSeconds()
 {
     RefreshAuxDigitalOutputs(true);
-    if (settings().Special_GUI == Kelvora)
+    if (settings().Special_GUI == records::KelvoraGui)
         neighbours::dialogs().CheckKelvoraReports();
     keepNotifierRunning();
     neighbours::instruments().StartDHCP(false);
@@ -145,7 +144,7 @@ extern "C" qint16 CheckActivity(qint32 expectedMs)
 extern "C" void VBInitComplete()
 {
     base::guarded(timerPlace, [] {
-        if (settings().Special_GUI == Pelmar)
+        if (settings().Special_GUI == records::PelmarGui)
             neighbours::dialogs().StartPelmar();
         if (settings().SMB4_Boards)
             neighbours::devices().InitSMB4Link();

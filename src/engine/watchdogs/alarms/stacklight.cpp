@@ -6,6 +6,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/watchdogs/alarms/windows.h"
 #include "engine/watchdogs/events.h"
+#include "records/vocabulary.h"
 #include "widgets/windowslot.h"
 
 #include <QTimer>
@@ -14,13 +15,12 @@ namespace engine::watchdogs {
 namespace {
 
 using base::settings;
+using enum records::SpecialGui;
 
 constexpr int stackLightPlace = 882;
 constexpr quint64 muteMs = 600'000;
 constexpr int outputGroup = 1;
 
-// The values of Special_GUI
-enum Wiring { LightPerBoard = 7, LightPerTwoBoards = 8, OneLight = 9 };
 enum Output : quint8 { AllWell = 1, Alarm = 2, Horn = 4 };
 using TOutBytes = std::array<quint8, 2>; // of the auxiliary boards 0 and 1
 

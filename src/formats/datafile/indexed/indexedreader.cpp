@@ -3,6 +3,7 @@
 #include "formats/procedure/reader.h"
 #include "platform/messages.h"
 #include "platform/text.h"
+#include "records/vocabulary.h"
 
 namespace formats {
 
@@ -10,7 +11,6 @@ using namespace indexed;
 
 namespace {
 
-constexpr int pulseFiringTest = 5; // Special_GUI
 constexpr int unitLength = 3;
 
 bool resemblesHeader(DataInput &input, qint64 position)
@@ -144,7 +144,7 @@ void TIndexedData::describeTest()
     data.SystemType = header.SystemType;
     data.SystemID = systemIdOf(header);
     data.TestInfo = TestInfo;
-    if (header.Special_GUI == pulseFiringTest)
+    if (header.Special_GUI == records::TwoFiringSupplies)
         data.TestInfo =
             withPulseText(TestInfo, header.FPulseV, header.FPulseI, header.FPulseT * millisecondsPerSecond);
     data.ProcName = TestProcedure.ProcName;
@@ -185,7 +185,7 @@ void TIndexedData::GetSpecial_GUI5Data(qint32 &Special_GUI, float &FPulseV, floa
                                        float &FPulseT) const
 {
     Special_GUI = FileHeader.Special_GUI;
-    if (Special_GUI != pulseFiringTest)
+    if (Special_GUI != records::TwoFiringSupplies)
         return;
     FPulseV = FileHeader.FPulseV;
     FPulseI = FileHeader.FPulseI;

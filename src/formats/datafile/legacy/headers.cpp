@@ -4,6 +4,7 @@
 #include "formats/procedure/reader.h"
 #include "formats/procedure/writer.h"
 #include "platform/text.h"
+#include "records/vocabulary.h"
 
 namespace formats {
 
@@ -15,7 +16,6 @@ constexpr int mostAuxInputs = 256, mostProcedureRows = 256;
 constexpr qint64 testInfoSize = 255;
 constexpr qint64 longestNameBlock = 4096, largestCanProfile = 4 << 20;
 constexpr qint64 shortestCompleteInitial2Data = 552;
-constexpr int firingScreen = 5;
 
 // The block holds the procedure's file name and, straight after it, a description.
 QString procedureNameIn(const QString &block)
@@ -138,7 +138,7 @@ QString TTvkTest32Data::readTestInfo()
 {
     const QString info =
         platform::trim(platform::fromAnsi(m_input.view(offsetOf(header().TestInfoPtr), testInfoSize)));
-    if (header().Special_GUI != firingScreen || header().Special_GUI_DataPtr < 1
+    if (header().Special_GUI != records::TwoFiringSupplies || header().Special_GUI_DataPtr < 1
         || header().Special_GUI_DataLen != sizeof(TSpecial_GUI_Data05))
         return info;
     const auto pulse = m_input.record<TSpecial_GUI_Data05>(offsetOf(header().Special_GUI_DataPtr));

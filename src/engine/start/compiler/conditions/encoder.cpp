@@ -136,7 +136,7 @@ Refusable<void> encodeValue(StepCompileContext &context, const Condition &condit
 
 u16 boardPattern(const CompileTarget &target, std::span<const char> pattern, int softwareBoards)
 {
-    const bool byPc = softwareBoards != 0 || target.settings.Special_GUI == link::digitalIoVariant;
+    const bool byPc = softwareBoards != 0 || target.settings.Special_GUI == records::DigitalIoVariant;
     return link::ParseDigitalMask(byPc ? QString("XXXXXXXX") : platform::fieldText(pattern));
 }
 

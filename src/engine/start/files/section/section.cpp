@@ -11,6 +11,7 @@
 #include "platform/clock.h"
 #include "platform/text.h"
 #include "records/layouts.h"
+#include "records/vocabulary.h"
 
 namespace engine::start {
 namespace {
@@ -131,10 +132,9 @@ void addSource(Section &section, const ProcedureFile &source)
 
 void addTesterState(Section &section, int channel)
 {
-    constexpr int firingSupplyScreen = 5;
     HeaderType &header = section.header;
-    if (base::settings().Special_GUI == firingSupplyScreen) {
-        header.Special_GUI = firingSupplyScreen;
+    if (base::settings().Special_GUI == records::TwoFiringSupplies) {
+        header.Special_GUI = records::TwoFiringSupplies;
         header.Special_GUI_DataPtr = section.add(bytesOf(TSpecial_GUI_Data05{}));
         header.Special_GUI_DataLen = sizeof(TSpecial_GUI_Data05);
     }

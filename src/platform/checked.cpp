@@ -1,9 +1,9 @@
-#include "engine/base/state/checked.h"
+#include "platform/checked.h"
 
 #include <stdexcept>
 #include <string>
 
-namespace engine::base {
+namespace platform {
 
 void throwBadIndex(qsizetype index, qsizetype size)
 {
@@ -13,4 +13,4 @@ void throwBadIndex(qsizetype index, qsizetype size)
                             + std::to_string(size - 1) + ".");
 }
 
-} // namespace engine::base
+} // namespace platform

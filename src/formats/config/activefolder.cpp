@@ -1,0 +1,43 @@
+#include "formats/config/activefolder.h"
+
+#include "platform/files.h"
+#include "platform/numbers.h"
+#include "platform/paths.h"
+
+namespace formats {
+
+QString ActiveFolder::extensionOf(int channel) const
+{
+    if (const qint64 offset = settings.ChannelNumberOffset; offset > 0)
+        return QString::asprintf("%06lld", channel + offset + 1);
+    const int type = settings.SystemType;
+    return QString::asprintf(type == 1 || type == 3 ? "%04d" : "%03d", channel + 1);
+}
+
+QString ActiveFolder::groupFolderName(int channel) const
+{
+    const int perGroup = settings.ChannelsPerGroup;
+    return QString::asprintf("B%03d", perGroup > 0 ? channel / perGroup : 0);
+}
+
+std::optional<int> ActiveFolder::channelOf(const QString &fileName) const
+{
+    const auto number = platform::parseInt(platform::extensionOf(fileName).mid(1));
+    if (!number)
+        return std::nullopt;
+    return int(qint64(*number) - settings.ChannelNumberOffset - 1);
+}
+
+QString ActiveFolder::folderOf(int channel) const
+{
+    const QString active = systemFolder + "\\active";
+    const int type = settings.SystemType;
+    return type >= 1 && type <= 3 ? active + u'\\' + groupFolderName(channel) : active;
+}
+
+QString ActiveFolder::findFile(int channel) const
+{
+    return platform::findFiles(folderOf(channel), "*." + extensionOf(channel)).value(0);
+}
+
+} // namespace formats

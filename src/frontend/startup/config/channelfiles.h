@@ -1,0 +1,24 @@
+#pragma once
+
+#include "platform/result.h"
+
+// The binary configuration files, which the calibration program writes.
+namespace frontend {
+
+// A missing file is created. What a short one lacks gets its default, in memory only.
+Result<void> LoadChannelData();
+Result<void> LoadAuxInputBoards();
+Result<void> LoadCombinedChannels();
+// These two tell the operator of their failure, and keep what they had read until then.
+void LoadExtChannelParams();
+void LoadBoardTypes(); // after LoadExtChannelParams
+
+// The channel's records in chData.cfg and Ext.cfg; a current slope of 0 becomes 1 first.
+Result<void> SaveChannelSpecRecords(int channel);
+
+// One record of one file, as it is in memory.
+Result<void> storeChannelData(int channel);
+Result<void> storeExtChannelParams(int channel);
+Result<void> storeCombinedChannel(int channel);
+
+} // namespace frontend

@@ -1,0 +1,49 @@
+#include "frontend/startup/engine/channelcommands.h"
+
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/state/channelcells.h"
+#include "platform/text.h"
+
+namespace frontend {
+
+void StartTest(const StartRequest &request)
+{
+    using records::i16, records::u8;
+    records::TStartTestParams params{.subChNr = i16(request.subChNr),
+                                     .StartOption = request.StartOption,
+                                     .StartCycle = i16(request.StartCycle),
+                                     .TotCycles = i16(request.TotCycles),
+                                     .Crate = request.Crate,
+                                     .Mass = request.Mass,
+                                     .UseSpecCap = i16(request.UseSpecCap),
+                                     .ChamberNum = i16(request.ChamberNum),
+                                     .VGain = u8(request.VGain),
+                                     .Lost2ndBoardsFlags = u8(request.Lost2ndBoardsFlags),
+                                     .AbsTRepAlign = i16(request.AbsTRepAlign),
+                                     .ParallelR = request.ParallelR,
+                                     .VDivHiR = request.VDivHiR,
+                                     .VDivLoR = request.VDivLoR,
+                                     .CANpos = i16(request.CANpos)};
+    platform::setField(params.subName, request.subName);
+    platform::setField(params.TName, request.TName);
+    platform::setField(params.PName, request.PName);
+    platform::setField(params.RegimeName, request.RegimeName);
+    platform::setField(params.RegimeProcName, request.RegimeProcName);
+    platform::setField(params.CANprof, request.CANprof);
+    platform::setField(params.TestComment, request.TestComment);
+    dll::StartTestDLL(&params);
+}
+
+void ResumeChannel(int channel)
+{
+    dll::ResumePosDLL(channel, records::wordBool(state().BatchResume));
+    UpdateMsGrd(channel);
+}
+
+void ClearAdvancedStartData()
+{
+    records::TAdvancedStartData &record = state().AdvancedStartRecord;
+    record = {.AdvChannel = -1, .UseSMBRefresh = record.UseSMBRefresh, .Step = 1, .Range = 4};
+}
+
+} // namespace frontend

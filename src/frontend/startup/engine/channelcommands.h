@@ -1,0 +1,43 @@
+#pragma once
+
+#include "records/starttest.h"
+
+#include <QString>
+
+namespace frontend {
+
+struct StartRequest {
+    int subChNr = -1; // -1: all selected channels
+    records::StartKind StartOption = records::StartKind::SelectedChannels;
+    QString subName;
+    QString TName; // the data file's name without its extension
+    QString PName; // the procedure file, with its extension
+    int StartCycle = 0;
+    int TotCycles = 0;
+    float Crate = 0;
+    float Mass = 0;
+    int UseSpecCap = 0;
+    int ChamberNum = 0;
+    int VGain = 0;
+    int Lost2ndBoardsFlags = 0;
+    int AbsTRepAlign = 0;
+    QString RegimeName;
+    QString RegimeProcName;
+    float ParallelR = 0;
+    float VDivHiR = 0;
+    float VDivLoR = 0;
+    int CANpos = 0;
+    QString CANprof;
+    QString TestComment;
+};
+
+// The engine tells its own refusals.
+void StartTest(const StartRequest &request);
+
+// At once, or during a BatchResume with the next NewSentStartMsg.
+void ResumeChannel(int channel);
+
+// All of the advanced start record but UseSMBRefresh.
+void ClearAdvancedStartData();
+
+} // namespace frontend

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QtGlobal>
+
+#include <functional>
+
+// The UI thread's two jobs: polling the boards and serving the windows.
+namespace frontend {
+
+struct MainLoopState {
+    bool InDoEvents = false; // the loop is processing events: the main timer polls in its place
+    bool UpdateTimerEnabled = false;
+    bool CommTimerEnabled = false;
+    bool HeartbeatTimerEnabled = false;
+    qint64 NextUpdateTick = 0;
+    qint64 NextCommTick = 0;
+    qint64 NextHeartbeatTick = 0;
+    qint64 LastPollTick = 0;
+    bool PollBusy = false;
+    bool TimerBusy = false;
+    int BusyTicks = 0;
+    bool shuttingDown = false;
+    bool ended = false;
+};
+
+MainLoopState &mainLoop();
+
+// Sets the schedule and switches the main timer on.
+void enterMainLoop();
+// Polls while no event waits, and processes events otherwise, until `done` holds or the program ends.
+void runMainLoop(const std::function<bool()> &done);
+
+// The shutdown's first step: from now on nothing polls by itself and the 100 ms branch rests.
+void stopPolling();
+// Its last: the main timer stops, every wait for the operator returns, and the main loop ends.
+void endProgram();
+
+// The engine's main timer calls this.
+void RunMainTimer();
+
+// Processes events meanwhile.
+void DelaySeconds(double seconds);
+
+} // namespace frontend

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "platform/result.h"
+
+namespace frontend {
+
+// What a procedure and all that it calls hold. The walk ends at the first chamber step.
+struct ProcedureFindings {
+    bool usesChamber = false;
+    bool external = false; // a step's value contains "EXTERN"
+    int deepest = 0;       // 0: no such procedure; above 1: it calls subroutines
+};
+
+// Takes the name without folder and extension.
+ProcedureFindings examineProcedure(const QString &name);
+// Takes the file's name with its extension. The findings of its first procedure with a chamber step, or else
+// of its last.
+Result<ProcedureFindings> examineRegime(const QString &fileName);
+
+inline bool ProcUsesEnvChamber(const QString &name)
+{
+    return examineProcedure(name).usesChamber;
+}
+
+inline Result<bool> RegimeUsesEnvChamber(const QString &fileName)
+{
+    return examineRegime(fileName).map([](const ProcedureFindings &found) { return found.usesChamber; });
+}
+
+// At most 255 characters; empty when the file can't be read.
+QString ReadProcDescriptionText(const QString &path);
+
+} // namespace frontend

@@ -1,0 +1,29 @@
+#include "frontend/startup/operator/alerts.h"
+
+#include "platform/messages.h"
+
+namespace frontend {
+
+using platform::Button;
+using platform::Severity;
+
+void alert(const QString &text)
+{
+    platform::ask({.text = text, .title = "Operator Alert", .severity = Severity::Information});
+}
+
+void tell(const QString &text)
+{
+    platform::ask({.text = text});
+}
+
+bool confirm(const QString &question, const QString &title)
+{
+    return platform::ask({.text = question,
+                          .title = title,
+                          .severity = Severity::Question,
+                          .buttons = {Button::Yes, Button::No}})
+           == Button::Yes;
+}
+
+} // namespace frontend

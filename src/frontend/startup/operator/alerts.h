@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QString>
+
+// The front end's usual boxes. Each waits for the operator; the boards are polled meanwhile.
+namespace frontend {
+
+// With the title "Operator Alert" and the information icon.
+void alert(const QString &text);
+// With the program's name as its title.
+void tell(const QString &text);
+// Yes or No.
+bool confirm(const QString &question, const QString &title = {});
+
+} // namespace frontend

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "records/status.h"
+
+#include <QStringView>
+
+// The codes that the engine, the programs and the data files have in common.
+namespace records {
+
+// By step type code. Blanks are part of a name.
+inline constexpr std::array<QStringView, 43> stepTypeNames = {
+    u"  None  ", u" Charge ", u"Dischrge", u"AdvCycle", u"  Rest  ", u" Pause  ", u"GSM DIS ", u"  End   ",
+    u"Ext Chg ", u"Ext Dis ", u"  Do 1  ", u"  Do 2  ", u"  Do 3  ", u"  Do 4  ", u" Loop 1 ", u" Loop 2 ",
+    u" Loop 3 ", u" Loop 4 ", u"MLTI-Dis", u"Pls Chg ", u"Pls Dis ", u"I/O Out ", u"EnvChmbr", u"Scan    ",
+    u"XXXXXXXX", u"EndOnCyc", u"SubRout ", u"  EDA   ", u"AC Imp  ", u"Set SMB ", u"Get SMB ", u"Extd_AUX",
+    u"EPC     ", u"WaveForm", u"ZodeZaro", u"Chg Func", u"Dis Func", u"AC Imp C", u"EMLP Chg", u"EMLP Dis",
+    u"Cell Bal", u"SMB Chg ", u"SMB Refr"};
+
+// What a channel is doing, as its board reports it in the low bits of RF1.
+enum class Mode : quint8 {
+    Idle = 0,
+    Charge = 1,
+    Discharge = 2,
+    Rest = 4,
+    End = 7,
+    ExternalCharge = 8,
+    ExternalDischarge = 9,
+    PulseCharge = 19,
+    PulseDischarge = 20,
+    DigitalOutput = 21,
+    WaitingForChamber = 22,
+    ScanCharge = 23,
+    ScanDischarge = 24,
+    NeedsPc = 26, // a subroutine, a waveform or an FRA step
+    Analyzer = 27,
+    Impedance = 28,
+    Problem = 29,
+    Suspended = 30,
+    EndOfProcedure = 31,
+};
+
+constexpr Mode modeOf(const VBchInfoType &status)
+{
+    return Mode(status.RF1 & modeCodeMask);
+}
+
+// The values of Special_GUI: the customer's variant of the tester.
+enum SpecialGui : i16 {
+    StandardGui = 0,
+    VeskGui = 1,
+    OneFiringSupply = 2,
+    KelvoraGui = 3,
+    DigitalIoVariant = 4, // one digital input a channel, and outputs in groups
+    TwoFiringSupplies = 5,
+    PelmarGui = 6,
+    LightPerBoard = 7,
+    LightPerTwoBoards = 8,
+    OneLight = 9,
+    ThermocoupleVerification = 10,
+};
+
+} // namespace records
