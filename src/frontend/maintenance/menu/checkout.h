@@ -1,13 +1,13 @@
 #pragma once
 
-#include <QTimer>
 #include <QWidget>
+
+#include <vector>
 
 namespace frontend {
 
-struct EngineWindow;
-
 // The maintenance window: a page that the main frame shows in place of the status window, under `frameTitle`.
+// It is disabled while one of its commands, or the engine's window that one opened, is at work.
 class Checkout : public QWidget
 {
     Q_OBJECT
@@ -28,13 +28,11 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
-    void openEngineWindow(const EngineWindow &window);
-    void checkChannels();
-    void setUpUsers();
-    void setUpChambers();
-    void setDisplay();
+    struct Command;
+    static std::vector<Command> commands();
 
-    QTimer m_engineWindowTimer;
+    void run(const Command &command);
+    void awaitEngineWindow(const Command &command);
 };
 
 } // namespace frontend

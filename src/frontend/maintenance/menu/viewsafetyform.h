@@ -4,6 +4,10 @@
 
 #include <array>
 
+namespace controls {
+class FloatEditX;
+}
+
 namespace frontend {
 
 // A channel's limits, to look at. Not modal: its owner shows it and then names the channel.
@@ -17,7 +21,7 @@ public:
     void ShowSafetyData(int channel); // from 0
 
 private:
-    std::array<QWidget *, 14> m_specs{};
+    std::array<controls::FloatEditX *, 14> m_specs{};
 };
 
 } // namespace frontend

@@ -1,0 +1,108 @@
+#include "frontend/maintenance/menu/commands.h"
+
+#include "frontend/startup/config/channelfiles.h"
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/operator/alerts.h"
+#include "frontend/startup/state/state.h"
+#include "passwords/passwords.h"
+#include "platform/datetime.h"
+#include "platform/messages.h"
+#include "platform/programs.h"
+#include "platform/text.h"
+#include "printing/printer/printer.h"
+
+namespace frontend {
+namespace {
+
+constexpr int channelsOnFirstPage = 52;
+constexpr int channelsOnLaterPages = 51;
+
+int boardCount()
+{
+    const Settings &s = settings();
+    return s.Channel_Controller_Boards + s.Auxiliary_Input_Boards + s.Smart_Battery_Boards + s.SMB2_Boards
+           + s.SMB3_Boards + s.SMB4_Boards;
+}
+
+QString datesLine(int channel)
+{
+    const records::TVBExtParam &dates = state().extParams[channel];
+    const auto text = [](const auto &field) { return platform::fieldText(field).replace(QChar(0), u' '); };
+    return QString("%1 : I : ").arg(channel + 1, 3) + text(dates.Idt) + "  V : " + text(dates.Vdt)
+           + "  Ext : " + text(dates.extdt);
+}
+
+void printDates(printing::TPrinter &printer)
+{
+    printer.Canvas().Font = {.Name = "Courier New", .Size = 8};
+    int line = 0;
+    const auto print = [&](const QString &text) {
+        printer.Canvas().TextOut({0, line++ * printer.Canvas().TextHeight()}, text);
+    };
+    print("TREVIK   " + platform::formatDateTime(u"M/d/yyyy H:mm", platform::now()));
+    print({});
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        if (channel >= channelsOnFirstPage && (channel - channelsOnFirstPage) % channelsOnLaterPages == 0) {
+            printer.NewPage();
+            line = 1;
+        }
+        print(datesLine(channel));
+    }
+}
+
+} // namespace
+
+void resetBoards()
+{
+    const std::optional<QString> password = platform::askSecret({}, "Enter Customer Service password");
+    const Result<bool> admitted = password && !password->isEmpty()
+                                      ? passwords::isServicePassword(systemFile(u"System.ini"), *password)
+                                      : false;
+    if (!admitted)
+        alert(admitted.error());
+    if (!admitted.value_or(false))
+        return;
+
+    // An empty range text would mean every board.
+    const QByteArray range = platform::toAnsi(
+        platform::trim(platform::askText({}, "Enter board address to reset starting from 0").value_or(QString())));
+    for (qint32 board = 0; !range.isEmpty() && board < boardCount(); ++board) {
+        if (dll::IsInRange(range.constData(), &board))
+            dll::ResetBoard(board);
+    }
+}
+
+void printCalibrationDates(QWidget *parent)
+{
+    printing::TPrinter &printer = printing::Printer();
+    if (!printer.runPrintDialog(0, parent))
+        return;
+    printer.Title = "Calibration dates";
+    const Result<void> printed = printer.BeginDoc().and_then([&](bool begun) -> Result<void> {
+        if (!begun)
+            return {};
+        printDates(printer);
+        return printer.EndDoc();
+    });
+    if (!printed)
+        alert(printed.error());
+}
+
+void showEventsLog()
+{
+    const Result<qint64> started =
+        platform::startProgram(paths().TrevikPath + "\\TvkSysEvents.exe", {systemFile(u"SysEvent.log")});
+    if (!started)
+        alert(started.error());
+}
+
+Result<void> storeChannelTables()
+{
+    for (int channel = 0; channel < channelCount(); ++channel)
+        state().chParms[channel].number = qint16(channel);
+    const Result<void> stored = storeChannelFiles();
+    dll::StorePosXX(-1);
+    return stored;
+}
+
+} // namespace frontend

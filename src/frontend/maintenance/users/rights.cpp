@@ -1,0 +1,148 @@
+#include "frontend/maintenance/users/rights.h"
+
+#include "frontend/maintenance/users/loginform.h"
+#include "frontend/maintenance/users/session.h"
+#include "frontend/maintenance/users/usersfile.h"
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/operator/alerts.h"
+#include "frontend/startup/state/state.h"
+#include "passwords/passwords.h"
+#include "platform/clock.h"
+#include "platform/text.h"
+
+#include <QScopedValueRollback>
+
+namespace frontend {
+namespace {
+
+constexpr char channelDenied[] = "Invalid login or permission denied to one or more channels.";
+
+bool isProtected()
+{
+    return settings().Enable_Password && (userData().PasswordProtection || usersFileFault());
+}
+
+bool goesByChannel(Right right)
+{
+    return right >= Right::StartTests && right <= Right::ForceStep;
+}
+
+// The others ask for name and password every time.
+bool goesBySession(Right right)
+{
+    return right == Right::UseProcedureWorkbench || goesByChannel(right);
+}
+
+bool isKnown(Right right)
+{
+    return right >= Right::UseProcedureWorkbench && right <= Right::DisplaySettings;
+}
+
+void openSession(const QString &name)
+{
+    session().CurrentUserName = name;
+    session().LastActivityTime = qint64(platform::tick64());
+}
+
+// Opens or renews the user's session if the user may.
+bool admit(const QString &name, Right right, int channel)
+{
+    const UserRecord *user = userData().find(name);
+    if (!user || !user->has(right))
+        return false;
+    const qint32 number = channel + 1;
+    if (goesByChannel(right) && !dll::IsInRange(platform::toAnsi(user->Channels).constData(), &number))
+        return false;
+    openSession(name);
+    return true;
+}
+
+bool sessionAdmits(Right right, int channel)
+{
+    const qint64 elapsedMs = qint64(platform::tick64()) - session().LastActivityTime + 500;
+    return goesBySession(right) && elapsedMs <= userData().AutoLogoffSeconds * 1000
+           && admit(session().CurrentUserName, right, channel);
+}
+
+// The name of the user who logged in, or an empty one for a wrong login. Nothing after Cancel, and at once
+// while another login is being asked for.
+std::optional<QString> identify()
+{
+    if (session().isAsking)
+        return std::nullopt;
+    const QScopedValueRollback asking(session().isAsking, true);
+    const std::optional<Login> login = askLogin();
+    if (!login)
+        return std::nullopt;
+    const UserRecord *user = userData().find(login->name);
+    return user && passwords::verify(QString(user->Password), login->password) ? login->name : QString();
+}
+
+} // namespace
+
+Session &session()
+{
+    static Session theSession;
+    return theSession;
+}
+
+records::RightFlags admittedRights()
+{
+    if (!isProtected())
+        return records::allRights;
+    const UserRecord *user = userData().find(session().CurrentUserName);
+    return user ? user->Rights : 0;
+}
+
+bool RightsOfCommand::IsAllowed(int channel)
+{
+    const bool prompt = !std::exchange(m_hasAsked, true);
+    if (!isProtected())
+        return true;
+    if (!isKnown(m_right))
+        return false;
+    if (sessionAdmits(m_right, channel))
+        return true;
+    if (!prompt)
+        return admit(m_identified, m_right, channel);
+
+    const std::optional<QString> name = identify();
+    if (!name)
+        return false;
+    m_identified = *name;
+    if (admit(m_identified, m_right, channel))
+        return true;
+    alert(usersFileFault().value_or(goesBySession(m_right) ? channelDenied : records::featureDenied));
+    return false;
+}
+
+bool IsAllowed(Right right, int channel)
+{
+    return RightsOfCommand(right).IsAllowed(channel);
+}
+
+void SessionLogIn()
+{
+    if (const std::optional<QString> name = identify(); name && name->isEmpty())
+        alert("Invalid login.");
+    else if (name)
+        openSession(*name);
+}
+
+void SessionLogOut()
+{
+    session().CurrentUserName.clear();
+    session().LastActivityTime = 0;
+}
+
+QString CurrentUserName()
+{
+    return session().CurrentUserName;
+}
+
+bool loginWindowIsOpen()
+{
+    return session().isAsking;
+}
+
+} // namespace frontend

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "records/rights.h"
+
+#include <QString>
+
+namespace frontend {
+
+struct Session {
+    QString CurrentUserName;
+    qint64 LastActivityTime = 0; // platform::tick64 of the last check that succeeded
+    bool isAsking = false;       // for name and password
+};
+
+Session &session();
+
+// Of the user whom the last check admitted; all of them while the protection is off.
+records::RightFlags admittedRights();
+
+} // namespace frontend

@@ -1,0 +1,47 @@
+#include "frontend/startup/remote/channelactions.h"
+
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/engine/events.h"
+#include "frontend/startup/state/channelcells.h"
+#include "platform/text.h"
+
+#include <QScopeGuard>
+
+namespace frontend {
+namespace {
+
+void setStartNames(int channel, const QString &procedure, const QString &testName)
+{
+    platform::setField(state().RemoteStartNames[channel].RegimeEntryName, procedure);
+    platform::setField(state().RemoteStartNames[channel].RegimeDataName, testName);
+}
+
+} // namespace
+
+void setRemoteState(int channel, ChannelState newState)
+{
+    state().positions[channel].Stat = newState;
+    UpdateMsGrd(channel);
+    dll::SetPosStatusDLL(channel);
+}
+
+void suspendRemotely(int channel)
+{
+    if (stateOf(channel) == ChannelState::EDA)
+        dll::SuspendFRAStep(channel);
+    else
+        dll::ChStopDLL(channel, -1, 0);
+    reportSuspended(channel);
+}
+
+void startRemotely(const StartRequest &request, const QString &procedure, const QString &testName)
+{
+    const int channel = request.subChNr;
+    const auto blankNames = qScopeGuard([&] { setStartNames(channel, {}, {}); });
+    setStartNames(channel, procedure, testName);
+    StartTest(request);
+    if (stateOf(channel) == ChannelState::Selected)
+        setRemoteState(channel, ChannelState::Available);
+}
+
+} // namespace frontend

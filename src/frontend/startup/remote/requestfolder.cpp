@@ -1,0 +1,203 @@
+#include "frontend/startup/remote/requestfolder.h"
+
+#include "frontend/startup/config/systemini.h"
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/remote/channelactions.h"
+#include "frontend/startup/state/channelcells.h"
+#include "platform/files.h"
+#include "platform/numbers.h"
+#include "platform/paths.h"
+#include "widgets/form.h"
+
+#include <QScopeGuard>
+#include <QSet>
+
+namespace frontend {
+namespace {
+
+constexpr int channelDigits = 4;
+constexpr int extensionLength = 4; // of a procedure file, with its point
+
+// STEM.nnnn
+struct ChannelFile {
+    QString name;
+    QString channelText;
+    int channel = -1; // from 0; the tester may lack it
+
+    bool channelExists() const { return channel >= 0 && channel < channelCount(); }
+};
+
+struct StartData {
+    QString procedureFile, testName, comment;
+    float cRate = 0, mass = 0;
+};
+
+QString inFolder(const QString &name = {})
+{
+    return paths().TrevikPath + "\\RemoteCtrl\\" + name;
+}
+
+// A name with more behind its channel number may be a file that a client is still writing.
+std::vector<ChannelFile> filesOf(QStringView stem, const QStringList &names)
+{
+    std::vector<ChannelFile> files;
+    for (const QString &name : names) {
+        if (name.indexOf(u'.') != stem.size() || !name.startsWith(stem, Qt::CaseInsensitive))
+            continue;
+        if (const QString text = name.sliced(stem.size() + 1); text.size() <= channelDigits)
+            files.push_back({name, text, text.toInt() - 1});
+    }
+    return files;
+}
+
+Result<float> sizeIn(const platform::IniFile &ini, QStringView key)
+{
+    const QString text = GetIniString(ini, u"StartData", key);
+    const std::optional<double> value = text.isEmpty() ? 0 : widgets::typedNumber(text);
+    if (!value || !(std::abs(*value) <= std::numeric_limits<float>::max()))
+        return failure(QString("The %1 '%2' is not a number").arg(key, text));
+    return float(std::abs(*value));
+}
+
+Result<StartData> parseStart(const QByteArray &content)
+{
+    const QStringList lines = platform::decodeLines(content);
+    const auto ini = platform::IniFile::fromBytes(content);
+    const auto named = [&](QStringView key, int line) {
+        const QString value = GetIniString(ini, u"StartData", key);
+        return value.isEmpty() ? lines.value(line).trimmed() : value;
+    };
+    StartData data{named(u"ProcedureName", 0), named(u"TestName", 1), lines.value(2).trimmed()};
+    if (ini.hasKey(u"StartData", u"Comment"))
+        data.comment = GetIniString(ini, u"StartData", u"Comment");
+    else if (data.comment == "[InitialData]")
+        data.comment.clear();
+    if (data.testName.compare("Random", Qt::CaseInsensitive) == 0)
+        data.testName = "Random";
+
+    const Result<float> cRate = sizeIn(ini, u"C-rate"), mass = sizeIn(ini, u"Mass");
+    if (!cRate || !mass)
+        return failure(cRate ? mass.error() : cRate.error());
+    data.cRate = *cRate;
+    data.mass = *mass;
+    return data;
+}
+
+Result<StartData> checkNames(StartData data)
+{
+    if (!platform::isPlainFileName(data.procedureFile) || data.procedureFile.size() <= extensionLength
+        || !platform::fileExists(paths().TrevikPath + "\\Procedur\\" + data.procedureFile))
+        return failure("The test procedure '" + data.procedureFile + "' does not exist");
+    if (!platform::isPlainFileName(data.testName))
+        return failure("The filename '" + data.testName + "' is not valid");
+    if (data.testName != "Random" && !platform::findFiles(systemFile(u"archive"), data.testName + ".*").isEmpty())
+        return failure("The filename '" + data.testName + "' is not unique");
+    return data;
+}
+
+Result<void> start(const ChannelFile &file, const StartData &data)
+{
+    const int channel = file.channel;
+    if (!file.channelExists())
+        return {};
+    if (stateOf(channel) != ChannelState::Available)
+        return failure(QString("Channel %1 is not available").arg(channel + 1));
+    setRemoteState(channel, ChannelState::Selected);
+    state().positions[channel].AddInitInfo =
+        dll::LoadInitialDataDLL(qint16(channel), platform::toAnsi(inFolder(file.name)).constData());
+    // The engine knows a start from this folder by this option together with the channel's start names.
+    startRemotely({.subChNr = channel,
+                   .StartOption = records::StartKind::LeaveSubroutine,
+                   .Crate = data.cRate,
+                   .Mass = data.mass,
+                   .CANpos = -1,
+                   .TestComment = data.comment},
+                  data.procedureFile.chopped(extensionLength), data.testName);
+    return {};
+}
+
+void serveStart(const ChannelFile &file)
+{
+    const QString errorFile = inFolder("RemError." + file.channelText);
+    const Result<QByteArray> content = platform::readFile(inFolder(file.name));
+    if (!content || platform::fileExists(errorFile))
+        return;
+    const Result<void> started = parseStart(*content).and_then(checkNames).and_then(
+        [&](const StartData &data) { return start(file, data); });
+    if (!started)
+        (void)platform::appendToFile(errorFile, platform::encodeLines({started.error()}));
+}
+
+void serveStarts(const std::vector<ChannelFile> &files)
+{
+    // The engine starts every selected channel.
+    for (int channel = 0; !files.empty() && channel < channelCount(); ++channel) {
+        if (stateOf(channel) == ChannelState::Selected) {
+            state().positions[channel].Stat = ChannelState::Available;
+            UpdateMsGrd(channel);
+        }
+    }
+    for (const ChannelFile &file : files) {
+        const auto remove = qScopeGuard([&] { (void)platform::removeFile(inFolder(file.name)); });
+        serveStart(file);
+    }
+}
+
+void serve(const std::vector<ChannelFile> &files, void (*act)(int channel))
+{
+    for (const ChannelFile &file : files) {
+        const auto remove = qScopeGuard([&] { (void)platform::removeFile(inFolder(file.name)); });
+        if (file.channelExists())
+            act(file.channel);
+    }
+}
+
+QByteArray statusOf(int channel)
+{
+    const records::VBPositionData &position = state().positions[channel];
+    const records::VBPositionDataExt &extension = state().positionExts[channel];
+    return platform::encodeLines({"[StartData]", "TestChannel=" + QString::number(channel + 1),
+                                  "TestName=" + platform::trimmedText(position.DataFileName),
+                                  "Comment=" + platform::trimmedText(position.TestComment),
+                                  "ProcedureName=" + platform::trimmedText(extension.ProcName) + ".000",
+                                  "ProcedureComment=" + platform::fieldText(extension.ProcDesc)});
+}
+
+// A channel gets its file when it is in `begins`, and keeps it until the file is stale.
+void keepStatusFiles(const QString &stem, const QStringList &names, ChannelState begins,
+                     bool (*isStale)(ChannelState))
+{
+    QSet<int> present;
+    for (const ChannelFile &file : filesOf(stem, names)) {
+        if (!file.channelExists() || isStale(stateOf(file.channel)))
+            (void)platform::removeFile(inFolder(file.name));
+        else if (file.channelText.size() == channelDigits)
+            present << file.channel;
+    }
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        if (stateOf(channel) != begins || present.contains(channel))
+            continue;
+        const QString name = QString("%1.%2").arg(stem).arg(channel + 1, channelDigits, 10, QChar('0'));
+        (void)platform::replaceFileUnsynced(inFolder(name), statusOf(channel)); // else with the next pass
+    }
+}
+
+} // namespace
+
+void ProcessRemoteCtrlFiles()
+{
+    using enum ChannelState;
+    const QStringList names = platform::findFiles(inFolder(), "Rem*");
+    serveStarts(filesOf(u"RemStart", names));
+    serve(filesOf(u"RemSuspend", names), suspendRemotely);
+    serve(filesOf(u"RemResume", names), ResumeChannel);
+    serve(filesOf(u"RemReset", names), [](int channel) { dll::ResetChan(channel); });
+    serve(filesOf(u"RemClear", names), [](int channel) {
+        if (stateOf(channel) == Completed)
+            dll::ResetChan(channel);
+    });
+    keepStatusFiles("RemRunning", names, Active, [](ChannelState now) { return now == Available || now == Completed; });
+    keepStatusFiles("RemComplete", names, Completed, [](ChannelState now) { return now != Completed; });
+}
+
+} // namespace frontend

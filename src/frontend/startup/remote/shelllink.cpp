@@ -1,0 +1,117 @@
+#include "frontend/startup/remote/shelllink.h"
+
+#include "frontend/startup/boards/messages.h"
+#include "frontend/startup/remote/shellrequests.h"
+#include "frontend/startup/state/state.h"
+
+#include <future>
+
+namespace frontend {
+namespace {
+
+using namespace memshare;
+
+constexpr qint32 alarmOfTester = 1;
+constexpr quint8 keptOutputFlags = 0x0E;
+
+struct Link {
+    TMemShareData handle{};
+    bool stalled = false;
+    std::future<qint32> flush;
+};
+
+Link &link()
+{
+    static Link theLink;
+    return theLink;
+}
+
+void sendPendingOutputs()
+{
+    const int boards = std::min(settings().Channel_Controller_Boards + settings().Auxiliary_Input_Boards, 255);
+    for (int board = 0; board < boards; ++board) {
+        quint8 flag = 0, output = 0, blink = 0;
+        TakeOutByte(&link().handle, quint8(board + 1), keptOutputFlags, &flag, &output, &blink);
+        if (flag != 0)
+            SendDigitalOutputs(board, output, blink);
+    }
+}
+
+} // namespace
+
+TMemShareData &shellMemHandle()
+{
+    return link().handle;
+}
+
+void OpenShellMem(int channels)
+{
+    link().stalled = false;
+    InitMemShare(&link().handle, channels);
+}
+
+void FlushShellMem()
+{
+    std::future<qint32> &flush = link().flush;
+    if (flush.valid() && flush.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+        return;
+    flush = std::async(std::launch::async, [handle = link().handle] { return FlushToFile(&handle); });
+}
+
+void CloseShellMem()
+{
+    // The flush that is under way may have read the block before the last changes.
+    if (std::future<qint32> &flush = link().flush; flush.valid()) {
+        flush.get();
+        FlushToFile(&link().handle);
+    }
+    CloseMemShare(&link().handle);
+}
+
+void RaiseShellAlarm(ShellAlarm alarm)
+{
+    SendAlarm(&link().handle, alarmOfTester, qint32(alarm));
+}
+
+bool shellHasStalled()
+{
+    const int limit = settings().Formation_WD_Timeout;
+    if ((settings().SystemType != 1 && settings().SystemType != 2) || limit <= 0)
+        return false;
+    qint32 seconds = 0;
+    ResetWDTester(&link().handle);
+    IncrWDShell(&link().handle);
+    GetWDShell(&link().handle, &seconds);
+    const bool wasStalled = std::exchange(link().stalled, seconds > limit);
+    return link().stalled && !wasStalled;
+}
+
+void PublishAllChannels()
+{
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        const auto code = quint8(stateOf(channel));
+        VBSetChInfo(&link().handle, channel + 1, &state().status[channel]);
+        SetStateInfo(&link().handle, channel + 1, &code);
+    }
+}
+
+void serveShellFlags(const ShellActions &actions)
+{
+    const std::pair<Flag, std::function<void()>> inOrder[] = {
+        {CombinedChannels, actions.updateCombined}, {RemoteRequests, HandleRemoteCommands},
+        {DigitalOutputs, sendPendingOutputs},       {Acknowledge, {}},
+        {HideTester, actions.hideWindows},          {ShowTester, actions.showWindows},
+        {ShutDownTester, actions.shutDown},         {MinimiseTester, actions.minimise}};
+    quint32 flags = 0;
+    GetFlagsInfo(&link().handle, &flags);
+    for (const auto &[flag, act] : inOrder) {
+        if (!(flags & flag))
+            continue;
+        flags &= ~flag;
+        SetFlagsInfo(&link().handle, &flags);
+        if (act)
+            act();
+    }
+}
+
+} // namespace frontend

@@ -1,0 +1,145 @@
+#include "frontend/startup/remote/shellrequests.h"
+
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/remote/channelactions.h"
+#include "frontend/startup/remote/maintenanceoutput.h"
+#include "frontend/startup/remote/shelllink.h"
+#include "frontend/startup/state/state.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace frontend {
+namespace {
+
+using memshare::RemoteCommand;
+using memshare::RemoteRequest;
+using memshare::ShellRemoteRequest;
+
+enum class Outcome { Done, NotNow, Malformed };
+
+constexpr QStringView resetMarker = u"Maintenance\tMaintenance\tMaintenance\tMaintenance";
+
+// Nothing when it has no end.
+std::optional<QString> textOf(const char (&field)[256])
+{
+    const char *end = std::ranges::find(field, '\0');
+    return end == std::end(field) ? std::nullopt : std::optional(platform::fromAnsi({field, end}));
+}
+
+bool isAvailable(int channel)
+{
+    return stateOf(channel) == ChannelState::Available;
+}
+
+bool holdsNoTest(int channel)
+{
+    return isAvailable(channel) || stateOf(channel) == ChannelState::RemoteMaintenance;
+}
+
+Outcome reset(int channel, ShellRemoteRequest &record)
+{
+    const std::optional<QString> first = textOf(record.Text1), second = textOf(record.Text2);
+    std::ranges::fill(record.Text1, '\0');
+    std::ranges::fill(record.Text2, '\0');
+    if (!first || !second)
+        return Outcome::Malformed;
+    if (*first == resetMarker && *second == resetMarker && !holdsNoTest(channel))
+        record.Refused = 1;
+    else
+        dll::ResetChan(channel);
+    return Outcome::Done;
+}
+
+// Nothing for a request that is none.
+std::optional<Outcome> serveRequest(int channel, ShellRemoteRequest &record)
+{
+    switch (record.Request) {
+    case RemoteRequest::Stop:
+        suspendRemotely(channel);
+        return Outcome::Done;
+    case RemoteRequest::Resume:
+        ResumeChannel(channel);
+        return Outcome::Done;
+    case RemoteRequest::Reset:
+        return reset(channel, record);
+    case RemoteRequest::Clear:
+        if (!holdsNoTest(channel))
+            return Outcome::NotNow;
+        dll::ResetChan(channel);
+        return Outcome::Done;
+    default:
+        return std::nullopt;
+    }
+}
+
+Outcome start(int channel, const ShellRemoteRequest &record)
+{
+    if (!isAvailable(channel))
+        return Outcome::NotNow;
+    const QString procedure = textOf(record.Text1).value_or(QString());
+    const QString testName = textOf(record.Text2).value_or(QString());
+    if (!platform::isPlainFileName(procedure) || !platform::isPlainFileName(testName))
+        return Outcome::Malformed;
+    setRemoteState(channel, ChannelState::Selected);
+    startRemotely({.subChNr = channel, .StartOption = records::StartKind::NextInRegime, .CANpos = -1}, procedure,
+                  testName);
+    return Outcome::Done;
+}
+
+Outcome maintain(int channel, const ShellRemoteRequest &record)
+{
+    if (!holdsNoTest(channel))
+        return Outcome::NotNow;
+    const std::optional<MaintenanceOutput> output = parseMaintenance(textOf(record.Text2).value_or(QString()));
+    if (!output || !setPointOf(channel, *output))
+        return Outcome::Malformed;
+    setRemoteState(channel, ChannelState::RemoteMaintenance);
+    ApplyRemoteMaintenance(channel, *output);
+    return Outcome::Done;
+}
+
+std::optional<Outcome> serveCommand(int channel, const ShellRemoteRequest &record)
+{
+    switch (record.Command) {
+    case RemoteCommand::Select: // stays in the record until its partner takes it away
+        if (!isAvailable(channel))
+            return Outcome::NotNow;
+        setRemoteState(channel, ChannelState::Selected);
+        return std::nullopt;
+    case RemoteCommand::Start:
+        return start(channel, record);
+    case RemoteCommand::Maintenance:
+        return maintain(channel, record);
+    case RemoteCommand::SendCalibration:
+        if (!isAvailable(channel))
+            return Outcome::NotNow;
+        dll::SendCal(channel);
+        return Outcome::Done;
+    default:
+        return std::nullopt;
+    }
+}
+
+void enter(std::optional<Outcome> outcome, auto &field, qint32 &refused)
+{
+    if (outcome && outcome != Outcome::NotNow)
+        field = {};
+    if (outcome && outcome != Outcome::Done)
+        refused = 1;
+}
+
+} // namespace
+
+void HandleRemoteCommands()
+{
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        ShellRemoteRequest read{};
+        memshare::GetRemoteInfo(&shellMemHandle(), channel + 1, &read);
+        ShellRemoteRequest served = read;
+        enter(serveRequest(channel, served), served.Request, served.Refused);
+        enter(serveCommand(channel, served), served.Command, served.Refused);
+        memshare::AnswerRemoteInfo(&shellMemHandle(), channel + 1, &read, &served);
+    }
+}
+
+} // namespace frontend
