@@ -119,12 +119,12 @@ std::optional<QString> askText(const QString &title, const QString &prompt, cons
     return answer.button == Button::Ok ? std::optional(answer.input) : std::nullopt;
 }
 
-std::optional<QString> askSecret(const QString &title, const QString &prompt)
+std::optional<QString> askSecret(const QString &title, const QString &prompt, const QString &proposal)
 {
     const Answer answer = answerTo({.text = prompt,
                                     .title = title,
                                     .buttons = {Button::Ok, Button::Cancel},
-                                    .input = "",
+                                    .input = proposal,
                                     .masked = true});
     return answer.button == Button::Ok ? std::optional(answer.input) : std::nullopt;
 }

@@ -44,7 +44,7 @@ void notify(Message message, std::function<void()> closed = {});
 // These wait for the operator while the UI thread goes on processing events.
 Button ask(const Message &message);
 std::optional<QString> askText(const QString &title, const QString &prompt, const QString &proposal = {});
-std::optional<QString> askSecret(const QString &title, const QString &prompt);
+std::optional<QString> askSecret(const QString &title, const QString &prompt, const QString &proposal = {});
 
 // Runs every few milliseconds while a question is open. The tester polls its boards here: a question that is
 // asked inside a tick of the main timer would otherwise stop the polling until somebody answers.

@@ -4,7 +4,8 @@
 
 #include <optional>
 
-// The arithmetic of a chamber's analog output. A fraction is a place in its span: 0 at the bottom, 1 at the top.
+// The arithmetic of a chamber's analog output. A fraction is a place in its span: 0 at the bottom, 1 at the
+// top.
 namespace frontend {
 
 struct OutputCalibration {

@@ -64,21 +64,26 @@ QRadioButton *option(QButtonGroup *options, int volts, const QString &name, cons
 } // namespace
 
 EVChamberSetupForm::EVChamberSetupForm(QWidget *parent)
-    : Dialog("EVChamberSetupForm", "Setup EV chamber", parent), m_chamber(new controls::SpinEditX("ChamberEdit")),
-      m_upper(new QButtonGroup(this)), m_lower(new QButtonGroup(this))
+    : Dialog("EVChamberSetupForm", "Setup EV chamber", parent),
+      m_chamber(new controls::SpinEditX("ChamberEdit")),
+      m_upper(new QButtonGroup(this)),
+      m_lower(new QButtonGroup(this))
 {
     using Self = EVChamberSetupForm;
     m_chamber->MinValue = 1;
     m_chamber->MaxValue = settings().Type18MaxChamber;
     m_chamber->SetValue(1);
     add(new Form)->add("Chamber", m_chamber);
-    add(row({group("Upper V", column({option(m_upper, 5, "Option1", "+5 V"), option(m_upper, 10, "Option2", "+10 V"), stretch})),
-             group("Lower V", column({option(m_lower, 0, "Option3", "0 V"), option(m_lower, 5, "Option4", "-5 V"),
-                                      option(m_lower, 10, "Option5", "-10 V")}))}));
+    add(row(
+        {group("Upper V", column({option(m_upper, 5, "Option1", "+5 V"),
+                                  option(m_upper, 10, "Option2", "+10 V"), stretch})),
+         group("Lower V", column({option(m_lower, 0, "Option3", "0 V"), option(m_lower, 5, "Option4", "-5 V"),
+                                  option(m_lower, 10, "Option5", "-10 V")}))}));
     auto *span = add(new Form);
     m_tMax = span->add("T max", new NumberField("TmaxEdit"), "°C");
     m_tMin = span->add("Tmin", new NumberField("TminEdit"), "°C");
-    add(row({commandButton("CalBtn", "Calibrate", &Self::calibrate), commandButton("SaveBtn", "Save", &Self::save)}));
+    add(row({commandButton("CalBtn", "Calibrate", &Self::calibrate),
+             commandButton("SaveBtn", "Save", &Self::save)}));
 
     auto *byHand = new QGridLayout(add(new QWidget));
     byHand->setContentsMargins({});
@@ -89,7 +94,8 @@ EVChamberSetupForm::EVChamberSetupForm(QWidget *parent)
     byHand->addWidget(label("DegreesLabel", "°C"), 1, 1);
     byHand->addWidget(commandButton("SetTempBtn", "Set temperature", &Self::setTemperature), 1, 2);
     addButton("StopBtn", "Stop", {}); // an output has nothing to stop: it stays where it was set
-    setEscapeButton(addButton("CloseBtn", "&Close", [this] { accept(); }, QDialogButtonBox::RejectRole));
+    setEscapeButton(addButton(
+        "CloseBtn", "&Close", [this] { accept(); }, QDialogButtonBox::RejectRole));
 
     connect(m_chamber, &controls::SpinEditX::OnChange, this, &Self::loadChamber);
     loadChamber();
@@ -136,7 +142,8 @@ Result<EVChamberSetupForm::Span> EVChamberSetupForm::temperatures() const
 {
     const Span span{valueOf(m_tMin), valueOf(m_tMax)};
     constexpr double largest = std::numeric_limits<float>::max();
-    if (std::abs(span.lower) > largest || std::abs(span.upper) > largest || float(span.lower) == float(span.upper))
+    if (std::abs(span.lower) > largest || std::abs(span.upper) > largest
+        || float(span.lower) == float(span.upper))
         return failure("T max and Tmin must be two different temperatures.");
     return span;
 }
@@ -151,9 +158,11 @@ Result<void> EVChamberSetupForm::calibrate(int chamber, Span volts)
     const std::optional<double> high = low ? voltsReadAt(chamber, highTestWord) : low;
     if (const Result<void> restored = putOut(chamber, before); !restored || !high)
         return restored;
-    const std::optional<OutputCalibration> fitted = fitOutput(volts.fractionOf(*low), volts.fractionOf(*high));
+    const std::optional<OutputCalibration> fitted =
+        fitOutput(volts.fractionOf(*low), volts.fractionOf(*high));
     if (!fitted)
-        return failure("Both readings are the same, so the calibration is unchanged. Check the voltmeter's wiring.");
+        return failure(
+            "Both readings are the same, so the calibration is unchanged. Check the voltmeter's wiring.");
     m_calibration = *fitted;
     alert("Done. Remember to verify and save.");
     return {};

@@ -4,6 +4,7 @@
 #include "frontend/startup/engine/events.h"
 #include "frontend/startup/state/state.h"
 #include "platform/datetime.h"
+#include "platform/localdates.h"
 #include "platform/numbers.h"
 #include "widgets/controls.h"
 #include "widgets/form.h"
@@ -46,9 +47,11 @@ QString chamberTypeName(int type)
 QString chamberAndLink()
 {
     const Settings &s = settings();
-    const QString chamber = QString("%1 (%2) on").arg(chamberTypeName(s.Environmental_Chamber)).arg(s.Environmental_Chamber);
+    const QString chamber =
+        QString("%1 (%2) on").arg(chamberTypeName(s.Environmental_Chamber)).arg(s.Environmental_Chamber);
     if (s.Environmental_Chamber_Use_IP)
-        return chamber + " UDP/IP " + s.chamberAddress + " port  " + QString::number(s.Environmental_Chamber_Port);
+        return chamber + " UDP/IP " + s.chamberAddress + " port  "
+               + QString::number(s.Environmental_Chamber_Port);
     if (s.Environmental_Chamber == type18ChamberMode)
         return chamber + " address  " + QString::number(s.Type18BrdNum);
     return chamber + " COM " + QString::number(s.COM_Port_No);
@@ -72,7 +75,7 @@ QString stateText(const TEVChamberStatus &chamber)
 
 QString lastReadText(const TEVChamberStatus &chamber)
 {
-    return chamber.ReadTime > 0 ? platform::timeOf(chamber.ReadTime).toString() : QString();
+    return chamber.ReadTime > 0 ? platform::timeText(platform::timeOf(chamber.ReadTime)) : QString();
 }
 
 int chamberOf(int channel)
@@ -83,12 +86,15 @@ int chamberOf(int channel)
 std::vector<Column> columnsOf(const std::vector<int> &channels)
 {
     const auto ofChannel = [&](const QString &title, int (*number)(int channel)) {
-        return Column{.title = title,
-                      .cell = [&channels, number](int row) { return Cell(numberText(number(channels.at(row)))); },
-                      .alignment = Qt::AlignRight};
+        return Column{
+            .title = title,
+            .cell = [&channels, number](int row) { return Cell(numberText(number(channels.at(row)))); },
+            .alignment = Qt::AlignRight};
     };
     const auto ofChamber = [&](const QString &title, QString (*text)(const TEVChamberStatus &)) {
-        const auto cell = [&channels, text](int row) { return Cell(text(state().EVChamberStatus[chamberOf(channels.at(row))])); };
+        const auto cell = [&channels, text](int row) {
+            return Cell(text(state().EVChamberStatus[chamberOf(channels.at(row))]));
+        };
         return Column{.title = title, .cell = cell, .alignment = Qt::AlignRight, .widest = "SP reached"};
     };
     using Chamber = const TEVChamberStatus &;
@@ -107,7 +113,8 @@ std::vector<Column> columnsOf(const std::vector<int> &channels)
 } // namespace
 
 EVMonitorForm::EVMonitorForm(QWidget *parent)
-    : Dialog("EVMonitorForm", "Environmental chamber", parent), m_model(new TableModel(columnsOf(m_channels))),
+    : Dialog("EVMonitorForm", "Environmental chamber", parent),
+      m_model(new TableModel(columnsOf(m_channels))),
       m_comms(new QPlainTextEdit)
 {
     add(new Form)->add("Environmental chamber", textField("EVText", chamberAndLink()))->setReadOnly(true);
@@ -120,7 +127,8 @@ EVMonitorForm::EVMonitorForm(QWidget *parent)
     add(row({grid, m_comms}), 1);
     m_detailButton = addButton("DetailBtn", "Show comms", [this] { showComms(m_comms->isHidden()); });
     m_detailButton->setVisible(settings().Environmental_Chamber == type18ChamberMode);
-    setEscapeButton(addButton("CloseBtn", "&Close", [this] { hide(); }, QDialogButtonBox::RejectRole));
+    setEscapeButton(addButton(
+        "CloseBtn", "&Close", [this] { hide(); }, QDialogButtonBox::RejectRole));
 
     auto *timer = new QTimer(this);
     timer->callOnTimeout(this, [this] {

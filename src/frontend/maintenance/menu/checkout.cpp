@@ -150,7 +150,8 @@ void Checkout::run(const Command &original)
     const Command command = original;
     const QPointer page(this);
     setEnabled(false);
-    const bool allowed = (!command.isPossible || command.isPossible()) && (!command.right || IsAllowed(*command.right));
+    const bool allowed =
+        (!command.isPossible || command.isPossible()) && (!command.right || IsAllowed(*command.right));
     if (allowed && page) {
         dll::SetOperatorRights(command.right ? admittedRights() : 0);
         guarded(command.place, command.act);

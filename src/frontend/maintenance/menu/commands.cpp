@@ -64,8 +64,8 @@ void resetBoards()
         return;
 
     // An empty range text would mean every board.
-    const QByteArray range = platform::toAnsi(
-        platform::trim(platform::askText({}, "Enter board address to reset starting from 0").value_or(QString())));
+    const QByteArray range = platform::toAnsi(platform::trim(
+        platform::askText({}, "Enter board address to reset starting from 0").value_or(QString())));
     for (qint32 board = 0; !range.isEmpty() && board < boardCount(); ++board) {
         if (dll::IsInRange(range.constData(), &board))
             dll::ResetBoard(board);
@@ -98,9 +98,14 @@ void showEventsLog()
 
 Result<void> storeChannelTables()
 {
-    for (int channel = 0; channel < channelCount(); ++channel)
+    Result<void> stored;
+    for (int channel = 0; stored && channel < channelCount(); ++channel) {
         state().chParms[channel].number = qint16(channel);
-    const Result<void> stored = storeChannelFiles();
+        stored =
+            storeChannelData(channel).and_then([&] { return storeExtChannelParams(channel); }).and_then([&] {
+                return storeCombinedChannel(channel);
+            });
+    }
     dll::StorePosXX(-1);
     return stored;
 }

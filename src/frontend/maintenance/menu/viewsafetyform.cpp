@@ -36,12 +36,14 @@ ViewSafetyForm::ViewSafetyForm(QWidget *parent) : Dialog("ViewSafetyForm", "Safe
         const int row = index / 2, side = index % 2;
         if (side == 0)
             grid->addWidget(label(QString("specslbl(%1)").arg(row), limits[row].caption), row + 1, 0);
-        auto *field = m_specs[std::size_t(index)] = new controls::FloatEditX(QString("ChSpecs(%1)").arg(index));
+        auto *field = m_specs[std::size_t(index)] =
+            new controls::FloatEditX(QString("ChSpecs(%1)").arg(index));
         field->Edit1->setReadOnly(true);
         field->setToolTip(side == 0 ? limits[row].dischargeHint : limits[row].chargeHint);
         grid->addWidget(field, row + 1, side + 1);
     }
-    setEscapeButton(addButton("CloseBtn", "&Close", [this] { hide(); }, QDialogButtonBox::RejectRole));
+    setEscapeButton(addButton(
+        "CloseBtn", "&Close", [this] { hide(); }, QDialogButtonBox::RejectRole));
 }
 
 void ViewSafetyForm::ShowSafetyData(int channel)
@@ -49,11 +51,13 @@ void ViewSafetyForm::ShowSafetyData(int channel)
     setWindowTitle(QString("Safety Settings for Channel  %1").arg(shownNumber(channel)));
     const records::TVBChParm &limit = state().chParms[channel];
     const records::CdParm dis = limit.dis, chg = limit.chg;
-    const std::array<float, 14> values = {-dis.Imax, chg.Imax, limit.minV, limit.maxV, dis.Vsafe,   chg.Vsafe,  -dis.Ilim,
-                                          chg.Ilim,  -dis.Plim, chg.Plim,  -dis.PmaxBr, chg.PmaxBr, dis.Vps, chg.Vps};
+    const std::array<float, 14> values = {-dis.Imax,   chg.Imax,   limit.minV, limit.maxV, dis.Vsafe,
+                                          chg.Vsafe,   -dis.Ilim,  chg.Ilim,   -dis.Plim,  chg.Plim,
+                                          -dis.PmaxBr, chg.PmaxBr, dis.Vps,    chg.Vps};
     constexpr int floatDigits = 7; // so that 4.2 doesn't show as 4.19999980926514
     for (std::size_t index = 0; index < values.size(); ++index)
-        m_specs[index]->SetValue(platform::parseFloat(platform::formatGeneral(values[index], floatDigits)).value_or(0));
+        m_specs[index]->SetValue(
+            platform::parseFloat(platform::formatGeneral(values[index], floatDigits)).value_or(0));
 }
 
 } // namespace frontend

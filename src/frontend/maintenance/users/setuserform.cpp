@@ -44,7 +44,8 @@ SetUserForm::SetUserForm(QWidget *parent) : Dialog("SetUserForm", "Setup user ri
 
 QWidget *SetUserForm::operatorRights()
 {
-    QWidget *editor = rightBox("UseProcedureWorkbenchCheck", "Use Procedure Workbench", flagOf(UseProcedureWorkbench));
+    QWidget *editor =
+        rightBox("UseProcedureWorkbenchCheck", "Use Procedure Workbench", flagOf(UseProcedureWorkbench));
     QWidget *archive = rightBox("DeleteArchivedCheck", "Delete archived files", flagOf(DeleteArchived));
     auto *byChannel = new Form;
     m_channels = byChannel->add("Channels", textField("ChannelEdit"));
@@ -68,7 +69,8 @@ QWidget *SetUserForm::maintenanceRights()
                 rightBox("AsnAuxCheck", "Assign AUX channels", flagOf(AssignAux)),
                 rightBox("CalAuxCheck", "Calibrate AUX channels", flagOf(CalibrateAux)),
                 rightBox("SetOutputCheck", "Maintenance set output", flagOf(SetOutput)),
-                rightBox("ChanSpecCheck", "Edit channel specifications", flagOf(SetNotInUse) | flagOf(EditChannelSpecs)),
+                rightBox("ChanSpecCheck", "Edit channel specifications",
+                         flagOf(SetNotInUse) | flagOf(EditChannelSpecs)),
                 rightBox("CombCheck", "Combine/uncombine", flagOf(Combine)),
                 rightBox("CalCheck", "Calibration", flagOf(Calibration)),
                 rightBox("BrdConfigCheck", "Controller board configuration", flagOf(BoardConfiguration)),

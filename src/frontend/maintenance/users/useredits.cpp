@@ -18,7 +18,8 @@ Result<void> checkName(const QString &name)
     if (name.size() < shortestEntry)
         return failure("User name too short.");
     if (platform::fromAnsi(platform::toAnsi(name)) != name)
-        return failure("The user name has a character that can't be stored. Use Western European letters only.");
+        return failure(
+            "The user name has a character that can't be stored. Use Western European letters only.");
     return {};
 }
 
@@ -37,8 +38,9 @@ bool isLastAdministrator(const UserData &data, const QString &name)
 
 QString suggestedPassword()
 {
-    return loadSystemIni().value_or(platform::IniFile()).readString(u"Passwords", u"SuggestedFirstAdmin",
-                                                                    shippedSuggestion);
+    return loadSystemIni()
+        .value_or(platform::IniFile())
+        .readString(u"Passwords", u"SuggestedFirstAdmin", shippedSuggestion);
 }
 
 } // namespace
@@ -46,7 +48,8 @@ QString suggestedPassword()
 Result<UserData> withUserAdded(UserData data, const Login &login)
 {
     const QString name = platform::trim(login.name), password = platform::trim(login.password);
-    if (const Result<void> checked = checkName(name).and_then([&] { return checkPassword(password); }); !checked)
+    if (const Result<void> checked = checkName(name).and_then([&] { return checkPassword(password); });
+        !checked)
         return failure(checked.error());
     if (data.find(name))
         return failure("User already exists.");
@@ -82,10 +85,12 @@ bool setUpFirstAdmin()
         alert(*usersFileFault());
         return false;
     }
-    alert("No users have been set up yet. There must be at least one user with user administration permission. "
-          "Please enter a user administrator in the following dialogs.");
+    alert(
+        "No users have been set up yet. There must be at least one user with user administration permission. "
+        "Please enter a user administrator in the following dialogs.");
     const auto name = platform::askText("User name", "Enter user name: ", "admin");
-    const auto password = name ? platform::askSecret("Password", "Enter password: ", suggestedPassword()) : name;
+    const auto password =
+        name ? platform::askSecret("Password", "Enter password: ", suggestedPassword()) : name;
     const auto repeated = password ? platform::askSecret("Password", "Enter password again: ") : password;
     if (!repeated)
         return false;

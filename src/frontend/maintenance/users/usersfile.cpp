@@ -67,7 +67,8 @@ UserData decode(const QByteArray &plain)
                   .AutoLogoffSeconds = platform::valueAt<qint16>(plain, 1)};
     QByteArrayView rest = QByteArrayView(plain).sliced(std::min<qsizetype>(headSize, plain.size()));
     while (rest.contains('\0')) {
-        const UserRecord user{takeUntil('\0', rest), takeUntil('\0', rest), takeUntil('\0', rest), takeRights(rest)};
+        const UserRecord user{takeUntil('\0', rest), takeUntil('\0', rest), takeUntil('\0', rest),
+                              takeRights(rest)};
         takeUntil('T', rest);
         if (!user.UserName.isEmpty())
             data.Users.push_back(user);
@@ -127,8 +128,9 @@ void LoadUserData()
     if (const Result<QByteArray> content = platform::readFile(usersFile())) {
         loaded().data = decode(scrambled(*content));
     } else {
-        loaded().fault = content.error() + " Nobody can log in until the users file can be read and the program "
-                                           "is started again.";
+        loaded().fault = content.error()
+                         + " Nobody can log in until the users file can be read and the program "
+                           "is started again.";
         platform::notify({*loaded().fault, "Operator Alert", platform::Severity::Error});
     }
 }

@@ -35,8 +35,8 @@ const UserData &userData();
 // Why a Perm.dat that exists could not be read. Such a file admits nobody and is never written over.
 const std::optional<QString> &usersFileFault();
 
-// Hashes the plain passwords, and turns the protection off, with a message, when no administrator is left. Only
-// what has been written becomes userData().
+// Hashes the plain passwords, and turns the protection off, with a message, when no administrator is left.
+// Only what has been written becomes userData().
 Result<void> StoreUserData(UserData data);
 
 // Does nothing when there are users.

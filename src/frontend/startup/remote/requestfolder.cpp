@@ -90,7 +90,8 @@ Result<StartData> checkNames(StartData data)
         return failure("The test procedure '" + data.procedureFile + "' does not exist");
     if (!platform::isPlainFileName(data.testName))
         return failure("The filename '" + data.testName + "' is not valid");
-    if (data.testName != "Random" && !platform::findFiles(systemFile(u"archive"), data.testName + ".*").isEmpty())
+    if (data.testName != "Random"
+        && !platform::findFiles(systemFile(u"archive"), data.testName + ".*").isEmpty())
         return failure("The filename '" + data.testName + "' is not unique");
     return data;
 }
@@ -122,8 +123,10 @@ void serveStart(const ChannelFile &file)
     const Result<QByteArray> content = platform::readFile(inFolder(file.name));
     if (!content || platform::fileExists(errorFile))
         return;
-    const Result<void> started = parseStart(*content).and_then(checkNames).and_then(
-        [&](const StartData &data) { return start(file, data); });
+    const Result<void> started =
+        parseStart(*content).and_then(checkNames).and_then([&](const StartData &data) {
+            return start(file, data);
+        });
     if (!started)
         (void)platform::appendToFile(errorFile, platform::encodeLines({started.error()}));
 }
@@ -196,7 +199,8 @@ void ProcessRemoteCtrlFiles()
         if (stateOf(channel) == Completed)
             dll::ResetChan(channel);
     });
-    keepStatusFiles("RemRunning", names, Active, [](ChannelState now) { return now == Available || now == Completed; });
+    keepStatusFiles("RemRunning", names, Active,
+                    [](ChannelState now) { return now == Available || now == Completed; });
     keepStatusFiles("RemComplete", names, Completed, [](ChannelState now) { return now != Completed; });
 }
 

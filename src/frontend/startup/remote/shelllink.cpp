@@ -28,7 +28,8 @@ Link &link()
 
 void sendPendingOutputs()
 {
-    const int boards = std::min(settings().Channel_Controller_Boards + settings().Auxiliary_Input_Boards, 255);
+    const int boards =
+        std::min(settings().Channel_Controller_Boards + settings().Auxiliary_Input_Boards, 255);
     for (int board = 0; board < boards; ++board) {
         quint8 flag = 0, output = 0, blink = 0;
         TakeOutByte(&link().handle, quint8(board + 1), keptOutputFlags, &flag, &output, &blink);

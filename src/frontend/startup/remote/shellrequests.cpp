@@ -81,8 +81,8 @@ Outcome start(int channel, const ShellRemoteRequest &record)
     if (!platform::isPlainFileName(procedure) || !platform::isPlainFileName(testName))
         return Outcome::Malformed;
     setRemoteState(channel, ChannelState::Selected);
-    startRemotely({.subChNr = channel, .StartOption = records::StartKind::NextInRegime, .CANpos = -1}, procedure,
-                  testName);
+    startRemotely({.subChNr = channel, .StartOption = records::StartKind::NextInRegime, .CANpos = -1},
+                  procedure, testName);
     return Outcome::Done;
 }
 
@@ -90,7 +90,8 @@ Outcome maintain(int channel, const ShellRemoteRequest &record)
 {
     if (!holdsNoTest(channel))
         return Outcome::NotNow;
-    const std::optional<MaintenanceOutput> output = parseMaintenance(textOf(record.Text2).value_or(QString()));
+    const std::optional<MaintenanceOutput> output =
+        parseMaintenance(textOf(record.Text2).value_or(QString()));
     if (!output || !setPointOf(channel, *output))
         return Outcome::Malformed;
     setRemoteState(channel, ChannelState::RemoteMaintenance);
