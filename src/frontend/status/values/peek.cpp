@@ -1,0 +1,173 @@
+#include "frontend/status/values/peek.h"
+
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/state/state.h"
+#include "frontend/startup/values/conversions.h"
+#include "platform/text.h"
+
+namespace frontend {
+namespace {
+
+using records::Mode;
+
+constexpr int auxKinds = 9;
+constexpr int auxInputsPerBoard = 128;
+constexpr int numbersPerByte = 256;
+constexpr int lastLowBoard = 31; // the channel numbers of later boards need a ninth bit
+constexpr int highestHiChByte = 31;
+
+// While a waveform runs, the total counters count up and down from these.
+constexpr qint64 waveformChargeBias = 4'611'686'018'427'390'000;
+constexpr quint16 waveformEnergyBias = 4096; // in the top word
+
+struct CounterScales {
+    float rangeRatio, fullScale, span, tFactor, mass;
+};
+
+bool isOwnStatus(int channel)
+{
+    const records::VBchInfoType &status = state().status[channel];
+    int number = status.Chan;
+    if (!settings().hasWideBoards())
+        number += state().extParams[channel].BrdNr > lastLowBoard ? numbersPerByte : 0;
+    else if (status.HiChByte <= highestHiChByte)
+        number += status.HiChByte * numbersPerByte;
+    return state().BoardPositionTable.has(number) && state().BoardPositionTable[number] == channel;
+}
+
+bool isExternal(Mode mode)
+{
+    return mode == Mode::ExternalCharge || mode == Mode::ExternalDischarge;
+}
+
+bool measuresCurrent(Mode mode)
+{
+    return (mode >= Mode::Charge && mode <= Mode::ExternalDischarge) || mode == Mode::ScanCharge
+           || mode == Mode::ScanDischarge;
+}
+
+bool hasWideEnergyCounters()
+{
+    constexpr int lastWideSystem = 7;
+    return settings().SystemType >= 0 && settings().SystemType <= lastWideSystem && !settings().hasWideBoards();
+}
+
+std::optional<float> finite(float value)
+{
+    return std::isfinite(value) ? std::optional(value) : std::nullopt;
+}
+
+std::optional<float> charge(qint64 ticks, const CounterScales &scales)
+{
+    const double ranged = std::nearbyint(double(ticks) / scales.rangeRatio) * fixedValue(1);
+    return finite(RawToCapacity(ranged, scales.fullScale, scales.tFactor, scales.mass));
+}
+
+std::optional<float> energy(qint64 ticks, quint16 top, const CounterScales &scales)
+{
+    if (!hasWideEnergyCounters())
+        top = 0;
+    return dll::RetWattHr2(&ticks, &top, &scales.rangeRatio, &scales.fullScale, &scales.span, &scales.tFactor,
+                           &scales.mass);
+}
+
+void addCounters(PeekValues &values, int channel, const CounterScales &scales)
+{
+    // The engine would report each of these as an event, every second.
+    if (!std::isnormal(scales.rangeRatio) || !std::isnormal(scales.mass) || !finite(scales.fullScale * scales.span))
+        return;
+    const records::VBchInfoType &status = state().status[channel];
+    const bool isBiased = state().positions[channel].Flags & records::waveformRunsFlag;
+    values.peekMAmpHr = charge(qint64(quint64(status.amp_ticks) - (isBiased ? waveformChargeBias : 0)), scales);
+    values.peekHC = charge(status.hc_amp_ticks, scales);
+    values.peekLHC = charge(status.Lhc_amp_ticks, scales);
+    values.PeekMwattHr =
+        energy(status.watt_ticks, quint16(status.EXT_WATT_TICKS - (isBiased ? waveformEnergyBias : 0)), scales);
+    values.PeekHCwatt = energy(status.hc_watt_ticks, status.EXT_HC_WATT_TICKS, scales);
+    values.PeekLHCwatt = energy(status.Lhc_watt_ticks, status.EXT_LAST_HC_WATT, scales);
+}
+
+QString unitOfInput(int index)
+{
+    const int board = index / auxInputsPerBoard;
+    if (!state().auxBoards.has(board))
+        return "   ";
+    const auto &panel = state().auxBoards[board].Panel[index % auxInputsPerBoard / records::auxInputsPerPanel];
+    return platform::fieldText(panel.Input[index % records::auxInputsPerPanel].RGE.engUnit).replace(u'\0', u' ');
+}
+
+} // namespace
+
+std::optional<float> currentFullScale(int channel)
+{
+    switch (modeOf(state().status[channel])) {
+    case Mode::Charge:
+    case Mode::PulseCharge:
+    case Mode::ScanCharge:
+        return state().chParms[channel].chg.Imax / GetRangeFullScale(channel);
+    case Mode::Discharge:
+    case Mode::PulseDischarge:
+    case Mode::ScanDischarge:
+    case Mode::Rest:
+    case Mode::Suspended:
+    case Mode::EndOfProcedure:
+        return state().chParms[channel].dis.Imax / GetRangeFullScale(channel);
+    case Mode::ExternalCharge:
+        return float(state().extParams[channel].ECCmax);
+    case Mode::ExternalDischarge:
+        return float(state().extParams[channel].ELCmax);
+    default:
+        return std::nullopt;
+    }
+}
+
+PeekValues channelValues(int channel)
+{
+    const records::VBchInfoType &status = state().status[channel];
+    records::VBPositionData &position = state().positions[channel];
+    if (position.Mass == 0)
+        position.Mass = 1;
+    const Mode mode = modeOf(status);
+    const float fullScale = currentFullScale(channel).value_or(0);
+    PeekValues values{.peekCycle = Low24Bits(status.cycle),
+                      .peekStep = status.Step + 1,
+                      .peekI = measuresCurrent(mode) ? finite(RawToValue(status.current, fullScale)) : std::nullopt,
+                      .peekV = channelVoltage(channel)};
+    if (!state().boards.has(state().extParams[channel].BrdNr))
+        return values;
+
+    const float tFactor = tickFactor(settings().SystemType, boardOf(channel).minorTic, boardOf(channel).activeChan);
+    values.tFactor = tFactor;
+    values.peekT = fixedValue(status.test_time) * tFactor * 100;
+    addCounters(values, channel,
+                {.rangeRatio = isExternal(mode) ? 1 : GetRangeRatio(channel),
+                 .fullScale = fullScale,
+                 .span = state().chParms[channel].maxV - state().chParms[channel].minV,
+                 .tFactor = tFactor,
+                 .mass = position.Mass});
+    return values;
+}
+
+std::optional<PeekValues> peek_values(int chanNr)
+{
+    if (chanNr < 0 || chanNr >= channelCount() || !isOwnStatus(chanNr))
+        return std::nullopt;
+    return channelValues(chanNr);
+}
+
+std::vector<AuxInput> auxInputsOf(int channel)
+{
+    int count = 0;
+    for (int kind = 0; kind < auxKinds; ++kind)
+        count += dll::AuxAssignmentNrInput(channel, kind);
+    std::vector<AuxInput> inputs;
+    for (int index = 0; index < count; ++index) {
+        const int number = dll::AuxAssignmentAbsAuxPos(channel, index);
+        if (number <= 0)
+            break;
+        inputs.push_back({number, unitOfInput(number - 1)});
+    }
+    return inputs;
+}
+
+} // namespace frontend
