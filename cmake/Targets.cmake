@@ -43,6 +43,8 @@ function(_set_up_target name pch patterns depends)
         target_link_libraries(${name} PUBLIC Qt6::Widgets)
         if(pch MATCHES "^system")
             set_target_properties(${name} PROPERTIES AUTOMOC ON)
+            # Or moc would miss a header that a wildcard has newly found.
+            file(REMOVE ${CMAKE_CURRENT_BINARY_DIR}/${name}_autogen/timestamp)
         endif()
     endif()
     if(patterns)
