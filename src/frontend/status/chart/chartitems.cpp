@@ -24,8 +24,8 @@ CurveKind kindOfUnit(const QString &unit)
 
 std::vector<ChartItem> chartItemsOf(int channel)
 {
-    std::vector<ChartItem> items = {{"Voltage", Voltage},         {"Current", Current},   {"Power", Power},
-                                    {"Resistance", Resistance},   {"Capacity", Capacity}, {"Energy", Energy},
+    std::vector<ChartItem> items = {{"Voltage", Voltage},        {"Current", Current},   {"Power", Power},
+                                    {"Resistance", Resistance},  {"Capacity", Capacity}, {"Energy", Energy},
                                     {"Diff. Cap.", DiffCapacity}};
     const std::vector<AuxInput> inputs = auxInputsOf(channel);
     for (int index = 0; index < std::min(int(inputs.size()), mostAuxItems); ++index) {

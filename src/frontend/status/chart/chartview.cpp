@@ -129,7 +129,8 @@ void ChartView::ItemCheck(Axis axis, int item, bool ticked)
 void ChartView::showTicks()
 {
     const std::optional<int> shown = channel();
-    for (const auto &[list, axis] : {std::pair(m_left, Axis::LeftAxis), std::pair(m_right, Axis::RightAxis)}) {
+    for (const auto &[list, axis] :
+         {std::pair(m_left, Axis::LeftAxis), std::pair(m_right, Axis::RightAxis)}) {
         const QSignalBlocker silent(list);
         for (int item = 0; item < list->count(); ++item) {
             const bool ticked = shown && isChartable(*shown) && m_curves.axisOf({*shown, item}) == axis;

@@ -16,7 +16,8 @@ constexpr qint64 farOutside = 100'000;
 
 bool blinks(ChannelState stat)
 {
-    return stat == ChannelState::Problem || stat == ChannelState::PowerFail || stat == ChannelState::NoController
+    return stat == ChannelState::Problem || stat == ChannelState::PowerFail
+           || stat == ChannelState::NoController
            || (stat >= ChannelState::BadCommunication && stat <= ChannelState::SMBRefresh);
 }
 
@@ -28,7 +29,9 @@ records::Color bandColor(int channel, records::Color shown)
     if (const auto lock = state().QuickTraces[channel].LockState; lock != QuickViewTrace::InBand)
         return lock == QuickViewTrace::AboveBand ? quick.VColorHi : quick.VColorLo;
     const float voltage = channelVoltage(channel);
-    return voltage > quick.VBandHi ? quick.VColorHi : voltage < quick.VBandLo ? quick.VColorLo : quick.VColorOK;
+    return voltage > quick.VBandHi   ? quick.VColorHi
+           : voltage < quick.VBandLo ? quick.VColorLo
+                                     : quick.VColorOK;
 }
 
 QString valueText(int channel)
@@ -41,7 +44,8 @@ QString valueText(int channel)
     if (mode == QuickCapacity)
         return platform::formatFixed(values.peekMAmpHr.value_or(0) / 1000.0, 5);
     const float current = stateOf(channel) == ChannelState::Active ? values.peekI.value_or(0) : 0;
-    return mode == QuickCurrent ? platform::formatFixed(current, 5) : platform::formatFixed(current * voltage, 3);
+    return mode == QuickCurrent ? platform::formatFixed(current, 5)
+                                : platform::formatFixed(current * voltage, 3);
 }
 
 QPolygon traceOf(const QuickViewTrace &trace)
@@ -59,7 +63,8 @@ QPolygon traceOf(const QuickViewTrace &trace)
     for (int age = 0; age < count; ++age) {
         const qint64 sample = trace.Samples[(trace.NextSlot + age) % count];
         const qint64 height = max == min ? 0 : traceHeight * (sample - min) / (max - min);
-        points << QPoint(traceLeft + traceStep * age, traceBottom - int(std::clamp(height, -farOutside, farOutside)));
+        points << QPoint(traceLeft + traceStep * age,
+                         traceBottom - int(std::clamp(height, -farOutside, farOutside)));
     }
     return points;
 }

@@ -52,7 +52,8 @@ QuickView::QuickView(ChannelModel &channels, QWidget *parent)
     viewport()->setToolTip("Right click to setup");
 
     const QFontMetrics header(m_headerFont), value(m_valueFont);
-    const int width = std::max(header.horizontalAdvance("000 Completed"), value.horizontalAdvance("00.00000"));
+    const int width =
+        std::max(header.horizontalAdvance("000 Completed"), value.horizontalAdvance("00.00000"));
     m_tileSize = {width + 2 * padding, int((header.height() + value.ascent() + padding) / textShare)};
     connect(&channels, &ChannelModel::currentChanged, this, &QuickView::showCurrent);
 }

@@ -2,9 +2,9 @@
 
 #include "controls/groupbox.h"
 #include "controls/spinedit.h"
-#include "frontend/start/rules/fieldtexts.h"
 #include "frontend/startup/config/quickviewsettings.h"
 #include "frontend/startup/operator/alerts.h"
+#include "frontend/startup/values/leadingnumber.h"
 #include "frontend/status/quick/quicktile.h"
 #include "platform/numbers.h"
 #include "widgets/colorbutton.h"
@@ -60,7 +60,7 @@ QLineEdit *voltsField(const QString &name, float volts)
 
 float voltsIn(const QLineEdit &field)
 {
-    return float(start::numberIn(field.text()));
+    return float(numberIn(field.text()));
 }
 
 void releaseLocks()
@@ -86,8 +86,10 @@ SetQuickForm::SetQuickForm(QWidget *parent)
                   ->add("Value", widgets::choice("ValueComboBox", {"Voltage", "Current", "Capacity", "Power"},
                                                  quick.ValueMode));
     add(row({makeBackColorBox(quick), widgets::column({makeYRangeBox(quick), makeXRangeBox(quick)})}));
-    addButton("OKBtn", "&OK", [this] { store(); }, QDialogButtonBox::AcceptRole);
-    QPushButton *cancel = addButton("CancelBtn", "&Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole);
+    addButton(
+        "OKBtn", "&OK", [this] { store(); }, QDialogButtonBox::AcceptRole);
+    QPushButton *cancel = addButton(
+        "CancelBtn", "&Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole);
     setEnterButton(cancel);
     setEscapeButton(cancel);
     layout()->setSizeConstraint(QLayout::SetFixedSize);
@@ -104,12 +106,13 @@ QWidget *SetQuickForm::makeBackColorBox(const QuickViewSettings &quick)
     m_lock = widgets::checkBox("lockCBCheck", "Lock band", quick.LockCB != 0);
     return new controls::GroupBoxX(
         "GroupBoxX2", "Back color",
-        widgets::column({row({option(m_backColorMode, FixedGround, "Fixed", quick.BackColorMode), m_fixedColor}),
-                         option(m_backColorMode, StatusGround, "Status", quick.BackColorMode),
-                         option(m_backColorMode, VoltageBandGround, "Voltage band", quick.BackColorMode),
-                         m_highColor, row({stretch, withUnit(m_bandHigh), stretch}), m_okColor,
-                         row({stretch, withUnit(m_bandLow), stretch}), m_lowColor,
-                         row({m_lock, widgets::button("ReleaseCBBtn", "Release", releaseLocks)})}));
+        widgets::column(
+            {row({option(m_backColorMode, FixedGround, "Fixed", quick.BackColorMode), m_fixedColor}),
+             option(m_backColorMode, StatusGround, "Status", quick.BackColorMode),
+             option(m_backColorMode, VoltageBandGround, "Voltage band", quick.BackColorMode), m_highColor,
+             row({stretch, withUnit(m_bandHigh), stretch}), m_okColor,
+             row({stretch, withUnit(m_bandLow), stretch}), m_lowColor,
+             row({m_lock, widgets::button("ReleaseCBBtn", "Release", releaseLocks)})}));
 }
 
 QWidget *SetQuickForm::makeYRangeBox(const QuickViewSettings &quick)
@@ -119,12 +122,13 @@ QWidget *SetQuickForm::makeYRangeBox(const QuickViewSettings &quick)
     m_max = voltsField("YFixedMaxEdit", quick.YFixedScaleMaxV);
     return new controls::GroupBoxX(
         "GroupBoxX3", "Y range",
-        widgets::column(
-            {option(m_yRangeMode, AutoRange, "Auto", quick.YRangeMode),
-             row({option(m_yRangeMode, FixedScale, "Fixed scale", quick.YRangeMode), stretch, withUnit(m_scale)}),
-             option(m_yRangeMode, FixedRange, "Fixed", quick.YRangeMode),
-             row({stretch, widgets::label("YFixedMinLabel", "Minimum"), withUnit(m_min)}),
-             row({stretch, widgets::label("YFixedMaxLabel", "Maximum"), withUnit(m_max)}), stretch}));
+        widgets::column({option(m_yRangeMode, AutoRange, "Auto", quick.YRangeMode),
+                         row({option(m_yRangeMode, FixedScale, "Fixed scale", quick.YRangeMode), stretch,
+                              withUnit(m_scale)}),
+                         option(m_yRangeMode, FixedRange, "Fixed", quick.YRangeMode),
+                         row({stretch, widgets::label("YFixedMinLabel", "Minimum"), withUnit(m_min)}),
+                         row({stretch, widgets::label("YFixedMaxLabel", "Maximum"), withUnit(m_max)}),
+                         stretch}));
 }
 
 QWidget *SetQuickForm::makeXRangeBox(const QuickViewSettings &quick)

@@ -49,7 +49,8 @@ bool measuresCurrent(Mode mode)
 bool hasWideEnergyCounters()
 {
     constexpr int lastWideSystem = 7;
-    return settings().SystemType >= 0 && settings().SystemType <= lastWideSystem && !settings().hasWideBoards();
+    return settings().SystemType >= 0 && settings().SystemType <= lastWideSystem
+           && !settings().hasWideBoards();
 }
 
 std::optional<float> finite(float value)
@@ -74,15 +75,17 @@ std::optional<float> energy(qint64 ticks, quint16 top, const CounterScales &scal
 void addCounters(PeekValues &values, int channel, const CounterScales &scales)
 {
     // The engine would report each of these as an event, every second.
-    if (!std::isnormal(scales.rangeRatio) || !std::isnormal(scales.mass) || !finite(scales.fullScale * scales.span))
+    if (!std::isnormal(scales.rangeRatio) || !std::isnormal(scales.mass)
+        || !finite(scales.fullScale * scales.span))
         return;
     const records::VBchInfoType &status = state().status[channel];
     const bool isBiased = state().positions[channel].Flags & records::waveformRunsFlag;
-    values.peekMAmpHr = charge(qint64(quint64(status.amp_ticks) - (isBiased ? waveformChargeBias : 0)), scales);
+    values.peekMAmpHr =
+        charge(qint64(quint64(status.amp_ticks) - (isBiased ? waveformChargeBias : 0)), scales);
     values.peekHC = charge(status.hc_amp_ticks, scales);
     values.peekLHC = charge(status.Lhc_amp_ticks, scales);
-    values.PeekMwattHr =
-        energy(status.watt_ticks, quint16(status.EXT_WATT_TICKS - (isBiased ? waveformEnergyBias : 0)), scales);
+    values.PeekMwattHr = energy(status.watt_ticks,
+                                quint16(status.EXT_WATT_TICKS - (isBiased ? waveformEnergyBias : 0)), scales);
     values.PeekHCwatt = energy(status.hc_watt_ticks, status.EXT_HC_WATT_TICKS, scales);
     values.PeekLHCwatt = energy(status.Lhc_watt_ticks, status.EXT_LAST_HC_WATT, scales);
 }
@@ -92,8 +95,10 @@ QString unitOfInput(int index)
     const int board = index / auxInputsPerBoard;
     if (!state().auxBoards.has(board))
         return "   ";
-    const auto &panel = state().auxBoards[board].Panel[index % auxInputsPerBoard / records::auxInputsPerPanel];
-    return platform::fieldText(panel.Input[index % records::auxInputsPerPanel].RGE.engUnit).replace(u'\0', u' ');
+    const auto &panel =
+        state().auxBoards[board].Panel[index % auxInputsPerBoard / records::auxInputsPerPanel];
+    return platform::fieldText(panel.Input[index % records::auxInputsPerPanel].RGE.engUnit)
+        .replace(u'\0', u' ');
 }
 
 } // namespace
@@ -131,12 +136,14 @@ PeekValues channelValues(int channel)
     const float fullScale = currentFullScale(channel).value_or(0);
     PeekValues values{.peekCycle = Low24Bits(status.cycle),
                       .peekStep = status.Step + 1,
-                      .peekI = measuresCurrent(mode) ? finite(RawToValue(status.current, fullScale)) : std::nullopt,
+                      .peekI = measuresCurrent(mode) ? finite(RawToValue(status.current, fullScale))
+                                                     : std::nullopt,
                       .peekV = channelVoltage(channel)};
     if (!state().boards.has(state().extParams[channel].BrdNr))
         return values;
 
-    const float tFactor = tickFactor(settings().SystemType, boardOf(channel).minorTic, boardOf(channel).activeChan);
+    const float tFactor =
+        tickFactor(settings().SystemType, boardOf(channel).minorTic, boardOf(channel).activeChan);
     values.tFactor = tFactor;
     values.peekT = fixedValue(status.test_time) * tFactor * 100;
     addCounters(values, channel,

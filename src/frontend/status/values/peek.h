@@ -9,13 +9,13 @@ namespace frontend {
 // A channel's status record in engineering units. What can't be computed is absent.
 struct PeekValues {
     int peekCycle = 0;
-    int peekStep = 0;                                           // from 1
-    std::optional<float> peekI;                                 // A, without sign; only in a mode that measures it
-    float peekV = 0;                                            // V
-    std::optional<double> peekT;                                // the test time in s
-    std::optional<float> peekMAmpHr, peekHC, peekLHC;           // mAh by mass: all, this half cycle, the last
-    std::optional<float> PeekMwattHr, PeekHCwatt, PeekLHCwatt;  // Wh by mass, likewise
-    std::optional<float> tFactor;                               // the hundredths of a second in a tick
+    int peekStep = 0;                                 // from 1
+    std::optional<float> peekI;                       // A, without sign; only in a mode that measures it
+    float peekV = 0;                                  // V
+    std::optional<double> peekT;                      // the test time in s
+    std::optional<float> peekMAmpHr, peekHC, peekLHC; // mAh by mass: all, this half cycle, the last
+    std::optional<float> PeekMwattHr, PeekHCwatt, PeekLHCwatt; // Wh by mass, likewise
+    std::optional<float> tFactor;                              // the hundredths of a second in a tick
 };
 
 // Nothing when there is no such channel, or its status record is not its own.
