@@ -21,7 +21,9 @@ QString unquoted(const QString &line)
 
 Result<RootConfig> readRootConfig()
 {
-    return platform::readLines(rootConfigPath).and_then([](const QStringList &lines) -> Result<RootConfig> {
+    return platform::readLines(rootConfigPath).and_then([](QStringList lines) -> Result<RootConfig> {
+        if (lines.size() == 1)
+            lines = lines.first().split(lines.first().contains("\",") ? "\"," : ",");
         if (lines.size() < 2) {
             return failure(
                 QString("%1 must name the root folder in its first line and the system in its second.")

@@ -14,7 +14,7 @@ struct RootConfig {
     QString systemFolder() const { return rootFolder + "\\System\\" + systemName; }
 };
 
-// Fails when the file is missing or has fewer than two lines.
+// Fails when the file is missing or has fewer than two items: two lines, or one with a comma.
 Result<RootConfig> readRootConfig();
 
 } // namespace formats

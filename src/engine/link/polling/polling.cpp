@@ -21,6 +21,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "platform/text.h"
+#include "platform/uithread.h"
 
 #include <QScopedValueRollback>
 
@@ -226,8 +227,11 @@ extern "C" void MainPollTester(qint32)
     while (base::isBound() && platform::counter() < end) {
         if (isOneOf(PollTester(-1, records::wordTrue, mainPollCaller), AlreadyPolling, DownloadStarted))
             return;
-        if (base::isBound() && !isAnyBoardDueBefore(platform::counter() + oneMillisecond))
-            platform::sleepMs(1);
+        if (!base::isBound() || isAnyBoardDueBefore(platform::counter() + oneMillisecond))
+            continue;
+        if (platform::isInputWaiting())
+            return;
+        platform::sleepMs(1);
     }
 }
 

@@ -43,4 +43,13 @@ bool guarded(int place, const std::function<void()> &work)
     return false;
 }
 
+void quietly(const std::function<void()> &work)
+{
+    try {
+        work();
+    } catch (const std::exception &error) {
+        qCWarning(lcFrontEnd) << error.what();
+    }
+}
+
 } // namespace frontend

@@ -22,5 +22,7 @@ void reportSuspended(int channel);
 
 // Runs `work`. What it throws becomes system event 100 with `place` as its location, and the result false.
 bool guarded(int place, const std::function<void()> &work);
+// What it throws only goes to the program's own log.
+void quietly(const std::function<void()> &work);
 
 } // namespace frontend

@@ -18,7 +18,7 @@ constexpr qint64 commIntervalMs = 1000;
 constexpr qint64 heartbeatIntervalMs = 10'000;
 constexpr qint64 overduePollMs = 50;
 constexpr int busyTicksPerPoll = 5;
-constexpr qint64 shortestPassUs = 1000;
+constexpr qint64 longestEventsOnlyMs = 5;
 constexpr int mainLoopPlace = 1;
 
 enum ProfilingSlot { LoopPass, EventPass, LoopPoll, TimerPass, TimerPoll };
@@ -80,12 +80,15 @@ void processEvents()
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
 
-// Events and polls take turns, so that neither can starve the other.
+// Events come first, but a stream of them doesn't keep the boards waiting.
 void onePass()
 {
     const Profiled pass(LoopPass);
-    if (platform::isInputWaiting())
+    if (platform::isInputWaiting()) {
         processEvents();
+        if (dll::GetTickCountCurrency() - mainLoop().LastPollTick < longestEventsOnlyMs || mainLoop().ended)
+            return;
+    }
     const Profiled poll(LoopPoll);
     PollTesterGuarded(FromLoop);
 }
@@ -108,16 +111,15 @@ void enterMainLoop()
                   .NextCommTick = now + commIntervalMs,
                   .NextHeartbeatTick = now + heartbeatIntervalMs,
                   .LastPollTick = now};
-    platform::setWhileAsking([] { PollTesterGuarded(FromIdleTimer); });
+    platform::setWhileAsking([] { quietly([] { PollTesterGuarded(FromIdleTimer); }); });
     dll::MainTimerEnabled(records::wordTrue);
 }
 
 void runMainLoop(const std::function<bool()> &done)
 {
     while (!mainLoop().ended && !done()) {
-        const qint64 start = platform::counterUs();
-        guarded(mainLoopPlace, onePass);
-        if (platform::counterUs() - start < shortestPassUs)
+        // With nothing to poll it is the engine that rests, a millisecond at a time.
+        if (!guarded(mainLoopPlace, onePass) || mainLoop().shuttingDown)
             platform::sleepMs(1);
     }
 }
@@ -145,7 +147,7 @@ void RunMainTimer()
         return;
     const QScopedValueRollback busy(mainLoop().TimerBusy, true);
     const Profiled profiled(TimerPass);
-    guarded(mainLoopPlace, [] {
+    quietly([] {
         if (mainLoop().InDoEvents)
             pollForTheLoop();
         runBranches();

@@ -1,0 +1,246 @@
+#include "frontend/startup/config/channelfiles.h"
+
+#include "formats/config/defaults.h"
+#include "formats/config/recordfile.h"
+#include "frontend/startup/config/systemini.h"
+#include "frontend/startup/operator/alerts.h"
+#include "frontend/startup/state/state.h"
+#include "platform/files.h"
+#include "records/layouts.h"
+
+namespace frontend {
+namespace {
+
+Q_LOGGING_CATEGORY(lcFiles, "trevik.frontend.config")
+
+using namespace records;
+
+constexpr QStringView channelFile = u"chData.cfg";
+constexpr QStringView auxFile = u"aiData.cfg";
+constexpr QStringView extensionFile = u"Ext.cfg";
+constexpr QStringView boardFile = u"brd.cfg";
+constexpr QStringView combinedFile = u"combCh.cfg";
+
+constexpr u8 timingDataFlag = 2; // of a board's SWFlags
+
+#pragma pack(push, 1)
+struct StoredCombChan {
+    i16 NumBlocked;
+    float chgImax, disImax;
+};
+#pragma pack(pop)
+
+// Calls `take(index, record, isWhole)` `count` times: what the file lacks reads as zeros.
+template<typename T>
+Result<void> readEach(QStringView name, int count, const auto &take)
+{
+    constexpr qsizetype size = sizeof(T);
+    const QString path = systemFile(name);
+    if (platform::isMissing(path)) {
+        if (const auto created = platform::replaceFileUnsynced(path, {}); !created)
+            return created;
+    }
+    return formats::readRecordBytes(path, size, count).map([&](const QByteArray &bytes) {
+        for (int index = 0; index < count; ++index)
+            take(index, platform::valueAt<T>(bytes, index * size), bytes.size() >= (index + 1) * size);
+    });
+}
+
+// Whole or not at all.
+Result<void> createIfMissing(QStringView name, int count, const auto &recordOf)
+{
+    if (!platform::isMissing(systemFile(name)))
+        return {};
+    QByteArray content;
+    for (int index = 0; index < count; ++index)
+        content.append(platform::bytesOf(recordOf(settings().SystemType, index)));
+    return platform::replaceFile(systemFile(name), content);
+}
+
+// With the records before it that a short file lacks: they would be zeros from now on, and no longer
+// defaults.
+template<typename Stored, typename Held>
+Result<void> store(QStringView name, const Array<Held> &list, int channel,
+                   void (*convert)(const Held &, Stored &))
+{
+    const QString path = systemFile(name);
+    const int first =
+        int(std::min<qint64>(channel, platform::fileSize(path).value_or(0) / qint64(sizeof(Stored))));
+    return formats::updateRecords<Stored>(path, {first, channel - first + 1},
+                                          [&](int index, Stored &stored) { convert(list[index], stored); });
+}
+
+Result<void> mapBoardPositions()
+{
+    const int perBoard = formats::positionsPerBoard(settings().SystemType);
+    for (int channel = 0; TVBExtParam & each : state().extParams) {
+        for (Text16<18> *stamp : {&each.Idt, &each.Vdt, &each.extdt}) {
+            if (*stamp == Text16<18>{})
+                platform::setField(*stamp, u"01/01/? 24:00");
+        }
+        const int entry = each.BrdNr * perBoard + each.BrdPos;
+        if (!state().BoardPositionTable.has(entry))
+            return failure(QString("Channel %1 lies on no board.").arg(channel + 1));
+        state().BoardPositionTable[entry] = u16(channel++);
+    }
+    return {};
+}
+
+bool hasUserTimes()
+{
+    return settings().SystemType == 0 || settings().SystemType == 6 || settings().SystemType == 7;
+}
+
+void takeBoard(int index, BrdTypeStruct stored, bool)
+{
+    if (settings().SystemType == 1)
+        stored.brdType = 0;
+    else
+        stored.ACimpInProgress = 0;
+    if (hasUserTimes() && !stored.PWR_OFF_USER && !stored.CHG_CD_USER && !stored.ISO_CONN_USER
+        && !stored.DL_lost_heartbeat)
+        formats::setDefaultUserTimes(stored);
+    BrdTypeToVB(stored, state().boards[index]);
+    if (stored.activeChan == 2)
+        tell("3 channels per controller board is no longer allowed. Please reconfigure NOW!");
+}
+
+Result<void> noteFirstChannels()
+{
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        const TVBExtParam &place = state().extParams[channel];
+        if (place.BrdPos != 0)
+            continue;
+        if (!state().boards.has(place.BrdNr))
+            return failure(QString("Channel %1 lies on a board that the tester lacks.").arg(channel + 1));
+        state().boards[place.BrdNr].FirstChanOnBrd = u16(channel);
+    }
+    return {};
+}
+
+// The calibration program writes 1 when it gives a board timing data; 2 says that the tester has seen them.
+void acknowledgeTimingData()
+{
+    const auto usesTimingData = [](const TVBBrdTypeStruct &board) { return board.SWFlags & timingDataFlag; };
+    if (!hasUserTimes() || std::ranges::none_of(state().boards, usesTimingData))
+        return;
+    (void)changeSystemIni([](platform::IniFile &ini) {
+        if (ini.readInt(u"Misc_Options", u"UseBoardTimingData", 0) == 1)
+            ini.writeInt(u"Misc_Options", u"UseBoardTimingData", 2);
+    });
+}
+
+void tellIfFailed(const Result<void> &loaded, const QString &file)
+{
+    if (loaded)
+        return;
+    qCWarning(lcFiles).noquote() << loaded.error();
+    alert("There is an error in " + file + " if this error occurs again reset board defaults");
+}
+
+float unlessZero(float slope)
+{
+    return slope == 0 ? 1 : slope;
+}
+
+CdParm withSlopes(CdParm side)
+{
+    side.Islope = unlessZero(side.Islope);
+    side.Islope1 = unlessZero(side.Islope1);
+    side.Islope2 = unlessZero(side.Islope2);
+    side.Islope3 = unlessZero(side.Islope3);
+    return side;
+}
+
+} // namespace
+
+Result<void> LoadChannelData()
+{
+    return readEach<ChParm>(channelFile, channelCount(), [](int channel, ChParm stored, bool isWhole) {
+        if (!isWhole)
+            stored = formats::defaultChannel(channel);
+        for (CdParm *side : {&stored.chg, &stored.dis}) {
+            if (side->R1UsefulPct == 0 || side->R1UsefulPct > 100)
+                side->R1UsefulPct = 100;
+        }
+        ChParmToVB(stored, state().chParms[channel]);
+    });
+}
+
+Result<void> LoadAuxInputBoards()
+{
+    return readEach<AiBoardParam>(
+        auxFile, settings().Auxiliary_Input_Boards, [](int board, AiBoardParam stored, bool) {
+            for (AiPanelParam &panel : std::span(stored.Panel).first(auxPanelsPerBoard)) {
+                for (AiParam &input : panel.Input) {
+                    if (i16(input.Chan.Channel) <= 0)
+                        input.Priority = 0;
+                }
+            }
+            AiBoardToVB(stored, state().auxBoards[board]);
+        });
+}
+
+Result<void> LoadCombinedChannels()
+{
+    if (channelCount() > channelMapSize)
+        return failure(QString("A tester can have at most %1 channels.").arg(channelMapSize));
+    return readEach<StoredCombChan>(
+        combinedFile, channelCount(), [](int channel, StoredCombChan stored, bool) {
+            state().combinedChannels[channel] = {stored.NumBlocked, stored.chgImax, stored.disImax};
+        });
+}
+
+void LoadExtChannelParams()
+{
+    const auto take = [](int channel, const ExtParam &stored, bool) {
+        ExtParamToVB(stored, state().extParams[channel]);
+    };
+    state().BoardPositionTable.assign(channelMapSize, noChannel);
+    tellIfFailed(createIfMissing(extensionFile, channelCount(), formats::defaultExtension)
+                     .and_then([&] { return readEach<ExtParam>(extensionFile, channelCount(), take); })
+                     .and_then(mapBoardPositions),
+                 "Ext.CFG");
+}
+
+void LoadBoardTypes()
+{
+    const int count = std::max<int>(settings().Channel_Controller_Boards, 0);
+    state().boards.assign(std::size_t(count), {});
+    tellIfFailed(createIfMissing(boardFile, count, formats::defaultBoard)
+                     .and_then([&] { return readEach<BrdTypeStruct>(boardFile, count, takeBoard); })
+                     .and_then(noteFirstChannels)
+                     .map(acknowledgeTimingData),
+                 "BRD.CFG");
+}
+
+Result<void> SaveChannelSpecRecords(int channel)
+{
+    TVBChParm &parm = state().chParms[channel];
+    parm.chg = withSlopes(parm.chg);
+    parm.dis = withSlopes(parm.dis);
+    TVBExtParam &extension = state().extParams[channel];
+    extension.eccslope = unlessZero(extension.eccslope);
+    extension.ELCslope = unlessZero(extension.ELCslope);
+    return storeChannelData(channel).and_then([&] { return storeExtChannelParams(channel); });
+}
+
+Result<void> storeChannelData(int channel)
+{
+    return store(channelFile, state().chParms, channel, ChParmFromVB);
+}
+
+Result<void> storeExtChannelParams(int channel)
+{
+    return store(extensionFile, state().extParams, channel, ExtParamFromVB);
+}
+
+Result<void> storeCombinedChannel(int channel)
+{
+    const auto pack = [](const TCombChan &from, StoredCombChan &to) {
+        to = {from.NumBlocked, from.chgImax, from.disImax};
+    };
+    return store(combinedFile, state().combinedChannels, channel, +pack);
+}
+
+} // namespace frontend

@@ -1,0 +1,181 @@
+#include "frontend/startup/config/systemsetup.h"
+
+#include "formats/config/defaults.h"
+#include "formats/rootconfig.h"
+#include "frontend/startup/boards/type18.h"
+#include "frontend/startup/config/channelfiles.h"
+#include "frontend/startup/config/quickviewsettings.h"
+#include "frontend/startup/config/serialports.h"
+#include "frontend/startup/config/systemini.h"
+#include "frontend/startup/engine/channelcommands.h"
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/files/activefiles.h"
+#include "frontend/startup/operator/alerts.h"
+#include "frontend/startup/state/channelcells.h"
+#include "frontend/startup/values/conversions.h"
+#include "platform/bytes.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+#include <QDir>
+
+namespace frontend {
+namespace {
+
+Q_LOGGING_CATEGORY(lcSetup, "trevik.frontend.setup")
+
+void logIfFailed(const Result<void> &outcome)
+{
+    if (!outcome)
+        qCWarning(lcSetup).noquote() << outcome.error();
+}
+
+void tellIfFailed(const Result<void> &outcome)
+{
+    if (!outcome)
+        alert(outcome.error());
+}
+
+QString notConfigured(const QString &reason)
+{
+    qCWarning(lcSetup).noquote() << reason;
+    return "The System is not configured correctly!";
+}
+
+QString inRoot(const char *name)
+{
+    return paths().TrevikPath + u'\\' + name;
+}
+
+Result<void> findSystem()
+{
+    const auto root = formats::readRootConfig();
+    if (!root)
+        return failure(notConfigured(root.error()));
+    const QString SysPath = root->rootFolder + "\\system\\" + root->systemName;
+    state().paths = {root->rootFolder, SysPath, SysPath.section(u'\\', -1)};
+    if (!platform::fileExists(systemFile(u"System.ini")))
+        return failure(noSystemFound);
+    return {};
+}
+
+Result<void> makeNeededFolders()
+{
+    for (const QString &folder : {inRoot("RAMdir\\Temp"), inRoot("RAMdir\\Test"), inRoot("RAMdir\\End"),
+                                  inRoot("Procedur\\RegimeFiles"), systemFile(u"Active\\RegimeFiles"),
+                                  inRoot("Waveforms"), systemFile(u"LogFiles")}) {
+        if (const auto made = platform::makeFolders(folder); !made)
+            return made;
+    }
+    if (!QDir::setCurrent(platform::nativePath(paths().TrevikPath)))
+        return failure(paths().TrevikPath + " can't be entered.");
+    return {};
+}
+
+void makeFurtherFolders()
+{
+    QStringList folders = {systemFile(u"Active\\testpro"), systemFile(u"Archive\\testpro"), inRoot("CAN")};
+    if (settings().SystemType == 0)
+        folders << inRoot("EMLP");
+    for (int first = 0; settings().hasWideBoards() && first < channelCount();
+         first += settings().ChannelsPerGroup)
+        folders << systemFile(u"Active\\") + ChannelBlockFolder(first);
+    if (settings().FileRemCtrl)
+        folders << inRoot("RemoteCtrl");
+    for (const QString &folder : folders)
+        logIfFailed(platform::makeFolders(folder));
+}
+
+void moveLogFiles()
+{
+    for (const char *mask : {"ProfileData*.txt", "FileWriteTimeLog*.BinLog"}) {
+        for (const QString &name : platform::findFiles(paths().SysPath, mask)) {
+            logIfFailed(platform::copyFile(systemFile(name), systemFile(u"LogFiles\\") + name).and_then([&] {
+                return platform::removeFile(systemFile(name));
+            }));
+        }
+    }
+}
+
+void allocateArrays()
+{
+    State &all = state();
+    const auto allocate = [](int count, auto &...arrays) { (arrays.resize(std::size_t(count)), ...); };
+    allocate(channelCount(), all.positions, all.positionExts, all.status, all.chParms, all.extParams,
+             all.combinedChannels, all.RemoteStartNames, all.voltageDividers, all.QuickTraces, all.cells);
+    allocate(settings().Auxiliary_Input_Boards, all.auxBoards, all.rawAuxReadings);
+    allocate(autoDisplayBoards, all.AutoDisplayTable);
+    allocate(records::chamberTableSize, all.EVChamberStatus);
+    allocate(settings().Type18MaxChamber, all.type18Chambers);
+    for (records::TRegimeSlot &names : all.RemoteStartNames) {
+        platform::setField(names.RegimeEntryName, {});
+        platform::setField(names.RegimeDataName, {});
+    }
+    ClearAdvancedStartData();
+}
+
+Result<void> loadBinaryFiles()
+{
+    return LoadChannelData()
+        .and_then(LoadAuxInputBoards)
+        .map(LoadExtChannelParams)
+        .map(LoadBoardTypes)
+        .and_then(LoadCombinedChannels);
+}
+
+// Every channel is set right in memory, also after one that could not be stored.
+Result<void> NormalizeRangeRatios()
+{
+    Result<void> stored;
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        if (!state().boards.has(state().extParams[channel].BrdNr) || !hasOneRange(boardOf(channel).brdType))
+            continue;
+        records::TVBChParm &parm = state().chParms[channel];
+        const records::TVBChParm before = parm;
+        parm.chg = formats::withEqualRanges(parm.chg);
+        parm.dis = formats::withEqualRanges(parm.dis);
+        if (stored && platform::bytesOf(parm) != platform::bytesOf(before))
+            stored = SaveChannelSpecRecords(channel);
+    }
+    return stored;
+}
+
+void loadTheRest()
+{
+    tellIfFailed(LoadQuickViewData().map([] { logIfFailed(StoreQuickViewData()); }));
+    tellIfFailed(LoadType18ChamberConfig().and_then([] { return SaveType18ChamberConfig(allChambers); }));
+    tellIfFailed(NormalizeRangeRatios());
+    makeFurtherFolders();
+}
+
+} // namespace
+
+Result<void> InitSystemSetup()
+{
+    state() = {};
+    return findSystem()
+        .and_then([] { return makeNeededFolders().map_error(notConfigured); })
+        .map(moveLogFiles)
+        .map([] { logIfFailed(MigratePBcommFile().and_then(CreatePBcommDefaults)); })
+        .and_then(LoadSystemSettings)
+        .map(allocateArrays)
+        .and_then([] { return loadBinaryFiles().map_error(notConfigured); })
+        .map(loadTheRest);
+}
+
+void RepairCombinedChannels()
+{
+    for (int channel = 1; channel < channelCount(); ++channel) {
+        if (stateOf(channel) != ChannelState::Blocked || stateOf(channel - 1) == ChannelState::Blocked
+            || state().combinedChannels[channel - 1].NumBlocked != 0)
+            continue;
+        state().positions[channel].Stat = ChannelState::Available;
+        UpdateMsGrd(channel);
+        dll::SetPosStatusDLL(channel);
+        const int number = channel + 1;
+        tell(QString("Corrupted combined channel setting on channel %1 has been fixed.").arg(number));
+    }
+}
+
+} // namespace frontend

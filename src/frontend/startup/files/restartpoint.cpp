@@ -1,0 +1,224 @@
+#include "frontend/startup/files/restartpoint.h"
+
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/files/activefiles.h"
+#include "frontend/startup/state/state.h"
+#include "frontend/startup/values/conversions.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace frontend {
+namespace {
+
+using platform::File;
+using records::chInfoType;
+using records::HeaderType;
+using records::Mode;
+
+constexpr qint64 recordSize = sizeof(records::dtType);
+constexpr qint64 knownHeaderBytes = offsetof(HeaderType, Spare);
+constexpr int procNameLength = 255;
+constexpr qint16 closeFile = 2;
+
+tl::unexpected<QString> damaged(const File &file)
+{
+    return failure(QString("%1 is damaged, or no test data file.").arg(file.path()));
+}
+
+template<typename Block>
+Result<Block> blockAt(const File &file, records::FilePointer pointer, qint64 needed = sizeof(Block))
+{
+    if (pointer < 1)
+        return damaged(file);
+    return file.readAt(pointer - 1, sizeof(Block)).and_then([&](const QByteArray &bytes) -> Result<Block> {
+        if (bytes.size() < needed)
+            return damaged(file);
+        return platform::valueAt<Block>(bytes);
+    });
+}
+
+// The whole records behind one header.
+class Section
+{
+public:
+    Section(const File &file, const HeaderType &header) : m_file(file), m_start(qint64(header.dataPtr) - 1)
+    {
+        const qint64 size = file.size().value_or(0);
+        const qint64 end =
+            header.NextHdr > header.dataPtr - 1 ? std::min<qint64>(header.NextHdr - 1, size) : size;
+        m_count = m_start > 0 ? std::max<qint64>(end - m_start, 0) / recordSize : 0;
+    }
+
+    // The last record whose number is not above `number`.
+    std::optional<chInfoType> find(qint32 number) const
+    {
+        const auto isEarlier = [&](qint64 index) {
+            const auto record = recordUpTo(index);
+            return !record || record->Rec_Number <= number;
+        };
+        qint64 earlier = -1;
+        for (qint64 later = m_count; later - earlier > 1;) {
+            const qint64 middle = (earlier + later) / 2;
+            (isEarlier(middle) ? earlier : later) = middle;
+        }
+        return recordUpTo(earlier);
+    }
+
+    std::optional<chInfoType> last() const { return recordUpTo(m_count - 1); }
+
+private:
+    // Steps back over the chunks that continue a record.
+    std::optional<chInfoType> recordUpTo(qint64 index) const
+    {
+        for (; index >= 0; --index) {
+            const auto record = m_file.recordAt<records::dtType>(m_start + index * recordSize);
+            if (!record)
+                break;
+            if (!(record->chInfo.RF1 & records::extensionChunkBit))
+                return record->chInfo;
+        }
+        return std::nullopt;
+    }
+
+    const File &m_file;
+    qint64 m_start;
+    qint64 m_count;
+};
+
+Result<RestartPoint> restartPointIn(const File &file, const std::vector<HeaderType> &headers,
+                                    int recordNumber)
+{
+    for (auto header = headers.rbegin(); header != headers.rend(); ++header) {
+        const Section section(file, *header);
+        const auto record = recordNumber < 1 ? section.last() : section.find(recordNumber);
+        if (!record)
+            continue;
+        return readScales(file, *header).map([&](const SectionScales &scales) {
+            const HeaderType &first = headers.front();
+            return RestartPoint{valuesOf(*record, scales, fullScaleCurrent(*record, scales)), first.C_Rate,
+                                first.ParallelR, first.VDivHiR, first.VDivLoR};
+        });
+    }
+    return failure(QString("%1 holds no record to start from.").arg(file.path()));
+}
+
+template<typename Use>
+auto withHeaders(const QString &path, const Use &use)
+{
+    return File::open(path, File::Mode::Read).and_then([&](const File &file) {
+        return readHeaders(file).and_then(
+            [&](const std::vector<HeaderType> &headers) { return use(file, headers); });
+    });
+}
+
+Mode modeOf(const chInfoType &record)
+{
+    return Mode(record.RF1 & records::modeCodeMask);
+}
+
+} // namespace
+
+Result<std::vector<HeaderType>> readHeaders(const File &file)
+{
+    std::vector<HeaderType> headers;
+    for (records::FilePointer pointer = 1, before = 0; pointer > before;) {
+        const auto header = blockAt<HeaderType>(file, pointer, knownHeaderBytes);
+        if (!header)
+            return failure(header.error());
+        headers.push_back(*header);
+        before = std::exchange(pointer, +header->NextHdr);
+    }
+    return headers;
+}
+
+Result<int> GetDataFileSubLevel(const QString &path)
+{
+    return withHeaders(path,
+                       [](const File &, const auto &headers) { return Result<int>(+headers.back().SubLvl); });
+}
+
+Result<QString> GetDataFileProcName(const QString &path)
+{
+    return withHeaders(path, [](const File &file, const std::vector<HeaderType> &headers) {
+        return blockAt<records::Text8<procNameLength>>(file, headers.back().testNamePtr, 1)
+            .map([](const auto &field) {
+                const QString text = platform::fieldText(field);
+                const qsizetype extension = text.indexOf(u".000");
+                return platform::trim(extension < 0 ? text : text.left(extension) + ".000");
+            });
+    });
+}
+
+Result<SectionScales> readScales(const File &file, const HeaderType &header)
+{
+    const auto channel = blockAt<records::ChParm>(file, header.ChDataPtr);
+    const auto board = blockAt<records::BrdTypeStruct>(file, header.brdPtr);
+    if (!channel || !board)
+        return damaged(file);
+    // Only the external modes need it, and old files have none.
+    const auto extension = blockAt<records::ExtParam>(file, header.ExtPtr).value_or(records::ExtParam{});
+    return SectionScales{header.SystemType, *channel, *board, extension};
+}
+
+float fullScaleCurrent(const chInfoType &record, const SectionScales &scales)
+{
+    const double divisor = rangeDivisor(scales.channel.chg, record.MRBstate);
+    switch (modeOf(record)) {
+        using enum Mode;
+    case Charge:
+    case PulseCharge:
+    case ScanCharge:
+        return float(scales.channel.chg.Imax / divisor);
+    case Discharge:
+    case PulseDischarge:
+    case ScanDischarge:
+    case Rest:
+    case Problem:
+    case Suspended:
+    case EndOfProcedure:
+        return float(scales.channel.dis.Imax / divisor);
+    case ExternalCharge:
+        return scales.extension.ECCmax;
+    case ExternalDischarge:
+        return scales.extension.ELCmax;
+    default:
+        return 0;
+    }
+}
+
+RecordValues valuesOf(const chInfoType &record, const SectionScales &scales, float fullScale)
+{
+    const Mode mode = modeOf(record);
+    const bool countsInOneRange = settings().SystemType == 1 || hasOneRange(scales.board.brdType)
+                                  || mode == Mode::ExternalCharge || mode == Mode::ExternalDischarge;
+    const float ratio = countsInOneRange ? 1 : float(rangeRatio(scales.channel.chg, record.MRBstate));
+    const float tick = tickFactor(scales.systemType, scales.board.minorTic, scales.board.activeChan);
+    const float span = scales.channel.maxV - scales.channel.minV;
+    const float one = 1;
+    const quint64 energy = record.watt_ticks;
+    const quint16 energyExtension = settings().hasWideBoards() ? 0 : record.EXT_WATT_TICKS;
+    const auto seconds = [&](quint64 ticks) { return fixedValue(qint64(ticks)) * tick * 100; };
+
+    return {
+        .mode = int(mode),
+        .RF2 = record.RF2,
+        .testTime = seconds(record.test_time),
+        .stepTime = seconds(record.step_time),
+        .step = record.Step + 1,
+        .cycle = Low24Bits(record.cycle),
+        .capacity = RawToCapacity(fixedValue(record.amp_ticks) / ratio, fullScale, tick, 1) / 1000.0,
+        .energy = dll::RetWattHr2(&energy, &energyExtension, &ratio, &fullScale, &span, &tick, &one),
+        .loopCounts = {record.loopcount[0], record.loopcount[1], record.loopcount[2], record.loopcount[3]}};
+}
+
+Result<RestartPoint> ReadRestartPoint(const QString &path, int recordNumber)
+{
+    if (const auto channel = ChannelFromExtension(platform::extensionOf(path));
+        channel && state().positions.has(*channel))
+        dll::FlushCloseDataFile(qint16(*channel), closeFile);
+    return withHeaders(path, [&](const File &file, const std::vector<HeaderType> &headers) {
+        return restartPointIn(file, headers, recordNumber);
+    });
+}
+
+} // namespace frontend
