@@ -33,4 +33,11 @@ Result<RootConfig> readRootConfig()
     });
 }
 
+Result<RootConfig> readIncompleteRootConfig()
+{
+    return platform::readLines(rootConfigPath).map([](const QStringList &lines) {
+        return RootConfig{unquoted(lines.value(0)), unquoted(lines.value(1))};
+    });
+}
+
 } // namespace formats

@@ -16,5 +16,7 @@ struct RootConfig {
 
 // Fails when the file is missing or has fewer than two items: two lines, or one with a comma.
 Result<RootConfig> readRootConfig();
+// For a program that can do without a system: a missing line gives an empty text.
+Result<RootConfig> readIncompleteRootConfig();
 
 } // namespace formats

@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 
+#include <QDir>
 #include <QProcess>
 
 namespace platform {
@@ -18,6 +19,16 @@ QString programPath(const QString &name)
 bool programExists(const QString &name)
 {
     return fileExists(programPath(name));
+}
+
+bool isProgramRunning(const QString &name)
+{
+    const QString wanted = fileNameOf(programPath(name));
+    return std::ranges::any_of(QDir("/proc").entryList({"[0-9]*"}, QDir::Dirs), [&](const QString &process) {
+        QFile arguments("/proc/" + process + "/cmdline");
+        return arguments.open(QFile::ReadOnly)
+               && fileNameOf(QFile::decodeName(arguments.readAll().constData())) == wanted;
+    });
 }
 
 Result<qint64> startProgram(const QString &name, const QStringList &arguments, const QString &workingFolder)

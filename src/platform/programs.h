@@ -10,6 +10,8 @@ namespace platform {
 
 QString programPath(const QString &name);
 bool programExists(const QString &name);
+// By the name that it was started with, wherever it lies and whoever runs it.
+bool isProgramRunning(const QString &name);
 
 // Starts it without a shell and doesn't wait; it shares our home folder and may outlive us.
 // Arguments pass unchanged. Returns its process id.

@@ -18,7 +18,7 @@ inline constexpr int nextGeneration = 100;
 } // namespace systems
 
 // Values of CtrlBoardType.
-inline constexpr int R821 = 821, R828 = 828, R836 = 836;
+inline constexpr int R821 = 1, R836 = 2, R828 = 3;
 
 // EVtype when ChamberMaster.ini lists chambers of several types.
 inline constexpr int severalChamberTypes = 1000;

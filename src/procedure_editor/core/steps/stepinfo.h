@@ -53,6 +53,8 @@ struct EndSlot {
     ValueMarker EndParam = noValue;
     int EndGoto = noGoto; // the number in the cell, less one: a step's index or a tray action
     QString ErrGoto;
+
+    void clearValue();
     bool operator==(const EndSlot &) const = default;
 };
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "procedure_editor/core/steps/stepinfo.h"
 
 // The names of procedures and of the files that their steps call. Only the extensions of these files count
 // as extensions: "Rate_0.5C" is a whole name.
@@ -17,6 +17,9 @@ QString withoutExtension(const QString &path, FileKind kind = FileKind::Any);
 // As a cell shows it and the procedure file holds it: without folder and extension. Only a sub-routine on the
 // NG system keeps its folder below ProcPath.
 QString FileNameForDisplay(const QString &text, FileKind kind);
+
+// That name of the file which a step calls.
+QString calledFileName(const TStepInfo &step);
 
 // The full path of an FRA experiment file; empty for an empty name.
 QString FRAFileFullName(const QString &name);

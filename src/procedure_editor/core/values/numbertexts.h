@@ -21,8 +21,10 @@ QString numberText(float value, TextFor use = TextFor::Cell); // by FloatFormatF
 // The number that was typed to give this float: 4200.1, where a conversion gives 4200.100098.
 double asTyped(float value);
 
-QString SecondsToTimeText(float seconds, TextFor use = TextFor::Cell); // "01:02:05.5"
-QString StripTimeZeros(QStringView text);                              // "1:2:5.5"
+int timeDecimals(); // of the seconds, on this system
+// "01:02:05.5"
+QString SecondsToTimeText(float seconds, TextFor use = TextFor::Cell, int decimals = timeDecimals());
+QString StripTimeZeros(QStringView text); // "1:2:5.5"
 // Of "hours:minutes:seconds", each a number that is not negative, or empty.
 std::optional<double> TimeTextToSeconds(QStringView text);
 // A formation system also wants whole minutes.

@@ -20,6 +20,9 @@ QString EndValueFileText(const TStepInfo &step, int slot);
 QString ReportValueFileText(const TStepInfo &step, int slot);
 QString GotoFileText(const TStepInfo &step, int slot); // "000" without a GOTO
 
+// Whether an outside library computes the set point, and with it the limits.
+bool isExternal(const TStepInfo &step);
+
 // For the syntax check. `CheckedProcName` is the file of the procedure, which must not call itself.
 bool IsModeValueValid(const TStepInfo &step, const QString &CheckedProcName);
 bool IsLimitValueValid(const TStepInfo &step, int slot);

@@ -150,6 +150,8 @@ inline constexpr auto boardEnds =
 // Their value is a text: a formula or what to send.
 inline constexpr ReportKinds textReports{ReportKind::SetVariable, ReportKind::SendCan, ReportKind::SetSmb,
                                          ReportKind::SetSmbExt, ReportKind::SetEvTemp};
+inline constexpr ReportKinds reportsWithoutValue{ReportKind::NoReport, ReportKind::LastOnly,
+                                                 ReportKind::MaxDataRate, ReportKind::SendEmail};
 // They compare a change over the time EndDtime.
 inline constexpr auto derivativeOpers =
     Opers::range(Oper::PlusD1, Oper::MinusD2) | Opers{Oper::AboveD1, Oper::BelowD1};

@@ -1,0 +1,224 @@
+#include "procedure_editor/core/config/installation.h"
+
+#include "formats/rootconfig.h"
+#include "platform/files.h"
+#include "platform/instancelock.h"
+#include "platform/messages.h"
+#include "platform/paths.h"
+#include "platform/programs.h"
+#include "procedure_editor/core/config/chambers.h"
+#include "procedure_editor/core/config/gridsettings.h"
+#include "procedure_editor/core/config/systemsettings.h"
+
+using platform::IniFile;
+
+namespace editor {
+namespace {
+
+constexpr QStringView hardware = u"Hardware_Configuration";
+
+void tell(const QString &sentence)
+{
+    platform::ask({.text = sentence});
+}
+
+// A folder that can't be made shows when something is to be saved there.
+QString madeFolder(const QString &path)
+{
+    (void)platform::makeFolders(path);
+    return path;
+}
+
+QString systemFile(const QString &name)
+{
+    return systemSettings().SystemPath + u'\\' + name;
+}
+
+bool takeNGProfile()
+{
+    const QString folder = platform::userStoreFolder() + "\\Trevik\\";
+    const QString path = folder + "ActiveProfile.ini";
+    if (!platform::fileExists(path))
+        return false;
+    const IniFile profile = IniFile::load(path).or_else(tell).value_or(IniFile());
+    TSystemSettings &system = systemSettings();
+    system.SystemID = profile.readString(u"Trevik", u"SystemID", "Trevik");
+    system.SystemPath = folder + system.SystemID;
+    system.TrevikPath =
+        "C:\\" + profile.readString(u"Trevik", u"DataFolder", "Trevik Data") + u'\\' + system.SystemID;
+    system.ProcPath = system.TrevikPath + "\\Procedures";
+    return true;
+}
+
+// The tester that runs decides; the user does when it is neither or both.
+bool prefersNG()
+{
+    const bool ngRuns = platform::InstanceLock::isHeld("TvkTest_MUTEX");
+    if (ngRuns != platform::isProgramRunning("TvkTest32.exe"))
+        return ngRuns;
+    using platform::Button;
+    systemSettings().NG_Mode =
+        platform::ask(
+            {.text = "Both TG and NG configurations are found.\r\nDo you want to use the NG configuration?",
+             .severity = platform::Severity::Question,
+             .buttons = {Button::Yes, Button::No}})
+        == Button::Yes;
+    return systemSettings().NG_Mode;
+}
+
+QString withoutBackslash(const QString &text)
+{
+    return text.endsWith(u'\\') ? text.chopped(1) : text;
+}
+
+bool takeTGRoot()
+{
+    const auto root = formats::readIncompleteRootConfig().or_else(tell).value_or(formats::RootConfig());
+    const QString folder = withoutBackslash(root.rootFolder);
+    if (folder.isEmpty())
+        return false;
+    TSystemSettings &system = systemSettings();
+    system.TrevikPath = madeFolder(folder);
+    if (const QString name = withoutBackslash(root.systemName); !name.isEmpty()) {
+        system.SystemID = platform::findFolders(folder + "\\System", name).value(0, name);
+        system.SystemPath = madeFolder(folder + "\\System\\" + system.SystemID);
+    }
+    system.ProcPath = madeFolder(folder + "\\Procedur");
+    return true;
+}
+
+int readFRAType(const IniFile &ini)
+{
+    constexpr int eda = 1, fra = 2, mixed = -1, mostAnalysers = 1000;
+    if (!ini.hasSection(u"FRA_Settings"))
+        return ini.readInt(hardware, u"Use_FRA", 0) == 1      ? fra
+               : ini.readInt(hardware, u"EDA_Boards", 0) >= 1 ? eda
+                                                              : 0;
+
+    const auto typeOf = [&](int unit) {
+        return ini.readInt(QString::asprintf("FRA_%03d", unit), u"FRA_Type", 0);
+    };
+    const int count = std::min(ini.readInt(u"FRA_Settings", u"MaxFRA", 0), mostAnalysers);
+    for (int unit = 1; unit < count; ++unit) {
+        if (typeOf(unit) != typeOf(0))
+            return mixed;
+    }
+    return count > 0 ? typeOf(0) : 0;
+}
+
+Result<void> readChamberMaster(bool nextGeneration)
+{
+    if (systemSettings().EVtype != severalChamberTypes)
+        return {};
+    const QString path = systemFile("ChamberMaster.ini");
+    if (!platform::fileExists(path)) {
+        return failure("Environmental Chamber type is set to 1000, but no ChamberMaster.ini was found. "
+                       "Some E-chamber End Types may be unavailable.");
+    }
+    return IniFile::load(path).map([&](const IniFile &ini) {
+        systemSettings().ChamberEndTypes = endsOfListedChambers(ini, nextGeneration);
+    });
+}
+
+Result<void> ReadSystemIni(const IniFile &ini)
+{
+    constexpr QStringView general = u"System_Settings", options = u"Misc_Options";
+    TSystemSettings &system = systemSettings();
+    system.SystemType = ini.readInt(general, u"SystemType", systems::standard);
+    system.SystemR560 = ini.readBool(general, u"SystemR560", false);
+    system.EVtype = ini.readInt(general, u"Environmental_Chamber", 0);
+    system.Special_GUI = ini.readString(general, u"Special_GUI", "Trevik");
+    system.ChanContBrd = ini.readInt(hardware, u"Channel_Controller_Boards", 1);
+    system.AddInputBrd = ini.readInt(hardware, u"Auxiliary_Input_Boards", 0);
+    system.SmartBatBrd = ini.readInt(hardware, u"Smart_Battery_Boards", 0);
+    system.UseEVC = ini.readInt(options, u"UseEVC", 0);
+    system.AllowSMBChargeStep = ini.readInt(options, u"AllowSMBChargeStep", 0) == 1;
+    system.AllowFuncSetDifStep = ini.readInt(options, u"AllowFuncSetDifStep", 0) == 1;
+    system.UseCAN = ini.readInt(u"CAN", u"Channels", 0);
+    system.ParSTAT_AUTO = ini.readBool(u"FRA_Settings", u"ParSTAT_AUTO_I", false);
+    system.FRAType = readFRAType(ini);
+    system.FRAProcPath = madeFolder(system.TrevikPath + "\\FRA");
+    return readChamberMaster(false);
+}
+
+Result<void> ReadSystemSettingsIni(const IniFile &ini)
+{
+    TSystemSettings &system = systemSettings();
+    system.ChanContBrd = ini.readInt(hardware, u"CtrlBoards", 1);
+    system.AddInputBrd = ini.readInt(hardware, u"AuxBoards", 0);
+    system.SmartBatBrd = ini.readInt(hardware, u"SmbBoards", 0);
+    system.AllowFuncSetDifStep = ini.readBool(u"Special_Options", u"AllowFuncSetDifStep", false);
+    system.FRAInUse = ini.readBool(u"External_Devices", u"FRAinUse", false);
+    system.FRAType = system.FRAInUse ? ini.readInt(u"External_Devices", u"FRAType", 0) : 0;
+    system.EVtype = ini.readInt(u"Environmental_Chamber", u"Chamber_Type", 0);
+    system.FRAProcPath = system.FRAType != 0 ? madeFolder(system.TrevikPath + "\\FRA") : QString();
+    system.AllowSMBChargeStep = true;
+    return readChamberMaster(true);
+}
+
+Result<void> ReadCtrlBoardSettings()
+{
+    const QString path = systemFile("CtrlBoardSettings.cfg");
+    if (!platform::fileExists(path))
+        return {};
+    return IniFile::load(path).map([](const IniFile &ini) {
+        systemSettings().CtrlBoardType = ini.readInt(u"Board_000", u"BoardType", R821);
+    });
+}
+
+void useProgramFolder()
+{
+    TSystemSettings &system = systemSettings();
+    system.TrevikPath = system.ProcPath = system.SystemPath = platform::programFolder();
+    system.SystemID = "Trevik Test Editor";
+}
+
+} // namespace
+
+Result<Installation> ChooseConfiguration()
+{
+    if (platform::isProgramRunning("ShellR210Project.exe")) {
+        return failure("Do not use Procedure Workbench while R210 Shell program is running. "
+                       "Exiting Procedure Workbench...");
+    }
+    const bool hasNG = takeNGProfile();
+    if (platform::fileExists(formats::rootConfigPath) && !(hasNG && prefersNG()) && takeTGRoot())
+        return Installation::TG;
+    return hasNG ? Installation::NG : Installation::None;
+}
+
+Result<void> LoadTGSystemConfig()
+{
+    if (const QString path = systemFile("System.ini"); platform::fileExists(path))
+        return IniFile::load(path).and_then(ReadSystemIni);
+    TSystemSettings &system = systemSettings();
+    system.AddInputBrd = system.SmartBatBrd = system.EVtype = 1;
+    return {};
+}
+
+Result<void> LoadNGSystemConfig()
+{
+    TSystemSettings &system = systemSettings();
+    system.SystemType = systems::nextGeneration;
+    const Result<void> boards = ReadCtrlBoardSettings();
+    if (const QString path = systemFile("SystemSettings.ini"); platform::fileExists(path))
+        return IniFile::load(path).and_then(ReadSystemSettingsIni).and_then([&] { return boards; });
+    system.AddInputBrd = system.SmartBatBrd = 1;
+    return boards;
+}
+
+Result<void> loadConfiguration()
+{
+    systemSettings() = {};
+    return ChooseConfiguration().map([](Installation installation) {
+        if (installation == Installation::None)
+            useProgramFolder();
+        else
+            (installation == Installation::TG ? LoadTGSystemConfig() : LoadNGSystemConfig()).or_else(tell);
+        LoadEditorSettings().or_else(tell);
+        if (systemSettings().EVtype == 0)
+            systemSettings().EVtype = gridSettings().DefaultChamberType;
+    });
+}
+
+} // namespace editor

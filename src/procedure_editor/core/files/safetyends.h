@@ -1,0 +1,13 @@
+#pragma once
+
+#include "formats/procedure/steprows.h"
+#include "procedure_editor/core/steps/procedure.h"
+
+// The editor shows the channel-safety ends in step 1 only; a file repeats them in every step that takes them.
+namespace editor {
+
+void appendSafetyEnds(const Steps &steps, int StepNum, formats::StepParamStr &row);
+// Removes what saving puts back, and nothing else.
+void RemoveChanSafetyEnds(Procedure &procedure);
+
+} // namespace editor

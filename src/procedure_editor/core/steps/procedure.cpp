@@ -1,0 +1,186 @@
+#include "procedure_editor/core/steps/procedure.h"
+
+#include "platform/text.h"
+#include "procedure_editor/core/config/systemsettings.h"
+#include "procedure_editor/core/values/filenames.h"
+#include "procedure_editor/core/values/stepformulas.h"
+
+namespace editor {
+namespace {
+
+constexpr int lastStepIndex = records::maxProcedureSteps - 1;
+constexpr int lastStepIndexWithWaveform = 124;
+constexpr int loopLevels = 4;
+
+// Without what a file would not hold.
+TStepInfo comparable(TStepInfo step)
+{
+    step.StepNote = platform::trim(step.StepNote);
+    step.Misc = calledFileName(step);
+    step.Options = StepOptions::fromText(step.Options.text());
+    return step;
+}
+
+// Tray actions and numbers beyond the last step stay as they are.
+void moveTargetsBehind(int Position, Steps &steps, int by)
+{
+    for (TStepInfo &step : steps) {
+        for (EndSlot &end : step.Ends) {
+            if (end.EndGoto > Position && end.EndGoto <= lastStepIndex && !isTrayAction(end.EndGoto))
+                end.EndGoto += by;
+        }
+    }
+}
+
+// A function step may hand its set point to another step, which must stay the same step.
+void moveSetStepsFrom(int first, Steps &steps, int by)
+{
+    for (TStepInfo &step : steps) {
+        if (!functionSteps.contains(step.StepType))
+            continue;
+        SetPointFormula setPoint = SetPointFormula::fromText(step.ModeValue.StringValue);
+        if (setPoint.differentStep > first) {
+            *setPoint.differentStep += by;
+            step.ModeValue.StringValue = setPoint.text();
+        }
+    }
+}
+
+} // namespace
+
+void Procedure::UpdatePrevStepInfo()
+{
+    PrevStepInfo = StepInfo;
+    PrevDescription = Description;
+}
+
+bool Procedure::ChangesMade() const
+{
+    return platform::trim(Description) != platform::trim(PrevDescription)
+           || StepsDiffer(StepInfo, PrevStepInfo);
+}
+
+bool StepsDiffer(const Steps &a, const Steps &b)
+{
+    return !std::ranges::equal(a, b, [](const TStepInfo &one, const TStepInfo &other) {
+        return one == other || comparable(one) == comparable(other);
+    });
+}
+
+int MaxStepIndex(const Steps &steps)
+{
+    return std::ranges::count(steps, StepKind::ZodeZaro, &TStepInfo::StepType) ? lastStepIndexWithWaveform
+                                                                               : lastStepIndex;
+}
+
+int ProcedureSteps(const Steps &steps)
+{
+    int last = lastStepIndex;
+    while (last > 0 && steps[last].StepType == StepKind::None)
+        --last;
+    return last;
+}
+
+bool IsPauseFirstStep(const Steps &steps)
+{
+    return steps.front().StepType == StepKind::Pause;
+}
+
+void EndAsLastStep(Steps &steps)
+{
+    const int last = ProcedureSteps(steps);
+    if (steps[last].StepType != StepKind::End && last < MaxStepIndex(steps))
+        steps[last + 1] = {.StepType = StepKind::End};
+}
+
+bool isTrayAction(int EndGoto)
+{
+    return isFormationSystem() && EndGoto + 1 >= firstTrayAction && EndGoto + 1 <= lastTrayAction;
+}
+
+Result<void> InsertStepAt(int Position, Procedure &procedure)
+{
+    Steps &steps = procedure.StepInfo;
+    const int highest = MaxStepIndex(steps);
+    if (ProcedureSteps(steps) >= highest) {
+        return failure(
+            QString("This procedure cannot have more than %1 steps. Delete a step before you insert one.")
+                .arg(highest + 1));
+    }
+    moveTargetsBehind(Position, steps, 1);
+    moveSetStepsFrom(Position, steps, 1);
+    for (EndSlot &end : steps[Position].Ends)
+        end.ChanSafetyEnds = false;
+    steps.insert(steps.begin() + Position, TStepInfo());
+    steps.pop_back();
+    procedure.StepError.insert(procedure.StepError.begin() + Position, TStepError());
+    procedure.StepError.pop_back();
+    return {};
+}
+
+void DeleteStepAt(int Position, Procedure &procedure)
+{
+    procedure.StepInfo.erase(procedure.StepInfo.begin() + Position);
+    procedure.StepInfo.emplace_back();
+    procedure.StepError.erase(procedure.StepError.begin() + Position);
+    procedure.StepError.emplace_back();
+    moveTargetsBehind(Position, procedure.StepInfo, -1);
+    moveSetStepsFrom(Position + 1, procedure.StepInfo, -1);
+}
+
+StepKind DoStepForLevel(int level)
+{
+    return level >= 1 && level <= loopLevels ? StepKind(int(StepKind::Do1) + level - 1) : StepKind::None;
+}
+
+StepKind LoopStepForLevel(int level)
+{
+    return level >= 1 && level <= loopLevels ? StepKind(int(StepKind::Loop1) + level - 1) : StepKind::None;
+}
+
+int LoopLevel(StepKind type)
+{
+    return (doSteps | loopSteps).contains(type) ? (int(type) - int(StepKind::Do1)) % loopLevels + 1 : 0;
+}
+
+int FindDoStepBack(int Position, const Steps &steps)
+{
+    while (Position > 0 && !doSteps.contains(steps[Position].StepType))
+        --Position;
+    return Position;
+}
+
+int FindLoopStepForward(int Position, const Steps &steps)
+{
+    while (Position < lastStepIndex && !loopSteps.contains(steps[Position].StepType))
+        ++Position;
+    return Position;
+}
+
+int FirstFreeDoLevel(int LastIndex, const Steps &steps)
+{
+    const auto before = std::span(steps).first(size_t(std::max(LastIndex + 1, 0)));
+    for (int level = 1; level <= loopLevels; ++level) {
+        if (std::ranges::count(before, DoStepForLevel(level), &TStepInfo::StepType) == 0)
+            return level;
+    }
+    return 0;
+}
+
+std::vector<int> StepFont(const Steps &steps)
+{
+    std::vector<int> levels(steps.size());
+    for (size_t first = 0; first < steps.size(); ++first) {
+        if (!doSteps.contains(steps[first].StepType))
+            continue;
+        const int level = LoopLevel(steps[first].StepType);
+        for (size_t index = first; index < steps.size(); ++index) {
+            levels[index] = level;
+            if (steps[index].StepType == LoopStepForLevel(level))
+                break;
+        }
+    }
+    return levels;
+}
+
+} // namespace editor

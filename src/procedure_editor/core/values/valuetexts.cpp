@@ -1,0 +1,172 @@
+#include "procedure_editor/core/values/valuetexts.h"
+
+#include "formats/expression/firstpass.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "procedure_editor/core/config/systemsettings.h"
+#include "procedure_editor/core/values/filenames.h"
+#include "procedure_editor/core/values/fittednumbers.h"
+
+using platform::trim;
+
+namespace editor {
+namespace {
+
+// The text of a slot that holds nothing, or what was refused.
+std::optional<QString> textWithoutValue(ValueMarker marker, const QString &errorText)
+{
+    if (marker == noValue)
+        return QString();
+    return marker == rejectedValue ? std::optional(trim(errorText)) : std::nullopt;
+}
+
+QString bitsOf(const TValue &value, int count = portBits)
+{
+    return BitsToText(value.BitValue, value.BitMask, count);
+}
+
+QString withFormula(const TStepInfo &step, const QString &number, const QString &formula)
+{
+    const bool hasFormula = functionSteps.contains(step.StepType)
+                            || (pulseSteps.contains(step.StepType) && !trim(formula).isEmpty());
+    return hasFormula ? number + u'|' + formula : number;
+}
+
+// The register, and a number or the bits of its high or low byte.
+QString smbValueText(const EndSlot &end, TextFor use)
+{
+    const bool inCell = use == TextFor::Cell;
+    const QString address = QString::number(end.EndAuxSMB);
+    const QString slash = inCell ? " / " : "/";
+    if (end.EndOp != Oper::Equal)
+        return address + slash + QString::number(end.EndValue.BitValue);
+    return address + (inCell ? " " : "") + QChar(end.EndParam) + slash + bitsOf(end.EndValue);
+}
+
+bool isValid(ValueMarker marker, QStringView validMarkers, const std::optional<FittedNumber> &number)
+{
+    return validMarkers.contains(QChar(marker)) && (!number || number->rounded());
+}
+
+bool isCallValid(const TStepInfo &step, const QString &CheckedProcName)
+{
+    const QString name = calledFileName(step);
+    const QString ownName = FileNameForDisplay(CheckedProcName, FileKind::SubRoutine);
+    return name.compare(ownName, Qt::CaseInsensitive) != 0
+           && platform::fileExists(systemSettings().ProcPath + u'\\' + name + procedureExtension);
+}
+
+} // namespace
+
+QString ModeValueText(const TStepInfo &step, TextFor use)
+{
+    if (const auto text = textWithoutValue(step.ModeParam, step.ErrModeValue))
+        return *text;
+    if (const auto number = modeNumber(step))
+        return withFormula(step, number->text(use), step.ModeValue.StringValue);
+    return step.StepMode == ModeKind::Bits ? bitsOf(step.ModeValue) : calledFileName(step);
+}
+
+bool isExternal(const TStepInfo &step)
+{
+    return step.ModeValue.StringValue.contains(formats::externalWord, Qt::CaseInsensitive);
+}
+
+QString LimitValueText(const TStepInfo &step, int slot, TextFor use)
+{
+    const LimitSlot &limit = step.Limits[slot];
+    if (const auto text = textWithoutValue(limit.LimitParam, limit.ErrLimitValue))
+        return *text;
+    const auto number = limitNumber(step, slot);
+    if (!number)
+        return limit.LimitSValue;
+    return isExternal(step) ? number->text(use) : withFormula(step, number->text(use), limit.LimitSValue);
+}
+
+QString EndValueText(const TStepInfo &step, int slot, TextFor use)
+{
+    const EndSlot &end = step.Ends[slot];
+    if (const auto text = textWithoutValue(end.EndParam, end.ErrEndValue))
+        return *text;
+    if (const auto number = endNumber(step, slot))
+        return number->text(use);
+    switch (end.EndType) {
+    case EndKind::SmbVal:
+        return smbValueText(end, use);
+    case EndKind::IoIn:
+        return bitsOf(end.EndValue);
+    case EndKind::DigitalOut:
+        return bitsOf(end.EndValue, chamberOutputBits);
+    default:
+        return textEnds.contains(end.EndType) ? end.EndValue.StringValue : QString();
+    }
+}
+
+QString ReportValueText(const TStepInfo &step, int slot, TextFor use)
+{
+    const ReportSlot &report = step.Reports[slot];
+    if (reportsWithoutValue.contains(report.RptType))
+        return {};
+    if (const auto text = textWithoutValue(report.RptParam, report.ErrRptValue))
+        return *text;
+    if (const auto number = reportNumber(step, slot))
+        return number->text(use);
+    if (report.RptType == ReportKind::IoIn)
+        return bitsOf(report.RptValue);
+    return textReports.contains(report.RptType) ? report.RptValue.StringValue : QString();
+}
+
+QString GotoText(const TStepInfo &step, int slot)
+{
+    const EndSlot &end = step.Ends[slot];
+    return end.EndGoto == noGoto && trim(end.ErrGoto).isEmpty() ? QString() : GotoFileText(step, slot);
+}
+
+QString EndValueFileText(const TStepInfo &step, int slot)
+{
+    return EndValueText(step, slot, TextFor::File);
+}
+
+QString ReportValueFileText(const TStepInfo &step, int slot)
+{
+    return ReportValueText(step, slot, TextFor::File);
+}
+
+QString GotoFileText(const TStepInfo &step, int slot)
+{
+    const QString refused = trim(step.Ends[slot].ErrGoto);
+    return refused.isEmpty() ? QString::asprintf("%03d", step.Ends[slot].EndGoto + 1) : refused;
+}
+
+bool IsModeValueValid(const TStepInfo &step, const QString &CheckedProcName)
+{
+    if (!isValid(step.ModeParam, u" CPRVcprv~", modeNumber(step)))
+        return false;
+    if (step.StepMode != ModeKind::FileName)
+        return true;
+    if (step.StepType == StepKind::SubRoutine)
+        return isCallValid(step, CheckedProcName);
+    const QString path = trim(step.Misc);
+    return !path.isEmpty() && (platform::fileNameOf(path) == path || platform::fileExists(path));
+}
+
+bool IsLimitValueValid(const TStepInfo &step, int slot)
+{
+    return isValid(step.Limits[slot].LimitParam, u" CPVcpv", limitNumber(step, slot));
+}
+
+bool IsEndValueValid(const TStepInfo &step, int slot)
+{
+    return isValid(step.Ends[slot].EndParam, u" CHLPVcpv", endNumber(step, slot));
+}
+
+bool IsReportValueValid(const TStepInfo &step, int slot)
+{
+    constexpr ReportKinds neverZero{ReportKind::StepTime, ReportKind::Current, ReportKind::Voltage};
+    const ReportSlot &report = step.Reports[slot];
+    return isValid(report.RptParam, u" CPVcpv", reportNumber(step, slot))
+           && !(neverZero.contains(report.RptType) && report.RptValue.Value == 0);
+}
+
+} // namespace editor
