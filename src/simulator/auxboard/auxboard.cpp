@@ -28,4 +28,13 @@ Device::Frames AuxBoard::carryOut(QByteArrayView frame)
     return {reply(Acknowledged)};
 }
 
+std::unique_ptr<AuxBoard> thermocoupleBoard(int number)
+{
+    constexpr int coolest = 960, spread = 120;
+    auto board = std::make_unique<AuxBoard>(number);
+    for (int input = 0; quint16 & microvolts : board->inputs)
+        microvolts = quint16(coolest + input++ * 37 % spread);
+    return board;
+}
+
 } // namespace simulator

@@ -24,4 +24,7 @@ private:
 
 using SimulatedAuxBoard = Hosted<AuxBoard>;
 
+// With type K thermocouples at 24 to 27 degrees C, read in microvolts.
+std::unique_ptr<AuxBoard> thermocoupleBoard(int number);
+
 } // namespace simulator

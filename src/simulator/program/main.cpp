@@ -1,8 +1,11 @@
 #include "platform/numbers.h"
+#include "simulator/auxboard/auxboard.h"
 #include "simulator/board/simulatedboard.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>
+
+#include <list>
 
 int main(int argc, char **argv)
 {
@@ -13,25 +16,40 @@ int main(int argc, char **argv)
         "Simulated channel boards with eight channels of 5 A and 0 to 5 V, each on a cell of 2 Ah.");
     parser.addHelpOption();
     parser.addOptions({{"boards", "The number of boards, 1 to 64.", "count", "1"},
+                       {"aux-boards", "The number of thermocouple boards behind them.", "count", "0"},
+                       {"four-ranges", "The channels have four current ranges instead of one."},
                        {"adapter", "Answer raw Ethernet frames on this adapter instead of UDP.", "name"},
                        {"speed", "Simulated seconds a second, up to 1000.", "factor", "1"}});
     parser.process(application);
 
     const int count = platform::parseInt(parser.value("boards")).value_or(0);
+    const int auxCount = platform::parseInt(parser.value("aux-boards")).value_or(-1);
     const double speed = platform::parseFloat(parser.value("speed")).value_or(0);
-    if (count < 1 || count > 64 || speed <= 0 || speed > 1000)
+    if (count < 1 || auxCount < 0 || count > 64 - auxCount || speed <= 0 || speed > 1000)
         parser.showHelp(2);
 
     std::vector<std::unique_ptr<simulator::SimulatedBoard>> boards;
     for (int number = 0; number < count; ++number) {
-        auto board = simulator::SimulatedBoard::start(
-            {.number = number, .speed = speed, .adapter = parser.value("adapter")});
+        auto board =
+            simulator::SimulatedBoard::start({.number = number,
+                                              .hardware = {.fourRanges = parser.isSet("four-ranges")},
+                                              .speed = speed,
+                                              .adapter = parser.value("adapter")});
         if (!board) {
             qCritical().noquote() << board.error();
             return 1;
         }
         boards.push_back(std::move(*board));
     }
-    qInfo() << "Simulated boards listening:" << count;
+    std::list<simulator::SimulatedAuxBoard> auxBoards;
+    for (int number = count; number < count + auxCount; ++number) {
+        auto wire = simulator::openBoardWire(number, parser.value("adapter"));
+        if (!wire) {
+            qCritical().noquote() << wire.error();
+            return 1;
+        }
+        auxBoards.emplace_back(simulator::thermocoupleBoard(number), std::move(*wire));
+    }
+    qInfo() << "Simulated boards listening:" << count + auxCount;
     return QCoreApplication::exec();
 }

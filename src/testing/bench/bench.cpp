@@ -1,6 +1,5 @@
 #include "testing/bench/bench.h"
 
-#include "platform/bytes.h"
 #include "platform/files.h"
 #include "platform/inifile.h"
 #include "platform/uithread.h"
@@ -114,26 +113,6 @@ void Bench::initialize()
     const char *texts[] = {"Lab1", root.constData(), system.constData()};
     const records::SharedArrayTable arrays = table();
     engine->InitializeVars(&texts[0], &texts[1], &texts[2], &settings, &arrays);
-}
-
-std::vector<Bench::Event> Bench::events() const
-{
-    const QByteArray log = platform::readFile(sysPath + "\\SysEvent.log").value_or(QByteArray());
-    std::vector<Event> result;
-    for (qsizetype slot = 4; slot + 68 <= log.size(); slot += 68) {
-        const auto word = [&](int offset) { return platform::valueAt<qint16>(log, slot + offset); };
-        const auto number = [&](int offset) { return platform::valueAt<qint32>(log, slot + offset); };
-        if (platform::valueAt<double>(log, slot) != 0)
-            result.push_back(
-                {number(60), number(64), word(58), word(56), number(44), number(48), number(52)});
-    }
-    return result;
-}
-
-int Bench::countEvents(int type, int code) const
-{
-    return int(
-        std::ranges::count_if(events(), [&](const Event &e) { return e.type == type && e.code == code; }));
 }
 
 } // namespace test

@@ -5,6 +5,7 @@
 #include "simulator/board/simulatedboard.h"
 #include "simulator/smartbattery/smartbatteryboard.h"
 #include "testing/bench/frontend.h"
+#include "testing/eventlog.h"
 #include "testing/support.h"
 
 #include <list>
@@ -23,11 +24,7 @@ public:
 
     enum class Transport { Udp, Ethernet };
 
-    struct Event {
-        int type = 0, code = 0;
-        int channel = -1, board = -1;
-        int p1 = 0, p2 = 0, p3 = 0;
-    };
+    using Event = test::Event;
 
     // With the library TvkTest32, bound by name as a program does it.
     explicit Bench(const TesterSetup &setup = {});
@@ -45,9 +42,8 @@ public:
 
     void initialize();
 
-    // What SysEvent.log holds, in the order of its slots.
-    std::vector<Event> events() const;
-    int countEvents(int type, int code) const;
+    std::vector<Event> events() const { return eventsIn(sysPath); }
+    int countEvents(int type, int code) const { return countEventsIn(sysPath, type, code); }
 
     Operator user;
     std::function<void()> onMainTimer;

@@ -6,6 +6,7 @@
 #include "platform/clock.h"
 #include "platform/numbers.h"
 
+#include "formats/config/defaults.h"
 #include <QScopedValueRollback>
 
 namespace engine::exec {
@@ -43,7 +44,7 @@ Time stepTickInterval()
 int slotsPerBoard()
 {
     const int system = base::settings().SystemType;
-    return system == 1 || system == 2 ? 256 : system == 3 ? 32 : 8;
+    return formats::positionsPerBoard(system);
 }
 
 bool commandedBoard(int channel)

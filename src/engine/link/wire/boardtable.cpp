@@ -5,6 +5,7 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/link/logging.h"
 #include "engine/link/vocabulary.h"
+#include "formats/config/defaults.h"
 #include "platform/files.h"
 #include "platform/inifile.h"
 
@@ -159,7 +160,7 @@ std::optional<int> channelOfKey(int key)
 std::optional<int> channelAt(int board, int position)
 {
     const int type = base::settings().SystemType;
-    const int positionsPerBoard = isOneOf(type, 1, 2) ? 256 : type == 3 ? 32 : 8;
+    const int positionsPerBoard = formats::positionsPerBoard(type);
     return channelOfKey(board * positionsPerBoard + position);
 }
 

@@ -1,0 +1,152 @@
+#include "sample/laboratory.h"
+
+#include "formats/config/defaults.h"
+#include "formats/rootconfig.h"
+#include "platform/bytes.h"
+#include "platform/files.h"
+#include "platform/inifile.h"
+#include "platform/paths.h"
+#include "records/auxiliary.h"
+#include "records/boardmessage.h"
+#include "sample/procedures.h"
+#include "simulator/common/loader.h"
+
+namespace sample {
+namespace {
+
+using namespace records;
+using platform::bytesOf;
+
+constexpr float fullCurrent = 5;
+constexpr float fullVoltage = 5;
+constexpr double firmwareDate = 46000;
+
+QByteArray recordsOf(int count, const auto &recordOf)
+{
+    QByteArray bytes;
+    for (int index = 0; index < count; ++index)
+        bytes.append(bytesOf(recordOf(index)));
+    return bytes;
+}
+
+QByteArray systemIni(const Laboratory &lab)
+{
+    platform::IniFile ini;
+    ini.writeInt(u"Hardware_Configuration", u"Channel_Controller_Boards", lab.controllerBoards());
+    ini.writeInt(u"Hardware_Configuration", u"Max_Channels", lab.channels);
+    ini.writeInt(u"Hardware_Configuration", u"Auxiliary_Input_Boards", lab.auxBoards());
+    ini.writeInt(u"System_Settings", u"SystemType", lab.systemType);
+    ini.writeString(u"System_Settings", u"Net_Adapter_Name", "tester0");
+    ini.writeBool(u"System_Settings", u"LogNormalEvents", true);
+    ini.writeBool(u"Misc_Options", u"FileRemCtrl", true);
+    return ini.toBytes();
+}
+
+QByteArray boardAddresses(int boards)
+{
+    platform::IniFile ini;
+    for (int board = 0; board < boards; ++board)
+        ini.writeBool(u"Enabled", QString::asprintf("Brd_%02d", board), true);
+    return ini.toBytes();
+}
+
+ChParm calibratedChannel(const Laboratory &lab, int channel)
+{
+    ChParm parm = formats::defaultChannel(channel);
+    CdParm side = lab.fourRanges ? parm.chg : formats::withEqualRanges(parm.chg);
+    side.Imax = side.Ilim = fullCurrent;
+    side.Plim = fullCurrent * fullVoltage;
+    side.Islope1 = side.Islope2 = side.Islope3 = 1;
+    parm.chg = parm.dis = side;
+    parm.chg.Vsafe = fullVoltage;
+    return parm;
+}
+
+AiBoardParam thermocouples(const Laboratory &lab, int board)
+{
+    constexpr u16 thermocouplePanel = 2, typeK = 2;
+    constexpr float millivoltsPerCount = 0.001f;
+    AiBoardParam parm{};
+    for (int input = 0; input < auxInputsPerBoard; ++input) {
+        const int channel = board * auxInputsPerBoard + input;
+        if (channel >= lab.channels)
+            break;
+        AiPanelParam &panel = parm.Panel[input / auxInputsPerPanel];
+        panel.Kind = thermocouplePanel;
+        AiParam sensor{.Priority = 1,
+                       .RGE = {.high = 150, .low = 0, .Range = 150, .engUnit = {' ', 'C', ' '}},
+                       .Chan = {.TCType = typeK, .Channel = u16(channel + 1)},
+                       .Cal = {.slope = millivoltsPerCount}};
+        platform::setField(sensor.Descriptor, QString("Cell %1").arg(channel + 1));
+        panel.Input[input % auxInputsPerPanel] = sensor;
+    }
+    return parm;
+}
+
+using Files = std::vector<std::pair<QString, QByteArray>>;
+
+Files systemFiles(const Laboratory &lab)
+{
+    const int boards = lab.controllerBoards() + lab.auxBoards();
+    const auto board = [&](int number) {
+        BrdTypeStruct record = formats::defaultBoard(lab.systemType, number);
+        record.brdType = lab.fourRanges ? 1 : 0;
+        return record;
+    };
+    const auto assignment = [](int channel) { return std::array{u16(channel), u16(channel + 1)}; };
+    return {
+        {"System.ini", systemIni(lab)},
+        {"IPBrd.cfg", boardAddresses(boards)},
+        {"chData.cfg", recordsOf(lab.channels, [&](int channel) { return calibratedChannel(lab, channel); })},
+        {"brd.cfg", recordsOf(lab.controllerBoards(), board)},
+        {"aiData.cfg", recordsOf(lab.auxBoards(), [&](int number) { return thermocouples(lab, number); })},
+        {"AuxAssignment.dat", recordsOf(lab.temperatures ? lab.channels : 0, assignment)},
+        {"BinFooters.dat", recordsOf(boards, [](int) { return TBinFooter{.TimeDate = firmwareDate}; })},
+    };
+}
+
+// Only a simulated board runs these.
+Files firmware()
+{
+    Files images;
+    for (const char *name :
+         {"v5_cntl1.bin", "v5_cntl8.bin", "v5_cntl8_nice32.bin", "v5_cn256.bin", "v5_ctl32.bin", "v5_ai.bin"})
+        images.emplace_back(name, simulator::firmwareImage(firmwareDate, "Simulated"));
+    return images;
+}
+
+Result<void> add(const QString &folder, const Files &files)
+{
+    Result<void> outcome = platform::makeFolders(folder);
+    for (const auto &[name, content] : files) {
+        if (const QString path = folder + u'\\' + name; outcome && platform::isMissing(path))
+            outcome = platform::replaceFileUnsynced(path, content);
+    }
+    return outcome;
+}
+
+} // namespace
+
+int Laboratory::controllerBoards() const
+{
+    return (channels - 1) / formats::positionsPerBoard(systemType) + 1;
+}
+
+int Laboratory::auxBoards() const
+{
+    return temperatures ? (channels - 1) / auxInputsPerBoard + 1 : 0;
+}
+
+Result<void> layOut(const Laboratory &laboratory)
+{
+    return add(rootPath, firmware())
+        .and_then([] { return procedureFiles(); })
+        .and_then([](const Files &procedures) { return add(rootPath + "\\Procedur", procedures); })
+        .and_then([&] { return add(sysPath, systemFiles(laboratory)); })
+        .and_then([] {
+            const QStringList items = {u'"' + rootPath + u'"', u'"' + platform::fileNameOf(sysPath) + u'"'};
+            return platform::replaceLines(formats::rootConfigPath, items);
+        });
+}
+
+} // namespace sample

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "platform/result.h"
+
+// A small installation that fits the simulated boards: channels of 5 A and 0 to 5 V, reached by UDP.
+namespace sample {
+
+inline const QString rootPath = "C:\\Trevik";
+inline const QString sysPath = rootPath + "\\System\\Lab1";
+
+struct Laboratory {
+    int channels = 32;
+    int systemType = 0;
+    bool fourRanges = true;
+    bool temperatures = true; // a thermocouple for each channel
+
+    int controllerBoards() const;
+    int auxBoards() const;
+};
+
+// Adds to a root folder that exists, and replaces none of its files. The root configuration comes last.
+Result<void> layOut(const Laboratory &laboratory);
+
+} // namespace sample

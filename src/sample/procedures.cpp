@@ -1,0 +1,122 @@
+#include "sample/procedures.h"
+
+#include "formats/procedure/writer.h"
+
+namespace sample {
+namespace {
+
+using formats::EndParamStr;
+using Step = formats::StepParamStr;
+
+// Every end leads to the next step.
+struct Procedure {
+    const char *file;
+    const char *description;
+    std::vector<Step> steps;
+};
+
+EndParamStr after(const char *time)
+{
+    return {"StepTime", " = ", time};
+}
+
+Step recorded(Step step, const char *interval = "00:00:01")
+{
+    step.Report = {{{"StepTime", interval}}};
+    return step;
+}
+
+Step rest(const char *time)
+{
+    return recorded({.SType = "  Rest  ", .Range = '4', .Ends = {after(time)}});
+}
+
+Step charge(const char *amperes, const char *time, char range = '4')
+{
+    return recorded({.SType = " Charge ",
+                     .Mode = "Current ",
+                     .Value = amperes,
+                     .Range = range,
+                     .Ends = {after(time), {"Voltage ", ">= ", "4.2"}}});
+}
+
+Step discharge(const char *amperes, const char *time)
+{
+    return recorded({.SType = "Dischrge",
+                     .Mode = "Current ",
+                     .Value = amperes,
+                     .Range = '4',
+                     .Ends = {after(time), {"Voltage ", "<= ", "3.0"}}});
+}
+
+Step plain(const char *type)
+{
+    return {.SType = type, .Range = '4'};
+}
+
+Step loop(const char *count)
+{
+    return {.SType = " Loop 1 ", .Range = '4', .Ends = {{{"Loop Cnt", " = ", count}}}};
+}
+
+Step fullCharge()
+{
+    return recorded({.SType = " Charge ",
+                     .Mode = "Current ",
+                     .Value = "2",
+                     .Range = '4',
+                     .Limit = {{{"Voltage ", "4.2"}}},
+                     .Ends = {{{"Current ", "<= ", "0.1"}}}},
+                    "00:00:10");
+}
+
+std::vector<Procedure> procedures()
+{
+    const Step end = plain("  End   ");
+    return {
+        {"QuickCheck.000",
+         "Half a minute: rest, charge, rest and discharge",
+         {rest("00:00:03"), charge("2", "00:00:12"), rest("00:00:03"), discharge("2", "00:00:12"), end}},
+        {"ShortCycles.000",
+         "A hundred cycles of 45 seconds at 4 A",
+         {plain("  Do 1  "), plain("AdvCycle"), charge("4", "00:00:20"), rest("00:00:05"),
+          discharge("4", "00:00:20"), loop("100"), end}},
+        {"FourRanges.000",
+         "Ten seconds of charge in each current range",
+         {charge("0.0001", "00:00:10", '1'), charge("0.004", "00:00:10", '2'), charge("0.1", "00:00:10", '3'),
+          charge("3", "00:00:10"), end}},
+        {"Capacity.000",
+         "Full charge to 4.2 V, then discharge at 1 C to 3.0 V",
+         {fullCharge(), rest("00:01:00"), recorded(discharge("2", "02:00:00"), "00:00:10"), end}},
+    };
+}
+
+Result<QByteArray> contentOf(Procedure procedure)
+{
+    formats::TWriteXMLProcFile writer;
+    writer.Description = procedure.description;
+    for (std::size_t row = 1; Step & step : procedure.steps) {
+        for (EndParamStr &end : step.Ends) {
+            if (!end.SType.isEmpty())
+                end.Step = QString::asprintf("%03zu", row + 1);
+        }
+        writer.ProcArrayStr[row++] = step;
+    }
+    return writer.content();
+}
+
+} // namespace
+
+Result<std::vector<std::pair<QString, QByteArray>>> procedureFiles()
+{
+    std::vector<std::pair<QString, QByteArray>> files;
+    for (const Procedure &procedure : procedures()) {
+        const auto content = contentOf(procedure);
+        if (!content)
+            return failure(content.error());
+        files.emplace_back(procedure.file, *content);
+    }
+    return files;
+}
+
+} // namespace sample

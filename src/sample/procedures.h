@@ -1,0 +1,12 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <vector>
+
+namespace sample {
+
+// The name and the content of each file. On the simulated cells all of them show something within a minute.
+Result<std::vector<std::pair<QString, QByteArray>>> procedureFiles();
+
+} // namespace sample

@@ -1,0 +1,21 @@
+#include "formats/rootconfig.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "sample/laboratory.h"
+
+#include <QCoreApplication>
+
+// Lays out the sample laboratory, unless there is an installation already.
+int main(int argc, char **argv)
+{
+    const QCoreApplication application(argc, argv);
+    if (!platform::isMissing(formats::rootConfigPath) || !platform::isMissing(sample::sysPath))
+        return EXIT_SUCCESS;
+
+    if (const auto made = sample::layOut({}); !made) {
+        qCritical().noquote() << made.error();
+        return EXIT_FAILURE;
+    }
+    qInfo().noquote() << "A sample laboratory now lies in" << platform::nativePath(sample::rootPath);
+    return EXIT_SUCCESS;
+}
