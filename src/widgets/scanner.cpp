@@ -9,9 +9,7 @@
 namespace widgets {
 namespace {
 
-constexpr quint32 slowKeyMs = 100;
 constexpr quint32 quietMs = 500;
-constexpr int leastFastKeys = 4;
 
 class KeyPreview final : public QObject
 {

@@ -16,6 +16,9 @@ namespace widgets {
 class ScannerKeys
 {
 public:
+    static constexpr quint32 slowKeyMs = 100;
+    static constexpr int leastFastKeys = 4;
+
     // Ignores keys without a printable character.
     void add(const QKeyEvent &key);
     void add(QChar character, quint32 now);
@@ -23,6 +26,8 @@ public:
     std::optional<QString> takeCode();
     std::optional<QString> takeCode(quint32 now);
     void clear();
+    // Whether the key just added would be the first of a code.
+    bool isAtFirstKey() const { return m_buffer.size() == 1; }
 
 private:
     void append(QChar character, quint32 gap, quint32 now);

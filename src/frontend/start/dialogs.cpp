@@ -1,41 +1,26 @@
 #include "frontend/start/dialogs.h"
 
-#include "platform/messages.h"
+#include "frontend/start/dialog/startdialog.h"
+
+#include <QPointer>
 
 namespace frontend {
 namespace {
 
-void tellUnavailable()
-{
-    platform::notify({.text = "This dialog is not available.", .title = "Operator Alert"});
-}
+QPointer<start::Initialize2> startDialog;
 
 } // namespace
 
-bool openStartDialog(QWidget &, const StartOpening &)
+bool openStartDialog(QWidget &mainWindow, const StartOpening &opening)
 {
-    tellUnavailable();
-    return false;
+    if (!startDialog)
+        startDialog = new start::Initialize2(mainWindow);
+    return startDialog->openFor(opening);
 }
 
 bool isStartDialogVisible()
 {
-    return false;
-}
-
-void openSuspendDialog(QWidget &)
-{
-    tellUnavailable();
-}
-
-void openResumeDialog(QWidget &)
-{
-    tellUnavailable();
-}
-
-void suspendChannel(int)
-{
-    tellUnavailable();
+    return startDialog && startDialog->isVisible();
 }
 
 } // namespace frontend

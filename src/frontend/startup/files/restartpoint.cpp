@@ -19,6 +19,7 @@ constexpr qint64 recordSize = sizeof(records::dtType);
 constexpr qint64 knownHeaderBytes = offsetof(HeaderType, Spare);
 constexpr int procNameLength = 255;
 constexpr qint16 closeFile = 2;
+constexpr qint32 cycleMask = 0xFFFFFF;
 
 tl::unexpected<QString> damaged(const File &file)
 {
@@ -191,7 +192,8 @@ RecordValues valuesOf(const chInfoType &record, const SectionScales &scales, flo
     const Mode mode = modeOf(record);
     const bool countsInOneRange = settings().SystemType == 1 || hasOneRange(scales.board.brdType)
                                   || mode == Mode::ExternalCharge || mode == Mode::ExternalDischarge;
-    const float ratio = countsInOneRange ? 1 : float(rangeRatio(scales.channel.chg, record.MRBstate));
+    const auto stored = float(rangeRatio(scales.channel.chg, record.MRBstate));
+    const float ratio = countsInOneRange || stored == 0 ? 1 : stored;
     const float tick = tickFactor(scales.systemType, scales.board.minorTic, scales.board.activeChan);
     const float span = scales.channel.maxV - scales.channel.minV;
     const float one = 1;
@@ -205,7 +207,7 @@ RecordValues valuesOf(const chInfoType &record, const SectionScales &scales, flo
         .testTime = seconds(record.test_time),
         .stepTime = seconds(record.step_time),
         .step = record.Step + 1,
-        .cycle = Low24Bits(record.cycle),
+        .cycle = record.cycle & cycleMask,
         .capacity = RawToCapacity(fixedValue(record.amp_ticks) / ratio, fullScale, tick, 1) / 1000.0,
         .energy = dll::RetWattHr2(&energy, &energyExtension, &ratio, &fullScale, &span, &tick, &one),
         .loopCounts = {record.loopcount[0], record.loopcount[1], record.loopcount[2], record.loopcount[3]}};

@@ -2,11 +2,15 @@
 
 #include <QString>
 
+#include <functional>
+
 // The front end's usual boxes. Each waits for the operator; the boards are polled meanwhile.
 namespace frontend {
 
 // With the title "Operator Alert" and the information icon.
 void alert(const QString &text);
+// The same box without the wait, for the middle of a change of focus.
+void alertWithoutWaiting(const QString &text, std::function<void()> closed = {});
 // With the program's name as its title.
 void tell(const QString &text);
 // Yes or No.

@@ -1,0 +1,153 @@
+#include "frontend/start/advanced/advancedpanel.h"
+
+#include "frontend/start/advanced/procedurefile.h"
+#include "frontend/start/advanced/startstep.h"
+#include "frontend/start/rules/fieldtexts.h"
+#include "frontend/start/rules/folders.h"
+#include "frontend/startup/files/activefiles.h"
+#include "frontend/startup/operator/alerts.h"
+#include "frontend/startup/state/state.h"
+#include "platform/text.h"
+#include "widgets/controls.h"
+#include "widgets/table.h"
+
+#include <QHeaderView>
+#include <QPointer>
+#include <QTimer>
+#include <QVBoxLayout>
+
+namespace frontend::start {
+
+AdvancedPanel::AdvancedPanel(QWidget *archiveControls)
+    : GroupBoxX("AdvancedStartFrame"),
+      ChannelEdit(widgets::textField("ChannelEdit")),
+      m_model(new StepModel(this)),
+      AdvProcGrid(widgets::tableView("AdvProcGrid", m_model)),
+      m_counters(new Counters)
+{
+    ChannelEdit->setReadOnly(true);
+    ChannelEdit->setFocusPolicy(Qt::NoFocus);
+    ChannelEdit->setFixedWidth(fontMetrics().horizontalAdvance("00000000"));
+    AdvProcGrid->setShowGrid(false);
+    AdvProcGrid->setSelectionMode(QAbstractItemView::NoSelection); // the band shows the step
+    AdvProcGrid->setEditTriggers(QAbstractItemView::DoubleClicked | QAbstractItemView::EditKeyPressed);
+    AdvProcGrid->setSizeAdjustPolicy(QAbstractScrollArea::AdjustToContentsOnFirstShow);
+    AdvProcGrid->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
+    AdvProcGrid->horizontalHeader()->setStretchLastSection(true);
+
+    auto *layout = new QVBoxLayout(this);
+    layout->addWidget(
+        widgets::row({widgets::label("ChannelEditLabel", "Channel"), ChannelEdit, widgets::stretch}));
+    layout->addWidget(archiveControls);
+    layout->addWidget(AdvProcGrid, 1);
+    layout->addWidget(m_counters);
+
+    connect(m_counters->StepSpinEdit, &QLineEdit::textChanged, this,
+            [this] { m_model->setStartStep(m_counters->StepSpinEdit->Value()); });
+    connect(AdvProcGrid, &QTableView::clicked, this, &AdvancedPanel::clicked);
+    connect(AdvProcGrid->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
+            [this](const QModelIndex &cell, const QModelIndex &before) {
+                if (cell.isValid() && before.isValid() && AdvProcGrid->hasFocus())
+                    chooseStepAt(cell.row());
+            });
+    connect(m_model, &StepModel::editRefused, this, [this](const QString &sentence) {
+        // The click that ended the edit may be the one on Start, and is still to come.
+        m_editWasRefused = true;
+        alertWithoutWaiting(sentence, [panel = QPointer(this)] {
+            if (panel)
+                QTimer::singleShot(0, panel, [panel] { panel->m_editWasRefused = false; });
+        });
+    });
+}
+
+void AdvancedPanel::reset(int channel, bool jump)
+{
+    m_channel = channel;
+    m_jump = jump;
+    ChannelEdit->setText(signedText(shownNumber(channel)));
+    m_counters->offerLoopsOnly(jump);
+    m_counters->setHidden(jump);
+    LoadAdvancedGrid({});
+}
+
+void AdvancedPanel::LoadAdvancedGrid(const QString &procedure)
+{
+    const bool isProcedure = procedure.contains(procedureExtension);
+    AdvProcFile = isProcedure ? inProcedureFolder(procedure) : QString();
+    m_model->setTable(isProcedure ? readStepTable(AdvProcFile) : StepTable(), m_channel);
+    resetCounters();
+}
+
+void AdvancedPanel::resetCounters()
+{
+    m_counters->reset(table().stepCount());
+    AdvProcGrid->scrollToTop();
+}
+
+void AdvancedPanel::showPoint(const RecordValues &values)
+{
+    m_counters->showPoint(values);
+    const QModelIndex cell = m_model->index(table().firstRowOf(values.step), StepTable::Type);
+    AdvProcGrid->selectionModel()->clearCurrentIndex(); // so that this is no choice of the operator's
+    AdvProcGrid->setCurrentIndex(cell);
+}
+
+Result<void> AdvancedPanel::showPresentPoint()
+{
+    return presentPoint().map([this](const RestartPoint &point) {
+        showPoint(point);
+        offerLoops(table().isInsideLoop(point.step) ? std::optional(point.loopCounts) : std::nullopt);
+    });
+}
+
+bool AdvancedPanel::finishEditing()
+{
+    if (QWidget *editor = AdvProcGrid->indexWidget(AdvProcGrid->currentIndex())) {
+        Q_EMIT AdvProcGrid->itemDelegate()->commitData(editor);
+        Q_EMIT AdvProcGrid->itemDelegate()->closeEditor(editor);
+    }
+    return !m_editWasRefused;
+}
+
+void AdvancedPanel::fill(records::TAdvancedStartData &record) const
+{
+    record.AdvChannel = records::i16(m_channel);
+    m_counters->fill(record);
+    describeStartStep(record, table());
+}
+
+void AdvancedPanel::clicked(const QModelIndex &cell)
+{
+    if (table().text(cell.row(), StepTable::Type) == u"Pause")
+        Q_EMIT pauseStepClicked();
+    else
+        chooseStepAt(cell.row());
+}
+
+void AdvancedPanel::chooseStepAt(int row)
+{
+    const int step = table().stepAt(row);
+    m_counters->StepSpinEdit->SetValue(step);
+    if (!m_jump)
+        return;
+    if (!table().isInsideLoop(step))
+        offerLoops({});
+    else if (const Result<RestartPoint> point = presentPoint())
+        offerLoops(point->loopCounts);
+    else
+        alertWithoutWaiting(point.error());
+}
+
+void AdvancedPanel::offerLoops(std::optional<LoopCounts> counts)
+{
+    m_counters->showLoops(counts.value_or(LoopCounts()));
+    m_counters->setVisible(counts.has_value());
+}
+
+Result<RestartPoint> AdvancedPanel::presentPoint() const
+{
+    return ReadRestartPoint(
+        LocateActiveFile(platform::trimmedText(state().positions[m_channel].DataFileName)), 0);
+}
+
+} // namespace frontend::start

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "frontend/start/advanced/counters.h"
+#include "frontend/start/advanced/stepmodel.h"
+
+class QTableView;
+
+namespace frontend::start {
+
+// The chosen procedure step by step, and the place in it at which one channel is to start or to go on.
+class AdvancedPanel : public controls::GroupBoxX
+{
+    Q_OBJECT
+
+public:
+    // `archiveControls` stand at its top.
+    explicit AdvancedPanel(QWidget *archiveControls);
+
+    void reset(int channel, bool jump);
+    int channel() const { return m_channel; }
+
+    // Also resets the counters. A name that is no readable procedure leaves the table empty.
+    void LoadAdvancedGrid(const QString &procedure);
+    const StepTable &table() const { return m_model->table(); }
+    const QString &procedurePath() const { return AdvProcFile; }
+
+    void resetCounters();
+    void showPoint(const RecordValues &values);
+    // For a jump: where the channel's test stands, by its last record.
+    Result<void> showPresentPoint();
+
+    // Takes over a value that is still being typed; false when it is refused.
+    bool finishEditing();
+    // The channel, the counters, and what they say of the start step.
+    void fill(records::TAdvancedStartData &record) const;
+
+Q_SIGNALS:
+    void pauseStepClicked();
+
+private:
+    void clicked(const QModelIndex &cell);
+    void chooseStepAt(int row);
+    void offerLoops(std::optional<LoopCounts> counts);
+    Result<RestartPoint> presentPoint() const;
+
+    QLineEdit *ChannelEdit;
+    StepModel *m_model;
+    QTableView *AdvProcGrid;
+    Counters *m_counters;
+    QString AdvProcFile;
+    int m_channel = 0;
+    bool m_jump = false;
+    bool m_editWasRefused = false;
+};
+
+} // namespace frontend::start

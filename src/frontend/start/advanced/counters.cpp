@@ -1,0 +1,103 @@
+#include "frontend/start/advanced/counters.h"
+
+#include "frontend/start/rules/fieldtexts.h"
+#include "platform/numbers.h"
+#include "widgets/controls.h"
+
+#include <QGridLayout>
+
+namespace frontend::start {
+namespace {
+
+enum Row { Upper, Lower };
+enum Column { Times, Places, FirstLoops, SecondLoops, Amounts };
+
+QLineEdit *rightAligned(const QString &name)
+{
+    QLineEdit *field = widgets::textField(name);
+    field->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    return field;
+}
+
+QString amountText(double amount)
+{
+    constexpr double small = 0.01;
+    return platform::formatMask(amount >= small ? QStringView(u"0.00000") : u"0.000000###", amount);
+}
+
+} // namespace
+
+template<typename Field>
+Field *Counters::place(int row, int column, const QString &caption, Field *field)
+{
+    m_grid->addWidget(widgets::column({widgets::label(field->objectName() + "Label", caption), field}), row,
+                      column);
+    m_grid->setColumnStretch(column, 1);
+    return field;
+}
+
+Counters::Counters() : GroupBoxX("GroupBoxX1"), m_grid(new QGridLayout(this))
+{
+    TestTimeEdit = place(Upper, Times, "Test time", rightAligned("TestTimeEdit"));
+    StepTimeEdit = place(Lower, Times, "Step time", rightAligned("StepTimeEdit"));
+    place(Upper, Places, "Step", StepSpinEdit);
+    CycleSpinEdit = place(Lower, Places, "Cycle", new controls::SpinEditX("CycleSpinEdit"));
+    for (int level = 0; level < std::ssize(LoopSpinEdit); ++level) {
+        const QString number = QString::number(level + 1);
+        LoopSpinEdit[level] = place(level / 2, FirstLoops + level % 2, "Loop " + number,
+                                    new controls::SpinEditX("LoopSpinEdit" + number));
+        LoopSpinEdit[level]->setToolTip("Remaining loops");
+    }
+    CapacityEdit = place(Upper, Amounts, "Capacity [Ah]", rightAligned("CapacityEdit"));
+    EnergyEdit = place(Lower, Amounts, "Energy [Wh]", rightAligned("EnergyEdit"));
+}
+
+void Counters::reset(int stepCount)
+{
+    for (QLineEdit *field : {TestTimeEdit, StepTimeEdit, CapacityEdit, EnergyEdit})
+        field->clear();
+    StepSpinEdit->MaxValue = std::max(stepCount - 1, 0);
+    StepSpinEdit->SetValue(1);
+    CycleSpinEdit->SetValue(0);
+    showLoops({});
+}
+
+void Counters::showPoint(const RecordValues &values)
+{
+    TestTimeEdit->setText(SecToStr(values.testTime));
+    StepTimeEdit->setText(SecToStr(values.stepTime));
+    StepSpinEdit->SetValue(values.step);
+    CycleSpinEdit->SetValue(values.cycle);
+    CapacityEdit->setText(amountText(values.capacity));
+    EnergyEdit->setText(amountText(values.energy));
+    showLoops(values.loopCounts);
+}
+
+void Counters::showLoops(const LoopCounts &counts)
+{
+    for (std::size_t level = 0; level < counts.size(); ++level)
+        LoopSpinEdit[level]->SetValue(counts[level]);
+}
+
+void Counters::offerLoopsOnly(bool only)
+{
+    for (const int column : {Times, Places, Amounts}) {
+        for (const int row : {Upper, Lower})
+            m_grid->itemAtPosition(row, column)->widget()->setHidden(only);
+        m_grid->setColumnStretch(column, only ? 0 : 1);
+    }
+}
+
+void Counters::fill(records::TAdvancedStartData &record) const
+{
+    record.TestTime = StrToSec(TestTimeEdit->text());
+    record.StepTime = StrToSec(StepTimeEdit->text());
+    record.Step = platform::roundTo<qint16>(StepSpinEdit->Value()).value_or(0);
+    record.Cycle = CycleSpinEdit->Value();
+    for (std::size_t level = 0; level < LoopSpinEdit.size(); ++level)
+        record.Loops[level + 1] = LoopSpinEdit[level]->Value();
+    record.Capacity = numberIn(CapacityEdit->text());
+    record.Energy = float(numberIn(EnergyEdit->text()));
+}
+
+} // namespace frontend::start

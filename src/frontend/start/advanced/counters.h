@@ -1,0 +1,41 @@
+#pragma once
+
+#include "controls/groupbox.h"
+#include "controls/spinedit.h"
+#include "frontend/startup/files/restartpoint.h"
+#include "records/starttest.h"
+
+class QGridLayout;
+
+namespace frontend::start {
+
+using LoopCounts = std::array<int, 4>;
+
+// Where in its procedure a test begins: step, times, cycle, remaining loops, capacity and energy.
+class Counters : public controls::GroupBoxX
+{
+public:
+    Counters();
+
+    // The last step of a procedure is its end, and can't be chosen.
+    void reset(int stepCount);
+    void showPoint(const RecordValues &values);
+    void showLoops(const LoopCounts &counts);
+    // For a jump, which takes everything else from the running test.
+    void offerLoopsOnly(bool only);
+
+    void fill(records::TAdvancedStartData &record) const;
+
+    controls::SpinEditX *const StepSpinEdit = new controls::SpinEditX("StepSpinEdit");
+
+private:
+    template<typename Field>
+    Field *place(int row, int column, const QString &caption, Field *field);
+
+    QGridLayout *m_grid;
+    QLineEdit *TestTimeEdit, *StepTimeEdit, *CapacityEdit, *EnergyEdit;
+    controls::SpinEditX *CycleSpinEdit;
+    std::array<controls::SpinEditX *, 4> LoopSpinEdit{};
+};
+
+} // namespace frontend::start

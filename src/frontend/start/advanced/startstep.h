@@ -1,0 +1,14 @@
+#pragma once
+
+#include "frontend/start/advanced/steptable.h"
+#include "records/starttest.h"
+
+namespace frontend::start {
+
+// Enters the range and the type of the record's step.
+void describeStartStep(records::TAdvancedStartData &record, const StepTable &table);
+
+// Refuses a step that makes sense only when the steps before it have run.
+Result<void> checkStepType(const StepTable &table, int step);
+
+} // namespace frontend::start

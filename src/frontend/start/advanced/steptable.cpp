@@ -1,0 +1,132 @@
+#include "frontend/start/advanced/steptable.h"
+
+#include "frontend/start/advanced/setpoints.h"
+#include "platform/text.h"
+#include "records/stepkind.h"
+#include "records/vocabulary.h"
+
+#include <bitset>
+
+namespace frontend::start {
+namespace {
+
+using namespace records;
+using platform::trimmedText;
+
+// The lists of a step end at their first empty entry.
+template<typename List, typename Field>
+int usedOf(const List &list, Field field)
+{
+    const auto isEmpty = [&](const auto &entry) { return trimmedText(entry.*field).isEmpty(); };
+    return int(std::ranges::find_if(list, isEmpty) - list.begin());
+}
+
+int limitsOf(const StepParam &step)
+{
+    return usedOf(step.Limit, &LimitParam::Mode);
+}
+
+int endsOf(const StepParam &step)
+{
+    return usedOf(step.Ends, &EndParam::SType);
+}
+
+int reportsOf(const StepParam &step)
+{
+    return usedOf(step.Report, &ReportParam::SType);
+}
+
+} // namespace
+
+StepTable::StepTable(std::vector<StepParam> records) : AdvProcSteps(std::move(records))
+{
+    for (int step = 1; step <= stepCount(); ++step) {
+        const StepParam &fields = record(step);
+        const int height = std::max({1, limitsOf(fields), endsOf(fields), reportsOf(fields)});
+        for (int line = 0; line < height; ++line)
+            m_rows.push_back({step, line});
+    }
+}
+
+int StepTable::firstRowOf(int step) const
+{
+    return hasStep(step) ? int(std::ranges::find(m_rows, step, &Row::step) - m_rows.begin()) : -1;
+}
+
+QString StepTable::text(int row, Column column) const
+{
+    const auto [number, line] = m_rows.at(row);
+    const StepParam &step = record(number);
+    if (column == LimitMode || column == LimitVal) {
+        if (line >= limitsOf(step))
+            return {};
+        return trimmedText(column == LimitMode ? step.Limit[line].Mode : step.Limit[line].Value);
+    }
+    if (column >= EndType && column <= Goto) {
+        if (line >= endsOf(step))
+            return {};
+        const EndParam &end = step.Ends[line];
+        return std::array{trimmedText(end.SType), trimmedText(end.Oper), trimmedText(end.Value),
+                          trimmedText(end.Step)}[column - EndType];
+    }
+    if (column == RptType || column == RptVal) {
+        if (line >= reportsOf(step))
+            return {};
+        return trimmedText(column == RptType ? step.Report[line].SType : step.Report[line].Value);
+    }
+    if (line > 0)
+        return {};
+    if (column == Opt)
+        return platform::fieldText(std::array{step.Range, step.Option1, step.Option2, step.Option3})
+            .replace(QChar(0), u' ');
+    return std::array{QString::number(number), trimmedText(step.SType), trimmedText(step.Mode),
+                      trimmedText(step.Value)}[column];
+}
+
+int StepTable::kindOf(int step) const
+{
+    if (!hasStep(step))
+        return StepKind::Unknown;
+    const QString type = trimmedText(record(step).SType);
+    if (type == u"FRA")
+        return StepKind::Analyzer;
+    const auto found = std::ranges::find(stepTypeNames, type, platform::trim);
+    return found == stepTypeNames.end() ? StepKind::Unknown : int(found - stepTypeNames.begin());
+}
+
+bool StepTable::isInsideLoop(int step) const
+{
+    using namespace StepKind;
+    std::bitset<Do4 - Do1 + 1> open;
+    for (int passed = 1; passed <= step; ++passed) {
+        const int kind = kindOf(passed);
+        if (kind >= Do1 && kind <= Do4)
+            open.set(kind - Do1);
+        else if (kind >= Loop1 && kind <= Loop4 && passed < step)
+            open.reset(kind - Loop1);
+    }
+    return open.any();
+}
+
+bool StepTable::isEditable(int row, Column column) const
+{
+    return (column == Val || column == LimitVal) && !text(row, column).isEmpty();
+}
+
+Result<void> StepTable::edit(int row, Column column, const QString &typed, const TVBChParm &channel)
+{
+    if (typed == text(row, column))
+        return {};
+    const SetPointEntry entry{.stepType = text(row, Type),
+                              .options = text(row, Opt),
+                              .mode = text(row, column == Val ? Mode : LimitMode),
+                              .typed = typed};
+    return checkSetPoint(entry, channel).map([&](const QString &value) {
+        const auto [step, line] = m_rows.at(row);
+        platform::setField(column == Val ? AdvProcSteps[step].Value : AdvProcSteps[step].Limit[line].Value,
+                           value);
+        m_edited.insert(step);
+    });
+}
+
+} // namespace frontend::start

@@ -1,0 +1,83 @@
+#include "frontend/start/archive/lastrecords.h"
+
+#include "frontend/startup/values/conversions.h"
+#include "records/vocabulary.h"
+
+namespace frontend::start {
+namespace {
+
+using namespace records;
+
+QString modeLettersOf(const chInfoType &record)
+{
+    using enum Mode;
+    constexpr u8 analyzerFlag = 4, startCode = 192, endCode = 193;
+    static const std::map<Mode, QString> letters = {
+        {Charge, "C"},          {Discharge, "D"},          {Rest, "R"},
+        {ExternalCharge, "EC"}, {ExternalDischarge, "ED"}, {PulseCharge, "PC"},
+        {PulseDischarge, "PD"}, {DigitalOutput, "DIG"},    {ScanCharge, "SC"},
+        {ScanDischarge, "SD"},  {Analyzer, "ACR"}};
+    const auto mode = Mode(record.RF1 & modeCodeMask);
+    if (letters.contains(mode))
+        return letters.at(mode);
+    if (mode == NeedsPc && record.Flags1 == analyzerFlag)
+        return "EDA";
+    return record.RF2 == startCode ? "S" : record.RF2 == endCode ? "O" : "P";
+}
+
+ListedRecord listed(const dtType &point, const SectionScales &scales)
+{
+    using enum Mode;
+    const chInfoType record = point.chInfo;
+    const ChParm channel = scales.channel;
+    const auto mode = Mode(record.RF1 & modeCodeMask);
+    const bool isExternal = mode == ExternalCharge || mode == ExternalDischarge;
+    const bool charges = mode == Charge || mode == PulseCharge || mode == ScanCharge;
+    const float fullScale = charges || isExternal
+                                ? fullScaleCurrent(record, scales)
+                                : float(channel.dis.Imax / rangeDivisor(channel.chg, record.MRBstate));
+    const bool hasCurrent =
+        (mode >= Charge && mode <= ExternalDischarge) || mode == ScanCharge || mode == ScanDischarge;
+    return {valuesOf(record, scales, fullScale),
+            record.Rec_Number,
+            hasCurrent ? RawToValue(record.current, fullScale) : 0,
+            RawToValueOffset(record.voltage, channel.maxV - channel.minV, channel.minV),
+            modeLettersOf(record),
+            point.dt};
+}
+
+// Records are counted from the section's first, so that a torn one at the end is left out.
+Result<std::vector<ListedRecord>> readSectionEnd(const platform::File &file, const HeaderType &header,
+                                                 int count)
+{
+    constexpr qint64 recordSize = sizeof(dtType);
+    const qint64 first = qint64(u32(header.dataPtr)) - 1;
+    const Result<SectionScales> scales = readScales(file, header);
+    const Result<qint64> size = file.size();
+    if (!scales || !size)
+        return failure(scales ? size.error() : scales.error());
+
+    std::vector<ListedRecord> found;
+    for (qint64 index = (*size - first) / recordSize - 1; index > 0 && std::ssize(found) < count; --index) {
+        const Result<dtType> point = file.recordAt<dtType>(first + index * recordSize);
+        if (!point)
+            return failure(point.error());
+        if (!(point->chInfo.RF1 & extensionChunkBit))
+            found.push_back(listed(*point, *scales));
+    }
+    std::ranges::reverse(found);
+    return found;
+}
+
+} // namespace
+
+Result<std::vector<ListedRecord>> readLastRecords(const QString &path, int count)
+{
+    return platform::File::open(path, platform::File::Mode::Read).and_then([&](const platform::File &file) {
+        return readHeaders(file).and_then([&](const std::vector<HeaderType> &headers) {
+            return readSectionEnd(file, headers.back(), count);
+        });
+    });
+}
+
+} // namespace frontend::start

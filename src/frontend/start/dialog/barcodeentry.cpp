@@ -1,0 +1,96 @@
+#include "frontend/start/dialog/barcodeentry.h"
+
+#include "frontend/start/dialog/procedurelist.h"
+#include "frontend/start/rules/folders.h"
+#include "frontend/startup/engine/events.h"
+#include "frontend/startup/state/mainwindow.h"
+#include "platform/text.h"
+
+#include <QComboBox>
+#include <QKeyEvent>
+
+namespace frontend::start {
+namespace {
+
+constexpr std::chrono::milliseconds timerInterval(100);
+constexpr int barcodeTimerPlace = 1100;
+constexpr qsizetype shortestCode = 4;
+
+QLineEdit *textFieldOf(QWidget *focus)
+{
+    const auto *box = qobject_cast<QComboBox *>(focus);
+    return box ? box->lineEdit() : qobject_cast<QLineEdit *>(focus);
+}
+
+} // namespace
+
+BarcodeEntry::BarcodeEntry(QWidget &dialog, ProcedureList &procedures, Commands commands)
+    : QObject(&dialog), m_dialog(dialog), m_procedures(procedures), m_commands(std::move(commands))
+{
+    dialog.installEventFilter(this);
+    widgets::previewKeys(dialog, [this](const QKeyEvent &key) {
+        collect(key);
+        return false;
+    });
+    // Queued: a timer doesn't fire while its handler waits, and a start may wait to be cancelled.
+    BarcodeTimer.callOnTimeout(this, [this] {
+        if (const std::optional<QString> code = m_keys.takeCode())
+            QTimer::singleShot(0, this,
+                               [this, code] { guarded(barcodeTimerPlace, [&] { ProcessBarcode(*code); }); });
+    });
+}
+
+bool BarcodeEntry::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::Show)
+        BarcodeTimer.start(timerInterval);
+    else if (event->type() == QEvent::Hide)
+        BarcodeTimer.stop();
+    if (event->type() == QEvent::Hide || event->type() == QEvent::WindowDeactivate)
+        m_keys.clear();
+    return false;
+}
+
+void BarcodeEntry::collect(const QKeyEvent &key)
+{
+    if (key.isAutoRepeat() || key.text().isEmpty() || key.text().front() < u' ')
+        return;
+    m_keys.add(key);
+    if (!m_keys.isAtFirstKey())
+        return;
+    m_field = textFieldOf(m_dialog.focusWidget());
+    m_fieldText = m_field ? m_field->text() : QString();
+    m_procedure = m_procedures.chosen();
+}
+
+void BarcodeEntry::ProcessBarcode(const QString &scanned)
+{
+    const QString shown = widgets::FixDoubleKeystrokes(scanned);
+    mainWindow().showStatus("Barcode: " + shown);
+    const QString code = platform::trim(shown);
+    const QString upper = code.toUpper();
+    const bool isProcedure = upper.endsWith(procedureExtension) || upper.endsWith(regimeExtension);
+    const bool isPlain = !isProcedure && upper != u"CANCEL.CMD" && upper != u"START.CMD";
+    if (isPlain && m_commands.keepsPlainCodes && m_commands.keepsPlainCodes->isAncestorOf(m_field))
+        m_field.clear();
+    RemoveScannedText();
+
+    if (upper == u"CANCEL.CMD")
+        m_commands.cancel();
+    else if (upper == u"START.CMD")
+        m_commands.start();
+    else if (isProcedure && !m_procedures.isLocked())
+        m_procedures.choose(code);
+    else if (isPlain && code.size() >= shortestCode)
+        m_commands.takeFileName(code);
+}
+
+void BarcodeEntry::RemoveScannedText()
+{
+    if (m_field)
+        m_field->setText(m_fieldText);
+    if (m_procedures.chosen() != m_procedure && !m_procedures.choose(m_procedure))
+        m_procedures.chooseNone();
+}
+
+} // namespace frontend::start

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "widgets/scanner.h"
+
+#include <QLineEdit>
+#include <QPointer>
+#include <QTimer>
+
+namespace frontend::start {
+
+class ProcedureList;
+
+// Recognises scanned codes among the keys of the start dialog. The keys reach whatever has the focus, so what
+// they did there is undone before a code takes effect.
+class BarcodeEntry : public QObject
+{
+public:
+    struct Commands {
+        std::function<void()> start;
+        std::function<void()> cancel;
+        std::function<void(const QString &)> takeFileName;
+        QWidget *keepsPlainCodes = nullptr; // a page whose fields may be filled with the scanner
+    };
+
+    BarcodeEntry(QWidget &dialog, ProcedureList &procedures, Commands commands);
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    void collect(const QKeyEvent &key);
+    void ProcessBarcode(const QString &scanned);
+    void RemoveScannedText();
+
+    QWidget &m_dialog;
+    ProcedureList &m_procedures;
+    Commands m_commands;
+    widgets::ScannerKeys m_keys;
+    QTimer BarcodeTimer;
+
+    // As they were before the code's first key
+    QPointer<QLineEdit> m_field;
+    QString m_fieldText;
+    QString m_procedure;
+};
+
+} // namespace frontend::start

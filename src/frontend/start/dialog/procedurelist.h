@@ -1,0 +1,55 @@
+#pragma once
+
+#include <QTimer>
+#include <QWidget>
+
+class QLineEdit;
+class QTableView;
+
+namespace frontend::start {
+
+class ProcedureModel;
+
+// The procedures and regimes to choose from, by click, first letter or typed name, and the chosen one.
+class ProcedureList : public QWidget
+{
+    Q_OBJECT
+
+public:
+    ProcedureList();
+
+    // With none of them chosen.
+    void setNames(const QStringList &names);
+    // Only choose() changes a locked list.
+    void setLocked(bool locked);
+    bool isLocked() const { return m_locked; }
+
+    // Whatever its letter case; false when the list lacks it.
+    bool choose(const QString &name);
+    void chooseNone();
+    QString chosen() const;
+
+Q_SIGNALS:
+    void rowChosen(const QString &description); // also when it was the chosen one before
+    void chosenChanged(const QString &name);
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    void chooseRow(int row);
+    void chooseTypedName();
+    void searchTypedLetters();
+
+    ProcedureModel *m_model;
+    QTableView *ProcGrid;
+    QLineEdit *ManProcNameEdit;
+    QLineEdit *SysIDEdit;
+    QLineEdit *ProcEdit;
+    QWidget *m_manualEntry;
+    QString m_letters;
+    QTimer m_letterTimer;
+    bool m_locked = false;
+};
+
+} // namespace frontend::start

@@ -1,0 +1,204 @@
+#include "frontend/start/dialog/startdialog.h"
+
+#include "frontend/start/advanced/advancedpanel.h"
+#include "frontend/start/archive/archivecontrols.h"
+#include "frontend/start/dialog/barcodeentry.h"
+#include "frontend/start/dialog/procedurelist.h"
+#include "frontend/start/pages/generalpage.h"
+#include "frontend/start/rules/fieldtexts.h"
+#include "frontend/start/rules/folders.h"
+#include "frontend/start/rules/offers.h"
+#include "frontend/startup/engine/channelcommands.h"
+#include "frontend/startup/files/procedurechecks.h"
+#include "frontend/startup/operator/alerts.h"
+#include "frontend/startup/state/state.h"
+#include "platform/text.h"
+#include "widgets/controls.h"
+#include "widgets/longwork.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QScreen>
+
+namespace frontend::start {
+namespace {
+
+enum AdvancedScreen { Offered = 1, Shown = 2 }; // Advanced_Start_Screen
+
+QString captionOf(int screen)
+{
+    return screen < Screen2 ? "Start test setup" : "Start test setup (type" + signedText(screen) + ")";
+}
+
+bool usesChamber(const QString &name)
+{
+    return isRegime(name) ? RegimeUsesEnvChamber(name).value_or(false)
+                          : ProcUsesEnvChamber(withoutExtension(name));
+}
+
+} // namespace
+
+Initialize2::Initialize2(QWidget &mainWindow)
+    : Dialog("Initialize2", captionOf(settings().Initialization_Screen), &mainWindow),
+      m_screen(settings().Initialization_Screen),
+      m_checks(*this, [](const QString &sentence) { alertWithoutWaiting(sentence); }),
+      m_procedures(new ProcedureList),
+      m_general(new GeneralPage(m_checks)),
+      m_page(isGeneralScreen(m_screen) ? m_general : makeDataPage(m_screen, m_checks)),
+      m_archive(new ArchiveControls(*m_procedures, *m_general)),
+      m_panel(new AdvancedPanel(m_archive)),
+      Frame1(widgets::column({m_procedures, m_page})),
+      Dot(new QWidget(this))
+{
+    m_archive->setPanel(m_panel);
+    if (m_page != m_general) {
+        m_general->setParent(this);
+        m_general->hide();
+    }
+    Frame1->setObjectName("Frame1");
+    m_procedures->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    m_page->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    m_panel->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    add(widgets::row({Frame1, m_panel}), 1);
+    Dot->setObjectName("Dot");
+    Dot->setFocusPolicy(Qt::ClickFocus);
+    Dot->setFixedSize(1, 1);
+
+    StartBtn = addButton(
+        "StartBtn", "&Start", [this] { start(); }, QDialogButtonBox::AcceptRole);
+    JumpBtn = addButton(
+        "JumpBtn", "&Jump", [this] { start(); }, QDialogButtonBox::AcceptRole);
+    CancelBtn = addButton(
+        "CancelBtn", "&Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole);
+    setEscapeButton(CancelBtn);
+    m_checks.exempt(CancelBtn);
+    connectParts();
+}
+
+void Initialize2::connectParts()
+{
+    connect(m_procedures, &ProcedureList::chosenChanged, this, &Initialize2::procedureChanged);
+    connect(m_procedures, &ProcedureList::rowChosen, m_page, &Page::procedureChosen);
+    connect(m_general->AdvStartCheck, &QCheckBox::toggled, this, &Initialize2::showAdvancedPanel);
+    connect(m_general->opSMR, &QCheckBox::toggled, this, &Initialize2::offerAppend);
+    connect(m_panel, &AdvancedPanel::pauseStepClicked, this, [this] {
+        alert("You cannot jump to a Pause step");
+        reject();
+    });
+    const auto takeFileName = [this](const QString &name) {
+        m_general->setFileName(name);
+        Dot->setFocus();
+    };
+    new BarcodeEntry(*this, *m_procedures,
+                     {.start = [this] { start(); },
+                      .cancel = [this] { reject(); },
+                      .takeFileName = takeFileName,
+                      .keepsPlainCodes = m_page == m_general ? nullptr : m_page});
+}
+
+bool Initialize2::openFor(const StartOpening &opening)
+{
+    m_jump = opening.jump;
+    if (!LoadProcs())
+        return false;
+    chooseChannels(opening);
+    if (!SetJumpStart())
+        return false;
+    Center();
+    show();
+    raise();
+    activateWindow();
+    (opening.fromBarcode || m_jump ? Dot : m_procedures)->setFocus();
+    return true;
+}
+
+bool Initialize2::LoadProcs()
+{
+    hide();
+    std::optional<QStringList> names;
+    const auto regimes = settings().UseRegime ? std::optional(inRegimeFolder()) : std::nullopt;
+    widgets::runInBackground(
+        parentWidget(), "Reading the procedure folder",
+        [&, folder = inProcedureFolder()](auto &) { names = listProcedures(folder, regimes); });
+    if (!names) {
+        alert("There are no TREVIK tests available.");
+        return false;
+    }
+    ClearAdvancedStartData();
+    m_procedures->setNames(*names);
+    m_archive->reset(m_jump);
+    m_general->reset();
+    if (m_page != m_general)
+        m_page->reset();
+    return true;
+}
+
+void Initialize2::chooseChannels(const StartOpening &opening)
+{
+    const bool isSingle = !m_jump && CountSelected() == 1;
+    const int option = isSingle && m_page == m_general ? settings().Advanced_Start_Screen : 0;
+    const bool offersAdvanced = option == Offered || option == Shown;
+    m_channel = offersAdvanced ? SelectedChan() : opening.channel;
+    state().CurrentChannel = m_channel;
+    m_panel->reset(isSingle ? SelectedChan() : opening.channel, m_jump);
+    m_general->AdvStartCheck->setVisible(offersAdvanced);
+    m_general->AdvStartCheck->setChecked(m_jump || option == Shown);
+    m_panel->setVisible(m_general->AdvStartCheck->isChecked());
+}
+
+bool Initialize2::SetJumpStart()
+{
+    StartBtn->setVisible(!m_jump);
+    JumpBtn->setVisible(m_jump);
+    m_general->setVisible(m_page == m_general && !m_jump);
+    m_procedures->setLocked(m_jump);
+    if (!m_jump)
+        return true;
+    m_procedures->choose(platform::trimmedText(state().positionExts[m_channel].ProcName)
+                         + procedureExtension);
+    const Result<void> shown = m_panel->showPresentPoint();
+    if (!shown)
+        alert(shown.error());
+    return shown.has_value();
+}
+
+void Initialize2::showAdvancedPanel(bool shown)
+{
+    if (!shown)
+        m_archive->switchOff();
+    m_panel->setVisible(shown);
+    if (isVisible())
+        Center();
+}
+
+void Initialize2::Center()
+{
+    constexpr int listCharacters = 85, panelCharacters = 125, lines = 38;
+    QApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    const int characters = listCharacters + (m_panel->isHidden() ? 0 : panelCharacters);
+    const QSize wanted(characters * fontMetrics().averageCharWidth(),
+                       isVisible() ? height() : lines * fontMetrics().height());
+    const QRect available = parentWidget()->screen()->availableGeometry();
+    layout()->activate();
+    QRect place({}, wanted.boundedTo(available.size()).expandedTo(minimumSizeHint()));
+    place.moveCenter(available.center());
+    setGeometry(place);
+}
+
+void Initialize2::procedureChanged(const QString &name)
+{
+    ChamberList *chambers = m_page->chamberList();
+    if (chambers && !name.isEmpty())
+        chambers->setNeeded(settings().Environmental_Chamber > 0 && usesChamber(name));
+    m_general->offerSuspendedStart(!isRegime(name));
+    offerAppend();
+    m_panel->LoadAdvancedGrid(name);
+    m_archive->restorePoint();
+}
+
+void Initialize2::offerAppend()
+{
+    m_archive->offerAppend(!isRegime(m_procedures->chosen()) && !m_general->opSMR->isChecked());
+}
+
+} // namespace frontend::start

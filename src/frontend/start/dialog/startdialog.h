@@ -1,0 +1,66 @@
+#pragma once
+
+#include "frontend/start/dialogs.h"
+#include "frontend/start/rules/checks.h"
+#include "widgets/dialog.h"
+#include "widgets/fieldchecks.h"
+
+class QEventLoop;
+
+namespace frontend::start {
+
+class AdvancedPanel;
+class ArchiveControls;
+class GeneralPage;
+class Page;
+class ProcedureList;
+
+// Where the operator starts the marked channels, or makes a running one jump. It is made once and only
+// hidden.
+class Initialize2 : public widgets::Dialog
+{
+    Q_OBJECT
+
+public:
+    explicit Initialize2(QWidget &mainWindow);
+
+    bool openFor(const StartOpening &opening);
+    void reject() override; // Cancel
+
+private:
+    enum class Phase { Entering, Starting, Cancelled, BeyondCancel };
+
+    void connectParts();
+    bool LoadProcs();
+    void chooseChannels(const StartOpening &opening);
+    bool SetJumpStart();
+    void showAdvancedPanel(bool shown);
+    void Center();
+    void procedureChanged(const QString &name);
+    void offerAppend();
+
+    void start();
+    StartEntries entries() const;
+    tl::expected<QString, Refusal> check(const StartEntries &entries);
+    void refuse(const Refusal &refusal);
+    bool pause(std::chrono::milliseconds time);
+    void storeAndHide();
+
+    const int m_screen;
+    widgets::FieldChecks m_checks;
+    ProcedureList *m_procedures;
+    GeneralPage *m_general;
+    Page *m_page; // the one that is shown: m_general, or a data page
+    ArchiveControls *m_archive;
+    AdvancedPanel *m_panel;
+    QWidget *Frame1;
+    QWidget *Dot; // has the focus when keys are to do nothing
+    QPushButton *StartBtn, *JumpBtn, *CancelBtn;
+
+    int m_channel = 0; // that jumps, or is suspended
+    bool m_jump = false;
+    Phase m_phase = Phase::Entering;
+    QEventLoop *m_pause = nullptr;
+};
+
+} // namespace frontend::start

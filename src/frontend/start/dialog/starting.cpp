@@ -1,0 +1,137 @@
+#include "frontend/start/dialog/startdialog.h"
+
+#include "frontend/start/advanced/advancedpanel.h"
+#include "frontend/start/advanced/procedurefile.h"
+#include "frontend/start/advanced/startstep.h"
+#include "frontend/start/archive/archivecontrols.h"
+#include "frontend/start/archive/selectarchtestform.h"
+#include "frontend/start/dialog/procedurelist.h"
+#include "frontend/start/firing/firing.h"
+#include "frontend/start/pages/generalpage.h"
+#include "frontend/start/rules/request.h"
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/operator/alerts.h"
+#include "frontend/startup/state/state.h"
+#include "platform/messages.h"
+#include "records/stepkind.h"
+
+#include <QCheckBox>
+#include <QEventLoop>
+#include <QScopeGuard>
+
+// The two ways out of the dialog: Start, or Jump, and Cancel.
+namespace frontend::start {
+
+void Initialize2::start()
+{
+    if (m_phase != Phase::Entering || dll::FiringControlVisible() || !m_checks.leaveField()
+        || !m_panel->finishEditing())
+        return;
+    m_phase = Phase::Starting;
+    const auto ended = qScopeGuard([this] { m_phase = Phase::Entering; });
+
+    const StartEntries entered = entries();
+    const tl::expected<QString, Refusal> procedure = check(entered);
+    if (!procedure)
+        return refuse(procedure.error());
+    const FiringWaits waits{.pause = [this](std::chrono::milliseconds time) { return pause(time); },
+                            .beyondCancel = [this] { m_phase = Phase::BeyondCancel; }};
+    if (m_phase == Phase::Cancelled || !prepareFiring(m_general->firingVoltage(), waits))
+        return;
+
+    storeAndHide();
+    dll::ResetR950onStart();
+    if (entered.advanced.AdvStart) {
+        if (const Result<void> allowed = checkStepType(m_panel->table(), entered.advanced.Step); !allowed)
+            return alert(allowed.error());
+    }
+    if (entered.page.name.field.isEmpty() && !m_jump)
+        return;
+    m_page->fillRecord();
+    state().AdvancedStartRecord = entered.advanced;
+    StartTest(requestFor(entered, *procedure));
+}
+
+void Initialize2::reject()
+{
+    if (dll::FiringControlVisible() || m_phase == Phase::BeyondCancel || !isVisible())
+        return;
+    if (m_phase == Phase::Starting)
+        m_phase = Phase::Cancelled;
+    if (m_pause)
+        m_pause->quit();
+    storeAndHide();
+}
+
+// The shared record is written only at the last moment: a remote start may use it while the dialog is open.
+StartEntries Initialize2::entries() const
+{
+    records::TAdvancedStartData advanced{.AdvStart = records::wordBool(m_general->AdvStartCheck->isChecked()),
+                                         .JumpStart = records::wordBool(m_jump)};
+    m_panel->fill(advanced);
+    m_archive->fill(advanced);
+    const StepTable &table = m_panel->table();
+    return {.screen = m_screen,
+            .channel = m_channel,
+            .procedure = m_procedures->chosen(),
+            .page = m_page->entries(),
+            .options = m_general->isHidden() ? StartOptions() : m_general->options(),
+            .advanced = advanced,
+            .atPauseStep = table.kindOf(advanced.Step) == records::StepKind::Pause,
+            .lacksStep = table.stepCount() > 0 && !table.hasStep(advanced.Step)};
+}
+
+tl::expected<QString, Refusal> Initialize2::check(const StartEntries &entries)
+{
+    return checkStart(entries, [this](const QString &mask) { return searchArchive(this, mask); })
+        .and_then([this](const QString &procedure) {
+            const Result<void> written =
+                m_jump ? writeJumpFile(m_panel->procedurePath(), m_panel->table()) : Result<void>();
+            return written.map([&] { return procedure; }).map_error([](const QString &text) {
+                return Refusal{text, {}};
+            });
+        });
+}
+
+void Initialize2::refuse(const Refusal &refusal)
+{
+    if (refusal.text.isEmpty())
+        return hide();
+    alert(refusal.text);
+    if (QWidget *field = refusal.field.isEmpty() ? nullptr : findChild<QWidget *>(refusal.field);
+        field && field->isVisible())
+        field->setFocus();
+}
+
+// What was checked is what starts: meanwhile only Cancel works.
+bool Initialize2::pause(std::chrono::milliseconds time)
+{
+    const QWidgetList inputs{Frame1, m_panel, StartBtn, JumpBtn};
+    Dot->setFocus();
+    for (QWidget *input : inputs)
+        input->setEnabled(false);
+
+    QEventLoop loop;
+    QTimer timer;
+    timer.setSingleShot(true);
+    timer.callOnTimeout(&loop, &QEventLoop::quit);
+    timer.start(time);
+    m_pause = &loop;
+    platform::waitForOperator(loop);
+    m_pause = nullptr;
+
+    for (QWidget *input : inputs)
+        input->setEnabled(true);
+    return !timer.isActive() && m_phase != Phase::Cancelled;
+}
+
+void Initialize2::storeAndHide()
+{
+    m_checks.abandonField();
+    const Result<void> stored = m_page->StoreComboHistory();
+    hide();
+    if (!stored)
+        alertWithoutWaiting(stored.error());
+}
+
+} // namespace frontend::start

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QComboBox>
+
+namespace frontend::start {
+
+// The chambers that no channel holds. Locked until a procedure needs one.
+class ChamberList : public QComboBox
+{
+public:
+    explicit ChamberList(const QString &name);
+
+    void LoadEVCombo();
+    void setNeeded(bool needed);
+    // For a test that has its chamber already.
+    void setKept(bool kept);
+
+    int number() const { return currentData().toInt(); } // 0: none is chosen
+
+private:
+    bool m_needed = false;
+    bool m_kept = false;
+};
+
+} // namespace frontend::start

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "controls/datetimepicker.h"
+#include "frontend/start/history/historybox.h"
+#include "frontend/start/history/historyfile.h"
+#include "frontend/start/pages/chamberlist.h"
+#include "frontend/start/rules/entries.h"
+#include "widgets/fieldchecks.h"
+#include "widgets/form.h"
+
+namespace frontend::start {
+
+// What is asked about a test below the procedure list: a form across the page, and two columns under it.
+// By itself it is the empty page of a screen type that has none.
+class Page : public QWidget
+{
+public:
+    Page(const QString &name, QString historyFile, widgets::FieldChecks &checks);
+
+    // At each opening of the dialog.
+    virtual void reset();
+    Result<void> StoreComboHistory() const;
+
+    virtual void procedureChosen(const QString & /*description*/) {}
+    ChamberList *chamberList() const { return m_chambers; } // null: the page has none
+
+    virtual PageEntries entries() const { return {}; }
+    // Leaves the page's initial data where the engine takes them for the data file.
+    virtual void fillRecord() const {}
+
+protected:
+    using Check = std::function<Result<void>(const QString &text)>;
+    static Check atMost(int characters);
+    static Check digits(int count);
+    static void selectOnEntry(QLineEdit *field);
+
+    virtual std::vector<HistorySection> history() const;
+    QString historyPath() const;
+
+    // The fields that these make are reset at each opening; the order of the lists is that of the history
+    // file.
+    QLineEdit *text(const QString &name, Check check = {});
+    QLineEdit *selectedOnEntry(const QString &name, Check check, std::function<QString()> initial);
+    QLineEdit *nameOrRandom(const QString &name);
+    HistoryBox *list(const QString &name, const QString &heading, HistoryOrder order, Check check = {});
+    HistoryBox *numbers(const QString &name, const QString &heading);
+    controls::DateTimePickerX *today(const QString &name);
+    ChamberList *addChamberList(widgets::Form *form, const QString &name);
+    // A framed form in the right column.
+    widgets::Form *group(const QString &name);
+
+    widgets::Form *const m_top = new widgets::Form;
+    widgets::Form *const m_left = new widgets::Form;
+    widgets::Form *const m_right = new widgets::Form;
+    widgets::FieldChecks &m_checks;
+
+private:
+    QString m_historyFile;
+    std::vector<std::pair<QString, HistoryBox *>> m_lists; // with their headings
+    std::vector<std::function<void()>> m_resets;
+    ChamberList *m_chambers = nullptr;
+};
+
+Entry<QString> entryOf(const QLineEdit *field);
+
+// The initial-data page of that screen type.
+Page *makeDataPage(int screen, widgets::FieldChecks &checks);
+
+} // namespace frontend::start

@@ -1,0 +1,145 @@
+#include "frontend/start/rules/checks.h"
+
+#include "frontend/maintenance/users/rights.h"
+#include "frontend/start/rules/fieldtexts.h"
+#include "frontend/start/rules/folders.h"
+#include "frontend/start/rules/pagechecks.h"
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/files/procedurechecks.h"
+#include "frontend/startup/state/state.h"
+#include "platform/files.h"
+#include "platform/numbers.h"
+#include "platform/text.h"
+
+namespace frontend::start {
+namespace {
+
+using Procedures = tl::expected<QStringList, Refusal>;
+
+constexpr int systemWithMinimumVoltage = 7;
+constexpr qsizetype maxRegimeLines = 254;
+
+// The engine takes a text as the address of a pointer to 8-bit characters.
+template<typename Export>
+int askEngine(Export &question, const QString &procedure)
+{
+    const QByteArray name = platform::toAnsi(procedure.trimmed());
+    const char *const characters = name.constData();
+    return question(&characters);
+}
+
+Verdict checkCanProfile(const StartOptions &options)
+{
+    if (options.canPosition >= 0 && options.canProfile.isEmpty())
+        return refusal("You must select a CAN profile.", "CanProfCombo");
+    return {};
+}
+
+// The lowest reading stands for minV and for everything below it.
+Verdict checkVoltages()
+{
+    for (int channel = 0; settings().SystemType == systemWithMinimumVoltage && channel < channelCount();
+         ++channel) {
+        if (stateOf(channel) == ChannelState::Selected && state().status[channel].voltage == 0
+            && state().chParms[channel].minV > 0)
+            return refusal("Channel voltage is below system minimum.");
+    }
+    return {};
+}
+
+Verdict checkRegimeLine(const StartEntries &entries, const QString &line)
+{
+    const QString named = "The procedure " + line + " refered to in ";
+    if (!platform::fileExists(inProcedureFolder(line)))
+        return refusal(named + "     " + entries.procedure + " does not exist.");
+    const ProcedureFindings found = examineProcedure(withoutExtension(line));
+    if (found.deepest > 1)
+        return refusal(named + entries.procedure
+                       + " calls a subroutine. This is not compatiple with regime files.");
+    return found.usesChamber ? checkChamberIsChosen(entries.page) : Verdict();
+}
+
+Procedures proceduresOfRegime(const StartEntries &entries)
+{
+    if (CountSelected() == 0)
+        return refusal("No channel selected");
+    if (CountSelected() > 1)
+        return refusal("Cannot start regimes with more than one channel selected.");
+    if (!IsAllowed(Right::StartTests, SelectedChan()))
+        return refusal({});
+
+    const Result<QStringList> lines = platform::readLines(inRegimeFolder(entries.procedure));
+    if (!lines)
+        return refusal(lines.error());
+    for (const QString &line : lines->mid(0, maxRegimeLines)) {
+        if (const Verdict checked = checkRegimeLine(entries, line); !checked)
+            return tl::unexpected(checked.error());
+    }
+    if (lines->size() > maxRegimeLines)
+        return refusal("More than 255 lines in the regime file");
+    return lines->isEmpty() ? QStringList(QString()) : *lines;
+}
+
+Verdict checkProcedure(const StartEntries &entries, const QString &procedure)
+{
+    if (procedure.trimmed().isEmpty())
+        return refusal("You must select a test procedure.", "ProcGrid");
+    if (askEngine(dll::HasInfiniteSubLoop, procedure))
+        return refusal("Sub routines cause an infinite loop. ");
+    if (const int channel = askEngine(dll::HasUnassignedFRA, procedure); channel >= 0)
+        return refusal("No FRA assigned to channel " + signedText(shownNumber(channel)));
+
+    const bool hasRate = entries.options.cRate > 0 || entries.advanced.JumpStart
+                         || entries.options.suspendedChannel || entries.advanced.AppendToArchive;
+    if (!hasRate && askEngine(dll::HasCRateSteps, procedure))
+        return refusal("You must enter a valid C-rate.", "CrateEdit");
+    return {};
+}
+
+Verdict checkProcedures(const StartEntries &entries, QStringList procedures)
+{
+    procedures.removeDuplicates();
+    Verdict checked;
+    for (const QString &procedure : procedures)
+        checked = checked.and_then([&] { return checkProcedure(entries, procedure); });
+    return checked;
+}
+
+Verdict checkCycles(const StartOptions &options)
+{
+    if (!platform::roundTo<qint16>(options.startCycle))
+        return refusal("The starting cycle must not be more than 32767.", "StartCycleEdit");
+    if (!platform::roundTo<qint16>(options.cycles))
+        return refusal("The number of cycles must not be more than 32767.", "CyclesEdit");
+    return {};
+}
+
+Verdict checkStartStep(const StartEntries &entries)
+{
+    if (entries.advanced.AdvStart && entries.atPauseStep)
+        return refusal("You cannot start a procedure at a pause step.");
+    if (entries.advanced.AdvStart && entries.lacksStep)
+        return refusal(QString("The procedure has no step %1.").arg(entries.advanced.Step), "StepSpinEdit");
+    return {};
+}
+
+} // namespace
+
+tl::expected<QString, Refusal> checkStart(const StartEntries &entries, const ArchiveSearch &search)
+{
+    return checkStartStep(entries)
+        .and_then([&] { return checkCanProfile(entries.options); })
+        .and_then(checkVoltages)
+        .and_then([&] {
+            return isRegime(entries.procedure) ? proceduresOfRegime(entries)
+                                               : Procedures(QStringList(entries.procedure));
+        })
+        .and_then([&](const QStringList &procedures) {
+            return checkProcedures(entries, procedures)
+                .and_then([&] { return checkPage(entries, procedures.first(), search); })
+                .and_then([&] { return checkCycles(entries.options); })
+                .map([&] { return procedures.first(); });
+        });
+}
+
+} // namespace frontend::start

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "frontend/start/rules/entries.h"
+
+#include <QStringList>
+
+#include <functional>
+#include <tl/expected.hpp>
+
+namespace frontend::start {
+
+struct Refusal {
+    QString text;  // empty: the operator lacks the right, and has been told
+    QString field; // takes the focus
+};
+
+using Verdict = tl::expected<void, Refusal>;
+
+inline tl::unexpected<Refusal> refusal(QString text, QString field = {})
+{
+    return tl::unexpected(Refusal{std::move(text), std::move(field)});
+}
+
+// The archived files that a mask finds. A large archive takes longer to read than the boards can wait.
+using ArchiveSearch = std::function<QStringList(const QString &mask)>;
+
+// Every check of a start or jump, in their order. The procedure to start: for a regime, its first.
+tl::expected<QString, Refusal> checkStart(const StartEntries &entries, const ArchiveSearch &search);
+
+} // namespace frontend::start

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "records/starttest.h"
+
+#include <QString>
+
+namespace frontend::start {
+
+// The values of Initialization_Screen that have a page of their own.
+enum Screen : int { Screen2 = 2, Screen3, Screen4, Screen5, Screen6, Screen7, Screen11 = 11 };
+
+constexpr bool isGeneralScreen(int screen)
+{
+    return screen == 0 || screen == 1 || screen == 10;
+}
+
+// What a field holds, and the field's name, for the focus to go there after a refusal.
+template<typename Value>
+struct Entry {
+    Value value{};
+    QString field;
+};
+
+struct PageEntries {
+    Entry<QString> name; // of the data file; on screen 6 the serial number. No field: there is no page.
+    QString comment;
+    Entry<QString> lot;
+    Entry<QString> batch;
+    Entry<int> chamber; // 0: none is chosen
+    Entry<int> chartType;
+};
+
+// Of the general page; the other pages start with these defaults.
+struct StartOptions {
+    bool suspendedChannel = false;
+    double startCycle = 0;
+    double cycles = 0;
+    double cRate = 0;
+    int vGain = 0;
+    int canPosition = -1; // from 0
+    QString canProfile;
+    double parallelR = 0, vDivHiR = 0, vDivLoR = 0;
+    bool specificCapacity = false;
+    bool absoluteReportTimes = false;
+    bool ignoreLostSmb = false;
+};
+
+// All that stands in the dialog when Start or Jump is pressed.
+struct StartEntries {
+    int screen = 0;
+    int channel = 0;   // that is suspended, or jumps
+    QString procedure; // or a regime
+    PageEntries page;
+    StartOptions options;
+    records::TAdvancedStartData advanced{};
+    bool atPauseStep = false;
+    bool lacksStep = false; // the procedure has no step of that number
+};
+
+} // namespace frontend::start

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "frontend/startup/values/leadingnumber.h"
+
+// Numbers and times as they stand in the dialog's fields. What the program writes has a point.
+namespace frontend::start {
+
+// With a blank in the place of a plus sign, as captions and messages have it.
+QString signedText(int number);
+
+// "01:02:03.500"
+QString SecToStr(double seconds);
+// Seconds, or up to days:hours:minutes:seconds. Any text reads as some time.
+double StrToSec(const QString &text);
+
+} // namespace frontend::start

@@ -1,0 +1,88 @@
+#include "frontend/start/rules/offers.h"
+
+#include "frontend/startup/state/state.h"
+#include "platform/files.h"
+#include "platform/inifile.h"
+
+namespace frontend::start {
+namespace {
+
+enum DefaultName { RandomName = 1, OwnName = 2, RandomNumber = 3 }; // RANDOM_As_Default_Name
+
+int usualChamberCount(int type)
+{
+    constexpr int countedInSettings = 18;
+    static const std::map<int, int> counts = {{10, 255}, {11, 255}, {12, 255}, {13, 255},
+                                              {14, 255}, {16, 255}, {17, 100}, {20, 16},
+                                              {22, 255}, {23, 10},  {127, 255}};
+    if (type == countedInSettings)
+        return settings().Type18MaxChamber;
+    return counts.contains(type) ? counts.at(type) : 1;
+}
+
+int chamberCount()
+{
+    constexpr int onSerialPorts = 64;
+    const int type = settings().Environmental_Chamber;
+    if (type <= 0)
+        return 0;
+    if (settings().Environmental_Chamber_Use_COM_port)
+        return onSerialPorts;
+    return platform::IniFile::load(systemFile(QString("EVType%1.ini").arg(type)))
+        .value_or(platform::IniFile())
+        .readInt(u"General_Settings", u"MaxChambers", usualChamberCount(type));
+}
+
+template<typename Holds>
+std::vector<int> heldByNoChannel(int count, Holds holds)
+{
+    std::vector<int> numbers;
+    for (int number = 1; number <= std::min<int>(count, std::numeric_limits<qint16>::max()); ++number) {
+        if (std::ranges::none_of(state().positions, [&](const auto &held) { return holds(held, number); }))
+            numbers.push_back(number);
+    }
+    return numbers;
+}
+
+} // namespace
+
+std::optional<QStringList> listProcedures(const QString &folder, const std::optional<QString> &regimeFolder)
+{
+    QStringList names = platform::findFiles(folder, "*.000");
+    if (names.isEmpty())
+        return std::nullopt;
+    names.removeIf([](const QString &name) { return name.startsWith(u"DO NOT MODIFY TvkNet"); });
+    if (regimeFolder) {
+        names << platform::findFiles(*regimeFolder, "*.QRF");
+        names.sort(Qt::CaseInsensitive);
+    }
+    return names;
+}
+
+std::vector<int> freeChambers()
+{
+    return heldByNoChannel(chamberCount(),
+                           [](const auto &position, int number) { return position.EVchamber == number; });
+}
+
+std::vector<int> freeCanPositions()
+{
+    return heldByNoChannel(settings().CAN_Channels, [](const auto &position, int number) {
+        return position.CANpos == number && position.Stat != ChannelState::Available;
+    });
+}
+
+QString defaultFileName()
+{
+    const int choice = settings().RANDOM_As_Default_Name;
+    if (choice == RandomName || choice == RandomNumber)
+        return "Random";
+    return choice == OwnName ? settings().Default_Filename : QString();
+}
+
+bool hasOwnDefaultFileName()
+{
+    return settings().RANDOM_As_Default_Name == OwnName;
+}
+
+} // namespace frontend::start

@@ -1,0 +1,133 @@
+#include "frontend/start/rules/pagechecks.h"
+
+#include "frontend/start/rules/folders.h"
+#include "frontend/startup/files/procedurechecks.h"
+#include "frontend/startup/state/state.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace frontend::start {
+namespace {
+
+constexpr qsizetype maxNameLength = 25, maxSerialLength = 16;
+constexpr qsizetype maxLotLength = 25, maxShortLotLength = 20, maxBatchLength = 25;
+
+bool continuesRunningTest(const StartEntries &entries)
+{
+    return entries.advanced.JumpStart || entries.options.suspendedChannel;
+}
+
+Verdict checkRunningTest(const StartEntries &entries, const ProcedureFindings &found)
+{
+    const records::VBPositionData &position = state().positions[entries.channel];
+    const auto sharesChamber = [&](const auto &other) {
+        return &other != &position && other.EVchamber == position.EVchamber;
+    };
+    if (found.usesChamber && std::ranges::any_of(state().positions, sharesChamber))
+        return refusal(
+            "Multiple channels in environmental chambers are incompatible with Suspend-Modify-Resume.",
+            entries.page.chamber.field);
+    if (found.deepest > 1 && !entries.advanced.JumpStart)
+        return refusal("Subroutines are incompatible with Suspend-Modify-Resume");
+    if (position.RegimePos > 0)
+        return refusal("Regimes are incompatible with Suspend-Modify-Resume");
+    return {};
+}
+
+// What the code page lacks would be stored as "?".
+Verdict checkName(const StartEntries &entries)
+{
+    const auto &[name, field] = entries.page.name;
+    const qsizetype limit = isGeneralScreen(entries.screen) ? maxGeneralNameLength
+                            : entries.screen == Screen6     ? maxSerialLength
+                                                            : maxNameLength;
+    const bool isUsable =
+        name.trimmed().isEmpty() || platform::isPlainFileName(platform::fromAnsi(platform::toAnsi(name)));
+    if (name.isEmpty() || name.size() > limit || !isUsable)
+        return refusal("You must enter a valid filename.", field);
+    return {};
+}
+
+Verdict checkLength(const Entry<QString> &entry, const QString &what, qsizetype limit)
+{
+    if (entry.value.size() > limit)
+        return refusal(QString("The %1 must not be more than %2 characters.").arg(what).arg(limit),
+                       entry.field);
+    return {};
+}
+
+Verdict checkOtherFields(const StartEntries &entries)
+{
+    const PageEntries &page = entries.page;
+    if (page.chartType.value < 0)
+        return refusal("You must select a chart type.", page.chartType.field);
+    return checkLength(page.lot, "LOT no.", entries.screen == Screen5 ? maxShortLotLength : maxLotLength)
+        .and_then([&] { return checkLength(page.batch, "batch name", maxBatchLength); });
+}
+
+Verdict checkNameIsFree(const StartEntries &entries, const QString &identifier, const ArchiveSearch &search)
+{
+    if (identifier.isEmpty() || entries.advanced.AppendToArchive || search(identifier + ".*").isEmpty())
+        return {};
+    const QString limit = isGeneralScreen(entries.screen) ? "" : "max. 25 character ";
+    const QString advice = entries.screen == Screen11 ? "" : "  Use 'Random' if don't care.";
+    return refusal("Filename is not unique, Enter another " + limit + "data file identifier." + advice,
+                   entries.page.name.field);
+}
+
+// A regime's data files are called IDENTIFIER_001, IDENTIFIER_002 and so on.
+Verdict checkRegimeNames(const StartEntries &entries, const QString &identifier, const ArchiveSearch &search)
+{
+    const QString &field = entries.page.name.field;
+    if (identifier.contains(u'.'))
+        return refusal("'.' is not a legal character. Enter another character data file identifier.", field);
+    const auto isOfRegime = [&](const QString &file) {
+        return platform::baseNameOf(file).size() == identifier.size() + qsizetype(std::strlen("_001"));
+    };
+    if (std::ranges::any_of(search(identifier + "_???.*"), isOfRegime))
+        return refusal("Filename is not unique. Enter another data file identifier.", field);
+    return {};
+}
+
+} // namespace
+
+QString dataFileIdentifier(const StartEntries &entries, const QString &procedure)
+{
+    const QString name = entries.page.name.value.trimmed();
+    return entries.screen == Screen6 ? withoutExtension(procedure.trimmed()) + u'_' + name : name;
+}
+
+Verdict checkChamberIsChosen(const PageEntries &page)
+{
+    if (page.chamber.value == 0)
+        return refusal("You must select a chamber.", page.chamber.field);
+    return {};
+}
+
+Verdict checkPage(const StartEntries &entries, const QString &procedure, const ArchiveSearch &search)
+{
+    const ProcedureFindings found = examineProcedure(withoutExtension(procedure));
+    const auto checkChamber = [&] {
+        const bool needsOne =
+            found.usesChamber && !entries.page.chamber.field.isEmpty() && !entries.options.suspendedChannel;
+        return needsOne ? checkChamberIsChosen(entries.page) : Verdict();
+    };
+    if (continuesRunningTest(entries)) {
+        return checkRunningTest(entries, found)
+            .and_then([&] { return checkOtherFields(entries); })
+            .and_then(checkChamber);
+    }
+    if (entries.page.name.field.isEmpty())
+        return {};
+
+    const QString identifier = dataFileIdentifier(entries, procedure);
+    return checkName(entries)
+        .and_then([&] { return checkOtherFields(entries); })
+        .and_then([&] { return checkNameIsFree(entries, identifier, search); })
+        .and_then(checkChamber)
+        .and_then([&] {
+            return isRegime(entries.procedure) ? checkRegimeNames(entries, identifier, search) : Verdict();
+        });
+}
+
+} // namespace frontend::start

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "frontend/start/rules/checks.h"
+
+namespace frontend::start {
+
+inline constexpr qsizetype maxGeneralNameLength = 250;
+
+// What the data file is to be called; empty for blanks, which ask for a random name.
+QString dataFileIdentifier(const StartEntries &entries, const QString &procedure);
+
+Verdict checkChamberIsChosen(const PageEntries &page);
+
+// The checks that depend on the page, above all those of the data file's name.
+Verdict checkPage(const StartEntries &entries, const QString &procedure, const ArchiveSearch &search);
+
+} // namespace frontend::start

@@ -1,0 +1,180 @@
+#include "frontend/start/suspend/commands.h"
+
+#include "frontend/maintenance/users/rights.h"
+#include "frontend/start/dialogs.h"
+#include "frontend/startup/engine/channelcommands.h"
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/engine/events.h"
+#include "frontend/startup/operator/alerts.h"
+#include "frontend/startup/state/state.h"
+#include "platform/messages.h"
+#include "platform/uithread.h"
+
+#include <QScopedValueRollback>
+
+namespace frontend {
+
+void suspendChannel(int channel)
+{
+    if (stateOf(channel) == ChannelState::EDA)
+        dll::SuspendFRAStep(channel);
+    else if (stateOf(channel) != ChannelState::SMBRefresh)
+        dll::ChStopDLL(channel, records::wordTrue, 0);
+    reportSuspended(channel);
+}
+
+} // namespace frontend
+
+namespace frontend::start {
+namespace {
+
+using enum ChannelState;
+
+constexpr Right right = Right::SuspendResumeReset;
+constexpr int maxResumedAtOnce = 48;
+constexpr records::u8 pausedCode = 17; // RF2
+
+std::optional<ChannelRange> lastRange;
+
+bool agrees(const QString &question)
+{
+    using platform::Button;
+    return platform::ask({.text = question,
+                          .title = "Confirm",
+                          .severity = platform::Severity::Question,
+                          .buttons = {Button::Ok, Button::Cancel}})
+           == Button::Ok;
+}
+
+bool isResumable(int channel)
+{
+    const ChannelState now = stateOf(channel);
+    return now == Suspended || now == Problem || now == ShutDown || now == EDA;
+}
+
+int pausedChannels()
+{
+    int count = 0;
+    for (int channel = 0; channel < channelCount(); ++channel)
+        count += stateOf(channel) == Suspended && state().status[channel].RF2 == pausedCode;
+    return count;
+}
+
+void sendPendingStarts()
+{
+    if (state().StartMsgPending)
+        dll::NewSentStartMsg();
+}
+
+// The channels that `prepare` resumes are only loaded, and then all start together.
+void resumeTogether(const std::function<void()> &prepare)
+{
+    {
+        const QScopedValueRollback batch(state().BatchResume, true);
+        prepare();
+    }
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        if (stateOf(channel) == Starting)
+            dll::ChStartDLL(channel);
+    }
+}
+
+} // namespace
+
+void suspendSelected(int channel)
+{
+    if (IsAllowed(right, channel) && stateOf(channel) != SMBRefresh)
+        suspendChannel(channel);
+}
+
+void suspendRange()
+{
+    const std::optional<ChannelRange> range = lastRange = AskChannelRange();
+    if (!range)
+        return alert("The range must be a valid channel number.Channel  0 was entered");
+    RightsOfCommand rights(right);
+    for (int channel = range->first; channel <= range->last; ++channel) {
+        if (stateOf(channel) == Active && rights.IsAllowed(channel))
+            suspendChannel(channel);
+        platform::processPendingEvents();
+    }
+}
+
+void suspendAll()
+{
+    RightsOfCommand rights(right);
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        if (rights.IsAllowed(channel))
+            suspendChannel(channel);
+    }
+}
+
+std::optional<ChannelRange> suspendedRange()
+{
+    return lastRange;
+}
+
+void resumeSelected(int channel)
+{
+    if (IsAllowed(right, channel) && stateOf(channel) != SMBRefresh)
+        ResumeChannel(channel);
+}
+
+void resumeRange()
+{
+    const std::optional<ChannelRange> range = std::exchange(lastRange, {});
+    if (!range)
+        return;
+    RightsOfCommand rights(right);
+    for (int channel = range->first; channel <= range->last; ++channel) {
+        if (isResumable(channel) && rights.IsAllowed(channel)) {
+            ResumeChannel(channel);
+            sendPendingStarts();
+        }
+    }
+}
+
+void resumeAll()
+{
+    if (pausedChannels() > maxResumedAtOnce
+        && !agrees(
+            "Max 48 paused channels can be resumed simultaneously. Resume the first 48 paused channels?"))
+        return;
+    resumeTogether([] {
+        RightsOfCommand rights(right);
+        for (int channel = 0, resumed = 0; channel < channelCount() && resumed < maxResumedAtOnce;
+             ++channel) {
+            if (isResumable(channel) && rights.IsAllowed(channel)) {
+                ResumeChannel(channel);
+                ++resumed;
+                sendPendingStarts();
+            }
+        }
+    });
+    lastRange.reset();
+}
+
+void resumeAfterPowerFailure(int channel)
+{
+    if (IsAllowed(right, channel) && agrees("This Channel has been SHUTDOWN due to POWER FAIL! Continue?")
+        && stateOf(channel) == PowerFail)
+        ResumeChannel(channel);
+}
+
+void resumeAllAfterPowerFailure()
+{
+    if (!agrees("These Channels have been SHUTDOWN due to POWER FAIL! Continue?"))
+        return;
+    resumeTogether([] {
+        RightsOfCommand rights(right);
+        for (int channel = 0; channel < channelCount(); ++channel) {
+            if (stateOf(channel) == PowerFail && rights.IsAllowed(channel)) {
+                state().positions[channel].Stat = Suspended;
+                ResumeChannel(channel);
+            }
+            sendPendingStarts();
+        }
+    });
+}
+
+} // namespace frontend::start

@@ -1,0 +1,115 @@
+#include "frontend/start/dialogs.h"
+#include "frontend/start/rules/fieldtexts.h"
+#include "frontend/start/suspend/commands.h"
+#include "frontend/startup/state/state.h"
+#include "widgets/controls.h"
+#include "widgets/dialog.h"
+
+#include <QVBoxLayout>
+
+namespace frontend {
+namespace {
+
+using namespace start;
+
+// One of several commands, for the channel that its title names or for many.
+class SelectionDialog final : public widgets::Dialog
+{
+public:
+    SelectionDialog(const QString &name, int channel, QWidget &mainWindow)
+        : Dialog(name, "Channel: " + signedText(shownNumber(channel)), &mainWindow)
+    {
+        setAttribute(Qt::WA_DeleteOnClose);
+    }
+
+    QRadioButton *addOption(const QString &name, const QString &caption, std::function<void()> command)
+    {
+        QRadioButton *option = add(widgets::radioButton(name, caption, m_options.empty()));
+        m_options.emplace_back(option, std::move(command));
+        return option;
+    }
+
+    void addButtons(const QString &name, const QString &caption, const QString &cancelName)
+    {
+        setEnterButton(addButton(
+            name, caption, [this] { carryOut(); }, QDialogButtonBox::AcceptRole));
+        setEscapeButton(addButton(
+            cancelName, "&Cancel", [this] { close(); }, QDialogButtonBox::RejectRole));
+        layout()->setSizeConstraint(QLayout::SetFixedSize);
+    }
+
+private:
+    void carryOut()
+    {
+        const auto chosen =
+            std::ranges::find_if(m_options, [](const auto &o) { return o.first->isChecked(); });
+        const std::function<void()> command = chosen->second;
+        hide();
+        command();
+        deleteLater();
+    }
+
+    std::vector<std::pair<QRadioButton *, std::function<void()>>> m_options;
+};
+
+// Its title would name the channel of the earlier command.
+void closeEarlier(QWidget &mainWindow, const QString &name)
+{
+    for (QWidget *dialog : mainWindow.findChildren<QWidget *>(name, Qt::FindDirectChildrenOnly)) {
+        if (dialog->isVisible())
+            dialog->close();
+    }
+}
+
+QString rangeCaption(const std::optional<ChannelRange> &range)
+{
+    const QString caption = "Range of Channels ";
+    return range ? caption + signedText(shownNumber(range->first)) + " to "
+                       + signedText(shownNumber(range->last))
+                 : caption;
+}
+
+} // namespace
+
+void openSuspendDialog(QWidget &mainWindow)
+{
+    closeEarlier(mainWindow, "selSuspend");
+    const int channel = state().CurrentChannel;
+    auto *dialog = new SelectionDialog("selSuspend", channel, mainWindow);
+    dialog->addOption("selected", "&Selected Channel", [channel] { suspendSelected(channel); });
+    dialog->addOption("range", "&Range of Channels", suspendRange);
+    dialog->addOption("AllAct", "&All Active Channels", suspendAll);
+    dialog->addButtons("suspend", "&Suspend", "cancel");
+    dialog->setWindowModality(Qt::WindowModal);
+    dialog->show();
+}
+
+void openResumeDialog(QWidget &mainWindow)
+{
+    closeEarlier(mainWindow, "selResume");
+    const int channel = state().CurrentChannel;
+    const std::optional<ChannelRange> range = suspendedRange();
+    const bool resumesMany = settings().SystemType != 4 && settings().SystemType != 5;
+    auto *dialog = new SelectionDialog("selResume", channel, mainWindow);
+    auto add = [&, number = 0](const QString &caption, std::function<void()> command, Qt::GlobalColor color,
+                               bool enabled) mutable {
+        QRadioButton *option =
+            dialog->addOption(QString("opRes%1").arg(number++), caption, std::move(command));
+        option->setEnabled(enabled);
+        if (enabled)
+            widgets::setColors(*option, color);
+    };
+    add(
+        "Selected Channel", [channel] { resumeSelected(channel); }, Qt::blue, true);
+    add(rangeCaption(range), resumeRange, Qt::blue, resumesMany && range && range->first < range->last);
+    add("All Suspended or Shutdown", resumeAll, Qt::blue, resumesMany);
+    dialog->content()->addSpacing(dialog->fontMetrics().height() / 2);
+    add(
+        "Selected Power Fail Channel", [channel] { resumeAfterPowerFailure(channel); }, Qt::red, resumesMany);
+    add("All Power Fail Channels", resumeAllAfterPowerFailure, Qt::red, resumesMany);
+    dialog->addButtons("Command1", "&Resume", "Command2");
+    dialog->setWindowModality(settings().Auxiliary_Input_Boards != 0 ? Qt::WindowModal : Qt::NonModal);
+    dialog->show();
+}
+
+} // namespace frontend
