@@ -1,0 +1,28 @@
+#pragma once
+
+#include "platform/datetime.h"
+#include "platform/result.h"
+
+#include <optional>
+
+// Data files by their names and places.
+namespace viewer {
+
+// The extension as a number.
+std::optional<int> extensionNumber(const QString &path);
+int ChannelOfFile(const QString &path); // 0 without one
+bool IsTvkProc(const QString &path);
+bool IsTrevikFile(const QString &path);
+
+// Whether any folder of the path is called "Active".
+bool isInActiveFolder(const QString &path);
+
+// Of the first header; nothing for what is no data file.
+std::optional<platform::DateTime> FileStartDate(const QString &path);
+bool isTestStartedAt(const QString &path, platform::DateTime StartDateTime);
+
+// Where the test that was at `FileName` is now: the tester moves it between the Active and Archive folders. When it
+// is nowhere and another file has taken its place, that one.
+Result<QString> LocateDataFile(const QString &FileName, std::optional<platform::DateTime> StartDateTime);
+
+} // namespace viewer

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "platform/numbermask.h"
+#include "viewer/core/grid/datetexts.h"
+#include "viewer/core/grid/grid.h"
+
+namespace viewer {
+
+// Makes the text of a cell when it is needed: for the screen, the printer, the text file and the change search.
+// One object serves one thread.
+class CellTexts
+{
+public:
+    explicit CellTexts(GridPtr grid);
+
+    const Grid &grid() const { return *m_grid; }
+    void append(QString &text, qsizetype row, int column);
+    QString at(qsizetype row, int column);
+
+private:
+    struct Column : GridColumn {
+        platform::NumberMask mask;
+        const Series *series = nullptr;
+    };
+
+    void appendOfRecord(QString &text, const Record &record, const Column &column);
+    bool appendOfSample(QString &text, Row row, const Column &column) const;
+    void appendOfSeries(QString &text, quint32 record, const Column &column) const;
+    void appendTime(QString &text, double seconds, const Column &column) const;
+
+    GridPtr m_grid;
+    std::vector<Column> m_columns;
+    const platform::NumberMask m_decimal{"0"}, m_twoDigits{"00"}, m_sample{"#,##0.00000000"};
+    DateTexts m_dates;
+};
+
+} // namespace viewer

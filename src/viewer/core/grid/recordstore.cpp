@@ -1,0 +1,37 @@
+#include "viewer/core/grid/recordstore.h"
+
+#include "formats/datafile/modecodes.h"
+
+namespace viewer {
+
+double Record::current(bool withSign) const
+{
+    using namespace formats;
+    const bool discharges = withSign && (modeClassOf(Mode) == TModeType::D || Mode == mode::acImpedance);
+    return discharges ? -Current : Current;
+}
+
+bool FileFacts::offersScopeTraces() const
+{
+    constexpr quint8 boardWithoutTraces = 2;
+    return BrdType && *BrdType != boardWithoutTraces;
+}
+
+std::optional<double> Series::at(quint32 record) const
+{
+    const quint64 bits = m_changes[m_changes.countUpTo(record, &Change::record) - 1].bits;
+    return bits == absent ? std::nullopt : std::optional(std::bit_cast<double>(bits));
+}
+
+const RecordStore::Section &RecordStore::sectionOf(quint32 record) const
+{
+    return sections[sections.countUpTo(record, &Section::firstRecord) - 1];
+}
+
+const formats::TScopeTrace *RecordStore::traceOf(quint32 record) const
+{
+    const qsizetype count = traces.countUpTo(record, &Trace::record);
+    return count > 0 && traces[count - 1].record == record ? &traces[count - 1].samples : nullptr;
+}
+
+} // namespace viewer

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <QtGlobal>
+
+#include <memory>
+#include <vector>
+
+namespace viewer {
+
+// A list that only grows, in blocks that its copies share. A copy costs a pointer a block and may be read on
+// another thread while the original grows: nothing that a copy can see is written again.
+// Only the original may be appended to.
+template<typename T>
+class SharedList
+{
+public:
+    qsizetype size() const { return m_size; }
+    bool isEmpty() const { return m_size == 0; }
+    const T &operator[](qsizetype index) const { return m_blocks[size_t(index) / blockSize][size_t(index) % blockSize]; }
+    const T &last() const { return (*this)[m_size - 1]; }
+
+    void append(const T &item)
+    {
+        const size_t place = size_t(m_size++) % blockSize;
+        if (place == 0)
+            m_blocks.emplace_back(new T[blockSize]);
+        m_blocks.back()[place] = item;
+    }
+
+    // How many items have a key of at most `limit`. The keys ascend.
+    template<typename Key>
+    qsizetype countUpTo(qint64 limit, Key key) const
+    {
+        qsizetype low = 0, high = m_size;
+        while (low < high) {
+            const qsizetype middle = (low + high) / 2;
+            if (qint64((*this)[middle].*key) <= limit)
+                low = middle + 1;
+            else
+                high = middle;
+        }
+        return low;
+    }
+
+private:
+    static constexpr size_t blockSize = 4096;
+
+    std::vector<std::shared_ptr<T[]>> m_blocks;
+    qsizetype m_size = 0;
+};
+
+} // namespace viewer

@@ -1,0 +1,83 @@
+#include "viewer/core/loading/gridloader.h"
+
+#include "viewer/core/files/locate.h"
+
+namespace viewer {
+namespace {
+
+constexpr int batchSize = 4096;
+constexpr int mostRestarts = 3; // then the next load must see to it
+constexpr quint64 usualRecordSize = 264;
+
+bool anyFlagged(const Grid &grid)
+{
+    for (qsizetype line = 0; line < grid.findingCount(); ++line) {
+        if (grid.finding(line).flagsRow())
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+Result<GridPtr> GridLoader::LoadRecordsIntoGrid(const LoadRequest &request, const GoOn &goOn)
+{
+    // Without a record, the header may not have been complete either.
+    prepare(request, !m_filler || m_filler->plan() != ReadPlan(request) || m_filler->store().records.isEmpty()
+                         || m_filler->isOutdated());
+    for (int restarts = 0;;) {
+        const Result<bool> more = m_filler->readOn(batchSize);
+        if (!more) {
+            m_filler.reset();
+            return failure(more.error());
+        }
+        m_rows->catchUp(m_filler->store());
+        if (!*more && m_filler->isOutdated() && restarts++ < mostRestarts)
+            prepare(request, true);
+        else if (!*more)
+            return finish(request);
+        else if (goOn && !goOn())
+            return gridSoFar();
+    }
+}
+
+void GridLoader::prepare(const LoadRequest &request, bool afresh)
+{
+    if (afresh)
+        m_filler.emplace(ReadPlan(request));
+    m_columns = layOutColumns(request.columns, m_filler->store().file);
+    RowBuilder rows(request, m_columns, m_filler->store().file);
+    if (afresh || !m_rows->buildsLike(rows)) {
+        m_rows = std::move(rows);
+        ++m_edition;
+    }
+}
+
+int GridLoader::percentDone() const
+{
+    const RecordStore &store = m_filler->store();
+    const quint64 expected = store.file.header.Size / usualRecordSize + 1;
+    return int(std::min<quint64>(quint64(store.records.size()) * 100 / expected, 100));
+}
+
+Grid GridLoader::snapshot() const
+{
+    return {.store = m_filler->store(),
+            .columns = m_columns,
+            .rows = m_rows->rows,
+            .edition = m_edition,
+            .missingTotal = m_rows->missingTotal,
+            .traceRefusals = m_rows->traceRefusals};
+}
+
+GridPtr GridLoader::finish(const LoadRequest &request) const
+{
+    const auto grid = std::make_shared<Grid>(snapshot());
+    grid->complete = true;
+    if (request.ShowLostRec && !isInActiveFolder(request.FileName))
+        grid->abnormalEnd = checkEndOfData(grid->store);
+    grid->anyFlagged = request.ShowLostRec && anyFlagged(*grid);
+    return grid;
+}
+
+} // namespace viewer

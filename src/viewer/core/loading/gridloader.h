@@ -1,0 +1,35 @@
+#pragma once
+
+#include "viewer/core/loading/rowbuilder.h"
+#include "viewer/core/loading/storefiller.h"
+
+namespace viewer {
+
+// Turns a data file into a grid. The grid is always that of a fresh load, but what an earlier load has read and
+// still holds is not read again.
+class GridLoader
+{
+public:
+    // Asked after every few thousand records. False ends the load with what there is; the next goes on from there.
+    using GoOn = std::function<bool()>;
+
+    Result<GridPtr> LoadRecordsIntoGrid(const LoadRequest &request, const GoOn &goOn = {});
+
+    void forget() { m_filler.reset(); }
+
+    // For `goOn` to call.
+    GridPtr gridSoFar() const { return std::make_shared<Grid>(snapshot()); }
+    int percentDone() const;
+
+private:
+    void prepare(const LoadRequest &request, bool afresh);
+    Grid snapshot() const;
+    GridPtr finish(const LoadRequest &request) const;
+
+    std::optional<StoreFiller> m_filler;
+    std::optional<RowBuilder> m_rows;
+    GridColumns m_columns;
+    int m_edition = 0;
+};
+
+} // namespace viewer
