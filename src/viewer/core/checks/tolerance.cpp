@@ -31,7 +31,10 @@ class ToleranceCheck
 {
 public:
     ToleranceCheck(RecordStore &store, const SectionFacts &section, const ToleranceChoice &choice)
-        : m_store(store), m_section(section), m_choice(choice), m_record(store.records.last()),
+        : m_store(store),
+          m_section(section),
+          m_choice(choice),
+          m_record(store.records.last()),
           m_step(section.step(m_record.StepNum))
     {}
 
@@ -80,10 +83,12 @@ private:
                                  both ? std::min(power, resistance) : std::max(power, resistance)});
     }
 
-    // The value times the root of its squared relative errors, in a form that needs no division by the voltage.
+    // The value times the root of its squared relative errors, in a form that needs no division by the
+    // voltage.
     float MeasurementTolerance(bool ofResistance) const
     {
-        const auto &maxima = says(m_step.SType, u"Charge") ? m_section.maxima.MaxChgRangeI : m_section.maxima.MaxDisRangeI;
+        const auto &maxima =
+            says(m_step.SType, u"Charge") ? m_section.maxima.MaxChgRangeI : m_section.maxima.MaxDisRangeI;
         const auto range = size_t(m_step.Range - '1');
         const double currentError = range < maxima.size() ? maxima[range] * accuracy : 0;
         const double voltageError = (m_section.header.MaxV - m_section.header.MinV) * accuracy;
@@ -104,8 +109,8 @@ private:
         const float tolerance = MeasurementTolerance(ofResistance);
         const bool within = (demand == Demand::PowerAtMost || value >= *target - tolerance)
                             && (demand == Demand::ResistanceAtLeast || value <= *target + tolerance);
-        m_store.findings.append({index(), within ? Finding::WithinTolerance : Finding::OutsideTolerance, ofResistance,
-                                 Review::Off, *target, tolerance});
+        m_store.findings.append({index(), within ? Finding::WithinTolerance : Finding::OutsideTolerance,
+                                 ofResistance, Review::Off, *target, tolerance});
     }
 
     RecordStore &m_store;

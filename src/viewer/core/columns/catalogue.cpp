@@ -61,7 +61,8 @@ TOptionalDataSettings firstStartEntry(int index)
     TOptionalDataSettings made{preset.name,   quint8(index), preset.heading, preset.unit,
                                preset.format, preset.width,  shown,          shown ? index : -1};
     if (index >= entry::FirstVar)
-        made.Heading = made.Name += QString::number(index - (isFlag ? entry::FirstFlag : entry::FirstVar) + 1);
+        made.Heading = made.Name +=
+            QString::number(index - (isFlag ? entry::FirstFlag : entry::FirstVar) + 1);
     return made;
 }
 

@@ -44,8 +44,8 @@ QStringList headingsOf(const GridColumn &column, const FileFacts &file)
     case entry::CAN:
         return file.canHeadings;
     case entry::WF:
-        return {"WF Chg Cap(" + prefix + "AHr)", "WF Dis Cap(" + prefix + "AHr)", "WF Chg E(" + prefix + "WHr)",
-                "WF Dis E(" + prefix + "WHr)"};
+        return {"WF Chg Cap(" + prefix + "AHr)", "WF Dis Cap(" + prefix + "AHr)",
+                "WF Chg E(" + prefix + "WHr)", "WF Dis E(" + prefix + "WHr)"};
     case entry::Loop:
         return {"Loop1" + counting, "Loop2" + counting, "Loop3" + counting, "Loop4" + counting};
     default:
@@ -64,8 +64,9 @@ int widthOf(const GridColumn &column)
 
 CellSize sizeInUse(CellSize entered, CellSize ofHeader)
 {
-    std::ranges::transform(entered, ofHeader, entered.begin(),
-                           [](float own, float stored) { return own > 0 ? own : stored > 0 ? stored : 0; });
+    std::ranges::transform(entered, ofHeader, entered.begin(), [](float own, float stored) {
+        return own > 0 ? own : stored > 0 ? stored : 0;
+    });
     return entered;
 }
 

@@ -12,10 +12,14 @@ constexpr Unit times[] = {{"Standard", ""},
                           {"Minutes", " (min)", 1, perMinute},
                           {"Seconds", " (sec)"},
                           {"mS", " (mS)", milli}};
-constexpr Unit capacities[] = {
-    {"Amp-Hour", " (AHr)"}, {"mAHr", " (mAHr)", milli}, {"uAHr", " (uAHr)", micro}, {"Coulomb", " (C)", perHour}};
-constexpr Unit energies[] = {
-    {"Watt-Hour", " (WHr)"}, {"mWHr", " (mWHr)", milli}, {"uWHr", " (uWHr)", micro}, {"Joule", " (J)", perHour}};
+constexpr Unit capacities[] = {{"Amp-Hour", " (AHr)"},
+                               {"mAHr", " (mAHr)", milli},
+                               {"uAHr", " (uAHr)", micro},
+                               {"Coulomb", " (C)", perHour}};
+constexpr Unit energies[] = {{"Watt-Hour", " (WHr)"},
+                             {"mWHr", " (mWHr)", milli},
+                             {"uWHr", " (uWHr)", micro},
+                             {"Joule", " (J)", perHour}};
 constexpr Unit currents[] = {{"Amps", " (A)"}, {"mA", " (mA)", milli}, {"uA", " (uA)", micro}};
 constexpr Unit voltages[] = {{"Volts", " (V)"}, {"mV", " (mV)", milli}, {"uV", " (uV)", micro}};
 constexpr Unit powers[] = {{"Watt", " (W)"}, {"mW", " (mW)", milli}, {"uW", " (uW)", micro}};
@@ -26,22 +30,44 @@ constexpr Unit temperatures[] = {{"C", " (C)"}, {"F", " (F)", 9, 5}};
 constexpr Unit humidities[] = {{"%", ""}};
 constexpr Unit dates[] = {{"Standard", ""}, {"mS", ""}};
 constexpr Unit loops[] = {{"Count up", ""}, {"Count down", ""}};
-constexpr Unit specificCapacities[] = {
-    {"Ah/g", " (Ah/g)"},     {"mAh/g", " (mAh/g)", milli},     {"uAh/g", " (uAh/g)", micro},     {"C/g", " (C/g)", perHour},
-    {"Ah/cm2", " (Ah/cm2)"}, {"mAh/cm2", " (mAh/cm2)", milli}, {"uAh/cm2", " (uAh/cm2)", micro}, {"C/cm2", " (C/cm2)", perHour},
-    {"Ah/cm3", " (Ah/cm3)"}, {"mAh/cm3", " (mAh/cm3)", milli}, {"uAh/cm3", " (uAh/cm3)", micro}, {"C/cm3", " (C/cm3)", perHour}};
+constexpr Unit specificCapacities[] = {{"Ah/g", " (Ah/g)"},
+                                       {"mAh/g", " (mAh/g)", milli},
+                                       {"uAh/g", " (uAh/g)", micro},
+                                       {"C/g", " (C/g)", perHour},
+                                       {"Ah/cm2", " (Ah/cm2)"},
+                                       {"mAh/cm2", " (mAh/cm2)", milli},
+                                       {"uAh/cm2", " (uAh/cm2)", micro},
+                                       {"C/cm2", " (C/cm2)", perHour},
+                                       {"Ah/cm3", " (Ah/cm3)"},
+                                       {"mAh/cm3", " (mAh/cm3)", milli},
+                                       {"uAh/cm3", " (uAh/cm3)", micro},
+                                       {"C/cm3", " (C/cm3)", perHour}};
 
 } // namespace
 
 std::span<const Unit> unitsOf(int index)
 {
     using namespace entry;
-    static constexpr std::pair<int, std::span<const Unit>> lists[] = {
-        {TestTime, times}, {StepTime, times}, {Capacity, capacities}, {HCAHr, capacities}, {Energy, energies},
-        {HCWHr, energies}, {Current, currents}, {Voltage, voltages}, {Power, powers}, {WF, waveforms},
-        {ACImpedance, resistances}, {DCIR, resistances}, {Resistance, resistances}, {ESR, resistances},
-        {Conductivity, conductivities}, {EVTemp, temperatures}, {EVHum, humidities}, {DPT, dates}, {Loop, loops},
-        {SpecCapacity, specificCapacities}};
+    static constexpr std::pair<int, std::span<const Unit>> lists[] = {{TestTime, times},
+                                                                      {StepTime, times},
+                                                                      {Capacity, capacities},
+                                                                      {HCAHr, capacities},
+                                                                      {Energy, energies},
+                                                                      {HCWHr, energies},
+                                                                      {Current, currents},
+                                                                      {Voltage, voltages},
+                                                                      {Power, powers},
+                                                                      {WF, waveforms},
+                                                                      {ACImpedance, resistances},
+                                                                      {DCIR, resistances},
+                                                                      {Resistance, resistances},
+                                                                      {ESR, resistances},
+                                                                      {Conductivity, conductivities},
+                                                                      {EVTemp, temperatures},
+                                                                      {EVHum, humidities},
+                                                                      {DPT, dates},
+                                                                      {Loop, loops},
+                                                                      {SpecCapacity, specificCapacities}};
     for (const auto &[owner, units] : lists) {
         if (owner == index)
             return units;

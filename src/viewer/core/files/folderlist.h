@@ -6,8 +6,8 @@ namespace viewer {
 
 enum SortOrder : quint8 { ByFileName, ByChannel, ByFileAge, ByStartDate };
 
-// The files beside the open one, through which Next and Prior step. They are sorted at the first step, since a
-// large archive takes its time.
+// The files beside the open one, through which Next and Prior step. They are sorted at the first step, since
+// a large archive takes its time.
 class FolderFileList
 {
 public:

@@ -52,7 +52,11 @@ QStringList ngDetails(const TReadDataFile &reader)
     reader.GetNGDebugData(block);
     const auto version = block.SWVersion;
     return {"API Version: 1", "API Created: " + dateTimeText(version.BuildDateTime),
-            QString("EXE Version: %1.%2.%3.%4").arg(version.Major).arg(version.Minor).arg(version.Relase).arg(version.Build),
+            QString("EXE Version: %1.%2.%3.%4")
+                .arg(version.Major)
+                .arg(version.Minor)
+                .arg(version.Relase)
+                .arg(version.Build),
             "EXE Build Date: " + dateTimeText(version.BuildDateTime)};
 }
 
@@ -122,7 +126,8 @@ void goToSection(TReadDataFile &reader, int HeaderIndex)
     while (reader.headerIndex() < HeaderIndex && reader.LoadNextHeader() == Delivered) {
     }
     // A header whose link is damaged is found only by reading up to it.
-    for (TTimeData point; reader.headerIndex() < HeaderIndex && reader.LoadNextTimeData(point) == Delivered;) {
+    for (TTimeData point;
+         reader.headerIndex() < HeaderIndex && reader.LoadNextTimeData(point) == Delivered;) {
     }
 }
 

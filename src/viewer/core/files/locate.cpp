@@ -31,13 +31,15 @@ QStringList placesInActive(const QString &active, const QString &name)
         for (const QString &found : findFiles(folder, name.section(u'.', 0, 0) + ".*"))
             places << folder + '\\' + found;
     }
-    std::ranges::stable_partition(places, [&](const QString &place) { return ChannelOfFile(place) == ChannelOfFile(name); });
+    std::ranges::stable_partition(
+        places, [&](const QString &place) { return ChannelOfFile(place) == ChannelOfFile(name); });
     return places;
 }
 
 QStringList otherPlacesOf(const QString &path)
 {
-    static const QRegularExpression lastFolder(R"(^(.*[\\/])(Active|Archive)[\\/])", QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression lastFolder(R"(^(.*[\\/])(Active|Archive)[\\/])",
+                                               QRegularExpression::CaseInsensitiveOption);
     const QRegularExpressionMatch match = lastFolder.match(path);
     if (!match.hasMatch())
         return {};

@@ -21,8 +21,8 @@ bool isInActiveFolder(const QString &path);
 std::optional<platform::DateTime> FileStartDate(const QString &path);
 bool isTestStartedAt(const QString &path, platform::DateTime StartDateTime);
 
-// Where the test that was at `FileName` is now: the tester moves it between the Active and Archive folders. When it
-// is nowhere and another file has taken its place, that one.
+// Where the test that was at `FileName` is now: the tester moves it between the Active and Archive folders.
+// When it is nowhere and another file has taken its place, that one.
 Result<QString> LocateDataFile(const QString &FileName, std::optional<platform::DateTime> StartDateTime);
 
 } // namespace viewer

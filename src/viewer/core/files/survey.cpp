@@ -25,7 +25,8 @@ QString FlagText(bool set)
 QString fourDigits(double value, int decimals)
 {
     const QString general = platform::formatGeneral(value, 4);
-    return std::abs(value) < 1e4 ? platform::formatFixed(platform::parseFloat(general).value_or(0), decimals) : general;
+    return std::abs(value) < 1e4 ? platform::formatFixed(platform::parseFloat(general).value_or(0), decimals)
+                                 : general;
 }
 
 void setDate(Line &line, Column column, DateTime moment)
@@ -43,7 +44,8 @@ void describeHeader(Line &line, const TReadDataFile &reader)
     cells[SystemID] = header.SystemID;
     setDate(line, StartDT, header.StartDateTime);
     const std::pair<Column, int> counts[] = {{Chan, header.TestChan}, {StepNum, header.TestStepNum},
-        {AuxNum, header.AUXtot}, {SmbNum, header.SMBtot}, {CanNum, header.CANtot}, {Chamber, header.EVChamberNum}};
+                                             {AuxNum, header.AUXtot}, {SmbNum, header.SMBtot},
+                                             {CanNum, header.CANtot}, {Chamber, header.EVChamberNum}};
     for (const auto &[column, count] : counts)
         cells[column] = QString::number(count);
     cells[IDisMax] = fourDigits(header.MaxDisChI, 3);
@@ -62,17 +64,21 @@ void describeHeader(Line &line, const TReadDataFile &reader)
         setDate(line, ExeDT, block.FrontEndBuildTime);
     }
     const FileType type = reader.FileType();
-    cells[Kind] = type == LegacyFile ? "Legacy bin file" : type == IndexedFile ? "Legacy indexed file" : "NG bin file";
+    cells[Kind] = type == LegacyFile    ? "Legacy bin file"
+                  : type == IndexedFile ? "Legacy indexed file"
+                                        : "NG bin file";
 }
 
 void ScanStepKinds(Line &line, TReadDataFile &reader)
 {
-    std::map<Column, bool> found = {{HasFRA, false}, {HasACZ, false}, {HasSubR, false}, {HasMultiLevel, false}, {HasWF, false}, {HasDLL, false}};
+    std::map<Column, bool> found = {{HasFRA, false},        {HasACZ, false}, {HasSubR, false},
+                                    {HasMultiLevel, false}, {HasWF, false},  {HasDLL, false}};
     do {
         THeaderData header;
         reader.GetHeaderData(header);
         StepParamStr step;
-        for (int number = 1; number <= header.TestStepNum && reader.GetTestStepStr(number, step) == Delivered; ++number) {
+        for (int number = 1; number <= header.TestStepNum && reader.GetTestStepStr(number, step) == Delivered;
+             ++number) {
             found[HasFRA] |= step.SType.contains(u"FRA");
             found[HasACZ] |= step.SType.contains(u"AC Imp");
             found[HasSubR] |= step.SType == u"SubRout ";
@@ -122,10 +128,12 @@ double sortKeyOf(const Line &line, int column)
 QString headingOf(int column)
 {
     static constexpr const char *headings[ColumnCount] = {
-        "No.", "File Name", "Proc. Name", "Chan", "System ID", "Start DT", "IDis max(A)", "IChg max(A)", "V min(V)",
-        "V max(V)", "Step Num", "Aux num", "SMB num", "CAN num", "EV Chmbr", "Has FRA", "Has ACZ", "Has DigIO",
-        "Has SubR", "Has InitData", "EMLP/AMLP", "Has WF", "Has DLL", "Tot Rec", "Bad Rec", "Max Step/sec",
-        "Max Data Rate", "EXE Ver", "EXE DT", "Trevik Bin", "File Size", "File Path"};
+        "No.",         "File Name",    "Proc. Name",    "Chan",     "System ID", "Start DT",
+        "IDis max(A)", "IChg max(A)",  "V min(V)",      "V max(V)", "Step Num",  "Aux num",
+        "SMB num",     "CAN num",      "EV Chmbr",      "Has FRA",  "Has ACZ",   "Has DigIO",
+        "Has SubR",    "Has InitData", "EMLP/AMLP",     "Has WF",   "Has DLL",   "Tot Rec",
+        "Bad Rec",     "Max Step/sec", "Max Data Rate", "EXE Ver",  "EXE DT",    "Trevik Bin",
+        "File Size",   "File Path"};
     return headings[column];
 }
 
@@ -165,7 +173,7 @@ QString FileSizeText(qint64 size)
 
 void RenumberRows(std::vector<Line> &lines)
 {
-    for (int number = 0; Line &line : lines)
+    for (int number = 0; Line & line : lines)
         line.cells[Number] = QString::number(++number);
 }
 
@@ -173,10 +181,12 @@ void SortGridByColumn(std::vector<Line> &lines, int column, bool ascending)
 {
     const QCollator collator;
     const auto isBelow = [&](const Line &one, const Line &other) {
-        return isText(column) ? collator.compare(one.cells[column].toLower(), other.cells[column].toLower()) < 0
-                              : sortKeyOf(one, column) < sortKeyOf(other, column);
+        return isText(column)
+                   ? collator.compare(one.cells[column].toLower(), other.cells[column].toLower()) < 0
+                   : sortKeyOf(one, column) < sortKeyOf(other, column);
     };
-    std::ranges::stable_sort(lines, [&](const Line &a, const Line &b) { return ascending ? isBelow(a, b) : isBelow(b, a); });
+    std::ranges::stable_sort(
+        lines, [&](const Line &a, const Line &b) { return ascending ? isBelow(a, b) : isBelow(b, a); });
     RenumberRows(lines);
 }
 

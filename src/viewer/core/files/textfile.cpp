@@ -50,7 +50,8 @@ Result<void> checkTextFilePlace(const QString &path, const QString &dataFile)
 {
     const QString place = platform::realPath(path);
     for (const char *folder : {"\\Trevik", "\\Trevik Data"}) {
-        if (place.startsWith(platform::realPath(QString(platform::systemDrive) + folder), Qt::CaseInsensitive))
+        if (place.startsWith(platform::realPath(QString(platform::systemDrive) + folder),
+                             Qt::CaseInsensitive))
             return failure("Text files cannot be saved in the Trevik directories!");
     }
     if (place == platform::realPath(dataFile))

@@ -121,7 +121,8 @@ bool CellTexts::appendOfSample(QString &text, Row row, const Column &column) con
     switch (column.entry) {
     case entry::TestTime:
     case entry::StepTime:
-        appendTime(text, (column.entry == entry::TestTime ? record.TestTime : record.StepTime) - before, column);
+        appendTime(text, (column.entry == entry::TestTime ? record.TestTime : record.StepTime) - before,
+                   column);
         return true;
     case entry::Current:
     case entry::Voltage:

@@ -6,8 +6,8 @@
 
 namespace viewer {
 
-// Makes the text of a cell when it is needed: for the screen, the printer, the text file and the change search.
-// One object serves one thread.
+// Makes the text of a cell when it is needed: for the screen, the printer, the text file and the change
+// search. One object serves one thread.
 class CellTexts
 {
 public:

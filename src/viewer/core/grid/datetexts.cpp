@@ -13,9 +13,9 @@ void appendWithMilliseconds(QString &text, QDate day, QTime time)
     int year = 0, month = 0, dayOfMonth = 0;
     day.getDate(&year, &month, &dayOfMonth);
     char written[sizeof "31/12/9999 12:59:59.999 PM"];
-    const int length = qsnprintf(written, sizeof written, "%d/%d/%04d %d:%02d:%02d.%03d %s", dayOfMonth, month, year,
-                                 (time.hour() + halfDay - 1) % halfDay + 1, time.minute(), time.second(), time.msec(),
-                                 time.hour() < halfDay ? "AM" : "PM");
+    const int length = qsnprintf(written, sizeof written, "%d/%d/%04d %d:%02d:%02d.%03d %s", dayOfMonth,
+                                 month, year, (time.hour() + halfDay - 1) % halfDay + 1, time.minute(),
+                                 time.second(), time.msec(), time.hour() < halfDay ? "AM" : "PM");
     text += QLatin1String(written, length);
 }
 

@@ -6,7 +6,8 @@
 
 namespace viewer {
 
-// The DPT column. The locale is slow, so it is asked only once for each day in a row and each second of a day.
+// The DPT column. The locale is slow, so it is asked only once for each day in a row and each second of a
+// day.
 class DateTexts
 {
 public:

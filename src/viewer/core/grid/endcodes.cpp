@@ -80,10 +80,12 @@ constexpr std::pair<int, const char *> descriptions[] = {
 QString endCodeHint(int EndCode, int FileType)
 {
     const auto *found = std::ranges::find(descriptions, EndCode, &std::pair<int, const char *>::first);
-    const bool known = found != std::end(descriptions) && (EndCode != onlyInNGFiles || FileType == formats::NGFile);
+    const bool known =
+        found != std::end(descriptions) && (EndCode != onlyInNGFiles || FileType == formats::NGFile);
     return QString("ES=%1: %2 by %3")
         .arg(EndCode)
-        .arg(EndCode < formats::endcode::firstStepEnd ? "Report caused" : "Step terminated", known ? found->second : "");
+        .arg(EndCode < formats::endcode::firstStepEnd ? "Report caused" : "Step terminated",
+             known ? found->second : "");
 }
 
 } // namespace viewer

@@ -7,7 +7,8 @@ namespace viewer {
 std::optional<qsizetype> Grid::rowOf(quint32 record) const
 {
     const qsizetype row = rows.countUpTo(record, &Row::record) - 1;
-    return row >= 0 && rows[row].record == record && rows[row].kind == Row::Own ? std::optional(row) : std::nullopt;
+    return row >= 0 && rows[row].record == record && rows[row].kind == Row::Own ? std::optional(row)
+                                                                                : std::nullopt;
 }
 
 const Finding &Grid::finding(qsizetype line) const
@@ -35,8 +36,8 @@ bool Grid::isFlagged(qsizetype row) const
         return true;
     // A finding is about the record at which it was made, or about the one before.
     const SharedList<Finding> &all = store.findings;
-    for (qsizetype line = all.countUpTo(record + 1, &Finding::record) - 1; line >= 0 && all[line].record >= record;
-         --line) {
+    for (qsizetype line = all.countUpTo(record + 1, &Finding::record) - 1;
+         line >= 0 && all[line].record >= record; --line) {
         if (all[line].flagsRow() && all[line].subject() == record)
             return true;
     }
@@ -59,7 +60,8 @@ QString Grid::hintAt(qsizetype row, int column) const
         return {};
     if (columns[column].entry == entry::ESCode)
         return endCodeHint(recordAt(row).EndCode, store.file.header.FileType);
-    return columns[column].entry == entry::SubRoutine ? store.sectionOf(rows[row].record).ProcName : QString();
+    return columns[column].entry == entry::SubRoutine ? store.sectionOf(rows[row].record).ProcName
+                                                      : QString();
 }
 
 } // namespace viewer

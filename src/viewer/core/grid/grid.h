@@ -33,7 +33,8 @@ struct Grid {
     qint64 missingTotal = 0;
     TraceRefusals traceRefusals;
     std::optional<Finding> abnormalEnd;
-    bool anyFlagged = false; // of the findings; only under ShowLostRec
+    bool anyFlagged = false;     // of the findings; only under ShowLostRec
+    bool checkCompleted = false; // a tolerance check has come to the end of the test
 
     const Record &recordAt(qsizetype row) const { return store.records[rows[row].record]; }
     std::optional<qsizetype> rowOf(quint32 record) const;

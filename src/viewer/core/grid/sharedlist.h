@@ -16,7 +16,10 @@ class SharedList
 public:
     qsizetype size() const { return m_size; }
     bool isEmpty() const { return m_size == 0; }
-    const T &operator[](qsizetype index) const { return m_blocks[size_t(index) / blockSize][size_t(index) % blockSize]; }
+    const T &operator[](qsizetype index) const
+    {
+        return m_blocks[size_t(index) / blockSize][size_t(index) % blockSize];
+    }
     const T &last() const { return (*this)[m_size - 1]; }
 
     void append(const T &item)

@@ -9,15 +9,6 @@ constexpr int batchSize = 4096;
 constexpr int mostRestarts = 3; // then the next load must see to it
 constexpr quint64 usualRecordSize = 264;
 
-bool anyFlagged(const Grid &grid)
-{
-    for (qsizetype line = 0; line < grid.findingCount(); ++line) {
-        if (grid.finding(line).flagsRow())
-            return true;
-    }
-    return false;
-}
-
 } // namespace
 
 Result<GridPtr> GridLoader::LoadRecordsIntoGrid(const LoadRequest &request, const GoOn &goOn)
@@ -76,7 +67,10 @@ GridPtr GridLoader::finish(const LoadRequest &request) const
     grid->complete = true;
     if (request.ShowLostRec && !isInActiveFolder(request.FileName))
         grid->abnormalEnd = checkEndOfData(grid->store);
-    grid->anyFlagged = request.ShowLostRec && anyFlagged(*grid);
+    for (qsizetype line = 0; line < grid->findingCount(); ++line) {
+        grid->anyFlagged |= request.ShowLostRec && grid->finding(line).flagsRow();
+        grid->checkCompleted |= grid->finding(line).kind == Finding::CheckComplete;
+    }
     return grid;
 }
 

@@ -5,12 +5,13 @@
 
 namespace viewer {
 
-// Turns a data file into a grid. The grid is always that of a fresh load, but what an earlier load has read and
-// still holds is not read again.
+// Turns a data file into a grid. The grid is always that of a fresh load, but what an earlier load has read
+// and still holds is not read again.
 class GridLoader
 {
 public:
-    // Asked after every few thousand records. False ends the load with what there is; the next goes on from there.
+    // Asked after every few thousand records. False ends the load with what there is; the next goes on from
+    // there.
     using GoOn = std::function<bool()>;
 
     Result<GridPtr> LoadRecordsIntoGrid(const LoadRequest &request, const GoOn &goOn = {});

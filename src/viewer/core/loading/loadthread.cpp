@@ -42,6 +42,11 @@ Result<GridPtr> LoadThread::run(const LoadRequest &request)
     }
 }
 
+bool LoadThread::waitFor(std::chrono::milliseconds time) const
+{
+    return m_outcome.wait_for(time) == std::future_status::ready;
+}
+
 GridPtr LoadThread::takeGridSoFar()
 {
     const std::lock_guard lock(m_mutex);
@@ -50,7 +55,7 @@ GridPtr LoadThread::takeGridSoFar()
 
 std::optional<Result<GridPtr>> LoadThread::takeOutcome()
 {
-    if (!isBusy() || m_outcome.wait_for(0s) != std::future_status::ready)
+    if (!isBusy() || !waitFor(0ms))
         return std::nullopt;
     m_soFar.reset();
     return m_outcome.get();

@@ -20,8 +20,9 @@ public:
 
     bool isBusy() const { return m_outcome.valid(); } // until the outcome is taken
     int percentDone() const { return m_percent; }
-    GridPtr takeGridSoFar();                      // null without a new one
-    std::optional<Result<GridPtr>> takeOutcome(); // nothing while it runs
+    bool waitFor(std::chrono::milliseconds time) const; // whether it has ended
+    GridPtr takeGridSoFar();                            // null without a new one
+    std::optional<Result<GridPtr>> takeOutcome();       // nothing while it runs
 
 private:
     Result<GridPtr> run(const LoadRequest &request);

@@ -17,7 +17,9 @@ bool showsEither(const GridColumns &columns, int one, int other)
 } // namespace
 
 RowBuilder::RowBuilder(const LoadRequest &request, const GridColumns &columns, const FileFacts &file)
-    : m_filters(request.Filters), m_filter(request.Filters), m_marksMissing(request.ShowLostRec),
+    : m_filters(request.Filters),
+      m_filter(request.Filters),
+      m_marksMissing(request.ShowLostRec),
       m_scopeTraces(file.header.FileType == formats::NGFile ? request.scopeTraces : std::nullopt),
       m_canShowTraces(m_scopeTraces && showsEither(columns, entry::TestTime, entry::StepTime)
                       && showsEither(columns, entry::Current, entry::Voltage))
@@ -56,7 +58,8 @@ void RowBuilder::addSamples(const RecordStore &store)
     using namespace formats;
     const Record &record = store.records[m_next];
     const TScopeTrace *trace = store.traceOf(m_next);
-    if (store.file.BrdType == boardR821 && (record.Mode == ng::waveformCharge || record.Mode == ng::waveformDischarge)) {
+    if (store.file.BrdType == boardR821
+        && (record.Mode == ng::waveformCharge || record.Mode == ng::waveformDischarge)) {
         traceRefusals.waveform = true;
     } else if (!trace) {
         traceRefusals.noSamples |= record.EndCode != endcode::endOfTest;

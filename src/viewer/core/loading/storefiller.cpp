@@ -35,11 +35,13 @@ int partsOf(int index, const FileFacts &file)
 // A tab or a line end would shift the fields of a saved row.
 QString inOneField(QString text)
 {
-    std::ranges::replace_if(text, [](QChar c) { return c < u' '; }, u' ');
+    std::ranges::replace_if(
+        text, [](QChar c) { return c < u' '; }, u' ');
     return text;
 }
 
-QStringList namesOf(const TReadDataFile &reader, int count, ReadCode (TReadDataFile::*get)(int, QString &) const)
+QStringList namesOf(const TReadDataFile &reader, int count,
+                    ReadCode (TReadDataFile::*get)(int, QString &) const)
 {
     QStringList names;
     for (int part = 0; part < std::min(count, mostParts); ++part) {
@@ -59,7 +61,9 @@ bool isWaveformStep(const StepParamStr &step)
 } // namespace
 
 ReadPlan::ReadPlan(const LoadRequest &request)
-    : FileName(request.FileName), scopeTraces(request.scopeTraces), ShowLostRec(request.ShowLostRec),
+    : FileName(request.FileName),
+      scopeTraces(request.scopeTraces),
+      ShowLostRec(request.ShowLostRec),
       tolerances(request.tolerances)
 {
     const Catalogue &catalogue = request.columns.catalogue;
@@ -80,7 +84,8 @@ FileFacts factsOf(const TReadDataFile &reader)
     if (file.header.SMBtot > 0)
         file.smbHeader = reader.GetSMBHeaderStr().replace(u'\t', "; ");
     for (const QString &unit : namesOf(reader, file.header.AUXtot, &TReadDataFile::GetAuxUnits))
-        file.auxHeadings << QString("AUX%1 [%2]").arg(file.auxHeadings.size() + 1).arg(platform::trim(unit).toUpper());
+        file.auxHeadings
+            << QString("AUX%1 [%2]").arg(file.auxHeadings.size() + 1).arg(platform::trim(unit).toUpper());
     file.smbHeadings = namesOf(reader, file.header.SMBtot, &TReadDataFile::GetSMBUnits);
     file.canHeadings = namesOf(reader, file.header.CANtot, &TReadDataFile::GetCANFieldName);
     return file;
@@ -95,7 +100,8 @@ Result<void> healthOf(const TReadDataFile &reader, const QString &FileName)
     return {};
 }
 
-StoreFiller::StoreFiller(ReadPlan plan) : m_plan(std::move(plan)), m_reader(m_plan.FileName), m_section(m_reader)
+StoreFiller::StoreFiller(ReadPlan plan)
+    : m_plan(std::move(plan)), m_reader(m_plan.FileName), m_section(m_reader)
 {
     m_store.file = factsOf(m_reader);
     for (const int index : m_plan.seriesEntries) {
@@ -119,9 +125,10 @@ void StoreFiller::takePoint()
     if (m_store.sections.isEmpty() || m_reader.headerIndex() != m_section.header.HeaderIndex)
         enterSection();
     m_reader.LoadCycleNum(HalfCycleNum);
-    Record record{in.DPtTime, in.TestTime, in.StepTime, in.Capacity, in.Energy, in.Current, in.Voltage,
-                  in.RecNum, in.CycleNumProc, HalfCycleNum, m_previous.subLevel, in.StepNum, in.Mode, in.EndCode,
-                  in.Range, m_previous.shownMode, m_previous.code};
+    Record record{in.DPtTime,           in.TestTime,    in.StepTime, in.Capacity,     in.Energy,
+                  in.Current,           in.Voltage,     in.RecNum,   in.CycleNumProc, HalfCycleNum,
+                  m_previous.subLevel,  in.StepNum,     in.Mode,     in.EndCode,      in.Range,
+                  m_previous.shownMode, m_previous.code};
     if (!m_subLevel || !m_subLevel->isSharedWith(in.SubLevelStr))
         record.subLevel = numberOfText(m_subLevel.emplace(in.SubLevelStr));
     nameMode(record);
@@ -142,7 +149,8 @@ void StoreFiller::takePoint()
 void StoreFiller::enterSection()
 {
     m_section = SectionFacts(m_reader);
-    m_store.sections.append({quint32(m_store.records.size()), m_section.header.HeaderIndex, m_section.header.ProcName});
+    m_store.sections.append(
+        {quint32(m_store.records.size()), m_section.header.HeaderIndex, m_section.header.ProcName});
     m_modeKey.reset();
 }
 
@@ -170,7 +178,8 @@ void StoreFiller::updateEsr(const Record &record)
 {
     if (record.StepNum == m_previous.StepNum)
         return;
-    if (const double change = record.current(m_plan.signedEsr) - m_previous.current(m_plan.signedEsr); change != 0)
+    if (const double change = record.current(m_plan.signedEsr) - m_previous.current(m_plan.signedEsr);
+        change != 0)
         m_esr = std::abs((record.Voltage - m_previous.Voltage) / change);
 }
 

@@ -16,8 +16,9 @@ QString &withoutCommas(int which, QString &text)
 
 QStringList fieldNames()
 {
-    return {"Record Number", "Cycle P Number", "Cycle C Number", "Step Number", "Test Time", "Step Time", "Capacity/Ah",
-            "Energy/Wh", "Current/A", "Voltage/V", "Mode", "ES Code", "SubR"};
+    return {"Record Number", "Cycle P Number", "Cycle C Number", "Step Number", "Test Time", "Step Time",
+            "Capacity/Ah",   "Energy/Wh",      "Current/A",      "Voltage/V",   "Mode",      "ES Code",
+            "SubR"};
 }
 
 QStringList operatorsOf(int which)
@@ -59,7 +60,8 @@ bool compare(double quantity, int how, double value, int which)
 {
     if (how != op::Equal)
         return how == op::AtMost ? quantity <= value : quantity >= value;
-    return isTime(which) ? std::rint(quantity * sixDecimals) == std::rint(value * sixDecimals) : quantity == value;
+    return isTime(which) ? std::rint(quantity * sixDecimals) == std::rint(value * sixDecimals)
+                         : quantity == value;
 }
 
 std::optional<double> typedDecimal(int which, QString text)

@@ -12,7 +12,18 @@ namespace viewer {
 namespace field {
 enum : int {
     None = -1,
-    RecordNumber, CycleP, CycleC, Step, TestTime, StepTime, Capacity, Energy, Current, Voltage, Mode, ESCode,
+    RecordNumber,
+    CycleP,
+    CycleC,
+    Step,
+    TestTime,
+    StepTime,
+    Capacity,
+    Energy,
+    Current,
+    Voltage,
+    Mode,
+    ESCode,
     SubR, // the filter only
     Count,
 };

@@ -64,13 +64,16 @@ const char *whyNotEvaluable(const TFilterSettings &condition)
 
 const char *whyNoStep(const TFilterSettings &condition)
 {
-    const bool bad = condition.FilterField == field::Step && typedInteger(field::Step, condition.FilterValue).value_or(0) == 0;
+    const bool bad = condition.FilterField == field::Step
+                     && typedInteger(field::Step, condition.FilterValue).value_or(0) == 0;
     return bad ? needsInteger : nullptr;
 }
 
 const char *whyNoSubLevel(const TFilterSettings &condition)
 {
-    return condition.FilterField == field::SubR && !IsValidSubLevel(condition.FilterValue.trimmed()) ? needsLevel : nullptr;
+    return condition.FilterField == field::SubR && !IsValidSubLevel(condition.FilterValue.trimmed())
+               ? needsLevel
+               : nullptr;
 }
 
 } // namespace
@@ -121,7 +124,8 @@ bool RecordFilter::Condition::holds(const Record &record, const SharedList<QStri
     const double quantity = quantityOf(record, FilterField);
     if (FilterOp != op::EveryNth)
         return compare(quantity, FilterOp, value, FilterField);
-    return std::trunc(quantity / value) * value == quantity && (FilterField != field::CycleP || quantity != 0);
+    return std::trunc(quantity / value) * value == quantity
+           && (FilterField != field::CycleP || quantity != 0);
 }
 
 RecordFilter::RecordFilter(const TFilters &filters)

@@ -45,7 +45,8 @@ std::optional<qsizetype> findRecord(const Grid &grid, const Search &search, qsiz
 {
     const bool signedCurrent = grid.columns.back().signedCurrent;
     return firstRow(grid, from, Next, [&](qsizetype row) {
-        return grid.rows[row].kind == Row::Own && RecordMatchesFind(grid.recordAt(row), search, signedCurrent);
+        return grid.rows[row].kind == Row::Own
+               && RecordMatchesFind(grid.recordAt(row), search, signedCurrent);
     });
 }
 

@@ -14,7 +14,8 @@ qint64 numberOf(const QString &digits)
 
 } // namespace
 
-RecordRange::RecordRange(const QString &list) : m_all(list.isEmpty() || list.contains(u"all", Qt::CaseInsensitive))
+RecordRange::RecordRange(const QString &list)
+    : m_all(list.isEmpty() || list.contains(u"all", Qt::CaseInsensitive))
 {
     static const QRegularExpression dropped("[^0-9,-]"), item("(?!$)([0-9]*)(?:-+([0-9]*))?,*");
     const QString kept = QString(list).remove(dropped);
@@ -26,7 +27,9 @@ RecordRange::RecordRange(const QString &list) : m_all(list.isEmpty() || list.con
 
 bool RecordRange::InPrintRange(qint64 RecNum) const
 {
-    return m_all || std::ranges::any_of(m_spans, [&](auto span) { return RecNum >= span.first && RecNum <= span.second; });
+    return m_all || std::ranges::any_of(m_spans, [&](auto span) {
+               return RecNum >= span.first && RecNum <= span.second;
+           });
 }
 
 } // namespace viewer

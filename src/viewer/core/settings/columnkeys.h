@@ -14,7 +14,8 @@ inline void readLook(const platform::IniFile &ini, const QString &section, TOpti
     column.Width = ini.readInt(section, u"Width", column.Width);
 }
 
-inline void writeNameAndLook(platform::IniFile &ini, const QString &section, const TOptionalDataSettings &column)
+inline void writeNameAndLook(platform::IniFile &ini, const QString &section,
+                             const TOptionalDataSettings &column)
 {
     ini.writeString(section, u"Name", column.Name);
     ini.writeString(section, u"Label", column.Heading);

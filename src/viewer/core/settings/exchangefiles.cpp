@@ -12,9 +12,10 @@ struct JoinKey {
     QStringView section, key;
     bool TFilters::*member;
 };
-constexpr JoinKey joinKeys[] = {{u"Or And", u"Or12", &TFilters::Or12},      {u"Or And", u"And12", &TFilters::And12},
-                                {u"Or And", u"Or23", &TFilters::Or23},      {u"Or And", u"And23", &TFilters::And23},
-                                {u"Logic", u"Logic12", &TFilters::Logic12}, {u"Logic", u"Logic23", &TFilters::Logic23}};
+constexpr JoinKey joinKeys[] = {
+    {u"Or And", u"Or12", &TFilters::Or12},      {u"Or And", u"And12", &TFilters::And12},
+    {u"Or And", u"Or23", &TFilters::Or23},      {u"Or And", u"And23", &TFilters::And23},
+    {u"Logic", u"Logic12", &TFilters::Logic12}, {u"Logic", u"Logic23", &TFilters::Logic23}};
 
 QString columnSection(int place)
 {
@@ -43,7 +44,8 @@ Result<Entries> importOptions(const QString &path, Catalogue &catalogue)
 {
     return IniFile::load(path).map([&](const IniFile &ini) {
         Entries displayed;
-        const int count = std::min<int>(ini.readInt(u"Displayed", u"Number", entry::DefaultCount), entry::Count);
+        const int count =
+            std::min<int>(ini.readInt(u"Displayed", u"Number", entry::DefaultCount), entry::Count);
         for (int place = 0; place < count; ++place) {
             const int index = ini.readInt(columnSection(place), u"Data", place);
             if (index < 0 || index >= entry::Count || std::ranges::count(displayed, index) != 0)
@@ -74,7 +76,7 @@ Result<TFilters> importFilter(const QString &path)
 {
     return IniFile::load(path).map([](const IniFile &ini) {
         TFilters filters;
-        for (int number = 0; TFilterSettings &condition : filters.FilterSettings) {
+        for (int number = 0; TFilterSettings & condition : filters.FilterSettings) {
             const QString section = conditionSection(++number);
             const QString name = ini.readString(section, u"Filter Field");
             for (int which = 0; which < field::Count; ++which) {

@@ -7,7 +7,8 @@
 namespace viewer {
 
 Result<void> exportOptions(const QString &path, const Catalogue &catalogue, const Entries &displayed);
-// The displayed entries, whose looks and marks go into the catalogue. A section that names no entry is skipped.
+// The displayed entries, whose looks and marks go into the catalogue. A section that names no entry is
+// skipped.
 Result<Entries> importOptions(const QString &path, Catalogue &catalogue);
 
 // Conditions, joins and grouping.

@@ -12,8 +12,9 @@ namespace {
 constexpr QStringView options = u"Options", sorting = u"Sorting", filters = u"Filters";
 constexpr QStringView sortKeys[] = {u"Active_Directory", u"All_Directories"};
 constexpr std::pair<QStringView, bool TFilters::*> joinKeys[] = {
-    {u"FilterOr12", &TFilters::Or12},   {u"FilterAnd12", &TFilters::And12},     {u"FilterOr23", &TFilters::Or23},
-    {u"FilterAnd23", &TFilters::And23}, {u"FilterLogic12", &TFilters::Logic12}, {u"FilterLogic23", &TFilters::Logic23}};
+    {u"FilterOr12", &TFilters::Or12},       {u"FilterAnd12", &TFilters::And12},
+    {u"FilterOr23", &TFilters::Or23},       {u"FilterAnd23", &TFilters::And23},
+    {u"FilterLogic12", &TFilters::Logic12}, {u"FilterLogic23", &TFilters::Logic23}};
 
 QString pathOf(const TSystemSettings &system)
 {
@@ -49,7 +50,7 @@ TFilters readFilters(const IniFile &ini)
     read.FilterOn = read.Saved = ini.readBool(filters, u"FiltersSaved", false);
     if (!read.Saved)
         return read;
-    for (int number = 1; TFilterSettings &condition : read.FilterSettings) {
+    for (int number = 1; TFilterSettings & condition : read.FilterSettings) {
         condition = {ini.readInt(filters, numbered("FilterField", number), field::None),
                      ini.readInt(filters, numbered("FilterOp", number), op::None),
                      ini.readString(filters, numbered("FilterValue", number))};
@@ -97,7 +98,8 @@ Settings GetIni(const TSystemSettings &system)
     const IniFile ini = IniFile::load(pathOf(system)).value_or(IniFile());
     Settings settings;
     for (const FolderKind kind : {ActiveDirectory, OtherDirectories})
-        settings.FolderSortBy[kind] = quint8(ini.readInt(sorting, sortKeys[kind], settings.FolderSortBy[kind]));
+        settings.FolderSortBy[kind] =
+            quint8(ini.readInt(sorting, sortKeys[kind], settings.FolderSortBy[kind]));
     settings.SaveOptions = ini.readBool(options, u"OptionsSaved", true);
     settings.CurrSigned = ini.readBool(options, u"CurrSigned", false);
     readColumns(ini, settings.OptionalDataSettings);
@@ -112,7 +114,9 @@ Result<void> SetIni(const TSystemSettings &system, const Settings &settings)
         for (const FolderKind kind : {ActiveDirectory, OtherDirectories})
             ini.writeInt(sorting, sortKeys[kind], settings.FolderSortBy[kind]);
         writeFilters(ini, settings.Filters);
-        return platform::makeFolders(system.settingsFolder()).and_then([&] { return ini.save(pathOf(system)); });
+        return platform::makeFolders(system.settingsFolder()).and_then([&] {
+            return ini.save(pathOf(system));
+        });
     });
 }
 

@@ -4,7 +4,8 @@
 
 namespace viewer {
 
-// The folders of the installation, and its switches for developers. What a kind of installation lacks is empty.
+// The folders of the installation, and its switches for developers. What a kind of installation lacks is
+// empty.
 struct TSystemSettings {
     QString SystemID;
     QString TrevikFolder, SysFolder, DataFolder, ActiveFolder, ArchiveFolder, ProcFolder;

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "datawindows/proceduretable.h"
+#include "widgets/dialog.h"
+#include "widgets/table.h"
+
+class QLineEdit;
+
+namespace datawindows {
+
+// Shows, saves and prints the procedure of the section at which the caller's reader stands.
+class TProcForm : public widgets::Dialog
+{
+    Q_OBJECT
+
+public:
+    // `SelStep` 0 selects no step. Saving starts in `ProcFolder`.
+    TProcForm(formats::TReadDataFile &ReadDataFile, int SelStep, const QString &ProcFolder,
+              QWidget *parent = nullptr);
+
+private:
+    QTableView *SetUpProcGrid();
+    void showVersion(ProcType type);
+    void SaveBtnClick();
+
+    formats::TReadDataFile &m_reader;
+    const int m_selStep;
+    const QString m_procFolder;
+    ProcedureTable m_table;
+    QLineEdit *DataFileNameEdit, *ProcNameEdit, *ProcDescEdit;
+    widgets::TableModel *m_model = nullptr;
+    QTableView *ProcStringGrid;
+    QPushButton *SaveBtn;
+};
+
+} // namespace datawindows

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "widgets/dialog.h"
+
+namespace viewer {
+
+class TAboutBox : public widgets::Dialog
+{
+public:
+    explicit TAboutBox(QWidget *parent);
+};
+
+} // namespace viewer

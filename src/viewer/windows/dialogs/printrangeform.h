@@ -1,0 +1,34 @@
+#pragma once
+
+#include "widgets/controls.h"
+#include "widgets/dialog.h"
+
+namespace viewer {
+
+class TPrintRangeForm : public widgets::Dialog
+{
+public:
+    explicit TPrintRangeForm(QWidget *parent) : Dialog("PrintRangeForm", "Print Range", parent)
+    {
+        add(widgets::label("Label1", "Enter Record Range to Print"));
+        PrintRangeEdit = add(widgets::textField("PrintRangeEdit", "All"));
+        setEnterButton(addButton(
+            "OkBtn", "&OK", [this] { accept(); }, QDialogButtonBox::AcceptRole));
+    }
+
+    // Closed without OK, it gives the range of the last time.
+    QString ask()
+    {
+        PrintRangeEdit->selectAll();
+        PrintRangeEdit->setFocus();
+        if (widgets::runModal(*this))
+            PrintRangeStr = PrintRangeEdit->text();
+        return PrintRangeStr;
+    }
+
+private:
+    QLineEdit *PrintRangeEdit;
+    QString PrintRangeStr;
+};
+
+} // namespace viewer

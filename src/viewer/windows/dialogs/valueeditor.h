@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QStackedWidget>
+
+class QComboBox;
+class QLineEdit;
+
+namespace viewer {
+
+// The value of a filter's or a search's condition: a text, a time or a mode, as the field asks.
+class ValueEditor : public QStackedWidget
+{
+    Q_OBJECT
+
+public:
+    ValueEditor(const QString &textName, const QString &timeName, QComboBox *modes);
+
+    void setField(int field);
+    QString value() const;               // of the editor that is shown
+    void setValue(const QString &value); // into all three; what is no time is 00:00:00.00 there
+
+private:
+    QLineEdit *m_text, *m_time;
+    QComboBox *m_modes;
+};
+
+} // namespace viewer
