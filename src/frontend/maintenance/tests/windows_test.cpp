@@ -1,0 +1,223 @@
+#include "controls/floatedit.h"
+#include "frontend/maintenance/chambers/evmonitorform.h"
+#include "frontend/maintenance/menu/checkout.h"
+#include "frontend/maintenance/menu/viewsafetyform.h"
+#include "frontend/startup/boards/type18.h"
+#include "frontend/startup/config/channelfiles.h"
+#include "frontend/startup/config/systemini.h"
+#include "platform/datetime.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "printing/tests/support/pdf.h"
+#include "testing/frontend/laboratory.h"
+#include "testing/windows/windows.h"
+
+namespace {
+
+using namespace frontend;
+using platform::Button;
+using test::Laboratory;
+using test::must;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+TEST(Maintenance, OffersWhatTheTesterHasAndStoresTheTablesOnLeaving)
+{
+    Laboratory lab;
+    lab.bind();
+    Checkout page;
+    test::lookAt(page);
+    QStringList disabled;
+    for (const QPushButton *button : page.findChildren<QPushButton *>()) {
+        if (!button->isEnabled())
+            disabled << button->objectName();
+    }
+    EXPECT_THAT(disabled, ElementsAre("SetPWBtn", "smtbat", "configaddin", "SW_IO_Btn", "EVsettingsBtn",
+                                      "SetFRAMUXbtn", "SetCellBalanceBtn"));
+
+    for (records::VBPositionData &position : state().positions)
+        position.Stat = ChannelState::Completed;
+    test::click(page, "CheckChanBtn");
+    test::click(page, "ShowEventBtn");
+    ASSERT_EQ(lab.user->seen().size(), 2);
+    EXPECT_EQ(lab.user->seen()[0], "No Channels are Available, Maintenance can not be performed.");
+    EXPECT_THAT(lab.user->seen()[1].toStdString(), HasSubstr("TvkSysEvents"));
+
+    int returns = 0;
+    QObject::connect(&page, &Checkout::returned, [&] { ++returns; });
+    state().chParms[7].chg.Ilim = 1.25;
+    state().combinedChannels[6].NumBlocked = 1;
+    test::click(page, "gosys");
+    state().chParms[7].chg.Ilim = 0;
+    state().combinedChannels[6].NumBlocked = 0;
+    must(LoadChannelData());
+    must(LoadCombinedChannels());
+    EXPECT_EQ(float(state().chParms[7].chg.Ilim), 1.25);
+    EXPECT_EQ(state().combinedChannels[6].NumBlocked, 1);
+    EXPECT_EQ(returns, 1);
+}
+
+TEST(Maintenance, ResetsOnlyTheBoardsThatWereNamedAfterTheServicePassword)
+{
+    Laboratory lab({.channels = 32, .temperatures = false});
+    lab.bind();
+    QString reset;
+    const test::StandIn engine(dll::ResetBoard, [&](int board) {
+        reset += QString::number(board);
+        return quint16(0);
+    });
+    Checkout page;
+    page.show();
+    struct Case {
+        const char *password;
+        std::optional<const char *> boards;
+        const char *expected;
+    };
+    for (const Case &c : {Case{"QWPLTRZN", "all", "0123"}, Case{"QWPLTRZN", "1,3,9", "13"}, Case{"QWPLTRZN", " ", ""},
+                          Case{"QWPLTRZN", {}, ""}, Case{"qwpltrzn", "all", ""}}) {
+        lab.user->willAnswer(Button::Ok, c.password);
+        lab.user->willAnswer(c.boards ? Button::Ok : Button::Cancel, c.boards.value_or("all"));
+        test::click(page, "brdreset");
+        EXPECT_EQ(std::exchange(reset, {}), c.expected);
+    }
+}
+
+TEST(Maintenance, PrintsTheCalibrationDates)
+{
+    Laboratory lab({.channels = 120, .temperatures = false});
+    lab.bind();
+    platform::setField(state().extParams[119].Idt, u"12/26/2026 10:00");
+    const QString file = platform::nativePath("C:\\dates.pdf");
+    const test::FileAnswers files({file});
+    Checkout page;
+    page.show();
+    test::onceOpen("PrintDialog", [&](QWidget &dialog) {
+        test::child<QLineEdit>(dialog, "filename").setText(file);
+        static_cast<QDialog &>(dialog).accept();
+    });
+    test::click(page, "calprt");
+
+    const test::Pdf pdf(file);
+    ASSERT_EQ(pdf.pageCount(), 3);
+    EXPECT_TRUE(pdf.text(1).startsWith("TREVIK "));
+    EXPECT_THAT((std::array{pdf.text(1).count("Ext"), pdf.text(2).count("Ext"), pdf.text(3).count("Ext")}),
+                ElementsAre(52, 51, 17));
+    EXPECT_THAT(pdf.text(3).toStdString(), HasSubstr("120 : I : 12/26/2026 10:00 V :"));
+}
+
+TEST(Maintenance, DisplayUnitsChangeWithOkOnly)
+{
+    Laboratory lab;
+    lab.bind();
+    Checkout page;
+    page.show();
+    for (const QString button : {"CancelBtn", "OKBtn"}) {
+        test::onceOpen("DisplayForm", [&](QWidget &form) {
+            test::click(form, "mAmpsOption");
+            test::click(form, "SciNoteCk");
+            test::lookAt(form);
+            test::click(form, button);
+        });
+        test::click(page, "DisplayBtn");
+        EXPECT_EQ(settings().AmpFlag, button == "CancelBtn");
+        EXPECT_EQ(must(loadSystemIni()).readInt(u"Misc_Options", u"ScientificAnnotation", -1), button == "OKBtn");
+    }
+    EXPECT_EQ(settings().VoltFlag, 1);
+}
+
+TEST(SafetyView, ShowsDischargeLimitsNegativeUnderTheShownNumber)
+{
+    Laboratory lab;
+    lab.load();
+    settings().ChannelNumberOffset = 100;
+    state().chParms[7].dis.Imax = 10;
+    state().chParms[7].chg.Vsafe = 4.2f;
+    ViewSafetyForm form;
+    form.ShowSafetyData(7);
+    test::lookAt(form);
+    EXPECT_EQ(form.windowTitle(), "Safety Settings for Channel  108");
+    EXPECT_EQ(test::child<controls::FloatEditX>(form, "ChSpecs(0)").Value(), -10);
+    EXPECT_EQ(test::child<controls::FloatEditX>(form, "ChSpecs(5)").Edit1->text(), "4.2");
+}
+
+QStringList rowsOf(const EVMonitorForm &monitor, std::initializer_list<int> columns)
+{
+    const QAbstractItemModel &model = *test::child<QTableView>(monitor, "EVGrid").model();
+    QStringList rows(model.rowCount());
+    for (int row = 0; row < rows.size(); ++row) {
+        for (const int column : columns)
+            rows[row] += model.index(row, column).data().toString() + "|";
+    }
+    return rows;
+}
+
+TEST(AnalogChamber, IsCalibratedAgainstAVoltmeterAndThenHoldsItsSetPoint)
+{
+    Laboratory lab;
+    lab.setKey(u"System_Settings", u"Environmental_Chamber", "18");
+    lab.setKey(u"System_Settings", u"Type18MaxChamber", "1");
+    lab.bind();
+    // An output that is 4 % too strong and 0.1 V off.
+    double volts = 0;
+    const test::StandIn board(dll::CheckMsg, [&](const records::MsgType *message, const quint16 *, qint32) {
+        const auto *frame = reinterpret_cast<const quint8 *>(message) + 2;
+        if (frame[14] == 40)
+            volts = (frame[16] | frame[17] << 8) / 65535.0 * 10.4 + 0.1;
+        return quint16(0);
+    });
+    const auto willRead = [&](std::optional<double> reading = {}) {
+        test::onceOpen("InputForm", [&, reading](QWidget &prompt) {
+            test::type(prompt, "Text", QString::number(reading.value_or(volts)));
+            test::click(prompt, "OKBtn");
+        });
+    };
+    Checkout page;
+    page.show();
+    test::onceOpen("EVChamberSetupForm", [&](QWidget &form) {
+        test::click(form, "CalBtn");
+        EXPECT_EQ(lab.user->seen().last(), "Upper V is not set.");
+        test::click(form, "Option2");
+        test::click(form, "Option3");
+        willRead();
+        willRead();
+        test::click(form, "CalBtn");
+        EXPECT_EQ(lab.user->seen().last(), "Done. Remember to verify and save.");
+        EXPECT_DOUBLE_EQ(volts, 0.1);
+        willRead(1);
+        willRead(1);
+        test::click(form, "CalBtn");
+
+        test::type(form, "SetVEdit", "7,5");
+        test::click(form, "SetVBtn");
+        EXPECT_NEAR(volts, 7.5, 0.001);
+        test::type(form, "TmaxEdit", "0");
+        test::click(form, "SaveBtn");
+        EXPECT_EQ(float(state().type18Chambers[0].Tmax), 100);
+        test::type(form, "TmaxEdit", "80");
+        test::click(form, "SaveBtn");
+        test::lookAt(form);
+
+        state().positions[2].EVchamber = 1;
+        test::click(form, "SetTempBtn");
+        EXPECT_EQ(lab.user->seen().last(), "EV chamber  1 is not available.");
+        test::click(form, "CloseBtn");
+    });
+    test::click(page, "EVsettingsBtn");
+
+    must(LoadType18ChamberConfig());
+    state().positions[0].EVchamber = state().positions[7].EVchamber = 3;
+    state().EVChamberStatus[1] = {.SetTemp = 20, .ChamberSetTime = platform::now()};
+    SetEvChmbrVB(1);
+    SetEvChmbrVB(1);
+    EXPECT_NEAR(volts, 2.5, 0.001);
+
+    EVMonitorForm monitor;
+    test::lookAt(monitor);
+    EXPECT_EQ(test::child<QLineEdit>(monitor, "EVText").text(), "Trevik 0-10 volt controller (18) on address  55");
+    EXPECT_THAT(rowsOf(monitor, {0, 1, 2, 3, 7}),
+                ElementsAre(" 1|SP reached|20.0 C|20.0 C| 3|", " 3|Normal|N/A|N/A| 1|", " 3|Normal|N/A|N/A| 8|"));
+    state().positions[2].EVchamber = 0;
+    EXPECT_TRUE(test::eventually([&] { return rowsOf(monitor, {}).size() == 2; }));
+}
+
+} // namespace

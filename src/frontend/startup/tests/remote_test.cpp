@@ -1,0 +1,283 @@
+#include "frontend/startup/remote/maintenanceoutput.h"
+#include "frontend/startup/remote/requestfolder.h"
+#include "frontend/startup/remote/shelllink.h"
+#include "platform/broadcast.h"
+#include "platform/files.h"
+#include "platform/programs.h"
+#include "platform/text.h"
+#include "testing/frontend/laboratory.h"
+
+#include <QProcess>
+
+namespace {
+
+using namespace frontend;
+using namespace memshare;
+using test::Laboratory;
+using test::must;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// The partner's own view of the block.
+struct Partner : TMemShareData {
+    Partner() : TMemShareData{} { InitMemShare(this, channelCount()); }
+    ~Partner() { CloseMemShare(this); }
+
+    void raise(quint32 flag)
+    {
+        quint32 flags = 0;
+        GetFlagsInfo(this, &flags);
+        SetFlagsInfo(this, &(flags |= flag));
+    }
+
+    void ask(int number, RemoteRequest request, RemoteCommand command = {}, const QByteArray &text1 = {},
+             const QByteArray &text2 = {})
+    {
+        ShellRemoteRequest record{.Channel = number, .Request = request, .Command = command};
+        std::ranges::copy(text1, record.Text1);
+        std::ranges::copy(text2, record.Text2);
+        SetRemoteInfo(this, number, &record);
+        raise(RemoteRequests);
+    }
+
+    ShellRemoteRequest recordOf(int number) const
+    {
+        ShellRemoteRequest record{};
+        GetRemoteInfo(this, number, &record);
+        return record;
+    }
+};
+
+// The one-second branch, as far as it serves outside programs.
+struct ServingWindow : test::BareWindow {
+    void CommTimer() override
+    {
+        BareWindow::CommTimer();
+        PublishAllChannels();
+        serveShellFlags({});
+        ProcessRemoteCtrlFiles();
+    }
+};
+
+// What would go to the boards.
+struct Wire {
+    QByteArrayList sent;
+    test::StandIn<decltype(dll::CheckMsg)::Function> messages{
+        dll::CheckMsg, [this](const records::MsgType *message, const quint16 *, qint32) {
+            sent << QByteArray(reinterpret_cast<const char *>(message) + 2, 64);
+            return quint16(0);
+        }};
+    test::StandIn<void(qint32)> calibration{dll::SendCal, [](qint32) {}};
+    test::StandIn<void(qint32)> limits{dll::SendFWPowerSafetyDLL, [](qint32) {}};
+};
+
+QString folder(const QString &name)
+{
+    return sample::rootPath + "\\RemoteCtrl\\" + name;
+}
+
+void putLongProcedure()
+{
+    Laboratory::putProcedure("Long", {test::rest().end("StepTime", " = ", "01:00:00"), test::endStep()}, "Rests");
+}
+
+TEST(ShellLink, APartnerStartsStopsAndResetsTheLastChannelAndIsKilledInBetween)
+{
+    Laboratory lab;
+    putLongProcedure();
+    lab.switchOn();
+    ServingWindow window;
+    setMainWindow(&window);
+    const auto partner = [](const QStringList &arguments) {
+        QProcess process;
+        process.start(platform::programPath("shell_partner"), arguments);
+        const bool seen = Laboratory::runUntil([&] { return process.bytesAvailable() > 0; });
+        process.kill();
+        process.waitForFinished();
+        return seen;
+    };
+    // Channel, request, command, the state that it then waits for, and the texts.
+    ASSERT_TRUE(partner({"8", "0", "3", "2", "Long", "FromShell"})) << lab.user->seen().join("|").toStdString();
+    EXPECT_EQ(platform::trimmedText(state().positions[7].DataFileName), "FromShell.008");
+    EXPECT_EQ(platform::trimmedText(state().RemoteStartNames[7].RegimeEntryName), "");
+    ASSERT_TRUE(partner({"8", "1", "0", "3"}));
+    EXPECT_EQ(lab.countEvents(7, 2), 1);
+    ASSERT_TRUE(partner({"8", "2", "0", "2"}));
+    ASSERT_TRUE(partner({"8", "3", "0", "0"}));
+    setMainWindow(nullptr);
+}
+
+TEST(ShellLink, RefusedAndMalformedRequestsDontKeepLaterChannelsWaiting)
+{
+    Laboratory lab;
+    lab.bind();
+    Wire wire;
+    Partner shell;
+    const QByteArray marker = "Maintenance\tMaintenance\tMaintenance\tMaintenance";
+    state().positions[0].Stat = state().positions[1].Stat = ChannelState::Completed;
+    shell.ask(1, RemoteRequest::Reset, {}, marker, marker);
+    shell.ask(2, RemoteRequest::Clear);
+    shell.ask(3, {}, RemoteCommand::Start, "..\\Long", "Cell");
+    shell.ask(4, {}, RemoteCommand::Start, QByteArray(256, 'x'), "Cell");
+    shell.ask(5, {}, RemoteCommand::Maintenance, {}, "x\t1\t1\tC\t");
+    shell.ask(6, {}, RemoteCommand::Maintenance, {}, "4\t1\t0\tC\t"); // 0 ohms
+    shell.ask(7, {}, RemoteCommand::Select);
+    shell.ask(8, {}, RemoteCommand::Maintenance, {}, "2\t1\t00004.2000000000\tD\t");
+    serveShellFlags({});
+
+    QStringList outcome; // request, command, refused, state
+    for (int number = 1; number <= 8; ++number) {
+        const ShellRemoteRequest record = shell.recordOf(number);
+        outcome << QString::asprintf("%d %d %d %d", int(record.Request), int(record.Command), record.Refused,
+                                     int(stateOf(number - 1)));
+    }
+    EXPECT_THAT(outcome,
+                ElementsAre("0 0 1 4", "4 0 1 4", "0 0 1 0", "0 0 1 0", "0 0 1 0", "0 0 1 0", "0 2 0 1", "0 0 0 16"));
+    ASSERT_EQ(wire.sent.size(), 1);
+    EXPECT_EQ(wire.sent[0].sliced(14, 4).toHex(' '), "2f 13 09 d7"); // 4.2 of 5 V
+}
+
+TEST(ShellLink, MaintenanceOutputsAreScaledByRangeAndDirection)
+{
+    Laboratory lab;
+    lab.bind();
+    Wire wire;
+    state().boards[0].brdType = 1;
+    records::TVBChParm &limits = state().chParms[5];
+    limits.chg.Imax = 10, limits.dis.Imax = 20, limits.chg.Ratio2 = 10, limits.chg.Ratio1 = 0;
+    state().extParams[5].ECCmaxV = 10;
+
+    struct Case {
+        const char16_t *text;
+        const char *fromCommandOn, *range;
+    };
+    for (const Case &c : {Case{u"0\t2\t-0.5\tC\t", "2d 01 00 80 00 00", "22"},
+                          Case{u"0\t2\t0.5\tD\t", "2d 11 00 40 00 00", "22"},
+                          Case{u"1\t1\t5\tC\t", "2d 02 00 80 00 00", "33"}, // a ratio of 0 is 1
+                          Case{u"0\t7\t2.5\tC\t", "2d 01 00 40 00 00", "00"},
+                          Case{u"2\t4\t99\tC\t", "2d 03 ff ff 00 00", "00"},
+                          Case{u"3\t4\t99\tC\t", "2d 04 ff ff ff ff", "00"},
+                          Case{u"4\t4\t0.1\tD\t", "2d 15 ff 7f 02 00", "00"},
+                          Case{u"5\t1\t2.5\tD\t", "2d 06 00 40 00 00", "00"},
+                          Case{u"6\t1\t1\tD\t", "2d 07 00 00 00 00", "00"}}) {
+        ApplyRemoteMaintenance(5, parseMaintenance(c.text).value());
+        const QByteArray frame = wire.sent.takeLast();
+        EXPECT_EQ(frame.sliced(14, 6).toHex(' '), c.fromCommandOn) << QString(QStringView(c.text).toString()).toStdString();
+        EXPECT_EQ(frame.sliced(46, 1).toHex(), c.range);
+    }
+    ApplyRemoteMaintenance(5, {.mode = 9});
+    EXPECT_THAT(wire.sent, IsEmpty());
+
+    settings().SystemType = 3;
+    state().boards[0].SpecialRange = 4;
+    ApplyRemoteMaintenance(5, {.range = 1});
+    EXPECT_EQ(wire.sent[0].sliced(14, 2).toHex(' '), "28 01");
+    EXPECT_EQ(wire.sent[0][30], 5);
+    EXPECT_EQ(wire.sent[0][46], 0);
+}
+
+TEST(ShellLink, FlagsOutputsAlarmsAndTheWatchdog)
+{
+    Laboratory lab;
+    lab.bind();
+    Wire wire;
+    Partner shell;
+    settings().SystemType = 1;
+    settings().Formation_WD_Timeout = 2;
+
+    const quint8 board = 1, pending = 1, output = 0xA5, blink = 0x0F;
+    SetOutByte(&shell, &board, &pending, &output, &blink);
+    QString done;
+    const ShellActions actions{[&] { done += "combined "; }, [&] { done += "hide "; }, {}, [&] { done += "end"; }};
+    shell.raise(ShutDownTester | HideTester | DigitalOutputs | CombinedChannels);
+    serveShellFlags(actions);
+    shell.raise(DigitalOutputs);
+    serveShellFlags(actions);
+    EXPECT_EQ(done, "combined hide end");
+    ASSERT_EQ(wire.sent.size(), 1);
+    EXPECT_EQ(wire.sent[0].sliced(22, 2).toHex(), "a50f");
+
+    QString stalls;
+    for (int second = 0; second < 9; ++second) {
+        if (second == 5)
+            ResetWDShell(&shell);
+        stalls += shellHasStalled() ? "X" : ".";
+    }
+    EXPECT_EQ(stalls, "..X....X.");
+
+    qint64 alarm = 0;
+    const auto listener = must(platform::BroadcastListener::listen(alarmMessage, [&](qint64, qint64 code) { alarm = code; }));
+    RaiseShellAlarm(ShellAlarm::DiskFull);
+    EXPECT_TRUE(test::eventually([&] { return alarm == 20; }));
+}
+
+TEST(RequestFolder, ATestIsStartedFollowedAndCleared)
+{
+    Laboratory lab;
+    Laboratory::putProcedure("Short", {test::rest().end("StepTime", " = ", "00:00:03"), test::endStep()}, "Rests");
+    putLongProcedure();
+    lab.switchOn();
+    ServingWindow window;
+    setMainWindow(&window);
+    const auto appears = [](const QString &name) {
+        return Laboratory::runUntil([&] { return platform::fileExists(folder(name)); });
+    };
+
+    state().positions[0].Stat = ChannelState::Selected; // by the operator: must not start along
+    test::putFile(folder("RemStart.0008"), "Short.000\r\nCell8\r\nA comment\r\n");
+    test::putFile(folder("remstart.0003"), "[StartData]\r\nProcedureName=Long.000\r\nTestName=RANDOM\r\n"
+                                           "C-rate=-0.5\r\nComment=\r\n");
+    ASSERT_TRUE(appears("RemRunning.0003")) << lab.user->seen().join("|").toStdString();
+    EXPECT_EQ(stateOf(0), ChannelState::Available);
+    EXPECT_EQ(state().positions[2].CrateVal, 0.5);
+    EXPECT_EQ(platform::trimmedText(state().positions[2].TestComment), "");
+
+    ASSERT_TRUE(appears("RemComplete.0008"));
+    EXPECT_EQ(test::contentOf(folder("RemComplete.0008")),
+              "[StartData]\r\nTestChannel=8\r\nTestName=Cell8.008\r\nComment=A comment\r\n"
+              "ProcedureName=Short.000\r\nProcedureComment="
+                  + QByteArray("Rests").leftJustified(80) + "\r\n");
+
+    for (const char *name : {"RemClear.0008", "RemClear.0003", "RemSuspend.0003", "RemReset.0999", "RemReset.0003.tmp"})
+        test::putFile(folder(name), "");
+    ASSERT_TRUE(lab.reaches(2, ChannelState::Suspended));
+    ASSERT_TRUE(lab.runUntil([] { return !platform::fileExists(folder("RemComplete.0008")); }));
+    EXPECT_THAT(platform::findFiles(folder({}), "*"), ElementsAre("RemReset.0003.tmp", "RemRunning.0003"));
+    test::putFile(folder("RemResume.0003"), "");
+    EXPECT_TRUE(lab.reaches(2, ChannelState::Active));
+    setMainWindow(nullptr);
+}
+
+TEST(RequestFolder, ARefusedStartIsAnsweredAndStartsNothingLater)
+{
+    Laboratory lab;
+    putLongProcedure();
+    lab.bind();
+    test::putFile(sample::sysPath + "\\archive\\old.001", "");
+    state().positions[3].Stat = ChannelState::Active;
+    const std::pair<const char *, const char *> cases[] = {
+        {"None.000\nCell", "The test procedure 'None.000' does not exist"},
+        {"..\\Procedur\\Long.000\nCell", "The test procedure '..\\Procedur\\Long.000' does not exist"},
+        {"Long.000\nOLD", "The filename 'OLD' is not unique"},
+        {"Long.000\nCell", "Channel 4 is not available"},
+        {"Long.000\n..\\Cell", "The filename '..\\Cell' is not valid"},
+        {"Long.000\nCell\n[StartData]\nMass=heavy", "The Mass 'heavy' is not a number"}};
+    for (int number = 1; const auto &[request, answer] : cases) {
+        test::putFile(folder(QString("RemStart.000%1").arg(number)), request);
+        ProcessRemoteCtrlFiles();
+        EXPECT_EQ(test::contentOf(folder(QString("RemError.000%1").arg(number++))), answer + QByteArray("\r\n"));
+    }
+
+    int starts = 0;
+    const test::StandIn refusingEngine(dll::StartTestDLL, [&](const records::TStartTestParams *) {
+        ++starts;
+        EXPECT_EQ(CountSelected(), 1);
+    });
+    for (const char *name : {"RemStart.0001", "RemStart.0007", "RemStart.0008", "RemStart.0009"})
+        test::putFile(folder(name), "Long.000\nCell");
+    ProcessRemoteCtrlFiles();
+    EXPECT_EQ(starts, 2);
+    EXPECT_THAT(platform::findFiles(folder({}), "RemStart*"), IsEmpty());
+}
+
+} // namespace
