@@ -46,9 +46,10 @@ TEST(Maintenance, At512Channels)
     };
     bench::report("chamber monitor, 512 rows", bench::secondsOf(refresh) * 1e3, 5, "ms");
 
-    bench::report("leaving maintenance, 512 channels", bench::secondsOf([] { test::must(storeChannelTables()); }) * 1e3,
-                  50, "ms");
-    bench::report("publishing 512 channels to the shell", bench::secondsOf(PublishAllChannels) * 1e3, 1, "ms");
+    bench::report("leaving maintenance, 512 channels",
+                  bench::secondsOf([] { test::must(storeChannelTables()); }) * 1e3, 50, "ms");
+    bench::report("publishing 512 channels to the shell", bench::secondsOf(PublishAllChannels) * 1e3, 1,
+                  "ms");
 }
 
 } // namespace

@@ -2,7 +2,6 @@
 
 #include "controls/floatedit.h"
 #include "frontend/startup/state/state.h"
-#include "platform/numbers.h"
 #include "widgets/controls.h"
 
 #include <QGridLayout>
@@ -54,7 +53,6 @@ void ViewSafetyForm::ShowSafetyData(int channel)
     const std::array<float, 14> values = {-dis.Imax,   chg.Imax,   limit.minV, limit.maxV, dis.Vsafe,
                                           chg.Vsafe,   -dis.Ilim,  chg.Ilim,   -dis.Plim,  chg.Plim,
                                           -dis.PmaxBr, chg.PmaxBr, dis.Vps,    chg.Vps};
-    constexpr int floatDigits = 7; // so that 4.2 doesn't show as 4.19999980926514
     for (std::size_t index = 0; index < values.size(); ++index)
         m_specs[index]->SetValue(
             platform::parseFloat(platform::formatGeneral(values[index], floatDigits)).value_or(0));

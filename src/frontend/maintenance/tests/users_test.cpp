@@ -134,7 +134,8 @@ TEST_F(Users, ASessionCoversItsChannelsUntilItExpires)
     EXPECT_FALSE(IsAllowed(Right::StartTests, 0));
     willLogIn("anna", "12345");
     SessionLogIn();
-    EXPECT_THAT(lab.user->seen(), ElementsAre(channelDenied, records::featureDenied, channelDenied, "Invalid login."));
+    EXPECT_THAT(lab.user->seen(),
+                ElementsAre(channelDenied, records::featureDenied, channelDenied, "Invalid login."));
 }
 
 TEST_F(Users, TheSilentChecksOfACommandGoByItsOwnLoginOnly)
@@ -189,7 +190,8 @@ TEST_F(Users, TheFirstAdministratorAddsAUserAndStaysAdministrator)
         test::click(form, "AdminCheck");
         test::click(form, "SetUserBtn");
         test::click(form, "RemoveUserBtn");
-        EXPECT_THAT(lab.user->seen().last().toStdString(), testing::EndsWith("You cannot delete the last one."));
+        EXPECT_THAT(lab.user->seen().last().toStdString(),
+                    testing::EndsWith("You cannot delete the last one."));
 
         willLogIn("anna", "1234");
         test::click(form, "AddUserBtn");
@@ -207,7 +209,8 @@ TEST_F(Users, TheFirstAdministratorAddsAUserAndStaysAdministrator)
     EXPECT_TRUE(userData().PasswordProtection);
     EXPECT_EQ(userData().Users[0].Rights, records::allRights);
     const UserRecord &anna = userData().Users[1];
-    EXPECT_EQ(anna.Rights, flagOf(Right::StartTests) | flagOf(Right::SetNotInUse) | flagOf(Right::EditChannelSpecs));
+    EXPECT_EQ(anna.Rights,
+              flagOf(Right::StartTests) | flagOf(Right::SetNotInUse) | flagOf(Right::EditChannelSpecs));
     EXPECT_EQ(anna.Channels, "1-4");
     EXPECT_TRUE(passwords::verify(anna.Password, "1234"));
 }

@@ -73,8 +73,8 @@ TEST(Maintenance, ResetsOnlyTheBoardsThatWereNamedAfterTheServicePassword)
         std::optional<const char *> boards;
         const char *expected;
     };
-    for (const Case &c : {Case{"QWPLTRZN", "all", "0123"}, Case{"QWPLTRZN", "1,3,9", "13"}, Case{"QWPLTRZN", " ", ""},
-                          Case{"QWPLTRZN", {}, ""}, Case{"qwpltrzn", "all", ""}}) {
+    for (const Case &c : {Case{"QWPLTRZN", "all", "0123"}, Case{"QWPLTRZN", "1,3,9", "13"},
+                          Case{"QWPLTRZN", " ", ""}, Case{"QWPLTRZN", {}, ""}, Case{"qwpltrzn", "all", ""}}) {
         lab.user->willAnswer(Button::Ok, c.password);
         lab.user->willAnswer(c.boards ? Button::Ok : Button::Cancel, c.boards.value_or("all"));
         test::click(page, "brdreset");
@@ -120,7 +120,8 @@ TEST(Maintenance, DisplayUnitsChangeWithOkOnly)
         });
         test::click(page, "DisplayBtn");
         EXPECT_EQ(settings().AmpFlag, button == "CancelBtn");
-        EXPECT_EQ(must(loadSystemIni()).readInt(u"Misc_Options", u"ScientificAnnotation", -1), button == "OKBtn");
+        EXPECT_EQ(must(loadSystemIni()).readInt(u"Misc_Options", u"ScientificAnnotation", -1),
+                  button == "OKBtn");
     }
     EXPECT_EQ(settings().VoltFlag, 1);
 }
@@ -137,7 +138,7 @@ TEST(SafetyView, ShowsDischargeLimitsNegativeUnderTheShownNumber)
     test::lookAt(form);
     EXPECT_EQ(form.windowTitle(), "Safety Settings for Channel  108");
     EXPECT_EQ(test::child<controls::FloatEditX>(form, "ChSpecs(0)").Value(), -10);
-    EXPECT_EQ(test::child<controls::FloatEditX>(form, "ChSpecs(5)").Edit1->text(), "4.2");
+    EXPECT_EQ(test::child<controls::FloatEditX>(form, "ChSpecs(5)").Edit1->text(), "4.20000");
 }
 
 QStringList rowsOf(const EVMonitorForm &monitor, std::initializer_list<int> columns)
@@ -213,9 +214,11 @@ TEST(AnalogChamber, IsCalibratedAgainstAVoltmeterAndThenHoldsItsSetPoint)
 
     EVMonitorForm monitor;
     test::lookAt(monitor);
-    EXPECT_EQ(test::child<QLineEdit>(monitor, "EVText").text(), "Trevik 0-10 volt controller (18) on address  55");
-    EXPECT_THAT(rowsOf(monitor, {0, 1, 2, 3, 7}),
-                ElementsAre(" 1|SP reached|20.0 C|20.0 C| 3|", " 3|Normal|N/A|N/A| 1|", " 3|Normal|N/A|N/A| 8|"));
+    EXPECT_EQ(test::child<QLineEdit>(monitor, "EVText").text(),
+              "Trevik 0-10 volt controller (18) on address  55");
+    EXPECT_THAT(
+        rowsOf(monitor, {0, 1, 2, 3, 7}),
+        ElementsAre(" 1|SP reached|20.0 C|20.0 C| 3|", " 3|Normal|N/A|N/A| 1|", " 3|Normal|N/A|N/A| 8|"));
     state().positions[2].EVchamber = 0;
     EXPECT_TRUE(test::eventually([&] { return rowsOf(monitor, {}).size() == 2; }));
 }

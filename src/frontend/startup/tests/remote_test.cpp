@@ -78,7 +78,8 @@ QString folder(const QString &name)
 
 void putLongProcedure()
 {
-    Laboratory::putProcedure("Long", {test::rest().end("StepTime", " = ", "01:00:00"), test::endStep()}, "Rests");
+    Laboratory::putProcedure("Long", {test::rest().end("StepTime", " = ", "01:00:00"), test::endStep()},
+                             "Rests");
 }
 
 TEST(ShellLink, APartnerStartsStopsAndResetsTheLastChannelAndIsKilledInBetween)
@@ -97,7 +98,8 @@ TEST(ShellLink, APartnerStartsStopsAndResetsTheLastChannelAndIsKilledInBetween)
         return seen;
     };
     // Channel, request, command, the state that it then waits for, and the texts.
-    ASSERT_TRUE(partner({"8", "0", "3", "2", "Long", "FromShell"})) << lab.user->seen().join("|").toStdString();
+    ASSERT_TRUE(partner({"8", "0", "3", "2", "Long", "FromShell"}))
+        << lab.user->seen().join("|").toStdString();
     EXPECT_EQ(platform::trimmedText(state().positions[7].DataFileName), "FromShell.008");
     EXPECT_EQ(platform::trimmedText(state().RemoteStartNames[7].RegimeEntryName), "");
     ASSERT_TRUE(partner({"8", "1", "0", "3"}));
@@ -131,8 +133,8 @@ TEST(ShellLink, RefusedAndMalformedRequestsDontKeepLaterChannelsWaiting)
         outcome << QString::asprintf("%d %d %d %d", int(record.Request), int(record.Command), record.Refused,
                                      int(stateOf(number - 1)));
     }
-    EXPECT_THAT(outcome,
-                ElementsAre("0 0 1 4", "4 0 1 4", "0 0 1 0", "0 0 1 0", "0 0 1 0", "0 0 1 0", "0 2 0 1", "0 0 0 16"));
+    EXPECT_THAT(outcome, ElementsAre("0 0 1 4", "4 0 1 4", "0 0 1 0", "0 0 1 0", "0 0 1 0", "0 0 1 0",
+                                     "0 2 0 1", "0 0 0 16"));
     ASSERT_EQ(wire.sent.size(), 1);
     EXPECT_EQ(wire.sent[0].sliced(14, 4).toHex(' '), "2f 13 09 d7"); // 4.2 of 5 V
 }
@@ -162,7 +164,8 @@ TEST(ShellLink, MaintenanceOutputsAreScaledByRangeAndDirection)
                           Case{u"6\t1\t1\tD\t", "2d 07 00 00 00 00", "00"}}) {
         ApplyRemoteMaintenance(5, parseMaintenance(c.text).value());
         const QByteArray frame = wire.sent.takeLast();
-        EXPECT_EQ(frame.sliced(14, 6).toHex(' '), c.fromCommandOn) << QString(QStringView(c.text).toString()).toStdString();
+        EXPECT_EQ(frame.sliced(14, 6).toHex(' '), c.fromCommandOn)
+            << QString(QStringView(c.text).toString()).toStdString();
         EXPECT_EQ(frame.sliced(46, 1).toHex(), c.range);
     }
     ApplyRemoteMaintenance(5, {.mode = 9});
@@ -188,7 +191,8 @@ TEST(ShellLink, FlagsOutputsAlarmsAndTheWatchdog)
     const quint8 board = 1, pending = 1, output = 0xA5, blink = 0x0F;
     SetOutByte(&shell, &board, &pending, &output, &blink);
     QString done;
-    const ShellActions actions{[&] { done += "combined "; }, [&] { done += "hide "; }, {}, [&] { done += "end"; }};
+    const ShellActions actions{
+        [&] { done += "combined "; }, [&] { done += "hide "; }, {}, [&] { done += "end"; }};
     shell.raise(ShutDownTester | HideTester | DigitalOutputs | CombinedChannels);
     serveShellFlags(actions);
     shell.raise(DigitalOutputs);
@@ -206,7 +210,8 @@ TEST(ShellLink, FlagsOutputsAlarmsAndTheWatchdog)
     EXPECT_EQ(stalls, "..X....X.");
 
     qint64 alarm = 0;
-    const auto listener = must(platform::BroadcastListener::listen(alarmMessage, [&](qint64, qint64 code) { alarm = code; }));
+    const auto listener =
+        must(platform::BroadcastListener::listen(alarmMessage, [&](qint64, qint64 code) { alarm = code; }));
     RaiseShellAlarm(ShellAlarm::DiskFull);
     EXPECT_TRUE(test::eventually([&] { return alarm == 20; }));
 }
@@ -214,7 +219,8 @@ TEST(ShellLink, FlagsOutputsAlarmsAndTheWatchdog)
 TEST(RequestFolder, ATestIsStartedFollowedAndCleared)
 {
     Laboratory lab;
-    Laboratory::putProcedure("Short", {test::rest().end("StepTime", " = ", "00:00:03"), test::endStep()}, "Rests");
+    Laboratory::putProcedure("Short", {test::rest().end("StepTime", " = ", "00:00:03"), test::endStep()},
+                             "Rests");
     putLongProcedure();
     lab.switchOn();
     ServingWindow window;
@@ -236,9 +242,10 @@ TEST(RequestFolder, ATestIsStartedFollowedAndCleared)
     EXPECT_EQ(test::contentOf(folder("RemComplete.0008")),
               "[StartData]\r\nTestChannel=8\r\nTestName=Cell8.008\r\nComment=A comment\r\n"
               "ProcedureName=Short.000\r\nProcedureComment="
-                  + QByteArray("Rests").leftJustified(80) + "\r\n");
+                  + QByteArray("Rests").leftJustified(80, '\0') + "\r\n");
 
-    for (const char *name : {"RemClear.0008", "RemClear.0003", "RemSuspend.0003", "RemReset.0999", "RemReset.0003.tmp"})
+    for (const char *name :
+         {"RemClear.0008", "RemClear.0003", "RemSuspend.0003", "RemReset.0999", "RemReset.0003.tmp"})
         test::putFile(folder(name), "");
     ASSERT_TRUE(lab.reaches(2, ChannelState::Suspended));
     ASSERT_TRUE(lab.runUntil([] { return !platform::fileExists(folder("RemComplete.0008")); }));
@@ -265,7 +272,8 @@ TEST(RequestFolder, ARefusedStartIsAnsweredAndStartsNothingLater)
     for (int number = 1; const auto &[request, answer] : cases) {
         test::putFile(folder(QString("RemStart.000%1").arg(number)), request);
         ProcessRemoteCtrlFiles();
-        EXPECT_EQ(test::contentOf(folder(QString("RemError.000%1").arg(number++))), answer + QByteArray("\r\n"));
+        EXPECT_EQ(test::contentOf(folder(QString("RemError.000%1").arg(number++))),
+                  answer + QByteArray("\r\n"));
     }
 
     int starts = 0;

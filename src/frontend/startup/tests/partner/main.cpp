@@ -16,7 +16,8 @@ int main(int argc, char **argv)
 
     TMemShareData handle{};
     InitMemShare(&handle, channel);
-    ShellRemoteRequest request{channel, RemoteRequest(argument(2).toInt()), RemoteCommand(argument(3).toInt())};
+    ShellRemoteRequest request{channel, RemoteRequest(argument(2).toInt()),
+                               RemoteCommand(argument(3).toInt())};
     std::ranges::copy(argument(5), request.Text1);
     std::ranges::copy(argument(6), request.Text2);
     SetRemoteInfo(&handle, channel, &request);
