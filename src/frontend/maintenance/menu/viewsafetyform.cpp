@@ -54,8 +54,7 @@ void ViewSafetyForm::ShowSafetyData(int channel)
                                           chg.Vsafe,   -dis.Ilim,  chg.Ilim,   -dis.Plim,  chg.Plim,
                                           -dis.PmaxBr, chg.PmaxBr, dis.Vps,    chg.Vps};
     for (std::size_t index = 0; index < values.size(); ++index)
-        m_specs[index]->SetValue(
-            platform::parseFloat(platform::formatGeneral(values[index], floatDigits)).value_or(0));
+        m_specs[index]->SetValue(values[index]);
 }
 
 } // namespace frontend
