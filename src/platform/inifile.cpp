@@ -192,14 +192,9 @@ Result<void> IniFile::save(const QString &path) const
     return replaceFile(path, toBytes());
 }
 
-QString userStoreFolder()
-{
-    return homeFolder() + "/user";
-}
-
 QString userStorePath(const QString &key)
 {
-    const QString folder = userStoreFolder();
+    const QString folder = homeFolder() + "/user";
     (void)makeFolders(folder); // a failure shows when the file is saved
     return folder + u'/' + QString::fromLatin1(key.toUtf8().toPercentEncoding(" ")) + ".ini";
 }

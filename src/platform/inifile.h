@@ -60,7 +60,5 @@ private:
 
 // The per-user store that stands in for the registry: one INI file a key, such as "KVEL_Server".
 QString userStorePath(const QString &key);
-// Its folder, in which programs also keep folders of their own.
-QString userStoreFolder();
 
 } // namespace platform

@@ -5,66 +5,70 @@
 // The codes that the check writes into each kind of mark. Their sentences are in sentences.h.
 namespace editor::mark {
 
-// clang-format off
 namespace type {
-enum : ErrorMark {
-    Missing = 1, Invalid, NestedInItself, LoopWithoutDo, DoWithoutLoop, NoEndStep = 8,
-    BalanceAfterBalance = 14, FirstStep, NoRestBefore, NoRestAfter, NoTimeAfterPulse, BadPulsePreStep,
-    ChamberAfterChamber, ProfileFirst, IllegalNumber, PreStepType = 28, PostStepType, VoltagePostStepType,
-};
+inline constexpr ErrorMark Missing = 1, Invalid = 2, NestedInItself = 3, LoopWithoutDo = 4, DoWithoutLoop = 5,
+                           NoEndStep = 8, BalanceAfterBalance = 14, FirstStep = 15, NoRestBefore = 16,
+                           NoRestAfter = 17, NoTimeAfterPulse = 18, BadPulsePreStep = 19,
+                           ChamberAfterChamber = 20, ProfileFirst = 21, IllegalNumber = 22, PreStepType = 28,
+                           PostStepType = 29, VoltagePostStepType = 30;
 }
+
 namespace option {
-enum : ErrorMark {
-    Autorange = 27, PreStepRange = 33, PostStepRange = 42, CountDown = 47, InhibitTimeReset, ResetDiffers,
-    VoltagePostStepRange = 51,
-};
+inline constexpr ErrorMark Autorange = 27, PreStepRange = 33, PostStepRange = 42, CountDown = 47,
+                           InhibitTimeReset = 48, ResetDiffers = 49, VoltagePostStepRange = 51;
 }
+
 namespace mode {
-enum : ErrorMark { Missing = 1, Invalid, NoneAllowed, PreStep = 32, PostStep = 41, VoltagePostStep = 50 };
+inline constexpr ErrorMark Missing = 1, Invalid = 2, NoneAllowed = 3, PreStep = 32, PostStep = 41,
+                           VoltagePostStep = 50;
 }
+
 namespace modeValue {
-enum : ErrorMark { Missing = 1, WithoutMode, Illegal, NoEmlpFile = 25, NoAmlpFile, OtherEmlpFile = 60 };
+inline constexpr ErrorMark Missing = 1, WithoutMode = 2, Illegal = 3, NoEmlpFile = 25, NoAmlpFile = 26,
+                           OtherEmlpFile = 60;
 }
+
 namespace limit {
-enum : ErrorMark {
-    NoneAllowed = 1, SameAsMode, Invalid, Duplicated, PreStep = 34, PostStep = 43, VoltagePostStep = 52,
-};
+inline constexpr ErrorMark NoneAllowed = 1, SameAsMode = 2, Invalid = 3, Duplicated = 4, PreStep = 34,
+                           PostStep = 43, VoltagePostStep = 52;
 }
+
 namespace limitValue {
-enum : ErrorMark { WithoutLimit = 1, Missing, Illegal };
+inline constexpr ErrorMark WithoutLimit = 1, Missing = 2, Illegal = 3;
 }
+
 namespace end {
-enum : ErrorMark {
-    Missing = 1, NoneAllowed, Illegal, WaveformPreStep, WaveformPreStepSecond, WaveformPostStep,
-    NotVoltage = 24, PreStep = 35, PreStepSecond, PostStep = 44, PostStepSecond,
-    VoltagePostStep = 53, VoltagePostStepSecond,
-    TooMany = 63, StepTooShort = 65, ShortTimeNotLast, ShortStepTooMany,
-};
+inline constexpr ErrorMark Missing = 1, NoneAllowed = 2, Illegal = 3, WaveformPreStep = 4,
+                           WaveformPreStepSecond = 5, WaveformPostStep = 6, NotVoltage = 24, PreStep = 35,
+                           PreStepSecond = 36, PostStep = 44, PostStepSecond = 45, VoltagePostStep = 53,
+                           VoltagePostStepSecond = 54, TooMany = 63, StepTooShort = 65, ShortTimeNotLast = 66,
+                           ShortStepTooMany = 67;
 }
+
 namespace oper {
-enum : ErrorMark { WithoutEnd = 1, Missing, Invalid, WrongForProfile = 31 };
+inline constexpr ErrorMark WithoutEnd = 1, Missing = 2, Invalid = 3, WrongForProfile = 31;
 }
+
 namespace endValue {
-enum : ErrorMark {
-    Missing = 1, WithoutOper, Illegal, ChambersTooClose, WaveformRestTooShort,
-    PreStep = 37, PostStep = 46, VoltagePostStep = 55,
-};
+inline constexpr ErrorMark Missing = 1, WithoutOper = 2, Illegal = 3, ChambersTooClose = 4,
+                           WaveformRestTooShort = 5, PreStep = 37, PostStep = 46, VoltagePostStep = 55;
 }
+
 namespace jump {
-enum : ErrorMark {
-    Missing = 1, ToItself, OutOfRange, ToEmptyStep, IntoLoop, MustBeNext, ToPulse, AfterLoop, IntoWaveform,
-    ProfileToItself = 23, PreStepMissesProfile = 26, ToProfile = 59,
-};
+inline constexpr ErrorMark Missing = 1, ToItself = 2, OutOfRange = 3, ToEmptyStep = 4, IntoLoop = 5,
+                           MustBeNext = 6, ToPulse = 7, AfterLoop = 8, IntoWaveform = 9, ProfileToItself = 23,
+                           PreStepMissesProfile = 26, ToProfile = 59;
 }
+
 namespace report {
-enum : ErrorMark {
-    NoneAllowed = 1, Illegal, NoReportInFirstStep, PreStep = 38, PreStepSecond, PostStep = 47, PostStepSecond,
-    VoltagePostStep = 56, VoltagePostStepSecond, ShortStepType = 68, ShortStepSecond,
-};
+inline constexpr ErrorMark NoneAllowed = 1, Illegal = 2, NoReportInFirstStep = 3, PreStep = 38,
+                           PreStepSecond = 39, PostStep = 47, PostStepSecond = 48, VoltagePostStep = 56,
+                           VoltagePostStepSecond = 57, ShortStepType = 68, ShortStepSecond = 69;
 }
+
 namespace reportValue {
-enum : ErrorMark { WithoutReport = 1, Missing, Illegal, PreStep = 40, PostStep = 49, VoltagePostStep = 58 };
+inline constexpr ErrorMark WithoutReport = 1, Missing = 2, Illegal = 3, PreStep = 40, PostStep = 49,
+                           VoltagePostStep = 58;
 }
-// clang-format on
 
 } // namespace editor::mark

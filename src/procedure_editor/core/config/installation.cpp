@@ -2,6 +2,7 @@
 
 #include "formats/rootconfig.h"
 #include "platform/files.h"
+#include "platform/folders.h"
 #include "platform/instancelock.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
@@ -36,7 +37,7 @@ QString systemFile(const QString &name)
 
 bool takeNGProfile()
 {
-    const QString folder = platform::userStoreFolder() + "\\Trevik\\";
+    const QString folder = QString(platform::localAppDataFolder) + "\\Trevik\\";
     const QString path = folder + "ActiveProfile.ini";
     if (!platform::fileExists(path))
         return false;
@@ -44,8 +45,9 @@ bool takeNGProfile()
     TSystemSettings &system = systemSettings();
     system.SystemID = profile.readString(u"Trevik", u"SystemID", "Trevik");
     system.SystemPath = folder + system.SystemID;
-    system.TrevikPath =
-        "C:\\" + profile.readString(u"Trevik", u"DataFolder", "Trevik Data") + u'\\' + system.SystemID;
+    system.TrevikPath = QString(platform::systemDrive) + u'\\'
+                        + profile.readString(u"Trevik", u"DataFolder", "Trevik Data") + u'\\'
+                        + system.SystemID;
     system.ProcPath = system.TrevikPath + "\\Procedures";
     return true;
 }
