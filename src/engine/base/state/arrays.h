@@ -116,6 +116,7 @@ struct EngineArrays {
     Array<records::TSMBstatus> smbStatus;
 
     quint32 globalFlags = 0;
+    bool startsAreHeld = false; // see HoldStarts
 };
 
 Unit &arraysUnit();

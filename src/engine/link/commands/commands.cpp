@@ -96,6 +96,8 @@ quint8 rangeCode(int range)
 
 bool startChannel(int channel)
 {
+    if (base::arrays().startsAreHeld)
+        return false;
     cancelPendingStop(channel);
     if (wasAnswered(send(channel, ChannelCommand::Start)))
         return true;
@@ -119,6 +121,11 @@ bool stopChannel(int channel, bool userEvent, bool keepOutputs)
     if (userEvent)
         raiseSuspendEvent(channel, OrdinaryStop);
     return true;
+}
+
+extern "C" void HoldStarts(qint16 held)
+{
+    base::arrays().startsAreHeld = held;
 }
 
 extern "C" void ChStartDLL(qint32 channel)
@@ -176,7 +183,7 @@ extern "C" void ChMaint_GO(qint32 channel, qint32 range, qint32 charge, qint32 m
 {
     constexpr quint16 firstUnusedMode = 65533;
     constexpr int discharging = 16;
-    if (wordOf(mode) >= firstUnusedMode)
+    if (wordOf(mode) >= firstUnusedMode || base::arrays().startsAreHeld)
         return;
     base::guarded(MaintGoPlace, [&] {
         cancelPendingStop(wordOf(channel));

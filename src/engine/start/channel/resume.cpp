@@ -7,6 +7,7 @@
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/recording/datapaths.h"
+#include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/link/commands/commands.h"
@@ -99,7 +100,7 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withNextStart)
 {
     base::guarded(Place::ResumePosDLL, [&] {
         const ChannelState state = shared().positions[channel].Stat;
-        if (neighbours::devices().DelayResume(channel) || !link::FindOtherActiveChannel(channel))
+        if (base::arrays().startsAreHeld || neighbours::devices().DelayResume(channel) || !link::FindOtherActiveChannel(channel))
             return;
         reportChannelEvent(channel, {.SysEventType = EventType::Operation, .SysEventID = Resumed});
         ResetR950onStart();

@@ -4,6 +4,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/dialogs.h"
+#include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
@@ -134,7 +135,7 @@ void loadWaitingChannels()
     if (channels.empty())
         *shared().startPending = 0;
     for (const int channel : channels) {
-        if (!isWaiting(channel))
+        if (!isWaiting(channel) || base::arrays().startsAreHeld)
             continue;
         if (!load(channel))
             return abandonStart(channel);
@@ -166,6 +167,10 @@ void startLoadedChannels()
         if (shared().positions[channel].Stat != ChannelState::Starting
             || link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure)
             continue;
+        if (base::arrays().startsAreHeld) {
+            *shared().startPending = wordTrue;
+            return;
+        }
         startLoadedChannel(channel);
         if (!boardsHoldOneStep())
             waitAndPoll(0.05);
@@ -182,7 +187,7 @@ Unit &startMessageUnit()
 extern "C" void NewSentStartMsg()
 {
     base::guarded(Place::NewSentStartMsg, [] {
-        if (state->busy)
+        if (state->busy || base::arrays().startsAreHeld)
             return;
         const QScopedValueRollback busy(state->busy, true);
         loadWaitingChannels();

@@ -1,0 +1,83 @@
+#include "frontend/status/channels/selection.h"
+
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/files/activefiles.h"
+#include "frontend/startup/operator/alerts.h"
+#include "frontend/status/channels/channelmodel.h"
+#include "platform/text.h"
+
+namespace frontend {
+
+using enum records::ChannelState;
+
+void changeState(int channel, ChannelState next)
+{
+    state().positions[channel].Stat = next;
+    UpdateMsGrd(channel);
+    dll::SetPosStatusDLL(channel);
+}
+
+bool isFree(int channel)
+{
+    return records::isOneOf(stateOf(channel), Available, Selected);
+}
+
+void selectOnly(int channel)
+{
+    for (int other = 0; other < channelCount(); ++other) {
+        if (other != channel && stateOf(other) == Selected)
+            changeState(other, Available);
+    }
+    changeState(channel, Selected);
+}
+
+void clickChannel(ChannelModel &channels, int channel)
+{
+    if (!channels.has(channel))
+        return;
+    channels.setCurrent(channel);
+    switch (stateOf(channel)) {
+    case Available:
+        return settings().OnlySelectOneChannel ? selectOnly(channel) : changeState(channel, Selected);
+    case Selected:
+        changeState(channel, Available);
+        if (!FindActiveFile(channel).isEmpty()) {
+            alert("There is data file in the active directory for this channel. Use reset to move this data to "
+                  "the archive directory");
+        }
+        return;
+    case Problem:
+    case Start:
+        return dll::DispProblem(channel);
+    case EDA:
+        if (dll::FRATestChanProblem(channel) > 0)
+            alert(platform::fromAnsi(dll::FRATestChanProblemTxt(channel)));
+        return;
+    default:
+        return;
+    }
+}
+
+void toggleBlock(ChannelModel &channels, std::span<const int> block)
+{
+    if (block.empty())
+        return;
+    if (block.size() > 1 && !settings().OnlySelectOneChannel) {
+        for (const int channel : block.subspan(1)) {
+            if (isFree(channel))
+                state().positions[channel].Stat = stateOf(channel) == Selected ? Available : Selected;
+        }
+        UpdateMsGrd(allChannels);
+        dll::StorePosXX(allChannels);
+    }
+    clickChannel(channels, block.front());
+}
+
+int CountSMBSelected()
+{
+    return int(std::ranges::count_if(state().positions, [](const records::VBPositionData &position) {
+        return position.Stat == Selected && position.SMBbrd != 0;
+    }));
+}
+
+} // namespace frontend

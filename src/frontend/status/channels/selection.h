@@ -1,0 +1,25 @@
+#pragma once
+
+#include "records/position.h"
+
+#include <span>
+
+// A channel is selected while its state is Selected; only an available one can become so.
+namespace frontend {
+
+class ChannelModel;
+
+// Shows it and stores it.
+void changeState(int channel, records::ChannelState next);
+// Available or Selected.
+bool isFree(int channel);
+
+// Makes the channel current and toggles it; one with a problem tells what it is.
+void clickChannel(ChannelModel &channels, int channel);
+// Toggles each once; the first is clicked.
+void toggleBlock(ChannelModel &channels, std::span<const int> block);
+void selectOnly(int channel);
+
+int CountSMBSelected();
+
+} // namespace frontend

@@ -1,0 +1,155 @@
+#include "frontend/status/commands/channelcommands.h"
+
+#include "frontend/maintenance/users/rights.h"
+#include "frontend/start/dialogs.h"
+#include "frontend/startup/engine/channelcommands.h"
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/engine/events.h"
+#include "frontend/startup/engine/mainloop.h"
+#include "frontend/startup/operator/alerts.h"
+#include "frontend/startup/state/channelcells.h"
+#include "platform/clock.h"
+#include "platform/messages.h"
+#include "platform/numbers.h"
+#include "platform/text.h"
+#include "widgets/busycursor.h"
+
+#include <QApplication>
+
+namespace frontend {
+namespace {
+
+using records::isOneOf;
+using enum records::ChannelState;
+
+constexpr int resetPlace = 730;
+constexpr int AnyUserID = 0;
+constexpr int okResult = 1;
+constexpr int stepIsHeld = 17; // RF2
+constexpr int endOfProcedure = 128, forcedByOperator = 199;
+
+void archive(int channel)
+{
+    guarded(resetPlace, [&] { dll::ResetChan(channel); });
+}
+
+void releaseChamberStep(int channel)
+{
+    if (const int chamber = state().positions[channel].EVchamber; state().EVChamberStatus.has(chamber))
+        state().EVChamberStatus[chamber].ChamberState = 0;
+}
+
+void forceOn(int channel)
+{
+    const records::VBchInfoType &status = state().status[channel];
+    if (stateOf(channel) == EDA)
+        return dll::LeaveFRAStep(channel);
+    const bool isHeld = status.RF2 == stepIsHeld;
+    if (isHeld && (stateOf(channel) != Waiting || records::modeOf(status) != records::Mode::WaitingForChamber))
+        return;
+    releaseChamberStep(channel);
+    if (!isHeld && (state().positions[channel].Flags & records::waveformRunsFlag))
+        dll::ChForceStepFromToDLL(channel, status.Step + 1, endOfProcedure, forcedByOperator, 0);
+    else
+        dll::ChForceStepDLL(channel);
+}
+
+} // namespace
+
+void suspendCommand(int channel)
+{
+    if (IsAllowed(Right::SuspendResumeReset, channel))
+        suspendChannel(channel);
+}
+
+void resumeCommand(int channel)
+{
+    if (IsAllowed(Right::SuspendResumeReset, channel) && stateOf(channel) != SMBRefresh)
+        ResumeChannel(channel);
+}
+
+void clearChannel(int channel)
+{
+    if (!IsAllowed(Right::ArchiveTests, channel))
+        return;
+    if (stateOf(channel) != Completed)
+        alert(QString("Channel: %1 can not be cleared - not in complete state!").arg(shownNumber(channel)));
+    else if (isOneOf(state().OperatorUserID, state().positions[channel].ID, AnyUserID))
+        dll::ResetChan(channel);
+    else
+        alert(QString("Channel  %1 is assigned to another user").arg(shownNumber(channel)));
+}
+
+void clearAllCompleted()
+{
+    if (!confirmCommand("All Completed Channels will be Archived. "))
+        return;
+    RightsOfCommand rights(Right::ArchiveTests);
+    bool clearedAny = false;
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        // Twice, since the channel may have moved on during a login.
+        if (stateOf(channel) != Completed || !rights.IsAllowed(channel) || stateOf(channel) != Completed)
+            continue;
+        archive(channel);
+        state().positions[channel].SMRFlag = 0;
+        clearedAny = true;
+        pollMeanwhile();
+    }
+    if (!clearedAny)
+        alert("No channels can be cleared !!");
+}
+
+void stopAndReset(int channel)
+{
+    if (isOneOf(stateOf(channel), NotApplicable, BadCommunication))
+        return;
+    if (stateOf(channel) == Blocked)
+        return alert("Blocked channels can not be reset.");
+    if (!IsAllowed(Right::SuspendResumeReset, channel))
+        return;
+    const QByteArray question = platform::toAnsi(
+        QString("Channel  %1  Data will be placed in the Archive directory.").arg(shownNumber(channel)));
+    if (dll::MsgBoxWithBarcodeShowModal(question.constData(), "Confirm") == okResult)
+        dll::ResetChan(channel);
+}
+
+void resetAllChannels()
+{
+    QApplication::beep();
+    if (!confirmCommand("                    !! WARNING  !! \r\n          ALL CHANNELS WILL BE RESET !!\r\n"
+                        "            ALL DATA WILL BE ARCHIVED "))
+        return;
+    const widgets::BusyCursor busy;
+    RightsOfCommand rights(Right::SuspendResumeReset);
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        if (isOneOf(stateOf(channel), Blocked, BadCommunication, NotApplicable) || !rights.IsAllowed(channel))
+            continue;
+        archive(channel);
+        pollMeanwhile();
+    }
+    UpdateMsGrd(allChannels);
+    dll::StorePosXX(allChannels);
+}
+
+void ForceStep::toNextStep(int channel)
+{
+    constexpr quint64 leastGapMs = 1000;
+    if (dll::T5STFLAG(channel) != 0 || !IsAllowed(Right::ForceStep, channel))
+        return;
+    if (m_lastTick != 0 && platform::tick64() - m_lastTick < leastGapMs)
+        return alert("Wait a second....  Force step not yet issued.");
+    m_lastTick = platform::tick64();
+    forceOn(channel);
+}
+
+void ForceStep::toChosenStep(int channel)
+{
+    const records::VBchInfoType &status = state().status[channel];
+    const auto answer = platform::askText({}, "Enter the step you want to jump to. '0' will cancel",
+                                          QString(" %1").arg(status.Step + 2));
+    const int step = platform::roundTo<int>(platform::leadingNumber(answer.value_or(""))).value_or(0);
+    if (step >= 1 && step < endOfProcedure)
+        dll::ChForceStepFromToDLL(channel, status.Step + 1, step, forcedByOperator, 0);
+}
+
+} // namespace frontend

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <optional>
+
+class QWidget;
+
+namespace frontend {
+
+struct StartCommand {
+    std::optional<int> channel; // the one in focus; nothing while its box holds no channel's number
+    bool fromChartTab = false;
+    bool AllowJumpStart = false;
+    bool fromBarcode = false;
+};
+
+// Checks the rights, the selection and the settings, and opens the start dialog. Whether it did.
+bool RunStartDialogs(QWidget &mainWindow, const StartCommand &command);
+
+// For a running or suspended channel.
+void jumpCommand(QWidget &mainWindow, int channel);
+
+} // namespace frontend

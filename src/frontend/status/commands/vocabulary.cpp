@@ -1,0 +1,32 @@
+#include "frontend/status/commands/vocabulary.h"
+
+#include "frontend/startup/state/state.h"
+#include "platform/numbers.h"
+
+namespace frontend {
+
+std::optional<int> channelOfLabel(const QString &text)
+{
+    constexpr int digits = 8;
+    if (!text.mid(digits).startsWith(u".CHANNEL"))
+        return std::nullopt;
+    const auto number = platform::roundTo(platform::leadingNumber(text.left(digits)));
+    return number ? channelOfShownNumber(*number) : std::nullopt;
+}
+
+bool isCommandLabel(const QString &text)
+{
+    return text.endsWith(u".CMD");
+}
+
+std::optional<Command> commandOfLabel(const QString &text)
+{
+    static const std::map<QString, Command> commands = {{"CLEAR.CMD", Command::ClearChannel},
+                                                        {"SUSPEND.CMD", Command::Suspend},
+                                                        {"RESUME.CMD", Command::Resume},
+                                                        {"STOP.CMD", Command::StopAndReset}};
+    const auto found = commands.find(text);
+    return found == commands.end() ? std::nullopt : std::optional(found->second);
+}
+
+} // namespace frontend

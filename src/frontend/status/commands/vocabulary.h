@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QString>
+
+#include <optional>
+
+namespace frontend {
+
+// The commands of menus, tool bar, keys and barcodes.
+enum class Command {
+    Detailed = 0,
+    Intermediate = 1,
+    Maintenance = 2,
+    Suspend = 4,
+    Resume = 5,
+    ClearChannel = 6,
+    ClearAll = 7,
+    ResetAll = 8,
+    Help = 9,
+    StartTest = 10,
+    StopAndReset = 12,
+    JumpTo = 24,
+    FraDetails = 25,
+    SmbDetails = 26,
+    FunctionsDetails = 27,
+    SystemDetails = 28,
+    StartWithFile = 29,
+    CommStats = 30,
+};
+
+// Labels, in upper case. The channel of "00000012.CHANNEL" is the one that the grid shows as 12.
+std::optional<int> channelOfLabel(const QString &text);
+bool isCommandLabel(const QString &text);
+// Nothing for "CANCEL.CMD" and any other.
+std::optional<Command> commandOfLabel(const QString &text);
+
+} // namespace frontend

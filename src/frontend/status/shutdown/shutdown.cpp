@@ -1,0 +1,166 @@
+#include "frontend/status/shutdown/shutdown.h"
+
+#include "frontend/startup/boards/messages.h"
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/engine/events.h"
+#include "frontend/startup/engine/mainloop.h"
+#include "frontend/startup/operator/alerts.h"
+#include "frontend/startup/state/mainwindow.h"
+#include "frontend/status/channels/channelmodel.h"
+#include "frontend/status/channels/selection.h"
+#include "frontend/status/shutdown/closedown.h"
+#include "frontend/status/shutdown/stopsweep.h"
+#include "widgets/busycursor.h"
+
+namespace frontend {
+namespace {
+
+using records::isOneOf;
+using enum records::ChannelState;
+
+constexpr int shutdownPlace = 710;
+constexpr double passSeconds = 0.01;
+constexpr int everyDueBoard = -1, shutdownCaller = 16;
+constexpr quint8 resetCommand = 248;
+
+bool isAtRest(int channel)
+{
+    using enum records::Mode;
+    return isOneOf(records::modeOf(state().status[channel]), Idle, WaitingForChamber, NeedsPc, Problem, Suspended,
+                   EndOfProcedure);
+}
+
+void resetBoardsForSafety()
+{
+    if (!(state().EngineRequests & (records::ShutDownAfterTooManyEvents | records::ShutDownAfterFatalError)))
+        return;
+    for (int board = 0; board < settings().Channel_Controller_Boards; ++board)
+        SendPreparedMessage(MasterMessage(board).set(resetCommand));
+}
+
+} // namespace
+
+void Shutdown::shutdown_click()
+{
+    if (m_phase == Phase::None)
+        run();
+}
+
+void Shutdown::shutDownUnattended()
+{
+    m_unattended = true;
+    if (isOneOf(m_phase, Phase::None, Phase::Asking))
+        run();
+}
+
+void Shutdown::run()
+{
+    bool goesOn = agrees("Shutdown will suspend all active tests and stop program.");
+    if (goesOn) {
+        stopTests();
+        const QString running = stillRunning();
+        mainWindow().showStatus(running.isEmpty() ? "Shutdown Complete" : running);
+        goesOn = agrees((running.isEmpty() ? "All active positions SHUTDOWN." : running) + " Stop Program ?")
+                 && settlePowerFailures();
+    }
+    if (m_phase == Phase::Ended) // an unattended shutdown came while a question was open
+        return;
+    if (!goesOn) {
+        m_phase = Phase::None;
+        return holdStarts(false);
+    }
+    m_phase = Phase::Ended;
+    guarded(shutdownPlace, [this] { stopLatecomers(); });
+    closeDown();
+}
+
+bool Shutdown::agrees(const QString &question)
+{
+    if (m_unattended)
+        return true;
+    m_phase = Phase::Asking;
+    return confirmCommand(question) && m_phase != Phase::Ended;
+}
+
+void Shutdown::holdStarts(bool held)
+{
+    m_holdsStarts = held;
+    dll::HoldStarts(records::wordBool(held));
+}
+
+void Shutdown::stopTests()
+{
+    m_phase = Phase::Stopping;
+    const widgets::BusyCursor busy;
+    m_stopped.clear();
+    guarded(shutdownPlace, [this] {
+        holdStarts(true);
+        stopSweep(shutdownRule, [this](int channel) {
+            m_stopped.insert(channel);
+            DelaySeconds(passSeconds);
+        });
+        dll::StorePosXX(allChannels);
+    });
+    guarded(shutdownPlace, [this] { waitForBoards(); });
+    guarded(shutdownPlace, resetBoardsForSafety);
+    m_display.endWaiting();
+}
+
+void Shutdown::waitForBoards()
+{
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        if (isOneOf(stateOf(channel), PowerFail, ShutDown))
+            m_stopped.insert(channel);
+    }
+    for (int pass = 0; pass < m_passes; ++pass) {
+        // Each time, since the ten-second branch writes there too.
+        mainWindow().showStatus(
+            "Please wait while shutting system down. NOT WAITING WILL CAUSE UNPREDICTABLE RESULTS!!!");
+        m_display.showWaiting(pass, m_passes);
+        DelaySeconds(passSeconds);
+        dll::PollTester(everyDueBoard, 0, shutdownCaller);
+        stopLatecomers();
+        if (std::ranges::all_of(m_stopped, isAtRest))
+            return;
+    }
+}
+
+// The board runs by itself: a channel may have left its wait for a chamber since the sweep.
+void Shutdown::stopLatecomers()
+{
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        if (shutdownRule.shutsDown(stateOf(channel)) && stopByRule(channel, shutdownRule))
+            m_stopped.insert(channel);
+    }
+}
+
+// Empty when all have stopped.
+QString Shutdown::stillRunning() const
+{
+    QStringList numbers;
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        if ((m_stopped.contains(channel) || stateOf(channel) == RemoteMaintenance) && !isAtRest(channel))
+            numbers << QString::number(shownNumber(channel));
+    }
+    if (numbers.isEmpty())
+        return {};
+    return QString("These channels have not stopped and may still be running: %1.").arg(numbers.join(", "));
+}
+
+bool Shutdown::settlePowerFailures()
+{
+    const auto hasFailed = [](const records::VBPositionData &position) { return position.Stat == PowerFail; };
+    if (m_unattended || std::ranges::none_of(state().positions, hasFailed))
+        return true;
+    if (!agrees("OK - All POWER FAIL Channels will be changed to SHUTDOWN"))
+        return false;
+    guarded(shutdownPlace, [] {
+        for (int channel = 0; channel < channelCount(); ++channel) {
+            if (stateOf(channel) == PowerFail)
+                changeState(channel, ShutDown);
+        }
+    });
+    return true;
+}
+
+} // namespace frontend

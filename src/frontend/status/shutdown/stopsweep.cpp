@@ -1,0 +1,62 @@
+#include "frontend/status/shutdown/stopsweep.h"
+
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/engine/events.h"
+#include "frontend/startup/state/channelcells.h"
+
+#include <numeric>
+
+namespace frontend {
+namespace {
+
+using records::isOneOf;
+using enum records::ChannelState;
+
+constexpr int sweepPlace = 700;
+
+} // namespace
+
+const SweepRule emergencyRule = {
+    .stops = [](ChannelState) { return true; },
+    .shutsDown = [](ChannelState state) { return isOneOf(state, Active, Suspended, Problem, Waiting); }};
+
+// A channel that is Starting may run already.
+const SweepRule shutdownRule = {.stops = [](ChannelState state) { return isOneOf(state, Active, EDA, Starting); },
+                                .shutsDown = [](ChannelState state) { return isOneOf(state, Active, EDA); }};
+
+bool stopByRule(int channel, const SweepRule &rule)
+{
+    const ChannelState found = stateOf(channel);
+    if (!rule.stops(found))
+        return false;
+    const bool shutsDown = rule.shutsDown(found);
+    if (shutsDown)
+        state().positions[channel].Stat = ShutDown;
+    if (found == EDA)
+        dll::SuspendFRAStep(channel);
+    else
+        dll::ChStopDLL(channel, records::wordTrue, 0);
+    if (shutsDown) {
+        UpdateMsGrd(channel);
+        dll::SetPosStatusDLL(channel);
+    }
+    return true;
+}
+
+void stopSweep(const SweepRule &rule, const std::function<void(int)> &stopped)
+{
+    std::vector<int> channels(channelCount());
+    std::iota(channels.begin(), channels.end(), 0);
+    std::ranges::stable_partition(
+        channels, [](int channel) { return !dll::BoardStatusFailed(state().extParams[channel].BrdNr); });
+    for (const int channel : channels) {
+        guarded(sweepPlace, [&] {
+            const bool wasStopped = stopByRule(channel, rule);
+            reportSuspended(channel);
+            if (wasStopped && stopped)
+                stopped(channel);
+        });
+    }
+}
+
+} // namespace frontend

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "records/position.h"
+
+#include <functional>
+#include <vector>
+
+namespace frontend {
+
+// What a sweep does to a channel, by the state in which it finds it.
+struct SweepRule {
+    bool (*stops)(records::ChannelState);
+    bool (*shutsDown)(records::ChannelState); // its state becomes ShutDown
+};
+
+// When the shell has stalled or the disk is full: every channel gets the stop.
+extern const SweepRule emergencyRule;
+// When the program is to end.
+extern const SweepRule shutdownRule;
+
+// Stops the channel if the rule says so, and says whether it did.
+bool stopByRule(int channel, const SweepRule &rule);
+
+// All channels, those of live boards first: a dead board's time-outs must not keep a cell under current.
+// Each is logged as suspended, and one that fails keeps no other from its stop. `stopped` follows each stop.
+void stopSweep(const SweepRule &rule, const std::function<void(int channel)> &stopped = {});
+
+} // namespace frontend
