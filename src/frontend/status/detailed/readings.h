@@ -1,0 +1,64 @@
+#pragma once
+
+#include "records/screens.h"
+
+#include <QStringList>
+#include <QWidget>
+
+namespace widgets {
+class TableModel;
+}
+
+namespace frontend {
+
+// The engine's texts for a channel, in the units that the operator has chosen.
+struct DetailedTexts {
+    enum Text {
+        State = 0,
+        MaxVoltage,
+        MinVoltage,
+        MaxCurrent,
+        CurrentRange,
+        BoardSpeed,
+        DeviceLabel,
+        Device,
+        FirstReading,
+        FirstCounter = 16,
+        FirstLoop = 24,
+        CRate = 28,
+        Mass
+    };
+    struct AuxInput {
+        int AbsAuxPos = 0;
+        QString text;
+    };
+
+    static DetailedTexts of(int channel);
+
+    QStringList texts;
+    records::Color textColor = 0, backColor = 0;
+    std::vector<AuxInput> auxInputs;
+};
+
+// The present values, the loop counters and the auxiliary inputs.
+class Readings : public QWidget
+{
+    Q_OBJECT
+
+public:
+    Readings();
+
+    void showTexts(const DetailedTexts &texts);
+
+private:
+    QWidget *makeReadingGrid();
+    QWidget *makeLoopGrid();
+    QWidget *makeAuxGrid();
+
+    DetailedTexts m_shown;
+    widgets::TableModel *m_readings = nullptr;
+    widgets::TableModel *m_loops = nullptr;
+    widgets::TableModel *m_auxInputs = nullptr;
+};
+
+} // namespace frontend

@@ -1,0 +1,120 @@
+#include "frontend/status/window/mainstatus.h"
+
+#include "frontend/maintenance/chambers/evmonitorform.h"
+#include "frontend/start/dialogs.h"
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/engine/events.h"
+#include "frontend/startup/operator/alerts.h"
+#include "frontend/status/chart/chartview.h"
+#include "frontend/status/commands/startcommand.h"
+#include "frontend/status/detailed/detailedview.h"
+#include "widgets/program.h"
+
+namespace frontend {
+
+void MainStatus::main_menu(Command command)
+{
+    if (isStartDialogVisible())
+        return;
+    showStatus("Messages");
+    const std::optional<RuntimeError> error = trapped([&] { dispatch(command); });
+    if (error && command == Command::StartTest)
+        alert("Menu error " + error->text());
+}
+
+void MainStatus::dispatch(Command command)
+{
+    switch (command) {
+    case Command::Detailed:
+        return showDetails(m_channels.current());
+    case Command::Intermediate:
+        return;
+    case Command::Maintenance:
+        return showMaintenance();
+    case Command::Suspend:
+        return suspendOrResume(suspendCommand, openSuspendDialog);
+    case Command::Resume:
+        return suspendOrResume(resumeCommand, openResumeDialog);
+    case Command::ClearChannel:
+        return onChannel(clearChannel);
+    case Command::ClearAll:
+        return clearAllCompleted();
+    case Command::ResetAll:
+        return resetAllChannels();
+    case Command::Help:
+        return widgets::showHelp();
+    case Command::StartTest:
+        return startTests();
+    case Command::StopAndReset:
+        onChannel(stopAndReset);
+        return selectTab(tab());
+    case Command::JumpTo:
+        if (tab() != Detailed)
+            return alert("This feature only works from the detailed tab.");
+        return onChannel([this](int channel) { jumpCommand(*this, channel); });
+    case Command::FraDetails:
+        return dll::ShowFRAForms();
+    case Command::SmbDetails:
+        return onChannel(settings().SMB4_Boards < 1 ? dll::ShowSMBDetails : dll::ShowSMB4Details);
+    case Command::FunctionsDetails:
+        return onChannel(dll::ShowAlgDetails);
+    case Command::SystemDetails:
+        return onChannel(dll::ShowT4Details);
+    case Command::StartWithFile:
+        return dll::ShowFileStartForm();
+    case Command::CommStats:
+        return dll::ShowCommStats();
+    }
+}
+
+// The current channel; none while the detailed view's box holds something else.
+std::optional<int> MainStatus::commandChannel() const
+{
+    return tab() == Detailed ? m_detailed->channel() : m_channels.current();
+}
+
+std::optional<int> MainStatus::channelOfTab() const
+{
+    return tab() == Chart ? m_chart->channel() : commandChannel();
+}
+
+void MainStatus::onChannel(const std::function<void(int)> &act) const
+{
+    if (const std::optional<int> channel = commandChannel())
+        act(*channel);
+}
+
+void MainStatus::suspendOrResume(void (*forOne)(int), void (*openDialog)(QWidget &))
+{
+    if (tab() != Detailed && m_scannedChannel != m_channels.current())
+        return openDialog(*this);
+    m_scannedChannel.reset();
+    onChannel(forOne);
+}
+
+void MainStatus::startTests()
+{
+    if (RunStartDialogs(*this, {.channel = commandChannel(),
+                                .fromChartTab = tab() == Chart,
+                                .fromBarcode = m_scannedChannel.has_value()}))
+        m_scannedChannel.reset();
+}
+
+void MainStatus::showDetails(int channel)
+{
+    if (stateOf(channel) == ChannelState::Problem)
+        dll::DispProblem(channel);
+    m_channels.setCurrent(channel);
+    selectTab(Detailed);
+}
+
+void MainStatus::showChambers()
+{
+    if (!m_chamberMonitor)
+        m_chamberMonitor = new EVMonitorForm(this);
+    m_chamberMonitor->show();
+    m_chamberMonitor->raise();
+    m_chamberMonitor->activateWindow();
+}
+
+} // namespace frontend

@@ -1,0 +1,74 @@
+#include "frontend/status/window/mainstatus.h"
+
+#include "frontend/start/dialogs.h"
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/engine/events.h"
+#include "frontend/startup/engine/mainloop.h"
+#include "frontend/status/channels/selection.h"
+#include "platform/text.h"
+
+#include <QStackedWidget>
+
+namespace frontend {
+
+bool MainStatus::Form_KeyDown(const QKeyEvent &key)
+{
+    if (m_pages->currentWidget() != m_statusPage)
+        return false;
+    m_branches.reloadIntermediateCountdown();
+    if (key.key() == Qt::Key_F9 && key.modifiers().testFlags(Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier)) {
+        dll::RequestProfiling();
+        return true;
+    }
+    if (key.key() == Qt::Key_F12 && key.modifiers().testFlags(Qt::ControlModifier | Qt::AltModifier)) {
+        main_menu(Command::ResetAll);
+        return true;
+    }
+    if (!isStartDialogVisible() && m_scanner.add(key))
+        m_channelBeforeKeys = m_channels.current();
+    return false;
+}
+
+void MainStatus::CheckBarcodeTimeout()
+{
+    if (const std::optional<QString> code = m_scanner.takeCode())
+        queueBarcode(*code);
+}
+
+// A code may lead to a question, which must not be open inside a branch of the main timer.
+void MainStatus::queueBarcode(const QString &code)
+{
+    constexpr int retryMs = 10;
+    QTimer::singleShot(retryMs, this, [this, code] {
+        if (mainLoop().TimerBusy)
+            queueBarcode(code);
+        else
+            trapped([&] { ProcessBarcode(code); });
+    });
+}
+
+void MainStatus::ProcessBarcode(const QString &code)
+{
+    const QString text = widgets::FixDoubleKeystrokes(platform::trim(code).toUpper());
+    showStatus("Barcode = " + text);
+    if (tab() == Detailed) // the code may have been typed into the channel box
+        m_channels.setCurrent(m_channelBeforeKeys);
+
+    if (isChannelLabel(text)) {
+        // A label of another tester must not leave the next command aimed at the channel scanned before.
+        m_scannedChannel = channelOfLabel(text);
+        if (!m_scannedChannel || !isFree(*m_scannedChannel))
+            return;
+        selectOnly(*m_scannedChannel);
+        m_channels.setCurrent(*m_scannedChannel);
+        startTests();
+    } else if (isCommandLabel(text) && m_scannedChannel) {
+        if (const std::optional<Command> command = commandOfLabel(text)) {
+            m_channels.setCurrent(*m_scannedChannel);
+            main_menu(*command);
+        }
+        m_scannedChannel.reset();
+    }
+}
+
+} // namespace frontend

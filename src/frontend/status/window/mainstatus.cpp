@@ -1,0 +1,239 @@
+#include "frontend/status/window/mainstatus.h"
+
+#include "frontend/maintenance/menu/checkout.h"
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/engine/mainloop.h"
+#include "frontend/status/channels/channelgrid.h"
+#include "frontend/status/channels/selection.h"
+#include "frontend/status/chart/chartview.h"
+#include "frontend/status/detailed/detailedview.h"
+#include "frontend/status/intermediate/intermediateview.h"
+#include "frontend/status/quick/quickview.h"
+#include "frontend/status/service/servicepanel.h"
+#include "frontend/status/timers/steps.h"
+
+#include <QMenuBar>
+#include <QScreen>
+#include <QSessionManager>
+#include <QStackedWidget>
+#include <QToolBar>
+
+namespace frontend {
+
+MainStatus::MainStatus()
+    : m_shutdown({.showWaiting = [this](int pass, int passes) { m_infoPanel->showWaiting(pass, passes); },
+                  .endWaiting = [this] { m_infoPanel->endWaiting(); }}),
+      m_pages(new QStackedWidget), m_blankPage(new QWidget), m_tabs(new QTabWidget),
+      m_detailed(new DetailedView(m_channels)), m_intermediate(new IntermediateView(m_channels)),
+      m_grid(new ChannelGrid(m_channels)), m_chart(new ChartView), m_quick(new QuickView(m_channels)),
+      m_infoPanel(new InfoPanel(settings().SystemType == 1))
+{
+    constexpr QSize usualSize(1280, 800);
+    constexpr int remoteShutdownDelayMs = 500;
+    setObjectName("MainStatus");
+    setContextMenuPolicy(Qt::NoContextMenu); // it would offer to hide the tool bar
+    makeMenus();
+    makeToolBar();
+    m_statusPage = makeStatusPage();
+    m_blankPage->setBackgroundRole(QPalette::Dark);
+    m_blankPage->setAutoFillBackground(true);
+    m_pages->addWidget(m_statusPage);
+    m_pages->addWidget(m_blankPage);
+    setCentralWidget(m_pages);
+    resize(usualSize.boundedTo(screen()->availableSize()));
+
+    connectViews();
+    selectTab(Normal);
+    item("mnuJump")->setEnabled(settings().Advanced_Start_Screen != 0);
+    widgets::previewKeys(*this, [this](const QKeyEvent &key) { return Form_KeyDown(key); });
+
+    m_remoteShutdown.setSingleShot(true);
+    m_remoteShutdown.setInterval(remoteShutdownDelayMs);
+    m_remoteShutdown.callOnTimeout([this] { m_shutdown.shutDownUnattended(); });
+    connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager &session) {
+        session.cancel();
+        QTimer::singleShot(0, this, &MainStatus::Form_QueryUnload);
+    });
+    setMainWindow(this);
+}
+
+MainStatus::~MainStatus()
+{
+    setMainWindow(nullptr);
+    m_tabs->disconnect(this);
+    delete m_pages; // before the model that its views show
+}
+
+QWidget *MainStatus::makeStatusPage()
+{
+    m_tabs->setObjectName("TabStrip1");
+    m_tabs->addTab(m_detailed, "Detailed");
+    m_tabs->addTab(m_intermediate, "Intermediate");
+    m_tabs->addTab(m_grid, "Normal");
+    m_tabs->addTab(m_chart, "Chart");
+    m_tabs->addTab(m_quick, "Quick");
+
+    auto *page = new QWidget;
+    auto *layout = new QVBoxLayout(page);
+    const int margin = layout->spacing() > 0 ? layout->spacing() : fontMetrics().height() / 4;
+    layout->setContentsMargins(margin, margin, margin, margin);
+    layout->addWidget(m_tabs, 1);
+    layout->addWidget(m_infoPanel);
+    if (state().debugSwitches.ShowDebugButtons == 1)
+        layout->addWidget(m_service = new ServicePanel);
+    return page;
+}
+
+void MainStatus::connectViews()
+{
+    const auto popUpActions = [this] { m_actionsMenu->popup(QCursor::pos()); };
+    for (ChannelTable *table : std::initializer_list<ChannelTable *>{m_grid, m_intermediate}) {
+        connect(table, &ChannelTable::channelDoubleClicked, this, &MainStatus::showDetails);
+        connect(table, &ChannelTable::menuRequested, this, popUpActions);
+    }
+    connect(m_intermediate, &ChannelTable::mouseMoved, this, [this] { m_branches.reloadIntermediateCountdown(); });
+    connect(m_detailed, &DetailedView::menuRequested, this, popUpActions);
+    connect(m_detailed, &DetailedView::stateShown, this, [this](ChannelState shown) {
+        item("mnuForceStep")->setEnabled(!records::isOneOf(shown, ChannelState::Suspended, ChannelState::Problem));
+        item("mnuJump")->setEnabled(shown != ChannelState::Problem);
+    });
+    connect(m_quick, &QuickView::tileClicked, this, [this](int channel) { clickChannel(m_channels, channel); });
+    connect(m_tabs, &QTabWidget::currentChanged, this, &MainStatus::TabStrip1_Click);
+}
+
+MainStatus::Tab MainStatus::tab() const
+{
+    return Tab(m_tabs->currentIndex());
+}
+
+void MainStatus::selectTab(Tab tab)
+{
+    m_tabs->setCurrentIndex(tab);
+    if (tab == Normal)
+        m_grid->setFocus();
+}
+
+void MainStatus::TabStrip1_Click()
+{
+    const bool isDetailed = tab() == Detailed;
+    item("mnuForceStep")->setEnabled(isDetailed);
+    item("mnuJump")->setEnabled(isDetailed);
+    item("mnuToggleSelect")->setEnabled(isDetailed || settings().Advanced_Start_Screen == 0);
+    item("mnuPrint")->setEnabled(tab() == Intermediate);
+    m_detailed->hideSafetyData();
+    if (isDetailed)
+        m_detailed->showCurrentChannel();
+    if (tab() == Intermediate) // or a countdown that began elsewhere would end the visit at once
+        m_branches.reloadIntermediateCountdown();
+    refreshVisibleView();
+}
+
+void MainStatus::refreshVisibleView()
+{
+    if (m_pages->currentWidget() != m_statusPage)
+        return;
+    if (tab() == Quick) {
+        const Profiled profiled(ProfileSlot::QuickView);
+        m_tabs->setTabText(Quick, m_quick->tabCaption());
+        m_quick->UpdateQuickView();
+    } else if (tab() == Intermediate) {
+        const Profiled profiled(ProfileSlot::IntermediateView);
+        m_intermediate->UpdateIntermediate();
+    } else if (tab() == Detailed) {
+        const Profiled profiled(ProfileSlot::DetailedView);
+        m_detailed->UpdateDetailed();
+    }
+}
+
+void MainStatus::UpdateStripChart()
+{
+    m_chart->UpdateStripChart();
+}
+
+void MainStatus::leaveIntermediateTab()
+{
+    if (tab() == Intermediate)
+        selectTab(Normal);
+}
+
+void MainStatus::autoDisplayChanged(int)
+{
+    if (m_service)
+        m_service->showDisplayButtons();
+}
+
+void MainStatus::setMinimized(bool minimized)
+{
+    if (minimized != isMinimized())
+        setWindowState(windowState().setFlag(Qt::WindowMinimized, minimized));
+}
+
+// Menus and tool bar belong to the status page.
+void MainStatus::showPage(QWidget *page)
+{
+    m_pages->setCurrentWidget(page);
+    for (QWidget *bar : std::initializer_list<QWidget *>{menuBar(), m_toolBar}) {
+        bar->setVisible(page == m_statusPage);
+        bar->setEnabled(page == m_statusPage);
+    }
+}
+
+void MainStatus::hideStatus(bool byRequest)
+{
+    m_hiddenByRequest |= byRequest;
+    if (!m_checkout)
+        showPage(m_blankPage);
+}
+
+void MainStatus::showStatusPage()
+{
+    m_hiddenByRequest = false;
+    if (!m_checkout)
+        showPage(m_statusPage);
+}
+
+void MainStatus::showMaintenance()
+{
+    if (m_checkout)
+        return;
+    m_checkout = new Checkout;
+    m_title = windowTitle();
+    setWindowTitle(Checkout::frameTitle);
+    m_pages->addWidget(m_checkout);
+    showPage(m_checkout);
+    m_checkout->setFocus();
+    connect(m_checkout, &Checkout::returned, this, [this] {
+        if (!m_checkout)
+            return;
+        m_pages->removeWidget(m_checkout);
+        std::exchange(m_checkout, nullptr)->deleteLater();
+        setWindowTitle(m_title);
+        showPage(m_hiddenByRequest ? m_blankPage : m_statusPage);
+    });
+}
+
+void MainStatus::requestUnattendedShutdown()
+{
+    if (!m_remoteShutdown.isActive())
+        m_remoteShutdown.start();
+}
+
+void MainStatus::closeEvent(QCloseEvent *event)
+{
+    event->setAccepted(mainLoop().ended);
+    // Later: while Qt closes a window, it takes a second request for granted.
+    if (!mainLoop().ended)
+        QTimer::singleShot(0, this, &MainStatus::Form_QueryUnload);
+}
+
+void MainStatus::Form_QueryUnload()
+{
+    if (m_hiddenByRequest)
+        return;
+    if (m_pages->currentWidget() == m_statusPage)
+        m_shutdown.shutdown_click();
+    else if (m_checkout)
+        m_checkout->gosys_Click();
+}
+
+} // namespace frontend

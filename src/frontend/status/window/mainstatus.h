@@ -1,0 +1,129 @@
+#pragma once
+
+#include "frontend/startup/state/mainwindow.h"
+#include "frontend/status/channels/channelmodel.h"
+#include "frontend/status/commands/channelcommands.h"
+#include "frontend/status/commands/vocabulary.h"
+#include "frontend/status/shutdown/shutdown.h"
+#include "frontend/status/timers/branches.h"
+#include "widgets/scanner.h"
+
+#include <QMainWindow>
+#include <QPointer>
+
+class QStackedWidget;
+class QTabWidget;
+
+namespace frontend {
+
+class ChannelGrid;
+class ChartView;
+class Checkout;
+class DetailedView;
+class EVMonitorForm;
+class IntermediateView;
+class QuickView;
+class ServicePanel;
+
+// The tester program's one frame, made once the configuration is loaded. It shows the status page, the
+// maintenance page or, on request, nothing, and closes only through the shutdown.
+class MainStatus : public QMainWindow, public MainWindowPort, private BranchWindow
+{
+    Q_OBJECT
+
+public:
+    enum Tab { Detailed, Intermediate, Normal, Chart, Quick };
+
+    MainStatus();
+    ~MainStatus() override;
+
+    // Does nothing while the start dialog is open.
+    void main_menu(Command command);
+
+    Tab tab() const;
+    void selectTab(Tab tab);
+
+    void UpdateTimerVB() override { m_branches.UpdateTimerVB(); }
+    void CommTimer() override { m_branches.CommTimer(); }
+    void HeartbeatTimer() override { m_branches.HeartbeatTimer(); }
+    void cellChanged(int) override { m_channels.noteChangedCell(); }
+    void showStatus(const QString &text) override { m_infoPanel->showMessage(text); }
+    void autoDisplayChanged(int auxBoard) override;
+    QWidget *frame() override { return this; }
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+
+private:
+    // mainstatus.cpp
+    QWidget *makeStatusPage();
+    void connectViews();
+    void TabStrip1_Click();
+    void showPage(QWidget *page);
+    void showMaintenance();
+    void Form_QueryUnload();
+
+    InfoPanel &infoPanel() override { return *m_infoPanel; }
+    void refreshVisibleView() override;
+    void UpdateStripChart() override;
+    void leaveIntermediateTab() override;
+    void setMinimized(bool minimized) override;
+    void hideStatus(bool byRequest) override;
+    void showStatusPage() override;
+    void requestUnattendedShutdown() override;
+    bool isShuttingDown() const override { return m_shutdown.holdsStarts(); }
+
+    // menus.cpp
+    void makeMenus();
+    void makeToolsMenu();
+    void makeActionsMenu();
+    void makeToolBar();
+    QAction *item(const QString &name) const;
+
+    // dispatcher.cpp
+    void dispatch(Command command);
+    std::optional<int> commandChannel() const;
+    std::optional<int> channelOfTab() const;
+    void onChannel(const std::function<void(int)> &act) const;
+    void suspendOrResume(void (*forOne)(int), void (*openDialog)(QWidget &));
+    void startTests();
+    void showDetails(int channel);
+    void showChambers();
+
+    // keys.cpp
+    bool Form_KeyDown(const QKeyEvent &key);
+    void CheckBarcodeTimeout() override;
+    void queueBarcode(const QString &code);
+    void ProcessBarcode(const QString &code);
+
+    ChannelModel m_channels;
+    TimerBranches m_branches{*this};
+    Shutdown m_shutdown;
+    ForceStep m_forceStep;
+
+    QStackedWidget *m_pages;
+    QWidget *m_statusPage = nullptr;
+    QWidget *m_blankPage;
+    QPointer<Checkout> m_checkout;
+    QString m_title; // while the maintenance page has put its own
+    bool m_hiddenByRequest = false;
+
+    QTabWidget *m_tabs;
+    DetailedView *m_detailed;
+    IntermediateView *m_intermediate;
+    ChannelGrid *m_grid;
+    ChartView *m_chart;
+    QuickView *m_quick;
+    InfoPanel *m_infoPanel;
+    ServicePanel *m_service = nullptr;
+    EVMonitorForm *m_chamberMonitor = nullptr;
+    QMenu *m_actionsMenu = nullptr;
+    QToolBar *m_toolBar = nullptr;
+    QTimer m_remoteShutdown;
+
+    widgets::ScannerKeys m_scanner;
+    int m_channelBeforeKeys = 0;
+    std::optional<int> m_scannedChannel;
+};
+
+} // namespace frontend
