@@ -22,6 +22,7 @@ enum class Mode : quint8 {
     Charge = 1,
     Discharge = 2,
     Rest = 4,
+    Pause = 5,
     End = 7,
     ExternalCharge = 8,
     ExternalDischarge = 9,

@@ -32,8 +32,9 @@ private:
 
 } // namespace
 
-void ScannerKeys::add(const QKeyEvent &key)
+bool ScannerKeys::add(const QKeyEvent &key)
 {
+    bool begins = false;
     const quint32 now = platform::tick32();
     const auto stamp = quint32(key.timestamp());
     for (const QChar character : key.text()) {
@@ -42,7 +43,9 @@ void ScannerKeys::add(const QKeyEvent &key)
         // Keys wait while the boards are polled; their stamps tell when they were really pressed.
         append(character, stamp && m_lastKeyStamp ? stamp - m_lastKeyStamp : now - m_lastKeyTick, now);
         m_lastKeyStamp = stamp;
+        begins |= m_buffer.size() == 1;
     }
+    return begins;
 }
 
 void ScannerKeys::add(QChar character, quint32 now)

@@ -19,8 +19,8 @@ public:
     static constexpr quint32 slowKeyMs = 100;
     static constexpr int leastFastKeys = 4;
 
-    // Ignores keys without a printable character.
-    void add(const QKeyEvent &key);
+    // Ignores keys without a printable character. True for the first key of what may become a code.
+    bool add(const QKeyEvent &key);
     void add(QChar character, quint32 now);
     // The characters of a burst that has ended, once; to be asked every 100 ms.
     std::optional<QString> takeCode();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/oneof.h"
 #include "records/position.h"
 #include "records/screens.h"
 #include "records/vocabulary.h"
@@ -28,10 +29,7 @@ inline constexpr std::array<QStringView, 5> limitModeNames = {u"        ", u"Cur
 using records::Mode;
 using records::modeOf;
 
-constexpr bool isOneOf(auto value, auto... choices)
-{
-    return ((value == choices) || ...);
-}
+using platform::isOneOf;
 
 constexpr bool isCharging(Mode mode)
 {

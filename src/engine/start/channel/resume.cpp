@@ -100,7 +100,8 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withNextStart)
 {
     base::guarded(Place::ResumePosDLL, [&] {
         const ChannelState state = shared().positions[channel].Stat;
-        if (base::arrays().startsAreHeld || neighbours::devices().DelayResume(channel) || !link::FindOtherActiveChannel(channel))
+        if (base::arrays().startsAreHeld || neighbours::devices().DelayResume(channel)
+            || !link::FindOtherActiveChannel(channel))
             return;
         reportChannelEvent(channel, {.SysEventType = EventType::Operation, .SysEventID = Resumed});
         ResetR950onStart();

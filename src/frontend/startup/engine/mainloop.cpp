@@ -154,6 +154,11 @@ void RunMainTimer()
     });
 }
 
+void pollMeanwhile()
+{
+    PollTesterGuarded(FromLoop);
+}
+
 void DelaySeconds(double seconds)
 {
     const qint64 end = platform::counterUs() + qint64(seconds * 1e6);

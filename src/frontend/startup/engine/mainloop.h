@@ -38,6 +38,9 @@ void endProgram();
 // The engine's main timer calls this.
 void RunMainTimer();
 
+// For a command that takes long: polls the boards that are due, and processes no events.
+void pollMeanwhile();
+
 // Processes events meanwhile.
 void DelaySeconds(double seconds);
 

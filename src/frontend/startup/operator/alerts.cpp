@@ -23,6 +23,15 @@ void tell(const QString &text)
     platform::ask({.text = text});
 }
 
+bool confirmCommand(const QString &question, const QString &title)
+{
+    return platform::ask({.text = question,
+                          .title = title,
+                          .severity = Severity::Question,
+                          .buttons = {Button::Ok, Button::Cancel}})
+           == Button::Ok;
+}
+
 bool confirm(const QString &question, const QString &title)
 {
     return platform::ask({.text = question,

@@ -13,6 +13,8 @@ void alert(const QString &text);
 void alertWithoutWaiting(const QString &text, std::function<void()> closed = {});
 // With the program's name as its title.
 void tell(const QString &text);
+// OK or Cancel, with the title "Confirm".
+bool confirmCommand(const QString &question, const QString &title = "Confirm");
 // Yes or No.
 bool confirm(const QString &question, const QString &title = {});
 

@@ -38,10 +38,7 @@ void updateCell(int channel)
     const StateLook &look = stateLook(position.Stat);
     ChannelCell cell{QString::number(shownNumber(channel)) + u' ' + look.name, look.textColor,
                      look.backColor};
-    if (position.SMBbrd != 0 && settings().hasSmartBatteryBoards())
-        cell.text += u'*';
-    if (position.Stat == ChannelState::EDA)
-        addFraStatus(cell, dll::FRATestChanStat(channel));
+    addStateMarks(cell, channel);
     if (std::exchange(state().cells[channel], cell) != cell)
         mainWindow().cellChanged(channel);
 }
@@ -85,6 +82,14 @@ Color modeColor(records::Mode mode)
     default:
         return black;
     }
+}
+
+void addStateMarks(ChannelCell &cell, int channel)
+{
+    if (state().positions[channel].SMBbrd != 0 && settings().hasSmartBatteryBoards())
+        cell.text += u'*';
+    if (stateOf(channel) == ChannelState::EDA)
+        addFraStatus(cell, dll::FRATestChanStat(channel));
 }
 
 void UpdateMsGrd(int channel)

@@ -18,6 +18,10 @@ const StateLook &stateLook(ChannelState state);
 // The ground of an active channel; black for a mode without a colour.
 records::Color modeColor(records::Mode mode);
 
+// Behind the state's name: the star of a smart battery, and the place in the analyzer's queue with its
+// colours.
+void addStateMarks(ChannelCell &cell, int channel);
+
 // Brings the cell of a channel, or of allChannels, up to date and tells the main window what has changed.
 void UpdateMsGrd(int channel);
 void SetActiveColors(int channel, int modeCode);

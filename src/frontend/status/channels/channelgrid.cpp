@@ -19,9 +19,8 @@ class ChannelGrid::Cells final : public QAbstractTableModel
 public:
     Cells(ChannelModel &channels, QObject *parent) : QAbstractTableModel(parent), m_channels(channels)
     {
-        connect(&channels, &ChannelModel::cellsChanged, this, [this] {
-            Q_EMIT dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1));
-        });
+        connect(&channels, &ChannelModel::cellsChanged, this,
+                [this] { Q_EMIT dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1)); });
     }
 
     void setRows(int rows)
@@ -63,7 +62,8 @@ int gridRowsFor(int rowsThatFit, int channelCount)
     return std::max(1, std::min(rowsThatFit / rowStep * rowStep, channelCount));
 }
 
-ChannelGrid::ChannelGrid(ChannelModel &channels) : ChannelTable("msgrd", channels), m_cells(new Cells(channels, this))
+ChannelGrid::ChannelGrid(ChannelModel &channels)
+    : ChannelTable("msgrd", channels), m_cells(new Cells(channels, this))
 {
     setModel(m_cells);
     setAccessibleName("Channels");

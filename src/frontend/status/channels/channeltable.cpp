@@ -57,7 +57,8 @@ QModelIndex ChannelTable::nearestCell(QPoint position) const
 {
     const QRect all =
         placeOf({model()->index(0, 0), model()->index(model()->rowCount() - 1, model()->columnCount() - 1)});
-    return indexAt({qBound(all.left(), position.x(), all.right()), qBound(all.top(), position.y(), all.bottom())});
+    return indexAt(
+        {qBound(all.left(), position.x(), all.right()), qBound(all.top(), position.y(), all.bottom())});
 }
 
 void ChannelTable::mouseMoveEvent(QMouseEvent *event)

@@ -4,6 +4,7 @@
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/status/channels/channelmodel.h"
+#include "platform/oneof.h"
 #include "platform/text.h"
 
 namespace frontend {
@@ -19,7 +20,7 @@ void changeState(int channel, ChannelState next)
 
 bool isFree(int channel)
 {
-    return records::isOneOf(stateOf(channel), Available, Selected);
+    return platform::isOneOf(stateOf(channel), Available, Selected);
 }
 
 void selectOnly(int channel)
@@ -42,8 +43,9 @@ void clickChannel(ChannelModel &channels, int channel)
     case Selected:
         changeState(channel, Available);
         if (!FindActiveFile(channel).isEmpty()) {
-            alert("There is data file in the active directory for this channel. Use reset to move this data to "
-                  "the archive directory");
+            alert(
+                "There is data file in the active directory for this channel. Use reset to move this data to "
+                "the archive directory");
         }
         return;
     case Problem:

@@ -37,16 +37,19 @@ QString specialFirmwareText()
 
 QString aboutText()
 {
-    QStringList lines = {"Version: MR 32-bit version " + QCoreApplication::applicationVersion().section(u'.', 0, 2),
+    QStringList lines = {"Version: MR 32-bit version "
+                             + QCoreApplication::applicationVersion().section(u'.', 0, 2),
                          "EXE date: " + platform::dateTimeText(dll::TvkTest32ExeDT_DLL()),
                          "DLL date: " + platform::dateTimeText(dll::TvkTest32DLLDT_DLL()),
                          systemModeText(settings().SystemType)};
     if (const QString firmware = specialFirmwareText(); !firmware.isEmpty())
         lines << firmware;
     const platform::DiskSpace disk = platform::diskSpace(paths().TrevikPath).value_or(platform::DiskSpace{});
-    lines << "" << "Windows version: " + platform::fromAnsi(dll::WinName())
+    lines << ""
+          << "Windows version: " + platform::fromAnsi(dll::WinName())
           << "Total space = " + platform::formatFixed(double(disk.total) / gigabyte, 1) + " GB"
-          << "Free available disk space = " + platform::formatGeneral(double(disk.available) / gigabyte) + " GB";
+          << "Free available disk space = " + platform::formatGeneral(double(disk.available) / gigabyte)
+                 + " GB";
     return lines.join("\r\n");
 }
 

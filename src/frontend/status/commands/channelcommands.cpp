@@ -8,9 +8,11 @@
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/channelcells.h"
+#include "frontend/startup/values/leadingnumber.h"
 #include "platform/clock.h"
 #include "platform/messages.h"
 #include "platform/numbers.h"
+#include "platform/oneof.h"
 #include "platform/text.h"
 #include "widgets/busycursor.h"
 
@@ -19,7 +21,7 @@
 namespace frontend {
 namespace {
 
-using records::isOneOf;
+using platform::isOneOf;
 using enum records::ChannelState;
 
 constexpr int resetPlace = 730;
@@ -45,7 +47,8 @@ void forceOn(int channel)
     if (stateOf(channel) == EDA)
         return dll::LeaveFRAStep(channel);
     const bool isHeld = status.RF2 == stepIsHeld;
-    if (isHeld && (stateOf(channel) != Waiting || records::modeOf(status) != records::Mode::WaitingForChamber))
+    if (isHeld
+        && (stateOf(channel) != Waiting || records::modeOf(status) != records::Mode::WaitingForChamber))
         return;
     releaseChamberStep(channel);
     if (!isHeld && (state().positions[channel].Flags & records::waveformRunsFlag))
@@ -147,7 +150,7 @@ void ForceStep::toChosenStep(int channel)
     const records::VBchInfoType &status = state().status[channel];
     const auto answer = platform::askText({}, "Enter the step you want to jump to. '0' will cancel",
                                           QString(" %1").arg(status.Step + 2));
-    const int step = platform::roundTo<int>(platform::leadingNumber(answer.value_or(""))).value_or(0);
+    const int step = platform::roundTo<int>(leadingNumber(answer.value_or(""))).value_or(0);
     if (step >= 1 && step < endOfProcedure)
         dll::ChForceStepFromToDLL(channel, status.Step + 1, step, forcedByOperator, 0);
 }

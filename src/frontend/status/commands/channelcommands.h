@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/fields.h"
+#include <QtGlobal>
 
 // What the operator does to channels. Each checks the right, and may wait for an answer.
 namespace frontend {

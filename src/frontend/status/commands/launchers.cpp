@@ -81,7 +81,8 @@ void startDataClient(std::optional<int> channel)
     RunButtonAction([&] {
         QStringList arguments;
         if (const QString name = activeFileOf(channel); !name.isEmpty())
-            arguments = {settings().hasWideBoards() ? ChannelBlockFolder(*channel) + u'\\' + name : name, "Default.QCT"};
+            arguments = {settings().hasWideBoards() ? ChannelBlockFolder(*channel) + u'\\' + name : name,
+                         "Default.QCT"};
         start("KVELclient2", "KVEL Client not installed.", arguments);
     });
 }

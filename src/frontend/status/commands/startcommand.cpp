@@ -9,13 +9,14 @@
 #include "frontend/startup/state/state.h"
 #include "frontend/status/channels/selection.h"
 #include "platform/files.h"
+#include "platform/oneof.h"
 #include "platform/text.h"
 #include "widgets/longwork.h"
 
 namespace frontend {
 namespace {
 
-using records::isOneOf;
+using platform::isOneOf;
 using enum records::ChannelState;
 
 constexpr int mostArchiveFiles = 10'000;
@@ -26,8 +27,8 @@ Result<void> checkRights()
     RightsOfCommand rights(Right::StartTests);
     for (int channel = 0; channel < channelCount(); ++channel) {
         if (stateOf(channel) == Selected && !rights.IsAllowed(channel))
-            return failure(
-                QString("You are not allowed to start channel  %1. Start aborted.").arg(shownNumber(channel)));
+            return failure(QString("You are not allowed to start channel  %1. Start aborted.")
+                               .arg(shownNumber(channel)));
     }
     return {};
 }
@@ -35,9 +36,10 @@ Result<void> checkRights()
 // Counted on another thread: a large archive would hold up the polling.
 void warnOfFullArchive(QWidget &mainWindow)
 {
-    const auto files = widgets::runLongWork(
-        &mainWindow, "Looking at the Archive folder",
-        [archive = systemFile(u"Archive")](widgets::Progress &) { return platform::findFiles(archive, "*.*").size(); });
+    const auto files = widgets::runLongWork(&mainWindow, "Looking at the Archive folder",
+                                            [archive = systemFile(u"Archive")](widgets::Progress &) {
+                                                return platform::findFiles(archive, "*.*").size();
+                                            });
     if (files.value_or(0) > mostArchiveFiles) {
         alert("There are too many files in the Archive folder.\r\n"
               "This will slow down the performance and ultimately cause loss of data.\r\n"
@@ -56,7 +58,8 @@ Result<void> checkChannels(const StartCommand &command)
         return failure({});
 
     const ChannelState inFocus = stateOf(*command.channel);
-    const bool any = CountSelected() > 0 || inFocus == Suspended || (command.AllowJumpStart && inFocus == Active);
+    const bool any =
+        CountSelected() > 0 || inFocus == Suspended || (command.AllowJumpStart && inFocus == Active);
     if (command.AllowJumpStart && any
         && ProcUsesEnvChamber(platform::trimmedText(state().positionExts[*command.channel].ProcName)))
         return failure("EV chambers and Jump To are not compatible");
@@ -79,7 +82,8 @@ Result<bool> openScreen(QWidget &mainWindow, const StartCommand &command)
                        + " is not a valid initialization screen type. Please check the System.ini file.");
     }
     return openStartDialog(
-        mainWindow, {.channel = *command.channel, .jump = command.AllowJumpStart, .fromBarcode = command.fromBarcode});
+        mainWindow,
+        {.channel = *command.channel, .jump = command.AllowJumpStart, .fromBarcode = command.fromBarcode});
 }
 
 } // namespace

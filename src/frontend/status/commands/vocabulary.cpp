@@ -1,16 +1,21 @@
 #include "frontend/status/commands/vocabulary.h"
 
 #include "frontend/startup/state/state.h"
+#include "frontend/startup/values/leadingnumber.h"
 #include "platform/numbers.h"
 
 namespace frontend {
 
+constexpr int digits = 8;
+
+bool isChannelLabel(const QString &text)
+{
+    return text.mid(digits).startsWith(u".CHANNEL");
+}
+
 std::optional<int> channelOfLabel(const QString &text)
 {
-    constexpr int digits = 8;
-    if (!text.mid(digits).startsWith(u".CHANNEL"))
-        return std::nullopt;
-    const auto number = platform::roundTo(platform::leadingNumber(text.left(digits)));
+    const auto number = platform::roundTo(leadingNumber(text.left(digits)));
     return number ? channelOfShownNumber(*number) : std::nullopt;
 }
 

@@ -41,7 +41,9 @@ void put(QLineEdit &field, const QString &text)
 } // namespace
 
 DetailedView::DetailedView(ChannelModel &channels)
-    : m_channels(channels), m_channelEdit(new controls::SpinEditX("ChannelEdit")), m_steps(new StepGrid),
+    : m_channels(channels),
+      m_channelEdit(new controls::SpinEditX("ChannelEdit")),
+      m_steps(new StepGrid),
       m_readings(new Readings)
 {
     setObjectName("DetailedView");
@@ -91,12 +93,12 @@ QWidget *DetailedView::makeChannelInfo()
 
 QWidget *DetailedView::makeTestInfo()
 {
-    const auto testField = [this](const QString &name) { return m_testFields.emplace_back(readOnlyField(name, Qt::AlignLeft)); };
+    const auto testField = [this](const QString &name) {
+        return m_testFields.emplace_back(readOnlyField(name, Qt::AlignLeft));
+    };
     const std::pair<const char *, QLineEdit *> fields[] = {
-        {"Test name", testField("TestNameEdit")},
-        {"Comment", testField("TestCommentEdit")},
-        {"Test procedure", testField("ProcedureEdit")},
-        {"Comment", testField("ProcedureCommentEdit")},
+        {"Test name", testField("TestNameEdit")},       {"Comment", testField("TestCommentEdit")},
+        {"Test procedure", testField("ProcedureEdit")}, {"Comment", testField("ProcedureCommentEdit")},
         {"Start date", testField("StartTimeEdit")},
     };
     auto *all = new QWidget;
@@ -168,7 +170,8 @@ void DetailedView::showTexts(const DetailedTexts &texts)
 void DetailedView::showTest(int channel)
 {
     const records::VBPositionData &position = state().positions[channel];
-    const Test test{channel, trimmedText(position.DataFileName), trimmedText(position.ProcName), position.HdrPtr};
+    const Test test{channel, trimmedText(position.DataFileName), trimmedText(position.ProcName),
+                    position.HdrPtr};
     const int step = state().status[channel].Step + 1;
     const bool isNew = std::exchange(m_shownTest, test) != test;
     if (isNew) {

@@ -106,8 +106,8 @@ QWidget *Readings::makeReadingGrid()
 
 QWidget *Readings::makeLoopGrid()
 {
-    m_loops = new TableModel(
-        {captions({"Loop 1", "Loop 2", "Loop 3", "Loop 4"}), values(m_shown, DetailedTexts::FirstLoop, "00000000")});
+    m_loops = new TableModel({captions({"Loop 1", "Loop 2", "Loop 3", "Loop 4"}),
+                              values(m_shown, DetailedTexts::FirstLoop, "00000000")});
     return fixedTable("LoopGrid", m_loops, loopRows);
 }
 
@@ -118,7 +118,8 @@ QWidget *Readings::makeAuxGrid()
     };
     m_auxInputs = new TableModel(
         {rightAligned("#", "000", [](int row) { return QString::number(row + 1); }),
-         rightAligned("Aux #", "0000", [this](int row) { return QString::number(m_shown.auxInputs[row].AbsAuxPos); }),
+         rightAligned("Aux #", "0000",
+                      [this](int row) { return QString::number(m_shown.auxInputs[row].AbsAuxPos); }),
          rightAligned("Value", widestValue, [this](int row) { return m_shown.auxInputs[row].text; })});
     QTableView *view = tableView("AuxGrid", m_auxInputs);
     view->setSelectionMode(QAbstractItemView::NoSelection);

@@ -34,7 +34,8 @@ public:
     std::optional<StepParam> step(int number) const
     {
         StepParam read{};
-        return m_handle && dll::Read000VB(m_handle, qint16(number), &read) ? std::optional(read) : std::nullopt;
+        return m_handle && dll::Read000VB(m_handle, qint16(number), &read) ? std::optional(read)
+                                                                           : std::nullopt;
     }
 
 private:
@@ -44,9 +45,10 @@ private:
 QStringList rowOf(int number, const StepParam &step)
 {
     const bool callsSubroutine = fieldText(step.SType) == u"SubRout ";
-    const QString value = callsSubroutine ? trimmedText(step.Value) + trimmedText(step.Limit[1].Mode)
-                                                + trimmedText(step.Limit[1].Value) + trimmedText(step.Limit[2].Mode)
-                                          : trimmedText(step.Value);
+    const QString value = callsSubroutine
+                              ? trimmedText(step.Value) + trimmedText(step.Limit[1].Mode)
+                                    + trimmedText(step.Limit[1].Value) + trimmedText(step.Limit[2].Mode)
+                              : trimmedText(step.Value);
     const auto more = [](bool has) { return has ? yes.toString() : QString("No"); };
     const auto holds = [](const auto &field) { return !trimmedText(field).isEmpty(); };
     const records::EndParam &end = step.Ends[0];
@@ -70,7 +72,8 @@ QStringList rowOf(int number, const StepParam &step)
 
 // Up to the first entry that has no kind.
 template<typename Entry, std::size_t Count, typename Rest>
-QString listing(const QString &title, const std::array<Entry, Count> &entries, records::Text8<8> Entry::*kind, Rest rest)
+QString listing(const QString &title, const std::array<Entry, Count> &entries, records::Text8<8> Entry::*kind,
+                Rest rest)
 {
     QString text = title + "\r\n\r\n";
     for (const Entry &entry : entries) {
@@ -103,10 +106,12 @@ public:
         QApplication::style()->drawControl(QStyle::CE_PushButton, &button, painter);
     }
 
-    bool editorEvent(QEvent *event, QAbstractItemModel *, const QStyleOptionViewItem &, const QModelIndex &index) override
+    bool editorEvent(QEvent *event, QAbstractItemModel *, const QStyleOptionViewItem &,
+                     const QModelIndex &index) override
     {
         const bool pushes =
-            (event->type() == QEvent::MouseButtonRelease && static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton)
+            (event->type() == QEvent::MouseButtonRelease
+             && static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton)
             || (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Space);
         if (!pushes || index.data().toString() != yes)
             return false;
@@ -129,7 +134,8 @@ QString stepLimitsText(const StepParam &step)
 QString stepEndsText(const StepParam &step)
 {
     return listing("End conditions", step.Ends, &records::EndParam::SType, [](const auto &end) {
-        return QString(" %1 %2 : GOTO %3").arg(trimmedText(end.Oper), trimmedText(end.Value), trimmedText(end.Step));
+        return QString(" %1 %2 : GOTO %3")
+            .arg(trimmedText(end.Oper), trimmedText(end.Value), trimmedText(end.Step));
     });
 }
 
@@ -142,8 +148,8 @@ QString stepReportsText(const StepParam &step)
 StepGrid::StepGrid()
 {
     std::vector<widgets::Column> columns;
-    for (const char *title : {"Step", "Type", "Mode", "Val", "Limit Mode", "Limit Val", "More", "End Type", "Op",
-                              "End Val", "Goto", "More", "Rpt Type", "Rpt Val", "More", "Opt"}) {
+    for (const char *title : {"Step", "Type", "Mode", "Val", "Limit Mode", "Limit Val", "More", "End Type",
+                              "Op", "End Val", "Goto", "More", "Rpt Type", "Rpt Val", "More", "Opt"}) {
         columns.push_back({.title = title, .cell = [this, column = columns.size()](int row) {
                                return widgets::Cell(m_rows[row][column], Qt::black,
                                                     row + 1 == m_step ? QColor(markColor) : Qt::white);
@@ -190,7 +196,8 @@ void StepGrid::HighlightStep(int step)
     m_model->refreshRow(std::exchange(m_step, step) - 1);
     m_model->refreshRow(step - 1);
     const int topRow = step < firstScrolledStep ? 0 : step - 2;
-    m_view->scrollTo(m_model->index(topRow, std::max(0, m_view->columnAt(0))), QAbstractItemView::PositionAtTop);
+    m_view->scrollTo(m_model->index(topRow, std::max(0, m_view->columnAt(0))),
+                     QAbstractItemView::PositionAtTop);
 }
 
 void StepGrid::showMore(const QModelIndex &cell)

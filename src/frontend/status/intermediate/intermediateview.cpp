@@ -15,7 +15,8 @@ public:
 
     void refresh(int first, int last)
     {
-        if (const QStringList captions = intermediateCaptions(); std::exchange(m_captions, captions) != captions)
+        if (const QStringList captions = intermediateCaptions();
+            std::exchange(m_captions, captions) != captions)
             Q_EMIT headerDataChanged(Qt::Horizontal, 0, columnCount() - 1);
         for (int channel = first; channel <= last; ++channel) {
             const IntermediateRow row = intermediateRow(m_channels, channel);
@@ -35,7 +36,8 @@ public:
         case Qt::DisplayRole:
             return cell.text;
         case Qt::ForegroundRole:
-            return isColored ? widgets::readableOn(cell.ground, cell.textColor) : QApplication::palette().buttonText().color();
+            return isColored ? widgets::readableOn(cell.ground, cell.textColor)
+                             : QApplication::palette().buttonText().color();
         case Qt::BackgroundRole:
             return isColored ? cell.ground : QApplication::palette().button().color();
         case Qt::TextAlignmentRole:
@@ -47,7 +49,8 @@ public:
 
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override
     {
-        return orientation == Qt::Horizontal && role == Qt::DisplayRole ? m_captions.value(section) : QVariant();
+        return orientation == Qt::Horizontal && role == Qt::DisplayRole ? m_captions.value(section)
+                                                                        : QVariant();
     }
 
 private:
@@ -66,8 +69,8 @@ IntermediateView::IntermediateView(ChannelModel &channels)
     horizontalHeader()->setFont(bold);
     horizontalHeader()->setStretchLastSection(true);
     const QString value = "Capacity [mAh]";
-    const QStringList widest = {"Channel", "000000", "Step", "Discharge", "Suspended*", value,
-                                value,     value,    value,  "A long procedure name.000"};
+    const QStringList widest = {"Channel", "000000", "Step", "Discharge", "Suspended*",
+                                value,     value,    value,  value,       "A long procedure name.000"};
     for (int column = 0; column < widest.size(); ++column)
         setColumnWidth(column, QFontMetrics(bold).horizontalAdvance(widest[column]) + fontMetrics().height());
     showCurrent();
@@ -86,7 +89,8 @@ void IntermediateView::UpdateIntermediate()
 
 QItemSelectionRange IntermediateView::cellsOf(int channel) const
 {
-    return {m_rows->index(channel, IntermediateColumn::Cycle), m_rows->index(channel, IntermediateColumn::DataFile)};
+    return {m_rows->index(channel, IntermediateColumn::Cycle),
+            m_rows->index(channel, IntermediateColumn::DataFile)};
 }
 
 void IntermediateView::scrollContentsBy(int dx, int dy)

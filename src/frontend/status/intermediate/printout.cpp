@@ -39,8 +39,9 @@ Widths fitColumns(Canvas &canvas, const std::vector<QStringList> &rows, int room
     }
     Widths widths{};
     for (canvas.Font = {.Size = largestFont, .Style = fsBold};; --canvas.Font.Size) {
-        std::ranges::transform(longest, widths.begin(),
-                               [&](const QString &text) { return canvas.TextWidth(text) + canvas.TextHeight(); });
+        std::ranges::transform(longest, widths.begin(), [&](const QString &text) {
+            return canvas.TextWidth(text) + canvas.TextHeight();
+        });
         if (std::reduce(widths.begin(), widths.end()) <= room || canvas.Font.Size == smallestFont)
             return widths;
     }
@@ -53,7 +54,8 @@ void printRow(Canvas &canvas, const QStringList &texts, const Widths &widths, co
         const int indent = intermediateAlignment(column) == Qt::AlignLeft
                                ? padding
                                : widths[column] - padding - canvas.TextWidth(texts[column]);
-        canvas.TextOut({left + indent, place.top() + (place.height() - canvas.TextHeight()) / 2}, texts[column]);
+        canvas.TextOut({left + indent, place.top() + (place.height() - canvas.TextHeight()) / 2},
+                       texts[column]);
     }
     canvas.Line(place.bottomLeft(), place.bottomRight());
 }
@@ -64,7 +66,8 @@ void printPages(TPrinter &printer, const std::vector<QStringList> &rows)
     const QString header = QString("System ID; %1   Time: %2  Date: %3")
                                .arg(paths().SystemID, now.toString(u"HH:mm:ss"), now.toString(u"MM/dd/yy"));
     const PaperGeometry paper = printer.paper();
-    const QRect body = QRect(-paper.offset(), paper.size).marginsRemoved({margin, margin, margin, margin});
+    const QRect body = QRect({-paper.gutters.left(), -paper.gutters.top()}, paper.size)
+                       - QMargins(margin, margin, margin, margin);
     Canvas &canvas = printer.Canvas();
     canvas.Brush.Style = bsClear;
     const Widths widths = fitColumns(canvas, rows, body.width());

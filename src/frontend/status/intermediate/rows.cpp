@@ -4,13 +4,14 @@
 #include "frontend/startup/values/conversions.h"
 #include "frontend/status/channels/channelmodel.h"
 #include "frontend/status/values/peek.h"
+#include "platform/oneof.h"
 #include "platform/text.h"
 #include "widgets/controls.h"
 
 namespace frontend {
 namespace {
 
-using records::isOneOf;
+using platform::isOneOf;
 using records::Mode;
 using widgets::storedColor;
 using Column = IntermediateColumn;
@@ -61,7 +62,8 @@ std::optional<float> currentOf(int channel, const PeekValues &values)
         return 0;
     if (!values.peekI || currentFullScale(channel))
         return values.peekI;
-    return RawToValue(state().status[channel].current, state().chParms[channel].dis.Imax / GetRangeFullScale(channel));
+    return RawToValue(state().status[channel].current,
+                      state().chParms[channel].dis.Imax / GetRangeFullScale(channel));
 }
 
 QString textOf(std::optional<float> value, float factor, QString (*format)(float))
@@ -77,13 +79,16 @@ void fillValues(IntermediateRow &row, int channel)
         row[Column::Cycle].text = QString::asprintf("% d", values.peekCycle);
         row[Column::Step].text = QString::asprintf("% d", values.peekStep);
     }
-    const bool pulses = isOneOf(records::modeOf(state().status[channel]), Mode::PulseCharge, Mode::PulseDischarge);
+    const bool pulses =
+        isOneOf(records::modeOf(state().status[channel]), Mode::PulseCharge, Mode::PulseDischarge);
     row[Column::Current].text =
-        pulses ? "Pulse" : textOf(currentOf(channel, values), units.AmpFlag ? 1 : milli, FormatAdaptiveDigits);
+        pulses ? "Pulse"
+               : textOf(currentOf(channel, values), units.AmpFlag ? 1 : milli, FormatAdaptiveDigits);
     row[Column::Voltage].text = textOf(values.peekV, units.VoltFlag ? 1 : milli, FormatVoltageDigits);
     if (!currentFullScale(channel))
         return;
-    row[Column::Capacity].text = textOf(values.peekMAmpHr, units.WattFlag ? 1 / milli : 1, FormatAdaptiveDigits);
+    row[Column::Capacity].text =
+        textOf(values.peekMAmpHr, units.WattFlag ? 1 / milli : 1, FormatAdaptiveDigits);
     row[Column::Energy].text = textOf(values.PeekMwattHr, units.WattFlag ? 1 : milli, FormatEnergyDigits);
 }
 
@@ -91,7 +96,9 @@ void fillValues(IntermediateRow &row, int channel)
 
 QStringList intermediateCaptions()
 {
-    const auto caption = [](const char *pattern, bool inBaseUnit) { return QString(pattern).arg(inBaseUnit ? "" : "m"); };
+    const auto caption = [](const char *pattern, bool inBaseUnit) {
+        return QString(pattern).arg(inBaseUnit ? "" : "m");
+    };
     const Settings &units = settings();
     return {"Channel",
             "Cycle",
@@ -108,8 +115,9 @@ QStringList intermediateCaptions()
 
 Qt::Alignment intermediateAlignment(int column)
 {
-    return isOneOf(column, Column::Status, Column::State, Column::Procedure, Column::DataFile) ? Qt::AlignLeft
-                                                                                               : Qt::AlignRight;
+    return isOneOf(column, Column::Status, Column::State, Column::Procedure, Column::DataFile)
+               ? Qt::AlignLeft
+               : Qt::AlignRight;
 }
 
 IntermediateRow intermediateRow(const ChannelModel &channels, int channel)

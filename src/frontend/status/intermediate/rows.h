@@ -9,7 +9,20 @@ namespace frontend {
 class ChannelModel;
 
 struct IntermediateColumn {
-    enum { Channel, Cycle, Step, Status, State, Current, Voltage, Capacity, Energy, Procedure, DataFile, Count };
+    enum {
+        Channel,
+        Cycle,
+        Step,
+        Status,
+        State,
+        Current,
+        Voltage,
+        Capacity,
+        Energy,
+        Procedure,
+        DataFile,
+        Count
+    };
 };
 
 // With the units that the operator has chosen.

@@ -1,6 +1,7 @@
 #include "frontend/status/service/displaytexts.h"
 
 #include "frontend/startup/state/state.h"
+#include "frontend/startup/values/leadingnumber.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
 
@@ -26,25 +27,27 @@ DisplayText textFor(int board, const QByteArray &text)
 
 Result<int> boardOf(const QString &answer)
 {
-    return numberIn(answer, 0, autoDisplayBoards - 1, "The board");
+    return numberBetween(answer, 0, autoDisplayBoards - 1, "The board");
 }
 
 // `pattern` takes the board as %1 and the display as %2.
 Result<DisplayText> addressedText(const QString &answer, const QString &pattern, const char *toAll = nullptr)
 {
     return boardOf(answer).map([&](int board) {
-        const double display = platform::leadingNumber(behindSlashes(answer, 1));
+        const double display = leadingNumber(behindSlashes(answer, 1));
         if (display < 0 && toAll)
             return textFor(board, toAll);
-        return textFor(board, pattern.arg(platform::formatMask(u"00", board), platform::formatMask(u"00", display)).toLatin1());
+        return textFor(
+            board,
+            pattern.arg(platform::formatMask(u"00", board), platform::formatMask(u"00", display)).toLatin1());
     });
 }
 
 } // namespace
 
-Result<int> numberIn(const QString &answer, int least, int most, const QString &what)
+Result<int> numberBetween(const QString &answer, int least, int most, const QString &what)
 {
-    const std::optional<int> number = platform::roundTo<int>(platform::leadingNumber(answer));
+    const std::optional<int> number = platform::roundTo<int>(leadingNumber(answer));
     if (!number || *number < least || *number > most)
         return failure(QString("%1 must be a number from %2 to %3.").arg(what).arg(least).arg(most));
     return *number;
@@ -72,7 +75,8 @@ Result<DisplayText> ledText(const QString &answer)
         const QStringList fields = {"The display", "The red LED value", "The green LED value"};
         QByteArray text = QByteArray("SetLED ") + char(board);
         for (int field = 0; field < (scans ? 1 : fields.size()); ++field) {
-            const Result<int> value = numberIn(behindSlashes(answer, field + 1), 0, largestByte, fields[field]);
+            const Result<int> value =
+                numberBetween(behindSlashes(answer, field + 1), 0, largestByte, fields[field]);
             if (!value)
                 return failure(value.error());
             text += char(*value);

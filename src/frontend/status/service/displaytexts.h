@@ -20,6 +20,6 @@ Result<DisplayText> ledText(const QString &answer);
 DisplayText rawResistanceText();
 
 // The number that an answer begins with, if it lies in the range; `what` names it in the refusal.
-Result<int> numberIn(const QString &answer, int least, int most, const QString &what);
+Result<int> numberBetween(const QString &answer, int least, int most, const QString &what);
 
 } // namespace frontend

@@ -1,6 +1,6 @@
 #include "frontend/status/service/servicepanel.h"
 
-#include "frontend/startup/boards/autotest.h"
+#include "frontend/startup/boards/autotestlibrary.h"
 #include "frontend/startup/boards/messages.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
@@ -34,7 +34,7 @@ void askAnd(const QString &title, const QString &prompt, const QString &proposal
 void setDigitalOutputs()
 {
     askAnd({}, "Enter output byte", {}, [](const QString &answer) {
-        return numberIn(answer, 0, UINT8_MAX, "The output byte").map([](int outputs) {
+        return numberBetween(answer, 0, UINT8_MAX, "The output byte").map([](int outputs) {
             SendDigitalOutputs(0, quint8(outputs), 0);
         });
     });
@@ -52,20 +52,30 @@ void setIsolationRelay(bool on)
 {
     askAnd(on ? "Iso relay ON" : "Iso relay OFF", on ? "Channabelel (1 based)" : "Channel (1 based)", {},
            [on](const QString &answer) {
-               return numberIn(answer, shownNumber(0), shownNumber(channelCount() - 1), "The channel")
-                   .map([on](int number) { dll::SetIsoRelay(*channelOfShownNumber(number), records::wordBool(on)); });
+               return numberBetween(answer, shownNumber(0), shownNumber(channelCount() - 1), "The channel")
+                   .map([on](int number) {
+                       dll::SetIsoRelay(*channelOfShownNumber(number), records::wordBool(on));
+                   });
            });
 }
 
 Result<void> send(const DisplayText &text)
 {
-    return HandleAutoDisplayData(text.board, text.row);
+    auto *HandleAutoDisplayData =
+        autoTestEntry<decltype(autotest::HandleAutoDisplayData)>("HandleAutoDisplayData");
+    if (!HandleAutoDisplayData)
+        return failure(QString("The library %1 is not installed.").arg(autotest::libraryName));
+    const auto board = qint16(text.board);
+    HandleAutoDisplayData(&board, &text.row);
+    return {};
 }
 
 std::function<void()> sending(const QString &prompt, Result<DisplayText> (*textOf)(const QString &),
                               const QString &proposal = "0/0")
 {
-    return [=] { askAnd({}, prompt, proposal, [=](const QString &answer) { return textOf(answer).and_then(send); }); };
+    return [=] {
+        askAnd({}, prompt, proposal, [=](const QString &answer) { return textOf(answer).and_then(send); });
+    };
 }
 
 void showRawResistance()
@@ -77,26 +87,33 @@ void showRawResistance()
 QWidgetList displayButtons()
 {
     const QString numbers = "Enter the board/display numbers and hit OK. ";
-    return {button("SendLCD01Btn", "Send one set LCD",
-                   sending(numbers + "You will then get one string to the display. If you enter display -1 it will be "
-                                     "sent to all.",
-                           oneStringText)),
-            button("SendLCD02Btn", "Send all set LCD",
-                   sending(numbers + "You will then get four strings to the display. If you enter display -1 they will "
-                                     "be sent to all.",
-                           fourStringsText)),
-            button("SetLEDBtn", "Set LED",
-                   sending("Enter the board/display/redLED/greenLED numbers. To have it scanning through the LED's "
-                           "enter board/display/SCAN and hit OK. ",
-                           ledText, "0/0/SCAN")),
-            button("ReadIDBtn", "ReadID", sending(numbers + "It will then send a ReadID.", readIdText)),
-            button("DispRawResBtn", "Disp raw Resis", showRawResistance)};
+    return {
+        button(
+            "SendLCD01Btn", "Send one set LCD",
+            sending(numbers
+                        + "You will then get one string to the display. If you enter display -1 it will be "
+                          "sent to all.",
+                    oneStringText)),
+        button(
+            "SendLCD02Btn", "Send all set LCD",
+            sending(numbers
+                        + "You will then get four strings to the display. If you enter display -1 they will "
+                          "be sent to all.",
+                    fourStringsText)),
+        button(
+            "SetLEDBtn", "Set LED",
+            sending("Enter the board/display/redLED/greenLED numbers. To have it scanning through the LED's "
+                    "enter board/display/SCAN and hit OK. ",
+                    ledText, "0/0/SCAN")),
+        button("ReadIDBtn", "ReadID", sending(numbers + "It will then send a ReadID.", readIdText)),
+        button("DispRawResBtn", "Disp raw Resis", showRawResistance)};
 }
 
 } // namespace
 
 ServicePanel::ServicePanel()
-    : m_toggle(button("ShowDispBtn", "Show Disp Btns", [this] { toggleButtonFrame(); })), m_buttonFrame(makeButtonFrame())
+    : m_toggle(button("ShowDispBtn", "Show Disp Btns", [this] { toggleButtonFrame(); })),
+      m_buttonFrame(makeButtonFrame())
 {
     constexpr int perRow = 8;
     // No board reports its digital inputs to the front end.
@@ -119,11 +136,17 @@ ServicePanel::ServicePanel()
 
 QWidget *ServicePanel::makeButtonFrame()
 {
-    std::vector<Column> columns = {{.cell = [](int display) { return QString("Disp  %1").arg(display); }, .widest = "Disp  00"}};
-    for (int board = 0; board < std::clamp<int>(settings().Auxiliary_Input_Boards, 2, autoDisplayBoards); ++board) {
-        columns.push_back({.title = QString("Brd %1").arg(board),
-                           .cell = [board](int display) { return displayButtonText(board, display); },
-                           .alignment = Qt::AlignHCenter});
+    std::vector<Column> columns = {
+        {.cell = [](int display) { return QString("Disp  %1").arg(display); }, .widest = "Disp  00"}};
+    for (int board = 0; board < std::clamp<int>(settings().Auxiliary_Input_Boards, 2, autoDisplayBoards);
+         ++board) {
+        columns.push_back(
+            {.title = QString("Brd %1").arg(board),
+             .cell =
+                 [board](int display) {
+                     return QString::number(state().AutoDisplayTable[board][display], 16).toUpper();
+                 },
+             .alignment = Qt::AlignHCenter});
     }
     m_buttons = new TableModel(std::move(columns));
     QTableView *view = tableView("AutoBtnGrid", m_buttons);

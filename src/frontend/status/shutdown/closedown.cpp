@@ -39,11 +39,12 @@ void tellOfSafetyShutdown()
     if (!tooManyEvents && !(state().EngineRequests & records::ShutDownAfterFatalError))
         return;
     const QString text =
-        tooManyEvents ? QString("The system has been shut down for safety. More than  %1 events per hour have been "
-                                "generated. Please consult your local Trevik agent for help.")
-                            .arg(settings().EventsRateThreshold)
-                      : "The system has been shut down for safety due to a fatal error.  Please consult Trevik "
-                        "Customer Service for help.";
+        tooManyEvents
+            ? QString("The system has been shut down for safety. More than  %1 events per hour have been "
+                      "generated. Please consult your local Trevik agent for help.")
+                  .arg(settings().EventsRateThreshold)
+            : "The system has been shut down for safety due to a fatal error.  Please consult Trevik "
+              "Customer Service for help.";
     reportEvent({.type = 0, .code = SafetyMessageShown});
     platform::ask({.text = text, .title = "WARNING!"});
     reportEvent({.type = 0, .code = SafetyMessageClosed, .p2 = tooManyEvents ? 0 : 1});

@@ -10,12 +10,13 @@
 #include "frontend/status/channels/selection.h"
 #include "frontend/status/shutdown/closedown.h"
 #include "frontend/status/shutdown/stopsweep.h"
+#include "platform/oneof.h"
 #include "widgets/busycursor.h"
 
 namespace frontend {
 namespace {
 
-using records::isOneOf;
+using platform::isOneOf;
 using enum records::ChannelState;
 
 constexpr int shutdownPlace = 710;
@@ -26,8 +27,8 @@ constexpr quint8 resetCommand = 248;
 bool isAtRest(int channel)
 {
     using enum records::Mode;
-    return isOneOf(records::modeOf(state().status[channel]), Idle, WaitingForChamber, NeedsPc, Problem, Suspended,
-                   EndOfProcedure);
+    return isOneOf(records::modeOf(state().status[channel]), Idle, WaitingForChamber, NeedsPc, Problem,
+                   Suspended, EndOfProcedure);
 }
 
 void resetBoardsForSafety()

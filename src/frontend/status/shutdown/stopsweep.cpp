@@ -3,13 +3,14 @@
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
 #include "frontend/startup/state/channelcells.h"
+#include "platform/oneof.h"
 
 #include <numeric>
 
 namespace frontend {
 namespace {
 
-using records::isOneOf;
+using platform::isOneOf;
 using enum records::ChannelState;
 
 constexpr int sweepPlace = 700;
@@ -21,8 +22,9 @@ const SweepRule emergencyRule = {
     .shutsDown = [](ChannelState state) { return isOneOf(state, Active, Suspended, Problem, Waiting); }};
 
 // A channel that is Starting may run already.
-const SweepRule shutdownRule = {.stops = [](ChannelState state) { return isOneOf(state, Active, EDA, Starting); },
-                                .shutsDown = [](ChannelState state) { return isOneOf(state, Active, EDA); }};
+const SweepRule shutdownRule = {
+    .stops = [](ChannelState state) { return isOneOf(state, Active, EDA, Starting); },
+    .shutsDown = [](ChannelState state) { return isOneOf(state, Active, EDA); }};
 
 bool stopByRule(int channel, const SweepRule &rule)
 {

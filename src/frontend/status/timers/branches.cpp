@@ -20,7 +20,6 @@ constexpr int startMessageGapMs = 2000;
 constexpr int heartbeatMs = 10'000;
 constexpr int longestUpdateMs = 500, longestBranchMs = 1000;
 constexpr quint16 minimizeBit = 1, hideBit = 2; // of WindowModeRequest
-constexpr int verificationVariant = 10;         // Special_GUI "TC_VERIFY"
 
 enum OverrunEvent {
     UpdateTooLong = 211,
@@ -168,7 +167,7 @@ void TimerBranches::commSteps()
 
     m_step = CommStep::AutoTest;
     if (settings().SystemType == 1 && settings().R340_Enabled && !m_window.isShuttingDown())
-        profiled(ProfileSlot::AutoTest, serveAutoTestCommands);
+        profiled(ProfileSlot::AutoTest, [] { serveAutoTestCommands(AutoTestRequests::ofLibrary()); });
     const int autoTest = watch.lap();
 
     int rates = 0;
@@ -236,7 +235,7 @@ void TimerBranches::serveShell()
 void TimerBranches::followWindowMode()
 {
     m_step = CommStep::WindowModes;
-    if (settings().Special_GUI == verificationVariant) {
+    if (settings().Special_GUI == records::ThermocoupleVerification) {
         m_window.setMinimized(true);
         m_window.hideStatus(false);
     }

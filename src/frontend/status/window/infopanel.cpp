@@ -34,7 +34,9 @@ QWidget *box(const QString &name, const QString &caption, QWidget *content)
 QWidget *legends()
 {
     using enum records::Mode;
-    const auto onMode = [](const char *text, records::Mode mode) { return StateLook{text, 0, modeColor(mode)}; };
+    const auto onMode = [](const char *text, records::Mode mode) {
+        return StateLook{text, 0, modeColor(mode)};
+    };
     const auto ofState = [](const char *text, ChannelState state) {
         return StateLook{text, stateLook(state).textColor, stateLook(state).backColor};
     };

@@ -16,7 +16,8 @@ bool MainStatus::Form_KeyDown(const QKeyEvent &key)
     if (m_pages->currentWidget() != m_statusPage)
         return false;
     m_branches.reloadIntermediateCountdown();
-    if (key.key() == Qt::Key_F9 && key.modifiers().testFlags(Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier)) {
+    if (key.key() == Qt::Key_F9
+        && key.modifiers().testFlags(Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier)) {
         dll::RequestProfiling();
         return true;
     }

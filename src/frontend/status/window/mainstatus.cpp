@@ -11,6 +11,7 @@
 #include "frontend/status/quick/quickview.h"
 #include "frontend/status/service/servicepanel.h"
 #include "frontend/status/timers/steps.h"
+#include "platform/oneof.h"
 
 #include <QMenuBar>
 #include <QScreen>
@@ -23,9 +24,14 @@ namespace frontend {
 MainStatus::MainStatus()
     : m_shutdown({.showWaiting = [this](int pass, int passes) { m_infoPanel->showWaiting(pass, passes); },
                   .endWaiting = [this] { m_infoPanel->endWaiting(); }}),
-      m_pages(new QStackedWidget), m_blankPage(new QWidget), m_tabs(new QTabWidget),
-      m_detailed(new DetailedView(m_channels)), m_intermediate(new IntermediateView(m_channels)),
-      m_grid(new ChannelGrid(m_channels)), m_chart(new ChartView), m_quick(new QuickView(m_channels)),
+      m_pages(new QStackedWidget),
+      m_blankPage(new QWidget),
+      m_tabs(new QTabWidget),
+      m_detailed(new DetailedView(m_channels)),
+      m_intermediate(new IntermediateView(m_channels)),
+      m_grid(new ChannelGrid(m_channels)),
+      m_chart(new ChartView),
+      m_quick(new QuickView(m_channels)),
       m_infoPanel(new InfoPanel(settings().SystemType == 1))
 {
     constexpr QSize usualSize(1280, 800);
@@ -91,13 +97,16 @@ void MainStatus::connectViews()
         connect(table, &ChannelTable::channelDoubleClicked, this, &MainStatus::showDetails);
         connect(table, &ChannelTable::menuRequested, this, popUpActions);
     }
-    connect(m_intermediate, &ChannelTable::mouseMoved, this, [this] { m_branches.reloadIntermediateCountdown(); });
+    connect(m_intermediate, &ChannelTable::mouseMoved, this,
+            [this] { m_branches.reloadIntermediateCountdown(); });
     connect(m_detailed, &DetailedView::menuRequested, this, popUpActions);
     connect(m_detailed, &DetailedView::stateShown, this, [this](ChannelState shown) {
-        item("mnuForceStep")->setEnabled(!records::isOneOf(shown, ChannelState::Suspended, ChannelState::Problem));
+        item("mnuForceStep")
+            ->setEnabled(!platform::isOneOf(shown, ChannelState::Suspended, ChannelState::Problem));
         item("mnuJump")->setEnabled(shown != ChannelState::Problem);
     });
-    connect(m_quick, &QuickView::tileClicked, this, [this](int channel) { clickChannel(m_channels, channel); });
+    connect(m_quick, &QuickView::tileClicked, this,
+            [this](int channel) { clickChannel(m_channels, channel); });
     connect(m_tabs, &QTabWidget::currentChanged, this, &MainStatus::TabStrip1_Click);
 }
 

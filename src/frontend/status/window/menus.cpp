@@ -9,6 +9,7 @@
 #include "frontend/status/commands/launchers.h"
 #include "frontend/status/intermediate/printout.h"
 #include "platform/files.h"
+#include "platform/oneof.h"
 #include "widgets/controls.h"
 #include "widgets/program.h"
 
@@ -18,7 +19,7 @@
 namespace frontend {
 namespace {
 
-using records::isOneOf;
+using platform::isOneOf;
 using widgets::ActionLook;
 
 constexpr QStringView miscOptions = u"Misc_Options";
@@ -71,7 +72,8 @@ QAction *MainStatus::item(const QString &name) const
 void MainStatus::makeMenus()
 {
     QMenu *file = addMenu(*menuBar(), "mnuFile", "&File");
-    add(file, {"mnuPrint", "&Print intermediate", "document-print"}, [this] { printIntermediate(m_channels, this); });
+    add(file, {"mnuPrint", "&Print intermediate", "document-print"},
+        [this] { printIntermediate(m_channels, this); });
     file->addSeparator();
     add(file, {"mnuSd", "&Shutdown and exit", "application-exit"}, [this] { m_shutdown.shutdown_click(); });
 
@@ -98,7 +100,12 @@ void MainStatus::makeToolsMenu()
     const Settings &system = settings();
     const int type = system.SystemType;
     QMenu *tools = addMenu(*menuBar(), "mnuUtil", "&Tools");
-    add(tools, {"mnuProcedureEditor", "&Procedure Workbench", "document-edit", {}, "ProcedureWorkbench test procedure editor"},
+    add(tools,
+        {"mnuProcedureEditor",
+         "&Procedure Workbench",
+         "document-edit",
+         {},
+         "ProcedureWorkbench test procedure editor"},
         startProcedureEditor);
     add(tools, {"mnugraph", "&KVEL Graph", "office-chart-line", {}, "KVEL graphical data analysis tool"},
         [this] { startDataClient(channelOfTab()); });
@@ -110,14 +117,22 @@ void MainStatus::makeToolsMenu()
     add(tools, {"mnuPrintBarcode", "Print &Barcodes", "view-barcode"}, startLabelPrinter);
     tools->addSeparator();
     add(tools, {"mnuFRA", "&FRA details"}, issuing(this, Command::FraDetails), dll::FRACount() > 0);
-    add(tools, {"mnuEV", "&Environmental chamber details"}, [this] { showChambers(); }, system.Environmental_Chamber > 0);
-    add(tools, {"mnuSMB", "&SMB details"}, issuing(this, Command::SmbDetails), system.hasSmartBatteryBoards());
-    add(tools, {"mnuAlg", "&Functions details"}, issuing(this, Command::FunctionsDetails), isOneOf(type, 0, 4, 5, 6, 7));
-    add(tools, {"mnuT4Details", "System details"}, issuing(this, Command::SystemDetails), isOneOf(type, 4, 5));
-    add(tools, {"mnuCAN", "&CAN details"}, [] { dll::ShowCAN(); }, system.CAN_Channels > 0);
-    add(tools, {"mnuCellBalance", "Cell Balancing details"}, [this] { onChannel(dll::ShowCellBalanceDetails); },
-        system.CellBalanceBoards != 0);
-    add(tools, {"mnuR950Aux", "R950 Auxiliaries"}, [] { dll::ShowR950AuxDetails(); },
+    add(
+        tools, {"mnuEV", "&Environmental chamber details"}, [this] { showChambers(); },
+        system.Environmental_Chamber > 0);
+    add(tools, {"mnuSMB", "&SMB details"}, issuing(this, Command::SmbDetails),
+        system.hasSmartBatteryBoards());
+    add(tools, {"mnuAlg", "&Functions details"}, issuing(this, Command::FunctionsDetails),
+        isOneOf(type, 0, 4, 5, 6, 7));
+    add(tools, {"mnuT4Details", "System details"}, issuing(this, Command::SystemDetails),
+        isOneOf(type, 4, 5));
+    add(
+        tools, {"mnuCAN", "&CAN details"}, [] { dll::ShowCAN(); }, system.CAN_Channels > 0);
+    add(
+        tools, {"mnuCellBalance", "Cell Balancing details"},
+        [this] { onChannel(dll::ShowCellBalanceDetails); }, system.CellBalanceBoards != 0);
+    add(
+        tools, {"mnuR950Aux", "R950 Auxiliaries"}, [] { dll::ShowR950AuxDetails(); },
         platform::fileExists(paths().TrevikPath + "\\R950_Aux.bin"));
 }
 
@@ -126,18 +141,27 @@ void MainStatus::makeActionsMenu()
     QMenu *menu = m_actionsMenu = addMenu(*menuBar(), "mnuActions", "&Actions");
     add(menu, {"mnuToggleSelect", "&Toggle select"},
         [this] { onChannel([this](int channel) { clickChannel(m_channels, channel); }); });
-    add(menu, {"mnuProced", "&Start test", "media-playback-start", {}, "Start test"}, issuing(this, Command::StartTest));
+    add(menu, {"mnuProced", "&Start test", "media-playback-start", {}, "Start test"},
+        issuing(this, Command::StartTest));
     add(menu, {"mnuStartFile", "&Start test with file"}, issuing(this, Command::StartWithFile));
-    add(menu, {"mnuJump", "&Jump to", "go-jump"}, issuing(this, Command::JumpTo), !isOneOf(settings().SystemType, 1, 3));
-    add(menu, {"mnuSusp", "S&uspend", "media-playback-pause", {}, "Suspend active test(s)"}, issuing(this, Command::Suspend));
-    add(menu, {"mnuResu", "&Resume", "media-seek-forward", {}, "Resume suspended test"}, issuing(this, Command::Resume));
+    add(menu, {"mnuJump", "&Jump to", "go-jump"}, issuing(this, Command::JumpTo),
+        !isOneOf(settings().SystemType, 1, 3));
+    add(menu, {"mnuSusp", "S&uspend", "media-playback-pause", {}, "Suspend active test(s)"},
+        issuing(this, Command::Suspend));
+    add(menu, {"mnuResu", "&Resume", "media-seek-forward", {}, "Resume suspended test"},
+        issuing(this, Command::Resume));
     add(menu, {"mnuForceStep", "&Force step", "media-skip-forward"},
         [this] { onChannel([this](int channel) { m_forceStep.toNextStep(channel); }); });
-    add(menu, {"mnuForceStepToStep", "Force step To Step"}, [this] { onChannel(ForceStep::toChosenStep); }, false);
-    add(menu, {"mnuClCh", "&Clear channel", "edit-clear", {}, "Clear completed channel"}, issuing(this, Command::ClearChannel));
-    add(menu, {"mnuClAll", "Clear &All", "edit-clear-all", {}, "Clear all completed channels"}, issuing(this, Command::ClearAll))
+    add(
+        menu, {"mnuForceStepToStep", "Force step To Step"}, [this] { onChannel(ForceStep::toChosenStep); },
+        false);
+    add(menu, {"mnuClCh", "&Clear channel", "edit-clear", {}, "Clear completed channel"},
+        issuing(this, Command::ClearChannel));
+    add(menu, {"mnuClAll", "Clear &All", "edit-clear-all", {}, "Clear all completed channels"},
+        issuing(this, Command::ClearAll))
         ->setEnabled(mayClearAll());
-    add(menu, {"mnuResetCh", "&Reset Channel", "process-stop", {}, "Stop and reset channel"}, issuing(this, Command::StopAndReset));
+    add(menu, {"mnuResetCh", "&Reset Channel", "process-stop", {}, "Stop and reset channel"},
+        issuing(this, Command::StopAndReset));
     menu->addSeparator()->setVisible(settings().Enable_Password);
     add(menu, {"mnuLogin", "&Log in"}, SessionLogIn, settings().Enable_Password);
     add(menu, {"mnuLogout", "Log &out"}, SessionLogOut, settings().Enable_Password);
@@ -149,8 +173,8 @@ void MainStatus::makeToolBar()
     m_toolBar->setObjectName("Toolbar1");
     m_toolBar->setMovable(false);
     m_toolBar->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
-    for (const QString name : {"mnuProcedureEditor", "mnugraph", "mnuDataViewer", "", "mnuProced", "mnuSusp", "mnuResu",
-                               "", "mnuClCh", "mnuClAll", "mnuResetCh", "", "MnuHlpT"}) {
+    for (const QString name : {"mnuProcedureEditor", "mnugraph", "mnuDataViewer", "", "mnuProced", "mnuSusp",
+                               "mnuResu", "", "mnuClCh", "mnuClAll", "mnuResetCh", "", "MnuHlpT"}) {
         if (name.isEmpty())
             m_toolBar->addSeparator();
         else

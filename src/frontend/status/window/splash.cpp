@@ -11,7 +11,8 @@ namespace frontend {
 using namespace widgets;
 
 Splash::Splash()
-    : QWidget(nullptr, Qt::Tool | Qt::FramelessWindowHint), m_bar(new controls::ProgressBarX("ProgressBarX1")),
+    : QWidget(nullptr, Qt::Tool | Qt::FramelessWindowHint),
+      m_bar(new controls::ProgressBarX("ProgressBarX1")),
       m_caption(label("ProgressLabel"))
 {
     constexpr int pictureSize = 160;
