@@ -1,33 +1,21 @@
 #include "frontend/startup/boards/autodisplay.h"
 
-#include "autotest/autotest.h"
+#include "frontend/startup/boards/autotestlibrary.h"
 #include "frontend/startup/boards/messages.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/state/mainwindow.h"
-#include "platform/library.h"
 
 #include <bit>
 
 namespace frontend {
-namespace {
-
-// Null without the library; the engine's check of the versions tells the operator.
-template<typename Function>
-Function *entry(const char *name)
-{
-    static const auto library = platform::Library::open(autotest::libraryName);
-    return library ? library->template find<Function>(name) : nullptr;
-}
-
-} // namespace
 
 void handArraysToAutoTestLibrary()
 {
     if (!settings().R340_Enabled)
         return;
-    if (auto *MapPosXX = entry<void(void *)>("MapPosXX"))
+    if (auto *MapPosXX = autoTestEntry<void(void *)>("MapPosXX"))
         MapPosXX(state().positions.data());
-    if (auto *MapAiMsgXX = entry<void(void *)>("MapAiMsgXX"))
+    if (auto *MapAiMsgXX = autoTestEntry<void(void *)>("MapAiMsgXX"))
         MapAiMsgXX(state().rawAuxReadings.data());
 }
 
@@ -38,8 +26,10 @@ void HandleAutomatedTest(int auxBoard)
     dll::GetAutoDisplayData(&state().AutoDisplayTable[auxBoard]);
     mainWindow().autoDisplayChanged(auxBoard);
 
-    static auto *const handle = entry<decltype(autotest::HandleAutoDisplayData)>("HandleAutoDisplayData");
-    static auto *const next = entry<decltype(autotest::ReturnAutoDisplayData)>("ReturnAutoDisplayData");
+    static auto *const handle =
+        autoTestEntry<decltype(autotest::HandleAutoDisplayData)>("HandleAutoDisplayData");
+    static auto *const next =
+        autoTestEntry<decltype(autotest::ReturnAutoDisplayData)>("ReturnAutoDisplayData");
     if (!handle || !next)
         return;
     const auto index = qint16(auxBoard);
