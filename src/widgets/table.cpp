@@ -90,6 +90,12 @@ void TableModel::refreshRow(int row)
     }
 }
 
+void TableModel::setTitle(int column, const QString &title)
+{
+    if (std::exchange(m_columns[column].title, title) != title)
+        Q_EMIT headerDataChanged(Qt::Horizontal, column, column);
+}
+
 int TableModel::rowCount(const QModelIndex &parent) const
 {
     return parent.isValid() ? 0 : int(m_rows.size());
@@ -138,7 +144,8 @@ QVariant TableModel::headerData(int section, Qt::Orientation orientation, int ro
 
 Qt::ItemFlags TableModel::flags(const QModelIndex &index) const
 {
-    const bool editable = index.isValid() && m_columns[index.column()].store;
+    const Column *column = index.isValid() ? &m_columns[index.column()] : nullptr;
+    const bool editable = column && column->store && (!column->isEditable || column->isEditable(index.row()));
     return QAbstractTableModel::flags(index).setFlag(Qt::ItemIsEditable, editable);
 }
 

@@ -29,7 +29,8 @@ struct Column {
     // With `store`: a list to choose from in place of a text editor.
     std::function<QStringList(int row)> choices;
     Qt::Alignment alignment = Qt::AlignLeft;
-    QString widest; // the column starts wide enough for this text
+    QString widest;                          // the column starts wide enough for this text
+    std::function<bool(int row)> isEditable; // with `store`, when only some of its cells are
 };
 
 // A table that asks its columns for the cells, and keeps them to know what changed. For a few thousand rows;
@@ -47,6 +48,7 @@ public:
     // Asks for the cells again; the view hears only of those that changed, and keeps selection and place.
     void refresh(int rows);
     void refreshRow(int row);
+    void setTitle(int column, const QString &title);
 
     int rowCount(const QModelIndex &parent = {}) const override;
     int columnCount(const QModelIndex &parent = {}) const override;
