@@ -3,9 +3,8 @@
 #include "frontend/startup/config/systemini.h"
 #include "frontend/startup/state/state.h"
 #include "frontend/startup/values/conversions.h"
+#include "frontend/startup/values/leadingnumber.h"
 #include "platform/numbers.h"
-
-#include <QRegularExpression>
 
 namespace frontend {
 namespace {
@@ -39,11 +38,8 @@ void read(const platform::IniFile &ini, QStringView key, int &value)
 // A file from a machine with a decimal comma means the same.
 void read(const platform::IniFile &ini, QStringView key, float &value)
 {
-    static const QRegularExpression leadingNumber(R"(^[-+]?\d*\.?\d*([eE][-+]?\d+)?)");
-    if (ini.hasKey(section, key)) {
-        const QString text = ini.readString(section, key).replace(u',', u'.');
-        value = float(platform::parseFloat(leadingNumber.match(text).captured()).value_or(0));
-    }
+    if (ini.hasKey(section, key))
+        value = float(numberIn(ini.readString(section, key)));
 }
 
 void scaleTraces()
@@ -62,14 +58,19 @@ void scaleTraces()
 
 } // namespace
 
+void releaseLatchedBands()
+{
+    for (QuickViewTrace &trace : state().QuickTraces)
+        trace.LockState = QuickViewTrace::InBand;
+}
+
 Result<void> LoadQuickViewData()
 {
     return loadSystemIni().map([](const platform::IniFile &ini) {
         state().quickView = {};
         forEachKey(state().quickView, [&](QStringView key, auto &value) { read(ini, key, value); });
         scaleTraces();
-        for (QuickViewTrace &trace : state().QuickTraces)
-            trace.LockState = QuickViewTrace::InBand;
+        releaseLatchedBands();
     });
 }
 

@@ -9,4 +9,6 @@ namespace frontend {
 Result<void> LoadQuickViewData();
 Result<void> StoreQuickViewData();
 
+void releaseLatchedBands();
+
 } // namespace frontend

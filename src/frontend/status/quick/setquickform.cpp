@@ -63,12 +63,6 @@ float voltsIn(const QLineEdit &field)
     return float(numberIn(field.text()));
 }
 
-void releaseLocks()
-{
-    for (QuickViewTrace &trace : state().QuickTraces)
-        trace.LockState = QuickViewTrace::InBand;
-}
-
 QWidget *withUnit(QLineEdit *field)
 {
     return row({field, widgets::label(field->objectName() + "Unit", "V")});
@@ -112,7 +106,7 @@ QWidget *SetQuickForm::makeBackColorBox(const QuickViewSettings &quick)
              option(m_backColorMode, VoltageBandGround, "Voltage band", quick.BackColorMode), m_highColor,
              row({stretch, withUnit(m_bandHigh), stretch}), m_okColor,
              row({stretch, withUnit(m_bandLow), stretch}), m_lowColor,
-             row({m_lock, widgets::button("ReleaseCBBtn", "Release", releaseLocks)})}));
+             row({m_lock, widgets::button("ReleaseCBBtn", "Release", releaseLatchedBands)})}));
 }
 
 QWidget *SetQuickForm::makeYRangeBox(const QuickViewSettings &quick)
