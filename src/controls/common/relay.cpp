@@ -43,6 +43,8 @@ bool InputRelay::replacesKey(QObject &watched, const QKeyEvent &event) const
     if (!m_events.keyPress || event.text().size() != 1 || event.key() == Qt::Key_Delete
         || event.key() == Qt::Key_Tab)
         return false;
+    if (event.modifiers() & (Qt::ControlModifier | Qt::AltModifier) && event.text().front().isPrint())
+        return false; // a shortcut
     const auto typed = short(event.text().front().unicode());
     short key = typed;
     m_events.keyPress(key);

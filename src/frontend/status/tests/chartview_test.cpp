@@ -39,7 +39,8 @@ protected:
     QStringList ticked(const QString &list) const
     {
         QStringList texts;
-        for (const QListWidgetItem *item : test::child<QListWidget>(*view, list).findItems({}, Qt::MatchContains)) {
+        for (const QListWidgetItem *item :
+             test::child<QListWidget>(*view, list).findItems({}, Qt::MatchContains)) {
             if (item->checkState() == Qt::Checked)
                 texts << item->text();
         }
@@ -160,8 +161,8 @@ TEST_F(ChartTab, ChartsTheAuxiliaryInputsOfTheLastChannel)
         view->UpdateStripChart();
     }
     EXPECT_EQ(points(1).size(), 1000);
-    EXPECT_EQ(points(3).last().y(), 1.5);
-    EXPECT_EQ(points(4).last().y(), 0.5);
+    EXPECT_EQ(points(3).value(0).y(), 1.5);
+    EXPECT_EQ(points(4).value(0).y(), 0.5);
     test::lookAt(*view);
 }
 

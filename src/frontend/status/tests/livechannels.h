@@ -1,6 +1,5 @@
 #pragma once
 
-
 #include "frontend/startup/state/state.h"
 #include "testing/frontend/standin.h"
 #include "testing/windows/windows.h"

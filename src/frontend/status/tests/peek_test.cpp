@@ -19,8 +19,9 @@ TEST_F(Peek, ScalesTheCurrentByModeAndRange)
     };
     state().chParms[3].chg.Ratio1 = 1000;
     state().extParams[3].ELCmax = 50;
-    for (const Case &c : {Case{Mode::Charge, 0, 2}, Case{Mode::ScanDischarge, 0, 4}, Case{Mode::Charge, 0x33, 0.002f},
-                          Case{Mode::ExternalDischarge, 0x33, 50}, Case{Mode(3), 0, 0}, Case{Mode::PulseCharge, 0}}) {
+    for (const Case &c :
+         {Case{Mode::Charge, 0, 2}, Case{Mode::ScanDischarge, 0, 4}, Case{Mode::Charge, 0x33, 0.002f},
+          Case{Mode::ExternalDischarge, 0x33, 50}, Case{Mode(3), 0, 0}, Case{Mode::PulseCharge, 0}}) {
         run(3, c.mode, 4, 1);
         state().status[3].MRBstate = c.range;
         EXPECT_EQ(peek_values(3).value().peekI, c.amperes) << int(c.mode);

@@ -76,7 +76,8 @@ TEST_F(QuickTab, DrawsTheTraceFromItsOldestSample)
 
 TEST_F(QuickTab, StoresItsSettingsOnlyWithOk)
 {
-    const QString path = test::putFile(systemFile(u"System.ini"), "[QuickView]\r\nVBandHi=4.1V\r\nVBandLo=low\r\n");
+    const QString path =
+        test::putFile(systemFile(u"System.ini"), "[QuickView]\r\nVBandHi=4.1V\r\nVBandLo=low\r\n");
     state().chParms[1].maxV = 0;
     test::must(LoadQuickViewData());
     QuickView view(channels);
@@ -99,7 +100,8 @@ TEST_F(QuickTab, StoresItsSettingsOnlyWithOk)
     test::click(*dialog, "OKBtn");
     EXPECT_EQ(state().QuickTraces[0].ScaleRaw, 13107);
     EXPECT_EQ(state().QuickTraces[1].ScaleRaw, 0);
-    for (const char *line : {"BackColorMode=2\r", "VColorLo=16711680\r", "VBandHi=4.1\r", "VBandLo=0\r", "XDuration=3600\r"})
+    for (const char *line :
+         {"BackColorMode=2\r", "VColorLo=16711680\r", "VBandHi=4.1\r", "VBandLo=0\r", "XDuration=3600\r"})
         EXPECT_THAT(test::contentOf(path).toStdString(), HasSubstr(line));
 }
 
@@ -108,7 +110,8 @@ TEST_F(QuickTab, ReachesTheLastOfManyChannels)
     makeChannels(512);
     quick.BackColorMode = StatusGround;
     for (int channel = 0; channel < 512; ++channel) {
-        run(channel, std::array{Mode::Charge, Mode::Discharge, Mode::Rest, Mode::Idle}[channel % 4], 3 + channel / 500.0);
+        run(channel, std::array{Mode::Charge, Mode::Discharge, Mode::Rest, Mode::Idle}[channel % 4],
+            3 + channel / 500.0);
         if (channel % 4 == 3)
             state().positions[channel].Stat = ChannelState(channel / 4 % 21);
         state().QuickTraces[channel] = {.Samples = {0, 4, 6, 7, 8, 8, 9, 9, 9, 9}, .NextSlot = channel % 10};
