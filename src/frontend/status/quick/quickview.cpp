@@ -54,7 +54,7 @@ QuickView::QuickView(ChannelModel &channels, QWidget *parent)
     const QFontMetrics header(m_headerFont), value(m_valueFont);
     const int width =
         std::max(header.horizontalAdvance("000 Completed"), value.horizontalAdvance("00.00000"));
-    m_tileSize = {width + 2 * padding, int((header.height() + value.ascent() + padding) / textShare)};
+    m_tileSize = {width + 2 * padding, int((header.height() + value.height() + padding) / textShare)};
     connect(&channels, &ChannelModel::currentChanged, this, &QuickView::showCurrent);
 }
 
@@ -139,7 +139,7 @@ void QuickView::paintTile(QPainter &painter, int channel) const
     const QColor ground = widgets::storedColor(shown.backColor);
     painter.save();
     painter.setClipRect(tileRect(channel));
-    painter.fillRect(tileRect(channel), Qt::darkGray);
+    painter.fillRect(tileRect(channel), Qt::black);
     painter.fillRect(face, ground);
 
     painter.setPen(widgets::readableOn(ground, widgets::storedColor(shown.textColor)));
