@@ -70,6 +70,17 @@ void Form::setRowEnabled(QWidget *field, bool enabled)
         widget->setEnabled(enabled);
 }
 
+void Form::alignFields(std::initializer_list<Form *> forms)
+{
+    int widest = 0;
+    for (const Form *form : forms) {
+        for (const QLabel *label : form->findChildren<QLabel *>(Qt::FindDirectChildrenOnly))
+            widest = std::max(widest, label->isVisibleTo(form) ? label->sizeHint().width() : 0);
+    }
+    for (Form *form : forms)
+        form->m_grid->setColumnMinimumWidth(LabelColumn, widest);
+}
+
 NumberField::NumberField(const QString &name, NumberRange range, std::optional<double> value) : m_range(range)
 {
     setObjectName(name);

@@ -29,6 +29,9 @@ public:
     void setRowVisible(QWidget *field, bool visible);
     void setRowEnabled(QWidget *field, bool enabled);
 
+    // For forms that stand under each other: their fields begin in one line.
+    static void alignFields(std::initializer_list<Form *> forms);
+
 private:
     void addRow(const QString &label, QWidget *field, const QString &unit);
     QWidgetList rowOf(QWidget *field) const;

@@ -7,7 +7,6 @@
 #include "frontend/startup/state/state.h"
 #include "platform/paths.h"
 #include "widgets/controls.h"
-#include "widgets/form.h"
 #include "widgets/scanner.h"
 #include "widgets/table.h"
 
@@ -94,17 +93,17 @@ ProcedureList::ProcedureList()
     ProcGrid->horizontalHeader()->setStretchLastSection(true);
     ProcGrid->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     ProcGrid->installEventFilter(this);
-    m_manualEntry = widgets::column(
-        {widgets::label("ManProcNameEditLabel", "Enter procedure name and hit enter"), ManProcNameEdit});
-    auto *form = new widgets::Form;
-    SysIDEdit = form->add("System ID", readOnlyField("SysIDEdit"));
-    ProcEdit = form->add("Selected procedure", readOnlyField("ProcEdit"));
+    m_manualEntry =
+        widgets::column({widgets::label("ManProcNameEditLabel", "Enter procedure name and hit enter"),
+                         ManProcNameEdit, widgets::stretch});
+    SysIDEdit = m_form->add("System ID", readOnlyField("SysIDEdit"));
+    ProcEdit = m_form->add("Selected procedure", readOnlyField("ProcEdit"));
 
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(ProcGrid, 1);
-    layout->addWidget(m_manualEntry);
-    layout->addWidget(form);
+    layout->addWidget(m_manualEntry, 1);
+    layout->addWidget(m_form);
 
     connect(ProcGrid->selectionModel(), &QItemSelectionModel::selectionChanged, this,
             [this](const QItemSelection &selected) {

@@ -1,9 +1,9 @@
 #pragma once
 
-#include <QTimer>
-#include <QWidget>
+#include "widgets/form.h"
 
-class QLineEdit;
+#include <QTimer>
+
 class QTableView;
 
 namespace frontend::start {
@@ -28,6 +28,7 @@ public:
     bool choose(const QString &name);
     void chooseNone();
     QString chosen() const;
+    widgets::Form *form() const { return m_form; }
 
 Q_SIGNALS:
     void rowChosen(const QString &description); // also when it was the chosen one before
@@ -47,6 +48,7 @@ private:
     QLineEdit *SysIDEdit;
     QLineEdit *ProcEdit;
     QWidget *m_manualEntry;
+    widgets::Form *const m_form = new widgets::Form;
     QString m_letters;
     QTimer m_letterTimer;
     bool m_locked = false;

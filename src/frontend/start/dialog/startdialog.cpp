@@ -25,6 +25,8 @@ namespace {
 
 enum AdvancedScreen { Offered = 1, Shown = 2 }; // Advanced_Start_Screen
 
+constexpr int listCharacters = 95, panelCharacters = 150, lines = 40;
+
 QString captionOf(int screen)
 {
     return screen < Screen2 ? "Start test setup" : "Start test setup (type" + signedText(screen) + ")";
@@ -58,16 +60,19 @@ Initialize2::Initialize2(QWidget &mainWindow)
     Frame1->setObjectName("Frame1");
     m_procedures->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     m_page->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    m_panel->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
-    add(widgets::row({Frame1, m_panel}), 1);
+    auto *sides = new QHBoxLayout;
+    content()->addLayout(sides, 1);
+    sides->addWidget(Frame1, listCharacters);
+    sides->addWidget(m_panel, panelCharacters);
     Dot->setObjectName("Dot");
     Dot->setFocusPolicy(Qt::ClickFocus);
     Dot->setFixedSize(1, 1);
 
+    // With the accepting role they would look as if Enter pressed them.
     StartBtn = addButton(
-        "StartBtn", "&Start", [this] { start(); }, QDialogButtonBox::AcceptRole);
+        "StartBtn", "&Start", [this] { start(); }, QDialogButtonBox::YesRole);
     JumpBtn = addButton(
-        "JumpBtn", "&Jump", [this] { start(); }, QDialogButtonBox::AcceptRole);
+        "JumpBtn", "&Jump", [this] { start(); }, QDialogButtonBox::YesRole);
     CancelBtn = addButton(
         "CancelBtn", "&Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole);
     setEscapeButton(CancelBtn);
@@ -130,6 +135,7 @@ bool Initialize2::LoadProcs()
     m_general->reset();
     if (m_page != m_general)
         m_page->reset();
+    m_page->alignFieldsWith(m_procedures->form());
     return true;
 }
 
@@ -173,7 +179,6 @@ void Initialize2::showAdvancedPanel(bool shown)
 
 void Initialize2::Center()
 {
-    constexpr int listCharacters = 85, panelCharacters = 125, lines = 38;
     QApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
     const int characters = listCharacters + (m_panel->isHidden() ? 0 : panelCharacters);
     const QSize wanted(characters * fontMetrics().averageCharWidth(),

@@ -76,6 +76,7 @@ GeneralPage::GeneralPage(widgets::FieldChecks &checks) : Page("IniFrame_0_1_", "
     AbsTRepAlignCheck = m_right->add({}, checkBox("AbsTRepAlignCheck", "Use absolute time report alignment"));
     AdvStartCheck = m_right->add({}, checkBox("AdvStartCheck", "Advanced start"));
     IgnoreLostSMBcheck = m_right->add({}, checkBox("IgnoreLostSMBcheck", "Ignore lost SMB"));
+    CrateEdit->setMinimumWidth(fontMetrics().horizontalAdvance("0.000000"));
 
     connect(opSMR, &QCheckBox::toggled, this, &GeneralPage::suspendedStartChanged);
     connect(CanPosCombo, &QComboBox::activated, this, [this](int index) {

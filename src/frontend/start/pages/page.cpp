@@ -14,6 +14,7 @@ namespace frontend::start {
 namespace {
 
 constexpr char randomName[] = "Random";
+constexpr int widestCode = 5;
 
 Result<void> checkNumber(const QString &text)
 {
@@ -98,6 +99,7 @@ QLineEdit *Page::text(const QString &name, Check check)
 QLineEdit *Page::selectedOnEntry(const QString &name, Check check, std::function<QString()> initial)
 {
     QLineEdit *field = widgets::textField(name);
+    field->setMinimumWidth(field->fontMetrics().horizontalAdvance(initial().left(widestCode) + "00"));
     m_checks.add(field, {.check = checkOf(check, [field] { return field->text(); }),
                          .entered = [field] { selectOnEntry(field); }});
     m_resets.push_back([field, initial] { field->setText(initial()); });

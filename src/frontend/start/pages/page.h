@@ -22,6 +22,7 @@ public:
     Result<void> StoreComboHistory() const;
 
     virtual void procedureChosen(const QString & /*description*/) {}
+    void alignFieldsWith(widgets::Form *above) { widgets::Form::alignFields({above, m_top, m_left}); }
     ChamberList *chamberList() const { return m_chambers; } // null: the page has none
 
     virtual PageEntries entries() const { return {}; }

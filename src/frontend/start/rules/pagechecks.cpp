@@ -75,14 +75,14 @@ Verdict checkNameIsFree(const StartEntries &entries, const QString &identifier, 
                    entries.page.name.field);
 }
 
-// A regime's data files are called IDENTIFIER_001, IDENTIFIER_002 and so on.
+// A regime's data files are called IDENTIFIER_000, IDENTIFIER_001 and so on.
 Verdict checkRegimeNames(const StartEntries &entries, const QString &identifier, const ArchiveSearch &search)
 {
     const QString &field = entries.page.name.field;
     if (identifier.contains(u'.'))
         return refusal("'.' is not a legal character. Enter another character data file identifier.", field);
     const auto isOfRegime = [&](const QString &file) {
-        return platform::baseNameOf(file).size() == identifier.size() + qsizetype(std::strlen("_001"));
+        return platform::baseNameOf(file).size() == identifier.size() + qsizetype(std::strlen("_000"));
     };
     if (std::ranges::any_of(search(identifier + "_???.*"), isOfRegime))
         return refusal("Filename is not unique. Enter another data file identifier.", field);

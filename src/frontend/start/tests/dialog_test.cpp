@@ -1,0 +1,245 @@
+#include "frontend/start/tests/desk.h"
+#include "platform/files.h"
+#include "platform/text.h"
+
+#include <QTest>
+
+namespace {
+
+using namespace frontend;
+using namespace test;
+using platform::trimmedText;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class StartDialog : public Desk
+{
+protected:
+    StartDialog() { catchRequests(); }
+
+    QStringList itemsOf(const QString &list) const
+    {
+        const auto &box = child<QComboBox>(dialog(), list);
+        QStringList items;
+        for (int index = 0; index < box.count(); ++index)
+            items << box.itemText(index);
+        return items;
+    }
+};
+
+TEST_F(StartDialog, HandsEveryOptionToTheEngine)
+{
+    Settings &set = settings();
+    set.offerVGain = set.offerAbsTRepAlign = true;
+    set.UseParallelR = records::wordTrue;
+    set.CAN_Channels = 3;
+    set.Environmental_Chamber = 20;
+    set.RANDOM_As_Default_Name = 2;
+    set.AutoComplete = 5;
+    lab.putProcedure("Cold", {Step("EnvChmbr"), endStep()}, "At minus 20 degrees");
+    putFile(sample::rootPath + "\\CAN\\Pack.CAN", "");
+    putFile(sample::sysPath + "\\EVType20.ini", "[General_Settings]\r\nMaxChambers=3\r\n");
+    lab.bind();
+    state().positions[5].EVchamber = state().positions[5].CANpos = 2;
+    state().positions[5].Stat = ChannelState::Completed;
+    open();
+    EXPECT_THAT(itemsOf("EVCombo"), ElementsAre("Chamber  1", "Chamber  3"));
+    EXPECT_THAT(itemsOf("CanPosCombo"), ElementsAre("Disabled", "CAN Position  1", "CAN Position  3"));
+    EXPECT_FALSE(child(dialog(), "EVCombo").isEnabled());
+
+    choose("Cold.000");
+    for (const auto &[field, text] : {std::pair{"TestFileNameEdit", "Cell 7"},
+                                      {"Comment_0_1_Edit", "Lot 12"},
+                                      {"StartCycleEdit", "2.5"},
+                                      {"CyclesEdit", "30"},
+                                      {"CrateEdit", "1,5"},
+                                      {"VGainCombo", "Gain x4"},
+                                      {"CanPosCombo", "CAN Position  3"},
+                                      {"ParREdit", "100"},
+                                      {"VDivHiREdit", "9"},
+                                      {"VDivLoREdit", "1"}})
+        enter(field, text);
+    click("AbsTRepAlignCheck");
+    click("SetDefFNameBtn");
+    click("StartBtn");
+    EXPECT_THAT(told(), ElementsAre("The default file name has been changed to: Cell 7",
+                                    "You must select a chamber."));
+    EXPECT_EQ(focus(), "EVCombo");
+    enter("EVCombo", "Chamber  3");
+    lookAt(dialog(), "all-options");
+    click("StartBtn");
+
+    ASSERT_EQ(requests.size(), 1u);
+    const records::TStartTestParams &r = requests[0];
+    EXPECT_THAT((QStringList{trimmedText(r.TName), trimmedText(r.PName), trimmedText(r.TestComment),
+                             trimmedText(r.CANprof)}),
+                ElementsAre("Cell 7", "Cold.000", "Lot 12", "Pack.CAN"));
+    EXPECT_THAT((std::vector<int>{r.subChNr, r.StartCycle, r.TotCycles, r.ChamberNum, r.VGain, r.CANpos,
+                                  r.AbsTRepAlign, r.Lost2ndBoardsFlags}),
+                ElementsAre(-1, 2, 30, 3, 2, 2, -1, 1));
+    EXPECT_THAT((std::vector<float>{r.Crate, r.ParallelR, r.VDivHiR, r.VDivLoR}),
+                ElementsAre(1.5, 100, 9, 1));
+    EXPECT_FALSE(isStartDialogVisible());
+    EXPECT_EQ(contentOf(sample::sysPath + "\\Initialize0.dat"), "Test Name\r\n\tCell 7\r\n");
+
+    open();
+    EXPECT_THAT((QStringList{textOf("ProcEdit"), textOf("TestFileNameEdit"), textOf("CrateEdit")}),
+                ElementsAre("", "Cell 7", "0"));
+    enter("TestFileNameEdit", "");
+    QTest::keyClicks(dialog().focusWidget(), "cel");
+    press(dialog(), Qt::Key_Return);
+    EXPECT_EQ(textOf("TestFileNameEdit"), "cel");
+    EXPECT_THAT(told(), IsEmpty()) << "Enter is no Start";
+}
+
+TEST_F(StartDialog, ChoosesByLetterOrByTypedName)
+{
+    settings().UseRegime = true;
+    putFile(procedureFolder + "RegimeFiles\\drive.QRF", "Capacity.000\r\n");
+    lab.putProcedure("carbon", {endStep()});
+    lab.putProcedure("DO NOT MODIFY TvkNet 1", {endStep()});
+    open();
+    lookAt(dialog());
+    EXPECT_EQ(textOf("ProcEdit"), "");
+    for (const auto &[key, name] :
+         {std::pair{Qt::Key_C, "carbon.000"}, {Qt::Key_C, "Capacity.000"}, {Qt::Key_D, "drive.QRF"}}) {
+        press(dialog(), key);
+        EXPECT_TRUE(eventually([&, name = name] { return textOf("ProcEdit") == name; })) << name;
+    }
+    EXPECT_FALSE(shows("opSMR"));
+    click("StartBtn");
+    EXPECT_EQ(trimmedText(requests.at(0).RegimeName) + trimmedText(requests.at(0).PName),
+              "drive.QRFCapacity.000");
+
+    settings().ManProcEntry = 1;
+    open();
+    lookAt(dialog(), "typed-names");
+    for (const char *typed : {" quickcheck ", "carbon.000"}) {
+        enter(focus(), typed);
+        press(dialog(), Qt::Key_Return);
+    }
+    EXPECT_EQ(textOf("ProcEdit"), "QuickCheck.000");
+    EXPECT_THAT(told(), ElementsAre("The entered procedure does not exist."));
+}
+
+TEST_F(StartDialog, DoesNotOpenWithoutProcedures)
+{
+    lab.bind();
+    for (const QString &name : platform::findFiles(procedureFolder, "*.000"))
+        must(platform::removeFile(procedureFolder + name));
+    EXPECT_FALSE(openStartDialog(mainWindow, {}) || isStartDialogVisible());
+    EXPECT_THAT(told(), ElementsAre("There are no TREVIK tests available."));
+}
+
+TEST_F(StartDialog, ARefusedFieldKeepsTheFocusAndOnlyCancelLeavesIt)
+{
+    settings().Initialization_Screen = 3;
+    const QString history =
+        putFile(sample::sysPath + "\\Initialize3.dat", "\tlost\r\n  endv1 \r\n\t10\r\n\t2.5\r\n");
+    open();
+    choose("QuickCheck.000");
+    struct Case {
+        const char *field, *bad, *message, *good;
+    };
+    for (const Case &c : {Case{"StorageCombo_3_", "ABCDEFG", "Max 6 characters.", "ABCDEF"},
+                          Case{"TC_1_Edit", "1234", "Must be 5 digits.", "12345"},
+                          Case{"TC_2_Edit", "1a", "a is not a valid digit.", "07"},
+                          Case{"EV1Combo", "12abc", "12abc is not a valid number.", " 4.2 "}}) {
+        enter(c.field, c.bad);
+        press(dialog(), Qt::Key_Tab);
+        click("StartBtn");
+        press(dialog(), Qt::Key_S, Qt::AltModifier);
+        processEventsFor(std::chrono::milliseconds(150)); // a shortcut clicks late
+        EXPECT_THAT(told(), ElementsAre(c.message, c.message, c.message));
+        EXPECT_EQ(focus(), c.field);
+        enter(c.field, c.good);
+    }
+    enter("EV2Combo", "wrong");
+    QWidget other;
+    other.show();
+    other.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+    click("CancelBtn");
+
+    EXPECT_THAT(told(), IsEmpty());
+    EXPECT_THAT(requests, IsEmpty());
+    EXPECT_FALSE(isStartDialogVisible());
+    EXPECT_EQ(contentOf(history),
+              "IEC no\r\nManufacturer\r\nStorage\r\n\tABCDEF\r\nTemperature\r\nHumidity\r\n"
+              "EndV1\r\n\t2.5\r\n\t4.2\r\n\t10\r\nEndV2\r\nEndV3\r\nX-Max\r\nY-Min\r\nY-Max\r\n");
+}
+
+TEST_F(StartDialog, PageFiveHasAChamberListOfItsOwnAndKeepsItsFields)
+{
+    settings().Initialization_Screen = 5;
+    settings().Environmental_Chamber = 23;
+    lab.putProcedure("Cold", {Step("EnvChmbr"), endStep()});
+    open();
+    choose("Cold.000");
+    enter("EVCombo_5", "Chamber  10");
+    enter("LOTno5Edit", "L1");
+    child(dialog(), "Init5FNEdit").setFocus();
+    EXPECT_EQ(textOf("Init5FNEdit"), "");
+    click("StartBtn");
+    EXPECT_EQ(requests.at(0).ChamberNum, 10);
+    EXPECT_EQ(trimmedText(requests.at(0).TName), "Random");
+
+    open();
+    choose("QuickCheck.000");
+    EXPECT_FALSE(child(dialog(), "EVCombo_5").isEnabled());
+    EXPECT_EQ(textOf("LOTno5Edit"), "L1");
+}
+
+TEST_F(StartDialog, AnAdvancedStartRefusesStepsThatCannotBeginATest)
+{
+    lab.putProcedure("Odd",
+                     {rest(), Step(" Pause  "), Step("FRA"), Step("SMB Chg "), Step("  Do 2  "), endStep()});
+    settings().Advanced_Start_Screen = 2;
+    for (const auto &[row, message] : {std::pair{1, "You cannot jump to a Pause step"},
+                                       {2, "You can not start into an FRA step"},
+                                       {3, "You can not start into a SMB Chg step"},
+                                       {5, "You can not start into a Do 2 step"}}) {
+        open();
+        choose("Odd.000");
+        clickCell("AdvProcGrid", row);
+        if (isStartDialogVisible())
+            click("StartBtn");
+        EXPECT_THAT(told(), ElementsAre(message));
+        EXPECT_FALSE(isStartDialogVisible() || state().AdvancedStartRecord.AdvStart);
+    }
+    EXPECT_THAT(requests, IsEmpty());
+}
+
+TEST_F(StartDialog, IsFilledAndStartedWithAScanner)
+{
+    lab.bind();
+    state().positions[2].Stat = ChannelState::Selected;
+    openWith({.channel = 2, .fromBarcode = true});
+    EXPECT_EQ(focus(), "Dot");
+
+    child(dialog(), "ProcGrid").setFocus();
+    scan("1122330815");
+    EXPECT_EQ(textOf("TestFileNameEdit"), "1122330815");
+    EXPECT_EQ(focus(), "Dot");
+    child(dialog(), "ProcGrid").setFocus();
+    scan("CCEELLLL--0088");
+    EXPECT_EQ(textOf("ProcEdit"), "") << "the keys are no search for a letter";
+    EXPECT_EQ(lab.window.statusTexts.last(), "Barcode: CELL-08");
+
+    enter("CrateEdit", "1");
+    scan("500mA.000");
+    enter("Comment_0_1_Edit", "kept");
+    scan("quickcheck.000");
+    child(dialog(), "TestFileNameEdit").setFocus();
+    scan("start.cmd");
+    const records::TStartTestParams &r = requests.at(0);
+    EXPECT_THAT((QStringList{trimmedText(r.TName), trimmedText(r.PName), trimmedText(r.TestComment)}),
+                ElementsAre("CELL-08", "QuickCheck.000", "kept"));
+    EXPECT_EQ(float(r.Crate), 1);
+
+    open();
+    scan("CANCEL.CMD");
+    EXPECT_FALSE(isStartDialogVisible());
+}
+
+} // namespace

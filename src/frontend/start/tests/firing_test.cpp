@@ -1,0 +1,134 @@
+#include "frontend/start/tests/desk.h"
+#include "frontend/startup/config/systemini.h"
+#include "platform/paths.h"
+
+#include <QDir>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace {
+
+using namespace frontend;
+using namespace test;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr char noSupply[] = "Could not initialize communication with firing power supply.";
+
+// A supply at the far end of a pseudo-terminal, which is linked as serial port 1.
+class Firing : public Desk
+{
+protected:
+    Firing()
+    {
+        ::unlockpt(m_line);
+        QDir(platform::homeFolder()).mkpath("devices");
+        QFile::link(::ptsname(m_line), platform::homeFolder() + "/devices/com1");
+        m_timer.callOnTimeout([this] { listen(); });
+        m_timer.start(2);
+        settings().Special_GUI = records::OneFiringSupply;
+        catchRequests();
+    }
+    ~Firing() override { unplug(); }
+
+    void start(const QString &volts)
+    {
+        open();
+        choose("QuickCheck.000");
+        enter("FiringVEdit", volts);
+        click("StartBtn");
+    }
+
+    void unplug() { ::close(std::exchange(m_line, -1)); }
+
+    bool answers = true;
+    QByteArrayList heard;
+    std::map<QByteArray, std::function<void()>> after;
+
+private:
+    void listen()
+    {
+        for (char byte = 0; ::read(m_line, &byte, 1) == 1;) {
+            if (byte != '\n') {
+                m_command += byte;
+                continue;
+            }
+            const QByteArray command = heard.emplace_back(std::exchange(m_command, {}));
+            if (command.startsWith("DISP:TEXT '"))
+                m_display = '"' + command.split('\'').at(1) + "\"\r\n";
+            if (command == "DISP:TEXT?" && answers)
+                std::ignore = ::write(m_line, m_display.data(), m_display.size());
+            if (after.contains(command))
+                after[command]();
+        }
+    }
+
+    int m_line = ::posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK);
+    QByteArray m_command, m_display;
+    QTimer m_timer;
+};
+
+TEST_F(Firing, ASupplyThatAnswersIsSwitchedOnOnce)
+{
+    start("20");
+    EXPECT_THAT(told(), ElementsAre("The firing voltage must be smaller than 20 Volts."));
+    start("0.001");
+    EXPECT_EQ(requests.size(), 1u);
+
+    after["SYST:BEEP"] = [&] { Q_EMIT child<QPushButton>(dialog(), "StartBtn").clicked(); };
+    start("19,999");
+    ASSERT_TRUE(eventually([&] { return heard.contains("OUTP ON"); }));
+    EXPECT_EQ(heard.join('|'), "SYST:REM|*RST|SYST:BEEP|DISP:TEXT 'TREVIK ATE'|DISP:TEXT?|DISP:TEXT:CLE|"
+                               "SYST:REM|*RST|VOLT:RANG HIGH|CURR:PROT MAX|APPL 19.999, MAX|OUTP ON");
+    EXPECT_EQ(requests.size(), 2u);
+    open();
+    EXPECT_EQ(textOf("FiringVEdit"), "19.999");
+}
+
+TEST_F(Firing, ASilentSupplyRefusesTheStart)
+{
+    answers = false;
+    start("5");
+    EXPECT_THAT(told(), ElementsAre(noSupply));
+    EXPECT_TRUE(isStartDialogVisible() && requests.empty() && !heard.contains("OUTP ON"));
+    EXPECT_FALSE(must(loadSystemIni()).readString(u"Misc_Options", u"PSVoltage") == u"5.000");
+}
+
+TEST_F(Firing, ASupplyThatDisappearsAfterTheProbeRefusesTheStart)
+{
+    after["DISP:TEXT:CLE"] = [&] { unplug(); };
+    start("5");
+    EXPECT_THAT(told(), ElementsAre(noSupply));
+    EXPECT_THAT(requests, IsEmpty());
+}
+
+TEST_F(Firing, CancelDuringTheProbeLeavesTheSupplyOff)
+{
+    after["DISP:TEXT?"] = [&] { click("CancelBtn"); };
+    start("5");
+    EXPECT_TRUE(eventually([&] { return heard.contains("DISP:TEXT:CLE"); }));
+    EXPECT_FALSE(isStartDialogVisible() || heard.contains("OUTP ON"));
+    EXPECT_TRUE(requests.empty() && told().isEmpty());
+}
+
+TEST_F(Firing, WithTwoSuppliesTheFiringControlDecides)
+{
+    settings().Special_GUI = records::TwoFiringSupplies;
+    int shownFor = -1, asked = 0;
+    bool closed = true;
+    const StandIn show(dll::ShowFiringControlForm, [&](int channel) { shownFor = channel; });
+    const StandIn fire(dll::FiringStartTest, [&] { return records::wordBool(++asked > 3); });
+    const StandIn cancel(dll::FiringStartCancel, [&] { return records::wordBool(closed); });
+    open(3);
+    choose("QuickCheck.000");
+    EXPECT_FALSE(shows("CrateEdit") || shows("opSMR"));
+    click("StartBtn");
+    EXPECT_TRUE(isStartDialogVisible() && requests.empty());
+    closed = false;
+    click("StartBtn");
+    EXPECT_EQ(requests.size(), 1u);
+    EXPECT_EQ(shownFor, 3);
+}
+
+} // namespace

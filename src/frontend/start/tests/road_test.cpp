@@ -1,0 +1,353 @@
+#include "formats/datafile/readdatafile.h"
+#include "frontend/start/tests/desk.h"
+#include "frontend/startup/files/activefiles.h"
+#include "platform/bytes.h"
+#include "platform/datetime.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "records/dataheader.h"
+
+#include <QTest>
+
+// The dialog, the engine and simulated boards together.
+namespace {
+
+using namespace frontend;
+using namespace test;
+using enum ChannelState;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr int channel = 6;
+constexpr int valueColumn = 3;
+constexpr double speed = 40;
+
+Step timed(Step step, const char *time, const char *target)
+{
+    return step.end("StepTime", " = ", time, target).report("StepTime", "0:0:2");
+}
+
+class Road : public Desk
+{
+protected:
+    Road()
+    {
+        lab.putProcedure("Short", {timed(charge("1"), "0:0:10", "002"),
+                                   timed(discharge("2"), "0:0:10", "003"), endStep()});
+        putWaiting("0.5");
+    }
+
+    void putWaiting(const char *current)
+    {
+        lab.putProcedure("Waiting", {Step("  Do 1  "), timed(charge(current), "9:0:0", "003"),
+                                     Step(" Loop 1 ").end("Loop Cnt", " = ", "7", "004"),
+                                     timed(discharge("3").limit("Voltage ", "1.000000001"), "0:0:10", "005"),
+                                     timed(discharge("0.250000001"), "0:0:10", "006"), endStep()});
+    }
+
+    static QString dataFile() { return LocateActiveFile(FindActiveFile(channel)); }
+
+    std::vector<formats::TTimeData> pointsAtEnd()
+    {
+        EXPECT_TRUE(lab.reaches(channel, Completed)) << told().join(u'|').toStdString();
+        dll::FlushCloseDataFile(channel, 2);
+        formats::TReadDataFile file(dataFile());
+        std::vector<formats::TTimeData> points;
+        for (formats::TTimeData point; file.LoadNextTimeData(point) == formats::Delivered;)
+            points.push_back(point);
+        return points;
+    }
+
+    // "2:C0.5" is step 2, charging with 0.5 A.
+    static QString stepsOf(const std::vector<formats::TTimeData> &points)
+    {
+        QStringList steps;
+        for (const formats::TTimeData &point : points) {
+            if (point.EndCode == 1)
+                steps << QString("%1:%2%3")
+                             .arg(point.StepNum)
+                             .arg(QChar(point.MainMode))
+                             .arg(std::abs(point.Current), 0, 'g', 2);
+        }
+        steps.erase(std::unique(steps.begin(), steps.end()), steps.end());
+        return steps.join(u' ');
+    }
+
+    void runUntilCharging(double amperes)
+    {
+        ASSERT_TRUE(lab.runUntil([&] {
+            const records::chInfoType status = lab.boards[0]->status(channel);
+            return stateOf(channel) == Active && status.step_time > 500
+                   && state().status[channel].step_time > 500
+                   && std::abs(status.current * 5.0 / 65535 - amperes) < 0.01;
+        })) << told().join(u'|').toStdString();
+    }
+
+    void startWaiting()
+    {
+        lab.switchOn(speed);
+        state().AdvancedStartRecord = {
+            .AdvStart = records::wordTrue, .AdvChannel = channel, .Step = 2, .Loops = {0, 5}};
+        lab.startTest({channel}, "Waiting");
+        runUntilCharging(0.5);
+    }
+
+    void archiveShortTest(const QString &name)
+    {
+        lab.startTest({channel}, "Short", name);
+        ASSERT_TRUE(lab.reaches(channel, Completed));
+        dll::ResetChan(channel);
+        ASSERT_TRUE(lab.reaches(channel, Available));
+    }
+};
+
+struct PageCase {
+    int screen;
+    std::vector<std::tuple<const char *, const char *, int, QVariant>>
+        fields; // typed, and stored at that offset
+};
+
+class RoadOfPage : public Road, public testing::WithParamInterface<PageCase>
+{
+};
+
+// clang-format off
+const PageCase pageCases[] = {
+    {2, {{"CommentEdit", "5 € each", 4, "5 € each"}, {"LoadResEdit", "3,9 Ohm", 260, 3.9f}, {"", "", 551, "3,9 Ohm"},
+         {"DisChSchEdit", "C/20", 264, "C/20"}, {"TestEndVEdit", "0.9", 289, 0.9f}, {"TestTempEdit", "21", 293, 21.0f},
+         {"SampleRateEdit", "6", 297, 6.0f}, {"Init2FNEdit", "Cell", 301, "Cell"}, {"TestCodeCombo", "T", 351, "T"},
+         {"StorageCombo", "S", 401, "S"}, {"FactoryCombo", "F", 451, "F"}, {"TypeCodeCombo", "AA", 501, "AA"},
+         {"BatchEdit", "B", 576, "B"}, {"", "", 601, QDate::currentDate()}}},
+    {3, {{"Comment_3_Edit", "C", 4, "C"}, {"TC_2_Edit", "07", 260, "00000.07.0000"}, {"IECCombo", "LR6", 280, "LR6"},
+         {"ManufacturerCombo", "M", 300, "M"}, {"", "", 320, QDate::currentDate()}, {"StorageCombo_3_", "S", 328, "S"},
+         {"TempCombo", "T", 348, "T"}, {"HumCombo", "H", 368, "H"}, {"EV1Combo", "1", 388, 1.0f}, {"", "", 392, 0.0f},
+         {"EV3Combo", "3", 396, 3.0f}, {"XMaxCombo", "4", 404, 4.0f}, {"YMinCombo", "5", 408, 5.0f},
+         {"YMaxCombo", "6,5", 412, 6.5f}}},
+    {5, {{"Comment5Edit", "C", 4, "C"}, {"TypeCode5Combo", "AA", 260, "AA"}, {"LOTno5Edit", "L", 280, "L"},
+         {"Factory5Combo", "F", 300, "F"}, {"", "", 320, QDate::currentDate()}, {"Storage5Combo", "S", 328, "S"},
+         {"LoadRes5Edit", "10", 348, "10"}, {"TestTemp5Edit", "21", 368, "21"}, {"TestCode5Combo", "T", 388, "T"},
+         {"TestEndV5Edit", "0.8", 408, 0.8f}}},
+    {7, {{"Comment_7_Edit", "C", 4, "C"}, {"Serial_7_Combo", "S", 260, "S"}, {"SpecCap_7_Combo", "2 Ah", 280, "2 Ah"},
+         {"XMax_7_Combo", "1", 304, 1.0f}, {"YMin_7_Combo", "2", 308, 2.0f}, {"YMax_7_Combo", "3", 312, 3.0f},
+         {"", "", 316, 0.0f}, {"Y2Max_7_Combo", "5", 320, 5.0f}}},
+    {11, {{"CellTypeCombo11", "AA", 4, "AA"}, {"ChemistryCombo11", "C", 54, "C"}, {"ManufacturerCombo11", "M", 104, "M"},
+          {"SampleIDEdit11", "S", 162, "S"}, {"EV1Combo11", "1", 212, 1.0f}, {"EV2Combo11", "2", 216, 2.0f},
+          {"ChartTypeCombo11", "Hours", 220, 2}, {"ExpiryDateText", "May", 222, "May"},
+          {"TestFileNameEdit_11_", "Cell", 2, 1}}},
+};
+// clang-format on
+
+QVariant storedAt(const QByteArray &block, int offset, const QVariant &like)
+{
+    switch (like.typeId()) {
+    case QMetaType::Float:
+        return platform::valueAt<float>(block, offset);
+    case QMetaType::Int:
+        return int(platform::valueAt<quint16>(block, offset));
+    case QMetaType::QDate:
+        return platform::dateOf(platform::valueAt<double>(block, offset));
+    default:
+        return platform::fromAnsi(block.mid(offset, 20)).trimmed();
+    }
+}
+
+TEST_P(RoadOfPage, ReachesTheBoardAndTheDataFile)
+{
+    settings().Initialization_Screen = qint16(GetParam().screen);
+    lab.switchOn(speed);
+    state().initial7Data.Y2Min = 99;
+    open(channel);
+    choose("Short.000");
+    for (const auto &[field, typed, offset, stored] : GetParam().fields) {
+        if (*field)
+            enter(field, typed);
+    }
+    lookAt(dialog(), QString("page-%1").arg(GetParam().screen));
+    click("StartBtn");
+    ASSERT_EQ(stepsOf(pointsAtEnd()), "1:C1 2:D2");
+
+    const QByteArray file = contentOf(dataFile());
+    const auto header = platform::valueAt<records::HeaderType>(file);
+    const QByteArray block = file.mid(header.AddInitDataPtr - 1, header.AddInitDataLen);
+    EXPECT_EQ(platform::valueAt<quint16>(block), GetParam().screen);
+    for (const auto &[field, typed, offset, stored] : GetParam().fields)
+        EXPECT_EQ(storedAt(block, offset, stored).toString(), stored.toString()) << "at " << offset;
+}
+
+INSTANTIATE_TEST_SUITE_P(Pages, RoadOfPage, testing::ValuesIn(pageCases),
+                         [](const auto &page) { return std::to_string(page.param.screen); });
+
+// The engine's start of this screen type goes on in a window of its own.
+TEST_F(Road, PageSixNamesTheFileAfterProcedureAndSerialNumber)
+{
+    settings().Initialization_Screen = 6;
+    catchRequests();
+    open(channel);
+    choose("Short.000");
+    enter("TestFileNameEdit_6_", "4711");
+    enter("MinCapCombo", "2.5");
+    enter("OperatorCombo_6_", "Kim");
+    lookAt(dialog(), "page-6");
+    click("StartBtn");
+    const records::VBInitial6Data &record = state().initial6Data;
+    EXPECT_EQ(platform::trimmedText(requests.at(0).TName), "Short_4711");
+    EXPECT_EQ(platform::trimmedText(record.Comment) + platform::trimmedText(record.TestedBy), "4711Kim");
+    EXPECT_EQ(float(record.MinCap), 2.5);
+}
+
+TEST_F(Road, AnAdvancedStartSurvivesTheNextOpening)
+{
+    lab.switchOn(speed);
+    open(channel);
+    choose("Short.000");
+    click("AdvStartCheck");
+    clickCell("AdvProcGrid", 1);
+    enter("TestTimeEdit", "1:00:00");
+    enter("CycleSpinEdit", "12");
+    enter("CapacityEdit", "0,25");
+    click("StartBtn");
+    open(0);
+
+    const auto points = pointsAtEnd();
+    ASSERT_EQ(stepsOf(points), "2:D2");
+    EXPECT_NEAR(points.front().TestTime, 3600, 3);
+    EXPECT_NEAR(points.front().Capacity, 0.25, 0.005);
+    EXPECT_EQ(points.front().CycleNumProc, 12);
+    EXPECT_EQ(stateOf(0), Selected);
+}
+
+class RoadOfJump : public Road, public testing::WithParamInterface<int>
+{
+};
+
+TEST_P(RoadOfJump, GoesOnWithTheEditedValueAndCutsNoOther)
+{
+    settings().Initialization_Screen = qint16(GetParam());
+    settings().UseVGain = records::wordTrue;
+    startWaiting();
+    state().positions[channel].VGain = 4;
+    state().positions[1].Stat = Selected;
+    openWith({.channel = channel, .jump = true});
+    EXPECT_EQ(textOf("ChannelEdit") + textOf("ProcEdit"), " 7Waiting.000");
+    EXPECT_TRUE(shows("LoopSpinEdit1") && !shows("StartBtn"));
+    EXPECT_EQ(textOf("LoopSpinEdit1"), "5");
+    lookAt(dialog(), QString("jump-%1").arg(GetParam()));
+    scan("Short.000");
+    EXPECT_EQ(textOf("ProcEdit"), "Waiting.000");
+
+    editCell(3, valueColumn, "5.1");
+    click("JumpBtn");
+    EXPECT_THAT(told(), ElementsAre("The entered current is out of range"));
+    ASSERT_TRUE(isStartDialogVisible());
+    processEventsFor(std::chrono::milliseconds(10));
+    editCell(3, valueColumn, "1,5");
+    EXPECT_FALSE(shows("LoopSpinEdit1"));
+    child(dialog(), "Dot").setFocus();
+    scan("START.CMD");
+
+    EXPECT_EQ(stepsOf(pointsAtEnd()), "2:C0.5 4:D1.5 5:D0.25");
+    const QByteArray file = contentOf(dataFile());
+    EXPECT_TRUE(file.count("1.000000001") == 2 && file.count("0.250000001") == 2) << "once in each section";
+    EXPECT_EQ(state().positions[channel].VGain, 4);
+    EXPECT_EQ(stateOf(1), Selected);
+}
+
+INSTANTIATE_TEST_SUITE_P(Screens, RoadOfJump, testing::Values(0, 7));
+
+TEST_F(Road, AJumpNeverRunsAnOlderJumpFile)
+{
+    startWaiting();
+    const QString older = putFile(sample::sysPath + "\\Active\\TestPro\\JumpStart.9999",
+                                  contentOf(procedureFolder + "Short.000"));
+    openWith({.channel = channel, .jump = true});
+    must(platform::removeFile(procedureFolder + "Waiting.000"));
+    click("JumpBtn");
+    EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("The test goes on as it was."));
+    EXPECT_FALSE(platform::fileExists(older));
+    EXPECT_EQ(stateOf(channel), Active);
+}
+
+TEST_F(Road, ASuspendedChannelGoesOnWithTheChangedProcedure)
+{
+    startWaiting();
+    suspendChannel(channel);
+    ASSERT_TRUE(lab.reaches(channel, Suspended));
+    putWaiting("1.5");
+    openWith({.channel = channel});
+    choose("Waiting.000");
+    click("opSMR");
+    EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("WARNING! The intent"));
+    EXPECT_FALSE(child(dialog(), "TestFileNameEdit").isEnabled() || shows("IgnoreLostSMBcheck"));
+    click("StartBtn");
+    runUntilCharging(1.5);
+    EXPECT_EQ(FindActiveFile(channel), "Cell.007");
+}
+
+TEST_F(Road, AnArchivedTestGoesOnFromTheChosenRecord)
+{
+    settings().Advanced_Start_Screen = 2;
+    lab.switchOn(speed);
+    archiveShortTest("Old");
+    archiveShortTest("Older");
+    const auto pickRecord = [&](int row) {
+        onceOpen("DispRecordsForm", [row](QWidget &form) {
+            lookAt(form);
+            auto &grid = child<QTableView>(form, "Grid");
+            grid.setCurrentIndex(grid.model()->index(row, 0));
+            test::click(form, "OKBtn");
+        });
+        click("RemLastRecsBtn");
+    };
+    open(channel);
+    willPickArchived("");
+    click("StartArchTestCheck");
+    EXPECT_TRUE(shows("GetInitDataBtn") && told().isEmpty());
+
+    willPickArchived("Older.007");
+    click("StartArchTestCheck");
+    pickRecord(0);
+    EXPECT_EQ(told().last(), "Initial data from data record  1");
+    click("StartArchTestCheck");
+    willPickArchived("Old.007");
+    click("StartArchTestCheck");
+    EXPECT_THAT(told(), ElementsAre(testing::_, testing::_, "Initial data from the last data record"));
+    pickRecord(1);
+    const QString time = textOf("TestTimeEdit");
+    choose("Waiting.000");
+    choose("Short.000");
+    EXPECT_EQ(textOf("TestTimeEdit"), time);
+    lookAt(dialog(), "append");
+    click("StartBtn");
+
+    const auto points = pointsAtEnd();
+    EXPECT_EQ(FindActiveFile(channel), "Old.007");
+    ASSERT_EQ(stepsOf(points), "1:C1 2:D2");
+    EXPECT_NEAR(points.back().TestTime, 20, 0.5);
+    EXPECT_NEAR(std::ranges::find(points, 129, &formats::TTimeData::EndCode)->Capacity, 10 / 3600.0, 1e-4);
+}
+
+TEST_F(Road, ANewTestTakesItsCountersFromAnArchivedOne)
+{
+    settings().Advanced_Start_Screen = 2;
+    lab.switchOn(speed);
+    archiveShortTest("A.B");
+    putFile(archiveFolder + "Torn.001", "no data file");
+    const StandIn refresh(dll::LoadSettingsFromVB, [](int, auto) { return records::wordTrue; });
+    open(channel);
+    willPickArchived("Torn.001");
+    click("StartArchTestCheck");
+    EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("is damaged"));
+    EXPECT_FALSE(child<QCheckBox>(dialog(), "StartArchTestCheck").isChecked());
+
+    willPickArchived("A.B.007");
+    click("GetInitDataBtn");
+    EXPECT_THAT((QStringList{textOf("ProcEdit"), textOf("TestFileNameEdit"), textOf("StepSpinEdit")}),
+                ElementsAre("Short.000", "A.B", "2"));
+    EXPECT_TRUE(textOf("TestTimeEdit").startsWith("00:00:20.") && shows("UseSMBRefreshCB"));
+    lookAt(dialog(), "advanced");
+    enter("TestFileNameEdit", "New");
+    click("StartBtn");
+    EXPECT_GE(pointsAtEnd().at(0).TestTime, 20);
+}
+
+} // namespace

@@ -1,0 +1,230 @@
+#include "frontend/start/advanced/setpoints.h"
+#include "frontend/start/history/historybox.h"
+#include "frontend/start/history/historyfile.h"
+#include "frontend/start/rules/checks.h"
+#include "frontend/start/rules/fieldtexts.h"
+#include "frontend/start/tests/desk.h"
+#include "platform/files.h"
+
+namespace {
+
+using namespace frontend;
+using namespace frontend::start;
+using namespace test;
+using testing::ElementsAre;
+
+TEST(TimeTexts, AreWrittenAndRead)
+{
+    for (const auto &[seconds, text] : {std::pair{3723.5, "01:02:03.500"},
+                                        {90000, "25:00:00.000"},
+                                        {-0.5, "-01:59:59.500"},
+                                        {359999.9996, "99:59:60.000"}})
+        EXPECT_EQ(SecToStr(seconds), text);
+    for (const auto &[text, seconds] : {std::pair{"90", 90.0},
+                                        {" 1:30,5", 90.5},
+                                        {"2:01:00:00", 176400},
+                                        {"1:2:3:4:5:6", 183845},
+                                        {"", 0},
+                                        {"soon", 0}})
+        EXPECT_EQ(StrToSec(text), seconds) << text;
+}
+
+TEST(History, ListsKeepTheirOrderAndNeverChangeTheField)
+{
+    struct Case {
+        HistoryOrder order;
+        QStringList before;
+        QString typed;
+        QStringList after;
+    };
+    using enum HistoryOrder;
+    for (const Case &c :
+         {Case{Appended, {"b", "Li-ion"}, " Li-ion ", {"b", "Li-ion"}},
+          Case{Appended, {"b", "Li-ion"}, "LI-ION", {"b", "Li-ion", "LI-ION"}},
+          Case{Alphabetical, {"5", "b", "100"}, "25", {"100", "25", "5", "b"}},
+          Case{ByValue, {"4", "10", "3.5", "abc"}, "3.50", {"abc", "3.5", "3.50", "4", "10"}}}) {
+        HistoryBox box("box", c.order);
+        box.setEntries(c.before);
+        EXPECT_EQ(box.currentText(), "");
+        box.setEditText(c.typed);
+        box.AddToHistory();
+        EXPECT_EQ(box.entries(), c.after);
+        EXPECT_EQ(box.currentText(), c.typed);
+    }
+}
+
+TEST(History, KeepsTheNewestFileNames)
+{
+    EXPECT_THAT(newestNames({"a", "b", " ", "c", "d"}, "e", 3), ElementsAre("e", "d", "c"));
+    EXPECT_THAT(newestNames({"a", "b"}, " a ", 3), ElementsAre("b", "a"));
+    EXPECT_THAT(newestNames({"a"}, " ranDOM", 3), ElementsAre("a"));
+    EXPECT_THAT(newestNames({"a"}, "b", -1), ElementsAre());
+}
+
+TEST(SetPoints, AreHeldAgainstTheChannelAndStoredAsChecked)
+{
+    const records::TVBChParm channel{.chg = {.Imax = 10, .Ratio1 = 0, .Ratio2 = 10, .Ratio4 = 1},
+                                     .dis = {.Imax = 5},
+                                     .minV = 1,
+                                     .maxV = 5};
+    const std::pair<SetPointEntry, const char *> cases[] = {
+        {{"Charge", "2NNN", "Current", "1"}, "1"},
+        {{"Charge", "2NNN", "Current", "1.01"}, "The entered current is out of range"},
+        {{"Charge", "ANNN", "Current", " 9,5"}, "9.5"},
+        {{"Charge", "4NNN", "Current", "-1"}, "The entered current is out of range"},
+        {{"Charge", "2NNN", "Current", "0.800E-03"}, "0.0008"},
+        {{"Charge", "4NNN", "Current", "0.123456789"}, "Invalid entry"},
+        {{"Charge", "1NNN", "Current", "0"}, "Invalid entry"},
+        {{"Charge", "5NNN", "Current", "0"}, "Invalid entry"},
+        {{"Charge", "4NNN", "Current", "1A"}, "Invalid entry"},
+        {{"Charge", "4NNN", "Voltage", "5.1"}, "The entered voltage is out of range"},
+        {{"Dischrge", "4NNN", "Voltage", "0.9"}, "The entered voltage is out of range"},
+        {{"Dischrge", "4NNN", "Power", "25.1"}, "The entered power is out of range"},
+        {{"AC Imp", "4NNN", "Resis", "0.9"}, "The entered resistance is out of range"},
+        {{"", "", "Voltage", "4"}, "Cannot edit this mode"},
+    };
+    for (const auto &[entry, outcome] : cases) {
+        const Result<QString> checked = checkSetPoint(entry, channel);
+        EXPECT_EQ(checked ? *checked : checked.error(), outcome) << entry.typed.toStdString();
+    }
+}
+
+class Checks : public Desk
+{
+protected:
+    using Change = std::function<void(StartEntries &)>;
+
+    Checks()
+    {
+        const auto put = [&](const char *name, Step step) { lab.putProcedure(name, {step, endStep()}); };
+        put("Rated", charge("0.5C"));
+        put("Cold", Step("EnvChmbr"));
+        put("Caller", Step("SubRout ", "", "Cold"));
+        put("Endless", Step("SubRout ", "", "Endless"));
+        for (const char *name : {"Taken.003", "Lot_000.001", "Lit_0000.001", "QuickCheck_77.001"})
+            putFile(archiveFolder + name, "");
+        lab.bind();
+        state().positions[0].Stat = ChannelState::Selected;
+    }
+
+    // The refusal, or else the procedure to start.
+    static QString verdictOn(const Change &change)
+    {
+        StartEntries entries{.procedure = "QuickCheck.000",
+                             .page = {.name = {"Cell", "name"}, .chamber = {0, "chamber"}}};
+        change(entries);
+        const auto checked = checkStart(entries, std::bind_front(platform::findFiles, archiveFolder));
+        return checked ? *checked : checked.error().text;
+    }
+
+    static Change named(int screen, const QString &name)
+    {
+        return [=](StartEntries &entries) { entries.screen = screen, entries.page.name.value = name; };
+    }
+
+    static Change running(
+        const QString &procedure, const Change &more = [](auto &) {})
+    {
+        return [=](StartEntries &entries) { entries.procedure = procedure, more(entries); };
+    }
+
+    static Change regime(
+        const QByteArray &lines, const Change &more = [](auto &) {})
+    {
+        return [=](StartEntries &entries) {
+            putFile(procedureFolder + "RegimeFiles\\Life.qrf", lines);
+            running("Life.qrf", more)(entries);
+        };
+    }
+
+    static void expectAll(std::initializer_list<std::pair<Change, const char *>> cases)
+    {
+        for (int number = 0; const auto &[change, verdict] : cases)
+            EXPECT_EQ(verdictOn(change), verdict) << "case " << number++;
+    }
+};
+
+constexpr char passes[] = "QuickCheck.000";
+
+TEST_F(Checks, OfTheName)
+{
+    const char *invalid = "You must enter a valid filename.";
+    expectAll({
+        {named(0, QString(250, u'x')), passes},
+        {named(10, QString(251, u'x')), invalid},
+        {named(3, QString(26, u'x')), invalid},
+        {named(6, QString(17, u'x')), invalid},
+        {named(0, ""), invalid},
+        {named(0, "  "), passes},
+        {named(0, "..\\up"), invalid},
+        {named(2, "Ta*"), invalid},
+        {named(0, "Zelle €ä"), passes},
+        {named(0, "電池"), invalid},
+        {named(0, "tAKEN"),
+         "Filename is not unique, Enter another data file identifier.  Use 'Random' if don't care."},
+        {named(6, "77"), "Filename is not unique, Enter another max. 25 character data file identifier.  Use "
+                         "'Random' if don't care."},
+        {named(11, "Taken"), "Filename is not unique, Enter another max. 25 character data file identifier."},
+        {[](auto &e) { named(0, "Taken")(e), e.advanced.AppendToArchive = -1; }, passes},
+        {[](auto &e) { named(7, "")(e), e.advanced.JumpStart = -1; }, passes},
+        {[](auto &e) { e.screen = 5, e.page.lot.value.fill(u'x', 21); },
+         "The LOT no. must not be more than 20 characters."},
+        {[](auto &e) { e.screen = 2, e.page.batch.value.fill(u'x', 26); },
+         "The batch name must not be more than 25 characters."},
+        {[](auto &e) { e.screen = 11, e.page.chartType.value = -1; }, "You must select a chart type."},
+    });
+}
+
+TEST_F(Checks, OfProcedureAndOptions)
+{
+    const Change suspended = [](auto &e) { e.options.suspendedChannel = true; };
+    lab.putProcedure("Plain", {Step("SubRout ", "", "Rated"), endStep()});
+    expectAll({
+        {running(""), "You must select a test procedure."},
+        {running("Endless.000"), "Sub routines cause an infinite loop. "},
+        {running("Plain.000"), "You must enter a valid C-rate."},
+        {running("Rated.000", [](auto &e) { e.options.cRate = 2; }), "Rated.000"},
+        {running("Rated.000", suspended), "Rated.000"},
+        {running("Caller.000"), "You must select a chamber."},
+        {running("Caller.000", [](auto &e) { e.page.chamber.value = 2; }), "Caller.000"},
+        {running("Cold.000", suspended),
+         "Multiple channels in environmental chambers are incompatible with Suspend-Modify-Resume."},
+        {running("Plain.000", suspended), "Subroutines are incompatible with Suspend-Modify-Resume"},
+        {running("Plain.000", [](auto &e) { e.advanced.JumpStart = -1; }), "Plain.000"},
+        {[](auto &e) { e.options.canPosition = 0; }, "You must select a CAN profile."},
+        {[](auto &e) { e.options.cycles = 40000; }, "The number of cycles must not be more than 32767."},
+        {[](auto &e) { e.advanced.AdvStart = -1, e.atPauseStep = true; },
+         "You cannot start a procedure at a pause step."},
+        {[](auto &e) { e.advanced.AdvStart = -1, e.lacksStep = true; }, "The procedure has no step 0."},
+        {[](auto &) { settings().SystemType = 7; }, passes},
+        {[](auto &) { state().chParms[0].minV = 2; }, "Channel voltage is below system minimum."},
+    });
+}
+
+TEST_F(Checks, OfARegimeLookAtEveryLine)
+{
+    const QByteArray line = "QuickCheck.000\r\n";
+    const StandIn analyzer(dll::HasUnassignedFRA, [](const char *const *name) -> qint16 {
+        return QByteArray(*name) == "Capacity.000" ? 4 : -1;
+    });
+    settings().ChannelNumberOffset = 100;
+    expectAll({
+        {regime(line.repeated(254)), passes},
+        {regime(line.repeated(255)), "More than 255 lines in the regime file"},
+        {regime(""), "You must select a test procedure."},
+        {regime(line + "Gone.000"), "The procedure Gone.000 refered to in      Life.qrf does not exist."},
+        {regime(line + "Caller.000"), "The procedure Caller.000 refered to in Life.qrf calls a subroutine. "
+                                      "This is not compatiple with regime files."},
+        {regime(line + "Cold.000"), "You must select a chamber."},
+        {regime(line + "Rated.000"), "You must enter a valid C-rate."},
+        {regime(line + "Capacity.000"), "No FRA assigned to channel  105"},
+        {regime(line, named(0, "a.b")),
+         "'.' is not a legal character. Enter another character data file identifier."},
+        {regime(line, named(0, "lot")), "Filename is not unique. Enter another data file identifier."},
+        {regime(line, named(0, "Lit")), passes},
+        {regime(line, [](auto &) { state().positions[1].Stat = ChannelState::Selected; }),
+         "Cannot start regimes with more than one channel selected."},
+    });
+}
+
+} // namespace
