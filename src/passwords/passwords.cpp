@@ -17,8 +17,6 @@ constexpr int mostIterations = 2'000'000; // a damaged count must not take hours
 constexpr int keySize = 32;
 
 constexpr QStringView section = u"Passwords";
-constexpr QStringView serviceKey = u"CustomerService";
-constexpr char shippedServicePassword[] = "QWPLTRZN";
 
 QByteArray deriveKey(const QString &password, const QByteArray &salt, int rounds)
 {
@@ -67,20 +65,20 @@ bool verify(const QString &stored, const QString &typed)
     return deriveKey(typed, QByteArray::fromBase64(fields[1]), rounds) == QByteArray::fromBase64(fields[2]);
 }
 
-Result<bool> isServicePassword(const QString &systemIni, const QString &typed)
+Result<bool> matchesSetting(const QString &systemIni, const Setting &setting, const QString &typed)
 {
     const Result<platform::IniFile> ini = platform::IniFile::load(systemIni);
     if (!ini)
         return failure(ini.error());
-    QString stored = ini->readString(section, serviceKey);
+    QString stored = ini->readString(section, setting.key);
     if (stored.isEmpty())
-        stored = shippedServicePassword;
+        stored = setting.shipped;
     if (!isHashed(stored)) {
         // Loaded anew: others may have written while the hash was made. If it can't be saved, the next use
         // tries again.
         const QString hashed = hash(stored);
         (void)platform::IniFile::load(systemIni).and_then([&](platform::IniFile current) {
-            current.writeString(section, serviceKey, hashed);
+            current.writeString(section, setting.key, hashed);
             return current.save(systemIni);
         });
     }

@@ -13,8 +13,15 @@ bool isHashed(const QString &stored);
 // What is not hashed is an older, plain password. Letter case matters.
 bool verify(const QString &stored, const QString &typed);
 
-// The setting [Passwords] CustomerService of System.ini, which guards the service commands of all windows. It
-// is written at its first use; a plain password put there by hand is replaced by its hash.
-Result<bool> isServicePassword(const QString &systemIni, const QString &typed);
+// A key of the section [Passwords] of System.ini. It is written at its first use; a plain password put there
+// by hand is replaced by its hash.
+struct Setting {
+    QStringView key;
+    const char *shipped;
+};
+inline constexpr Setting customerService{u"CustomerService", "QWPLTRZN"}; // guards the service commands
+inline constexpr Setting master{u"Master", "quorvin58"};                  // grants the edit permission
+
+Result<bool> matchesSetting(const QString &systemIni, const Setting &setting, const QString &typed);
 
 } // namespace passwords

@@ -8,7 +8,6 @@
 #include "engine/base/recording/testinfo.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
-#include "engine/base/state/rights.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/stores/disksync.h"
@@ -28,7 +27,6 @@ Subsystem subsystem()
                 &arraysUnit(),
                 &neighbours::tableUnit(),
                 &callbacksUnit(),
-                &rightsUnit(),
                 &clocksUnit(),
                 &profilingUnit(),
                 &computerUnit(),

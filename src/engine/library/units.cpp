@@ -11,6 +11,13 @@ namespace link { Subsystem subsystem(); }
 namespace start { Subsystem subsystem(); }
 namespace exec { Subsystem subsystem(); }
 namespace watchdogs { Subsystem subsystem(); }
+namespace prompts { Subsystem subsystem(); }
+namespace devices { Subsystem subsystem(); }
+namespace instruments { Subsystem subsystem(); }
+namespace dialogs { Subsystem subsystem(); }
+namespace customer { Subsystem subsystem(); }
+namespace calibration { Subsystem subsystem(); }
+namespace remote { Subsystem subsystem(); }
 // clang-format on
 
 namespace {
@@ -24,6 +31,13 @@ std::vector<Subsystem> subsystems()
         start::subsystem(),
         exec::subsystem(),
         watchdogs::subsystem(),
+        prompts::subsystem(),
+        devices::subsystem(),
+        instruments::subsystem(),
+        dialogs::subsystem(),
+        customer::subsystem(),
+        calibration::subsystem(),
+        remote::subsystem(),
         // The main timer comes last, so that no tick finds a unit gone.
         {.units = {&base::mainTimerUnit()}},
     };

@@ -32,14 +32,14 @@ TEST(Passwords, AreStandardPbkdf2AndADamagedOneAdmitsNobody)
 TEST(Passwords, TheServicePasswordIsASettingThatNeverStaysPlain)
 {
     const QString ini = test::putFile("C:\\System.ini", "[Other]\r\nKey=1\r\n");
-    EXPECT_TRUE(test::must(isServicePassword(ini, "QWPLTRZN")));
-    EXPECT_FALSE(test::must(isServicePassword(ini, "qwpltrzn")));
+    EXPECT_TRUE(test::must(matchesSetting(ini, customerService, "QWPLTRZN")));
+    EXPECT_FALSE(test::must(matchesSetting(ini, customerService, "qwpltrzn")));
     EXPECT_THAT(test::contentOf(ini).toStdString(), HasSubstr("CustomerService=$pbkdf2"));
 
     test::putFile(ini, "[Passwords]\r\nCustomerService=OURSONLY\r\n");
-    EXPECT_FALSE(test::must(isServicePassword(ini, "QWPLTRZN")));
+    EXPECT_FALSE(test::must(matchesSetting(ini, customerService, "QWPLTRZN")));
     EXPECT_THAT(test::contentOf(ini).toStdString(), Not(HasSubstr("OURSONLY")));
-    EXPECT_TRUE(test::must(isServicePassword(ini, "OURSONLY")));
+    EXPECT_TRUE(test::must(matchesSetting(ini, customerService, "OURSONLY")));
 }
 
 } // namespace

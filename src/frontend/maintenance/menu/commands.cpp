@@ -55,9 +55,10 @@ void printDates(printing::TPrinter &printer)
 void resetBoards()
 {
     const std::optional<QString> password = platform::askSecret({}, "Enter Customer Service password");
-    const Result<bool> admitted = password && !password->isEmpty()
-                                      ? passwords::isServicePassword(systemFile(u"System.ini"), *password)
-                                      : false;
+    const Result<bool> admitted =
+        password && !password->isEmpty()
+            ? passwords::matchesSetting(systemFile(u"System.ini"), passwords::customerService, *password)
+            : false;
     if (!admitted)
         alert(admitted.error());
     if (!admitted.value_or(false))

@@ -5,11 +5,11 @@
 
 // The rights of the user whom the maintenance window admitted to one of the engine's windows. Until the front
 // end has handed them over with SetOperatorRights, nobody has any.
-namespace engine::base {
+namespace engine::prompts {
 
 Unit &rightsUnit();
 
 // Tells the operator when it refuses.
 bool requireRight(records::Right right);
 
-} // namespace engine::base
+} // namespace engine::prompts

@@ -1,9 +1,9 @@
-#include "engine/base/state/rights.h"
+#include "engine/prompts/rights.h"
 
 #include "engine/api/base.h"
 #include "platform/messages.h"
 
-namespace engine::base {
+namespace engine::prompts {
 namespace {
 
 struct Admitted {
@@ -31,4 +31,4 @@ bool requireRight(records::Right right)
     return granted;
 }
 
-} // namespace engine::base
+} // namespace engine::prompts

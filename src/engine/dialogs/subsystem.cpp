@@ -1,0 +1,10 @@
+#include "engine/base/subsystem.h"
+
+namespace engine::dialogs {
+
+Subsystem subsystem()
+{
+    return {};
+}
+
+} // namespace engine::dialogs
