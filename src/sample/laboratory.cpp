@@ -91,6 +91,7 @@ Files systemFiles(const Laboratory &lab)
     const auto board = [&](int number) {
         BrdTypeStruct record = formats::defaultBoard(lab.systemType, number);
         record.brdType = lab.fourRanges ? 1 : 0;
+        record.SpecialDevice.fill('0'); // none
         return record;
     };
     const auto assignment = [](int channel) { return std::array{u16(channel), u16(channel + 1)}; };

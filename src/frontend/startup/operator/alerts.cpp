@@ -18,6 +18,12 @@ void alertWithoutWaiting(const QString &text, std::function<void()> closed)
                      std::move(closed));
 }
 
+void postAlert(const QString &text, std::function<void()> closed)
+{
+    platform::notify({.text = text, .title = "Operator Alert", .severity = Severity::Information},
+                     std::move(closed));
+}
+
 void tell(const QString &text)
 {
     platform::ask({.text = text});

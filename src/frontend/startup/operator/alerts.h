@@ -4,6 +4,8 @@
 
 #include <functional>
 
+#include <functional>
+
 // The front end's usual boxes. Each waits for the operator; the boards are polled meanwhile.
 namespace frontend {
 
@@ -11,6 +13,8 @@ namespace frontend {
 void alert(const QString &text);
 // The same box without the wait, for the middle of a change of focus.
 void alertWithoutWaiting(const QString &text, std::function<void()> closed = {});
+// The same, and returns at once.
+void postAlert(const QString &text, std::function<void()> closed = {});
 // With the program's name as its title.
 void tell(const QString &text);
 // OK or Cancel, with the title "Confirm".

@@ -19,6 +19,7 @@ class ChannelGrid::Cells final : public QAbstractTableModel
 public:
     Cells(ChannelModel &channels, QObject *parent) : QAbstractTableModel(parent), m_channels(channels)
     {
+        m_bold.setBold(true);
         connect(&channels, &ChannelModel::cellsChanged, this,
                 [this] { Q_EMIT dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1)); });
     }
@@ -45,6 +46,8 @@ public:
             return cell.text;
         case Qt::ForegroundRole:
             return widgets::readableOn(ground, widgets::storedColor(cell.textColor));
+        case Qt::FontRole: // a completed channel has the same colours
+            return stateOf(channel) == ChannelState::Selected ? QVariant(m_bold) : QVariant();
         case Qt::BackgroundRole:
             return ground;
         default:
@@ -55,6 +58,7 @@ public:
 private:
     const ChannelModel &m_channels;
     int m_rows = rowsAtLoad;
+    QFont m_bold;
 };
 
 int gridRowsFor(int rowsThatFit, int channelCount)
@@ -73,8 +77,6 @@ ChannelGrid::ChannelGrid(ChannelModel &channels)
     const QFontMetrics metrics = fontMetrics();
     const QString widest = QString::number(shownNumber(channels.count() - 1)) + " Suspended*";
     horizontalHeader()->setDefaultSectionSize(metrics.horizontalAdvance(widest) + metrics.height());
-    verticalHeader()->setMinimumSectionSize(metrics.height());
-    verticalHeader()->setDefaultSectionSize(metrics.height() * 5 / 4);
     showCurrent();
 }
 

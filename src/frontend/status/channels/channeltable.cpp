@@ -21,6 +21,8 @@ ChannelTable::ChannelTable(const QString &name, ChannelModel &channels) : m_chan
     horizontalHeader()->setHighlightSections(false);
     verticalHeader()->hide();
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    verticalHeader()->setMinimumSectionSize(fontMetrics().height());
+    verticalHeader()->setDefaultSectionSize(fontMetrics().height() * 5 / 4);
     connect(&channels, &ChannelModel::currentChanged, this, &ChannelTable::showCurrent);
 }
 

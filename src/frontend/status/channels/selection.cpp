@@ -43,7 +43,7 @@ void clickChannel(ChannelModel &channels, int channel)
     case Selected:
         changeState(channel, Available);
         if (!FindActiveFile(channel).isEmpty()) {
-            alert(
+            postAlert(
                 "There is data file in the active directory for this channel. Use reset to move this data to "
                 "the archive directory");
         }
@@ -53,7 +53,7 @@ void clickChannel(ChannelModel &channels, int channel)
         return dll::DispProblem(channel);
     case EDA:
         if (dll::FRATestChanProblem(channel) > 0)
-            alert(platform::fromAnsi(dll::FRATestChanProblemTxt(channel)));
+            postAlert(platform::fromAnsi(dll::FRATestChanProblemTxt(channel)));
         return;
     default:
         return;

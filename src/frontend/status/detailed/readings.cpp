@@ -87,7 +87,9 @@ Readings::Readings()
     layout->setContentsMargins({});
     layout->addWidget(makeReadingGrid(), 0, Qt::AlignTop);
     layout->addWidget(column({label("Label20", "Loop count remaining"), makeLoopGrid(), stretch}));
-    QWidget *auxInputs = column({label("Label21", "Auxiliary inputs"), makeAuxGrid()});
+    QLabel *auxCaption = label("Label21", "Auxiliary inputs");
+    auxCaption->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    QWidget *auxInputs = column({auxCaption, makeAuxGrid()});
     layout->addWidget(auxInputs);
     layout->addStretch();
     if (settings().Auxiliary_Input_Boards < 1)

@@ -203,9 +203,9 @@ void StepGrid::HighlightStep(int step)
 void StepGrid::showMore(const QModelIndex &cell)
 {
     const StepParam step = StoredProcedure(m_channel).step(cell.row() + 1).value_or(StepParam{});
-    alert(cell.column() == MoreLimits ? stepLimitsText(step)
-          : cell.column() == MoreEnds ? stepEndsText(step)
-                                      : stepReportsText(step));
+    postAlert(cell.column() == MoreLimits ? stepLimitsText(step)
+              : cell.column() == MoreEnds ? stepEndsText(step)
+                                          : stepReportsText(step));
 }
 
 } // namespace frontend

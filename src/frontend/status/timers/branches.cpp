@@ -1,6 +1,7 @@
 #include "frontend/status/timers/branches.h"
 
 #include "frontend/startup/engine/dll.h"
+#include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/remote/requestfolder.h"
 #include "frontend/startup/state/channelcells.h"
 #include "frontend/startup/state/mainwindow.h"
@@ -10,7 +11,6 @@
 #include "frontend/status/timers/steps.h"
 #include "platform/clock.h"
 #include "platform/files.h"
-#include "platform/messages.h"
 
 namespace frontend {
 namespace {
@@ -294,10 +294,8 @@ void TimerBranches::HeartbeatTimer()
     reportBranchError(error->number, Routine::HeartbeatTimer, m_step);
     if (std::exchange(m_showsHeartbeatError, true)) // the next beat will most likely fail in the same way
         return;
-    platform::notify({.text = QString("HeartbeatTimer error  %1; Error # ").arg(m_step) + error->text("; "),
-                      .title = "Operator Alert",
-                      .severity = platform::Severity::Information},
-                     [this] { m_showsHeartbeatError = false; });
+    postAlert(QString("HeartbeatTimer error  %1; Error # ").arg(m_step) + error->text("; "),
+              [this] { m_showsHeartbeatError = false; });
 }
 
 void TimerBranches::heartbeatSteps(bool hasStalled)

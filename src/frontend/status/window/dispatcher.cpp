@@ -4,6 +4,7 @@
 #include "frontend/start/dialogs.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
+#include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/status/chart/chartview.h"
 #include "frontend/status/commands/startcommand.h"
@@ -11,6 +12,20 @@
 #include "widgets/program.h"
 
 namespace frontend {
+
+// A question that is open inside a branch of the main timer would hold up all branches, and input arrives
+// there while tests are being started. The command waits, and keeps its channel.
+void MainStatus::outsideTimer(const std::function<void()> &command)
+{
+    constexpr int retryMs = 10;
+    if (!mainLoop().TimerBusy)
+        return command();
+    QTimer::singleShot(retryMs, this, [this, command, channel = m_channels.current()] {
+        if (channel != m_channels.current())
+            m_channels.setCurrent(channel);
+        outsideTimer(command);
+    });
+}
 
 void MainStatus::main_menu(Command command)
 {

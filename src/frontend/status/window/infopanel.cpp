@@ -121,6 +121,7 @@ QWidget *InfoPanel::systemStatus()
     setColors(*m_boardList, Qt::blue, Qt::white);
     QLabel *failure = label("brdstatlbl", "Controller failure");
     setColors(*failure, Qt::red);
+    failure->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     m_boardFailure = column({failure, m_boardList});
     m_boardFailure->setFixedWidth(failure->sizeHint().width() * 5 / 4);
 

@@ -3,7 +3,6 @@
 #include "frontend/start/dialogs.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
-#include "frontend/startup/engine/mainloop.h"
 #include "frontend/status/channels/selection.h"
 #include "platform/text.h"
 
@@ -22,7 +21,7 @@ bool MainStatus::Form_KeyDown(const QKeyEvent &key)
         return true;
     }
     if (key.key() == Qt::Key_F12 && key.modifiers().testFlags(Qt::ControlModifier | Qt::AltModifier)) {
-        main_menu(Command::ResetAll);
+        outsideTimer([this] { main_menu(Command::ResetAll); });
         return true;
     }
     if (!isStartDialogVisible() && m_scanner.add(key))
@@ -33,19 +32,7 @@ bool MainStatus::Form_KeyDown(const QKeyEvent &key)
 void MainStatus::CheckBarcodeTimeout()
 {
     if (const std::optional<QString> code = m_scanner.takeCode())
-        queueBarcode(*code);
-}
-
-// A code may lead to a question, which must not be open inside a branch of the main timer.
-void MainStatus::queueBarcode(const QString &code)
-{
-    constexpr int retryMs = 10;
-    QTimer::singleShot(retryMs, this, [this, code] {
-        if (mainLoop().TimerBusy)
-            queueBarcode(code);
-        else
-            trapped([&] { ProcessBarcode(code); });
-    });
+        outsideTimer([this, code] { trapped([&] { ProcessBarcode(*code); }); });
 }
 
 void MainStatus::ProcessBarcode(const QString &code)

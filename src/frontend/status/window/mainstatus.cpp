@@ -240,7 +240,7 @@ void MainStatus::Form_QueryUnload()
     if (m_hiddenByRequest)
         return;
     if (m_pages->currentWidget() == m_statusPage)
-        m_shutdown.shutdown_click();
+        outsideTimer([this] { m_shutdown.shutdown_click(); });
     else if (m_checkout)
         m_checkout->gosys_Click();
 }

@@ -6,6 +6,7 @@
 #include "frontend/status/commands/vocabulary.h"
 #include "frontend/status/shutdown/shutdown.h"
 #include "frontend/status/timers/branches.h"
+#include "widgets/controls.h"
 #include "widgets/scanner.h"
 
 #include <QMainWindow>
@@ -78,9 +79,12 @@ private:
     void makeToolsMenu();
     void makeActionsMenu();
     void makeToolBar();
+    QAction *add(QMenu *menu, const widgets::ActionLook &look, const std::function<void()> &command,
+                 bool shown = true);
     QAction *item(const QString &name) const;
 
     // dispatcher.cpp
+    void outsideTimer(const std::function<void()> &command);
     void dispatch(Command command);
     std::optional<int> commandChannel() const;
     std::optional<int> channelOfTab() const;
@@ -93,7 +97,6 @@ private:
     // keys.cpp
     bool Form_KeyDown(const QKeyEvent &key);
     void CheckBarcodeTimeout() override;
-    void queueBarcode(const QString &code);
     void ProcessBarcode(const QString &code);
 
     ChannelModel m_channels;

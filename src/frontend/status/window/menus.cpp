@@ -31,14 +31,6 @@ QMenu *addMenu(QMenuBar &bar, const QString &name, const QString &caption)
     return menu;
 }
 
-QAction *add(QMenu *menu, const ActionLook &look, std::function<void()> triggered, bool shown = true)
-{
-    QAction *added = widgets::action(menu, look, std::move(triggered));
-    added->setVisible(shown);
-    menu->addAction(added);
-    return added;
-}
-
 std::function<void()> issuing(MainStatus *window, Command command)
 {
     return [=] { window->main_menu(command); };
@@ -63,6 +55,15 @@ QString systemCaption()
 }
 
 } // namespace
+
+QAction *MainStatus::add(QMenu *menu, const ActionLook &look, const std::function<void()> &command,
+                         bool shown)
+{
+    QAction *added = widgets::action(menu, look, [this, command] { outsideTimer(command); });
+    added->setVisible(shown);
+    menu->addAction(added);
+    return added;
+}
 
 QAction *MainStatus::item(const QString &name) const
 {
@@ -184,7 +185,8 @@ void MainStatus::makeToolBar()
     widgets::setEmphasis(*system, 20);
     widgets::setColors(*system, Qt::blue);
     system->setIndent(fontMetrics().height());
-    system->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    system->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    system->setMinimumWidth(1);
     m_toolBar->addWidget(system);
 }
 

@@ -1,0 +1,222 @@
+#include "frontend/status/tests/desk.h"
+
+#include "frontend/start/dialogs.h"
+#include "frontend/startup/engine/mainloop.h"
+#include "frontend/startup/files/activefiles.h"
+#include "frontend/status/service/displaytexts.h"
+#include "platform/programs.h"
+
+namespace {
+
+using namespace frontend;
+using namespace test;
+using platform::Button;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using enum records::ChannelState;
+
+// Its channels are shown as 101 to 108.
+class Commands : public testing::Test
+{
+protected:
+    Commands() { lab.setKey(u"System_Settings", u"ChannelNumberOffset", "100"); }
+
+    void open()
+    {
+        lab.bind();
+        desk.emplace();
+    }
+
+    QString lastMessage() const { return lab.user->seen().value(lab.user->seen().size() - 1); }
+
+    void scan(const QString &code)
+    {
+        desk->window.showStatus({});
+        QTest::keyClicks(desk->window.focusWidget(), code);
+        ASSERT_TRUE(lab.runUntil([&] { return !desk->statusLine().isEmpty(); }));
+    }
+
+    Laboratory lab;
+    std::optional<Desk> desk;
+};
+
+TEST_F(Commands, ClearAndResetActOnlyOnWhatTheyName)
+{
+    open();
+    std::vector<int> reset;
+    const StandIn resetChan(dll::ResetChan, [&](int channel) { reset.push_back(channel); });
+    setStates({{1, Completed}, {2, Start}, {3, Blocked}, {4, BadCommunication}, {7, Completed}});
+    state().positions[1].SMRFlag = state().positions[2].SMRFlag = 1;
+
+    click(desk->window, "mnuClCh");
+    EXPECT_EQ(lastMessage(), "Channel: 101 can not be cleared - not in complete state!");
+    click(desk->window, "mnuClAll");
+    EXPECT_THAT(std::exchange(reset, {}), ElementsAre(1, 7));
+    EXPECT_EQ(state().positions[1].SMRFlag, 0);
+    EXPECT_EQ(state().positions[2].SMRFlag, 1);
+
+    desk->showDetails(104);
+    click(desk->window, "mnuResetCh");
+    EXPECT_EQ(lastMessage(), "Blocked channels can not be reset.");
+    desk->showDetails(103);
+    lab.user->willAnswer(Button::Cancel);
+    click(desk->window, "mnuResetCh");
+    EXPECT_EQ(lastMessage(), "Channel  103  Data will be placed in the Archive directory.");
+    click(desk->window, "mnuResetCh");
+    EXPECT_THAT(std::exchange(reset, {}), ElementsAre(2));
+
+    const qsizetype messages = lab.user->seen().size();
+    child<QLineEdit>(desk->window, "ChannelEdit").clear();
+    for (const char *name : {"mnuResetCh", "mnuClCh", "mnuSusp", "mnuToggleSelect", "mnuProced"})
+        click(desk->window, name);
+    EXPECT_EQ(lab.user->seen().size(), messages);
+    EXPECT_EQ(lab.countEvents(7, 2) + CountSelected(), 0);
+
+    press(desk->window, Qt::Key_F12, Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier);
+    EXPECT_THAT(reset, ElementsAre(0, 1, 2, 5, 6, 7));
+}
+
+TEST_F(Commands, AStartIsRefusedInWords)
+{
+    open();
+    const auto refusal = [&] {
+        click(desk->window, "mnuProced");
+        return lastMessage();
+    };
+    EXPECT_EQ(refusal(), "No channels selected.");
+    setStates({{1, Selected}, {2, Selected}});
+    settings().Initialization_Screen = 12;
+    EXPECT_EQ(refusal(), " 12 is not a valid initialization screen type. Please check the System.ini file.");
+    settings().AutoSMBheader = state().positions[1].SMBbrd = state().positions[2].SMBbrd = 1;
+    EXPECT_EQ(refusal(), "Automatic SMB header read is not compatiple with multi-start.");
+    desk->window.selectTab(MainStatus::Chart);
+    EXPECT_EQ(refusal(), "Cannot start tests from this tab.");
+    settings().SystemType = 4;
+    EXPECT_EQ(refusal(), "You can only start one channel at the time");
+    EXPECT_FALSE(isStartDialogVisible());
+}
+
+TEST_F(Commands, ForceStepGoesByTheChannelsStateAndOnlyOnceASecond)
+{
+    open();
+    QStringList sent;
+    const StandIn next(dll::ChForceStepDLL, [&](int) { sent << "next"; });
+    const StandIn leave(dll::LeaveFRAStep, [&](int) { sent << "leave"; });
+    const StandIn fromTo(dll::ChForceStepFromToDLL, [&](int, int from, int to, int, int) {
+        sent << QString("%1-%2").arg(from).arg(to);
+    });
+    struct Case {
+        ChannelState state;
+        quint8 mode, RF2, flags;
+        QString command;
+    };
+    for (const Case &c :
+         {Case{Active, 1, 0, 0, "next"}, Case{Active, 1, 0, 2, "5-128"}, Case{Active, 1, 17, 0, ""},
+          Case{Waiting, 22, 17, 2, "next"}, Case{EDA, 26, 17, 0, "leave"}}) {
+        state().positions[0] = {.Stat = c.state, .Flags = c.flags};
+        state().status[0] = {.RF1 = c.mode, .RF2 = c.RF2, .Step = 4};
+        ForceStep().toNextStep(0);
+        EXPECT_EQ(std::exchange(sent, {}).join(""), c.command);
+    }
+
+    ForceStep force;
+    force.toNextStep(0);
+    force.toNextStep(0);
+    EXPECT_EQ(lastMessage(), "Wait a second....  Force step not yet issued.");
+    for (const char *answer : {"0", "128", "x", "127"}) {
+        lab.user->willAnswer(Button::Ok, answer);
+        ForceStep::toChosenStep(0);
+    }
+    EXPECT_THAT(sent, ElementsAre("leave", "5-127"));
+}
+
+TEST_F(Commands, BarcodesReachTheChannelOnTheLabelOutsideTheTimer)
+{
+    lab.switchOn();
+    desk.emplace();
+    lab.startTest({4}, "Capacity");
+    ASSERT_TRUE(lab.reaches(4, Active));
+
+    desk->showDetails(102);
+    auto &box = child<QLineEdit>(desk->window, "ChannelEdit");
+    box.setFocus(); // the scanner types into it
+    box.selectAll();
+    scan("00000105.channel");
+    EXPECT_EQ(desk->statusLine(), "Barcode = 00000105.CHANNEL");
+    EXPECT_EQ(box.text(), "102");
+    desk->window.selectTab(MainStatus::Normal);
+    scan("SUSPEND.CMD");
+    ASSERT_TRUE(lab.reaches(4, Suspended));
+
+    bool askedInBranch = true;
+    const StandIn question(dll::MsgBoxWithBarcodeShowModal, [&](const char *, const char *) {
+        askedInBranch = mainLoop().TimerBusy;
+        return 1;
+    });
+    scan("STOP.CMD"); // needs a channel of its own
+    EXPECT_EQ(stateOf(4), Suspended);
+    scan("00000105.CHANNEL");
+    scan("SSTTOOPP..CCMMDD");
+    EXPECT_FALSE(askedInBranch);
+    EXPECT_EQ(FindActiveFile(4), "");
+
+    setStates({{0, Selected}});
+    scan("00000108.CHANNEL");
+    EXPECT_THAT(channelsIn(Selected), ElementsAre(7));
+    EXPECT_TRUE(isStartDialogVisible());
+    desk->window.main_menu(Command::ClearAll);
+    EXPECT_THAT(lab.user->seen(), IsEmpty());
+}
+
+TEST_F(Commands, MissingProgramsAreNamedAndAboutTellsTheMode)
+{
+    open();
+    if (!platform::programExists("TvkWaveForm")) {
+        click(desk->window, "mnuEditWaveform");
+        EXPECT_EQ(lastMessage(), "Cannot find TvkWaveForm.exe.");
+    }
+    settings().SystemType = 9;
+    click(desk->window, "mnuabout");
+    EXPECT_THAT(lastMessage().toStdString(),
+                testing::ContainsRegex("Unknown mode  9\r\n.*Total space = [1-9]"));
+}
+
+TEST_F(Commands, ServiceButtonsDoNothingWithoutAGoodAnswer)
+{
+    lab.load();
+    state().debugSwitches.ShowDebugButtons = 1;
+    open();
+    std::vector<int> switched;
+    const StandIn relay(dll::SetIsoRelay, [&](int channel, int) { switched.push_back(channel); });
+    for (const platform::Answer &answer :
+         {platform::Answer{Button::Cancel, "103"}, {Button::Ok, "3"}, {Button::Ok, "108"}}) {
+        lab.user->willAnswer(answer.button, answer.input);
+        click(desk->window, "Command9");
+    }
+    EXPECT_THAT(switched, ElementsAre(7));
+    EXPECT_TRUE(lab.user->seen().contains("The channel must be a number from 101 to 108."));
+
+    state().AutoDisplayTable[1][15] = 255;
+    click(desk->window, "ShowDispBtn");
+    EXPECT_EQ(child<QTableView>(desk->window, "AutoBtnGrid").model()->index(15, 2).data(), "FF");
+    lookAt(child(desk->window, "BtnFrame"));
+}
+
+TEST(DisplayTexts, AreSixteenBytesForTheBoardNamed)
+{
+    using namespace std::string_literals;
+    const auto bytes = [](const Result<DisplayText> &text) {
+        return text ? std::to_string(text->board) + ':' + std::string(text->row.begin(), text->row.end())
+                    : "refused";
+    };
+    EXPECT_EQ(bytes(oneStringText("1/2")), "1:B 01; D 02      ");
+    EXPECT_EQ(bytes(oneStringText("3/-1")), "3:One str to all  ");
+    EXPECT_EQ(bytes(fourStringsText("3")), "3:D 03; B 03      ");
+    EXPECT_EQ(bytes(readIdText("1/2")), "1:D 02; B 01ReadID");
+    EXPECT_EQ(bytes(ledText("1/2/scan")), "1:SetLED \1\2 SCAN  ");
+    EXPECT_EQ(bytes(ledText("1/2/255/0")), "1:SetLED \1\2\xFF\0     "s);
+    EXPECT_EQ(bytes(ledText("1/2/256/0")), "refused");
+    EXPECT_EQ(bytes(readIdText("17/0")), "refused");
+}
+
+} // namespace

@@ -1,0 +1,148 @@
+#include "frontend/status/tests/desk.h"
+
+#include "frontend/startup/engine/channelcommands.h"
+#include "frontend/startup/engine/mainloop.h"
+#include "frontend/status/shutdown/stopsweep.h"
+
+namespace {
+
+using namespace frontend;
+using namespace std::chrono_literals;
+using namespace test;
+using platform::Button;
+using records::Mode;
+using testing::ElementsAre;
+using enum records::ChannelState;
+
+const QString firstQuestion = "Shutdown will suspend all active tests and stop program.";
+const QString secondQuestion = "All active positions SHUTDOWN. Stop Program ?";
+
+Mode modeOf(int channel)
+{
+    return records::modeOf(state().status[channel]);
+}
+
+class Shutdowns : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        lab.switchOn();
+        desk.emplace();
+        lab.startTest({1, 15}, "Capacity");
+        ASSERT_TRUE(lab.reaches(1, Active) && lab.reaches(15, Active));
+    }
+
+    // `meanwhile` runs while the question is open.
+    void answerWith(std::function<Button(const QString &)> meanwhile)
+    {
+        platform::setMessageHook([meanwhile](const platform::Message &message, auto answered) {
+            answered({meanwhile(message.text)});
+        });
+    }
+
+    Laboratory lab{{.channels = 16, .fourRanges = false, .temperatures = false}};
+    std::optional<Desk> desk;
+};
+
+TEST_F(Shutdowns, NothingStartsUntilTheOperatorCancels)
+{
+    lab.startTest({3}, "Capacity", "Prepared");
+    QStringList asked;
+    answerWith([&](const QString &question) {
+        asked << question;
+        click(desk->window, "mnuSd"); // there is only one
+        if (question != secondQuestion)
+            return Button::Ok;
+        ResumeChannel(1);
+        dll::NewSentStartMsg();
+        lab.runFor(400ms);
+        EXPECT_THAT(channelsIn(ShutDown), ElementsAre(1, 15));
+        EXPECT_EQ(modeOf(1), Mode::Suspended);
+        EXPECT_EQ(stateOf(3), Start);
+        return Button::Cancel;
+    });
+    click(desk->window, "mnuSd");
+    EXPECT_THAT(asked, ElementsAre(firstQuestion, secondQuestion));
+    EXPECT_EQ(lab.countEvents(7, 2), 3);
+
+    ASSERT_FALSE(mainLoop().ended);
+    ResumeChannel(1);
+    EXPECT_TRUE(lab.reaches(1, Active) && lab.reaches(3, Active));
+}
+
+TEST_F(Shutdowns, NamesWhatStillRunsAndClosesTheFilesWhateverFails)
+{
+    lab.boards[1]->setFaults({.silent = true});
+    setStates({{5, PowerFail}});
+    int closings = 0;
+    const StandIn failing(dll::CloseCAN, [] { throw std::runtime_error("The CAN link hangs."); });
+    const StandIn closing(dll::FlushCloseDataFile,
+                          [&](int channel, int mode) { closings += channel == -1 && mode == 2; });
+    Shutdown({[](int, int) {}, [] {}}, 5).shutdown_click();
+
+    EXPECT_THAT(lab.user->seen(),
+                testing::IsSupersetOf(QStringList{
+                    "These channels have not stopped and may still be running: 16. Stop Program ?",
+                    "OK - All POWER FAIL Channels will be changed to SHUTDOWN"}));
+    EXPECT_EQ(stateOf(5), ShutDown);
+    EXPECT_EQ(closings, 1);
+    EXPECT_EQ(lab.countEvents(1, 29), 1);
+    EXPECT_TRUE(mainLoop().ended);
+}
+
+TEST_F(Shutdowns, OneForSafetyDoesNotWaitForAnOpenQuestion)
+{
+    std::vector<int> resetBoards;
+    const StandIn link(dll::CheckMsg, [&](const records::MsgType *message, const quint16 *, int) {
+        if (message->NormMsg.Msg[14] == 248)
+            resetBoards.push_back(message->NormMsg.Msg[4] - '0');
+        return quint16(0);
+    });
+    QStringList asked;
+    answerWith([&](const QString &question) {
+        asked << question;
+        if (question == firstQuestion) {
+            state().EngineRequests = records::ShutDownAfterFatalError;
+            EXPECT_TRUE(lab.runUntil([] { return mainLoop().ended; }));
+        }
+        return Button::Ok;
+    });
+    click(desk->window, "mnuSd");
+
+    ASSERT_EQ(asked.size(), 2);
+    EXPECT_TRUE(asked[1].startsWith("The system has been shut down for safety due to a fatal error."));
+    EXPECT_THAT(channelsIn(ShutDown), ElementsAre(1, 15));
+    EXPECT_EQ(modeOf(15), Mode::Suspended);
+    EXPECT_THAT(resetBoards, ElementsAre(0, 1));
+    EXPECT_EQ(lab.countEvents(0, 227) + lab.countEvents(0, 228) + lab.countEvents(1, 29), 3);
+}
+
+TEST(StopSweep, TakesLiveBoardsFirstAndGoesOnAfterAFailure)
+{
+    Laboratory lab({.channels = 16});
+    lab.bind();
+    std::vector<int> stopped, measurementsStopped;
+    const StandIn dead(dll::BoardStatusFailed, [](int board) { return quint8(board == 0); });
+    const StandIn analyzer(dll::SuspendFRAStep, [&](int channel) { measurementsStopped.push_back(channel); });
+    const StandIn stop(dll::ChStopDLL, [&](int channel, int, int) {
+        stopped.push_back(channel);
+        if (channel == 8)
+            throw std::runtime_error("No link.");
+    });
+    const std::map<int, ChannelState> states = {{0, Active},    {1, Suspended}, {2, Waiting},
+                                                {3, Completed}, {8, Active},    {9, EDA}};
+
+    setStates(states);
+    stopSweep(shutdownRule);
+    EXPECT_THAT(std::exchange(stopped, {}), ElementsAre(8, 0));
+    EXPECT_THAT(channelsIn(ShutDown), ElementsAre(0, 8, 9));
+
+    setStates(states);
+    stopSweep(emergencyRule);
+    EXPECT_EQ(stopped.size(), 15);
+    EXPECT_THAT(measurementsStopped, ElementsAre(9, 9));
+    EXPECT_THAT(channelsIn(ShutDown), ElementsAre(0, 1, 2, 8));
+}
+
+} // namespace

@@ -1,0 +1,104 @@
+#include "frontend/status/tests/desk.h"
+
+#include "frontend/status/intermediate/printout.h"
+#include "frontend/status/intermediate/rows.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "printing/printer/printer.h"
+
+#include <QProcess>
+
+namespace {
+
+using namespace frontend;
+using namespace test;
+using enum records::ChannelState;
+
+TEST(IntermediateRow, ShowsWhatTheModeAllowsInTheChosenUnits)
+{
+    Laboratory lab;
+    lab.bind();
+    const ChannelModel channels;
+    state().chParms[0].chg.Imax = 2;
+    state().chParms[0].dis.Imax = 4;
+    state().chParms[0].minV = 0;
+    state().chParms[0].maxV = 5;
+    // An hour at full scale, in ticks of 10 ms.
+    state().status[0] = {
+        .cycle = 0x1000002, .Step = 6, .current = 65535, .voltage = 65535, .amp_ticks = 65535LL * 360'000};
+    const auto row = [&](ChannelState now, quint8 mode) {
+        state().positions[0].Stat = now;
+        state().status[0].RF1 = mode;
+        QStringList texts;
+        for (const widgets::Cell &cell : intermediateRow(channels, 0))
+            texts << cell.text.trimmed();
+        return texts.mid(IntermediateColumn::Cycle, 7).join(u'|');
+    };
+    EXPECT_EQ(row(Active, 1), "2|7|Charge|Active|2.0000|5.000|2.0000");
+    EXPECT_EQ(row(Active, 20), "2|7|Discharge|Active|Pulse|5.000|4.0000");
+    EXPECT_EQ(row(Active, 5), "2|7|Pause|Active|4.0000|5.000|");
+    EXPECT_EQ(row(Active, 27), "2|7||Active||5.000|");
+    EXPECT_EQ(row(Available, 0), "|||Available|0.00E+00|5.000|");
+    EXPECT_EQ(row(EDA, 26), "2|7|FRA|FRA Prbl|0.00E+00|5.000|");
+    settings().AmpFlag = settings().VoltFlag = settings().WattFlag = 0;
+    EXPECT_EQ(row(Active, 1), "2|7|Charge|Active|2000.0|5000|2000.0");
+    EXPECT_EQ(intermediateCaptions()[IntermediateColumn::Capacity], "Capacity [mAh]");
+    row(Problem, 1);
+    EXPECT_EQ(intermediateRow(channels, 0)[IntermediateColumn::State].ground, QColor(Qt::green));
+}
+
+TEST(IntermediatePrintout, HasEveryChannelUnderItsHeader)
+{
+    Laboratory lab({.channels = 128});
+    lab.bind();
+    platform::setField(state().positions[127].DataFileName, u"The last cell of a long row.128");
+    printing::TPrinter &printer = printing::Printer();
+    must(printer.SetPrinterIndex(int(printer.Printers().indexOf(printing::pdfPrinterName))));
+    const QString path = systemFile(u"Channels.pdf");
+    printer.setOutputFile(path);
+    must(printIntermediateTable(ChannelModel()));
+
+    QProcess reader;
+    reader.start("pdftotext", {"-layout", platform::nativePath(path), "-"});
+    ASSERT_TRUE(reader.waitForFinished());
+    const QString text = reader.readAllStandardOutput();
+    EXPECT_EQ(text.count("Available"), 128);
+    EXPECT_TRUE(text.contains("long row.128"));
+    EXPECT_GT(text.count(u'\f'), 1);
+    EXPECT_EQ(text.count("System ID; " + paths().SystemID), text.count(u'\f'));
+    EXPECT_EQ(text.count("Voltage [V]"), text.count(u'\f'));
+}
+
+TEST(DetailedView, FollowsARunningTest)
+{
+    Laboratory lab({.channels = 8});
+    lab.switchOn();
+    Desk desk;
+    desk.window.resize(1280, 740);
+    desk.showDetails(8);
+    QTableView &steps = child<QTableView>(desk.window, "ProcGrid");
+    EXPECT_EQ(steps.model()->rowCount(), 0);
+
+    lab.startTest({7}, "ShortCycles", "Lot 17");
+    ASSERT_TRUE(lab.reaches(7, Active));
+    ASSERT_TRUE(lab.runUntil([&] { return child<QAction>(desk.window, "mnuForceStep").isEnabled(); }));
+    click(desk.window, "mnuForceStep");
+    const auto isMarked = [&](int row) {
+        return steps.model()->index(row, 1).data(Qt::BackgroundRole) == QColor(Qt::green);
+    };
+    ASSERT_TRUE(lab.runUntil([&] { return state().status[7].Step > 0 && isMarked(state().status[7].Step); }));
+    EXPECT_FALSE(isMarked(0));
+    EXPECT_EQ(child<QLineEdit>(desk.window, "TestNameEdit").text(), "Lot 17.008");
+    EXPECT_EQ(child<QTableView>(desk.window, "AuxGrid").model()->index(0, 1).data(), "8");
+    lookAt(desk.window, "DetailedRunning");
+
+    const QModelIndexList buttons = steps.model()->match(steps.model()->index(0, 11), Qt::DisplayRole, "Yes");
+    ASSERT_FALSE(buttons.isEmpty());
+    steps.scrollTo(buttons[0]);
+    QTest::mouseClick(steps.viewport(), Qt::LeftButton, {}, steps.visualRect(buttons[0]).center());
+    ASSERT_TRUE(eventually([&] { return lab.user->seen().size() == 1; }));
+    EXPECT_TRUE(lab.user->seen()[0].startsWith("End conditions\r\n\r\n"));
+    EXPECT_EQ(lab.user->seen()[0].count(" : GOTO "), 2);
+}
+
+} // namespace
