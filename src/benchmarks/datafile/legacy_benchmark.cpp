@@ -1,6 +1,4 @@
-#include "benchmarks/figures.h"
-#include "formats/tests/legacy/legacyfile.h"
-#include "platform/file.h"
+#include "benchmarks/datafile/largefile.h"
 
 #include <random>
 
@@ -9,36 +7,7 @@ using namespace test::legacy;
 
 namespace {
 
-constexpr qint64 gigabyte = 1 << 30;
 constexpr int recordSize = 264;
-
-// A header and `block` again and again up to `size`; returns how often.
-qint64 writeLargeFile(const QByteArray &block, qint64 size)
-{
-    const FileBuilder start({.auxInputs = QByteArray(4 * 77, 0)});
-    auto file = test::must(platform::File::open(start.save(), platform::File::Mode::Update));
-    qint64 blocks = 0;
-    for (qint64 at = start.bytes.size(); at < size; at += block.size(), ++blocks)
-        test::must(file.writeAt(at, block));
-    return blocks;
-}
-
-// Charge, rest, discharge and rest, a thousand records each.
-QByteArray oneCycle()
-{
-    QByteArray block;
-    for (int i = 0; i < 4000; ++i) {
-        const int step = i / 1000;
-        block += bytesOf({.number = i + 1,
-                          .mode = std::array{1, 4, 2, 4}[step],
-                          .step = step + 1,
-                          .seconds = double(i),
-                          .volts = 3 + i * 1e-4,
-                          .amps = 1,
-                          .ampHours = i * 1e-3});
-    }
-    return block;
-}
 
 void copyEachRecord()
 {
@@ -51,15 +20,6 @@ void copyEachRecord()
             bench::keep(record);
         }
     }
-}
-
-qint64 readEachPoint()
-{
-    TReadDataFile file(dataFilePath);
-    qint64 count = 0;
-    for (TTimeData point; file.LoadNextTimeData(point) == Delivered; ++count)
-        bench::keep(point);
-    return count;
 }
 
 } // namespace

@@ -21,7 +21,7 @@ using namespace widgets;
 
 namespace {
 
-constexpr QSize firstSize(1240, 680);
+constexpr QSize firstSize(1108, 585);
 constexpr int widestFilterPanel = 250;
 
 } // namespace
@@ -57,6 +57,7 @@ TDataScope2Form::TDataScope2Form()
     m_grid->view().setFocus();
 
     m_loadWatch.callOnTimeout(this, &TDataScope2Form::watchLoad);
+    AutoTimer.setObjectName("AutoTimer");
     AutoTimer.callOnTimeout(this, &TDataScope2Form::AutoTimerTimer);
     connect(m_checkList, &TUnitTestForm::rowChosen, m_grid, &RecordGrid::jumpTo);
     connect(

@@ -111,7 +111,7 @@ private:
     LoadThread m_loads;
     Load m_load;
     QElapsedTimer m_loadTime;
-    QTimer m_loadWatch, AutoTimer;
+    QTimer m_loadWatch, AutoTimer{this};
 
     HeaderPanel *m_panel;
     RecordGrid *m_grid;

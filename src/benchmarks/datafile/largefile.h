@@ -1,0 +1,48 @@
+#pragma once
+
+#include "benchmarks/figures.h"
+#include "formats/tests/legacy/legacyfile.h"
+#include "platform/file.h"
+
+namespace test::legacy {
+
+inline constexpr qint64 gigabyte = 1 << 30;
+
+// A header and `block` again and again up to `size`; returns how often.
+inline qint64 writeLargeFile(const QByteArray &block, qint64 size)
+{
+    const FileBuilder start({.auxInputs = QByteArray(4 * 77, 0)});
+    auto file = test::must(platform::File::open(start.save(), platform::File::Mode::Update));
+    qint64 blocks = 0;
+    for (qint64 at = start.bytes.size(); at < size; at += block.size(), ++blocks)
+        test::must(file.writeAt(at, block));
+    return blocks;
+}
+
+// Charge, rest, discharge and rest, a thousand records each.
+inline QByteArray oneCycle()
+{
+    QByteArray block;
+    for (int i = 0; i < 4000; ++i) {
+        const int step = i / 1000;
+        block += bytesOf({.number = i + 1,
+                          .mode = std::array{1, 4, 2, 4}[step],
+                          .step = step + 1,
+                          .seconds = double(i),
+                          .volts = 3 + i * 1e-4,
+                          .amps = 1,
+                          .ampHours = i * 1e-3});
+    }
+    return block;
+}
+
+inline qint64 readEachPoint()
+{
+    formats::TReadDataFile file(dataFilePath);
+    qint64 count = 0;
+    for (formats::TTimeData point; file.LoadNextTimeData(point) == formats::Delivered; ++count)
+        bench::keep(point);
+    return count;
+}
+
+} // namespace test::legacy

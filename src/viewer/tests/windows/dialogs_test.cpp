@@ -1,0 +1,149 @@
+#include "formats/tests/ng/ngfile.h"
+#include "viewer/tests/windows/viewerfixture.h"
+
+using namespace test;
+using testing::ElementsAre;
+
+namespace {
+
+void pick(QWidget &form, const QString &list, const QString &item)
+{
+    auto &box = child<QComboBox>(form, list);
+    ASSERT_GE(box.findText(item), 0) << item.toStdString();
+    box.setCurrentIndex(box.findText(item));
+}
+
+void mark(QWidget &form, const QString &list, const QString &item)
+{
+    auto &box = child<QListWidget>(form, list);
+    box.setCurrentItem(box.findItems(item, Qt::MatchExactly).value(0), QItemSelectionModel::ClearAndSelect);
+}
+
+TEST_F(Viewer, FiltersAndKeepsTheFilterForTheNextRun)
+{
+    startWithCycles();
+    FileAnswers answers({"C:\\Late rests.Filter", "C:\\Late rests.Filter"});
+    onceOpen("FilterForm", [&](QWidget &form) {
+        pick(form, "FilterFieldCombo1", "Mode");
+        pick(form, "MDCombo1", "R");
+        click(form, "And12");
+        pick(form, "FilterFieldCombo2", "Test Time");
+        pick(form, "FilterOpCombo2", ">=");
+        type(form, "TimeMaskEdit2", "0441");
+        click(form, "ExportBtn");
+        click(form, "ClearFilter2");
+        pick(form, "FilterFieldCombo3", "Step Number");
+        click(form, "OKBtn");
+        click(form, "ImportBtn");
+        click(form, "SaveFiltersCheckBox");
+        lookAt(form);
+        click(form, "OKBtn");
+    });
+    choose("mnuFilter");
+    EXPECT_THAT(user.seen(), ElementsAre("Please input a valid integer other than 0."));
+    EXPECT_EQ(std::tuple(rows(), cell(0, 0), text("FilterPanel")),
+              std::tuple(20, "281", "Filter: Late rests"));
+
+    onceOpen("FilterForm", [](QWidget &form) {
+        click(form, "Or12");
+        click(form, "CancelBtn");
+    });
+    choose("mnuFilter");
+    choose("Refresh1");
+    EXPECT_EQ(rows(), 20);
+    start(active);
+    EXPECT_EQ(std::tuple(rows(), text("FilterPanel")), std::tuple(20, "Filter: Late rests"));
+}
+
+TEST_F(Viewer, FindsAlsoWhatHasComeSinceTheLastLoad)
+{
+    startWithCycles(100);
+    onceOpen("FindRecForm", [](QWidget &form) {
+        pick(form, "SearchFieldCombo", "ES Code");
+        pick(form, "SearchOpCombo", ">=");
+        type(form, "ValueEdit", "128");
+        lookAt(form);
+        press(form, Qt::Key_Return);
+    });
+    choose("mnuFind");
+    EXPECT_EQ(selectedRecord(), "25");
+    putFile(active, cycle(file, 101, 130).bytes);
+    for (int again = 0; again < 5; ++again)
+        choose("mnuFindAgain");
+    EXPECT_EQ(selectedRecord(), "125");
+    EXPECT_THAT(user.seen(), ElementsAre("No Results Found"));
+}
+
+TEST_F(Viewer, ColumnsAreChosenSetAndDividedByTheMass)
+{
+    startWithCycles(30);
+    FileAnswers answers({"C:\\a.Options", "C:\\a.Options"});
+    onceOpen("NewOptionsForm", [](QWidget &form) {
+        lookAt(form);
+        click(form, "RemoveAllBtn");
+        click(form, "OKBtn");
+        for (const char *name : {"Step", "Spec. Capacity", "SubRoutine"}) {
+            mark(form, "AvailableListBox", name);
+            click(form, "AddBtn");
+        }
+        click(form, "OKBtn");
+        mark(form, "DisplayedListBox", "SubRoutine");
+        click(form, "RemoveBtn");
+        mark(form, "DisplayedListBox", "Spec. Capacity");
+        click(form, "UpBitBtn");
+        onceOpen("ColSettingsForm", [](QWidget &settings) {
+            pick(settings, "UnitsComboBox", "mAh/g");
+            type(settings, "FormatEdit", "0.0");
+            lookAt(settings);
+            click(settings, "OKBtn");
+        });
+        for (const char *button : {"SettingsBtn", "ExportBtn", "DefaultBtn", "ImportBtn", "OKBtn"})
+            click(form, button);
+    });
+    choose("mnuOptions");
+    EXPECT_EQ(text("FirstHeading"), "S.Capacity (mAh/g)");
+
+    onceOpen("EditMassForm", [](QWidget &form) {
+        type(form, "MassEdit", "2,5");
+        type(form, "AreaEdit", "-1");
+        lookAt(form);
+        click(form, "OKBtn");
+        click(form, "CancelBtn");
+    });
+    choose("mnuEditMassAreaVolume1");
+    EXPECT_EQ(std::tuple(cell(20, 0), cell(20, 1), text("SCapLabel")), std::tuple("200.0", "1", "2.5 g"));
+    EXPECT_THAT(user.seen(),
+                ElementsAre("No data is selected, please select data.",
+                            "Please select both Mode and Step or Remove SubRoutine in Displayed.",
+                            "Please input a positive value."));
+}
+
+TEST_F(Viewer, AddsScopeTracesUntilTheirDialogIsCancelled)
+{
+    NgSection section{.steps = xmlStep("Charge") + xmlStep("AMLP"),
+                      .smbScan = olderSmbSettings({{"Volts", 9, 2, 0, 11}})};
+    section.smbHeaderSettings = olderSmbSettings({{"Serial", 28, 2, 0, 2}, {"Design capacity", 24, 2, 2, 2}});
+    section.smbHeaderData = QByteArray(1100, 7);
+    NgFile content(section);
+    start(putFile("C:\\Pack.003", content.points(1, 3).point({.number = 4, .step = 2})));
+    onceOpen("ScopeTraceForm", [](QWidget &form) {
+        click(form, "STdispRadio1");
+        type(form, "RngStartEdit", "3");
+        type(form, "RngEndEdit", "x");
+        click(form, "OKBtn");
+        type(form, "RngEndEdit", "4");
+        lookAt(form);
+        press(form, Qt::Key_Return);
+    });
+    choose("mnuSTOptions");
+    EXPECT_EQ(rows(), 24);
+    EXPECT_THAT(user.seen(),
+                ElementsAre("Invalid Ending Record Number", "Scope Trace is NOT avaliable for AMLP Step."));
+    lookAt(*window, "scopeTrace");
+
+    onceOpen("ScopeTraceForm", [](QWidget &form) { click(form, "CancelBtn"); });
+    choose("mnuSTOptions");
+    EXPECT_EQ(rows(), 4);
+}
+
+} // namespace
