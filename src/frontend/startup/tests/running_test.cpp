@@ -1,19 +1,14 @@
 #include "formats/datafile/readdatafile.h"
-#include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/startup/files/restartpoint.h"
-#include "frontend/startup/operator/prompt.h"
 #include "frontend/startup/state/channelcells.h"
-#include "platform/clock.h"
 #include "platform/files.h"
 #include "testing/frontend/laboratory.h"
-#include "testing/windows/windows.h"
 
 namespace {
 
 using namespace frontend;
-using namespace std::chrono_literals;
 using test::Laboratory;
 using test::must;
 using testing::IsEmpty;

@@ -1,0 +1,213 @@
+#include "frontend/program/testerprogram.h"
+
+#include "controls/declarations.h"
+#include "formats/rootconfig.h"
+#include "frontend/maintenance/users/rights.h"
+#include "frontend/startup/boards/autodisplay.h"
+#include "frontend/startup/config/systemsetup.h"
+#include "frontend/startup/engine/binding.h"
+#include "frontend/startup/engine/callbacks.h"
+#include "frontend/startup/engine/dll.h"
+#include "frontend/startup/engine/events.h"
+#include "frontend/startup/engine/mainloop.h"
+#include "frontend/startup/engine/startdump.h"
+#include "frontend/startup/operator/alerts.h"
+#include "frontend/startup/remote/shelllink.h"
+#include "frontend/startup/state/channelcells.h"
+#include "frontend/status/window/mainstatus.h"
+#include "frontend/status/window/splash.h"
+#include "platform/files.h"
+#include "platform/uithread.h"
+
+#include <QApplication>
+
+namespace frontend {
+namespace {
+
+constexpr int controlsVersion = 5;
+constexpr int secondInstanceChannels = 8;
+constexpr int startMark = 15; // the fourth number of the start's events
+
+enum Event { AlreadyRunning = 1, ProgramStarted = 27, EngineStarted = 41 };
+
+template<typename T>
+bool succeeded(const Result<T> &outcome)
+{
+    if (!outcome)
+        tell(outcome.error());
+    return outcome.has_value();
+}
+
+void checkControlsLibrary()
+{
+    if (const int found = controls::DeclarationsX("DeclarationsX").TvkTest32XVersion(); found != controlsVersion) {
+        tell(QString("Wrong version of TvkTest32.OCX.\n\rVersion %1 required. TvkTest32.OCX is version %2")
+                 .arg(controlsVersion)
+                 .arg(found));
+    }
+}
+
+} // namespace
+
+TesterProgram::TesterProgram(platform::ProgramVersion version)
+    : m_version(version), m_splash(std::make_unique<Splash>())
+{}
+
+TesterProgram::~TesterProgram()
+{
+    stopPolling();
+    state().GridReady = false;
+    m_window.reset();
+    dll::detach();
+    CloseShellMem();
+}
+
+bool TesterProgram::startUp()
+{
+    if (!loadEngine() || !isOnlyInstance() || !loadConfiguration() || !connectEngine())
+        return false;
+    restoreChannels();
+    openMainWindow();
+    finishStart();
+    return true;
+}
+
+void TesterProgram::run()
+{
+    QApplication::setQuitOnLastWindowClosed(false);
+    platform::postToUi([this] {
+        runMainLoop([this] { return !m_window->isVisible(); });
+        QApplication::exit();
+    });
+    QApplication::exec();
+}
+
+bool TesterProgram::loadEngine()
+{
+    progress(5, "5% Starting");
+    if (!succeeded(dll::attach()))
+        return false;
+    RegisterEngineCallbacks();
+    progress(10, "10% Windows verified");
+    return true;
+}
+
+bool TesterProgram::isOnlyInstance()
+{
+    const auto lock = platform::InstanceLock::tryAcquire("TvkTest32");
+    if (!succeeded(lock))
+        return false;
+    m_instance = *lock;
+    if (!m_instance) {
+        OpenShellMem(secondInstanceChannels);
+        RaiseShellAlarm(ShellAlarm::SecondInstance);
+        CloseShellMem();
+        reportEvent({.type = 0, .code = AlreadyRunning});
+        return false;
+    }
+    progress(15, "15% Check for other instances completed");
+    return true;
+}
+
+bool TesterProgram::loadConfiguration()
+{
+    const auto initializing = [this](int percent) {
+        progress(percent, QString::number(percent) + "% Initializing system");
+    };
+    if (!platform::fileExists(formats::rootConfigPath)) {
+        tell(noSystemFound);
+        return false;
+    }
+    progress(20, "20% Duvezav.cfg checked");
+    initializing(21);
+    m_splash->showMaximized();
+    initializing(22);
+    platform::processPendingEvents();
+    initializing(23);
+
+    if (!succeeded(InitSystemSetup()))
+        return false;
+    OpenShellMem(channelCount());
+    RaiseShellAlarm(ShellAlarm::Started);
+    LoadUserData();
+    initializing(24);
+    progress(25, "25% System initialized");
+    handArraysToAutoTestLibrary();
+    progress(30, "30% Memory allocated");
+    progress(30, "30.1% Init Var B complete");
+    return true;
+}
+
+bool TesterProgram::connectEngine()
+{
+    const NetworkOutcome network = openNetworkAdapter();
+    if (network == NetworkOutcome::Failed)
+        return false;
+    progress(30, "30.2% Init network complete");
+    if (network == NetworkOutcome::OpenWithTwoDrivers)
+        tell("Both NPCap and WinPCap appears to be installed. Please remove one of them.");
+    bindEngine();
+    progress(30, "30.3% Init Var D complete");
+
+    const QString initialized = "32% Variables initialized";
+    m_splash->showStep(32, initialized);
+    dll::CheckFileVersion(records::wordTrue, records::wordTrue);
+    checkControlsLibrary();
+    AppendStartDump(initialized);
+    return true;
+}
+
+void TesterProgram::restoreChannels()
+{
+    if (dll::LoadPosXX() != 0)
+        alert("Power fail timeout too long for AutoRestart! Channels must be manually resumed.");
+    dll::InitChanStatDLL();
+    progress(35, "35% Chan stat in DLL initialized");
+    progress(40, "40% LAN adapter initialized");
+    platform::processPendingEvents();
+    progress(50, "50% Half way");
+}
+
+void TesterProgram::openMainWindow()
+{
+    m_window = std::make_unique<MainStatus>();
+    state().GridReady = true;
+    UpdateMsGrd(allChannels);
+    RepairCombinedChannels();
+
+    progress(95, "95 % Almost done");
+    dll::ScreenSaverOff();
+    state().StartupComplete = true;
+    state().LinkCounters = {};
+    state().EdaDownloadStart = 0;
+    progress(100, "100% Start up completed.");
+    m_window->showMaximized();
+    m_splash.reset();
+    AppendStartDump("Unload logo");
+}
+
+void TesterProgram::finishStart()
+{
+    const auto reportStart = [this](Event code, double stamp) {
+        reportEvent({.type = 1,
+                     .code = code,
+                     .value = stamp,
+                     .p1 = m_version.major,
+                     .p2 = m_version.minor,
+                     .p3 = m_version.build,
+                     .p4 = startMark});
+    };
+    dll::CheckBinVersions();
+    reportStart(ProgramStarted, dll::TvkTest32ExeDT_DLL());
+    reportStart(EngineStarted, dll::TvkTest32DLLDT_DLL());
+    dll::VBInitComplete();
+    enterMainLoop();
+}
+
+void TesterProgram::progress(int percent, const QString &caption)
+{
+    m_splash->showStep(percent, caption);
+    AppendStartDump(caption);
+}
+
+} // namespace frontend

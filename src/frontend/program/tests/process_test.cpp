@@ -1,0 +1,95 @@
+#include "formats/datafile/readdatafile.h"
+#include "memshare/memshare.h"
+#include "platform/broadcast.h"
+#include "platform/files.h"
+#include "testing/frontend/laboratory.h"
+#include "testing/frontend/testerprocess.h"
+
+namespace {
+
+using records::ChannelState;
+using test::eventually, test::must, test::TesterProcess;
+using testing::ElementsAre;
+
+// The test plays the formation shell, and the program runs as it does in a laboratory.
+struct Shell : testing::Test {
+    Shell()
+    {
+        lab.startBoards(5);
+        memshare::InitMemShare(&block, lab.layout.channels);
+    }
+
+    ~Shell() override { memshare::CloseMemShare(&block); }
+
+    bool sees(int number, ChannelState wanted)
+    {
+        return eventually([&] {
+            quint8 state = 0;
+            return memshare::GetStateInfo(&block, number, &state) == memshare::done && ChannelState(state) == wanted;
+        });
+    }
+
+    void raise(memshare::Flag flag)
+    {
+        quint32 flags = 0;
+        memshare::GetFlagsInfo(&block, &flags);
+        flags |= flag;
+        memshare::SetFlagsInfo(&block, &flags);
+    }
+
+    static QString request(const char *name) { return sample::rootPath + "\\RemoteCtrl\\" + name; }
+
+    test::Laboratory lab{{.channels = 32}};
+    memshare::TMemShareData block{};
+    std::vector<int> alarms;
+    decltype(platform::BroadcastListener::listen({}, {})) listener = platform::BroadcastListener::listen(
+        memshare::alarmMessage, [this](qint64, qint64 code) { alarms.push_back(int(code)); });
+};
+
+TEST_F(Shell, ATestFromTheRequestFolderOutlivesAKilledTester)
+{
+    test::putFile(request("RemStart.0032"), "QuickCheck.000\r\nSurvivor\r\n");
+    std::optional<TesterProcess> tester(std::in_place);
+    ASSERT_TRUE(sees(32, ChannelState::Active));
+    ASSERT_TRUE(eventually([] { return platform::fileExists(request("RemRunning.0032")); }));
+
+    tester.emplace();
+    ASSERT_TRUE(sees(32, ChannelState::Completed));
+    EXPECT_TRUE(eventually([] { return platform::fileExists(request("RemComplete.0032")); }));
+
+    formats::TReadDataFile file(sample::sysPath + "\\Active\\Survivor.032");
+    formats::TTimeData last;
+    int count = 0;
+    for (formats::TTimeData point; file.LoadNextTimeData(point) == formats::Delivered; ++count)
+        last = point;
+    EXPECT_NEAR(last.TestTime, 30, 0.5);
+    EXPECT_GE(count + 1, last.RecNum) << "only the point on its way may die with the program";
+}
+
+TEST_F(Shell, ASecondInstanceEndsAtOnceAndTheFirstOnRequest)
+{
+    TesterProcess first;
+    ASSERT_TRUE(eventually([&] { return lab.countEvents(1, 41) == 1; }));
+    EXPECT_TRUE(TesterProcess().ends());
+
+    raise(memshare::ShutDownTester);
+    ASSERT_TRUE(first.ends());
+    EXPECT_EQ(first.exitCode(), 0);
+    EXPECT_TRUE(platform::isMissing("C:\\Trevik\\StartDump.txt"));
+    EXPECT_TRUE(eventually([&] { return alarms.size() >= 3; }));
+    EXPECT_THAT(alarms, ElementsAre(2, 1, 3));
+}
+
+TEST(SampleInstallation, LeavesAnExistingOneAlone)
+{
+    const auto run = [] { return QProcess::execute(platform::programPath("SampleInstallation"), {}); };
+    test::putFile("C:\\DuvEzav.cfg", "\"D:\\Cells\"\r\n\"Mine\"\r\n");
+    ASSERT_EQ(run(), 0);
+    EXPECT_TRUE(platform::isMissing(sample::rootPath));
+
+    must(platform::removeFile("C:\\DuvEzav.cfg"));
+    ASSERT_EQ(run(), 0);
+    EXPECT_EQ(test::contentOf("C:\\DuvEzav.cfg"), "\"C:\\Trevik\"\r\n\"Lab1\"\r\n");
+}
+
+} // namespace
