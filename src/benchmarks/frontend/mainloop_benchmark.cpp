@@ -51,7 +51,8 @@ TEST(IdleTester, Of32Channels)
 
 TEST(IdleTester, Of512Channels)
 {
-    bench::report("idle tester of 512 channels", idlePercent({.channels = 512, .temperatures = false}), 25, "% of a core");
+    bench::report("idle tester of 512 channels", idlePercent({.channels = 512, .temperatures = false}), 25,
+                  "% of a core");
 }
 
 struct RunningTester : testing::Test {
@@ -66,12 +67,15 @@ struct RunningTester : testing::Test {
     void reportPolling(const std::string &when, const std::function<void()> &work)
     {
         simulator::SimulatedBoard &board = *lab.boards.back();
-        const auto polls = [&] { return board.with([](simulator::Device &device) { return device.heard(pollCommand); }); };
+        const auto polls = [&] {
+            return board.with([](simulator::Device &device) { return device.heard(pollCommand); });
+        };
         const int before = polls();
         const quint64 start = platform::tick64();
         const double gap = bench::longestPollGapMs(board, work);
         const double due = double(platform::tick64() - start) / 1000 * pollsASecond;
-        bench::report(("polls missed " + when).c_str(), std::max(0.0, 100 - (polls() - before) / due * 100), 5, "%");
+        bench::report(("polls missed " + when).c_str(), std::max(0.0, 100 - (polls() - before) / due * 100),
+                      5, "%");
         bench::report(("longest poll gap " + when).c_str(), gap, 150, "ms");
     }
 
@@ -79,7 +83,8 @@ struct RunningTester : testing::Test {
     void runWith(const std::function<void(QPoint)> &disturb)
     {
         QTimer flood;
-        flood.callOnTimeout([&, step = 0]() mutable { disturb(QPoint(100, 100) + QPoint(1, 1) * (++step % 300)); });
+        flood.callOnTimeout(
+            [&, step = 0]() mutable { disturb(QPoint(100, 100) + QPoint(1, 1) * (++step % 300)); });
         flood.start(0);
         lab.runFor(4s);
     }
@@ -93,7 +98,8 @@ TEST_F(RunningTester, PollsWhateverTheOperatorDoes)
     QWidget &window = program.window();
     reportPolling("under a moving mouse", [&] {
         runWith([&](QPoint at) {
-            qApp->postEvent(window.windowHandle(), new QMouseEvent(QEvent::MouseMove, at, window.mapToGlobal(at), {}, {}, {}));
+            qApp->postEvent(window.windowHandle(),
+                            new QMouseEvent(QEvent::MouseMove, at, window.mapToGlobal(at), {}, {}, {}));
         });
     });
     window.showNormal();
@@ -115,14 +121,17 @@ TEST_F(RunningTester, AnswersWith16DeadBoards)
     for (int board = 0; board < dead; ++board)
         lab.boards[4 * board]->setFaults({.silent = true});
     const auto countAsDown = [] {
-        return std::ranges::count(state().positions, ChannelState::NoController, &records::VBPositionData::Stat) == 8 * dead;
+        return std::ranges::count(state().positions, ChannelState::NoController,
+                                  &records::VBPositionData::Stat)
+               == 8 * dead;
     };
     ASSERT_TRUE(lab.runUntil(countAsDown, 120s));
 
     std::atomic<bool> finished = false;
     quint64 longest = 0;
     const std::jthread user([&] {
-        for (const quint64 end = platform::tick64() + 25'000; platform::tick64() < end; platform::sleepMs(10)) {
+        for (const quint64 end = platform::tick64() + 25'000; platform::tick64() < end;
+             platform::sleepMs(10)) {
             const quint64 asked = platform::tick64();
             platform::callOnUi([] {});
             longest = std::max(longest, platform::tick64() - asked);

@@ -40,7 +40,8 @@ bool succeeded(const Result<T> &outcome)
 
 void checkControlsLibrary()
 {
-    if (const int found = controls::DeclarationsX("DeclarationsX").TvkTest32XVersion(); found != controlsVersion) {
+    if (const int found = controls::DeclarationsX("DeclarationsX").TvkTest32XVersion();
+        found != controlsVersion) {
         tell(QString("Wrong version of TvkTest32.OCX.\n\rVersion %1 required. TvkTest32.OCX is version %2")
                  .arg(controlsVersion)
                  .arg(found));
@@ -171,6 +172,7 @@ void TesterProgram::restoreChannels()
 void TesterProgram::openMainWindow()
 {
     m_window = std::make_unique<MainStatus>();
+    m_window->setWindowTitle("TREVIK    " + paths().SystemID);
     state().GridReady = true;
     UpdateMsGrd(allChannels);
     RepairCombinedChannels();
@@ -181,7 +183,7 @@ void TesterProgram::openMainWindow()
     state().LinkCounters = {};
     state().EdaDownloadStart = 0;
     progress(100, "100% Start up completed.");
-    m_window->showMaximized();
+    m_window->show();
     m_splash.reset();
     AppendStartDump("Unload logo");
 }

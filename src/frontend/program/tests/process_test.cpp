@@ -25,7 +25,8 @@ struct Shell : testing::Test {
     {
         return eventually([&] {
             quint8 state = 0;
-            return memshare::GetStateInfo(&block, number, &state) == memshare::done && ChannelState(state) == wanted;
+            return memshare::GetStateInfo(&block, number, &state) == memshare::done
+                   && ChannelState(state) == wanted;
         });
     }
 

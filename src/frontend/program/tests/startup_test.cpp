@@ -29,12 +29,13 @@ TEST_F(StartUp, TakesItsStepsInOrderAndSaysNothing)
 {
     lab.startBoards();
     ASSERT_TRUE(program.startUp());
-    EXPECT_EQ(dumpedSteps().join('|'),
-              "5% Starting|10% Windows verified|15% Check for other instances completed|20% Duvezav.cfg checked|"
-              "21% Initializing system|22% Initializing system|23% Initializing system|24% Initializing system|"
-              "25% System initialized|30% Memory allocated|30.1% Init Var B complete|30.2% Init network complete|"
-              "30.3% Init Var D complete|32% Variables initialized|35% Chan stat in DLL initialized|"
-              "40% LAN adapter initialized|50% Half way|95 % Almost done|100% Start up completed.|Unload logo");
+    EXPECT_EQ(
+        dumpedSteps().join('|'),
+        "5% Starting|10% Windows verified|15% Check for other instances completed|20% Duvezav.cfg checked|"
+        "21% Initializing system|22% Initializing system|23% Initializing system|24% Initializing system|"
+        "25% System initialized|30% Memory allocated|30.1% Init Var B complete|30.2% Init network complete|"
+        "30.3% Init Var D complete|32% Variables initialized|35% Chan stat in DLL initialized|"
+        "40% LAN adapter initialized|50% Half way|95 % Almost done|100% Start up completed.|Unload logo");
     EXPECT_EQ(program.window().windowTitle(), "TREVIK    Lab1");
     EXPECT_EQ(test::openWindow("logo"), nullptr);
     EXPECT_EQ(lab.countEvents(1, 27) + lab.countEvents(1, 41), 2);
@@ -50,7 +51,9 @@ TEST_F(StartUp, EndsWithoutAnInstallation)
     must(platform::removeFile("C:\\DuvEzav.cfg"));
     EXPECT_FALSE(program.startUp());
     EXPECT_EQ(dumpedSteps().last(), "15% Check for other instances completed");
-    EXPECT_THAT(lab.user->seen(), ElementsAre("No system found. Please use the Setup and Calibration program to setup a system"));
+    EXPECT_THAT(
+        lab.user->seen(),
+        ElementsAre("No system found. Please use the Setup and Calibration program to setup a system"));
 }
 
 TEST_F(StartUp, EndsWithoutAnAdapter)
@@ -58,18 +61,21 @@ TEST_F(StartUp, EndsWithoutAnAdapter)
     lab.setKey(u"System_Settings", u"Net_Adapter_Name", "Trevik_ISA_NE2000_Adapter");
     const test::StandIn cancelled(dll::SetNetAdapter, [](const char *) {});
     EXPECT_FALSE(program.startUp());
-    EXPECT_THAT(lab.user->seen(),
-                ElementsAre("Could not initialize Trevik network adapter or it is not selected. Please check your settings."));
+    EXPECT_THAT(lab.user->seen(), ElementsAre("Could not initialize Trevik network adapter or it is not "
+                                              "selected. Please check your settings."));
 }
 
 TEST_F(StartUp, GoesOnWithTheAdapterThatIsChosenAndAfterALongPowerFailure)
 {
     lab.setKey(u"System_Settings", u"Net_Adapter_Name", "");
-    const test::StandIn chosen(dll::SetNetAdapter, [&](const char *) { lab.setKey(u"System_Settings", u"Net_Adapter_Name", "tester0"); });
+    const test::StandIn chosen(dll::SetNetAdapter, [&](const char *) {
+        lab.setKey(u"System_Settings", u"Net_Adapter_Name", "tester0");
+    });
     const test::StandIn powerFailed(dll::LoadPosXX, [] { return -1; });
     EXPECT_TRUE(program.startUp());
     EXPECT_EQ(settings().Net_Adapter_Name, "tester0");
-    EXPECT_EQ(lab.user->seen().value(1), "Power fail timeout too long for AutoRestart! Channels must be manually resumed.");
+    EXPECT_EQ(lab.user->seen().value(1),
+              "Power fail timeout too long for AutoRestart! Channels must be manually resumed.");
 }
 
 } // namespace

@@ -175,6 +175,9 @@ void RepairCombinedChannels()
         dll::SetPosStatusDLL(channel);
         const int number = channel + 1;
         tell(QString("Corrupted combined channel setting on channel %1 has been fixed.").arg(number));
+        tell(QString("The current specification on channels %1 to %2 must be checked.")
+                 .arg(number - state().extParams[channel].BrdPos)
+                 .arg(number));
     }
 }
 

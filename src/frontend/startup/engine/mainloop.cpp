@@ -159,11 +159,17 @@ void pollMeanwhile()
     PollTesterGuarded(FromLoop);
 }
 
+void processEventsWhileWaiting()
+{
+    QCoreApplication::processEvents(mainLoop().TimerBusy ? QEventLoop::ExcludeUserInputEvents
+                                                         : QEventLoop::AllEvents);
+}
+
 void DelaySeconds(double seconds)
 {
     const qint64 end = platform::counterUs() + qint64(seconds * 1e6);
     while (platform::counterUs() < end) {
-        platform::processPendingEvents();
+        processEventsWhileWaiting();
         platform::sleepMs(1);
     }
 }

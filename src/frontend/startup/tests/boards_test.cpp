@@ -44,7 +44,8 @@ struct BoardMessages : testing::Test {
     test::Laboratory lab;
     QByteArrayList sent;
     QList<quint16> outcomes;
-    test::StandIn<decltype(CheckMsg)> wire{dll::CheckMsg, [this](auto *message, auto *, auto) { return send(message); }};
+    test::StandIn<decltype(CheckMsg)> wire{dll::CheckMsg,
+                                           [this](auto *message, auto *, auto) { return send(message); }};
 };
 
 TEST_F(BoardMessages, AFileGoesOutInBlocksUntilOneIsLost)
@@ -54,7 +55,8 @@ TEST_F(BoardMessages, AFileGoesOutInBlocksUntilOneIsLost)
     must(DownloadFileToBoard(2, path, 50));
     ASSERT_EQ(sent.size(), 3);
     EXPECT_EQ(sent[1], "B00020MASTER" + QByteArray::fromHex("e803 10 e803") + QByteArray(1000, 'x'));
-    EXPECT_EQ(sent[2], "B00020MASTER" + QByteArray::fromHex("2f00 11 d007") + QByteArray(30, 'x') + QByteArray(17, ' '));
+    EXPECT_EQ(sent[2], "B00020MASTER" + QByteArray::fromHex("2f00 11 d007") + QByteArray(30, 'x')
+                           + QByteArray(17, ' '));
 
     sent.clear();
     outcomes = {0, timedOut};
@@ -72,8 +74,11 @@ TEST_F(BoardMessages, DigitalOutputsReachOnlyTheirBoard)
     SendDigitalOutputs(0, 0x55, 0xAA);
     state().BoardPositionTable[1] = records::noChannel;
     SendDigitalOutputs(0, 1, 2);
-    EXPECT_THAT(sent, ElementsAre(("B00010DIGOUT" + QByteArray::fromHex("2f00 06 00 02 01 55")).leftJustified(64, ' '),
-                                  ("B00000MASTER" + QByteArray::fromHex("4000 08 00 00 07 e204 00 01 55 aa 30 30")).leftJustified(64, 0)));
+    EXPECT_THAT(
+        sent,
+        ElementsAre(("B00010DIGOUT" + QByteArray::fromHex("2f00 06 00 02 01 55")).leftJustified(64, ' '),
+                    ("B00000MASTER" + QByteArray::fromHex("4000 08 00 00 07 e204 00 01 55 aa 30 30"))
+                        .leftJustified(64, 0)));
 }
 
 TEST_F(BoardMessages, AChamberGetsItsSetPointAndLosesItWithItsLastChannel)

@@ -37,7 +37,10 @@ struct Configuration : testing::Test {
         return "absent";
     }
 
-    static int word(int number) { return valueAt<qint16>(platform::bytesOf<records::TSystemRecord>(settings()), 2 * number); }
+    static int word(int number)
+    {
+        return valueAt<qint16>(platform::bytesOf<records::TSystemRecord>(settings()), 2 * number);
+    }
 
     test::Operator user;
 };
@@ -49,7 +52,8 @@ TEST_F(Configuration, AFreshSystemGetsItsFoldersFilesAndDefaults)
     must(load("[Hardware_Configuration]\nMax_Channels=20\nChannel_Controller_Boards=3\n"));
 
     EXPECT_EQ(paths().SystemID, "Lab2");
-    EXPECT_THAT(platform::findFolders("C:\\Cells", "*"), testing::UnorderedElementsAre("CAN", "EMLP", "Procedur", "RAMdir", "System", "Waveforms"));
+    EXPECT_THAT(platform::findFolders("C:\\Cells", "*"),
+                testing::UnorderedElementsAre("CAN", "EMLP", "Procedur", "RAMdir", "System", "Waveforms"));
     EXPECT_TRUE(platform::folderExists(inSystem + "Archive\\testpro"));
     EXPECT_EQ(contentOf(inSystem + "LogFiles\\ProfileData1.txt"), "new");
     EXPECT_TRUE(platform::isMissing(inSystem + "ProfileData1.txt"));
@@ -59,7 +63,8 @@ TEST_F(Configuration, AFreshSystemGetsItsFoldersFilesAndDefaults)
     EXPECT_EQ(state().BoardPositionTable[19], 19);
     EXPECT_EQ(state().BoardPositionTable[20], 10000);
     const QByteArray boards = contentOf(inSystem + "brd.cfg");
-    EXPECT_EQ(std::tuple(boards.size(), boards[25], boards[64 + 25], boards[64 + 40]), std::tuple(192, 1, 0, 25));
+    EXPECT_EQ(std::tuple(boards.size(), boards[25], boards[64 + 25], boards[64 + 40]),
+              std::tuple(192, 1, 0, 25));
     EXPECT_EQ(+state().boards[2].FirstChanOnBrd, 16);
     for (const int side : {2, 162})
         EXPECT_EQ(valueAt<double>(contentOf(inSystem + "chData.cfg"), 19 * 330 + side + 104), 1);
@@ -87,10 +92,13 @@ TEST_F(Configuration, EachKeyIsCorrectedForTheEngineAndInTheFile)
              Case{"[System_Settings]\nSpecial_GUI=set-two-ext-ps", 53, -1, u"TDK_Addr", "6"},
              Case{"[System_Settings]\nSystemType=1", 39, 60, u"Power_Fail_Restart_Time", "0"},
              Case{"[System_Settings]\nSystemType=6", 71, 0, u"AllowLowCurrentCtrlDelay", "1"},
-             Case{"[Hardware_Configuration]\nSMB4_Boards=2\nSmart_Battery_Boards=3", 5, 0, u"Smart_Battery_Boards", "0"},
-             Case{"[Hardware_Configuration]\nAuxiliary_Input_Boards=3\nMax_Auxiliary_Inputs=10", 4, 3, u"Max_Auxiliary_Inputs", "384"},
+             Case{"[Hardware_Configuration]\nSMB4_Boards=2\nSmart_Battery_Boards=3", 5, 0,
+                  u"Smart_Battery_Boards", "0"},
+             Case{"[Hardware_Configuration]\nAuxiliary_Input_Boards=3\nMax_Auxiliary_Inputs=10", 4, 3,
+                  u"Max_Auxiliary_Inputs", "384"},
              Case{"[Misc_Options]\nInitialization_Screen=12", 26, 0, u"Initialization_Screen", "12"},
-             Case{"[Misc_Options]\nFormation_Resume_After_Download=1", 24, -1, u"Formation_Resume_After_Download", "absent"},
+             Case{"[Misc_Options]\nFormation_Resume_After_Download=1", 24, -1,
+                  u"Formation_Resume_After_Download", "absent"},
          }) {
         must(load(c.ini));
         EXPECT_EQ(word(c.word), c.value) << c.ini;
@@ -106,27 +114,32 @@ TEST_F(Configuration, KeepsWhatItDoesNotKnowWhateverTheLocale)
 {
     QLocale::setDefault(QLocale::German);
     const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::system()); });
-    const char *foreign = "; calibrated by M\xFCller\r\n[Meter]\r\nScale = 1,5\r\n\r\n[Misc_Options]\r\nCompany=Cells & Co\r\n";
+    const char *foreign =
+        "; calibrated by M\xFCller\r\n[Meter]\r\nScale = 1,5\r\n\r\n[Misc_Options]\r\nCompany=Cells & Co\r\n";
     must(load(QByteArray(foreign) + "[QuickView]\r\nVBandHi=4.35 V\r\n"));
 
     const QByteArray rewritten = contentOf(inSystem + "System.ini");
     EXPECT_TRUE(rewritten.startsWith(foreign));
-    EXPECT_THAT(rewritten.toStdString(), testing::AllOf(HasSubstr("VBandHi=4.35\r\n"), HasSubstr("YFixedScaleV=0.1\r\n"),
-                                                        HasSubstr("Ping_Rate_ms=20000\r\n")));
+    EXPECT_THAT(rewritten.toStdString(),
+                testing::AllOf(HasSubstr("VBandHi=4.35\r\n"), HasSubstr("YFixedScaleV=0.1\r\n"),
+                               HasSubstr("Ping_Rate_ms=20000\r\n")));
     must(InitSystemSetup());
     EXPECT_EQ(contentOf(inSystem + "System.ini"), rewritten);
 }
 
 TEST_F(Configuration, RefusesWhatItCannotRunWith)
 {
-    const auto refusal = [](const Result<void> &outcome) { return outcome ? "none" : outcome.error().toStdString(); };
+    const auto refusal = [](const Result<void> &outcome) {
+        return outcome ? "none" : outcome.error().toStdString();
+    };
     EXPECT_THAT(refusal(InitSystemSetup()), HasSubstr("No system found."));
 
-    for (const auto &[ini, words] : {std::pair{"[System_Settings]\nSystemType=2", "SystemType 2 is not allowed"},
-                                     {"[System_Settings]\nMaxFileSize_MB=3000", "An error has occured"},
-                                     {"[System_Settings]\nCellBalanceBoards=256", "An error has occured"},
-                                     {"[Hardware_Configuration]\nMax_Channels=33000", "An error has occured"},
-                                     {"[Hardware_Configuration]\nMax_Channels=-4", "An error has occured"}}) {
+    for (const auto &[ini, words] :
+         {std::pair{"[System_Settings]\nSystemType=2", "SystemType 2 is not allowed"},
+          {"[System_Settings]\nMaxFileSize_MB=3000", "An error has occured"},
+          {"[System_Settings]\nCellBalanceBoards=256", "An error has occured"},
+          {"[Hardware_Configuration]\nMax_Channels=33000", "An error has occured"},
+          {"[Hardware_Configuration]\nMax_Channels=-4", "An error has occured"}}) {
         EXPECT_THAT(refusal(load(ini)), HasSubstr(words)) << ini;
         EXPECT_EQ(contentOf(inSystem + "System.ini"), ini);
     }
@@ -153,9 +166,10 @@ TEST_F(Configuration, RepairsShortAndWrongRecordFilesInMemory)
     putFile(inSystem + "Ext.cfg", extensions);
     must(load("[Hardware_Configuration]\nMax_Channels=4\nChannel_Controller_Boards=2"));
 
-    EXPECT_THAT(user.seen(), ElementsAre("There is an error in Ext.CFG if this error occurs again reset board defaults",
-                                         "3 channels per controller board is no longer allowed. Please reconfigure NOW!",
-                                         "There is an error in BRD.CFG if this error occurs again reset board defaults"));
+    EXPECT_THAT(user.seen(),
+                ElementsAre("There is an error in Ext.CFG if this error occurs again reset board defaults",
+                            "3 channels per controller board is no longer allowed. Please reconfigure NOW!",
+                            "There is an error in BRD.CFG if this error occurs again reset board defaults"));
     EXPECT_EQ(std::pair(+state().chParms[0].chg.R1UsefulPct, +state().chParms[0].maxV), std::pair(100, 0.0f));
     EXPECT_EQ(+state().chParms[1].maxV, 5);
     EXPECT_EQ(platform::fieldText(state().extParams[0].Vdt), "01/01/? 24:00     ");
@@ -175,7 +189,9 @@ TEST(CombinedChannels, OnlyABlockedChannelWithoutAnOwnerIsFreed)
     for (const int channel : {0, 2, 3, 5})
         state().positions[channel].Stat = ChannelState::Blocked;
     RepairCombinedChannels();
-    EXPECT_EQ(lab.user->seen().value(0), "Corrupted combined channel setting on channel 6 has been fixed.");
+    EXPECT_THAT(lab.user->seen(),
+                ElementsAre("Corrupted combined channel setting on channel 6 has been fixed.",
+                            "The current specification on channels 1 to 6 must be checked."));
     EXPECT_EQ(state().cells[5].text, "6 Available");
     for (const int channel : {0, 2, 3})
         EXPECT_EQ(stateOf(channel), ChannelState::Blocked);

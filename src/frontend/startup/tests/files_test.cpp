@@ -20,8 +20,10 @@ public:
         m_header = bytes.size();
         ++m_sections;
         const auto pointer = qint32(m_header + 416 + 1);
-        bytes.append(platform::bytesOf(records::HeaderType{
-            .ChDataPtr = pointer, .dataPtr = pointer + 330 + 64, .brdPtr = pointer + 330, .SubLvl = quint16(subLevel)}));
+        bytes.append(platform::bytesOf(records::HeaderType{.ChDataPtr = pointer,
+                                                           .dataPtr = pointer + 330 + 64,
+                                                           .brdPtr = pointer + 330,
+                                                           .SubLvl = quint16(subLevel)}));
         bytes.append(330 + 64, 0);
         return *this;
     }
@@ -55,7 +57,8 @@ TEST(RestartPoint, IsFoundInItsSection)
     DataFile file;
     file.header().records(1, 5).header().records(6, 9).header().records(10, 12).header(2);
     const QString path = putFile("C:\\Cell.001", file.bytes + "torn");
-    for (const auto [asked, found, section] : {std::array{0, 12, 3}, {1, 1, 1}, {5, 5, 1}, {7, 7, 2}, {10, 10, 3}, {99, 12, 3}}) {
+    for (const auto [asked, found, section] :
+         {std::array{0, 12, 3}, {1, 1, 1}, {5, 5, 1}, {7, 7, 2}, {10, 10, 3}, {99, 12, 3}}) {
         const RestartPoint point = must(ReadRestartPoint(path, asked));
         EXPECT_EQ(std::pair(point.cycle, point.step), std::pair(found, section)) << asked;
     }
@@ -76,7 +79,8 @@ TEST(RestartPoint, ClosesNoFileButItsOwn)
     lab.load();
     std::vector<int> closed;
     const test::StandIn close(dll::FlushCloseDataFile, [&](int channel, int) { closed.push_back(channel); });
-    for (const char *path : {"C:\\v1.2\\Cell 3.5V.000103", "C:\\Cell.dat", "C:\\Cell.000100", "C:\\a.000101\\Cell"})
+    for (const char *path :
+         {"C:\\v1.2\\Cell 3.5V.000103", "C:\\Cell.dat", "C:\\Cell.000100", "C:\\a.000101\\Cell"})
         (void)ReadRestartPoint(path, 0);
     EXPECT_THAT(closed, ElementsAre(2));
 
@@ -98,10 +102,13 @@ TEST(ProcedureChecks, FollowEachSubroutineOnce)
         const char *name;
         bool usesChamber, external, calls;
     };
-    for (const Case &c : {Case{"QuickCheck", false, false, false}, Case{" Ping ", false, true, true},
-                          Case{"Outer", true, true, true}, Case{"..\\Procedur\\Outer", false, false, false}}) {
+    for (const Case &c :
+         {Case{"QuickCheck", false, false, false}, Case{" Ping ", false, true, true},
+          Case{"Outer", true, true, true}, Case{"..\\Procedur\\Outer", false, false, false}}) {
         const ProcedureFindings found = examineProcedure(c.name);
-        EXPECT_EQ(std::tuple(found.usesChamber, found.external, found.deepest > 1), std::tuple(c.usesChamber, c.external, c.calls)) << c.name;
+        EXPECT_EQ(std::tuple(found.usesChamber, found.external, found.deepest > 1),
+                  std::tuple(c.usesChamber, c.external, c.calls))
+            << c.name;
     }
 
     const QString folder = sample::rootPath + "\\Procedur\\";

@@ -34,7 +34,8 @@ struct MainLoop : testing::Test {
     test::Laboratory lab;
     Branches branches;
     int polls = 0;
-    test::StandIn<decltype(MainPollTester)> poll{dll::MainPollTester, [this](int) { ++polls, platform::sleepMs(1); }};
+    test::StandIn<decltype(MainPollTester)> poll{dll::MainPollTester,
+                                                 [this](int) { ++polls, platform::sleepMs(1); }};
 };
 
 TEST_F(MainLoop, ALateBranchRunsOnceAndNeverInsideAnother)
@@ -42,7 +43,8 @@ TEST_F(MainLoop, ALateBranchRunsOnceAndNeverInsideAnother)
     qint64 now = 0;
     const test::StandIn clock(dll::GetTickCountCurrency, [&] { return now; });
     enterMainLoop();
-    for (const auto &[time, run] : {std::pair{100, ""}, {101, "u"}, {201, ""}, {3500, "uc"}, {3601, "u"}, {10'001, "uch"}}) {
+    for (const auto &[time, run] :
+         {std::pair{100, ""}, {101, "u"}, {201, ""}, {3500, "uc"}, {3601, "u"}, {10'001, "uch"}}) {
         now = time;
         RunMainTimer();
         EXPECT_EQ(std::exchange(branches.log, {}), run) << time;
