@@ -1,0 +1,150 @@
+#include "procedure_editor/dialogs/celldialogs.h"
+
+#include "platform/files.h"
+#include "platform/text.h"
+#include "procedure_editor/core/values/filenames.h"
+#include "procedure_editor/dialogs/candialogs.h"
+#include "procedure_editor/dialogs/formulacells.h"
+#include "procedure_editor/dialogs/options.h"
+#include "procedure_editor/dialogs/smb/smbdialogs.h"
+#include "procedure_editor/dialogs/valuedialogs.h"
+#include "procedure_editor/editing/entries.h"
+#include "procedure_editor/editing/notices.h"
+#include "procedure_editor/editing/special/stepfiles.h"
+#include "procedure_editor/pulses/dialog/pulsedialog.h"
+#include "widgets/filedialogs.h"
+
+namespace editor {
+namespace {
+
+// For what a dialog shows as a struct of its own.
+template<typename Shown, typename Part, typename... More>
+bool editAs(bool (*edit)(QWidget *, Shown &), QWidget *parent, Part &part, More... more)
+{
+    Shown shown = Shown::of(part);
+    if (!edit(parent, shown))
+        return false;
+    shown.storeIn(part, more...);
+    return true;
+}
+
+bool editReportText(QWidget *parent, ReportSlot &report, int index)
+{
+    QString text = report.RptValue.StringValue;
+    const bool edited = report.RptType == ReportKind::SendCan     ? editSendCan(parent, text)
+                        : report.RptType == ReportKind::SetSmb    ? editSetSmb(parent, text)
+                        : report.RptType == ReportKind::SetSmbExt ? editSetSmbExt(parent, text)
+                                                                  : editReportFormula(parent, report.RptType, text, index);
+    if (edited)
+        report = {.RptType = report.RptType, .RptValue = {.StringValue = text}, .RptParam = plainValue};
+    return edited;
+}
+
+bool editCanLimitsOf(QWidget *parent, LimitSlot &limit)
+{
+    if (!editCanLimits(parent, limit.LimitSValue))
+        return false;
+    limit.LimitParam = plainValue;
+    limit.ErrLimitValue.clear();
+    return true;
+}
+
+std::optional<QString> pickStepFile(QWidget *parent, StepKind type)
+{
+    const StepFilePlace place = placeOfStepFiles(type);
+    if (const auto made = platform::makeFolders(place.folder); !made)
+        warn(made.error());
+    const auto path = widgets::chooseFileToOpen(parent, {.title = "Open", .start = place.folder, .filters = place.filters});
+    if (!path)
+        return {};
+    const Result<QString> value = stepFileValue(type, *path);
+    if (!value)
+        warn(value.error());
+    return value ? std::optional(*value) : std::nullopt;
+}
+
+// For the dialogs whose outcome is a text that the step's parser reads.
+std::optional<QString> askForText(QWidget *parent, Procedure &procedure, CellPlace place, CellEditor editor)
+{
+    TStepInfo &step = procedure.StepInfo[place.step];
+    if (editor == CellEditor::File)
+        return pickStepFile(parent, step.StepType);
+    if (editor == CellEditor::FraSetup) {
+        inform("The FRA set-up is not available.");
+        return {};
+    }
+    QString rate = shownText(procedure.StepInfo, place);
+    return editScanRate(parent, rate) ? std::optional(rate) : std::nullopt;
+}
+
+Result<void> runCanEndDialog(QWidget *parent, Procedure &procedure, CellPlace place)
+{
+    TStepInfo &step = procedure.StepInfo[place.step];
+    CanEnd end = CanEnd::of(step.Ends[place.slot]);
+    if (!editCanEnd(parent, end))
+        return {};
+    end.storeSignalIn(step.Ends[place.slot]);
+    return IsValidEntry(procedure, {place.step, place.slot, Column::EndValue}, end.value);
+}
+
+// The mark of the cell that was changed; null after Cancel.
+ErrorMark *editValue(QWidget *parent, TStepInfo &step, TStepError &errors, CellPlace place, CellEditor editor)
+{
+    const auto [index, slot, column] = place;
+    const auto markIf = [](bool edited, ErrorMark &mark) { return edited ? &mark : nullptr; };
+    switch (editor) {
+    case CellEditor::SetPointFormula:
+        return markIf(editSetPointFormula(parent, step, index), errors.ModeValueErr);
+    case CellEditor::LimitFormula:
+        return markIf(editLimitFormula(parent, step.Limits[slot], index), errors.LimitValueErr[slot]);
+    case CellEditor::CanLimits:
+        return markIf(editCanLimitsOf(parent, step.Limits[slot]), errors.LimitValueErr[slot]);
+    case CellEditor::EndFormula:
+        return markIf(editEndFormula(parent, step.Ends[slot], index), errors.EndValueErr[slot]);
+    case CellEditor::AuxiliaryEnd:
+        return markIf(editAs(editAuxInput, parent, step.Ends[slot]), errors.EndValueErr[slot]);
+    case CellEditor::SmbEnd:
+        return markIf(editAs(editSmbEnd, parent, step.Ends[slot]), errors.EndValueErr[slot]);
+    case CellEditor::AuxiliaryReport:
+        return markIf(editAs(editAuxInput, parent, step.Reports[slot]), errors.RptValueErr[slot]);
+    case CellEditor::ReportText:
+        return markIf(editReportText(parent, step.Reports[slot], index), errors.RptValueErr[slot]);
+    case CellEditor::Options:
+        return markIf(editStepOptions(parent, step), errors.OptionErr);
+    default:
+        return nullptr;
+    }
+}
+
+} // namespace
+
+Result<void> runCellDialog(QWidget *parent, Procedure &procedure, CellPlace place, CellEditor editor)
+{
+    TStepInfo &step = procedure.StepInfo[place.step];
+    TStepError &errors = procedure.StepError[place.step];
+    switch (editor) {
+    case CellEditor::Pulse:
+        editPulse(parent, procedure, place.step, editPulseOptions);
+        return {};
+    case CellEditor::CellBalance:
+        if (editAs(editCellBalance, parent, step, place.step))
+            errors = {};
+        return {};
+    case CellEditor::SmbRefresh:
+        if (editAs(editSmbRefresh, parent, step, place.step))
+            errors = {};
+        return {};
+    case CellEditor::CanEnd:
+        return runCanEndDialog(parent, procedure, place);
+    case CellEditor::File:
+    case CellEditor::FraSetup:
+    case CellEditor::ScanRate:
+        return IsValidEntry(procedure, place, askForText(parent, procedure, place, editor).value_or(""));
+    default:
+        if (ErrorMark *mark = editValue(parent, step, errors, place, editor))
+            *mark = 0;
+        return {};
+    }
+}
+
+} // namespace editor

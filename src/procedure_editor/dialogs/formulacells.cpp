@@ -1,0 +1,99 @@
+#include "procedure_editor/dialogs/formulacells.h"
+
+#include "formula_builder/dialog/formulabuilder.h"
+#include "procedure_editor/core/values/numbertexts.h"
+#include "procedure_editor/core/values/stepformulas.h"
+#include "procedure_editor/core/vocabulary/names.h"
+#include "procedure_editor/dialogs/smb/smbdialogs.h"
+
+using formulas::editFormula;
+using formulas::FunctionType;
+
+namespace editor {
+namespace {
+
+formulas::FormulaRequest requestFor(FunctionType type, const QString &formula, int index)
+{
+    formulas::FormulaRequest request = formulaRequest(type, formula);
+    request.ThisStepNum = index;
+    return request;
+}
+
+SmbAddress addressOf(const LimitSlot &limit)
+{
+    if (limit.LimitAuxSMB != 0)
+        return SmbAddress::fromWord(limit.LimitAuxSMB);
+    return limit.LimitSValue.isEmpty() ? SmbAddress() : smbVoltAddress(limit.LimitSValue);
+}
+
+} // namespace
+
+bool editSetPointFormula(QWidget *parent, TStepInfo &step, int index)
+{
+    const SetPointFormula stored = SetPointFormula::fromText(step.ModeValue.StringValue);
+    auto request = requestFor(FunctionType::SetPoint, stored.formula, index);
+    request.modeName = ModeNames(step.StepMode);
+    request.initialValue = numberText(step.ModeValue.Value);
+    if (stored.differentStep >= 1 && stored.differentStep < records::maxProcedureSteps
+        && stored.differentStep != index + 1)
+        request.differentStep = stored.differentStep;
+    const auto edited = editFormula(parent, request);
+    if (!edited)
+        return false;
+    step.ModeValue = {.StringValue = SetPointFormula{edited->formula, edited->differentStep}.text(),
+                      .Value = float(StrToFloatAny(edited->initialValue).value_or(0))};
+    step.ModeParam = plainValue;
+    step.ErrModeValue.clear();
+    return true;
+}
+
+bool editLimitFormula(QWidget *parent, LimitSlot &limit, int index)
+{
+    auto request = requestFor(FunctionType::Limit, limit.LimitSValue, index);
+    request.modeName = LimitNames(limit.Limit);
+    request.initialValue = numberText(limit.LimitValue);
+    QString prefix;
+    bool changed = false;
+    if (limit.Limit == LimitKind::SmbVolt) {
+        SmbAddress address = addressOf(limit);
+        changed = editSmbVoltAddress(parent, address);
+        prefix = smbVoltPrefix(address);
+        request.formula = changed ? limit.LimitSValue.section(u'|', 1) : QString();
+        if (changed) {
+            limit.LimitAuxSMB = address.word();
+            limit.LimitSValue = prefix + request.formula;
+        }
+    }
+    if (const auto edited = editFormula(parent, request)) {
+        limit.LimitValue = float(StrToFloatAny(edited->initialValue).value_or(0));
+        limit.LimitSValue = prefix + edited->formula;
+        changed = true;
+    }
+    if (changed) {
+        limit.LimitParam = plainValue;
+        limit.ErrLimitValue.clear();
+    }
+    return changed;
+}
+
+bool editEndFormula(QWidget *parent, EndSlot &end, int index)
+{
+    const auto edited = editFormula(parent, requestFor(FunctionType::End, end.EndValue.StringValue, index));
+    if (!edited)
+        return false;
+    end.EndValue = {.StringValue = edited->formula};
+    end.EndParam = plainValue;
+    end.ErrEndValue.clear();
+    return true;
+}
+
+bool editReportFormula(QWidget *parent, ReportKind type, QString &formula, int index)
+{
+    const auto kind = type == ReportKind::SetVariable ? FunctionType::SetVariable : FunctionType::ChamberTemperature;
+    const auto edited = editFormula(parent, requestFor(kind, formula, index));
+    if (edited)
+        formula = edited->formula;
+    return edited.has_value();
+}
+
+} // namespace editor

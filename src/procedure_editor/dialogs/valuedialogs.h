@@ -1,0 +1,15 @@
+#pragma once
+
+#include "procedure_editor/editing/special/auxinput.h"
+#include "procedure_editor/editing/special/cellbalance.h"
+
+class QWidget;
+
+// Each shows its dialog, changes its argument on OK and returns whether it did.
+namespace editor {
+
+bool editAuxInput(QWidget *parent, AuxInput &input);
+bool editCellBalance(QWidget *parent, CellBalance &balance);
+bool editScanRate(QWidget *parent, QString &voltsPerSecond); // an empty one starts from the text last typed
+
+} // namespace editor

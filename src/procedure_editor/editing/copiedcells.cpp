@@ -1,0 +1,175 @@
+#include "procedure_editor/editing/copiedcells.h"
+
+#include "procedure_editor/core/config/gridsettings.h"
+#include "procedure_editor/core/steps/clearing.h"
+#include "procedure_editor/editing/steptype.h"
+
+namespace editor {
+namespace {
+
+// Whether the column is one of those that a step has only once.
+bool carryHead(const TStepInfo &from, TStepInfo &to, Column column)
+{
+    switch (column) {
+    case Column::Type:
+        to.StepType = from.StepType;
+        to.MultiLevelPulseStep = from.MultiLevelPulseStep;
+        to.ManPulseMode = from.ManPulseMode;
+        to.Options = gridSettings().Options;
+        return true;
+    case Column::Mode:
+        to.StepMode = from.StepMode;
+        return true;
+    case Column::ModeValue:
+        to.ModeValue = from.ModeValue;
+        to.ModeParam = from.ModeParam;
+        to.ErrModeValue = from.ErrModeValue;
+        to.Misc = from.Misc;
+        return true;
+    case Column::Options:
+        to.Options = from.Options;
+        return true;
+    case Column::Note:
+        to.StepNote = from.StepNote;
+        return true;
+    default:
+        return false;
+    }
+}
+
+void carry(const LimitSlot &from, LimitSlot &to, Column column)
+{
+    if (column == Column::Limit && from.Limit != LimitKind::None) {
+        to.Limit = from.Limit;
+    } else if (column == Column::LimitValue && from.LimitParam != noValue) {
+        const LimitKind type = to.Limit;
+        to = from;
+        to.Limit = type;
+    }
+}
+
+void carry(const EndSlot &from, EndSlot &to, Column column)
+{
+    if (column == Column::EndType && from.EndType != EndKind::None) {
+        to.EndType = from.EndType;
+        to.EndTypeStr = from.EndTypeStr;
+    } else if (column == Column::EndOp && from.EndOp != Oper::None) {
+        to.EndOp = from.EndOp;
+    } else if (column == Column::EndValue && from.EndParam != noValue) {
+        to.EndValue = from.EndValue;
+        to.ErrEndValue = from.ErrEndValue;
+        to.EndParam = from.EndParam;
+        to.EndAuxSMB = from.EndAuxSMB;
+        to.EndDtime = from.EndDtime;
+    } else if (column == Column::Goto && from.EndGoto != noGoto && from.EndGoto < records::maxProcedureSteps) {
+        to.EndGoto = from.EndGoto;
+        to.ErrGoto = from.ErrGoto;
+    }
+}
+
+void carry(const ReportSlot &from, ReportSlot &to, Column column)
+{
+    if (column == Column::ReportType && from.RptType != ReportKind::None) {
+        to.RptType = from.RptType;
+    } else if (column == Column::ReportValue && from.RptParam != noValue) {
+        const ReportKind type = to.RptType;
+        to = from;
+        to.RptType = type;
+    }
+}
+
+void carrySlot(const TStepInfo &from, int fromSlot, TStepInfo &to, int toSlot, Column column)
+{
+    const int higher = std::max(fromSlot, toSlot);
+    if (higher < (pulseSteps.contains(to.StepType) ? limitSlots : shownLimits))
+        carry(from.Limits[fromSlot], to.Limits[toSlot], column);
+    if (higher < shownEnds)
+        carry(from.Ends[fromSlot], to.Ends[toSlot], column);
+    if (higher < reportSlots)
+        carry(from.Reports[fromSlot], to.Reports[toSlot], column);
+}
+
+void pasteStep(TStepInfo entry, int source, TStepInfo &step, CellPlace place, int columns)
+{
+    for (EndSlot &end : entry.Ends) {
+        if (end.EndGoto == source + 1 && !isTrayAction(end.EndGoto))
+            end.EndGoto = place.step + 1;
+    }
+    for (int column = int(place.column); column < int(place.column) + columns; ++column) {
+        if (carryHead(entry, step, Column(column)))
+            continue;
+        for (int slot = place.slot; slot < shownEnds; ++slot) {
+            const int from = slot - place.slot;
+            carrySlot(entry, from, step, slot, Column(column));
+            if (entry.Ends[from].EndType != EndKind::None && step.Ends[slot].EndGoto == noGoto)
+                step.Ends[slot].EndGoto = place.step + 1;
+        }
+    }
+    if (step.StepType == StepKind::None || stepsWithoutOptions.contains(step.StepType))
+        step.Options = {};
+    for (EndSlot &end : step.Ends)
+        end.ChanSafetyEnds &= step.StepType == StepKind::Rest;
+}
+
+QString mismatchOf(Column copied, Column active)
+{
+    const QStringList names = {"Step Number", "Step Type", "Mode", "Value",       "Limit", "Value",  "End Type",
+                               "OP",          "Value",     "Goto", "Report Type", "Value", "Options"};
+    return QString("The copy and paste column selections must match.\nThe copy selection starts on the %1 column, \n"
+                   "while the paste selection starts on the %2 column.")
+        .arg(copied == Column::Mode ? "Mide" : names.value(int(copied)), names.value(int(active)));
+}
+
+} // namespace
+
+CopiedCells CopyGrid(const Steps &steps, QRect block)
+{
+    const GridLayout layout(steps);
+    const CellPlace first = layout.placeAt(block.top(), Column(block.left()));
+    CopiedCells copied{.CopyColumn = first.column, .CopyColumnCount = block.width(), .CopyStartStep = first.step};
+    for (int row = block.top(); row <= block.bottom(); ++row) {
+        QStringList texts;
+        for (int column = block.left(); column <= block.right(); ++column) {
+            const CellPlace place = layout.placeAt(row, Column(column));
+            texts << shownText(steps, place);
+            if (!place.isInStep())
+                continue;
+            const TStepInfo &step = steps[place.step];
+            copied.CopyBuffer.resize(place.step - first.step + 1);
+            TStepInfo &entry = copied.CopyBuffer.back();
+            const int slot = place.step == first.step ? place.slot - first.slot : place.slot;
+            if (!carryHead(step, entry, place.column))
+                carrySlot(step, place.slot, entry, slot, place.column);
+            // A pulse keeps its low level and its timing in limits that have no cell of their own.
+            if (pulseSteps.contains(entry.StepType) && place.column == Column::LimitValue)
+                entry.Limits = step.Limits;
+        }
+        copied.lines << texts.join(u'\t');
+    }
+    return copied;
+}
+
+Result<void> PasteGrid(Procedure &procedure, CellPlace place, const CopiedCells &copied)
+{
+    if (!copied.canBePasted() || !place.isInStep())
+        return {};
+    if (place.column != copied.CopyColumn)
+        return failure(mismatchOf(copied.CopyColumn, place.column));
+    const int count = int(copied.CopyBuffer.size());
+    if (place.step + count > MaxStepIndex(procedure.StepInfo) + 1)
+        return failure("The copied steps reach beyond the last step that a procedure can have.");
+
+    Steps steps = procedure.StepInfo;
+    for (int entry = 0; entry < count; ++entry) {
+        const CellPlace target{place.step + entry, entry == 0 ? place.slot : 0, place.column};
+        pasteStep(copied.CopyBuffer[entry], copied.CopyStartStep + entry, steps[target.step], target,
+                  copied.CopyColumnCount);
+    }
+    return checkAllStepsFit(steps).map([&] {
+        procedure.StepInfo = std::move(steps);
+        for (int index = place.step; index < place.step + count; ++index)
+            closeGaps(procedure.StepInfo[index], procedure.StepError[index]);
+    });
+}
+
+} // namespace editor

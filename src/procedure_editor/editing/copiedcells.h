@@ -1,0 +1,27 @@
+#pragma once
+
+#include "procedure_editor/core/steps/procedure.h"
+#include "procedure_editor/editing/gridlayout.h"
+
+#include <QRect>
+
+namespace editor {
+
+// A block of cells on its way to another place, or to another procedure.
+struct CopiedCells {
+    std::vector<TStepInfo> CopyBuffer; // an entry for each step; the block's slots of it count from 0
+    Column CopyColumn = Column::Step;
+    int CopyColumnCount = 0;
+    int CopyStartStep = -1;
+    QStringList lines; // for other programs: the cells of each row, with tabs between them
+
+    bool canBePasted() const { return CopyStartStep >= 0; }
+};
+
+// `block` is in columns and rows of the grid.
+CopiedCells CopyGrid(const Steps &steps, QRect block);
+
+// Overwrites the cells from `place` on with those of the block that hold something.
+Result<void> PasteGrid(Procedure &procedure, CellPlace place, const CopiedCells &copied);
+
+} // namespace editor

@@ -1,0 +1,153 @@
+#include "procedure_editor/editing/entries.h"
+
+#include "platform/text.h"
+#include "procedure_editor/core/steps/clearing.h"
+#include "procedure_editor/core/values/valueparsers.h"
+#include "procedure_editor/core/vocabulary/names.h"
+#include "procedure_editor/editing/celleditor.h"
+#include "procedure_editor/editing/steptype.h"
+
+namespace editor {
+namespace {
+
+void setEndType(EndSlot &end, EndKind type)
+{
+    using enum EndKind;
+    constexpr auto comparedForEquality = EndKinds::range(IoIn, LoopCount) | EndKinds::range(TimeHigh, Joule)
+                                         | EndKinds::range(Humidity, Tolerance)
+                                         | EndKinds::range(InitAddress, PeriodicI2cOption) | StepTime;
+    end.EndType = type;
+    if (type != Can)
+        end.EndTypeStr.clear();
+    if (comparedForEquality.contains(type))
+        end.EndOp = Oper::Equal;
+    else if (EndKinds::range(LhcAhr, LhcTime).contains(type))
+        end.EndOp = Oper::TimesLast;
+}
+
+struct Verdict {
+    bool accepted;
+    ErrorMark &mark;
+    QString subject;
+};
+
+std::optional<Verdict> parse(Procedure &procedure, CellPlace place, const QString &text)
+{
+    TStepInfo &step = procedure.StepInfo[place.step];
+    TStepError &errors = procedure.StepError[place.step];
+    const int slot = place.slot;
+    if (place.column == Column::ModeValue && slot == 0)
+        return Verdict{ParseModeValue(text, step), errors.ModeValueErr, ModeNames(step.StepMode)};
+    if (place.column == Column::LimitValue && slot < shownLimits) {
+        const LimitKind type = step.Limits[slot].Limit;
+        return Verdict{type != LimitKind::None && ParseLimitValue(text, step, slot), errors.LimitValueErr[slot],
+                       LimitNames(type)};
+    }
+    if (place.column == Column::EndValue) {
+        return Verdict{ParseEndValue(text, step, slot), errors.EndValueErr[slot],
+                       EndTypeNames(step.Ends[slot].EndType)};
+    }
+    if (place.column == Column::Goto) {
+        const int highestNumber = MaxStepIndex(procedure.StepInfo);
+        return Verdict{ParseGoto(text, step, slot, highestNumber), errors.GotoErr[slot], "Goto"};
+    }
+    if (place.column == Column::ReportValue && slot < reportSlots) {
+        return Verdict{ParseReportValue(text, step, slot), errors.RptValueErr[slot],
+                       ReportNames(step.Reports[slot].RptType)};
+    }
+    return {};
+}
+
+} // namespace
+
+Result<void> UpdateComboChange(Procedure &procedure, CellPlace place, const QString &name)
+{
+    if (place.column == Column::Type)
+        return setStepType(procedure, place.step, StepTypeIndex(name));
+    TStepInfo &step = procedure.StepInfo[place.step];
+    if (place.column == Column::Mode) {
+        step.StepMode = ModeIndex(name);
+    } else if (place.column == Column::Limit) {
+        step.Limits[place.slot].Limit = LimitIndex(name);
+    } else if (place.column == Column::ReportType) {
+        step.Reports[place.slot].RptType = ReportIndex(name);
+    } else {
+        EndSlot &end = step.Ends[place.slot];
+        if (place.column == Column::EndType)
+            setEndType(end, EndTypeIndex(name));
+        else
+            end.EndOp = EndOperIndex(name);
+        if (end.EndGoto == noGoto)
+            end.EndGoto = place.step + 1;
+        storeOnlyChoice(procedure, {place.step, place.slot, Column::EndValue});
+    }
+    return {};
+}
+
+bool storeOnlyChoice(Procedure &procedure, CellPlace place)
+{
+    if (!place.isInStep())
+        return false;
+    TStepInfo &step = procedure.StepInfo[place.step];
+    if (place.column == Column::EndValue && step.Ends[place.slot].EndType == EndKind::Proceed) {
+        procedure.StepError[place.step].EndValueErr[place.slot] = 0;
+        return ParseEndValue({}, step, place.slot);
+    }
+    if ((place.column != Column::EndType && place.column != Column::EndOp)
+        || editorFor(procedure.StepInfo, place) != CellEditor::List)
+        return false;
+    const QStringList names = choicesFor(procedure.StepInfo, place);
+    if (names.size() == 1 && names.front() != shownText(procedure.StepInfo, place))
+        return UpdateComboChange(procedure, place, names.front()).has_value();
+    return names.size() == 1;
+}
+
+Result<void> IsValidEntry(Procedure &procedure, CellPlace place, const QString &typed)
+{
+    const QString text = platform::trim(typed);
+    if (place.column == Column::Note)
+        procedure.StepInfo[place.step].StepNote = text;
+    const std::optional<Verdict> verdict = text.isEmpty() ? std::nullopt : parse(procedure, place, text);
+    if (!verdict)
+        return {};
+    verdict->mark = !verdict->accepted;
+    if (verdict->accepted)
+        return {};
+    return failure(QString("[Error]: Value in step %1 (Column: %2, Row: %3) is not a valid for %4")
+                       .arg(place.step + 1)
+                       .arg(int(place.column) + 1)
+                       .arg(place.slot + 1)
+                       .arg(verdict->subject));
+}
+
+Result<void> ClearCell(Procedure &procedure, CellPlace place)
+{
+    struct Clearing {
+        Column column;
+        int rows;
+        void (*clear)(TStepInfo &, TStepError &, int slot);
+    };
+    constexpr Clearing clearings[] = {
+        {Column::Limit, shownLimits, removeLimit},       {Column::LimitValue, shownLimits, ClearLimitValue},
+        {Column::EndType, endSlots, removeEnd},          {Column::EndOp, endSlots, ClearEndOper},
+        {Column::EndValue, endSlots, ClearEndValue},     {Column::Goto, endSlots, ClearEndGoto},
+        {Column::ReportType, reportSlots, removeReport}, {Column::ReportValue, reportSlots, ClearReportValue}};
+
+    TStepInfo &step = procedure.StepInfo[place.step];
+    TStepError &errors = procedure.StepError[place.step];
+    if (place.column == Column::Step)
+        return failure("Step Number cannot be cleared.");
+    if (place.column == Column::Type)
+        ClearStep(step, errors);
+    if (place.column == Column::Mode)
+        ClearMode(step, errors);
+    if (place.column == Column::ModeValue)
+        ClearModeValue(step, errors);
+    for (const Clearing &clearing : clearings) {
+        if (clearing.column == place.column && place.slot < clearing.rows)
+            clearing.clear(step, errors, place.slot);
+    }
+    return {};
+}
+
+} // namespace editor

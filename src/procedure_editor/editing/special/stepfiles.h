@@ -1,0 +1,20 @@
+#pragma once
+
+#include "platform/result.h"
+#include "procedure_editor/core/steps/stepinfo.h"
+
+#include <QStringList>
+
+// The file of a sub-routine, a waveform or a level profile.
+namespace editor {
+
+struct StepFilePlace {
+    QString folder;
+    QStringList filters;
+};
+StepFilePlace placeOfStepFiles(StepKind type);
+
+// What the step holds as its value for the chosen file.
+Result<QString> stepFileValue(StepKind type, const QString &path);
+
+} // namespace editor

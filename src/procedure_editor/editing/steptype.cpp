@@ -1,0 +1,173 @@
+#include "procedure_editor/editing/steptype.h"
+
+#include "procedure_editor/core/config/gridsettings.h"
+#include "procedure_editor/core/config/systemsettings.h"
+#include "procedure_editor/core/steps/clearing.h"
+#include "procedure_editor/core/values/valueparsers.h"
+#include "procedure_editor/core/vocabulary/allowed.h"
+
+namespace editor {
+namespace {
+
+using enum StepKind;
+
+constexpr auto levelSteps = emlpSteps | Amlp;
+constexpr auto fixedRangeSteps = levelSteps | functionSteps | SmbCharge;
+constexpr auto stepsWithDefaultOptions =
+    fixedRangeSteps | pulseSteps | StepKinds{Charge, Discharge, Rest, Scan, AcImp, AcImpC, ExternalPulseCharge};
+
+bool isAutomatic(char range)
+{
+    return range == 'A' || range == 'a';
+}
+
+TStepInfo restStep(int index, QStringView duration)
+{
+    constexpr QStringView oneMinute = u":1:"; // the least that a formation system takes
+    TStepInfo step{.StepType = Rest, .Options = gridSettings().Options};
+    step.Ends[0] = {.EndType = EndKind::StepTime, .EndOp = Oper::Equal, .EndGoto = index + 1};
+    step.Reports[0].RptType = ReportKind::StepTime;
+    ParseEndValue(isFormationSystem() ? oneMinute : duration, step, 0);
+    ParseReportValue(isFormationSystem() ? oneMinute : u"::1", step, 0);
+    return step;
+}
+
+StepOptions optionsFor(const Steps &steps, int index)
+{
+    const StepKind type = steps[index].StepType;
+    if (!stepsWithDefaultOptions.contains(type))
+        return {};
+    StepOptions options = steps[index].Options;
+    if (options.StepRange <= ' ') {
+        options = gridSettings().Options;
+        if (type == ExternalPulseCharge && options.StepRange != '2')
+            options.StepRange = '1';
+        if (levelSteps.contains(type) && index > 0 && steps[index - 1].Options.StepRange != 'A')
+            options = steps[index - 1].Options;
+    }
+    if (fixedRangeSteps.contains(type) && isAutomatic(options.StepRange))
+        options.StepRange = '4';
+    if (!isNextGeneration())
+        options.Option4 = 0;
+    else if (type == Amlp)
+        options.Option4 = 'N';
+    return options;
+}
+
+bool chamberControlsHumidity()
+{
+    constexpr std::array types = {23, 24, 27, 28, 29, 30, 31, 35, 36, 37, 38, 39, 41, 44, 45, 46, 48, 49};
+    return std::ranges::count(types, systemSettings().EVtype) > 0;
+}
+
+void setFirstEnd(TStepInfo &step, TStepError &errors, EndKind type)
+{
+    if (step.Ends[0].EndType != type)
+        ClearEndValue(step, errors, 0);
+    step.Ends[0].EndType = type;
+    step.Ends[0].EndTypeStr.clear();
+    step.Ends[0].EndOp = Oper::Equal;
+}
+
+void setFixedMode(TStepInfo &step, TStepError &errors, ModeKind mode)
+{
+    if (std::exchange(step.StepMode, mode) != mode)
+        ClearModeValue(step, errors);
+}
+
+void setDefaults(TStepInfo &step, TStepError &errors, int index)
+{
+    const StepKind type = step.StepType;
+    if ((doSteps | StepKinds{Pause, AdvanceCycle, End}).contains(type))
+        ClearEndGoto(step, errors, 0);
+    else if (step.Ends[0].EndGoto == noGoto || StepKinds{AcImp, AcImpC, ZodeZaro}.contains(type))
+        step.Ends[0].EndGoto = index + 1;
+
+    if (loopSteps.contains(type))
+        setFirstEnd(step, errors, EndKind::LoopCount);
+    else if (type == Chamber && !chamberControlsHumidity())
+        setFirstEnd(step, errors, EndKind::DegreesC);
+    else if (fileSteps.contains(type))
+        setFixedMode(step, errors, ModeKind::FileName);
+    else if (type == IoOut)
+        setFixedMode(step, errors, ModeKind::Bits);
+}
+
+void dropWhatIsNotAllowed(TStepInfo &step, TStepError &errors, int index)
+{
+    LimitKinds limits = AllowedLimits(step.StepType, step.StepMode, anyLimitSlot);
+    if (pulseSteps.contains(step.StepType))
+        limits |= hiddenLimits;
+    else
+        step.MultiLevelPulseStep = step.ManPulseMode = false;
+    if (!AllowedModes(step.StepType).contains(step.StepMode)) {
+        step.StepMode = ModeKind::None;
+        ClearModeValue(step, errors);
+    }
+    const auto isForeign = []<typename Code>(Code code, CodeSet<Code> allowed) {
+        return code != Code::None && !allowed.contains(code);
+    };
+    for (int slot = endSlots - 1; slot >= 0; --slot) {
+        step.Ends[slot].ChanSafetyEnds &= step.StepType == Rest;
+        if (slot < limitSlots && isForeign(step.Limits[slot].Limit, limits))
+            removeLimit(step, errors, slot);
+        if (isForeign(step.Ends[slot].EndType, AllowedEndTypes(index, step.StepType)))
+            removeEnd(step, errors, slot);
+        if (slot < reportSlots && isForeign(step.Reports[slot].RptType, AllowedReports(step.StepType)))
+            removeReport(step, errors, slot);
+    }
+}
+
+Result<void> putRestAt(Procedure &procedure, int index)
+{
+    if (index > MaxStepIndex(procedure.StepInfo))
+        return failure("There is no room for the Rest step that must follow this step.");
+    if (procedure.StepInfo[index].StepType == Rest)
+        return {};
+    if (procedure.StepInfo[index].StepType != None) {
+        if (const auto inserted = InsertStepAt(index, procedure); !inserted)
+            return inserted;
+    }
+    procedure.StepInfo[index] = restStep(index, u"::5");
+    procedure.StepError[index] = {};
+    return {};
+}
+
+} // namespace
+
+Procedure newProcedure()
+{
+    Procedure procedure;
+    if (gridSettings().StartWithRest)
+        procedure.StepInfo[0] = restStep(0, systemSettings().SystemType == systems::type6 ? u"::10" : u"::5");
+    procedure.UpdatePrevStepInfo();
+    return procedure;
+}
+
+Result<void> setStepType(Procedure &procedure, int index, StepKind type)
+{
+    TStepInfo &step = procedure.StepInfo[index];
+    const StepKind before = std::exchange(step.StepType, type);
+    if (type == SubRoutine || type == ZodeZaro) {
+        const auto room =
+            checkAllStepsFit(procedure.StepInfo).and_then([&] { return putRestAt(procedure, index + 1); });
+        if (!room) {
+            step.StepType = before;
+            return room;
+        }
+    }
+    step.Options = optionsFor(procedure.StepInfo, index);
+    setDefaults(step, procedure.StepError[index], index);
+    dropWhatIsNotAllowed(step, procedure.StepError[index], index);
+    return {};
+}
+
+Result<void> checkAllStepsFit(const Steps &steps)
+{
+    const int most = MaxStepIndex(steps) + 1;
+    if (std::all_of(steps.begin() + most, steps.end(), [](const auto &step) { return step.StepType == None; }))
+        return {};
+    return failure(QString("A procedure with a waveform holds at most %1 steps. Delete some steps first.").arg(most));
+}
+
+} // namespace editor

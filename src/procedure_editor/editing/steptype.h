@@ -1,0 +1,17 @@
+#pragma once
+
+#include "procedure_editor/core/steps/procedure.h"
+
+namespace editor {
+
+// With the rest step that the settings ask for; counts as unchanged.
+Procedure newProcedure();
+
+// Gives the step its type with the defaults that go with it, and drops what the type doesn't allow. A
+// sub-routine or waveform gets the rest that must follow it; without room for that nothing changes.
+Result<void> setStepType(Procedure &procedure, int index, StepKind type);
+
+// A waveform leaves room for 125 steps only.
+Result<void> checkAllStepsFit(const Steps &steps);
+
+} // namespace editor

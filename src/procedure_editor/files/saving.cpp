@@ -1,0 +1,135 @@
+#include "procedure_editor/files/saving.h"
+
+#include "formats/procedure/fixedrows.h"
+#include "formats/procedure/xmltext.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "procedure_editor/check/syntaxcheck.h"
+#include "procedure_editor/core/config/gridsettings.h"
+#include "procedure_editor/core/config/systemsettings.h"
+#include "procedure_editor/core/files/procedurefile.h"
+#include "procedure_editor/core/values/filenames.h"
+#include "procedure_editor/editing/gridlayout.h"
+#include "procedure_editor/editing/notices.h"
+#include "procedure_editor/files/exports.h"
+
+namespace editor {
+namespace {
+
+// Those of the files that exist which saving under `stem` replaces.
+QStringList filesInTheWay(const QString &stem, SaveForm form)
+{
+    QStringList paths = {stem + procedureExtension, stem + faultyProcedureExtension};
+    if (form != SaveForm::Procedure)
+        paths = QStringList(stem + (form == SaveForm::Text ? ".txt" : ".xlsx"));
+    paths.removeIf(std::not_fn(platform::fileExists));
+    return paths;
+}
+
+bool mayOverwrite(const QStringList &paths)
+{
+    if (std::ranges::none_of(paths, VESKEngLocked))
+        return true;
+    complain("You are not allowed to overwrite this file.");
+    return false;
+}
+
+bool tellOutcome(const Result<void> &saved)
+{
+    if (saved)
+        inform("File has been saved.");
+    else
+        complain(saved.error());
+    return saved.has_value();
+}
+
+Result<void> write(const Procedure &procedure, const QString &stem, const QString &path,
+                   platform::ProgramVersion version)
+{
+    const QStringList replaced = filesInTheWay(stem, SaveForm::Procedure);
+    if (procedure.IsWB000Format && !replaced.isEmpty()) {
+        const QString old = replaced.contains(procedure.FileName, Qt::CaseInsensitive) ? procedure.FileName : replaced[0];
+        if (const auto kept = platform::copyFile(old, stem + ".OLD"); !kept)
+            return kept;
+    }
+    formats::TWriteXMLProcFile writer = writerFor(procedure, path);
+    writer.WBV1 = version.major;
+    writer.WBV2 = version.minor;
+    writer.WBV3 = version.release;
+    writer.WBV4 = version.build;
+    return writer.WriteDeactive();
+}
+
+bool SaveAsQPF(Procedure &procedure, const QString &stem, platform::ProgramVersion version)
+{
+    constexpr qsizetype longestName = 250;
+    if (procedure.IsWB000Format && !confirm(QString(oldFormatNotice) + "\nDo you want to proceed?"))
+        return false;
+    if (platform::fileNameOf(stem).size() > longestName) {
+        platform::ask({.text = "Procedure name cannot exceed 250 characters.",
+                       .severity = platform::Severity::Error,
+                       .buttons = {platform::Button::Cancel}});
+        return false;
+    }
+    EndAsLastStep(procedure.StepInfo);
+    QString path = stem + procedureExtension, superseded = stem + faultyProcedureExtension;
+    if (HasSyntaxErrors(procedure, path)) {
+        std::swap(path, superseded);
+        inform("Errors Found.  File will be saved with .999 extension");
+    }
+    if (const auto written = write(procedure, stem, path, version); !written)
+        return tellOutcome(written);
+
+    procedure.FileName = path;
+    procedure.IsWB000Format = false;
+    procedure.UpdatePrevStepInfo();
+    AddRecentFile(path);
+    if (const auto removed = platform::removeFile(superseded); !removed)
+        warn(removed.error() + "\nIt still holds the procedure as it was before.");
+    return tellOutcome({});
+}
+
+} // namespace
+
+QStringList saveFilters()
+{
+    return {"Trevik Procedure File (*.000)", "Text File (*.txt)", "Excel Spreadsheet (*.xlsx)"};
+}
+
+bool hasProcedureFileName(const Procedure &procedure)
+{
+    return procedure.FileName.endsWith(procedureExtension) || procedure.FileName.endsWith(faultyProcedureExtension);
+}
+
+bool saveInPlace(Procedure &procedure, platform::ProgramVersion version)
+{
+    const QString stem = withoutExtension(procedure.FileName);
+    return mayOverwrite(filesInTheWay(stem, SaveForm::Procedure)) && SaveAsQPF(procedure, stem, version);
+}
+
+bool saveAs(Procedure &procedure, const QString &chosen, SaveForm form, platform::ProgramVersion version)
+{
+    gridSettings().SaveProcPath = platform::folderOf(chosen);
+    const QString stem = withoutExtension(chosen);
+    const QStringList replaced = filesInTheWay(stem, form);
+    if (!mayOverwrite(replaced))
+        return false;
+    if (!replaced.isEmpty()
+        && !confirm(platform::fileNameOf(replaced[0]) + " already exists.\nDo you want to replace it?"))
+        return false;
+    if (form == SaveForm::Text)
+        return tellOutcome(SaveAsTxt(stem + ".txt", gridTexts(procedure.StepInfo)));
+    if (form == SaveForm::Spreadsheet)
+        return tellOutcome(SaveAsXLS(stem + ".xlsx", gridTexts(procedure.StepInfo)));
+    return SaveAsQPF(procedure, stem, version);
+}
+
+bool VESKEngLocked(const QString &FName)
+{
+    if (!systemSettings().VESK_ENG_MODE || !platform::fileExists(FName))
+        return false;
+    const QByteArray content = platform::readFile(FName).value_or(QByteArray());
+    return !content.mid(formats::specialModeOffset).startsWith(formats::veskEngMode);
+}
+
+} // namespace editor

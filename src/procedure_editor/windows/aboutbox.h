@@ -1,0 +1,11 @@
+#pragma once
+
+#include "platform/programversion.h"
+
+class QWidget;
+
+namespace editor {
+
+void showAboutBox(QWidget *parent, platform::ProgramVersion version);
+
+} // namespace editor

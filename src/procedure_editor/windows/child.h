@@ -1,0 +1,72 @@
+#pragma once
+
+#include "procedure_editor/editing/copiedcells.h"
+
+#include <QWidget>
+
+class QAction;
+class QLineEdit;
+class QMenu;
+
+namespace widgets {
+class Form;
+}
+
+namespace editor {
+
+class MessagePanel;
+class ProcedureGrid;
+
+// The window of one procedure, and the commands that act on it.
+class TChild : public QWidget
+{
+    Q_OBJECT
+
+public:
+    enum StatusPanel { StepPanel, ColumnPanel, RowPanel, EndPanel, ReportPanel, PanelCount };
+
+    // `copied` is shared by all windows.
+    TChild(Procedure opened, CopiedCells &copied);
+    ~TChild() override;
+
+    Procedure procedure;
+    std::function<bool()> mayClose;
+
+    ProcedureGrid &grid() const { return *m_grid; }
+    void showStatus();
+    bool canCopy() const;
+
+    void CopyGrid();
+    void PasteGrid();
+    void InsertStep();
+    void DeleteStep();
+    void ClearCell();
+    void checkSyntax();
+    void setGradeProfile();
+    void setTrayAction();
+
+Q_SIGNALS:
+    void statusChanged(int panel, const QString &text);
+    void commandsChanged();
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    void makePopup();
+    void showPopup(const QPoint &place);
+    void toggleChannelSafety();
+    void changeActiveStep(const std::function<Result<void>(CellPlace)> &change);
+    void showGrading();
+
+    CopiedCells &m_copied;
+    ProcedureGrid *m_grid;
+    MessagePanel *m_messages;
+    widgets::Form *m_head;
+    QLineEdit *m_grading;
+    QMenu *m_popup;
+    QAction *m_cut, *m_copy, *m_paste, *m_channelSafety;
+};
+
+} // namespace editor

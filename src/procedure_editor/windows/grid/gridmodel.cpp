@@ -1,0 +1,89 @@
+#include "procedure_editor/windows/grid/gridmodel.h"
+
+#include "procedure_editor/editing/celleditor.h"
+#include "procedure_editor/windows/settings/fonts.h"
+
+namespace editor {
+
+GridModel::GridModel(const Procedure &procedure, QObject *parent)
+    : QAbstractTableModel(parent), m_procedure(procedure)
+{
+    UpdateGrid();
+}
+
+void GridModel::UpdateGrid()
+{
+    constexpr int leastRows = 48, spareRows = 16;
+    m_layout = GridLayout(m_procedure.StepInfo);
+    m_loopLevels = StepFont(m_procedure.StepInfo);
+    if (const int rows = std::max(leastRows, m_layout.rows() + spareRows); rows > m_rows) {
+        beginInsertRows({}, m_rows, rows - 1);
+        m_rows = rows;
+        endInsertRows();
+    }
+    Q_EMIT dataChanged(index(0, 0), index(m_rows - 1, columnCount() - 1));
+}
+
+CellPlace GridModel::placeOf(const QModelIndex &index) const
+{
+    return m_layout.placeAt(index.row(), Column(std::max(index.column(), 0)));
+}
+
+QModelIndex GridModel::indexOf(CellPlace place) const
+{
+    return index(m_layout.rowOf(place), int(place.column));
+}
+
+int GridModel::columnCount(const QModelIndex &parent) const
+{
+    return parent.isValid() ? 0 : editor::columnCount;
+}
+
+QVariant GridModel::data(const QModelIndex &index, int role) const
+{
+    const CellPlace place = placeOf(index);
+    const auto font = [&]() -> const FontSetting & {
+        if (!place.isInStep())
+            return gridSettings().CellFont;
+        return cellFont(m_loopLevels[place.step],
+                        CellHasError(m_procedure.StepError[place.step], place.slot, place.column));
+    };
+    switch (role) {
+    case Qt::DisplayRole:
+        return shownText(m_procedure.StepInfo, place);
+    case Qt::FontRole:
+        return screenFont(font());
+    case Qt::ForegroundRole:
+        return colorOf(font());
+    case Qt::BackgroundRole:
+        return QColor(isChannelSafety(m_procedure.StepInfo, place) ? Qt::cyan : Qt::white);
+    case Qt::TextAlignmentRole: {
+        const bool isLeft = place.column == Column::Step || place.column == Column::Note;
+        return int(Qt::AlignVCenter | (isLeft ? Qt::AlignLeft : Qt::AlignHCenter));
+    }
+    case Qt::ToolTipRole:
+        return columnHint(place.column);
+    default:
+        return {};
+    }
+}
+
+QVariant GridModel::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    if (orientation == Qt::Vertical)
+        return {};
+    switch (role) {
+    case Qt::DisplayRole:
+        return columnTitle(Column(section));
+    case Qt::ToolTipRole:
+        return columnHint(Column(section));
+    case Qt::FontRole:
+        return screenFont(gridSettings().HeaderFont);
+    case Qt::ForegroundRole:
+        return colorOf(gridSettings().HeaderFont);
+    default:
+        return {};
+    }
+}
+
+} // namespace editor

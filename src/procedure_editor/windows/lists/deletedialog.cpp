@@ -1,0 +1,75 @@
+#include "procedure_editor/windows/lists/deletedialog.h"
+
+#include "platform/files.h"
+#include "procedure_editor/core/config/systemsettings.h"
+#include "procedure_editor/editing/notices.h"
+#include "procedure_editor/files/master.h"
+#include "widgets/dialog.h"
+#include "widgets/table.h"
+
+using namespace widgets;
+
+namespace editor {
+namespace {
+
+class TfrmDeleteProc final : public Dialog
+{
+public:
+    explicit TfrmDeleteProc(QWidget *parent) : Dialog("frmDeleteProc", "Delete Procedure", parent)
+    {
+        m_model = new TableModel({{.title = "Procedure", .cell = [this](int row) { return m_files[row].FileName; }},
+                                  {.title = "Description", .cell = [this](int row) { return m_files[row].FileDesc; }}});
+        LoadGrid();
+        m_table = add(tableView("Procedures", m_model), 1);
+        m_table->setSelectionBehavior(QAbstractItemView::SelectRows);
+        m_table->setSelectionMode(QAbstractItemView::ContiguousSelection);
+        m_table->horizontalHeader()->setStretchLastSection(true);
+        m_table->selectRow(0);
+        addButton("DeleteBtn", "&Delete", [this] { deleteSelected(); });
+        m_cancel = addButton("CancelBtn", "&Cancel", [this] { reject(); });
+        setEscapeButton(m_cancel);
+        resize(563, 422);
+    }
+
+private:
+    void LoadGrid()
+    {
+        m_files = listLocalProcedures();
+        m_model->refresh(int(m_files.size()));
+    }
+
+    void deleteSelected()
+    {
+        const QModelIndexList rows = m_table->selectionModel()->selectedRows();
+        if (rows.isEmpty()
+            || !confirm("You are about to delete the selected files.  Do you want to proceed?",
+                        platform::Severity::Warning, platform::Button::Cancel))
+            return;
+        QStringList failures;
+        for (const QModelIndex &row : rows) {
+            const QString path = systemSettings().ProcPath + u'\\' + m_files[row.row()].FileName;
+            if (const auto moved = platform::moveToTrash(path); !moved && platform::fileExists(path))
+                failures << moved.error();
+        }
+        m_table->clearSelection(); // other files move into these rows
+        LoadGrid();
+        m_cancel->setText("E&xit");
+        if (!failures.isEmpty())
+            warn(failures.join(u'\n'));
+    }
+
+    TProcData m_files;
+    TableModel *m_model;
+    QTableView *m_table;
+    QPushButton *m_cancel;
+};
+
+} // namespace
+
+void runDeleteDialog(QWidget *parent)
+{
+    TfrmDeleteProc dialog(parent);
+    runModal(dialog);
+}
+
+} // namespace editor
