@@ -32,8 +32,13 @@ int RadioGroup::current() const
 
 void RadioGroup::setCurrent(int index)
 {
-    if (QAbstractButton *chosen = button(index))
+    if (QAbstractButton *chosen = button(index)) {
         chosen->setChecked(true);
+    } else if (QAbstractButton *checked = m_buttons->checkedButton()) {
+        m_buttons->setExclusive(false); // or the last one would stay
+        checked->setChecked(false);
+        m_buttons->setExclusive(true);
+    }
 }
 
 QAbstractButton *RadioGroup::button(int index) const

@@ -57,7 +57,10 @@ public:
     QLineEdit *threshold;
 
 private:
-    static QString nameIn(const QComboBox *list) { return list->currentIndex() > 0 ? list->currentText() : ""; }
+    static QString nameIn(const QComboBox *list)
+    {
+        return list->currentIndex() > 0 ? list->currentText() : "";
+    }
 
     static constexpr char notUsed[] = "Not used";
     QComboBox *m_charge, *m_discharge;
@@ -88,7 +91,8 @@ bool editSendCan(QWidget *parent, QString &ProcString)
         message = SendCan::fromText(ProcString);
 
     Dialog dialog("SendCANForm", "Send CAN Message", parent);
-    auto *moment = new RadioGroup("SendAt", "Send message at", {"Start of step", "End of step"}, message.atEnd);
+    auto *moment =
+        new RadioGroup("SendAt", "Send message at", {"Start of step", "End of step"}, message.atEnd);
     auto *frame = new RadioGroup("Frame", "Frame", {"Standard", "Extended"}, message.extended);
     dialog.add(row({moment, frame}));
     auto *form = dialog.add(new Form, 1);

@@ -5,6 +5,7 @@
 #include "procedure_editor/core/values/filenames.h"
 #include "procedure_editor/dialogs/candialogs.h"
 #include "procedure_editor/dialogs/formulacells.h"
+#include "procedure_editor/dialogs/fra/setupdialog.h"
 #include "procedure_editor/dialogs/options.h"
 #include "procedure_editor/dialogs/smb/smbdialogs.h"
 #include "procedure_editor/dialogs/valuedialogs.h"
@@ -31,10 +32,11 @@ bool editAs(bool (*edit)(QWidget *, Shown &), QWidget *parent, Part &part, More.
 bool editReportText(QWidget *parent, ReportSlot &report, int index)
 {
     QString text = report.RptValue.StringValue;
-    const bool edited = report.RptType == ReportKind::SendCan     ? editSendCan(parent, text)
-                        : report.RptType == ReportKind::SetSmb    ? editSetSmb(parent, text)
-                        : report.RptType == ReportKind::SetSmbExt ? editSetSmbExt(parent, text)
-                                                                  : editReportFormula(parent, report.RptType, text, index);
+    const bool edited = report.RptType == ReportKind::SendCan  ? editSendCan(parent, text)
+                        : report.RptType == ReportKind::SetSmb ? editSetSmb(parent, text)
+                        : report.RptType == ReportKind::SetSmbExt
+                            ? editSetSmbExt(parent, text)
+                            : editReportFormula(parent, report.RptType, text, index);
     if (edited)
         report = {.RptType = report.RptType, .RptValue = {.StringValue = text}, .RptParam = plainValue};
     return edited;
@@ -54,7 +56,8 @@ std::optional<QString> pickStepFile(QWidget *parent, StepKind type)
     const StepFilePlace place = placeOfStepFiles(type);
     if (const auto made = platform::makeFolders(place.folder); !made)
         warn(made.error());
-    const auto path = widgets::chooseFileToOpen(parent, {.title = "Open", .start = place.folder, .filters = place.filters});
+    const auto path =
+        widgets::chooseFileToOpen(parent, {.title = "Open", .start = place.folder, .filters = place.filters});
     if (!path)
         return {};
     const Result<QString> value = stepFileValue(type, *path);
@@ -69,10 +72,8 @@ std::optional<QString> askForText(QWidget *parent, Procedure &procedure, CellPla
     TStepInfo &step = procedure.StepInfo[place.step];
     if (editor == CellEditor::File)
         return pickStepFile(parent, step.StepType);
-    if (editor == CellEditor::FraSetup) {
-        inform("The FRA set-up is not available.");
-        return {};
-    }
+    if (editor == CellEditor::FraSetup)
+        return setUpFra(parent, FRAFileFullName(platform::trim(step.Misc)));
     QString rate = shownText(procedure.StepInfo, place);
     return editScanRate(parent, rate) ? std::optional(rate) : std::nullopt;
 }

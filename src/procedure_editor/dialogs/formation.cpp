@@ -15,8 +15,9 @@ std::optional<QString> pickGradeProfile(QWidget *parent)
 {
     const std::vector<GradeProfile> profiles = ListGradeProfiles();
     Dialog dialog("frmGrading", "Grading profiles", parent);
-    auto *model = new TableModel({{.title = "Name", .cell = [&](int row) { return profiles[row].fileName; }},
-                                  {.title = "Description", .cell = [&](int row) { return profiles[row].comment; }}});
+    auto *model =
+        new TableModel({{.title = "Name", .cell = [&](int row) { return profiles[row].fileName; }},
+                        {.title = "Description", .cell = [&](int row) { return profiles[row].comment; }}});
     model->refresh(int(profiles.size()));
     QTableView *table = dialog.add(tableView("Profiles", model), 1);
     table->setSelectionBehavior(QAbstractItemView::SelectRows);
@@ -41,7 +42,8 @@ bool editTrayAction(QWidget *parent, TrayAction &tray)
     Dialog dialog("TrayActionForm", "Tray action", parent);
     auto *action = dialog.add(new RadioGroup(
         "Action", "Action", {"Suspend channel", "Suspend tray", "Suspend system", "Emergency"}, tray.action));
-    auto *fault = dialog.add(new Form)->add("&Fault ID", spinBox("FaultId", 0, TrayAction::faultCount - 1, tray.fault));
+    auto *fault =
+        dialog.add(new Form)->add("&Fault ID", spinBox("FaultId", 0, TrayAction::faultCount - 1, tray.fault));
     dialog.addOkCancel();
     if (!runModal(dialog))
         return false;

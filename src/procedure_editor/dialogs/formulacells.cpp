@@ -89,7 +89,8 @@ bool editEndFormula(QWidget *parent, EndSlot &end, int index)
 
 bool editReportFormula(QWidget *parent, ReportKind type, QString &formula, int index)
 {
-    const auto kind = type == ReportKind::SetVariable ? FunctionType::SetVariable : FunctionType::ChamberTemperature;
+    const auto kind =
+        type == ReportKind::SetVariable ? FunctionType::SetVariable : FunctionType::ChamberTemperature;
     const auto edited = editFormula(parent, requestFor(kind, formula, index));
     if (edited)
         formula = edited->formula;

@@ -12,12 +12,15 @@ using namespace widgets;
 namespace editor {
 namespace {
 
-constexpr char waveformCounting[] =
-    "The levels within a waveform step are natively signed. I.e., the Ah and Wh are incremented in the waveforms "
-    "charge levels and decremented in discharge levels. Setting this option inverts that action for the entire "
-    "waveform step, with charge levels decrementing Ah and Wh and discharge levels incrementing those values. \n\n"
-    "If the waveform step is used as part of an overall discharge procedure, this option should be set (along "
-    "with Ah and Wh reset inhibit at step start).";
+constexpr char waveformCounting[] = "The levels within a waveform step are natively signed. I.e., the Ah and "
+                                    "Wh are incremented in the waveforms "
+                                    "charge levels and decremented in discharge levels. Setting this option "
+                                    "inverts that action for the entire "
+                                    "waveform step, with charge levels decrementing Ah and Wh and discharge "
+                                    "levels incrementing those values. \n\n"
+                                    "If the waveform step is used as part of an overall discharge procedure, "
+                                    "this option should be set (along "
+                                    "with Ah and Wh reset inhibit at step start).";
 
 QCheckBox *optionBox(const QString &name, const QString &caption, char letter)
 {
@@ -34,7 +37,8 @@ char letterOf(const QCheckBox *box)
 OptionFields::OptionFields(const StepOptions &options, const QString &ranges, const QString &scope)
     : countDown(optionBox("CountDown", "Count down Amp-Hr and Watt-Hr this step", options.Option3)),
       scopeTrace(optionBox("ScopeTrace", "Show Scope Trace" + scope, options.Option4)),
-      m_range(new RadioGroup("Range", "Select Range", {"Automatic ", "Range 4", "Range 3", "Range 2", "Range 1"})),
+      m_range(new RadioGroup("Range", "Select Range",
+                             {"Automatic ", "Range 4", "Range 3", "Range 2", "Range 1"})),
       m_keepTime(optionBox("InhibitTime", "Inhibit step time reset" + scope, options.Option1)),
       m_keepCounts(
           optionBox("InhibitCounts", "Inhibit Amp-Hr and Watt-Hr reset at change of step", options.Option2))

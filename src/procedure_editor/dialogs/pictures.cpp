@@ -51,7 +51,8 @@ Slope slopeOf(Oper oper)
     case Oper::AboveD1:
         return {steepening, 1, "Ends when d1 ≥ |Value|:\nit rises quickly."};
     case Oper::BelowD1:
-        return {[](double t) { return 0.95 - 0.85 * t * t * t; }, 1, "Ends when d1 ≤ −|Value|:\nit falls quickly."};
+        return {[](double t) { return 0.95 - 0.85 * t * t * t; }, 1,
+                "Ends when d1 ≤ −|Value|:\nit falls quickly."};
     case Oper::PlusD2:
         return {steepening, 2, "Ends when |d1| and |d2| differ by Value or more:\nthe curve bends."};
     default:

@@ -25,8 +25,9 @@ bool editAuxInput(QWidget *parent, AuxInput &input)
     hint->setWordWrap(true);
     hint->setMinimumHeight(3 * hint->fontMetrics().lineSpacing());
     const std::array fields = {textField("InputEdit"), textField("ValueEdit"), textField("TimeEdit")};
-    dialog.add(row({labelled("Relative\nAuxiliary\nInput", fields[AuxInput::Input]),
-                    labelled(input.valueLabel, fields[AuxInput::Value]), labelled("dt", fields[AuxInput::Time])}));
+    dialog.add(
+        row({labelled("Relative\nAuxiliary\nInput", fields[AuxInput::Input]),
+             labelled(input.valueLabel, fields[AuxInput::Value]), labelled("dt", fields[AuxInput::Time])}));
     for (size_t index = 0; index < fields.size(); ++index) {
         fields[index]->setText(input.boxes[index].text);
         fields[index]->parentWidget()->setVisible(input.boxes[index].shown);

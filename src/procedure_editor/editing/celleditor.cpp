@@ -94,7 +94,8 @@ CellEditor limitValueEditor(const TStepInfo &step, const LimitSlot &limit)
 {
     if (limit.Limit == LimitKind::None)
         return CellEditor::None;
-    if (functionSteps.contains(step.StepType) && !step.ModeValue.StringValue.contains("EXTERNAL", Qt::CaseInsensitive))
+    if (functionSteps.contains(step.StepType)
+        && !step.ModeValue.StringValue.contains("EXTERNAL", Qt::CaseInsensitive))
         return CellEditor::LimitFormula;
     return step.StepType == StepKind::ZodeZaro ? CellEditor::CanLimits : CellEditor::Typing;
 }

@@ -61,7 +61,8 @@ void carry(const EndSlot &from, EndSlot &to, Column column)
         to.EndParam = from.EndParam;
         to.EndAuxSMB = from.EndAuxSMB;
         to.EndDtime = from.EndDtime;
-    } else if (column == Column::Goto && from.EndGoto != noGoto && from.EndGoto < records::maxProcedureSteps) {
+    } else if (column == Column::Goto && from.EndGoto != noGoto
+               && from.EndGoto < records::maxProcedureSteps) {
         to.EndGoto = from.EndGoto;
         to.ErrGoto = from.ErrGoto;
     }
@@ -113,9 +114,11 @@ void pasteStep(TStepInfo entry, int source, TStepInfo &step, CellPlace place, in
 
 QString mismatchOf(Column copied, Column active)
 {
-    const QStringList names = {"Step Number", "Step Type", "Mode", "Value",       "Limit", "Value",  "End Type",
-                               "OP",          "Value",     "Goto", "Report Type", "Value", "Options"};
-    return QString("The copy and paste column selections must match.\nThe copy selection starts on the %1 column, \n"
+    const QStringList names = {"Step Number", "Step Type", "Mode",   "Value", "Limit",
+                               "Value",       "End Type",  "OP",     "Value", "Goto",
+                               "Report Type", "Value",     "Options"};
+    return QString("The copy and paste column selections must match.\nThe copy selection starts on the %1 "
+                   "column, \n"
                    "while the paste selection starts on the %2 column.")
         .arg(copied == Column::Mode ? "Mide" : names.value(int(copied)), names.value(int(active)));
 }
@@ -126,7 +129,8 @@ CopiedCells CopyGrid(const Steps &steps, QRect block)
 {
     const GridLayout layout(steps);
     const CellPlace first = layout.placeAt(block.top(), Column(block.left()));
-    CopiedCells copied{.CopyColumn = first.column, .CopyColumnCount = block.width(), .CopyStartStep = first.step};
+    CopiedCells copied{
+        .CopyColumn = first.column, .CopyColumnCount = block.width(), .CopyStartStep = first.step};
     for (int row = block.top(); row <= block.bottom(); ++row) {
         QStringList texts;
         for (int column = block.left(); column <= block.right(); ++column) {

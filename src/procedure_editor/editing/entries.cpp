@@ -40,8 +40,8 @@ std::optional<Verdict> parse(Procedure &procedure, CellPlace place, const QStrin
         return Verdict{ParseModeValue(text, step), errors.ModeValueErr, ModeNames(step.StepMode)};
     if (place.column == Column::LimitValue && slot < shownLimits) {
         const LimitKind type = step.Limits[slot].Limit;
-        return Verdict{type != LimitKind::None && ParseLimitValue(text, step, slot), errors.LimitValueErr[slot],
-                       LimitNames(type)};
+        return Verdict{type != LimitKind::None && ParseLimitValue(text, step, slot),
+                       errors.LimitValueErr[slot], LimitNames(type)};
     }
     if (place.column == Column::EndValue) {
         return Verdict{ParseEndValue(text, step, slot), errors.EndValueErr[slot],
@@ -127,11 +127,14 @@ Result<void> ClearCell(Procedure &procedure, CellPlace place)
         int rows;
         void (*clear)(TStepInfo &, TStepError &, int slot);
     };
-    constexpr Clearing clearings[] = {
-        {Column::Limit, shownLimits, removeLimit},       {Column::LimitValue, shownLimits, ClearLimitValue},
-        {Column::EndType, endSlots, removeEnd},          {Column::EndOp, endSlots, ClearEndOper},
-        {Column::EndValue, endSlots, ClearEndValue},     {Column::Goto, endSlots, ClearEndGoto},
-        {Column::ReportType, reportSlots, removeReport}, {Column::ReportValue, reportSlots, ClearReportValue}};
+    constexpr Clearing clearings[] = {{Column::Limit, shownLimits, removeLimit},
+                                      {Column::LimitValue, shownLimits, ClearLimitValue},
+                                      {Column::EndType, endSlots, removeEnd},
+                                      {Column::EndOp, endSlots, ClearEndOper},
+                                      {Column::EndValue, endSlots, ClearEndValue},
+                                      {Column::Goto, endSlots, ClearEndGoto},
+                                      {Column::ReportType, reportSlots, removeReport},
+                                      {Column::ReportValue, reportSlots, ClearReportValue}};
 
     TStepInfo &step = procedure.StepInfo[place.step];
     TStepError &errors = procedure.StepError[place.step];

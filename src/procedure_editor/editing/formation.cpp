@@ -25,7 +25,8 @@ QString GetGradingInfo(const Steps &steps)
         const QString path = gradeProfileFolder() + u'\\' + name;
         if (!platform::isPlainFileName(name) || !platform::fileExists(path))
             return "Not a valid Grade Profile";
-        return QString("%1 in Step %2. %3").arg(name, QString::number(index), ReadGradeComment(path).value_or(""));
+        return QString("%1 in Step %2. %3")
+            .arg(name, QString::number(index), ReadGradeComment(path).value_or(""));
     }
     return "No grade profile.";
 }
@@ -33,7 +34,8 @@ QString GetGradingInfo(const Steps &steps)
 TrayAction TrayAction::fromGoto(int number)
 {
     constexpr int actionCount = 4;
-    return number < firstTrayAction ? TrayAction() : TrayAction{number / faultCount % actionCount, number % faultCount};
+    return number < firstTrayAction ? TrayAction()
+                                    : TrayAction{number / faultCount % actionCount, number % faultCount};
 }
 
 } // namespace editor

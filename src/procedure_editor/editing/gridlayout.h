@@ -24,8 +24,8 @@ QString columnHint(Column column);
 QString shownText(const Steps &steps, CellPlace place);
 int filledRows(const TStepInfo &step); // at least one
 
-// Which row of the grid shows which slot. Each step has its filled rows and an empty one for a new entry; behind
-// the last step comes the row for a new step. Rows count from 0, without the header.
+// Which row of the grid shows which slot. Each step has its filled rows and an empty one for a new entry;
+// behind the last step comes the row for a new step. Rows count from 0, without the header.
 class GridLayout
 {
 public:

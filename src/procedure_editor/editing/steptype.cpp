@@ -14,7 +14,8 @@ using enum StepKind;
 constexpr auto levelSteps = emlpSteps | Amlp;
 constexpr auto fixedRangeSteps = levelSteps | functionSteps | SmbCharge;
 constexpr auto stepsWithDefaultOptions =
-    fixedRangeSteps | pulseSteps | StepKinds{Charge, Discharge, Rest, Scan, AcImp, AcImpC, ExternalPulseCharge};
+    fixedRangeSteps | pulseSteps
+    | StepKinds{Charge, Discharge, Rest, Scan, AcImp, AcImpC, ExternalPulseCharge};
 
 bool isAutomatic(char range)
 {
@@ -165,9 +166,11 @@ Result<void> setStepType(Procedure &procedure, int index, StepKind type)
 Result<void> checkAllStepsFit(const Steps &steps)
 {
     const int most = MaxStepIndex(steps) + 1;
-    if (std::all_of(steps.begin() + most, steps.end(), [](const auto &step) { return step.StepType == None; }))
+    if (std::all_of(steps.begin() + most, steps.end(),
+                    [](const auto &step) { return step.StepType == None; }))
         return {};
-    return failure(QString("A procedure with a waveform holds at most %1 steps. Delete some steps first.").arg(most));
+    return failure(
+        QString("A procedure with a waveform holds at most %1 steps. Delete some steps first.").arg(most));
 }
 
 } // namespace editor

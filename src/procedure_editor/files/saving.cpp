@@ -48,7 +48,8 @@ Result<void> write(const Procedure &procedure, const QString &stem, const QStrin
 {
     const QStringList replaced = filesInTheWay(stem, SaveForm::Procedure);
     if (procedure.IsWB000Format && !replaced.isEmpty()) {
-        const QString old = replaced.contains(procedure.FileName, Qt::CaseInsensitive) ? procedure.FileName : replaced[0];
+        const QString old =
+            replaced.contains(procedure.FileName, Qt::CaseInsensitive) ? procedure.FileName : replaced[0];
         if (const auto kept = platform::copyFile(old, stem + ".OLD"); !kept)
             return kept;
     }
@@ -98,7 +99,8 @@ QStringList saveFilters()
 
 bool hasProcedureFileName(const Procedure &procedure)
 {
-    return procedure.FileName.endsWith(procedureExtension) || procedure.FileName.endsWith(faultyProcedureExtension);
+    return procedure.FileName.endsWith(procedureExtension)
+           || procedure.FileName.endsWith(faultyProcedureExtension);
 }
 
 bool saveInPlace(Procedure &procedure, platform::ProgramVersion version)

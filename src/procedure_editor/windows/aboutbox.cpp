@@ -19,8 +19,10 @@ void showAboutBox(QWidget *parent, platform::ProgramVersion version)
     setEmphasis(*product, 14);
     dialog.add(row(
         {picture,
-         column({product, label("Version", QString("Version: %1.%2    32-bit").arg(version.major).arg(version.minor)),
-                 label("Release", "Release:  " + platform::formatDateTime(u"yyyy - MMM - dd   hh:mm:ss", built))})}));
+         column({product,
+                 label("Version", QString("Version: %1.%2    32-bit").arg(version.major).arg(version.minor)),
+                 label("Release",
+                       "Release:  " + platform::formatDateTime(u"yyyy - MMM - dd   hh:mm:ss", built))})}));
     QPushButton *ok = dialog.addButton("OKBtn", "OK", [&] { dialog.accept(); });
     dialog.setEnterButton(ok);
     dialog.setEscapeButton(ok);

@@ -20,10 +20,12 @@ namespace editor {
 namespace {
 
 constexpr char channelSafetyNotice[] =
-    "This end condition will be used in all Charge, Discharge, Rest, ExtCharge, ExtDischarge, Scan, ChgFunc and "
+    "This end condition will be used in all Charge, Discharge, Rest, ExtCharge, ExtDischarge, Scan, ChgFunc "
+    "and "
     "DisFunc steps.\n"
     "If the Goto is the same as the step number it will NOT be applied.\n"
-    "These end conditions will NOT be carried over into subroutines, waveforms (ZodeZaro), EMLP and AMLP steps.\n"
+    "These end conditions will NOT be carried over into subroutines, waveforms (ZodeZaro), EMLP and AMLP "
+    "steps.\n"
     "Subroutines should have their own safety end conditions.\n"
     "Approriate safety must be incorporated into waveforms (.QWF), EMLP and AMLP files.\n";
 
@@ -56,7 +58,8 @@ TChild::TChild(Procedure opened, CopiedCells &copied)
     makePopup();
 
     connect(m_grid, &ProcedureGrid::tip, m_messages, &MessagePanel::addTip);
-    connect(m_grid, &ProcedureGrid::entryRefused, this, [this](const QString &text) { m_messages->addNote(text, Qt::red); });
+    connect(m_grid, &ProcedureGrid::entryRefused, this,
+            [this](const QString &text) { m_messages->addNote(text, Qt::red); });
     connect(m_grid, &ProcedureGrid::blockChanged, this, &TChild::commandsChanged);
     connect(m_grid, &ProcedureGrid::updated, this, &TChild::showStatus);
     connect(m_grid, &ProcedureGrid::updated, this, &TChild::showGrading);
@@ -89,7 +92,8 @@ void TChild::showStatus()
     show(ColumnPanel, "Column: ", int(cell.column) + 1);
     show(RowPanel, "Row: ", m_grid->currentIndex().row() + 1);
     const auto isIn = [&](Column type, Column last) {
-        return cell.column >= type && cell.column <= last && !shownText(steps, {cell.step, cell.slot, type}).isEmpty();
+        return cell.column >= type && cell.column <= last
+               && !shownText(steps, {cell.step, cell.slot, type}).isEmpty();
     };
     if (isIn(Column::EndType, Column::Goto))
         show(EndPanel, "End: ", countEntries(steps, cell.step, cell.slot).ends);
@@ -169,7 +173,9 @@ void TChild::setTrayAction()
         return inform("Please highlight the desired GOTO field first.");
     const auto number = platform::parseInt(text);
     if (TrayAction tray = TrayAction::fromGoto(number.value_or(0)); number && editTrayAction(window(), tray))
-        changeActiveStep([&](CellPlace cell) { return IsValidEntry(procedure, cell, QString::number(tray.gotoNumber())); });
+        changeActiveStep([&](CellPlace cell) {
+            return IsValidEntry(procedure, cell, QString::number(tray.gotoNumber()));
+        });
 }
 
 void TChild::closeEvent(QCloseEvent *event)

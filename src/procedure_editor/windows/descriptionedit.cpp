@@ -14,7 +14,8 @@ DescriptionEdit::DescriptionEdit(QString &description, bool oneLine) : m_descrip
     setLineWrapMode(NoWrap);
     setVerticalScrollBarPolicy(oneLine ? Qt::ScrollBarAlwaysOff : Qt::ScrollBarAsNeeded);
     setHorizontalScrollBarPolicy(oneLine ? Qt::ScrollBarAlwaysOff : Qt::ScrollBarAsNeeded);
-    const int line = fontMetrics().lineSpacing() + 2 * (frameWidth() + qRound(document()->documentMargin())) + 2;
+    const int line =
+        fontMetrics().lineSpacing() + 2 * (frameWidth() + qRound(document()->documentMargin())) + 2;
     setFixedHeight(oneLine ? line : line + horizontalScrollBar()->sizeHint().height());
     connect(this, &QPlainTextEdit::textChanged, this, &DescriptionEdit::takeText);
 }
@@ -29,7 +30,8 @@ void DescriptionEdit::takeText()
             typed.movePosition(QTextCursor::End);
         typed.setPosition(typed.position() - int(excess), QTextCursor::KeepAnchor);
         typed.removeSelectedText();
-        platform::notify({.text = "Field is limited to 250 Characters", .severity = platform::Severity::Error});
+        platform::notify(
+            {.text = "Field is limited to 250 Characters", .severity = platform::Severity::Error});
     }
     m_description = toPlainText();
 }

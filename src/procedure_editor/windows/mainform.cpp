@@ -19,6 +19,7 @@
 #include "widgets/controls.h"
 #include "widgets/filedialogs.h"
 
+#include <QFileInfo>
 #include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QScreen>
@@ -43,7 +44,9 @@ std::optional<QString> chooseWithFileDialog(QWidget *parent)
 {
     QString &folder = gridSettings().OpenProcPath;
     const auto path = widgets::chooseFileToOpen(
-        parent, {.title = "Open", .start = folder, .filters = {"Procedure Workbench Files (*.000 *.999)", "All Files (*)"}});
+        parent, {.title = "Open",
+                 .start = folder,
+                 .filters = {"Procedure Workbench Files (*.000 *.999)", "All Files (*)"}});
     if (path)
         folder = platform::folderOf(*path);
     return path;
@@ -106,7 +109,8 @@ void TMainForm::OpenProcFile(const QString &FileName)
         QStringList named = opened->unknownCodes.mid(0, mostNamed);
         if (const qsizetype more = opened->unknownCodes.size() - mostNamed; more > 0)
             named << QString("and %1 more").arg(more);
-        warn("This procedure holds codes that the editor doesn't know. Saving it would lose them.\n\n" + named.join(u'\n'));
+        warn("This procedure holds codes that the editor doesn't know. Saving it would lose them.\n\n"
+             + named.join(u'\n'));
     }
     if (opened->hasOldPulses)
         inform("Please verify pulse steps in the Pulse Dialog.\n(Click on a Pulse Step to Open Dialog)");
@@ -167,7 +171,8 @@ void TMainForm::open()
 {
     if (gridSettings().OpenProcPath.isEmpty() || !platform::folderExists(gridSettings().OpenProcPath))
         gridSettings().OpenProcPath = systemSettings().ProcPath;
-    if (const auto path = gridSettings().UseWindowsOpenDialog ? chooseWithFileDialog(this) : chooseProcedure(this))
+    if (const auto path =
+            gridSettings().UseWindowsOpenDialog ? chooseWithFileDialog(this) : chooseProcedure(this))
         OpenProcFile(*path);
 }
 
@@ -229,7 +234,8 @@ void TMainForm::print(TChild &child, bool ShowPreview)
     child.grid().commitEditor();
     const auto pages = ShowPreview ? QPageRanges() : printing::Printer().runPrintDialog(highestPage, this);
     if (pages)
-        PrintProcedure(this, child.procedure, {child.grid().fittedColumnWidths(), logicalDpiX(), *pages, ShowPreview});
+        PrintProcedure(this, child.procedure,
+                       {child.grid().fittedColumnWidths(), logicalDpiX(), *pages, ShowPreview});
 }
 
 void TMainForm::changeSettings()

@@ -41,7 +41,8 @@ private:
     void makeOtherMenus();
     void makeToolBar();
     QAction *command(QMenu *menu, const widgets::ActionLook &look, std::function<void()> triggered);
-    QAction *childCommand(QMenu *menu, const widgets::ActionLook &look, std::function<void(TChild &)> triggered);
+    QAction *childCommand(QMenu *menu, const widgets::ActionLook &look,
+                          std::function<void(TChild &)> triggered);
     void RefreshRecentFilesMenu();
     void ToggleMenuItems();
     void tile(Qt::Orientation orientation);

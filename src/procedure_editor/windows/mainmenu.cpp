@@ -22,7 +22,8 @@ QAction *TMainForm::command(QMenu *menu, const widgets::ActionLook &look, std::f
     return added;
 }
 
-QAction *TMainForm::childCommand(QMenu *menu, const widgets::ActionLook &look, std::function<void(TChild &)> triggered)
+QAction *TMainForm::childCommand(QMenu *menu, const widgets::ActionLook &look,
+                                 std::function<void(TChild &)> triggered)
 {
     return m_childCommands.emplace_back(command(menu, look, [this, triggered] {
         if (TChild *child = activeChild())
@@ -38,10 +39,12 @@ void TMainForm::makeFileMenu()
     command(menu, {"Open", "&Open...", "document-open", {"Ctrl+O"}, "Open"}, [this] { open(); });
     childCommand(menu, {"Save", "&Save", "document-save", {"Ctrl+S"}, "Save"},
                  [this](TChild &child) { SaveProcedure(child, false); });
-    m_saveAll = command(menu, {"SaveAll", "S&ave All", "document-save-all", {"Ctrl+A"}, "Save All"}, [this] { SaveAll(); });
+    m_saveAll = command(menu, {"SaveAll", "S&ave All", "document-save-all", {"Ctrl+A"}, "Save All"},
+                        [this] { SaveAll(); });
     childCommand(menu, {"SaveAs", "Save &As...", "document-save-as", {"Ctrl+Alt+S"}},
                  [this](TChild &child) { SaveProcedure(child, true); });
-    command(menu, {"DeleteProcedure", "&Delete Procedure...", {}, {"Ctrl+Del"}}, [this] { deleteProcedures(); });
+    command(menu, {"DeleteProcedure", "&Delete Procedure...", {}, {"Ctrl+Del"}},
+            [this] { deleteProcedures(); });
     menu->addSeparator();
     childCommand(menu, {"PrintPreview", "Print Pre&view", "document-print-preview", {}, "Print Preview"},
                  [this](TChild &child) { print(child, true); });
@@ -50,8 +53,9 @@ void TMainForm::makeFileMenu()
                  [this](TChild &child) { print(child, false); });
     menu->addSeparator();
     for (int entry = 0; entry < shownRecentFiles; ++entry) {
-        m_recentFiles << command(menu, {QString("RecentFile%1").arg(entry)},
-                                 [this, entry] { OpenProcFile(QString(gridSettings().LastUsedFile[entry])); });
+        m_recentFiles << command(menu, {QString("RecentFile%1").arg(entry)}, [this, entry] {
+            OpenProcFile(QString(gridSettings().LastUsedFile[entry]));
+        });
     }
     m_endOfRecentFiles = menu->addSeparator();
     command(menu, {"Exit", "E&xit"}, [this] { close(); });
@@ -70,11 +74,13 @@ void TMainForm::makeEditMenu()
     childCommand(menu, {"DeleteStep", "&Delete Step", {}, {"Ctrl+D"}}, &TChild::DeleteStep);
     childCommand(menu, {"ClearCell", "C&lear Cell", {}, {"Ctrl+L"}}, &TChild::ClearCell);
     menu->addSeparator();
-    childCommand(menu, {"CheckProcedure", "C&heck Procedure", "tools-check-spelling", {"Ctrl+H"}, "Syntax Check"},
+    childCommand(menu,
+                 {"CheckProcedure", "C&heck Procedure", "tools-check-spelling", {"Ctrl+H"}, "Syntax Check"},
                  &TChild::checkSyntax);
-    m_formationCommands = {menu->addSeparator(),
-                           childCommand(menu, {"SetGradeProfile", "&Set grade profile"}, &TChild::setGradeProfile),
-                           childCommand(menu, {"TrayActions", "&Tray actions"}, &TChild::setTrayAction)};
+    m_formationCommands = {
+        menu->addSeparator(),
+        childCommand(menu, {"SetGradeProfile", "&Set grade profile"}, &TChild::setGradeProfile),
+        childCommand(menu, {"TrayActions", "&Tray actions"}, &TChild::setTrayAction)};
 }
 
 void TMainForm::makeOtherMenus()
@@ -95,8 +101,8 @@ void TMainForm::makeToolBar()
     QToolBar *bar = addToolBar("Tools");
     bar->setMovable(false);
     bar->toggleViewAction()->setVisible(false);
-    for (const QString name : {"New", "Open", "Save", "SaveAll", "", "Print", "PrintPreview", "", "Cut", "Copy", "Paste",
-                               "", "CheckProcedure", "Help"}) {
+    for (const QString name : {"New", "Open", "Save", "SaveAll", "", "Print", "PrintPreview", "", "Cut",
+                               "Copy", "Paste", "", "CheckProcedure", "Help"}) {
         if (name.isEmpty())
             bar->addSeparator();
         else

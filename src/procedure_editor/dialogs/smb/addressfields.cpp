@@ -16,7 +16,8 @@ QStringList hexByteTexts()
 
 AddressFields::AddressFields(widgets::Form &form, const QString &name, SmbAddress address)
     : m_device(form.add("Device address", widgets::choice(name + "Device", hexByteTexts(), address.device))),
-      m_register(form.add("Register address", widgets::choice(name + "Register", hexByteTexts(), address.reg)))
+      m_register(
+          form.add("Register address", widgets::choice(name + "Register", hexByteTexts(), address.reg)))
 {
     m_device->setItemText(formats::smartBatteryDevice, hexByteText(formats::smartBatteryDevice) + " SMB");
 }

@@ -52,7 +52,8 @@ bool editSmbRefresh(QWidget *parent, SmbRefresh &refresh)
 
     const MessageFields initial("Init", refresh.initial), periodic("Periodic", refresh.periodic);
     auto *validate = initial.form->add({}, checkBox("Validate", "Validate", refresh.validate));
-    auto *ignoreLast = initial.form->add({}, checkBox("IgnoreLast", "Ignore Last Byte", refresh.ignoreLastByte));
+    auto *ignoreLast =
+        initial.form->add({}, checkBox("IgnoreLast", "Ignore Last Byte", refresh.ignoreLastByte));
     ignoreLast->setVisible(refresh.validate);
     QObject::connect(validate, &QCheckBox::toggled, ignoreLast, &QWidget::setVisible);
     initial.form->add({}, initial.i2cOption);

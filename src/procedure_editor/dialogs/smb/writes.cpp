@@ -1,6 +1,6 @@
 #include "procedure_editor/core/config/systemsettings.h"
-#include "procedure_editor/dialogs/refuse.h"
 #include "procedure_editor/dialogs/pictures.h"
+#include "procedure_editor/dialogs/refuse.h"
 #include "procedure_editor/dialogs/smb/addressfields.h"
 #include "procedure_editor/dialogs/smb/smbdialogs.h"
 #include "widgets/controls.h"
@@ -50,8 +50,9 @@ public:
         m_count = m_form->add("Number of bytes",
                               spinBox("ByteCount", 1, SetSmbExt::mostBytes, int(write.bytes.size())));
         m_sameAddress = checkBox("SameAddress", "Same address write", write.sameAddress);
-        m_sameAddress->setToolTip("If checked all bytes will be written to the SMB address. If unchecked the one "
-                                  "byte will be written per address.");
+        m_sameAddress->setToolTip(
+            "If checked all bytes will be written to the SMB address. If unchecked the one "
+            "byte will be written per address.");
         m_i2cWrite = writeOptionBox(write.i2cWrite);
         m_moment = momentGroup(write.atEnd);
         add(row({column({m_sameAddress, m_i2cWrite}), m_moment}));
@@ -63,14 +64,18 @@ public:
 
     SetSmbExt write() const
     {
-        return {m_moment->current() == 1, m_address.address(), m_sameAddress->isChecked(),
-                {m_bytes.begin(), m_bytes.begin() + m_count->value()}, m_i2cWrite->isChecked()};
+        return {m_moment->current() == 1,
+                m_address.address(),
+                m_sameAddress->isChecked(),
+                {m_bytes.begin(), m_bytes.begin() + m_count->value()},
+                m_i2cWrite->isChecked()};
     }
 
 private:
     enum { IndexColumn, ValueColumn, HalfColumn };
 
-    widgets::Column listColumn(const QString &title, QString SetSmbExt::Byte::*field, const QStringList &items)
+    widgets::Column listColumn(const QString &title, QString SetSmbExt::Byte::*field,
+                               const QStringList &items)
     {
         return {.title = title,
                 .cell = [this, field](int row) { return m_bytes[size_t(row)].*field; },
@@ -103,7 +108,8 @@ private:
             if (!byte.value.isEmpty() && !byte.half.isEmpty())
                 continue;
             refuse(m_table, "You must enter a value.");
-            m_table->setCurrentIndex(m_table->model()->index(row, byte.value.isEmpty() ? ValueColumn : HalfColumn));
+            m_table->setCurrentIndex(
+                m_table->model()->index(row, byte.value.isEmpty() ? ValueColumn : HalfColumn));
             return false;
         }
         return true;

@@ -18,10 +18,11 @@ Hints hintsFor(EndKind type)
 {
     const auto ofInput = [](const QString &quantity, const QString &gap, const QString &withTime,
                             const QString &value) {
-        return Hints{QString("Enter the relative auxiliary input number and a %1 Value.").arg(quantity),
-                     QString("Enter the relative auxiliary input number,%1a %2 value as Value, and time in minutes.")
-                         .arg(gap, quantity),
-                     withTime, value};
+        return Hints{
+            QString("Enter the relative auxiliary input number and a %1 Value.").arg(quantity),
+            QString("Enter the relative auxiliary input number,%1a %2 value as Value, and time in minutes.")
+                .arg(gap, quantity),
+            withTime, value};
     };
     switch (type) {
     case EndKind::Current:
@@ -61,11 +62,13 @@ AuxInput AuxInput::of(const EndSlot &end)
     const Hints hints = hintsFor(end.EndType);
     input.hint = !hasInput ? hints.withTime : hasTime ? hints.withInputAndTime : hints.withInput;
     if (hasInput)
-        input.boxes[Input] = {true, QString::number(end.EndAuxSMB), input.isPattern ? "Enter the SMB Address" : inputHint};
+        input.boxes[Input] = {true, QString::number(end.EndAuxSMB),
+                              input.isPattern ? "Enter the SMB Address" : inputHint};
     const TValue &value = end.EndValue;
-    input.boxes[Value] = {
-        true, input.isPattern ? BitsToText(value.BitValue, value.BitMask, patternBits) : numberText(value.Value),
-        hints.value};
+    input.boxes[Value] = {true,
+                          input.isPattern ? BitsToText(value.BitValue, value.BitMask, patternBits)
+                                          : numberText(value.Value),
+                          hints.value};
     if (hasTime) {
         input.boxes[Time] = {true, numberText(end.EndDtime), "Enter the time in minutes."};
         input.caption = EndOperNames(end.EndOp) + " End Type Condition";
@@ -76,10 +79,13 @@ AuxInput AuxInput::of(const EndSlot &end)
 AuxInput AuxInput::of(const ReportSlot &report)
 {
     const bool isPressure = report.RptType == ReportKind::Pressure;
-    const QString quantity = isPressure ? "pressure" : report.RptType == ReportKind::AuxVolt ? "voltage" : "temperature";
-    AuxInput input{.caption = QString("Aux %1 report condition").arg(quantity),
-                   .hint = QString("Enter the relative auxiliary input number and a %1 value as dX.").arg(quantity),
-                   .valueLabel = "dX"};
+    const QString quantity = isPressure                              ? "pressure"
+                             : report.RptType == ReportKind::AuxVolt ? "voltage"
+                                                                     : "temperature";
+    AuxInput input{
+        .caption = QString("Aux %1 report condition").arg(quantity),
+        .hint = QString("Enter the relative auxiliary input number and a %1 value as dX.").arg(quantity),
+        .valueLabel = "dX"};
     input.boxes[Input] = {true, QString::number(report.RptAux), inputHint};
     input.boxes[Value] = {true, numberText(report.RptValue.Value),
                           QString("Enter the %1 report interval.").arg(isPressure ? "a pressure" : quantity)};

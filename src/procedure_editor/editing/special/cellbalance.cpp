@@ -8,7 +8,8 @@ namespace editor {
 namespace {
 
 // Of the fields from TimeOut on.
-constexpr std::array endTypes = {EndKind::StepTime, EndKind::SampleTime, EndKind::FinishTime, EndKind::Tolerance};
+constexpr std::array endTypes = {EndKind::StepTime, EndKind::SampleTime, EndKind::FinishTime,
+                                 EndKind::Tolerance};
 
 bool isWithin(const QString &text, double min, double max)
 {

@@ -31,7 +31,8 @@ Ranges rangesFor(StepKind type)
 OptionsOffer optionsOfferFor(const TStepInfo &step)
 {
     const Ranges ranges = rangesFor(step.StepType);
-    OptionsOffer offer{ranges.offered, isNextGeneration() && step.StepType != ZodeZaro && step.StepType != Amlp,
+    OptionsOffer offer{ranges.offered,
+                       isNextGeneration() && step.StepType != ZodeZaro && step.StepType != Amlp,
                        step.Options};
     if (!offer.ranges.contains(QChar::fromLatin1(offer.options.StepRange)))
         offer.options.StepRange = ranges.fallback;

@@ -15,8 +15,9 @@ constexpr int patternBits = 8;
 constexpr ValueMarker highByteMarker = u'H', lowByteMarker = u'L';
 
 // Each parameter has its slot.
-constexpr std::array refreshEnds = {StepTime,        InitAddress,    InitValue,         Validate, InitI2cOption,
-                                    PeriodicAddress, PeriodicValues, PeriodicI2cOption, Period,   FirstSend};
+constexpr std::array refreshEnds = {StepTime,      InitAddress,     InitValue,      Validate,
+                                    InitI2cOption, PeriodicAddress, PeriodicValues, PeriodicI2cOption,
+                                    Period,        FirstSend};
 
 int slotOf(EndKind type)
 {
@@ -48,7 +49,8 @@ SmbRefresh::Message messageOf(const TStepInfo &step, EndKind address, EndKind by
 {
     SmbRefresh::Message message;
     if (const TValue *value = parameter(step, address))
-        message.address = SmbAddress::fromWord(platform::parseInt(value->StringValue).value_or(SmbAddress().word()));
+        message.address =
+            SmbAddress::fromWord(platform::parseInt(value->StringValue).value_or(SmbAddress().word()));
     if (const TValue *value = parameter(step, bytes))
         message.bytes = value->StringValue;
     if (const TValue *value = parameter(step, option))

@@ -61,7 +61,7 @@ CanLimits CanLimits::fromText(const QString &text)
             value = text.sliced(at + key.size()).section(u'|', 0, 0);
     };
     CanLimits all;
-    for (size_t quantity = 0; Limit &limit : all.limits) {
+    for (size_t quantity = 0; Limit & limit : all.limits) {
         read(keyOf(quantity, "Chg"), limit.charge);
         read(keyOf(quantity, "Dis"), limit.discharge);
         read(keyOf(quantity++, "Thr"), limit.threshold);

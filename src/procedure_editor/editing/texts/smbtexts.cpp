@@ -18,7 +18,8 @@ QString twoDigits(int byte)
 
 bool isHex(QStringView digits)
 {
-    return std::ranges::all_of(digits, [](QChar c) { return c.unicode() < 0x80 && std::isxdigit(c.unicode()); });
+    return std::ranges::all_of(digits,
+                               [](QChar c) { return c.unicode() < 0x80 && std::isxdigit(c.unicode()); });
 }
 
 int byteOf(QString text, int fallback)

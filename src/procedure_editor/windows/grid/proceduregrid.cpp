@@ -10,7 +10,8 @@
 namespace editor {
 namespace {
 
-constexpr std::array<int, columnCount> firstWidths = {32, 64, 64, 64, 64, 64, 64, 42, 64, 42, 64, 64, 45, 180};
+constexpr std::array<int, columnCount> firstWidths = {32, 64, 64, 64, 64, 64, 64,
+                                                      42, 64, 42, 64, 64, 45, 180};
 
 // The texts of a CAN message and of CAN limits are read in their dialogs.
 bool widensItsColumn(const Steps &steps, CellPlace place)
@@ -89,7 +90,8 @@ QList<int> ProcedureGrid::fittedColumnWidths()
 void ProcedureGrid::keyPressEvent(QKeyEvent *event)
 {
     const int key = event->key();
-    const bool asksToEdit = key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_F2 || key == Qt::Key_Space;
+    const bool asksToEdit =
+        key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_F2 || key == Qt::Key_Space;
     const bool isCharacter = !event->text().isEmpty() && event->text().front().isPrint();
     if (!asksToEdit && !isCharacter)
         return QTableView::keyPressEvent(event);

@@ -17,8 +17,9 @@ class TfrmDeleteProc final : public Dialog
 public:
     explicit TfrmDeleteProc(QWidget *parent) : Dialog("frmDeleteProc", "Delete Procedure", parent)
     {
-        m_model = new TableModel({{.title = "Procedure", .cell = [this](int row) { return m_files[row].FileName; }},
-                                  {.title = "Description", .cell = [this](int row) { return m_files[row].FileDesc; }}});
+        m_model = new TableModel(
+            {{.title = "Procedure", .cell = [this](int row) { return m_files[row].FileName; }},
+             {.title = "Description", .cell = [this](int row) { return m_files[row].FileDesc; }}});
         LoadGrid();
         m_table = add(tableView("Procedures", m_model), 1);
         m_table->setSelectionBehavior(QAbstractItemView::SelectRows);

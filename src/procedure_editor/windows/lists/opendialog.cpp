@@ -33,10 +33,14 @@ public:
         addTable(sides);
         setEnterButton(addButton("OpenBtn", "Open", [this] { accept(); }));
         setEscapeButton(addButton("CancelBtn", "Cancel", [this] { reject(); }));
-        addButton("PrintBtn", "Print", [this] { print(); }, QDialogButtonBox::ResetRole);
+        addButton(
+            "PrintBtn", "Print", [this] { print(); }, QDialogButtonBox::ResetRole);
         if (sides != Sides::LocalNames) {
-            addButton("SyncButton", "Synchronize", [this] { synchronizeRow(); }, QDialogButtonBox::ResetRole);
-            addButton("SyncAllButton", "Synchronize All", [this] { synchronizeAll(); }, QDialogButtonBox::ResetRole);
+            addButton(
+                "SyncButton", "Synchronize", [this] { synchronizeRow(); }, QDialogButtonBox::ResetRole);
+            addButton(
+                "SyncAllButton", "Synchronize All", [this] { synchronizeAll(); },
+                QDialogButtonBox::ResetRole);
         }
         resize(sides == Sides::Both ? 1240 : sides == Sides::Local ? 865 : 640, 520);
     }
@@ -52,7 +56,8 @@ public:
 protected:
     bool eventFilter(QObject *, QEvent *event) override
     {
-        const QString typed = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->text() : "";
+        const QString typed =
+            event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->text() : "";
         if (typed.isEmpty() || !typed.front().isPrint())
             return false;
         const int row = rowForKey(rows(), m_table->currentIndex().row(), typed.front());
@@ -69,7 +74,8 @@ private:
         return m_table->currentIndex().isValid() ? &rows()[m_table->currentIndex().row()] : nullptr;
     }
 
-    void addColumns(std::vector<widgets::Column> &columns, const QString &title, std::optional<ListedFile> SyncRow::*side)
+    void addColumns(std::vector<widgets::Column> &columns, const QString &title,
+                    std::optional<ListedFile> SyncRow::*side)
     {
         const auto add = [&](const QString &heading, QString (*textOf)(const ListedFile &)) {
             columns.push_back({heading, [this, side, textOf](int index) {
@@ -99,8 +105,10 @@ private:
         m_table = add(tableView("Procedures", m_model), 1);
         m_model->refresh(int(rows().size()));
         for (int column = 0; column < m_model->columnCount(); ++column)
-            m_table->setColumnWidth(column, std::max(m_table->columnWidth(column), widths[column % widths.size()]));
-        m_table->horizontalHeader()->setSectionResizeMode(1, sides == Sides::Both ? QHeaderView::Interactive : QHeaderView::Stretch);
+            m_table->setColumnWidth(column,
+                                    std::max(m_table->columnWidth(column), widths[column % widths.size()]));
+        m_table->horizontalHeader()->setSectionResizeMode(1, sides == Sides::Both ? QHeaderView::Interactive
+                                                                                  : QHeaderView::Stretch);
         m_table->setSelectionBehavior(QAbstractItemView::SelectRows);
         m_table->selectRow(0);
         m_table->installEventFilter(this);
@@ -147,14 +155,16 @@ std::optional<Result<MasterComparison>> compareWithMaster(QWidget *parent)
             return !progress.cancelled;
         };
     };
-    const auto ours = runLongWork(parent, "Connecting to local directory...",
-                                  [&](Progress &progress) { return listProcedures(local, half(progress, 0)); });
+    const auto ours = runLongWork(parent, "Connecting to local directory...", [&](Progress &progress) {
+        return listProcedures(local, half(progress, 0));
+    });
     if (!ours)
         return {};
     return runLongWork(parent, "Connecting to master directory...", [&](Progress &progress) {
         return listMasterProcedures(master, half(progress, 0.5)).map([&](const TProcData &theirs) {
             return MasterComparison{{local, master, MarkUpdates(*ours, theirs)},
-                                    withCompanions ? compareCompanions(local, master) : std::vector<FolderPair>()};
+                                    withCompanions ? compareCompanions(local, master)
+                                                   : std::vector<FolderPair>()};
         });
     });
 }
@@ -163,11 +173,13 @@ bool mayRemove(const MasterComparison &comparison)
 {
     const int procedures = comparison.procedures.removals(), companions = comparison.companionRemovals();
     return procedures + companions == 0
-           || confirm(QString("%1 procedure(s) and %2 FRA, CAN, Regimes or WF profile(s) to be removed. Please click "
-                              "Yes to proceed, or No to cancel and use manual sync in settings.")
-                          .arg(procedures)
-                          .arg(companions),
-                      platform::Severity::Question);
+           || confirm(
+               QString(
+                   "%1 procedure(s) and %2 FRA, CAN, Regimes or WF profile(s) to be removed. Please click "
+                   "Yes to proceed, or No to cancel and use manual sync in settings.")
+                   .arg(procedures)
+                   .arg(companions),
+               platform::Severity::Question);
 }
 
 std::optional<QString> choose(QWidget *parent, MasterComparison comparison, Sides sides)
@@ -203,8 +215,8 @@ std::optional<QString> chooseProcedure(QWidget *parent)
         return {};
     synchronize(parent, [&] { return comparison.synchronizeAll(); });
     std::erase_if(comparison.procedures.rows, [](const SyncRow &row) { return !row.local && !row.master; });
-    const bool isComplete = std::ranges::all_of(comparison.procedures.rows,
-                                                [](const SyncRow &row) { return row.mark == SyncMark::None; });
+    const bool isComplete = std::ranges::all_of(
+        comparison.procedures.rows, [](const SyncRow &row) { return row.mark == SyncMark::None; });
     return choose(parent, std::move(comparison), isComplete ? Sides::Local : Sides::Both);
 }
 

@@ -39,7 +39,8 @@ private:
     {
         const TFont font = printerFont(gridSettings().HeaderFont);
         const double right = m_report.rightMargin(), bottom = m_report.bottomMargin();
-        m_report.SetHeaderDim(Report::margin, 0.5, right, 1.5 * m_report.GetLineHeightInches() + 0.625, true, 0, 0);
+        m_report.SetHeaderDim(Report::margin, 0.5, right, 1.5 * m_report.GetLineHeightInches() + 0.625, true,
+                              0, 0);
         m_report.SetHeaderInfo(1, 0.5, "Filename: " + m_procedure.FileName, AlignLeft, font);
         m_report.SetHeaderInfo(2, 0.65, "Comment: " + m_procedure.Description.simplified(), AlignLeft, font);
         m_report.SetFooterDim(Report::margin, bottom - 0.4, right, bottom, true, 0, 0);
@@ -120,7 +121,8 @@ void previewProcedureList(QWidget *owner, const TProcData &files)
     if (!report.begin())
         return;
     report.CreateColumn(NameColumn, Report::margin, nameWidth);
-    report.CreateColumn(DescriptionColumn, Report::margin + nameWidth, report.rightMargin() - Report::margin - nameWidth);
+    report.CreateColumn(DescriptionColumn, Report::margin + nameWidth,
+                        report.rightMargin() - Report::margin - nameWidth);
     const auto writeHeadings = [&] {
         report.writeHeadings(Report::margin + 0.5, NameColumn, {"FileName", "Description"});
     };

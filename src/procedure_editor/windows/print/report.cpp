@@ -37,8 +37,8 @@ void Report::writeHeadings(double y, int first, const QStringList &titles)
     SetFontInfo(printerFont(gridSettings().HeaderFont));
     SetYPosition(y);
     for (int column = first; const QString &title : titles) {
-        TextColumnBox(GetColumnLeft(column), y - 0.1, GetColumnRight(column), y + GetLineHeightInches() + 0.225, 1,
-                      clWhite, title, column, AlignCenter);
+        TextColumnBox(GetColumnLeft(column), y - 0.1, GetColumnRight(column),
+                      y + GetLineHeightInches() + 0.225, 1, clWhite, title, column, AlignCenter);
         ++column;
     }
     SetYPosition(y + 2 * GetLineHeightInches() + 0.125);
@@ -49,8 +49,8 @@ void Report::writeCell(int column, const QString &text, int lineWidth, int align
 {
     constexpr double padding = 0.02;
     const double y = GetYPosition();
-    TextColumnBox(GetColumnLeft(column), y - padding, GetColumnRight(column), y + GetLineHeightInches() + padding,
-                  lineWidth, shading, text, column, alignment);
+    TextColumnBox(GetColumnLeft(column), y - padding, GetColumnRight(column),
+                  y + GetLineHeightInches() + padding, lineWidth, shading, text, column, alignment);
 }
 
 } // namespace editor

@@ -37,7 +37,8 @@ QComboBox *colorList()
 
 FontPage::FontPage(TGridSettings &settings)
     : m_settings(settings),
-      m_item(choice("FontItem", {"Default", "Header", "Do-Loop1", "Do-Loop2", "Do-Loop3", "Do-Loop4", "Error"})),
+      m_item(
+          choice("FontItem", {"Default", "Header", "Do-Loop1", "Do-Loop2", "Do-Loop3", "Do-Loop4", "Error"})),
       m_color(colorList()),
       m_preview(label("Preview", "AaBbCcDd"))
 {
@@ -51,7 +52,8 @@ FontPage::FontPage(TGridSettings &settings)
         edited().Style = {.bold = style.contains("Bold"), .italic = style.contains("Italic")};
     };
     layout->addWidget(
-        row({makeList(m_name, "Font", QFontDatabase::families(), [this](const QString &name) { edited().Name = name; }),
+        row({makeList(m_name, "Font", QFontDatabase::families(),
+                      [this](const QString &name) { edited().Name = name; }),
              makeList(m_style, "Style", styles, setStyle),
              makeList(m_size, "Size", sizes, [this](const QString &size) { edited().Size = size.toInt(); })}),
         1);

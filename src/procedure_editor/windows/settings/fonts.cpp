@@ -14,16 +14,18 @@ QFont screenFont(const FontSetting &font)
 
 QColor colorOf(const FontSetting &font)
 {
-    return font.Color < 0 ? Qt::black : widgets::storedColor(quint32(font.Color)); // the ground is always white
+    return font.Color < 0 ? Qt::black
+                          : widgets::storedColor(quint32(font.Color)); // the ground is always white
 }
 
 printing::TFont printerFont(const FontSetting &font)
 {
     using namespace printing;
     const auto [bold, italic, underline, strikeOut] = font.Style;
-    return {font.Name, font.Size,
-            TFontStyles(bold * fsBold | italic * fsItalic | underline * fsUnderline | strikeOut * fsStrikeOut),
-            toColor(colorOf(font))};
+    return {
+        font.Name, font.Size,
+        TFontStyles(bold * fsBold | italic * fsItalic | underline * fsUnderline | strikeOut * fsStrikeOut),
+        toColor(colorOf(font))};
 }
 
 const FontSetting &cellFont(int loopLevel, bool hasError)

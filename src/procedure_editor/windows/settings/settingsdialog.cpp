@@ -43,7 +43,8 @@ public:
         pages->setObjectName("Pages");
         pages->addTab(new FontPage(m_edited), "Fonts");
         pages->addTab(page(procedureDefaults()), "Procedure Defaults");
-        pages->addTab(page(m_options = new OptionFields(m_edited.Options, allRanges)), "Default Step Options");
+        pages->addTab(page(m_options = new OptionFields(m_edited.Options, allRanges)),
+                      "Default Step Options");
         pages->addTab(page(synchronization()), "Synchronize");
         addOkCancel();
     }
@@ -78,14 +79,18 @@ private:
         const auto current = int(types.indexOf(QString::number(systemSettings().SystemType)));
         auto *form = new Form;
         m_systemType = form->add("&System Type", choice("SystemType", types, current));
-        m_chamberType = form->add("C&hamber Type", spinBox("ChamberType", 0, 0xFFFF, m_edited.DefaultChamberType));
-        m_canEnds = form->add({}, checkBox("EnableCAN", "Enable CAN End Conditions", systemSettings().UseCAN == 1));
+        m_chamberType =
+            form->add("C&hamber Type", spinBox("ChamberType", 0, 0xFFFF, m_edited.DefaultChamberType));
+        m_canEnds =
+            form->add({}, checkBox("EnableCAN", "Enable CAN End Conditions", systemSettings().UseCAN == 1));
         m_startWithRest = form->add(
             {}, checkBox("StartWithRest", "Start All New Procedures with Rest Step", m_edited.StartWithRest));
-        m_fileDialog =
-            form->add({}, checkBox("UseFileDialog", "Use Windows Open Dialog", m_edited.UseWindowsOpenDialog));
-        m_openPath = form->add("Open Procedure Path", textField("OpenPath", usableFolder(m_edited.OpenProcPath)));
-        m_savePath = form->add("Save Procedure Path", textField("SavePath", usableFolder(m_edited.SaveProcPath)));
+        m_fileDialog = form->add(
+            {}, checkBox("UseFileDialog", "Use Windows Open Dialog", m_edited.UseWindowsOpenDialog));
+        m_openPath =
+            form->add("Open Procedure Path", textField("OpenPath", usableFolder(m_edited.OpenProcPath)));
+        m_savePath =
+            form->add("Save Procedure Path", textField("SavePath", usableFolder(m_edited.SaveProcPath)));
         return form;
     }
 
@@ -110,9 +115,10 @@ private:
     void setMaster()
     {
         const QString start = m_master->text().isEmpty() ? "C:\\" : m_master->text();
-        const auto chosen = chooseFileToSave(
-            this,
-            {.title = "Set Master", .start = start + "proc.000", .filters = {"procedure (*.000)"}, .confirmOverwrite = false});
+        const auto chosen = chooseFileToSave(this, {.title = "Set Master",
+                                                    .start = start + "proc.000",
+                                                    .filters = {"procedure (*.000)"},
+                                                    .confirmOverwrite = false});
         if (!chosen)
             return;
         const QString folder = chosen->chopped(platform::fileNameOf(*chosen).size());
