@@ -1,11 +1,14 @@
 #include "engine/start/request/names.h"
 
 #include "engine/base/recording/datapaths.h"
+#include "engine/link/polling/waiting.h"
 #include "engine/start/files/channelfiles.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 
 #include <QRegularExpression>
+
+#include <future>
 
 namespace engine::start {
 namespace {
@@ -19,6 +22,16 @@ Checked checkName(const QString &name, QLatin1String extension, const char *what
     if (!std::ranges::all_of(components, platform::isPlainFileName) || !name.endsWith(extension))
         return objection(StartResult::InvalidName, QString("\"%1\" is not the name of %2.").arg(name, what));
     return {};
+}
+
+// An archive of 100,000 files takes longer to read than the boards can wait.
+bool holdsFileNamed(const QString &folder, const QString &name)
+{
+    using namespace std::chrono_literals;
+    auto found = std::async(std::launch::async, [&] { return !platform::findFiles(folder, name + ".*").isEmpty(); });
+    while (found.wait_for(2ms) != std::future_status::ready)
+        link::WaitPolling(0.005);
+    return found.get();
 }
 
 } // namespace
@@ -56,9 +69,9 @@ Checked checkNameIsUnique(const QString &name)
 {
     const QString advice =
         R"(Enter another max. 25 character data file identifier. Use "Random" if you do not care.)";
-    if (!platform::findFiles(archiveFolder(), name + ".*").isEmpty())
+    if (holdsFileNamed(archiveFolder(), name))
         return objection(StartResult::NameInArchive, name + " is not a unique filename. " + advice);
-    if (!platform::findFiles(archivedProceduresFolder(), name + ".*").isEmpty())
+    if (holdsFileNamed(archivedProceduresFolder(), name))
         return objection(StartResult::NameInTestPro,
                          name + " is not a unique filename. Look in TestPro. " + advice);
     return {};

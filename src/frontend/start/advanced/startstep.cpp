@@ -1,5 +1,6 @@
 #include "frontend/start/advanced/startstep.h"
 
+#include "platform/oneof.h"
 #include "platform/text.h"
 #include "records/stepkind.h"
 #include "records/vocabulary.h"
@@ -13,11 +14,8 @@ bool canBeginIn(int kind, const records::StepParam &step)
 {
     if (kind == ChargeFunction || kind == DischargeFunction)
         return !platform::fieldText(step.Value).contains(u"|EXTERN");
-    constexpr std::array refused{AdvanceCycle,      Pause,           GsmDischarge,   End,    ExternalCharge,
-                                 ExternalDischarge, PulseCharge,     PulseDischarge, Scan,   Subroutine,
-                                 Analyzer,          Impedance,       SetSmb,         GetSmb, BoardWaveform,
-                                 Waveform,          ChargeImpedance, SmbCharge};
-    return (kind < Do1 || kind > Loop4) && std::ranges::count(refused, kind) == 0;
+    return (kind < Do1 || kind > Loop4)
+           && !platform::isOneOf(kind, AdvanceCycle, Pause, GsmDischarge, End, ExternalCharge, ExternalDischarge, PulseCharge, PulseDischarge, Scan, Subroutine, Analyzer, Impedance, SetSmb, GetSmb, BoardWaveform, Waveform, ChargeImpedance, SmbCharge);
 }
 
 } // namespace

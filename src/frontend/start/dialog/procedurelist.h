@@ -22,7 +22,7 @@ public:
     void setNames(const QStringList &names);
     // Only choose() changes a locked list.
     void setLocked(bool locked);
-    bool isLocked() const { return m_locked; }
+    bool isLocked() const { return m_locked || !isEnabled(); }
 
     // Whatever its letter case; false when the list lacks it.
     bool choose(const QString &name);

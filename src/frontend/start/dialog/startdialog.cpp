@@ -9,6 +9,7 @@
 #include "frontend/start/rules/folders.h"
 #include "frontend/start/rules/offers.h"
 #include "frontend/startup/engine/channelcommands.h"
+#include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/files/procedurechecks.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
@@ -109,17 +110,21 @@ bool Initialize2::openFor(const StartOpening &opening)
     chooseChannels(opening);
     if (!SetJumpStart())
         return false;
+    pollMeanwhile();
     Center();
+    pollMeanwhile();
+    (opening.fromBarcode || m_jump ? Dot : m_procedures)->setFocus();
     show();
     raise();
     activateWindow();
-    (opening.fromBarcode || m_jump ? Dot : m_procedures)->setFocus();
     return true;
 }
 
 bool Initialize2::LoadProcs()
 {
     hide();
+    m_checks.abandonField();
+    pollMeanwhile();
     std::optional<QStringList> names;
     const auto regimes = settings().UseRegime ? std::optional(inRegimeFolder()) : std::nullopt;
     widgets::runInBackground(

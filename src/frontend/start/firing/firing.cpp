@@ -54,7 +54,7 @@ bool awaitFiringControl(const Pause &pause)
         return refuse("You can only start with one channel selected.");
     dll::ShowFiringControlForm(SelectedChan());
     while (!dll::FiringStartTest()) {
-        if (dll::FiringStartCancel() || !pause(5ms))
+        if (dll::FiringStartCancel() || !pause(20ms))
             return false;
     }
     return true;

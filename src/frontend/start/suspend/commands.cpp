@@ -5,9 +5,10 @@
 #include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
+#include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
-#include "platform/messages.h"
+#include "platform/oneof.h"
 #include "platform/uithread.h"
 
 #include <QScopedValueRollback>
@@ -36,20 +37,9 @@ constexpr records::u8 pausedCode = 17; // RF2
 
 std::optional<ChannelRange> lastRange;
 
-bool agrees(const QString &question)
-{
-    using platform::Button;
-    return platform::ask({.text = question,
-                          .title = "Confirm",
-                          .severity = platform::Severity::Question,
-                          .buttons = {Button::Ok, Button::Cancel}})
-           == Button::Ok;
-}
-
 bool isResumable(int channel)
 {
-    const ChannelState now = stateOf(channel);
-    return now == Suspended || now == Problem || now == ShutDown || now == EDA;
+    return platform::isOneOf(stateOf(channel), Suspended, Problem, ShutDown, EDA);
 }
 
 int pausedChannels()
@@ -106,6 +96,7 @@ void suspendAll()
     for (int channel = 0; channel < channelCount(); ++channel) {
         if (rights.IsAllowed(channel))
             suspendChannel(channel);
+        pollMeanwhile();
     }
 }
 
@@ -137,7 +128,7 @@ void resumeRange()
 void resumeAll()
 {
     if (pausedChannels() > maxResumedAtOnce
-        && !agrees(
+        && !confirmCommand(
             "Max 48 paused channels can be resumed simultaneously. Resume the first 48 paused channels?"))
         return;
     resumeTogether([] {
@@ -156,14 +147,14 @@ void resumeAll()
 
 void resumeAfterPowerFailure(int channel)
 {
-    if (IsAllowed(right, channel) && agrees("This Channel has been SHUTDOWN due to POWER FAIL! Continue?")
+    if (IsAllowed(right, channel) && confirmCommand("This Channel has been SHUTDOWN due to POWER FAIL! Continue?")
         && stateOf(channel) == PowerFail)
         ResumeChannel(channel);
 }
 
 void resumeAllAfterPowerFailure()
 {
-    if (!agrees("These Channels have been SHUTDOWN due to POWER FAIL! Continue?"))
+    if (!confirmCommand("These Channels have been SHUTDOWN due to POWER FAIL! Continue?"))
         return;
     resumeTogether([] {
         RightsOfCommand rights(right);

@@ -45,7 +45,10 @@ private:
             std::ranges::find_if(m_options, [](const auto &o) { return o.first->isChecked(); });
         const std::function<void()> command = chosen->second;
         hide();
+        // Not the whole program's pointer: the command may ask for a range or a login.
+        parentWidget()->setCursor(Qt::WaitCursor);
         command();
+        parentWidget()->unsetCursor();
         deleteLater();
     }
 
