@@ -28,7 +28,8 @@ Checked checkName(const QString &name, QLatin1String extension, const char *what
 bool holdsFileNamed(const QString &folder, const QString &name)
 {
     using namespace std::chrono_literals;
-    auto found = std::async(std::launch::async, [&] { return !platform::findFiles(folder, name + ".*").isEmpty(); });
+    auto found =
+        std::async(std::launch::async, [&] { return !platform::findFiles(folder, name + ".*").isEmpty(); });
     while (found.wait_for(2ms) != std::future_status::ready)
         link::WaitPolling(0.005);
     return found.get();

@@ -15,7 +15,10 @@ bool canBeginIn(int kind, const records::StepParam &step)
     if (kind == ChargeFunction || kind == DischargeFunction)
         return !platform::fieldText(step.Value).contains(u"|EXTERN");
     return (kind < Do1 || kind > Loop4)
-           && !platform::isOneOf(kind, AdvanceCycle, Pause, GsmDischarge, End, ExternalCharge, ExternalDischarge, PulseCharge, PulseDischarge, Scan, Subroutine, Analyzer, Impedance, SetSmb, GetSmb, BoardWaveform, Waveform, ChargeImpedance, SmbCharge);
+           && !platform::isOneOf(kind, AdvanceCycle, Pause, GsmDischarge, End, ExternalCharge,
+                                 ExternalDischarge, PulseCharge, PulseDischarge, Scan, Subroutine, Analyzer,
+                                 Impedance, SetSmb, GetSmb, BoardWaveform, Waveform, ChargeImpedance,
+                                 SmbCharge);
 }
 
 } // namespace

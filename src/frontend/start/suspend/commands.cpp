@@ -147,7 +147,8 @@ void resumeAll()
 
 void resumeAfterPowerFailure(int channel)
 {
-    if (IsAllowed(right, channel) && confirmCommand("This Channel has been SHUTDOWN due to POWER FAIL! Continue?")
+    if (IsAllowed(right, channel)
+        && confirmCommand("This Channel has been SHUTDOWN due to POWER FAIL! Continue?")
         && stateOf(channel) == PowerFail)
         ResumeChannel(channel);
 }

@@ -47,6 +47,7 @@ TEST_F(StartDialog, HandsEveryOptionToTheEngine)
     EXPECT_THAT(itemsOf("CanPosCombo"), ElementsAre("Disabled", "CAN Position  1", "CAN Position  3"));
     EXPECT_FALSE(child(dialog(), "EVCombo").isEnabled());
 
+    told(); // that nothing serves these devices
     choose("Cold.000");
     for (const auto &[field, text] : {std::pair{"TestFileNameEdit", "Cell 7"},
                                       {"Comment_0_1_Edit", "Lot 12"},
