@@ -1,0 +1,162 @@
+#include "procedure_editor/check/syntaxcheck.h"
+#include "procedure_editor/editing/copiedcells.h"
+#include "procedure_editor/editing/formation.h"
+#include "procedure_editor/editing/steptype.h"
+#include "procedure_editor/editing/tests/typist.h"
+
+using namespace editor;
+using namespace test;
+using testing::ElementsAre;
+
+namespace {
+
+struct Cells : testing::Test {
+    Cells()
+    {
+        installSystem();
+        procedure = cycling();
+    }
+
+    CopiedCells copy(CellPlace from, CellPlace to) const
+    {
+        const GridLayout layout(procedure.StepInfo);
+        return CopyGrid(procedure.StepInfo, QRect(QPoint(int(from.column), layout.rowOf(from)),
+                                                  QPoint(int(to.column), layout.rowOf(to))));
+    }
+
+    Procedure procedure;
+};
+
+TEST_F(Cells, ChoicesBringTheirDefaultsAndGiveAProcedureThatPassesTheCheck)
+{
+    EXPECT_THAT(rowsOf(procedure, 3),
+                ElementsAre("Charge|Current|0.5C|Voltage|4.2|Current|<=|0.05|004|Step Time|00:01:00|ANNN|CC-CV",
+                            "|||||Step Time|=|03:00:00|006|Voltage|0.01"));
+    EXPECT_THAT(rowsOf(procedure, 5), ElementsAre("Loop1|||||Loop Count|=|100|006"));
+    EXPECT_FALSE(HasSyntaxErrors(procedure, {}));
+
+    const GridLayout layout(procedure.StepInfo);
+    EXPECT_EQ(layout.rowOf({3}) - layout.rowOf({2}), 3);
+    EXPECT_EQ(layout.placeAt(layout.rows() - 1, Column::Step).step, 6); // for a new step
+    EXPECT_EQ(countEntries(procedure.StepInfo, 5).ends, 5);
+    EXPECT_EQ(countEntries(procedure.StepInfo, 2, 0).reports, 2);
+}
+
+TEST_F(Cells, ListsOfferOnlyWhatFitsThePlace)
+{
+    const auto choices = [&](int step, int slot, Column column) {
+        return choicesFor(procedure.StepInfo, {step - 1, slot, column});
+    };
+    EXPECT_THAT(choices(3, 1, Column::Limit), ElementsAre("Power"));
+    EXPECT_THAT(choices(3, 2, Column::Limit), ElementsAre());
+    EXPECT_FALSE(choices(1, 0, Column::ReportType).contains("No Report"));
+    EXPECT_TRUE(choices(3, 0, Column::ReportType).contains("No Report"));
+    EXPECT_FALSE(choices(3, 1, Column::ReportType).contains("No Report"));
+    enter(procedure, 4, "No Report", 0, Column::ReportType);
+    EXPECT_THAT(choices(4, 1, Column::ReportType), ElementsAre());
+
+    enter(procedure, 6, "E-Chamber");
+    EXPECT_TRUE(storeOnlyChoice(procedure, {5, 1, Column::EndType}));
+    EXPECT_TRUE(storeOnlyChoice(procedure, {5, 1, Column::EndOp}));
+    EXPECT_THAT(rowsOf(procedure, 6), ElementsAre("E-Chamber|||||Degrees C|=||007", "|||||Proceed|n/a||007"));
+    EXPECT_EQ(procedure.StepInfo[5].Ends[1].EndParam, plainValue);
+}
+
+TEST_F(Cells, ANewTypeDropsWhatItDoesNotAllowAndClosesTheGaps)
+{
+    enter(procedure, 3, "Rest");
+    EXPECT_THAT(rowsOf(procedure, 3), ElementsAre("Rest|||||Step Time|=|03:00:00|006|Step Time|00:01:00|ANNN|CC-CV",
+                                                  "|||||||||Voltage|0.01"));
+    enter(procedure, 4, "Dis Func");
+    EXPECT_EQ(procedure.StepInfo[3].Options.text(), "4NNN");
+}
+
+TEST_F(Cells, ASubRoutineGetsItsRestOrIsRefused)
+{
+    enter(procedure, 2, "Sub-Routine");
+    EXPECT_THAT(rowsOf(procedure, 3), ElementsAre("Rest|||||Step Time|=|00:00:05|004|Step Time|00:00:01|ANNN"));
+    EXPECT_EQ(procedure.StepInfo[3].Ends[1].EndGoto, 6);
+    enter(procedure, 2, "ZodeZaro");
+    EXPECT_EQ(ProcedureSteps(procedure.StepInfo), 6);
+
+    Procedure full;
+    std::ranges::fill(full.StepInfo, procedure.StepInfo[3]);
+    const Steps before = full.StepInfo;
+    EXPECT_FALSE(setStepType(full, 5, StepKind::SubRoutine));
+    EXPECT_FALSE(setStepType(full, 127, StepKind::SubRoutine));
+    full.StepInfo[6].StepType = StepKind::Rest;
+    EXPECT_FALSE(setStepType(full, 5, StepKind::ZodeZaro)); // steps 126 to 128 would be lost
+    full.StepInfo[6] = before[6];
+    EXPECT_TRUE(full.StepInfo == before);
+}
+
+TEST_F(Cells, ARefusedTextStaysInItsCellUntilItIsCorrected)
+{
+    const CellPlace value{3, 0, Column::EndValue}, jump{0, 0, Column::Goto};
+    EXPECT_EQ(IsValidEntry(procedure, value, "2.5V").error(),
+              "[Error]: Value in step 4 (Column: 9, Row: 1) is not a valid for Voltage");
+    EXPECT_EQ(shownText(procedure.StepInfo, value), "2.5V");
+    EXPECT_TRUE(CellHasError(procedure.StepError[3], 0, Column::EndValue));
+    must(IsValidEntry(procedure, value, "2,5"));
+    must(IsValidEntry(procedure, value, " "));
+    EXPECT_EQ(shownText(procedure.StepInfo, value), "2.5");
+    EXPECT_FALSE(CellHasError(procedure.StepError[3], 0, Column::EndValue));
+
+    EXPECT_FALSE(IsValidEntry(procedure, jump, "145"));
+    EXPECT_TRUE(HasSyntaxErrors(procedure, {}));
+    systemSettings().SystemType = systems::formation;
+    must(IsValidEntry(procedure, jump, "145"));
+    EXPECT_EQ(shownText(procedure.StepInfo, jump), "145");
+}
+
+TEST_F(Cells, ClearingAnEntryMovesTheNextOneUp)
+{
+    must(ClearCell(procedure, {2, 0, Column::EndType}));
+    must(ClearCell(procedure, {2, 0, Column::ReportType}));
+    must(ClearCell(procedure, {2, 0, Column::LimitValue}));
+    EXPECT_THAT(rowsOf(procedure, 3),
+                ElementsAre("Charge|Current|0.5C|Voltage||Step Time|=|03:00:00|006|Voltage|0.01|ANNN|CC-CV"));
+    EXPECT_FALSE(ClearCell(procedure, {2, 0, Column::Step}));
+}
+
+TEST_F(Cells, PastedStepsGoOnToTheirOwnNextSteps)
+{
+    const CopiedCells block = copy({2, 0, Column::Type}, {3, 0, Column::Note});
+    EXPECT_EQ(block.lines.size(), 4);
+    must(PasteGrid(procedure, {6, 0, Column::Type}, block));
+    EXPECT_EQ(rowsOf(procedure, 7), rowsOf(procedure, 3).replaceInStrings("004", "008"));
+    EXPECT_EQ(rowsOf(procedure, 8), rowsOf(procedure, 4).replaceInStrings("005", "009"));
+
+    EXPECT_FALSE(PasteGrid(procedure, {127, 0, Column::Type}, block));
+    EXPECT_THAT(PasteGrid(procedure, {6, 0, Column::Mode}, block).error().toStdString(),
+                testing::HasSubstr("starts on the Step Type column"));
+}
+
+TEST_F(Cells, APasteLeavesNoGapAndTakesTheFileNameAlong)
+{
+    must(PasteGrid(procedure, {3, 2, Column::EndType}, copy({2, 1, Column::EndType}, {2, 1, Column::Goto})));
+    EXPECT_EQ(rowsOf(procedure, 4).value(1), "|||||Step Time|=|03:00:00|006");
+
+    enter(procedure, 2, "Sub-Routine||Rate_0.5C");
+    Procedure other;
+    must(PasteGrid(other, {0, 0, Column::Type}, copy({1, 0, Column::Type}, {1, 0, Column::ModeValue})));
+    EXPECT_THAT(rowsOf(other, 1), ElementsAre("Sub-Routine|FileName|Rate_0.5C"));
+}
+
+TEST_F(Cells, AFormationProcedureHasOneGradedStepAndTrayActions)
+{
+    putFile("C:\\Trevik\\GradeProfiles\\a.qgf", QByteArray::fromHex("000001000100000018000000040000000000000000000000") + "Good");
+    StrToStepGrade(procedure.StepInfo, 3, "a.qgf");
+    EXPECT_EQ(procedure.StepInfo[4].StepNote, "GRADE PROFILE:a.qgf");
+    EXPECT_EQ(GetGradingInfo(procedure.StepInfo), "a.qgf in Step 4. Good");
+    StrToStepGrade(procedure.StepInfo, 1, "gone.qgf");
+    EXPECT_EQ(GetGradingInfo(procedure.StepInfo), "Not a valid Grade Profile");
+    StrToStepGrade(procedure.StepInfo, 1, {});
+    EXPECT_EQ(GetGradingInfo(procedure.StepInfo), "No grade profile.");
+
+    EXPECT_EQ(TrayAction::fromGoto(145).action, 2);
+    EXPECT_EQ(TrayAction::fromGoto(145).fault, 1);
+    EXPECT_EQ((TrayAction{3, 5}.gotoNumber()), 157);
+}
+
+} // namespace

@@ -1,0 +1,118 @@
+#include "procedure_editor/files/saving.h"
+
+#include "formats/procedure/fixedrows.h"
+#include "platform/bytes.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "procedure_editor/core/files/procedurefile.h"
+#include "procedure_editor/editing/tests/typist.h"
+
+#include <QFile>
+#include <QProcess>
+
+using namespace editor;
+using namespace test;
+using platform::Button;
+using testing::ElementsAre;
+
+namespace {
+
+const QString folder = "C:\\Trevik\\Procedur\\";
+constexpr platform::ProgramVersion version{4, 2, 0, 17};
+
+struct Saving : testing::Test {
+    Saving()
+    {
+        installSystem();
+        procedure = cycling();
+    }
+
+    bool save(const QString &name, SaveForm form = SaveForm::Procedure)
+    {
+        return saveAs(procedure, folder + name, form, version);
+    }
+    static QStringList files(const QString &mask) { return platform::findFiles(folder, mask); }
+
+    Operator user;
+    Procedure procedure;
+};
+
+TEST_F(Saving, TheExtensionFollowsTheErrorsAndOnlyOneFileStays)
+{
+    ASSERT_TRUE(save("Rate_0.5C"));
+    EXPECT_FALSE(procedure.ChangesMade());
+    EXPECT_EQ(gridSettings().LastUsedFile[0], folder + "Rate_0.5C.000");
+    const QByteArray sound = contentOf(folder + "Rate_0.5C.000");
+
+    must(InsertStepAt(3, procedure));
+    ASSERT_TRUE(saveInPlace(procedure, version));
+    EXPECT_THAT(files("Rate*"), ElementsAre("Rate_0.5C.999"));
+    EXPECT_THAT(user.seen(), ElementsAre("File has been saved.", "Errors Found.  File will be saved with .999 extension",
+                                         "File has been saved."));
+
+    procedure = must(openProcedure(folder + "Rate_0.5C.999")).procedure;
+    DeleteStepAt(3, procedure);
+    ASSERT_TRUE(saveInPlace(procedure, version));
+    EXPECT_THAT(files("Rate*"), ElementsAre("Rate_0.5C.000"));
+    EXPECT_EQ(contentOf(folder + "Rate_0.5C.000"), sound);
+}
+
+TEST_F(Saving, AFailedWriteLeavesTheOldFileAndTheChanges)
+{
+    putFile(folder + "A.999", "old");
+    QFile(platform::nativePath(putFile(folder + "A.000", "locked"))).setPermissions(QFile::ReadOwner);
+    EXPECT_FALSE(save("A"));
+    EXPECT_EQ(contentOf(folder + "A.999"), "old");
+    EXPECT_TRUE(procedure.ChangesMade() && procedure.FileName.isEmpty());
+    EXPECT_TRUE(user.seen().last().contains("read-only"));
+}
+
+TEST_F(Saving, TheQuestionAndTheProductionLockCoverBothExtensions)
+{
+    putFile(folder + "A.999", "old");
+    user.willAnswer(Button::No);
+    EXPECT_FALSE(save("A.000"));
+    systemSettings().VESK_ENG_MODE = true;
+    EXPECT_FALSE(save("A.000"));
+    EXPECT_FALSE(save(QString(251, u'n')));
+    EXPECT_THAT(user.seen(), ElementsAre("A.999 already exists.\nDo you want to replace it?",
+                                         "You are not allowed to overwrite this file.",
+                                         "Procedure name cannot exceed 250 characters."));
+    EXPECT_TRUE(save("B"));
+    EXPECT_FALSE(saveInPlace(procedure, version));
+    EXPECT_FALSE(VESKEngLocked(putFile(folder + "C.000", QByteArray(24, ' ') + "VESK_ENG")));
+}
+
+TEST_F(Saving, AnOldBinaryProcedureIsKept)
+{
+    QByteArray binary = platform::bytesOf(formats::fixedHeaderRow(u"From 1998", false)).toByteArray();
+    const auto rows = writerFor(procedure, {}).ProcArrayStr;
+    for (int row = 1; row <= 6; ++row)
+        binary += platform::bytesOf(formats::fixedRow(rows[row], formats::ProcedureVariant::Standard)).toByteArray();
+    procedure = must(openProcedure(putFile(folder + "Old.000", binary))).procedure;
+
+    user.willAnswer(Button::No);
+    EXPECT_FALSE(saveInPlace(procedure, version));
+    ASSERT_TRUE(saveInPlace(procedure, version));
+    EXPECT_EQ(contentOf(folder + "Old.OLD"), binary);
+    EXPECT_FALSE(must(openProcedure(folder + "Old.000")).procedure.IsWB000Format);
+}
+
+TEST_F(Saving, ExportsHoldTheGridAndSaveNothing)
+{
+    ASSERT_TRUE(save("Grid.000", SaveForm::Text));
+    const QStringList lines = must(platform::readLines(folder + "Grid.txt"));
+    EXPECT_EQ(lines.mid(1, 3), (QStringList{"1\tRest\t\t\t\t\tStep Time\t=\t00:00:05\t002\tStep Time\t00:00:01\tANNN", "", "2\tDo1"}));
+
+    putFile(folder + "Grid.xlsx", "something else");
+    ASSERT_TRUE(save("Grid", SaveForm::Spreadsheet));
+    QProcess reader;
+    reader.start("xlsx2csv", {platform::nativePath(folder + "Grid.xlsx")});
+    ASSERT_TRUE(reader.waitForFinished());
+    EXPECT_THAT(reader.readAllStandardOutput().toStdString(),
+                testing::AllOf(testing::StartsWith("Step,Type,Mode,"),
+                               testing::HasSubstr("\n,,,,,,Step Time,=,03:00:00,006,Voltage,0.01")));
+    EXPECT_TRUE(procedure.ChangesMade() && procedure.FileName.isEmpty());
+}
+
+} // namespace

@@ -1,0 +1,188 @@
+#include "platform/files.h"
+#include "procedure_editor/windows/tests/editor.h"
+
+#include <QClipboard>
+#include <QMdiSubWindow>
+#include <QPlainTextEdit>
+#include <QTextEdit>
+
+using namespace test;
+using platform::Button;
+using testing::ElementsAre;
+
+namespace {
+
+TEST_F(Editor, AProcedureIsWrittenCheckedSavedAndOpenedAgain)
+{
+    start();
+    EXPECT_FALSE(child<QAction>(*form, "Save").isEnabled());
+    click(*form, "New");
+    type(*form, "edTestDescription", "C/2 cycling");
+    fill(2, "Do1");
+    fill(3, "Charge|Current|0.5C|Voltage|4.2|Current|<=|0.05||Step Time|:1:||CC-CV");
+    fill(3, "Step Time||3::|6|Voltage|0.01", Column::EndType, 1);
+    fill(4, "Discharge|Current|1|||Voltage|<=|2.75V||Voltage|0.01");
+    fill(5, "Loop1|||||||100");
+    click(*form, "CheckProcedure");
+    EXPECT_TRUE(child<QTextEdit>(*form, "MessageCtr").toPlainText().contains("Step 4, Row 1: Illegal End VALUE"));
+    lookAt(*form);
+
+    clickCell(4, Column::EndValue);
+    typeKeys("2.75"); // still being typed
+    const FileAnswers answers({procedures + "Cycle"});
+    click(*form, "Save");
+    EXPECT_EQ(user.seen().last(), "File has been saved.");
+    EXPECT_EQ(form->activeChild()->parentWidget()->windowTitle(), procedures + "Cycle.000");
+
+    click(*form, "RecentFile0");
+    ASSERT_EQ(form->childWindows().size(), 2);
+    for (int step = 1; step <= 6; ++step)
+        EXPECT_EQ(rows(step), rowsOf(cycling(), step));
+    EXPECT_EQ(procedure().Description, "C/2 cycling");
+    EXPECT_EQ(child<QLabel>(*form, "StatusPanel3").text(), "Total End: 5");
+}
+
+TEST_F(Editor, ArrowsOnlyMoveAndEscapeKeepsTheOldEntry)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    clickCell(3, Column::Type);
+    press(*form, Qt::Key_Down);
+    press(*form, Qt::Key_Down);
+    press(*form, Qt::Key_Escape);
+    for (int move = 0; move < 7; ++move)
+        press(*form, Qt::Key_Right);
+    EXPECT_FALSE(child(grid(), "ComboBox1").isVisible());
+    typeKeys("9");
+    press(*form, Qt::Key_Escape);
+    EXPECT_FALSE(procedure().ChangesMade());
+
+    typeKeys("0.1");
+    press(*form, Qt::Key_Down);
+    EXPECT_EQ(procedure().StepInfo[2].Ends[0].EndValue.Value, 0.1f);
+    EXPECT_EQ(child<QLabel>(*form, "StatusPanel3").text(), "End: 3");
+}
+
+TEST_F(Editor, CellsGoFromOneWindowToAnother)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    clickCell(4, Column::Type);
+    clickCell(4, Column::ModeValue, 0, Qt::ShiftModifier);
+    click(*form, "Cut");
+    EXPECT_FALSE(procedure().ChangesMade());
+    EXPECT_EQ(QApplication::clipboard()->text(), "Discharge\tCurrent\t1.0");
+
+    click(*form, "New");
+    clickCell(2, Column::Type);
+    click(*form, "Paste");
+    click(*form, "InsertStep");
+    EXPECT_THAT(rows(3), ElementsAre("Discharge|Current|1.0|||||||||ANNN"));
+
+    clickCell(1, Column::Goto);
+    Q_EMIT grid().customContextMenuRequested({});
+    click(*form->activeChild(), "PopupChannelSafety");
+    EXPECT_EQ(grid().currentIndex().data(Qt::BackgroundRole), QColor(Qt::cyan));
+}
+
+TEST_F(Editor, AChangedWindowClosesOnlyWhenItsProcedureIsSavedOrGivenUp)
+{
+    start();
+    click(*form, "New");
+    EXPECT_TRUE(form->activeChild()->parentWidget()->close());
+    ASSERT_TRUE(eventually([&] { return form->childWindows().isEmpty(); }));
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    type(*form, "edTestDescription", "changed");
+    click(*form, "New");
+    fill(2, "End");
+
+    const FileAnswers answers({"unused"}); // for "Save All"; the dialog of the untitled one is cancelled
+    user.willAnswer(Button::YesToAll);
+    EXPECT_FALSE(form->activeChild()->parentWidget()->close());
+    EXPECT_EQ(formats::ReadProcDescFast(procedures + "A.000"), "changed");
+    user.willAnswer(Button::Cancel);
+    EXPECT_FALSE(form->close());
+    user.willAnswer(Button::No);
+    EXPECT_TRUE(form->close());
+    EXPECT_TRUE(contentOf("C:\\Trevik\\System\\Lab1\\ProcedureWorkbench.Ini").contains("A.000"));
+}
+
+TEST_F(Editor, OnlyTypedTextIsCutFromADescription)
+{
+    start();
+    click(*form, "New");
+    child<QPlainTextEdit>(*form, "edTestDescription").insertPlainText(QString(300, u'x'));
+    EXPECT_EQ(procedure().Description.size(), 250);
+    EXPECT_TRUE(eventually([&] { return user.seen() == QStringList("Field is limited to 250 Characters"); }));
+
+    editor::Procedure steps = cycling();
+    steps.Description = QString(300, u'x') + " lab.dll";
+    form->OpenProcFile(store(steps, procedures + "Long.000"));
+    QTest::keyClick(&child(*form->activeChild(), "edTestDescription"), 'y');
+    EXPECT_EQ(procedure().Description, steps.Description);
+}
+
+TEST_F(Editor, ADamagedFileGetsNoWindowAndAnUnknownCodeIsNamed)
+{
+    start();
+    const QByteArray sound = contentOf(store(cycling(), procedures + "A.000"));
+    form->OpenProcFile(putFile(procedures + "Torn.000", sound.chopped(200)));
+    EXPECT_TRUE(form->childWindows().isEmpty() && user.seen().last().contains("Torn.000"));
+    form->takeArgument(putFile(procedures + "New.000", QByteArray(sound).replace("Loop Cnt", "Moon")));
+    EXPECT_TRUE(form->activeChild() && user.seen().last().contains("Moon"));
+}
+
+TEST_F(Editor, TheSettingsChangeFontsAndSystemTypeAtOnce)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    const FileAnswers answers({"M:\\Empty\\proc.000", putFile("M:\\Procedur\\B.999", "")});
+    onceOpen("SettingsFrm", [](QWidget &dialog) {
+        pick(dialog, "FontItem", "Do-Loop1");
+        child<QListWidget>(dialog, "StyleList").setCurrentRow(3);
+        pick(dialog, "SystemType", "1");
+        auto &pages = child<QTabWidget>(dialog, "Pages");
+        for (int page = 0; page < pages.count(); ++page) {
+            pages.setCurrentIndex(page);
+            lookAt(dialog, QString("Settings%1").arg(page));
+        }
+        click(dialog, "SetMasterButton");
+        EXPECT_EQ(editor::gridSettings().ProcMasterPath, "");
+        click(dialog, "SetMasterButton");
+        click(dialog, "OKBtn");
+    });
+    click(*form, "Settings");
+    EXPECT_EQ(editor::systemSettings().EVtype, 1);
+    EXPECT_TRUE(grid().isColumnHidden(int(Column::Note)));
+    editor::gridSettings() = {};
+    must(editor::LoadEditorSettings());
+    EXPECT_EQ(editor::gridSettings().ProcMasterPath, "M:\\Procedur\\");
+
+    clickCell(3, Column::Goto);
+    EXPECT_TRUE(grid().currentIndex().data(Qt::FontRole).value<QFont>().italic());
+    onceOpen("TrayActionForm", [](QWidget &dialog) {
+        click(dialog, "Action3");
+        type(dialog, "FaultId", "5");
+        lookAt(dialog);
+        click(dialog, "OKBtn");
+    });
+    click(*form, "TrayActions");
+    EXPECT_EQ(grid().currentIndex().data(), "157");
+
+    putFile("C:\\Trevik\\GradeProfiles\\capacity.qgf", QByteArray(24, 0));
+    onceOpen("frmGrading", [](QWidget &dialog) {
+        lookAt(dialog);
+        click(dialog, "SelectBtn");
+    });
+    click(*form, "SetGradeProfile");
+    EXPECT_EQ(child<QLineEdit>(*form, "StepNoteEdit").text(), "capacity.qgf in Step 3. ");
+
+    onceOpen("AboutBox", [](QWidget &dialog) {
+        EXPECT_EQ(child<QLabel>(dialog, "Version").text(), "Version: 4.2    32-bit");
+        lookAt(dialog);
+        click(dialog, "OKBtn");
+    });
+    click(*form, "About");
+}
+
+} // namespace

@@ -1,0 +1,235 @@
+#include "platform/files.h"
+#include "procedure_editor/core/values/valuetexts.h"
+#include "procedure_editor/dialogs/options.h"
+#include "procedure_editor/windows/tests/editor.h"
+
+using namespace test;
+using testing::ElementsAre;
+
+namespace {
+
+class StepDialogs : public Editor
+{
+protected:
+    void SetUp() override
+    {
+        start();
+        putFile("C:\\Trevik\\CAN\\pack.can", "name=PackV\r\nname=MaxCharge\r\n");
+        click(*form, "New");
+    }
+
+    QString text(int step, Column column, int slot = 0)
+    {
+        return editor::shownText(procedure().StepInfo, {step - 1, slot, column});
+    }
+
+    // What the dialogs have stored passes the check and is the same after opening.
+    void expectSound()
+    {
+        const FileAnswers answers({procedures + "Saved"});
+        click(*form, "SaveAs");
+        ASSERT_EQ(procedure().FileName, procedures + "Saved.000");
+        const editor::Procedure opened = must(editor::openProcedure(procedure().FileName)).procedure;
+        for (int step = 1; step <= editor::ProcedureSteps(procedure().StepInfo); ++step)
+            EXPECT_EQ(rowsOf(opened, step), rows(step));
+    }
+};
+
+void expectRefusal(QWidget &dialog)
+{
+    click(dialog, "OKBtn");
+    EXPECT_TRUE(dialog.isVisible());
+}
+
+TEST_F(StepDialogs, AuxiliaryInputsAndRatesOfChange)
+{
+    fill(2, "Charge|Current|1");
+    for (int slot = 0; const QString oper : {"+d1", "-d1", "+d2", "-d2", ">d1", "<d1"}) {
+        fill(2, "Thermocouple|" + oper, Column::EndType, slot);
+        inDialog("DtAuxFrm", 2, Column::EndValue, slot++, [&](QWidget &dialog) {
+            EXPECT_EQ(dialog.windowTitle(), oper + " End Type Condition");
+            type(dialog, "InputEdit", "3");
+            type(dialog, "ValueEdit", "2 K");
+            expectRefusal(dialog);
+            type(dialog, "ValueEdit", "2");
+            type(dialog, "TimeEdit", "5");
+            lookAt(dialog, QString("Derivative%1").arg(slot));
+        });
+    }
+    EXPECT_EQ(text(2, Column::EndValue, 5), "3 / -2.0 / 5.0");
+    fill(2, "Thermistor", Column::ReportType);
+    inDialog("DtAuxFrm", 2, Column::ReportValue, 0, [](QWidget &dialog) {
+        type(dialog, "InputEdit", "1");
+        type(dialog, "ValueEdit", "0,5");
+    });
+    EXPECT_EQ(text(2, Column::ReportValue), "1 / 0.5");
+    expectSound();
+}
+
+TEST_F(StepDialogs, SmartBatteryEndsAndReports)
+{
+    fill(2, "Charge|Current|1|||SMB Val|=|||Set SMB");
+    inDialog("frmSMBVal", 2, Column::EndValue, 0, [](QWidget &dialog) {
+        pick(dialog, "Register", "0x16");
+        type(dialog, "PatternEdit", "1X0X1X0X1");
+        expectRefusal(dialog);
+        type(dialog, "PatternEdit", "1X0X1X0X");
+        click(dialog, "Byte1");
+    });
+    EXPECT_EQ(text(2, Column::EndValue), "5654 L / 1X0X1X0X");
+    inDialog("SetSMBForm", 2, Column::ReportValue, 0, [](QWidget &dialog) {
+        expectRefusal(dialog);
+        pick(dialog, "Register", "0x00");
+    });
+    EXPECT_EQ(text(2, Column::ReportValue), "atStart: 5632|W|L|1|I2CWR");
+
+    fill(2, "Set SMB Ext", Column::ReportType, 1);
+    inDialog("SetSMBExtForm", 2, Column::ReportValue, 1, [](QWidget &dialog) {
+        pick(dialog, "Register", "0x10");
+        expectRefusal(dialog);
+        auto &table = child<QTableView>(dialog, "ByteGrid");
+        table.setCurrentIndex({});
+        table.model()->setData(table.model()->index(0, 1), "VAR2");
+        table.model()->setData(table.model()->index(0, 2), "Low");
+        onceOpen("SetSMBextInfoForm", [](QWidget &info) {
+            lookAt(info);
+            click(info, "CloseBtn");
+        });
+        click(dialog, "InfoBtn");
+    });
+    EXPECT_EQ(text(2, Column::ReportValue, 1), "atStart: 0x16|0x10|SA|1|VAR2|Low|I2CWR|");
+    EXPECT_THAT(user.seen().mid(1), ElementsAre("You must set the SMB address.", "You must enter a value."));
+    expectSound();
+}
+
+TEST_F(StepDialogs, CanEndsMessagesAndLimits)
+{
+    fill(2, "ZodeZaro|||CAN||CAN||||Send CAN message");
+    const FileAnswers answers({putFile("C:\\Trevik\\Waveforms\\udds_0.5.qwf", "")});
+    clickCell(2, Column::ModeValue);
+    EXPECT_EQ(text(2, Column::ModeValue), "udds_0.5");
+    inDialog("CANLimitForm", 2, Column::LimitValue, 0, [](QWidget &dialog) { pick(dialog, "CurrentCharge", "MaxCharge"); });
+    EXPECT_EQ(text(2, Column::LimitValue), "|IChg:MaxCharge|IDis:|VChg:|VDis:|PChg:|PDis:|IThr:0|VThr:0|PThr:0|");
+    inDialog("CANfrm", 2, Column::EndOp, 0, [](QWidget &dialog) {
+        pick(dialog, "Signal", "PackV");
+        pick(dialog, "Operator", "<=");
+        type(dialog, "ValueEdit", "310");
+    });
+    inDialog("SendCANForm", 2, Column::ReportValue, 0, [](QWidget &dialog) {
+        click(dialog, "Frame1");
+        type(dialog, "Identifier", "3000");
+        click(dialog, "Frame0");
+        type(dialog, "Length", "2");
+        type(dialog, "Byte1", "7");
+    });
+    EXPECT_TRUE(rows(2)[0].contains("|PackV|<=|310.0|003|Send CAN message|atStart: NormM|2047|2|0|7|0|0|0|0|0|0|"));
+    expectSound();
+}
+
+TEST_F(StepDialogs, StepsThatAreSetUpAsAWhole)
+{
+    fill(2, "Cell Balance");
+    inDialog("CellBalanceForm", 2, Column::Mode, 0, [](QWidget &dialog) {
+        type(dialog, "Voltage", "6");
+        expectRefusal(dialog);
+        type(dialog, "Voltage", "4.1");
+        type(dialog, "Current", "0.5");
+    });
+    EXPECT_THAT(rows(2), ElementsAre("Cell Balance|Cells|8.0|Voltage|4.1|Step Time|=|10:00:00|003",
+                                     "|||Current|0.5|Sample Time|=|00:00:01|003", "|||||Finish Time|=|00:00:30|003",
+                                     "|||||Tolerance|=|0.003|003"));
+    fill(3, "SMB Refresh");
+    inDialog("SMBRefreshForm", 3, Column::Mode, 0, [](QWidget &dialog) {
+        type(dialog, "InitValue", "0x1234");
+        click(dialog, "Validate");
+        type(dialog, "Duration", "::9");
+        expectRefusal(dialog);
+        type(dialog, "Duration", ":5:");
+    });
+    EXPECT_EQ(text(3, Column::EndValue, 2), "34-12");
+    const QStringList stored = rows(3);
+    inDialog("SMBRefreshForm", 3, Column::ReportType, 0, [](QWidget &) {});
+    EXPECT_EQ(rows(3), stored);
+    expectSound();
+}
+
+TEST_F(StepDialogs, ScanRateOptionsAndFormulas)
+{
+    fill(2, "Scan|Voltage||||Voltage|>=|4");
+    inDialog("frmModeValue", 2, Column::ModeValue, 0, [](QWidget &dialog) { type(dialog, "VoltsEdit", "0.0001"); });
+    inDialog("StepOptionsFrm", 2, Column::Options, 0, [](QWidget &dialog) {
+        click(dialog, "Range3");
+        click(dialog, "InhibitCounts");
+    });
+    EXPECT_THAT(rows(2), ElementsAre("Scan|Voltage|0.0001|||Voltage|>=|4.0|003|||2NYN"));
+
+    editor::systemSettings().SystemType = editor::systems::nextGeneration;
+    fill(3, "Chg Func|Current||SMBVolt");
+    const auto writes = [](const QString &formula) {
+        return [formula](QWidget &dialog) {
+            type(dialog, "InitValEdit", "1.5");
+            type(dialog, "FunctionEdit", formula);
+        };
+    };
+    inDialog("FunctionForm", 3, Column::ModeValue, 0, writes("VAR1*2"));
+    onceOpen("frmSMBVolt", [](QWidget &dialog) {
+        pick(dialog, "Register", "0x09");
+        lookAt(dialog);
+        click(dialog, "OKBtn");
+    });
+    inDialog("FunctionForm", 3, Column::LimitValue, 0, writes("VAR2"));
+    EXPECT_EQ(text(3, Column::ModeValue) + u' ' + text(3, Column::LimitValue), "1.5|VAR1*2 1.5|0X160X09|VAR2");
+
+    onceOpen("PulseOptionsFrm", [](QWidget &dialog) {
+        click(dialog, "InhibitCounts");
+        lookAt(dialog);
+        click(dialog, "OKBtn");
+    });
+    EXPECT_EQ(editor::editPulseOptions(form.get(), "2YNY"), "2YYY");
+}
+
+TEST_F(StepDialogs, AnImpedanceExperimentIsSetUpSavedAndInserted)
+{
+    editor::systemSettings().FRAType = -1;
+    fill(2, "FRA");
+    const FileAnswers answers({"C:\\Trevik\\FRA\\eis_0.5.FRA", "D:\\Project", "C:\\Trevik\\FRA\\ref"});
+    onceOpen("FRASetupFrm", [&](QWidget &dialog) {
+        for (int type = 1; type <= 6; ++type) {
+            child<QComboBox>(dialog, "FRATypeCB").setCurrentIndex(type);
+            lookAt(dialog, QString("FraType%1").arg(type));
+        }
+        type(dialog, "DCPropEdit", "12");
+        EXPECT_FALSE(child(dialog, "SaveBtn").isEnabled());
+        click(dialog, "BoosterRG4");
+        pick(dialog, "EBCombo", "24V, 10A");
+        click(dialog, "ModAdvBox");
+        click(dialog, "VoltageSafeBox");
+        type(dialog, "CommentEdit", "Module at rest");
+        lookAt(dialog);
+        click(dialog, "SaveBtn");
+        click(dialog, "InsertBtn");
+    });
+    clickCell(2, Column::ModeValue);
+    EXPECT_EQ(text(2, Column::ModeValue), "eis_0.5");
+    EXPECT_THAT(user.seen(), ElementsAre("Voltage must be within -7 to 2 V"));
+    expectSound();
+
+    putFile("D:\\Project\\cell.info", contentOf("C:\\Trevik\\FRA\\eis_0.5.modulab"));
+    onceOpen("FRASetupFrm", [](QWidget &dialog) {
+        EXPECT_EQ(child<QLineEdit>(dialog, "VoltageMin").text(), "-26");
+        onceOpen("OpenFRAProcForm", [](QWidget &picker) {
+            lookAt(picker);
+            click(picker, "CancelBtn");
+        });
+        click(dialog, "OpenBtn");
+        click(dialog, "ImportBtn");
+        click(dialog, "DefaultNameBox");
+        lookAt(dialog, "FraImport");
+        click(dialog, "SaveBtn");
+    });
+    clickCell(2, Column::ModeValue);
+    EXPECT_EQ(text(2, Column::ModeValue), "ref");
+    EXPECT_EQ(contentOf("C:\\Trevik\\FRA\\ref.modulab"), "ModuLab Import\r\nD:\\Project\\cell.info\r\nTBD\r\n");
+}
+
+} // namespace
