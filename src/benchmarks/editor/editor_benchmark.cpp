@@ -32,7 +32,8 @@ TEST_F(Editor, TheLargestProcedure)
         EXPECT_FALSE(HasSyntaxErrors(procedure(), path));
         QApplication::processEvents();
     });
-    bench::report("Editor: 128 steps of 16 ends opened, checked and shown", opening * milliseconds, 100, "ms");
+    bench::report("Editor: 128 steps of 16 ends opened, checked and shown", opening * milliseconds, 100,
+                  "ms");
 
     clickCell(120, Column::EndValue, 15);
     int volts = 0;
@@ -65,7 +66,8 @@ TEST_F(Editor, FiveThousandProcedures)
     bench::report("Editor: 5,000 procedures listed", bench::secondsOf(untilListed, 3), 1, "s");
     gridSettings().ProcMasterPath = master;
     gridSettings().AutoSync = false;
-    bench::report("Editor: 5,000 procedures compared with a master", bench::secondsOf(untilListed, 3), 2, "s");
+    bench::report("Editor: 5,000 procedures compared with a master", bench::secondsOf(untilListed, 3), 2,
+                  "s");
 }
 
 } // namespace

@@ -147,16 +147,16 @@ Procedure newProcedure()
 
 Result<void> setStepType(Procedure &procedure, int index, StepKind type)
 {
-    TStepInfo &step = procedure.StepInfo[index];
-    const StepKind before = std::exchange(step.StepType, type);
+    const StepKind before = std::exchange(procedure.StepInfo[index].StepType, type);
     if (type == SubRoutine || type == ZodeZaro) {
         const auto room =
             checkAllStepsFit(procedure.StepInfo).and_then([&] { return putRestAt(procedure, index + 1); });
         if (!room) {
-            step.StepType = before;
+            procedure.StepInfo[index].StepType = before;
             return room;
         }
     }
+    TStepInfo &step = procedure.StepInfo[index];
     step.Options = optionsFor(procedure.StepInfo, index);
     setDefaults(step, procedure.StepError[index], index);
     dropWhatIsNotAllowed(step, procedure.StepError[index], index);

@@ -29,9 +29,10 @@ struct Cells : testing::Test {
 
 TEST_F(Cells, ChoicesBringTheirDefaultsAndGiveAProcedureThatPassesTheCheck)
 {
-    EXPECT_THAT(rowsOf(procedure, 3),
-                ElementsAre("Charge|Current|0.5C|Voltage|4.2|Current|<=|0.05|004|Step Time|00:01:00|ANNN|CC-CV",
-                            "|||||Step Time|=|03:00:00|006|Voltage|0.01"));
+    EXPECT_THAT(
+        rowsOf(procedure, 3),
+        ElementsAre("Charge|Current|0.5C|Voltage|4.2|Current|<=|0.05|004|Step Time|00:01:00|ANNN|CC-CV",
+                    "|||||Step Time|=|03:00:00|006|Voltage|0.01"));
     EXPECT_THAT(rowsOf(procedure, 5), ElementsAre("Loop1|||||Loop Count|=|100|006"));
     EXPECT_FALSE(HasSyntaxErrors(procedure, {}));
 
@@ -65,8 +66,9 @@ TEST_F(Cells, ListsOfferOnlyWhatFitsThePlace)
 TEST_F(Cells, ANewTypeDropsWhatItDoesNotAllowAndClosesTheGaps)
 {
     enter(procedure, 3, "Rest");
-    EXPECT_THAT(rowsOf(procedure, 3), ElementsAre("Rest|||||Step Time|=|03:00:00|006|Step Time|00:01:00|ANNN|CC-CV",
-                                                  "|||||||||Voltage|0.01"));
+    EXPECT_THAT(rowsOf(procedure, 3),
+                ElementsAre("Rest|||||Step Time|=|03:00:00|006|Step Time|00:01:00|ANNN|CC-CV",
+                            "|||||||||Voltage|0.01"));
     enter(procedure, 4, "Dis Func");
     EXPECT_EQ(procedure.StepInfo[3].Options.text(), "4NNN");
 }
@@ -74,7 +76,8 @@ TEST_F(Cells, ANewTypeDropsWhatItDoesNotAllowAndClosesTheGaps)
 TEST_F(Cells, ASubRoutineGetsItsRestOrIsRefused)
 {
     enter(procedure, 2, "Sub-Routine");
-    EXPECT_THAT(rowsOf(procedure, 3), ElementsAre("Rest|||||Step Time|=|00:00:05|004|Step Time|00:00:01|ANNN"));
+    EXPECT_THAT(rowsOf(procedure, 3),
+                ElementsAre("Rest|||||Step Time|=|00:00:05|004|Step Time|00:00:01|ANNN"));
     EXPECT_EQ(procedure.StepInfo[3].Ends[1].EndGoto, 6);
     enter(procedure, 2, "ZodeZaro");
     EXPECT_EQ(ProcedureSteps(procedure.StepInfo), 6);
@@ -145,7 +148,8 @@ TEST_F(Cells, APasteLeavesNoGapAndTakesTheFileNameAlong)
 
 TEST_F(Cells, AFormationProcedureHasOneGradedStepAndTrayActions)
 {
-    putFile("C:\\Trevik\\GradeProfiles\\a.qgf", QByteArray::fromHex("000001000100000018000000040000000000000000000000") + "Good");
+    putFile("C:\\Trevik\\GradeProfiles\\a.qgf",
+            QByteArray::fromHex("000001000100000018000000040000000000000000000000") + "Good");
     StrToStepGrade(procedure.StepInfo, 3, "a.qgf");
     EXPECT_EQ(procedure.StepInfo[4].StepNote, "GRADE PROFILE:a.qgf");
     EXPECT_EQ(GetGradingInfo(procedure.StepInfo), "a.qgf in Step 4. Good");

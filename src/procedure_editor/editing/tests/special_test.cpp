@@ -14,7 +14,8 @@ namespace {
 TEST(StepTexts, AreWrittenAsTheyAreRead)
 {
     EXPECT_EQ(SetSmb::fromText("atEnd: 22|B|B|3|SMBWR").text(), "atEnd: 5654|B|B|3|SMBWR");
-    const QString sixteen = "atStart: 0x0B|0x20|CA|16|" + QString("VAR12|High|0xA0|Low|").repeated(8) + "SMBWR|";
+    const QString sixteen =
+        "atStart: 0x0B|0x20|CA|16|" + QString("VAR12|High|0xA0|Low|").repeated(8) + "SMBWR|";
     EXPECT_EQ(SetSmbExt::fromText(sixteen).text(), sixteen);
     const QString message = "atEnd: ExtM|536870911|2|1|2|3|4|5|6|7|255";
     EXPECT_EQ(SendCan::fromText(message).text(), message);
@@ -26,8 +27,9 @@ TEST(StepTexts, AreWrittenAsTheyAreRead)
 TEST(StepTexts, ByteListsComeInTheOrderOfSending)
 {
     using Case = std::pair<QString, std::optional<QString>>;
-    for (const auto &[typed, list] : {Case{"0x123", "23-01"}, Case{"abc", "0A-BC"}, Case{"12 34-56", "12-34-56"},
-                                      Case{"", ""}, Case{"1G", {}}, Case{QString(49, u'1'), {}}})
+    for (const auto &[typed, list] :
+         {Case{"0x123", "23-01"}, Case{"abc", "0A-BC"}, Case{"12 34-56", "12-34-56"}, Case{"", ""},
+          Case{"1G", {}}, Case{QString(49, u'1'), {}}})
         EXPECT_EQ(normalisedByteList(typed), list) << typed.toStdString();
 }
 
@@ -46,9 +48,9 @@ TEST(SpecialSteps, OptionsOfferTheRangesOfSystemAndStep)
         QString ranges;
         char range;
     };
-    for (const Case &c : {Case{0, StepKind::ExternalPulseCharge, "21", '1'}, Case{4, StepKind::Charge, "A", 'A'},
-                          Case{5, StepKind::Scan, "4", '4'}, Case{0, StepKind::ZodeZaro, "", '3'},
-                          Case{0, StepKind::ChgFunc, "4321", '3'}}) {
+    for (const Case &c : {Case{0, StepKind::ExternalPulseCharge, "21", '1'},
+                          Case{4, StepKind::Charge, "A", 'A'}, Case{5, StepKind::Scan, "4", '4'},
+                          Case{0, StepKind::ZodeZaro, "", '3'}, Case{0, StepKind::ChgFunc, "4321", '3'}}) {
         installSystem(c.system);
         const OptionsOffer offer = optionsOfferFor({.StepType = c.type, .Options = {'3'}});
         EXPECT_EQ(offer.ranges, c.ranges);
@@ -69,7 +71,8 @@ TEST(SpecialSteps, ACellBalanceNamesItsFirstFault)
     EXPECT_EQ(faultWith(Tolerance, "0.0004"), "Illegal tolerance");
     EXPECT_EQ(faultWith(Voltage, "4V"), "Illegal voltage");
     EXPECT_EQ(faultWith(SampleTime, "00:10:01"), "Sample time must be between 1 second and 10 minutes");
-    EXPECT_EQ(faultWith(SampleTime, "::16"), "The finish time must at least be twice as long as the sample time");
+    EXPECT_EQ(faultWith(SampleTime, "::16"),
+              "The finish time must at least be twice as long as the sample time");
 }
 
 TEST(SpecialSteps, ARateOfChangeGetsTheSignOfItsOperator)
@@ -88,7 +91,8 @@ TEST(SpecialSteps, ARateOfChangeGetsTheSignOfItsOperator)
 TEST(SpecialSteps, AChosenFileKeepsItsWholeName)
 {
     installSystem();
-    EXPECT_EQ(stepFileValue(StepKind::SubRoutine, "c:\\trevik\\procedur\\Sub\\Rate_0.5C.000"), "Sub\\Rate_0.5C");
+    EXPECT_EQ(stepFileValue(StepKind::SubRoutine, "c:\\trevik\\procedur\\Sub\\Rate_0.5C.000"),
+              "Sub\\Rate_0.5C");
     EXPECT_EQ(stepFileValue(StepKind::SubRoutine, "C:\\Trevik\\Procedures\\A.000"), "A");
     EXPECT_EQ(stepFileValue(StepKind::EmlpChg, "C:\\x\\v1.2.EMLP"), "v1.2");
     EXPECT_TRUE(stepFileValue(StepKind::ZodeZaro, "C:\\" + QString(25, u'w') + ".qwf"));

@@ -20,8 +20,9 @@ TEST(Master, MarksByTimeAndSizeWhateverTheCase)
     const auto file = [](const char *name, int second, int size) {
         return ListedFile{name, {}, platform::encodeDateTime({2026, 1, 1}, {8, 0, second}), size};
     };
-    const auto rows = MarkUpdates({file("A.000", 2, 9), file("b.000", 3, 9), file("c.000", 0, 8), file("mine.000", 0, 9)},
-                                  {file("a.000", 0, 9), file("b.000", 0, 9), file("c.000", 0, 9), file("new.000", 0, 9)});
+    const auto rows =
+        MarkUpdates({file("A.000", 2, 9), file("b.000", 3, 9), file("c.000", 0, 8), file("mine.000", 0, 9)},
+                    {file("a.000", 0, 9), file("b.000", 0, 9), file("c.000", 0, 9), file("new.000", 0, 9)});
     using enum SyncMark;
     std::vector<SyncMark> marks;
     std::ranges::transform(rows, std::back_inserter(marks), &SyncRow::mark);
@@ -33,8 +34,8 @@ TEST(Master, MarksByTimeAndSizeWhateverTheCase)
 TEST(Master, BringsProceduresAndCompanionsIntoLine)
 {
     const QString master = "\\\\server\\lab\\", local = "C:\\Trevik\\";
-    const QStringList approved = {"Procedur\\A.000", "Procedur\\RegimeFiles\\r.qrf", "CAN\\pack.DBC", "FRA\\z.modulab",
-                                  "Waveforms\\udds.qwf"};
+    const QStringList approved = {"Procedur\\A.000", "Procedur\\RegimeFiles\\r.qrf", "CAN\\pack.DBC",
+                                  "FRA\\z.modulab", "Waveforms\\udds.qwf"};
     for (const QString &name : approved)
         putFile(master + name, "approved");
     for (const char *name : {"Procedur\\a.000", "Procedur\\Mine.999", "CAN\\mine.can", "CAN\\notes.txt"})

@@ -47,8 +47,9 @@ TEST_F(Saving, TheExtensionFollowsTheErrorsAndOnlyOneFileStays)
     must(InsertStepAt(3, procedure));
     ASSERT_TRUE(saveInPlace(procedure, version));
     EXPECT_THAT(files("Rate*"), ElementsAre("Rate_0.5C.999"));
-    EXPECT_THAT(user.seen(), ElementsAre("File has been saved.", "Errors Found.  File will be saved with .999 extension",
-                                         "File has been saved."));
+    EXPECT_THAT(user.seen(),
+                ElementsAre("File has been saved.", "Errors Found.  File will be saved with .999 extension",
+                            "File has been saved."));
 
     procedure = must(openProcedure(folder + "Rate_0.5C.999")).procedure;
     DeleteStepAt(3, procedure);
@@ -88,7 +89,8 @@ TEST_F(Saving, AnOldBinaryProcedureIsKept)
     QByteArray binary = platform::bytesOf(formats::fixedHeaderRow(u"From 1998", false)).toByteArray();
     const auto rows = writerFor(procedure, {}).ProcArrayStr;
     for (int row = 1; row <= 6; ++row)
-        binary += platform::bytesOf(formats::fixedRow(rows[row], formats::ProcedureVariant::Standard)).toByteArray();
+        binary += platform::bytesOf(formats::fixedRow(rows[row], formats::ProcedureVariant::Standard))
+                      .toByteArray();
     procedure = must(openProcedure(putFile(folder + "Old.000", binary))).procedure;
 
     user.willAnswer(Button::No);
@@ -102,7 +104,9 @@ TEST_F(Saving, ExportsHoldTheGridAndSaveNothing)
 {
     ASSERT_TRUE(save("Grid.000", SaveForm::Text));
     const QStringList lines = must(platform::readLines(folder + "Grid.txt"));
-    EXPECT_EQ(lines.mid(1, 3), (QStringList{"1\tRest\t\t\t\t\tStep Time\t=\t00:00:05\t002\tStep Time\t00:00:01\tANNN", "", "2\tDo1"}));
+    EXPECT_EQ(lines.mid(1, 3),
+              (QStringList{"1\tRest\t\t\t\t\tStep Time\t=\t00:00:05\t002\tStep Time\t00:00:01\tANNN", "",
+                           "2\tDo1"}));
 
     putFile(folder + "Grid.xlsx", "something else");
     ASSERT_TRUE(save("Grid", SaveForm::Spreadsheet));

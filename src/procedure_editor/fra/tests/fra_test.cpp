@@ -17,6 +17,7 @@ FraSetup setupOf(FraType type)
 {
     FraSetup setup{.comment = "At 50% <a\\ b> & ${HV}", .amplitude = "2,5", .finalFreq = "0.1"};
     setup.setType(type);
+    setup.setWiring(Boosters::PstatOnly);
     return setup;
 }
 
@@ -47,9 +48,11 @@ TEST(FraFiles, TheBinaryFormsHaveTheirFieldsWhereTheAnalyzersReadThem)
     EXPECT_EQ(eda.size(), 439);
     EXPECT_EQ(eda.left(10), QByteArray::fromHex("0000000002000000") + "At");
     EXPECT_EQ(eda[262], ' ');
-    for (const auto &[offset, value] : {std::pair(289, -3.f), {331, 0.0025f}, {339, 1e4f}, {343, 0.1f}, {347, 3.f}, {391, 3.f}})
+    for (const auto &[offset, value] :
+         {std::pair(289, -3.f), {331, 0.0025f}, {339, 1e4f}, {343, 0.1f}, {347, 3.f}, {391, 3.f}})
         EXPECT_EQ(valueAt<float>(eda, offset), value) << offset;
-    for (const auto &[offset, value] : {std::pair(323, 8), {327, 1}, {355, 100}, {367, 4}, {411, 191}, {431, 1}})
+    for (const auto &[offset, value] :
+         {std::pair(323, 8), {327, 1}, {355, 100}, {367, 4}, {411, 191}, {431, 1}})
         EXPECT_EQ(valueAt<qint32>(eda, offset), value) << offset;
 
     setup.setType(FraType::InHouse);
@@ -71,14 +74,16 @@ TEST(FraFiles, TheTextFormHasTheKeysOfItsAnalyzer)
     const std::pair<FraType, const char *> cases[] = {
         {FraType::ParStat, "FRAType=3 [Setup] Mode=0 DataQuality=1 MeasDelay=0 Range=20 A BandWidth=AUTO "
                            "Potential=-1.5 PotentialVs=-1 [Limits] Current=4"},
-        {FraType::Solartron1260, "FRAType=4 [Setup] Mode=0 Range=2 A BandWidth=C IntegrationTime=1 Potential=-1.5"},
+        {FraType::Solartron1260,
+         "FRAType=4 [Setup] Mode=0 Range=2 A BandWidth=C IntegrationTime=1 Potential=-1.5"},
         {FraType::Solartron1470, "FRAType=5 [Setup] Mode=0 Range=500 mA"}};
     for (const auto &[type, keys] : cases) {
         FraSetup setup = setupOf(type);
         setup.currentRange = 1;
         setup.dcLevel = "-1,5";
-        EXPECT_EQ(QString(saved(setup)).simplified(), "[General] Comment=" + setup.comment + u' ' + keys
-                                                          + " [Sweep] Amplitude=2.5 InitFreq=10000 EndFreq=0.1 StepPerDec=3");
+        EXPECT_EQ(QString(saved(setup)).simplified(),
+                  "[General] Comment=" + setup.comment + u' ' + keys
+                      + " [Sweep] Amplitude=2.5 InitFreq=10000 EndFreq=0.1 StepPerDec=3");
     }
 }
 
@@ -114,7 +119,8 @@ TEST(FraFiles, AnExperimentIsScaledForItsBoosterAndKeepsTheSignOfItsLevel)
         EXPECT_FALSE(fileFrom(setup)) << amplitude;
     }
     setup.moduLab.safeties[formats::VoltageLimit] = {true, "-7.5", ""};
-    EXPECT_EQ(fileFrom(setup).error(), "Please correct invalid minimum voltage safety!\nExpects value <gte> -7.00");
+    EXPECT_EQ(fileFrom(setup).error(),
+              "Please correct invalid minimum voltage safety!\nExpects value <gte> -7.00");
 }
 
 TEST(FraFiles, SafetyLimitsFollowTheBoosters)

@@ -103,8 +103,9 @@ TEST_F(Editor, AWideProcedureIsPrintedInBandsWhoseRowsLineUp)
     ASSERT_EQ(all.pageCount(), 4);
     keepPicture(all.picture(1, 80), "ProcedureBand1");
     keepPicture(all.picture(3, 80), "ProcedureBand2");
-    EXPECT_THAT(all.text(1).toStdString(), testing::AllOf(testing::HasSubstr("3 Charge Current 0.5C Voltage 4.2"),
-                                                          testing::HasSubstr("Comment: C/2 cycling")));
+    EXPECT_THAT(all.text(1).toStdString(),
+                testing::AllOf(testing::HasSubstr("3 Charge Current 0.5C Voltage 4.2"),
+                               testing::HasSubstr("Comment: C/2 cycling")));
     EXPECT_THAT(all.placeOf("Last", 4).top(), Near(all.placeOf("35", 2).top()));
 
     const Pdf some = print(QPageRanges::fromString("2-3"));

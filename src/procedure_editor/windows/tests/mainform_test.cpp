@@ -24,7 +24,8 @@ TEST_F(Editor, AProcedureIsWrittenCheckedSavedAndOpenedAgain)
     fill(4, "Discharge|Current|1|||Voltage|<=|2.75V||Voltage|0.01");
     fill(5, "Loop1|||||||100");
     click(*form, "CheckProcedure");
-    EXPECT_TRUE(child<QTextEdit>(*form, "MessageCtr").toPlainText().contains("Step 4, Row 1: Illegal End VALUE"));
+    EXPECT_TRUE(
+        child<QTextEdit>(*form, "MessageCtr").toPlainText().contains("Step 4, Row 1: Illegal End VALUE"));
     lookAt(*form);
 
     clickCell(4, Column::EndValue);
@@ -92,7 +93,7 @@ TEST_F(Editor, AChangedWindowClosesOnlyWhenItsProcedureIsSavedOrGivenUp)
     EXPECT_TRUE(form->activeChild()->parentWidget()->close());
     ASSERT_TRUE(eventually([&] { return form->childWindows().isEmpty(); }));
     form->OpenProcFile(store(cycling(), procedures + "A.000"));
-    type(*form, "edTestDescription", "changed");
+    type(*form->activeChild(), "edTestDescription", "changed");
     click(*form, "New");
     fill(2, "End");
 
