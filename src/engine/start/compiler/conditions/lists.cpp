@@ -60,8 +60,10 @@ Refusable<dlERParam> encodeEntry(StepCompileContext &context, Side side, const E
 {
     const int kind = isCanEnd(end) ? EndKind::Can : std::max<int>(endKindOf(end.SType), EndKind::None);
     const bool isChamberSetting = context.is(StepKind::Chamber) && index > 0;
+    // The editor gives an impedance step no end, so that the one which it gets here has no GOTO.
+    const bool needsGoto = kind != EndKind::None && kind != EndKind::Repetitions && !isChamberSetting;
     dlERParam Er{};
-    return gotoOf(context, end, kind != EndKind::None && !isChamberSetting)
+    return gotoOf(context, end, needsGoto)
         .and_then([&](u8 step) {
             Er.SGoto = step;
             return EncodeStepLimits(context, {side, true, index, kind, operatorOf(end), end.Value}, Er);

@@ -1,0 +1,196 @@
+#include "platform/bytes.h"
+#include "procedure_editor/core/tests/typedstep.h"
+#include "procedure_editor/core/values/valuetexts.h"
+#include "procedure_editor/core/vocabulary/names.h"
+#include "procedure_editor/pulses/dialog/pulsedialog.h"
+#include "procedure_editor/pulses/pulsesteps.h"
+#include "testing/windows/windows.h"
+
+#include <QSpinBox>
+#include <QTest>
+
+using namespace test;
+
+namespace editor {
+namespace {
+
+using enum StepKind;
+
+class Pulses : public testing::Test
+{
+protected:
+    Pulses() { useSystem(systems::standard); }
+
+    Result<void> storeLevels(const QString &times, int step = 1)
+    {
+        PulseTable table;
+        loadPulse(procedure.StepInfo, step, table);
+        table.choose(HighSpeed);
+        table.levels.clear();
+        for (const QString &time : times.split(u' '))
+            table.levels.push_back({.value = "1", .time = time});
+        return storePulse(table, procedure, step);
+    }
+
+    // Each step's type and GOTOs.
+    QString outline() const
+    {
+        QStringList steps;
+        for (const TStepInfo &step : std::span(procedure.StepInfo).first(size_t(ProcedureSteps(procedure.StepInfo))))
+            steps.append(QString("%1 %2 %3").arg(StepTypeNames(step.StepType), GotoText(step, 0), GotoText(step, 1)).trimmed());
+        return steps.join(", ");
+    }
+
+    bool edit(const std::function<void(QWidget &)> &act)
+    {
+        onceOpen("MultiPulseFrm", [&](QWidget &form) {
+ act(form);
+ form.close();
+});
+        return editPulse(nullptr, procedure, 1, [](QWidget *, const QString &) { return "3NYN"; });
+    }
+
+    static void typeInto(QWidget &form, int row, int column, const QString &text)
+    {
+        auto &grid = child<QTableView>(form, "PulseGrid");
+        grid.setCurrentIndex({});
+        grid.setCurrentIndex(grid.model()->index(row, column));
+        grid.edit(grid.currentIndex());
+        QTest::keyClicks(grid.indexWidget(grid.currentIndex()), text);
+    }
+
+    static void choose(QWidget &form, const QString &list, int index)
+    {
+        child<QComboBox>(form, list).setCurrentIndex(index);
+        Q_EMIT child<QComboBox>(form, list).activated(index);
+    }
+
+    Procedure procedure = typed({charging().after("::1").after("::2", 3), PulseCharge, resting()});
+};
+
+TEST_F(Pulses, AreClassifiedByTheirTimes)
+{
+    using enum pulse::Mode;
+    struct Case {
+        PulseTiming timing;
+        bool isGsm;
+        pulse::Mode mode;
+    };
+    for (const Case &c : {Case{{10000, 20000, 50000}, false, TenMs}, {{10000, 2000, 10000}, false, OneMs},
+                          {{5000, 550, 10000}, false, HundredUs}, {{4600, 500, 4600}, true, Gsm},
+                          {{10000, 2000, 15000}, false, None}, {{0, 2000, 10000}, false, None}})
+        EXPECT_EQ(GetPulseMode(c.timing, c.isGsm), c.mode) << c.timing.highUs;
+    EXPECT_EQ(choiceForPeriod(Gsm, 4600), StandardChoice::Gsm);
+    EXPECT_EQ(choiceForPeriod(OneMs, 20000), FourChannels);
+    EXPECT_EQ(choiceForPeriod(TenMs, 3000), HighSpeed);
+}
+
+TEST_F(Pulses, TakeTheSpeedOfABoardWithThatManyChannels)
+{
+    putFile(systemSettings().SystemPath + "\\Brd.cfg",
+            platform::bytesOf(std::array<records::BrdTypeStruct, 2>{{{}, {.activeChan = 3, .minorTic = 1500}}}));
+    PulseTable table;
+    table.choose(HighSpeed);
+    EXPECT_EQ(table.BoardSpeed, 1);
+    table.boardIndex = 1;
+    table.choose(FourChannels);
+    EXPECT_EQ(table.BoardSpeed, 6);
+    table.choose(EightChannels);
+    EXPECT_EQ(table.BoardSpeed, 10);
+}
+
+TEST_F(Pulses, GrowAndShrinkWithoutDisturbingOtherSteps)
+{
+    must(storeLevels("1 2 3"));
+    EXPECT_EQ(outline(), "Charge 002 007, Do1, Pulse Charge 004, Pulse Charge 005, Pulse Charge 006, Loop1 007, Rest 008");
+    must(storeLevels("1", 5));
+    EXPECT_EQ(outline(), "Charge 002 005, Do1, Pulse Charge 004, Loop1 005, Rest 006");
+    must(storeLevels("1 2", 2));
+    EXPECT_EQ(outline(), "Charge 002 006, Do1, Pulse Charge 004, Pulse Charge 005, Loop1 006, Rest 007");
+
+    PulseTable table;
+    loadPulse(procedure.StepInfo, 4, table);
+    table.choose(EightChannels);
+    must(storePulse(table, procedure, 4));
+    EXPECT_EQ(outline(), "Charge 002 003, Pulse Charge 003 003, Rest 004");
+}
+
+TEST_F(Pulses, ThatBreakARuleChangeNothing)
+{
+    const auto refusal = [&](const QString &times, int step = 1) {
+        const Steps before = procedure.StepInfo;
+        const Result<void> stored = storeLevels(times, step);
+        EXPECT_FALSE(StepsDiffer(before, procedure.StepInfo));
+        return stored ? "" : stored.error().toStdString();
+    };
+    EXPECT_EQ(refusal("0.9 2"), "The first Pulse must be >= 1 mS");
+    EXPECT_EQ(refusal("1 0.05 2"), "Minimum Allowable Pulse Width: 100 uS");
+    EXPECT_EQ(refusal("1 12 2"), "Maximum Pulse Width: 10 mS");
+    EXPECT_EQ(refusal("1 0.5"), "The last Pulse must be >= 1 mS");
+    procedure = typed({Do1, Do2, Do3, Do4, PulseCharge});
+    EXPECT_THAT(refusal("1 50", 4), testing::HasSubstr("Do level"));
+    procedure = typed(std::vector(125, Typed(PulseCharge)));
+    EXPECT_THAT(refusal("1 50"), testing::HasSubstr("128 steps"));
+}
+
+TEST_F(Pulses, AreTypedIntoTheDialog)
+{
+    Operator user;
+    EXPECT_TRUE(edit([&](QWidget &form) {
+        choose(form, "TimeUnitCombo", int(TimeUnit::Microseconds));
+        choose(form, "BoardSpeedCombo", FourChannels);
+        typeInto(form, 0, 1, "2");
+        typeInto(form, 0, 3, "550");
+        typeInto(form, 1, 1, "0.2");
+        typeInto(form, 0, 2, "4.2V");
+        click(form, "OKBtn");
+        EXPECT_EQ(user.seen().filter("\"4.2V\" is not a valid Voltage End").size(), 1);
+        typeInto(form, 0, 2, "4.2");
+        click(form, "Level2FunctionCB");
+        onceOpen("FunctionForm", [](QWidget &builder) {
+            type(builder, "FunctionEdit", "FLAG1|FLAG2");
+            click(builder, "OKBtn");
+        });
+        click(form, "Level2FunctionEdit");
+        type(form, "StepDurationEdit", "2");
+        type(form, "ReportIntervalEdit", "1");
+        click(form, "OKBtn"); // an iDEN pulse: the two are swapped
+        lookAt(form, "TwoLevels");
+        click(form, "OKBtn");
+    }));
+    const TStepInfo &step = procedure.StepInfo[1];
+    EXPECT_EQ((QStringList{ModeValueText(step), LimitValueText(step, 0), EndValueText(step, 0), EndValueText(step, 1),
+                           EndValueText(step, 2), ReportValueText(step, 0), ReportValueText(step, 1)}),
+              (QStringList{"2.0", "0.2|FLAG1|FLAG2", "0.55", "4.45", "4.2", "1", "2"}));
+
+    // Shown in seconds and stored again, it is the same pulse.
+    const Steps before = procedure.StepInfo;
+    edit([](QWidget &form) {
+        choose(form, "TimeUnitCombo", int(TimeUnit::Seconds));
+        click(form, "CancelBtn");
+    });
+    EXPECT_TRUE(edit([](QWidget &form) { click(form, "OKBtn"); }));
+    EXPECT_FALSE(StepsDiffer(before, procedure.StepInfo));
+}
+
+TEST_F(Pulses, OfManyLevelsAreEnteredFromTheTop)
+{
+    must(storeLevels("1 0.55 2"));
+    EXPECT_TRUE(edit([](QWidget &form) {
+        auto &grid = child<QTableView>(form, "PulseGrid");
+        EXPECT_FALSE(grid.model()->index(4, 1).flags().testFlag(Qt::ItemIsEditable));
+        typeInto(form, 3, 1, "3");
+        typeInto(form, 3, 3, "20");
+        QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.visualRect(grid.model()->index(3, 4)).center());
+        type(form, "ReportIntervalEdit", "10");
+        child<QSpinBox>(form, "PreviewSpin").setValue(3);
+        lookAt(form, "MultiLevel");
+        click(form, "OKBtn");
+    }));
+    EXPECT_EQ(EndValueText(procedure.StepInfo[5], 0), "20.0");
+    EXPECT_EQ(procedure.StepInfo[5].Options.text(), "3NYN");
+    EXPECT_EQ(ReportValueText(procedure.StepInfo[6], 0), "10");
+}
+
+} // namespace
+} // namespace editor
