@@ -26,7 +26,9 @@ QString edited(const FormulaRequest &request, const std::function<void(QWidget &
         form.close();
     });
     const std::optional<EditedFormula> result = editFormula(nullptr, request);
-    return !result ? "refused" : result->differentStep ? result->formula + QString("|%1").arg(*result->differentStep) : result->formula;
+    return !result                 ? "refused"
+           : result->differentStep ? result->formula + QString("|%1").arg(*result->differentStep)
+                                   : result->formula;
 }
 
 void add(QWidget &form, const QString &list, const QString &word)
@@ -37,11 +39,12 @@ void add(QWidget &form, const QString &list, const QString &word)
 
 TEST(FormulaCheck, EvaluatesWithDummyValues)
 {
-    for (const char *good : {"volt*2", "1/VOLT", "MAXAUXV2:7 > 4", "VAR3[12]+1", "EV_DIG_IN_1001X11X1001X11X = 1",
-                             "ANDBW(SMB0X16,0x0F)+SMBF0X170X0F+CAN_Pack_V", "External anything"})
+    for (const char *good :
+         {"volt*2", "1/VOLT", "MAXAUXV2:7 > 4", "VAR3[12]+1", "EV_DIG_IN_1001X11X1001X11X = 1",
+          "ANDBW(SMB0X16,0x0F)+SMBF0X170X0F+CAN_Pack_V", "External anything"})
         EXPECT_TRUE(passes(good)) << good;
-    for (const char *bad : {"", "VOLT*", "1/(VOLT-VOLT)", "1/CYCLE", "MAXAUXV2: > 4", "AUXV49", "VAR3[A]+1", "VAR16",
-                            "AUXTN1", "EV_DIG_IN_1001X11X1001X11 = 1", "4,2"})
+    for (const char *bad : {"", "VOLT*", "1/(VOLT-VOLT)", "1/CYCLE", "MAXAUXV2: > 4", "AUXV49", "VAR3[A]+1",
+                            "VAR16", "AUXTN1", "EV_DIG_IN_1001X11X1001X11 = 1", "4,2"})
         EXPECT_FALSE(passes(bad)) << bad;
 
     const FormulaRequest nextGeneration{.type = SetPoint, .tester = {.nextGeneration = true}};
@@ -93,9 +96,12 @@ TEST(FormulaBuilder, AddsWordsAtTheCaret)
 TEST(FormulaBuilder, SetsVariablesAndFlags)
 {
     Operator user;
-    const auto setting = [](const QString &formula) { return FormulaRequest{.type = SetVariable, .formula = formula}; };
-    EXPECT_EQ(edited(setting("atMAX: VAR2=IF(VOLT=4,1,0)"), [](QWidget &form) { lookAt(form, "SetVariable"); }),
-              "atMAX: VAR2=IF(VOLT=4,1,0)");
+    const auto setting = [](const QString &formula) {
+        return FormulaRequest{.type = SetVariable, .formula = formula};
+    };
+    EXPECT_EQ(
+        edited(setting("atMAX: VAR2=IF(VOLT=4,1,0)"), [](QWidget &form) { lookAt(form, "SetVariable"); }),
+        "atMAX: VAR2=IF(VOLT=4,1,0)");
     EXPECT_EQ(edited(setting("atStart: FLAG3=1"), [](QWidget &) {}), "atStart: FLAG3=1");
     EXPECT_EQ(edited(setting("atCONT: VAR1=VOLT*"),
                      [](QWidget &form) {
@@ -113,7 +119,9 @@ TEST(FormulaBuilder, ShowsTheCommaForm)
     const auto restore = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
     QLocale::setDefault(QLocale::German);
     EXPECT_EQ(edited({.formula = "MAX(VOLT, 4.2)>4"},
-                     [](QWidget &form) { EXPECT_EQ(child<QLineEdit>(form, "FunctionEdit").text(), "MAX(VOLT; 4,2)>4"); }),
+                     [](QWidget &form) {
+                         EXPECT_EQ(child<QLineEdit>(form, "FunctionEdit").text(), "MAX(VOLT; 4,2)>4");
+                     }),
               "MAX(VOLT, 4.2)>4");
 }
 

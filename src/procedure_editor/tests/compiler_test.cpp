@@ -20,14 +20,17 @@ using enum StepKind;
 QString sampleOf(EndKind type, Oper oper)
 {
     const std::map<EndKind, QString> special = {
-        {EndKind::IoIn, "1001X11X"},      {EndKind::DigitalOut, "1001X11X1001X11X"},
-        {EndKind::Function, "MAX(VOLT,1)>4 | STIME>9"}, {EndKind::Proceed, ""},
+        {EndKind::IoIn, "1001X11X"},
+        {EndKind::DigitalOut, "1001X11X1001X11X"},
+        {EndKind::Function, "MAX(VOLT,1)>4 | STIME>9"},
+        {EndKind::Proceed, ""},
         {EndKind::SmbVal, oper == Oper::Equal ? "22 H / 1XXXXXXX" : "9 / 4200"}};
     if (special.contains(type))
         return special.at(type);
     if (timeEnds.contains(type) || textEnds.contains(type) || wholeNumberEnds.contains(type))
         return timeEnds.contains(type) ? "1:2:3.5" : textEnds.contains(type) ? "0x1609" : "3";
-    return (auxiliaryEnds.contains(type) ? "2 / " : "") + QString("0.25") + (derivativeOpers.contains(oper) ? " / 1.5" : "");
+    return (auxiliaryEnds.contains(type) ? "2 / " : "") + QString("0.25")
+           + (derivativeOpers.contains(oper) ? " / 1.5" : "");
 }
 
 QString sampleOf(ReportKind type)
@@ -67,12 +70,14 @@ protected:
     // Checked, saved, reopened and saved again; then the rows that the engine reads.
     static std::vector<records::StepParam> rowsOf(Procedure procedure)
     {
-        EXPECT_FALSE(HasSyntaxErrors(procedure, {})) << syntaxCheckMessages(procedure).join(u'\n').toStdString();
+        EXPECT_FALSE(HasSyntaxErrors(procedure, {}))
+            << syntaxCheckMessages(procedure).join(u'\n').toStdString();
         Procedure again = reopened(procedure);
         EXPECT_EQ(saved(again), saved(procedure));
         EXPECT_FALSE(HasSyntaxErrors(again, {}));
         EXPECT_EQ(cellsOf(again), cellsOf(procedure));
-        const auto file = must(formats::TReadProcFile::fromBytes(saved(again), formats::ProcedureVariant::Engine));
+        const auto file =
+            must(formats::TReadProcFile::fromBytes(saved(again), formats::ProcedureVariant::Engine));
         return {file.ProcArray.begin() + 1, file.ProcArray.end()};
     }
 
@@ -81,7 +86,9 @@ protected:
         QString cells;
         for (int step = 0, last = ProcedureSteps(procedure.StepInfo); step <= last; ++step) {
             for (int cell = 0; cell < shownEnds * columnCount; ++cell)
-                cells += CellText(procedure.StepInfo[step], step, cell / columnCount, Column(cell % columnCount)) + u' ';
+                cells +=
+                    CellText(procedure.StepInfo[step], step, cell / columnCount, Column(cell % columnCount))
+                    + u' ';
         }
         return cells.simplified();
     }
@@ -89,14 +96,17 @@ protected:
     start::CompiledProcedure compiled(const Procedure &procedure) const
     {
         const auto result = start::compileProcedure(target, rowsOf(procedure));
-        EXPECT_TRUE(result) << testing::PrintToString(start::eventsOf(result)) << ' ' << cellsOf(procedure).toStdString();
+        EXPECT_TRUE(result) << testing::PrintToString(start::eventsOf(result)) << ' '
+                            << cellsOf(procedure).toStdString();
         return result.value_or(start::CompiledProcedure());
     }
 
     static Procedure pulsing(StepKind type, StandardChoice speed, std::vector<PulseLevel> levels)
     {
-        Procedure procedure = typed({timed(type == PulseCharge ? charging() : discharging()), type, resting()});
-        PulseTable table{.PulseType = type, .levels = std::move(levels), .reportInterval = "5", .stepDuration = "10"};
+        Procedure procedure =
+            typed({timed(type == PulseCharge ? charging() : discharging()), type, resting()});
+        PulseTable table{
+            .PulseType = type, .levels = std::move(levels), .reportInterval = "5", .stepDuration = "10"};
         table.choose(speed);
         must(storePulse(table, procedure, 1));
         return procedure;
@@ -108,19 +118,29 @@ protected:
         const bool charges = type == EmlpChg;
         const Typed beside = timed(charges ? charging() : discharging());
         if (LoopLevel(type) != 0)
-            return typed({DoStepForLevel(LoopLevel(type)), resting(), looping(LoopStepForLevel(LoopLevel(type)))});
+            return typed(
+                {DoStepForLevel(LoopLevel(type)), resting(), looping(LoopStepForLevel(LoopLevel(type)))});
         if (pulseSteps.contains(type))
             return pulsing(type, EightChannels, {{"2", "3.5", "20"}, {"0.5", "", "80"}});
         if (emlpSteps.contains(type))
-            return typed({beside, calling(type, "Levels").end(EndKind::Voltage, charges ? Oper::AtLeast : Oper::AtMost, "3"), beside});
+            return typed(
+                {beside,
+                 calling(type, "Levels").end(EndKind::Voltage, charges ? Oper::AtLeast : Oper::AtMost, "3"),
+                 beside});
         return typed({resting(), stepOf(type), resting()});
     }
 
     static Typed stepOf(StepKind type)
     {
-        const std::vector<ModeKind> modes = type == Rest ? std::vector<ModeKind>() : AllowedModes(type).members();
-        const QString value = fileSteps.contains(type) ? "Rate_0.5C" : type == IoOut ? "1001X11X" : type == Scan ? "0.001" : "1|VAR1";
-        Typed step = modes.empty() ? Typed(type) : Typed(type, modes.front(), functionSteps.contains(type) ? value : value.section(u'|', 0, 0));
+        const std::vector<ModeKind> modes =
+            type == Rest ? std::vector<ModeKind>() : AllowedModes(type).members();
+        const QString value = fileSteps.contains(type) ? "Rate_0.5C"
+                              : type == IoOut          ? "1001X11X"
+                              : type == Scan           ? "0.001"
+                                                       : "1|VAR1";
+        Typed step = modes.empty() ? Typed(type)
+                                   : Typed(type, modes.front(),
+                                           functionSteps.contains(type) ? value : value.section(u'|', 0, 0));
         if (type == ExternalPulseCharge)
             step.options(u"1NNN");
         if (type == ZodeZaro)
@@ -150,9 +170,11 @@ TEST_F(EditorAndCompiler, AgreeOnEveryEndWithEveryOperator)
 {
     for (const StepKind type : {Charge, Chamber, CellBalance, SmbRefresh}) {
         for (const EndKind end : AllowedEndTypes(1, type).members()) {
-            for (const Oper oper : AllowedEndOpers(typed({Typed(type).end(end, Oper::None, {})}).StepInfo, 0, 0).members()) {
+            for (const Oper oper :
+                 AllowedEndOpers(typed({Typed(type).end(end, Oper::None, {})}).StepInfo, 0, 0).members()) {
                 Typed step = stepOf(type).end(end, oper, sampleOf(end, oper), 1);
-                compiled(typed({resting(), end == EndKind::Can ? step.onSignal("Pack_StateOfCharge") : step}));
+                compiled(
+                    typed({resting(), end == EndKind::Can ? step.onSignal("Pack_StateOfCharge") : step}));
             }
         }
     }
@@ -167,12 +189,13 @@ TEST_F(EditorAndCompiler, AgreeOnEveryReport)
 // The channel has 10 A and 5 V in 65535 parts, a C-rate of 2 A and a tick of 10 ms.
 TEST_F(EditorAndCompiler, GiveTheBoardTheTypedValues)
 {
-    const start::CompiledProcedure board = compiled(
-        typed({charging("0.333333C").limit(LimitKind::Voltage, "4,2").after("1:2:3.5", 3).every("10:20:30.25"),
-               discharging("0.000123456E4").end(EndKind::Voltage, Oper::AtMost, "2.5", 1), Do1, resting(),
-               looping(Loop1, "500").report(ReportKind::LoopCount, "7")}));
+    const start::CompiledProcedure board = compiled(typed(
+        {charging("0.333333C").limit(LimitKind::Voltage, "4,2").after("1:2:3.5", 3).every("10:20:30.25"),
+         discharging("0.000123456E4").end(EndKind::Voltage, Oper::AtMost, "2.5", 1), Do1, resting(),
+         looping(Loop1, "500").report(ReportKind::LoopCount, "7")}));
     const auto entry = [&](int step, int index) {
-        return platform::valueAt<records::dlERParam>(board.endArea, board.steps[step].EndPtr + index * sizeof(records::dlERParam));
+        return platform::valueAt<records::dlERParam>(board.endArea, board.steps[step].EndPtr
+                                                                        + index * sizeof(records::dlERParam));
     };
     EXPECT_NEAR(board.steps[0].ILim, 65535 * 0.66666 / 10, 1);
     EXPECT_NEAR(board.steps[0].VLim, 65535 * 4.2 / 5, 1);
@@ -192,21 +215,28 @@ TEST_F(EditorAndCompiler, AgreeOnFastPulses)
     compiled(pulsing(PulseDischarge, Gsm, {{"2"}, {"0.2"}}));
 
     target.board = {.brdType = 3, .activeChan = 0, .minorTic = 1000};
-    EXPECT_EQ(compiled(pulsing(PulseCharge, HighSpeed, {{"2", "4.2", "1"}, {"1", "", "0.55"}, {"0.5", "", "20"}})).stepCount, 8);
+    EXPECT_EQ(
+        compiled(pulsing(PulseCharge, HighSpeed, {{"2", "4.2", "1"}, {"1", "", "0.55"}, {"0.5", "", "20"}}))
+            .stepCount,
+        8);
 }
 
 TEST_F(EditorAndCompiler, TheReaderOfTheNextGenerationGetsAllDecimals)
 {
     useSystem(systems::nextGeneration);
-    Procedure procedure = typed({charging("0.333333C").limit(LimitKind::Voltage, "0.95V").after("::0.012345")
+    Procedure procedure = typed({charging("0.333333C")
+                                     .limit(LimitKind::Voltage, "0.95V")
+                                     .after("::0.012345")
                                      .end(EndKind::TempNtc, Oper::PlusD1, "12 / 0.123456 / 10.125")
                                      .report(ReportKind::TempPtc, "2 / 0.123456")});
     rowsOf(procedure);
     const formats::ng::TProcStep step = formats::ng::TReadProcFile::fromBytes(saved(procedure)).ProcArray[1];
-    EXPECT_EQ(std::pair(step.Value, step.ValueRateMode), std::pair(0.333333f, qint32(formats::ng::CurrentRate)));
+    EXPECT_EQ(std::pair(step.Value, step.ValueRateMode),
+              std::pair(0.333333f, qint32(formats::ng::CurrentRate)));
     EXPECT_EQ(step.Limits[0].ValueRateMode, formats::ng::VoltageRate);
     EXPECT_DOUBLE_EQ(step.Ends[0].FloatValueA, 0.012345);
-    EXPECT_EQ(std::tuple(step.Ends[1].AuxChan, step.Ends[1].FloatValueA, step.Ends[1].FloatValueB), std::tuple(12, 0.123456, 10.125));
+    EXPECT_EQ(std::tuple(step.Ends[1].AuxChan, step.Ends[1].FloatValueA, step.Ends[1].FloatValueB),
+              std::tuple(12, 0.123456, 10.125));
     EXPECT_EQ(step.Reports[0].FloatValue, 0.123456f);
     EXPECT_EQ(step.Option4, 'N');
 }

@@ -23,7 +23,8 @@ protected:
 
     static void save(Procedure procedure, const QString &name)
     {
-        ASSERT_FALSE(HasSyntaxErrors(procedure, name)) << syntaxCheckMessages(procedure).join(u'\n').toStdString();
+        ASSERT_FALSE(HasSyntaxErrors(procedure, name))
+            << syntaxCheckMessages(procedure).join(u'\n').toStdString();
         test::putFile(procedureFile(name), saved(reopened(procedure)));
     }
 
@@ -43,8 +44,11 @@ protected:
     {
         QStringList steps;
         for (const TTimeData &point : points) {
-            if (point.EndCode >= test::ByStepTime && point.EndCode < test::Stopped && std::abs(point.Current) > 0.005)
-                steps << QString("%1:%2").arg(point.StepNum).arg(std::round(std::abs(point.Current) * 100) / 100);
+            if (point.EndCode >= test::ByStepTime && point.EndCode < test::Stopped
+                && std::abs(point.Current) > 0.005)
+                steps << QString("%1:%2")
+                             .arg(point.StepNum)
+                             .arg(std::round(std::abs(point.Current) * 100) / 100);
         }
         return steps.join(u' ');
     }
@@ -70,8 +74,9 @@ TEST_F(SavedProcedure, CallsASubroutineAndPlaysAWaveform)
 
 TEST_F(SavedProcedure, EndsOnAChannelSafetyEnd)
 {
-    const auto points = run(typed({resting("::1").end(EndKind::Current, Oper::AtLeast, "2.5", 5).asSafetyEnd(),
-                                   charging("1").after("::1"), charging("3").after("1::"), charging("2").after("::1")}));
+    const auto points =
+        run(typed({resting("::1").end(EndKind::Current, Oper::AtLeast, "2.5", 5).asSafetyEnd(),
+                   charging("1").after("::1"), charging("3").after("1::"), charging("2").after("::1")}));
     EXPECT_EQ(currents(points), "2:1 3:3");
 }
 
@@ -86,7 +91,8 @@ TEST_F(SavedProcedure, Pulses)
     must(storePulse(table, procedure, 1));
 
     const auto points = run(procedure);
-    const auto last = std::find_if(points.rbegin(), points.rend(), [](const TTimeData &point) { return point.StepNum == 2; });
+    const auto last = std::find_if(points.rbegin(), points.rend(),
+                                   [](const TTimeData &point) { return point.StepNum == 2; });
     ASSERT_NE(last, points.rend());
     EXPECT_NEAR(last->StepTime, 6 * 0.5, 0.05);
     EXPECT_NEAR(std::abs(last->Capacity) * 3600, 6 * (2 * 0.2 + 0.5 * 0.3), 0.05);

@@ -90,7 +90,7 @@ void EndAsLastStep(Steps &steps)
 {
     const int last = ProcedureSteps(steps);
     if (steps[last].StepType != StepKind::End && last < MaxStepIndex(steps))
-        steps[last + 1] = {.StepType = StepKind::End};
+        steps[last + 1] = {.StepType = StepKind::End, .StepNote = steps[last + 1].StepNote};
 }
 
 bool isTrayAction(int EndGoto)

@@ -35,8 +35,6 @@ LevelsView::LevelsView(PulseTable &table, const PulseOptionsEditor &editOptions)
       m_formulaPanel(formulaPanel())
 {
     m_grid->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
-    m_grid->setMinimumWidth(m_model->columnCount() * m_grid->horizontalHeader()->sectionSizeHint(VoltageEnd)
-                            * 6 / 5);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(m_grid, 1);
@@ -44,6 +42,13 @@ LevelsView::LevelsView(PulseTable &table, const PulseOptionsEditor &editOptions)
     connect(m_grid->selectionModel(), &QItemSelectionModel::currentChanged, this, &LevelsView::enterCell);
     connect(m_grid, &QTableView::clicked, this, &LevelsView::chooseOptions);
     connect(m_grid, &QTableView::activated, this, &LevelsView::chooseOptions);
+}
+
+QSize LevelsView::minimumSizeHint() const
+{
+    constexpr int rowsInSight = 10;
+    return {(m_model->columnCount() + 1) * m_grid->horizontalHeader()->sectionSizeHint(VoltageEnd),
+            rowsInSight * m_grid->verticalHeader()->defaultSectionSize()};
 }
 
 void LevelsView::refresh()

@@ -24,6 +24,7 @@ class LevelsView : public QWidget
 public:
     LevelsView(PulseTable &table, const PulseOptionsEditor &editOptions);
 
+    QSize minimumSizeHint() const override;
     void refresh();
     // Takes over a cell that is still being typed into.
     void commit();

@@ -135,6 +135,7 @@ void TMultiPulseFrm::addCounts()
     for (const auto &[field, text] :
          {std::pair(m_interval, &m_table.reportInterval), {m_duration, &m_table.stepDuration}}) {
         field->setText(*text);
+        field->setMinimumWidth(fontMetrics().horizontalAdvance("000000000"));
         connect(field, &QLineEdit::textChanged, this,
                 [target = text](const QString &typed) { *target = typed.trimmed(); });
     }

@@ -36,17 +36,20 @@ protected:
     QString outline() const
     {
         QStringList steps;
-        for (const TStepInfo &step : std::span(procedure.StepInfo).first(size_t(ProcedureSteps(procedure.StepInfo))))
-            steps.append(QString("%1 %2 %3").arg(StepTypeNames(step.StepType), GotoText(step, 0), GotoText(step, 1)).trimmed());
+        for (const TStepInfo &step :
+             std::span(procedure.StepInfo).first(size_t(ProcedureSteps(procedure.StepInfo))))
+            steps.append(QString("%1 %2 %3")
+                             .arg(StepTypeNames(step.StepType), GotoText(step, 0), GotoText(step, 1))
+                             .trimmed());
         return steps.join(", ");
     }
 
     bool edit(const std::function<void(QWidget &)> &act)
     {
         onceOpen("MultiPulseFrm", [&](QWidget &form) {
- act(form);
- form.close();
-});
+            act(form);
+            form.close();
+        });
         return editPulse(nullptr, procedure, 1, [](QWidget *, const QString &) { return "3NYN"; });
     }
 
@@ -76,9 +79,12 @@ TEST_F(Pulses, AreClassifiedByTheirTimes)
         bool isGsm;
         pulse::Mode mode;
     };
-    for (const Case &c : {Case{{10000, 20000, 50000}, false, TenMs}, {{10000, 2000, 10000}, false, OneMs},
-                          {{5000, 550, 10000}, false, HundredUs}, {{4600, 500, 4600}, true, Gsm},
-                          {{10000, 2000, 15000}, false, None}, {{0, 2000, 10000}, false, None}})
+    for (const Case &c : {Case{{10000, 20000, 50000}, false, TenMs},
+                          {{10000, 2000, 10000}, false, OneMs},
+                          {{5000, 550, 10000}, false, HundredUs},
+                          {{4600, 500, 4600}, true, Gsm},
+                          {{10000, 2000, 15000}, false, None},
+                          {{0, 2000, 10000}, false, None}})
         EXPECT_EQ(GetPulseMode(c.timing, c.isGsm), c.mode) << c.timing.highUs;
     EXPECT_EQ(choiceForPeriod(Gsm, 4600), StandardChoice::Gsm);
     EXPECT_EQ(choiceForPeriod(OneMs, 20000), FourChannels);
@@ -87,8 +93,9 @@ TEST_F(Pulses, AreClassifiedByTheirTimes)
 
 TEST_F(Pulses, TakeTheSpeedOfABoardWithThatManyChannels)
 {
-    putFile(systemSettings().SystemPath + "\\Brd.cfg",
-            platform::bytesOf(std::array<records::BrdTypeStruct, 2>{{{}, {.activeChan = 3, .minorTic = 1500}}}));
+    putFile(
+        systemSettings().SystemPath + "\\Brd.cfg",
+        platform::bytesOf(std::array<records::BrdTypeStruct, 2>{{{}, {.activeChan = 3, .minorTic = 1500}}}));
     PulseTable table;
     table.choose(HighSpeed);
     EXPECT_EQ(table.BoardSpeed, 1);
@@ -102,7 +109,9 @@ TEST_F(Pulses, TakeTheSpeedOfABoardWithThatManyChannels)
 TEST_F(Pulses, GrowAndShrinkWithoutDisturbingOtherSteps)
 {
     must(storeLevels("1 2 3"));
-    EXPECT_EQ(outline(), "Charge 002 007, Do1, Pulse Charge 004, Pulse Charge 005, Pulse Charge 006, Loop1 007, Rest 008");
+    EXPECT_EQ(
+        outline(),
+        "Charge 002 007, Do1, Pulse Charge 004, Pulse Charge 005, Pulse Charge 006, Loop1 007, Rest 008");
     must(storeLevels("1", 5));
     EXPECT_EQ(outline(), "Charge 002 005, Do1, Pulse Charge 004, Loop1 005, Rest 006");
     must(storeLevels("1 2", 2));
@@ -159,8 +168,9 @@ TEST_F(Pulses, AreTypedIntoTheDialog)
         click(form, "OKBtn");
     }));
     const TStepInfo &step = procedure.StepInfo[1];
-    EXPECT_EQ((QStringList{ModeValueText(step), LimitValueText(step, 0), EndValueText(step, 0), EndValueText(step, 1),
-                           EndValueText(step, 2), ReportValueText(step, 0), ReportValueText(step, 1)}),
+    EXPECT_EQ((QStringList{ModeValueText(step), LimitValueText(step, 0), EndValueText(step, 0),
+                           EndValueText(step, 1), EndValueText(step, 2), ReportValueText(step, 0),
+                           ReportValueText(step, 1)}),
               (QStringList{"2.0", "0.2|FLAG1|FLAG2", "0.55", "4.45", "4.2", "1", "2"}));
 
     // Shown in seconds and stored again, it is the same pulse.
@@ -181,7 +191,8 @@ TEST_F(Pulses, OfManyLevelsAreEnteredFromTheTop)
         EXPECT_FALSE(grid.model()->index(4, 1).flags().testFlag(Qt::ItemIsEditable));
         typeInto(form, 3, 1, "3");
         typeInto(form, 3, 3, "20");
-        QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.visualRect(grid.model()->index(3, 4)).center());
+        QTest::mouseClick(grid.viewport(), Qt::LeftButton, {},
+                          grid.visualRect(grid.model()->index(3, 4)).center());
         type(form, "ReportIntervalEdit", "10");
         child<QSpinBox>(form, "PreviewSpin").setValue(3);
         lookAt(form, "MultiLevel");
