@@ -38,7 +38,6 @@ TEST(StartDialog, InALargeLaboratory)
     fill(archive, "Cell %06d.001", 100'000);
     fill(archive + "\\TestPro", "Cell %06d.001", 100'000);
     lab.load();
-    settings().Advanced_Start_Screen = 1;
     settings().MaxPingRate = 1000; // so that a gap is all the front end's
     lab.switchOn();
     QWidget mainWindow;

@@ -53,7 +53,7 @@ AdvancedPanel::AdvancedPanel(QWidget *archiveControls)
     connect(m_model, &StepModel::editRefused, this, [this](const QString &sentence) {
         // The click that ended the edit may be the one on Start, and is still to come.
         m_editWasRefused = true;
-        alertWithoutWaiting(sentence, [panel = QPointer(this)] {
+        postAlert(sentence, [panel = QPointer(this)] {
             if (panel)
                 QTimer::singleShot(0, panel, [panel] { panel->m_editWasRefused = false; });
         });
@@ -135,7 +135,7 @@ void AdvancedPanel::chooseStepAt(int row)
     else if (const Result<RestartPoint> point = presentPoint())
         offerLoops(point->loopCounts);
     else
-        alertWithoutWaiting(point.error());
+        postAlert(point.error());
 }
 
 void AdvancedPanel::offerLoops(std::optional<LoopCounts> counts)

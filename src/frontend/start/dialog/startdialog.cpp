@@ -27,6 +27,7 @@ namespace {
 enum AdvancedScreen { Offered = 1, Shown = 2 }; // Advanced_Start_Screen
 
 constexpr int listCharacters = 95, panelCharacters = 150, lines = 40;
+constexpr QMargins roomForFrame(8, 30, 8, 8);
 
 QString captionOf(int screen)
 {
@@ -44,7 +45,7 @@ bool usesChamber(const QString &name)
 Initialize2::Initialize2(QWidget &mainWindow)
     : Dialog("Initialize2", captionOf(settings().Initialization_Screen), &mainWindow),
       m_screen(settings().Initialization_Screen),
-      m_checks(*this, [](const QString &sentence) { alertWithoutWaiting(sentence); }),
+      m_checks(*this, [](const QString &sentence) { postAlert(sentence); }),
       m_procedures(new ProcedureList),
       m_general(new GeneralPage(m_checks)),
       m_page(isGeneralScreen(m_screen) ? m_general : makeDataPage(m_screen, m_checks)),
@@ -58,13 +59,14 @@ Initialize2::Initialize2(QWidget &mainWindow)
         m_general->setParent(this);
         m_general->hide();
     }
+    setWindowFlags(Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
     Frame1->setObjectName("Frame1");
     m_procedures->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     m_page->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     auto *sides = new QHBoxLayout;
     content()->addLayout(sides, 1);
-    sides->addWidget(Frame1, listCharacters);
-    sides->addWidget(m_panel, panelCharacters);
+    sides->addWidget(Frame1, 1);
+    sides->addWidget(m_panel, 2);
     Dot->setObjectName("Dot");
     Dot->setFocusPolicy(Qt::ClickFocus);
     Dot->setFixedSize(1, 1);
@@ -190,7 +192,7 @@ void Initialize2::Center()
                        isVisible() ? height() : lines * fontMetrics().height());
     const QRect available = parentWidget()->screen()->availableGeometry();
     layout()->activate();
-    QRect place({}, wanted.boundedTo(available.size()).expandedTo(minimumSizeHint()));
+    QRect place({}, wanted.boundedTo(available.size().shrunkBy(roomForFrame)).expandedTo(minimumSizeHint()));
     place.moveCenter(available.center());
     setGeometry(place);
 }

@@ -131,7 +131,7 @@ void Initialize2::storeAndHide()
     const Result<void> stored = m_page->StoreComboHistory();
     hide();
     if (!stored)
-        alertWithoutWaiting(stored.error());
+        postAlert(stored.error());
 }
 
 } // namespace frontend::start

@@ -27,7 +27,7 @@ void rememberVoltage(double volts)
         ini.writeString(u"Misc_Options", u"PSVoltage", platform::formatFixed(volts, 3));
     });
     if (!stored)
-        alertWithoutWaiting(stored.error());
+        postAlert(stored.error());
 }
 
 bool prepareOneSupply(double volts, const FiringWaits &waits)

@@ -228,7 +228,7 @@ void GeneralPage::suspendedStartChanged(bool on)
     TestFileNameEdit->clearEditText();
     for (QLineEdit *field : {StartCycleEdit, CrateEdit, ParREdit, VDivHiREdit, VDivLoREdit})
         field->setText("0");
-    alertWithoutWaiting(suspendedStartWarning);
+    postAlert(suspendedStartWarning);
 }
 
 // What a test that goes on has already.

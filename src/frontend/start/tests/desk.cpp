@@ -9,7 +9,6 @@ using namespace frontend;
 Desk::Desk(int channels) : lab({.channels = channels, .fourRanges = false, .temperatures = false})
 {
     lab.load();
-    settings().Advanced_Start_Screen = 1;
 }
 
 void Desk::open(int channel)

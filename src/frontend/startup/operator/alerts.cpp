@@ -12,12 +12,6 @@ void alert(const QString &text)
     platform::ask({.text = text, .title = "Operator Alert", .severity = Severity::Information});
 }
 
-void alertWithoutWaiting(const QString &text, std::function<void()> closed)
-{
-    platform::notify({.text = text, .title = "Operator Alert", .severity = Severity::Information},
-                     std::move(closed));
-}
-
 void postAlert(const QString &text, std::function<void()> closed)
 {
     platform::notify({.text = text, .title = "Operator Alert", .severity = Severity::Information},

@@ -11,8 +11,6 @@ namespace frontend {
 
 // With the title "Operator Alert" and the information icon.
 void alert(const QString &text);
-// The same box without the wait, for the middle of a change of focus.
-void alertWithoutWaiting(const QString &text, std::function<void()> closed = {});
 // The same, and returns at once.
 void postAlert(const QString &text, std::function<void()> closed = {});
 // With the program's name as its title.
