@@ -50,8 +50,8 @@ DispRecordsForm::DispRecordsForm(std::vector<ListedRecord> records, QWidget *par
     connect(Grid, &QTableView::doubleClicked, this, &QDialog::accept);
 
     ShelfTimeCheck = add(widgets::checkBox("ShelfTimeCheck", "Add shelf time"));
-    addButton(
-        "OKBtn", "Select and close", [this] { accept(); }, QDialogButtonBox::AcceptRole);
+    setEnterButton(addButton(
+        "OKBtn", "Select and close", [this] { accept(); }, QDialogButtonBox::AcceptRole));
     setEscapeButton(addButton(
         "CancelBtn", "&Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole));
     resize(sizeHint());

@@ -55,6 +55,9 @@ void BarcodeEntry::collect(const QKeyEvent &key)
 {
     if (key.isAutoRepeat() || key.text().isEmpty() || key.text().front() < u' ')
         return;
+    // What was typed into another field is no part of this code.
+    if (std::exchange(m_focus, m_dialog.focusWidget()) != m_dialog.focusWidget())
+        m_keys.clear();
     m_keys.add(key);
     if (!m_keys.isAtFirstKey())
         return;

@@ -36,6 +36,7 @@ private:
     ProcedureList &m_procedures;
     Commands m_commands;
     widgets::ScannerKeys m_keys;
+    QPointer<QWidget> m_focus; // at the last key
     QTimer BarcodeTimer;
 
     // As they were before the code's first key

@@ -227,7 +227,11 @@ TEST_F(StartDialog, IsFilledAndStartedWithAScanner)
     EXPECT_EQ(textOf("ProcEdit"), "") << "the keys are no search for a letter";
     EXPECT_EQ(lab.window.statusTexts.last(), "Barcode: CELL-08");
 
-    enter("CrateEdit", "1");
+    enter("CrateEdit", "");
+    QTest::keyClicks(dialog().focusWidget(), "1");
+    child(dialog(), "CyclesEdit").setFocus();
+    scan("CELL-08");
+    child(dialog(), "CrateEdit").setFocus();
     scan("500mA.000");
     enter("Comment_0_1_Edit", "kept");
     scan("quickcheck.000");
