@@ -20,7 +20,7 @@ using platform::isOneOf;
 using enum records::ChannelState;
 
 constexpr int shutdownPlace = 710;
-constexpr double passSeconds = 0.01;
+constexpr double passSeconds = 0.01, analyzerStopSeconds = 0.1;
 constexpr int everyDueBoard = -1, shutdownCaller = 16;
 constexpr quint8 resetCommand = 248;
 
@@ -60,6 +60,8 @@ void Shutdown::run()
     if (goesOn) {
         stopTests();
         const QString running = stillRunning();
+        if (!running.isEmpty())
+            qWarning().noquote() << running; // an unattended shutdown has nobody to tell
         mainWindow().showStatus(running.isEmpty() ? "Shutdown Complete" : running);
         goesOn = agrees((running.isEmpty() ? "All active positions SHUTDOWN." : running) + " Stop Program ?")
                  && settlePowerFailures();
@@ -98,7 +100,8 @@ void Shutdown::stopTests()
         holdStarts(true);
         stopSweep(shutdownRule, [this](int channel) {
             m_stopped.insert(channel);
-            DelaySeconds(passSeconds);
+            const bool measures = records::modeOf(state().status[channel]) == records::Mode::NeedsPc;
+            DelaySeconds(measures ? analyzerStopSeconds : passSeconds);
         });
         dll::StorePosXX(allChannels);
     });
@@ -135,12 +138,12 @@ void Shutdown::stopLatecomers()
     }
 }
 
-// Empty when all have stopped.
+// Also those that got no stop, such as the channels of a lost board. Empty when all are at rest.
 QString Shutdown::stillRunning() const
 {
     QStringList numbers;
     for (int channel = 0; channel < channelCount(); ++channel) {
-        if ((m_stopped.contains(channel) || stateOf(channel) == RemoteMaintenance) && !isAtRest(channel))
+        if (!isAtRest(channel))
             numbers << QString::number(shownNumber(channel));
     }
     if (numbers.isEmpty())

@@ -35,6 +35,7 @@ MainStatus::MainStatus()
       m_infoPanel(new InfoPanel(settings().SystemType == 1))
 {
     constexpr QSize usualSize(1280, 800);
+    constexpr int titleBarHeight = 50;
     constexpr int remoteShutdownDelayMs = 500;
     setObjectName("MainStatus");
     setContextMenuPolicy(Qt::NoContextMenu); // it would offer to hide the tool bar
@@ -46,7 +47,10 @@ MainStatus::MainStatus()
     m_pages->addWidget(m_statusPage);
     m_pages->addWidget(m_blankPage);
     setCentralWidget(m_pages);
-    resize(usualSize.boundedTo(screen()->availableSize()));
+    const QSize room = screen()->availableSize();
+    resize(usualSize.boundedTo(room));
+    if (room.height() < usualSize.height() + titleBarHeight)
+        setWindowState(Qt::WindowMaximized);
 
     connectViews();
     selectTab(Normal);

@@ -1,5 +1,4 @@
 #include "benchmarks/figures.h"
-#include "frontend/startup/engine/mainloop.h"
 #include "frontend/status/window/mainstatus.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"
@@ -40,7 +39,7 @@ public:
 TEST(MainStatus, TakesCellUpdates)
 {
     constexpr int updates = 3840, bursts = 240, frameMs = 16;
-    test::Laboratory lab({.channels = channels});
+    test::Laboratory lab({.channels = channels, .temperatures = false});
     lab.bind();
     MainStatus window;
     window.show();
@@ -73,22 +72,16 @@ TEST(MainStatus, TakesCellUpdates)
 
 TEST(MainStatus, KeepsTheFastBranchShortInEveryTab)
 {
-    test::Laboratory lab({.channels = channels});
+    test::Laboratory lab({.channels = channels, .temperatures = false});
     lab.switchOn();
-    TimedWindow window;
-    window.resize(1920, 1080);
-    window.show();
     std::vector<int> all(channels);
     std::iota(all.begin(), all.end(), 0);
     lab.startTest(all, "Capacity");
-    // In one go: the window would leave two seconds between the batches.
-    mainLoop().UpdateTimerEnabled = false;
-    while (state().StartMsgPending) {
-        dll::NewSentStartMsg();
-        dll::UpdateStat();
-    }
-    mainLoop().UpdateTimerEnabled = true;
-    ASSERT_TRUE(lab.reaches(channels - 1, ChannelState::Active));
+    ASSERT_TRUE(lab.runUntil([] { return stateOf(channels - 1) == ChannelState::Active && !state().StartMsgPending; }, 3min))
+        << lab.user->seen().join(u'|').toStdString();
+    TimedWindow window;
+    window.resize(1920, 1080);
+    window.show();
 
     for (int tab = 0; const char *name : {"Detailed", "Intermediate", "Normal", "Chart", "Quick"}) {
         window.selectTab(MainStatus::Tab(tab++));
