@@ -77,7 +77,8 @@ TEST(MainStatus, KeepsTheFastBranchShortInEveryTab)
     std::vector<int> all(channels);
     std::iota(all.begin(), all.end(), 0);
     lab.startTest(all, "Capacity");
-    ASSERT_TRUE(lab.runUntil([] { return stateOf(channels - 1) == ChannelState::Active && !state().StartMsgPending; }, 3min))
+    ASSERT_TRUE(lab.runUntil(
+        [] { return stateOf(channels - 1) == ChannelState::Active && !state().StartMsgPending; }, 3min))
         << lab.user->seen().join(u'|').toStdString();
     TimedWindow window;
     window.resize(1920, 1080);
