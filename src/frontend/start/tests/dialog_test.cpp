@@ -25,6 +25,9 @@ protected:
             items << box.itemText(index);
         return items;
     }
+
+    // There are no boards, and a poll would tell of the chambers that nothing serves.
+    const StandIn<void(qint32)> noPolling{dll::MainPollTester, [](qint32) {}};
 };
 
 TEST_F(StartDialog, HandsEveryOptionToTheEngine)
@@ -47,7 +50,6 @@ TEST_F(StartDialog, HandsEveryOptionToTheEngine)
     EXPECT_THAT(itemsOf("CanPosCombo"), ElementsAre("Disabled", "CAN Position  1", "CAN Position  3"));
     EXPECT_FALSE(child(dialog(), "EVCombo").isEnabled());
 
-    told(); // that nothing serves these devices
     choose("Cold.000");
     for (const auto &[field, text] : {std::pair{"TestFileNameEdit", "Cell 7"},
                                       {"Comment_0_1_Edit", "Lot 12"},
