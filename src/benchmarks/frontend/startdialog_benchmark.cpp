@@ -4,12 +4,12 @@
 #include "frontend/start/dialogs.h"
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/status/commands/startcommand.h"
+#include "frontend/status/window/mainstatus.h"
 #include "platform/paths.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"
 
 #include <QFile>
-#include <QListView>
 #include <QTableView>
 
 using namespace frontend;
@@ -40,7 +40,8 @@ TEST(StartDialog, InALargeLaboratory)
     lab.load();
     settings().MaxPingRate = 1000; // so that a gap is all the front end's
     lab.switchOn();
-    QWidget mainWindow;
+    MainStatus mainWindow;
+    mainWindow.show();
     const auto measure = [&](const char *name, const std::function<void()> &work) {
         const auto polled = [&] {
             work();
@@ -49,10 +50,8 @@ TEST(StartDialog, InALargeLaboratory)
         bench::report(name, bench::longestPollGapMs(*lab.boards[0], polled), 50, "ms");
     };
 
-    // The first window of a process loads fonts and style, which the main window has done by then.
-    test::lookAt(*new QListView(&mainWindow), "warm-up");
     state().positions[0].Stat = ChannelState::Selected;
-    lab.runFor(200ms);
+    lab.runFor(1s);
     measure("longest poll gap, start dialog opens on 5,000 procedures and 100,000 archived files",
             [&] { ASSERT_TRUE(RunStartDialogs(mainWindow, {.channel = 0})); });
     QWidget &dialog = test::child(mainWindow, "Initialize2");
