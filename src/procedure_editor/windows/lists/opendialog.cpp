@@ -104,6 +104,7 @@ private:
         m_model = new TableModel(std::move(columns));
         m_table = add(tableView("Procedures", m_model), 1);
         m_model->refresh(int(rows().size()));
+        m_table->resizeColumnToContents(0);
         for (int column = 0; column < m_model->columnCount(); ++column)
             m_table->setColumnWidth(column,
                                     std::max(m_table->columnWidth(column), widths[column % widths.size()]));

@@ -47,9 +47,9 @@ void Report::writeHeadings(double y, int first, const QStringList &titles)
 
 void Report::writeCell(int column, const QString &text, int lineWidth, int alignment, TColor shading)
 {
-    constexpr double padding = 0.02;
+    constexpr double padding = 0.02; // below only: above, it would cover the feet of the line before
     const double y = GetYPosition();
-    TextColumnBox(GetColumnLeft(column), y - padding, GetColumnRight(column),
+    TextColumnBox(GetColumnLeft(column), y, GetColumnRight(column),
                   y + GetLineHeightInches() + padding, lineWidth, shading, text, column, alignment);
 }
 
