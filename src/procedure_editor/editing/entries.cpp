@@ -65,12 +65,19 @@ Result<void> UpdateComboChange(Procedure &procedure, CellPlace place, const QStr
     if (place.column == Column::Type)
         return setStepType(procedure, place.step, StepTypeIndex(name));
     TStepInfo &step = procedure.StepInfo[place.step];
+    TStepError &errors = procedure.StepError[place.step];
+    // The value of the old type, where the new one can't show it, must not pass the check for one.
+    const auto showsNothing = [&](Column column) {
+        return shownText(procedure.StepInfo, {place.step, place.slot, column}).isEmpty();
+    };
     if (place.column == Column::Mode) {
         step.StepMode = ModeIndex(name);
     } else if (place.column == Column::Limit) {
         step.Limits[place.slot].Limit = LimitIndex(name);
     } else if (place.column == Column::ReportType) {
         step.Reports[place.slot].RptType = ReportIndex(name);
+        if (showsNothing(Column::ReportValue))
+            ClearReportValue(step, errors, place.slot);
     } else {
         EndSlot &end = step.Ends[place.slot];
         if (place.column == Column::EndType)
@@ -79,6 +86,8 @@ Result<void> UpdateComboChange(Procedure &procedure, CellPlace place, const QStr
             end.EndOp = EndOperIndex(name);
         if (end.EndGoto == noGoto)
             end.EndGoto = place.step + 1;
+        if (showsNothing(Column::EndValue))
+            ClearEndValue(step, errors, place.slot);
         storeOnlyChoice(procedure, {place.step, place.slot, Column::EndValue});
     }
     return {};

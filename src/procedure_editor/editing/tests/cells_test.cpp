@@ -73,6 +73,39 @@ TEST_F(Cells, ANewTypeDropsWhatItDoesNotAllowAndClosesTheGaps)
     EXPECT_EQ(procedure.StepInfo[3].Options.text(), "4NNN");
 }
 
+TEST_F(Cells, EveryEndAndReportOnOfferHasAWayToItsValueAndNeedsOne)
+{
+    const auto expectIncomplete = [](Procedure &changed, Column value, const QString &name) {
+        EXPECT_NE(editorFor(changed.StepInfo, {3, 1, value}), CellEditor::None) << name.toStdString();
+        EXPECT_TRUE(HasSyntaxErrors(changed, {})) << name.toStdString();
+    };
+    for (const QString &end : choicesFor(procedure.StepInfo, {3, 1, Column::EndType})) {
+        Procedure changed = procedure;
+        enter(changed, 4, end, 1, Column::EndType);
+        must(UpdateComboChange(changed, {3, 1, Column::EndOp},
+                               choicesFor(changed.StepInfo, {3, 1, Column::EndOp}).at(0)));
+        expectIncomplete(changed, Column::EndValue, end);
+    }
+    for (const QString &report : choicesFor(procedure.StepInfo, {3, 1, Column::ReportType})) {
+        Procedure changed = procedure;
+        enter(changed, 4, report, 1, Column::ReportType);
+        if (report != u"Send email")
+            expectIncomplete(changed, Column::ReportValue, report);
+    }
+    enter(procedure, 4, "Set Variable", 0, Column::ReportType); // in place of a voltage
+    EXPECT_TRUE(HasSyntaxErrors(procedure, {}));
+}
+
+TEST_F(Cells, APastedPulseKeepsWhatHasNoCell)
+{
+    TStepInfo &pulse = procedure.StepInfo[3] = {.StepType = StepKind::PulseCharge, .ManPulseMode = true};
+    for (int slot = 0; const LimitKind limit : {LimitKind::CurrentLow, LimitKind::PulseMode,
+                                                LimitKind::MinorTick, LimitKind::BoardSpeed})
+        pulse.Limits[slot++] = {.Limit = limit, .LimitValue = 2, .LimitParam = plainValue};
+    must(PasteGrid(procedure, {6, 0, Column::Type}, copy({3, 0, Column::Type}, {3, 1, Column::Note})));
+    EXPECT_TRUE(procedure.StepInfo[6] == procedure.StepInfo[3]);
+}
+
 TEST_F(Cells, ASubRoutineGetsItsRestOrIsRefused)
 {
     enter(procedure, 2, "Sub-Routine");

@@ -49,8 +49,8 @@ void Report::writeCell(int column, const QString &text, int lineWidth, int align
 {
     constexpr double padding = 0.02; // below only: above, it would cover the feet of the line before
     const double y = GetYPosition();
-    TextColumnBox(GetColumnLeft(column), y, GetColumnRight(column),
-                  y + GetLineHeightInches() + padding, lineWidth, shading, text, column, alignment);
+    TextColumnBox(GetColumnLeft(column), y, GetColumnRight(column), y + GetLineHeightInches() + padding,
+                  lineWidth, shading, text, column, alignment);
 }
 
 } // namespace editor
