@@ -4,7 +4,9 @@
 #include "platform/bytes.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "procedure_editor/check/syntaxcheck.h"
 #include "procedure_editor/core/files/procedurefile.h"
+#include "procedure_editor/editing/steptype.h"
 #include "procedure_editor/editing/tests/typist.h"
 
 #include <QFile>
@@ -56,6 +58,52 @@ TEST_F(Saving, TheExtensionFollowsTheErrorsAndOnlyOneFileStays)
     ASSERT_TRUE(saveInPlace(procedure, version));
     EXPECT_THAT(files("Rate*"), ElementsAre("Rate_0.5C.000"));
     EXPECT_EQ(contentOf(folder + "Rate_0.5C.000"), sound);
+}
+
+// Steps that a dialog fills as a whole are tested with their dialogs.
+TEST_F(Saving, WhatIsEnteredCellByCellPassesTheCheckAndIsSavedAgainToTheSameBytes)
+{
+    systemSettings().AllowSMBChargeStep = true;
+    ASSERT_TRUE(save("Sub"));
+    const QString charge = "Charge|Current|1|||", timed = charge + "Step Time||::5||";
+    const QStringList steps = {"Pause",
+                               "Advance Cycle",
+                               "End On Cycle",
+                               "Sub-Routine||Sub",
+                               "I/O: out||10XX01XX",
+                               "AC Imp|Current|0.1",
+                               "ExtChg|||||Voltage|>=|4",
+                               "ExtDis|||||Voltage|<=|3",
+                               "E-Chamber|||||||25",
+                               "SMB Charge|||||Step Time||1::",
+                               "External Pulse Charge|Pulse Count|100|||Step Time||::5",
+                               "Discharge|Resistance|10|Power|2|Power|<=|1",
+                               charge + "Amp Hour|>=|1C",
+                               charge + "Watt Hour|+|2",
+                               charge + "HC-AHr|>=|1",
+                               charge + "HC-WHr|>=|1",
+                               charge + "LHC-AHr||0.8",
+                               charge + "LHC-WHr||0.8",
+                               charge + "I/O: in||1XXXXXX0",
+                               charge + "Voltage|<pk|0.01",
+                               charge + "SMB Thermistor|>=|45",
+                               timed + "No Report",
+                               timed + "Current|0.1",
+                               timed + "Amp Hour|0.1",
+                               timed + "Watt Hour|0.1",
+                               timed + "I/O: in|1XXXXXXX",
+                               timed + "Send email"};
+    for (const QString &cells : steps) {
+        SCOPED_TRACE(cells.toStdString());
+        procedure = newProcedure();
+        enter(procedure, 2, cells);
+        ASSERT_TRUE(save("Step"));
+        EXPECT_EQ(syntaxCheckMessages(procedure), QStringList());
+        const QByteArray first = contentOf(procedure.FileName);
+        procedure = must(openProcedure(procedure.FileName)).procedure;
+        ASSERT_TRUE(saveInPlace(procedure, version));
+        EXPECT_TRUE(contentOf(procedure.FileName) == first);
+    }
 }
 
 TEST_F(Saving, AFailedWriteLeavesTheOldFileAndTheChanges)
