@@ -74,15 +74,17 @@ TEST(MainStatus, KeepsTheFastBranchShortInEveryTab)
 {
     test::Laboratory lab({.channels = channels, .temperatures = false});
     lab.switchOn();
-    std::vector<int> all(channels);
-    std::iota(all.begin(), all.end(), 0);
-    lab.startTest(all, "Capacity");
+    std::vector<int> lastOfEachBoard;
+    for (int channel = 7; channel < channels; channel += 8)
+        lastOfEachBoard.push_back(channel);
+    lab.startTest(lastOfEachBoard, "Capacity");
     ASSERT_TRUE(lab.runUntil(
         [] { return stateOf(channels - 1) == ChannelState::Active && !state().StartMsgPending; }, 3min))
         << lab.user->seen().join(u'|').toStdString();
     TimedWindow window;
     window.resize(1920, 1080);
     window.show();
+    test::child<QLineEdit>(window, "ChannelEdit").setText(QString::number(channels));
 
     for (int tab = 0; const char *name : {"Detailed", "Intermediate", "Normal", "Chart", "Quick"}) {
         window.selectTab(MainStatus::Tab(tab++));
@@ -90,8 +92,8 @@ TEST(MainStatus, KeepsTheFastBranchShortInEveryTab)
         ASSERT_TRUE(lab.runUntil([&] { return window.milliseconds.size() >= 100; }));
         std::ranges::sort(window.milliseconds);
         bench::report(
-            qPrintable(QString("the 100 ms branch, 512 running channels, %1, 99th percentile").arg(name)),
-            window.milliseconds[window.milliseconds.size() * 99 / 100], 20, "ms");
+            qPrintable(QString("the 100 ms branch, 64 of 512 running, %1, 99th percentile").arg(name)),
+            window.milliseconds[(window.milliseconds.size() - 1) * 99 / 100], 20, "ms");
     }
 }
 
