@@ -27,7 +27,7 @@ struct TraceRefusals {
 struct Grid {
     RecordStore store;
     GridColumns columns;
-    SharedList<Row> rows;
+    LongList<Row> rows;
     int edition = 0; // a later grid of the same edition only has more rows
     bool complete = false;
     qint64 missingTotal = 0;

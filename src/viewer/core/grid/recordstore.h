@@ -60,7 +60,7 @@ struct RecordStore {
     using SeriesKey = std::pair<int, int>; // entry and part
 
     FileFacts file;
-    SharedList<Record> records;
+    LongList<Record> records;
     SharedList<QString> texts; // sub-levels and smart-battery values, each once
     std::map<SeriesKey, Series> series;
     SharedList<Section> sections; // those with records

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/largeblock.h"
+
 #include <QtGlobal>
 
 #include <memory>
@@ -10,7 +12,7 @@ namespace viewer {
 // A list that only grows, in blocks that its copies share. A copy costs a pointer a block and may be read on
 // another thread while the original grows: nothing that a copy can see is written again.
 // Only the original may be appended to.
-template<typename T>
+template<typename T, size_t blockSize = 4096>
 class SharedList
 {
 public:
@@ -26,7 +28,7 @@ public:
     {
         const size_t place = size_t(m_size++) % blockSize;
         if (place == 0)
-            m_blocks.emplace_back(new T[blockSize]);
+            m_blocks.push_back(newBlock());
         m_blocks.back()[place] = item;
     }
 
@@ -46,10 +48,25 @@ public:
     }
 
 private:
-    static constexpr size_t blockSize = 4096;
+    std::shared_ptr<T[]> newBlock() const
+    {
+        constexpr size_t bytes = blockSize * sizeof(T);
+        if constexpr (std::is_trivial_v<T> && bytes >= platform::largePageSize) {
+            const std::shared_ptr<void> block = platform::largeBlock(bytes);
+            if (m_blocks.size() > 1) // a long list will most likely fill it
+                platform::fetchPagesAhead(block, bytes);
+            return std::static_pointer_cast<T[]>(block);
+        } else {
+            return std::make_unique_for_overwrite<T[]>(blockSize);
+        }
+    }
 
     std::vector<std::shared_ptr<T[]>> m_blocks;
     qsizetype m_size = 0;
 };
+
+// For what there is one of for every record. Whatever T's size, a block is whole large pages.
+template<typename T>
+using LongList = SharedList<T, platform::largePageSize / (sizeof(T) & -sizeof(T))>;
 
 } // namespace viewer

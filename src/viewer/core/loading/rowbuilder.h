@@ -16,7 +16,7 @@ public:
     // For the records that have come since the last call.
     void catchUp(const RecordStore &store);
 
-    SharedList<Row> rows;
+    LongList<Row> rows;
     qint64 missingTotal = 0;
     TraceRefusals traceRefusals;
 

@@ -15,7 +15,7 @@ namespace {
 
 constexpr size_t rowsOfHundredPages = 6000;
 constexpr double pixelsPerInch = 100; // of a column's width on the screen
-constexpr double margin = 0.5, boxMargin = 0.02, textMargin = 0.04;
+constexpr double margin = 0.5, textMargin = 0.04;
 constexpr int linesAboveHeading = 3;
 constexpr TColor clAqua = 0xFFFF00;
 
@@ -110,17 +110,14 @@ private:
 
     void printBand(int first, int count)
     {
-        const auto printLine = [&](double below, auto textOf) {
-            const double y = Prn.GetYPosition();
-            for (int number = 1; number <= count; ++number) {
-                Prn.TextColumnBox(Prn.GetColumnLeft(number), y - boxMargin, Prn.GetColumnRight(number),
-                                  y + Prn.GetLineHeightInches() + below, 1, clWhite,
-                                  textOf(first + number - 1), number, AlignCenter);
-            }
+        // A box begins at its line: any higher, and it would paint over the commas of the line above.
+        const auto printLine = [&](auto textOf) {
+            for (int number = 1; number <= count; ++number)
+                Prn.TextColumnBox(1, clWhite, textOf(first + number - 1), number, AlignCenter);
         };
         const auto printHeadings = [&] {
             Prn.NewLines(linesAboveHeading);
-            printLine(boxMargin, [&](int column) { return columns()[column].heading; });
+            printLine([&](int column) { return columns()[column].heading; });
             Prn.Increment();
         };
         printHeadings();
@@ -130,7 +127,7 @@ private:
                 printHeadings();
             }
             Prn.NextLine();
-            printLine(2 * boxMargin, [&](int column) { return m_cells.at(row, column); });
+            printLine([&](int column) { return m_cells.at(row, column); });
         }
     }
 
