@@ -82,12 +82,12 @@ TEST_F(LargeFile, FeelsLikeASmallOne)
     note("viewer, 1 GB: memory", (residentBytes() - memory) / double(records), 100, "bytes a row");
 
     append(cycle.first(100 * 264) + legacy::bytesOf({.number = 5000, .cycle = 2}));
-    note("viewer, 1 GB: refresh for 100 records",
-                  1000 * secondsOf([&] { click(window, "Refresh1"); }), 100, "ms");
+    note("viewer, 1 GB: refresh for 100 records", 1000 * secondsOf([&] { click(window, "Refresh1"); }), 100,
+         "ms");
     ASSERT_EQ(rows(), records);
 
-    note("viewer, 1 GB: change search to the last row",
-                  secondsOf([&] { click(window, "CyclePNext"); }), 1, "s");
+    note("viewer, 1 GB: change search to the last row", secondsOf([&] { click(window, "CyclePNext"); }), 1,
+         "s");
     ASSERT_EQ(grid.currentIndex().row(), records - 1);
 
     press(window, Qt::Key_Home);
