@@ -4,11 +4,26 @@
 #include "widgets/table.h"
 
 #include <QHeaderView>
+#include <QProxyStyle>
 #include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QVBoxLayout>
 
 namespace viewer {
+namespace {
+
+constexpr int hintPauseMs = 200, hintTimeMs = 7500;
+
+class QuickHints final : public QProxyStyle
+{
+public:
+    int styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget, QStyleHintReturn *data) const override
+    {
+        return hint == SH_ToolTip_WakeUpDelay ? hintPauseMs : QProxyStyle::styleHint(hint, option, widget, data);
+    }
+};
+
+} // namespace
 
 RecordGrid::RecordGrid()
     : m_model(new GridModel),
@@ -24,6 +39,11 @@ RecordGrid::RecordGrid()
     fill(this, VDataStringGrid);
     fill(VDataStringGrid->findChild<QAbstractButton *>(), m_firstHeading); // the corner
     m_firstHeading->setAlignment(Qt::AlignCenter);
+
+    auto *hints = new QuickHints;
+    hints->setParent(this);
+    VDataStringGrid->viewport()->setStyle(hints);
+    VDataStringGrid->setToolTipDuration(hintTimeMs);
 
     QHeaderView *rows = VDataStringGrid->verticalHeader();
     rows->setMinimumSectionSize(0);
