@@ -6,7 +6,7 @@ namespace viewer {
 
 std::optional<qsizetype> Grid::rowOf(quint32 record) const
 {
-    const qsizetype row = rows.countUpTo(record, &Row::record) - 1;
+    const qsizetype row = rows.countUpTo(record, [](const Row &each) { return each.record; }) - 1;
     return row >= 0 && rows[row].record == record && rows[row].kind == Row::Own ? std::optional(row)
                                                                                 : std::nullopt;
 }

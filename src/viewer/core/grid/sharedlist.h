@@ -4,6 +4,7 @@
 
 #include <QtGlobal>
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -39,7 +40,7 @@ public:
         qsizetype low = 0, high = m_size;
         while (low < high) {
             const qsizetype middle = (low + high) / 2;
-            if (qint64((*this)[middle].*key) <= limit)
+            if (qint64(std::invoke(key, (*this)[middle])) <= limit)
                 low = middle + 1;
             else
                 high = middle;

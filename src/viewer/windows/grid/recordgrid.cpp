@@ -17,9 +17,11 @@ constexpr int hintPauseMs = 200, hintTimeMs = 7500;
 class QuickHints final : public QProxyStyle
 {
 public:
-    int styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget, QStyleHintReturn *data) const override
+    int styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
+                  QStyleHintReturn *data) const override
     {
-        return hint == SH_ToolTip_WakeUpDelay ? hintPauseMs : QProxyStyle::styleHint(hint, option, widget, data);
+        return hint == SH_ToolTip_WakeUpDelay ? hintPauseMs
+                                              : QProxyStyle::styleHint(hint, option, widget, data);
     }
 };
 

@@ -95,7 +95,8 @@ void TDataScope2Form::makeDataMenu()
         menu, "mnuFind", "&Find", [this] { mnuFindClick(); }, "Ctrl+F");
     mnuFindAgain = addItem(
         menu, "mnuFindAgain", "&Search Again", [this] { findFrom(++FoundValueRow); }, "F3");
-    mnuFindAgain->setShortcuts({Qt::Key_F3, Qt::SHIFT | Qt::Key_F3, Qt::CTRL | Qt::Key_F3, Qt::ALT | Qt::Key_F3});
+    mnuFindAgain->setShortcuts(
+        {Qt::Key_F3, Qt::SHIFT | Qt::Key_F3, Qt::CTRL | Qt::Key_F3, Qt::ALT | Qt::Key_F3});
     mnuFindAgain->setEnabled(false);
     makeChangeMenu(menu, Next);
     makeChangeMenu(menu, Prior);
