@@ -106,6 +106,10 @@ TEST_F(Viewer, ListsFindingsAndSurveysFilesForDevelopers)
     choose("MissingRecordPrior");
     lookAt(*window, "missingRecords");
 
+    putFile(active, file.add({.number = 91, .step = 5, .endCode = 193}).bytes);
+    choose("mnuPowerLimit");
+    EXPECT_EQ(lines.model()->index(1, 0).data().toString(), "Power Limit tolerance check complete");
+
     const QString other = putFile("C:\\Other.003", NgFile().points(1, 7));
     FileAnswers answers({active, other, "C:\\notes.txt"});
     onceOpen("SearchFilesForm", [&](QWidget &form) {
