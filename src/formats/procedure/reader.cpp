@@ -33,12 +33,6 @@ TReadProcFile loadBinary(const QByteArray &content, ProcedureVariant variant)
     return procedure;
 }
 
-bool isSameEnd(const EndParamStr &a, const EndParamStr &b)
-{
-    return a.SType == b.SType && a.Oper == b.Oper && a.Value == b.Value && a.Step == b.Step
-           && a.aiId == b.aiId;
-}
-
 QByteArray rawDescription(const QByteArray &head)
 {
     constexpr QByteArrayView parentTag = "<ProcDesc>";
@@ -86,23 +80,6 @@ bool TReadProcFile::Read000(StepParam &TestStep)
     CurrentStep = next;
     TestStep = ProcArray[next];
     return next == 0 || !platform::trimmedText(TestStep.SType).isEmpty();
-}
-
-void TReadProcFile::RemoveChanSafetyEnds()
-{
-    for (const EndParamStr &safetyEnd : ProcArrayStr[1].Ends) {
-        if (!safetyEnd.ChanSafetyEnd || safetyEnd.SType.isEmpty())
-            continue;
-        for (int row = 2; row < Count; ++row) {
-            auto &ends = ProcArrayStr[row].Ends;
-            const auto copy = std::find_if(ends.rbegin(), ends.rend(),
-                                           [&](const EndParamStr &end) { return isSameEnd(end, safetyEnd); });
-            if (copy == ends.rend())
-                continue;
-            *copy = {};
-            ProcArray[row].Ends[ends.rend() - copy - 1] = {};
-        }
-    }
 }
 
 QString ReadProcDescFast(const QString &path)

@@ -23,8 +23,6 @@ public:
     // Hands out the next fixed row, the header first; false behind the last step.
     bool Read000(records::StepParam &TestStep);
     QString Read000Desc() const { return ProcArrayStr[0].Listing; }
-    // Clears the copies of step 1's channel safety ends in rows 2 to Count - 1.
-    void RemoveChanSafetyEnds();
 
     // Without the header row, whatever the form.
     int stepCount() const { return IsWB000Format ? std::max(Count - 1, 0) : Count; }

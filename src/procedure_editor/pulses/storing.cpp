@@ -45,6 +45,8 @@ private:
     {
         require(StrToFloatAny(level.time) >= 0.0, level.time, "Time");
         step.Ends[slot] = pulse::timeEnd(kind, m_table.timeMs(level), next);
+        if (level.time.isEmpty())
+            step.Ends[slot].clearValue();
     }
 
     void setVoltageEnd(TStepInfo &step, int slot, const QString &text, int next)

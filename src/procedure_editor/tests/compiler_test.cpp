@@ -29,8 +29,8 @@ QString sampleOf(EndKind type, Oper oper)
         return special.at(type);
     if (timeEnds.contains(type) || textEnds.contains(type) || wholeNumberEnds.contains(type))
         return timeEnds.contains(type) ? "1:2:3.5" : textEnds.contains(type) ? "0x1609" : "3";
-    return (auxiliaryEnds.contains(type) ? "2 / " : "") + QString("0.25")
-           + (derivativeOpers.contains(oper) ? " / 1.5" : "");
+    return (auxiliaryEnds.contains(type) ? "2 / " : "") + QString("0.254321")
+           + (derivativeOpers.contains(oper) ? " / 1.53125" : "");
 }
 
 QString sampleOf(ReportKind type)
@@ -39,7 +39,9 @@ QString sampleOf(ReportKind type)
         return type == ReportKind::IoIn ? "1001X11X" : "::45";
     if (textReports.contains(type) || reportsWithoutValue.contains(type))
         return textReports.contains(type) ? "atEnd: VAR1=MIN(VOLT,4.2)" : "";
-    return auxiliaryReports.contains(type) ? "2 / 0.25" : type == ReportKind::LoopCount ? "2" : "0.25";
+    return auxiliaryReports.contains(type) ? "2 / 0.254321"
+           : type == ReportKind::LoopCount ? "2"
+                                           : "0.254321";
 }
 
 Typed timed(Typed step)
@@ -78,7 +80,29 @@ protected:
         EXPECT_EQ(cellsOf(again), cellsOf(procedure));
         const auto file =
             must(formats::TReadProcFile::fromBytes(saved(again), formats::ProcedureVariant::Engine));
+        for (int index = 0; index < file.stepCount(); ++index)
+            expectNumbersWhole(procedure.StepInfo[index], file.ProcArray[index + 1]);
         return {file.ProcArray.begin() + 1, file.ProcArray.end()};
+    }
+
+    // The compiler's fields are short: each must hold all of the number that its cell shows.
+    static void expectNumbersWhole(const TStepInfo &step, const records::StepParam &row)
+    {
+        const auto expectWhole = [](const std::optional<FittedNumber> &number, const auto &field) {
+            if (number) {
+                EXPECT_EQ(platform::trimmedText(field).section(u'|', 0, 0),
+                          number->text(TextFor::Cell).remove(u' '));
+            }
+        };
+        if (isNextGeneration() || pulseSteps.contains(step.StepType))
+            return;
+        expectWhole(modeNumber(step), row.Value);
+        for (int slot = 0; slot < shownLimits; ++slot)
+            expectWhole(limitNumber(step, slot), row.Limit[slot].Value);
+        for (int slot = 0; slot < shownEnds; ++slot)
+            expectWhole(endNumber(step, slot), row.Ends[slot].Value);
+        for (int slot = 0; slot < reportSlots; ++slot)
+            expectWhole(reportNumber(step, slot), row.Report[slot].Value);
     }
 
     static QString cellsOf(const Procedure &procedure)

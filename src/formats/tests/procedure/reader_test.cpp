@@ -175,17 +175,11 @@ TEST(ProcedureReader, BlanksZeroBytesInTheFileTooIfItMay)
     EXPECT_EQ(contentOf(path), damaged);
 }
 
-TEST(ProcedureReader, RemovesSafetyEndsBetweenTheFirstStepAndTheLast)
+TEST(ProcedureReader, TakesTheSafetyMarkInTheFirstStepOnly)
 {
-    TReadProcFile procedure = read(procedureWithSafetyEnds());
+    const TReadProcFile procedure = read(procedureWithSafetyEnds());
+    EXPECT_TRUE(procedure.ProcArrayStr[1].Ends[1].ChanSafetyEnd);
     EXPECT_FALSE(procedure.ProcArrayStr[2].Ends[1].ChanSafetyEnd);
-    procedure.RemoveChanSafetyEnds();
-    for (int row = 1; row <= 4; ++row) {
-        const bool removed = row == 2 || row == 3;
-        EXPECT_EQ(procedure.ProcArrayStr[row].Ends[0].Value, "10");
-        EXPECT_EQ(procedure.ProcArrayStr[row].Ends[1] == EndParamStr{}, removed) << row;
-        EXPECT_EQ(rowBytes(procedure, row).mid(128, 32) == QByteArray(32, '\0'), removed) << row;
-    }
 }
 
 TEST(ProcedureReader, FindsTheDescriptionInTheHeadOfAFile)
@@ -210,7 +204,6 @@ TEST(ProcedureReader, SurvivesDamagedFiles)
         forEachMutation(original, [](const QByteArray &content) {
             ReadProcDescFast(putFile(path, content));
             if (auto procedure = TReadProcFile::fromBytes(content)) {
-                procedure->RemoveChanSafetyEnds();
                 if (const auto written = writerOf(*procedure).content()) {
                     EXPECT_TRUE(TReadProcFile::fromBytes(*written)) << written->toStdString();
                 }

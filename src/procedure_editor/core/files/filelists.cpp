@@ -1,6 +1,5 @@
 #include "procedure_editor/core/files/filelists.h"
 
-#include "formats/procedure/reader.h"
 #include "platform/file.h"
 #include "platform/files.h"
 #include "platform/text.h"
@@ -25,21 +24,9 @@ constexpr std::array<quint16, 3> gradeSignature{0, 1, 1};
 
 QStringList ListProcedureFiles()
 {
-    return ListProcedureFiles(systemSettings().ProcPath);
-}
-
-QStringList ListProcedureFiles(const QString &folder)
-{
+    const QString &folder = systemSettings().ProcPath;
     return platform::findFiles(folder, QString("*") + procedureExtension)
            + platform::findFiles(folder, QString("*") + faultyProcedureExtension);
-}
-
-QStringList ListProcedureDescriptions()
-{
-    QStringList descriptions;
-    for (const QString &name : ListProcedureFiles())
-        descriptions.append(formats::ReadProcDescFast(systemSettings().ProcPath + u'\\' + name));
-    return descriptions;
 }
 
 QString gradeProfileFolder()

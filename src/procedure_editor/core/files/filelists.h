@@ -7,10 +7,8 @@
 // What the editor's pickers list.
 namespace editor {
 
-// The ".000" files, then the ".999" files, without their folder; in ProcPath unless another is given.
+// The ".000" files of ProcPath, then its ".999" files, without their folder.
 QStringList ListProcedureFiles();
-QStringList ListProcedureFiles(const QString &folder);
-QStringList ListProcedureDescriptions(); // in the same order
 
 struct GradeProfile {
     QString fileName;

@@ -87,12 +87,6 @@ void ClearEndGoto(TStepInfo &step, TStepError &errors, int slot)
     errors.GotoErr[slot] = 0;
 }
 
-void ClearReport(TStepInfo &step, TStepError &errors, int slot)
-{
-    step.Reports[slot] = {};
-    errors.RptTypeErr[slot] = errors.RptValueErr[slot] = 0;
-}
-
 void ClearReportValue(TStepInfo &step, TStepError &errors, int slot)
 {
     step.Reports[slot] = {.RptType = step.Reports[slot].RptType};

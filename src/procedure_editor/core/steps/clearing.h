@@ -14,7 +14,6 @@ void ClearEnd(TStepInfo &step, TStepError &errors, int slot);
 void ClearEndOper(TStepInfo &step, TStepError &errors, int slot); // and the value
 void ClearEndValue(TStepInfo &step, TStepError &errors, int slot);
 void ClearEndGoto(TStepInfo &step, TStepError &errors, int slot);
-void ClearReport(TStepInfo &step, TStepError &errors, int slot);
 void ClearReportValue(TStepInfo &step, TStepError &errors, int slot);
 
 // The entries behind the slot move up, with their marks.

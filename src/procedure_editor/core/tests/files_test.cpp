@@ -162,7 +162,6 @@ TEST_F(ProcedureFiles, AndGradeProfilesAreListed)
     opened({test::rest()});
     test::putFile("C:\\Trevik\\Procedur\\A.999", "");
     EXPECT_EQ(ListProcedureFiles(), (QStringList{"Test.000", "A.999"}));
-    EXPECT_EQ(ListProcedureDescriptions(), (QStringList{"A test", ""}));
 
     test::putFile("C:\\Trevik\\GradeProfiles\\a.qgf", QByteArray::fromHex("000001000100000018000000"
                                                                           "0500")

@@ -142,6 +142,17 @@ TEST_F(Pulses, ThatBreakARuleChangeNothing)
     EXPECT_THAT(refusal("1 50"), testing::HasSubstr("128 steps"));
 }
 
+TEST_F(Pulses, KeepAMissingTimeForTheSyntaxCheck)
+{
+    PulseTable table{.levels = {{"2", "", "20"}, {"0.5"}}};
+    table.choose(EightChannels);
+    must(storePulse(table, procedure, 1));
+    for (const Procedure &each : {procedure, reopened(procedure)}) {
+        EXPECT_EQ(EndValueText(each.StepInfo[1], pulse::timeHigh), "20.0");
+        EXPECT_FALSE(IsEndValueValid(each.StepInfo[1], pulse::timeLow));
+    }
+}
+
 TEST_F(Pulses, AreTypedIntoTheDialog)
 {
     Operator user;
@@ -181,6 +192,8 @@ TEST_F(Pulses, AreTypedIntoTheDialog)
     });
     EXPECT_TRUE(edit([](QWidget &form) { click(form, "OKBtn"); }));
     EXPECT_FALSE(StepsDiffer(before, procedure.StepInfo));
+    // The dialog remembers its unit, for the next test too.
+    edit([](QWidget &form) { choose(form, "TimeUnitCombo", int(TimeUnit::Milliseconds)); });
 }
 
 TEST_F(Pulses, OfManyLevelsAreEnteredFromTheTop)

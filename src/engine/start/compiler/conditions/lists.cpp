@@ -61,7 +61,8 @@ Refusable<dlERParam> encodeEntry(StepCompileContext &context, Side side, const E
     const int kind = isCanEnd(end) ? EndKind::Can : std::max<int>(endKindOf(end.SType), EndKind::None);
     const bool isChamberSetting = context.is(StepKind::Chamber) && index > 0;
     // The editor gives an impedance step no end, so that the one which it gets here has no GOTO.
-    const bool needsGoto = kind != EndKind::None && kind != EndKind::Repetitions && !isChamberSetting;
+    const bool goesOnByItself = kind == EndKind::Repetitions && numberIn(end.Step) == 0;
+    const bool needsGoto = kind != EndKind::None && !goesOnByItself && !isChamberSetting;
     dlERParam Er{};
     return gotoOf(context, end, needsGoto)
         .and_then([&](u8 step) {

@@ -220,6 +220,9 @@ TEST(Conditions, AreRefusedWhereTheBoardCannotKeepThem)
     const Step trayAction = charge("1").end("Voltage ", ">= ", "4", "200");
     EXPECT_FALSE(compileOne(trayAction));
     EXPECT_EQ(recordOf(compileOne(trayAction, {systemType(1)}).value()).SGoto, 200);
+    const Step impedance("AC Imp  ", "Current ", "1");
+    EXPECT_TRUE(compileOne(impedance, {systemType(3)}));
+    EXPECT_FALSE(compileOne(Step(impedance).end("Reps    ", " = ", "1", "200"), {systemType(3)}));
 }
 
 TEST(Conditions, OfAPulseInResistanceModeCarryBothLevels)
