@@ -60,4 +60,12 @@ Ticker::~Ticker()
     m_ticks->alive = false;
 }
 
+bool sleepUnlessStopped(milliseconds time, const std::stop_token &stop)
+{
+    std::mutex mutex;
+    std::unique_lock lock(mutex);
+    std::condition_variable_any().wait_for(lock, stop, time, [] { return false; });
+    return !stop.stop_requested();
+}
+
 } // namespace platform

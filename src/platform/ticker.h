@@ -30,4 +30,7 @@ private:
     std::jthread m_thread;
 };
 
+// For a thread of its own. False, and at once, when the thread is to end.
+bool sleepUnlessStopped(std::chrono::milliseconds time, const std::stop_token &stop);
+
 } // namespace platform
