@@ -20,11 +20,11 @@ void addStep(std::vector<ProcedureTable::Row> &rows, int number, const StepParam
     const size_t first = rows.size();
     const auto put = [&](size_t line, int column, std::initializer_list<QString> texts) {
         rows.resize(std::max(rows.size(), first + line + 1));
-        std::ranges::copy(texts, rows[first + line].begin() + column);
+        for (QString text : texts) // the board's version pads with zeros
+            rows[first + line][column++] = text.replace(QChar(0), u' ');
     };
     const auto isSet = [](const QString &text) { return !platform::trim(text).isEmpty(); };
-    std::array options{step.Range, step.Option1, step.Option2, step.Option3, step.Option4};
-    std::ranges::replace(options, '\0', ' ');
+    const std::array options{step.Range, step.Option1, step.Option2, step.Option3, step.Option4};
 
     put(0, Step, {QString::number(number), step.SType, step.Mode, step.Value});
     put(0, Options, {platform::fieldText(options), platform::trim(step.Listing)});

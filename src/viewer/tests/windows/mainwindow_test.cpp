@@ -133,7 +133,7 @@ TEST_F(Viewer, ShowsTheProcedureOfTheSelectedRecord)
     cycle(file, 1, 10)
         .section({.subLevel = 1,
                   .steps = {{"  Rest  "}, {"Dischrge", "Power   ", "2.5"}},
-                  .compiled = {{4}, {2}}});
+                  .compiled = {{.type = 4, .ends = {{.value = 500}}}, {2}}});
     start(putFile(active, file.add({.number = 11, .step = 2}).bytes));
     press(*window, Qt::Key_End);
     FileAnswers answers({"C:\\missing\\p.000"});
@@ -142,6 +142,7 @@ TEST_F(Viewer, ShowsTheProcedureOfTheSelectedRecord)
         EXPECT_EQ(steps.currentIndex().siblingAtColumn(3).data().toString().trimmed(), "2.5");
         click(form, "SaveBtn");
         click(form, "Controllerboardversion1");
+        EXPECT_EQ(steps.model()->index(0, 8).data().toString().trimmed(), "0:0:5.00");
         EXPECT_FALSE(child(form, "SaveBtn").isVisible());
         click(form, "CloseBtn");
     });

@@ -12,6 +12,7 @@
 #include "viewer/windows/main/progressform.h"
 #include "widgets/program.h"
 
+#include <QScreen>
 #include <QStatusBar>
 #include <QVBoxLayout>
 
@@ -76,6 +77,7 @@ TDataScope2Form::TDataScope2Form()
 
 void TDataScope2Form::start(const QString &path)
 {
+    move(screen()->availableGeometry().center() - rect().center());
     show();
     QTimer::singleShot(0, this, [this, path] { path.isEmpty() ? Open1Click() : OpenFile(path); });
 }
