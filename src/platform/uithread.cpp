@@ -127,6 +127,27 @@ bool isInputWaiting()
     return g_main_context_pending(nullptr);
 }
 
+bool waitForInput(std::chrono::milliseconds limit)
+{
+    GMainContext *context = g_main_context_default();
+    if (!isUiThread() || !g_main_context_acquire(context)) {
+        std::this_thread::sleep_for(limit);
+        return false;
+    }
+    int priority = 0, timeOut = 0;
+    g_main_context_prepare(context, &priority);
+    static std::vector<GPollFD> watched;
+    int count = 0;
+    while ((count = g_main_context_query(context, priority, &timeOut, watched.data(), int(watched.size())))
+           > std::ssize(watched))
+        watched.resize(std::size_t(count));
+    g_poll(watched.data(), guint(count),
+           timeOut < 0 || timeOut > limit.count() ? int(limit.count()) : timeOut);
+    const bool isWaiting = g_main_context_check(context, priority, watched.data(), count);
+    g_main_context_release(context);
+    return isWaiting;
+}
+
 void processPendingEvents()
 {
     QCoreApplication::processEvents();

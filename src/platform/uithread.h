@@ -22,6 +22,8 @@ bool waitServingCalls(const std::function<bool()> &done,
 
 // Whether input or any other event waits, without processing it.
 bool isInputWaiting();
+// The same, but rests until one comes or the time has passed.
+bool waitForInput(std::chrono::milliseconds limit);
 void processPendingEvents();
 
 } // namespace platform

@@ -90,3 +90,15 @@ TEST(Ticker, TicksThatOutlastThePeriodDoNotHoldUpTheEventLoop)
 }
 
 } // namespace
+
+TEST(UiThread, RestsUntilAnEventComesAndLeavesItUnprocessed)
+{
+    using namespace std::chrono_literals;
+    ASSERT_TRUE(test::eventually([] { return !platform::waitForInput(2ms); }));
+    bool ran = false;
+    const std::jthread other([&] { platform::postToUi([&] { ran = true; }); });
+    while (!platform::waitForInput(1h)) {
+    }
+    EXPECT_FALSE(ran);
+    EXPECT_TRUE(test::eventually([&] { return ran; }));
+}

@@ -69,6 +69,13 @@ void noteModel(int board)
                        namesItself ? selfNamingModel : QStringView());
 }
 
+// Waking up every millisecond would cost more than all the polling of a small tester.
+std::chrono::milliseconds restBefore(qint64 moment)
+{
+    return std::chrono::milliseconds(std::max<qint64>((moment - platform::counter()) / oneMillisecond, 0)
+                                     + 1);
+}
+
 // One call of PollTester.
 class Pass
 {
@@ -227,11 +234,10 @@ extern "C" void MainPollTester(qint32)
     while (base::isBound() && platform::counter() < end) {
         if (isOneOf(PollTester(-1, records::wordTrue, mainPollCaller), AlreadyPolling, DownloadStarted))
             return;
-        if (!base::isBound() || isAnyBoardDueBefore(platform::counter() + oneMillisecond))
+        if (!base::isBound() || isAnyBoardDueBefore(platform::counter()))
             continue;
-        if (platform::isInputWaiting())
+        if (platform::waitForInput(restBefore(std::min(end, nextDueMoment()))))
             return;
-        platform::sleepMs(1);
     }
 }
 

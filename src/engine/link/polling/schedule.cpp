@@ -96,6 +96,17 @@ bool isAnyBoardDueBefore(qint64 moment)
                                [&](const base::TBoardComms &board) { return board.NextPing < moment; });
 }
 
+qint64 nextDueMoment()
+{
+    qint64 moment = std::numeric_limits<qint64>::max();
+    for (int board = 0; board < boardCount(); ++board) {
+        if (isSmartBatteryBoard(board) && hasQueuedSmbRequests(smbIndexOf(board)))
+            return platform::counter();
+        moment = std::min(moment, base::arrays().boardComms[board].NextPing);
+    }
+    return moment;
+}
+
 bool mustBeLeftAlone(int board)
 {
     if (isChannelBoard(board))

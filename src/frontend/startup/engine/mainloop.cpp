@@ -118,7 +118,7 @@ void enterMainLoop()
 void runMainLoop(const std::function<bool()> &done)
 {
     while (!mainLoop().ended && !done()) {
-        // With nothing to poll it is the engine that rests, a millisecond at a time.
+        // With nothing to poll it is the engine that rests, until a board is due or an event comes.
         if (!guarded(mainLoopPlace, onePass) || mainLoop().shuttingDown)
             platform::sleepMs(1);
     }
