@@ -20,7 +20,8 @@ Unit &rightsUnit()
 
 extern "C" void SetOperatorRights(quint64 flags)
 {
-    admitted->flags = flags;
+    if (admitted.isLoaded())
+        admitted->flags = flags;
 }
 
 bool requireRight(records::Right right)

@@ -125,7 +125,7 @@ bool stopChannel(int channel, bool userEvent, bool keepOutputs)
 
 extern "C" void HoldStarts(qint16 held)
 {
-    base::arrays().startsAreHeld = held;
+    base::guarded(StartPlace, [&] { base::arrays().startsAreHeld = held; });
 }
 
 extern "C" void ChStartDLL(qint32 channel)

@@ -10,6 +10,7 @@
 #include "frontend/startup/state/mainwindow.h"
 #include "frontend/startup/values/conversions.h"
 #include "platform/datetime.h"
+#include "platform/uithread.h"
 
 namespace frontend {
 namespace {
@@ -34,7 +35,7 @@ void shielded(Arguments... arguments)
 void RegisterEngineCallbacks()
 {
     dll::SetMainTimerVBCallBack(RunMainTimer);
-    dll::SetDoEventsCallBack(processEventsWhileWaiting);
+    dll::SetDoEventsCallBack(platform::processPendingEvents);
     dll::SetDispTextCallBack(shielded<DispText>);
     dll::SetInsertQuickViewDataCallBack(shielded<InsertQuickViewData>);
     dll::SetHandleAutomatedTestCallBack(shielded<HandleAutomatedTest>);

@@ -159,17 +159,11 @@ void pollMeanwhile()
     PollTesterGuarded(FromLoop);
 }
 
-void processEventsWhileWaiting()
-{
-    QCoreApplication::processEvents(mainLoop().TimerBusy ? QEventLoop::ExcludeUserInputEvents
-                                                         : QEventLoop::AllEvents);
-}
-
 void DelaySeconds(double seconds)
 {
     const qint64 end = platform::counterUs() + qint64(seconds * 1e6);
     while (platform::counterUs() < end) {
-        processEventsWhileWaiting();
+        platform::processPendingEvents();
         platform::sleepMs(1);
     }
 }

@@ -41,10 +41,6 @@ void RunMainTimer();
 // For a command that takes long: polls the boards that are due, and processes no events.
 void pollMeanwhile();
 
-// For every wait but one for the operator. Inside a branch mouse and keys are left for later, since a command
-// that asks a question would hold all branches up.
-void processEventsWhileWaiting();
-
 // Processes events meanwhile.
 void DelaySeconds(double seconds);
 
