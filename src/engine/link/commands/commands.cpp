@@ -183,9 +183,9 @@ extern "C" void ChMaint_GO(qint32 channel, qint32 range, qint32 charge, qint32 m
 {
     constexpr quint16 firstUnusedMode = 65533;
     constexpr int discharging = 16;
-    if (wordOf(mode) >= firstUnusedMode || base::arrays().startsAreHeld)
-        return;
     base::guarded(MaintGoPlace, [&] {
+        if (wordOf(mode) >= firstUnusedMode || base::arrays().startsAreHeld)
+            return;
         cancelPendingStop(wordOf(channel));
         MsgType message = channelRequest(wordOf(channel), ChannelCommand::Maintenance);
         put<quint8>(message, 17, quint8(wordOf(mode) + 1 + (wordOf(charge) ? 0 : discharging)));
