@@ -1,6 +1,7 @@
 #include "procedure_editor/dialogs/formulacells.h"
 
 #include "formula_builder/dialog/formulabuilder.h"
+#include "procedure_editor/core/values/fittednumbers.h"
 #include "procedure_editor/core/values/numbertexts.h"
 #include "procedure_editor/core/values/stepformulas.h"
 #include "procedure_editor/core/vocabulary/names.h"
@@ -19,6 +20,20 @@ formulas::FormulaRequest requestFor(FunctionType type, const QString &formula, i
     return request;
 }
 
+QString initialValueText(float value, ValueMarker marker)
+{
+    return FittedNumber{.value = value, .marker = marker}.text(TextFor::Cell);
+}
+
+// The builder takes only plain numbers, and the text that it was given: "0.5C" stays a C-rate.
+void takeInitialValue(const QString &text, float &value, ValueMarker &marker)
+{
+    if (const std::optional<double> number = StrToFloatAny(text)) {
+        value = float(*number);
+        marker = plainValue;
+    }
+}
+
 SmbAddress addressOf(const LimitSlot &limit)
 {
     if (limit.LimitAuxSMB != 0)
@@ -33,16 +48,15 @@ bool editSetPointFormula(QWidget *parent, TStepInfo &step, int index)
     const SetPointFormula stored = SetPointFormula::fromText(step.ModeValue.StringValue);
     auto request = requestFor(FunctionType::SetPoint, stored.formula, index);
     request.modeName = ModeNames(step.StepMode);
-    request.initialValue = numberText(step.ModeValue.Value);
+    request.initialValue = initialValueText(step.ModeValue.Value, step.ModeParam);
     if (stored.differentStep >= 1 && stored.differentStep < records::maxProcedureSteps
         && stored.differentStep != index + 1)
         request.differentStep = stored.differentStep;
     const auto edited = editFormula(parent, request);
     if (!edited)
         return false;
-    step.ModeValue = {.StringValue = SetPointFormula{edited->formula, edited->differentStep}.text(),
-                      .Value = float(StrToFloatAny(edited->initialValue).value_or(0))};
-    step.ModeParam = plainValue;
+    step.ModeValue.StringValue = SetPointFormula{edited->formula, edited->differentStep}.text();
+    takeInitialValue(edited->initialValue, step.ModeValue.Value, step.ModeParam);
     step.ErrModeValue.clear();
     return true;
 }
@@ -51,7 +65,7 @@ bool editLimitFormula(QWidget *parent, LimitSlot &limit, int index)
 {
     auto request = requestFor(FunctionType::Limit, limit.LimitSValue, index);
     request.modeName = LimitNames(limit.Limit);
-    request.initialValue = numberText(limit.LimitValue);
+    request.initialValue = initialValueText(limit.LimitValue, limit.LimitParam);
     QString prefix;
     bool changed = false;
     if (limit.Limit == LimitKind::SmbVolt) {
@@ -65,12 +79,12 @@ bool editLimitFormula(QWidget *parent, LimitSlot &limit, int index)
         }
     }
     if (const auto edited = editFormula(parent, request)) {
-        limit.LimitValue = float(StrToFloatAny(edited->initialValue).value_or(0));
+        takeInitialValue(edited->initialValue, limit.LimitValue, limit.LimitParam);
         limit.LimitSValue = prefix + edited->formula;
         changed = true;
     }
     if (changed) {
-        limit.LimitParam = plainValue;
+        limit.LimitParam = std::max(limit.LimitParam, plainValue);
         limit.ErrLimitValue.clear();
     }
     return changed;

@@ -1,6 +1,7 @@
 #include "procedure_editor/editing/celleditor.h"
 
 #include "procedure_editor/core/config/systemsettings.h"
+#include "procedure_editor/core/values/valuetexts.h"
 #include "procedure_editor/core/vocabulary/allowed.h"
 #include "procedure_editor/core/vocabulary/names.h"
 
@@ -94,8 +95,7 @@ CellEditor limitValueEditor(const TStepInfo &step, const LimitSlot &limit)
 {
     if (limit.Limit == LimitKind::None)
         return CellEditor::None;
-    if (functionSteps.contains(step.StepType)
-        && !step.ModeValue.StringValue.contains("EXTERNAL", Qt::CaseInsensitive))
+    if (functionSteps.contains(step.StepType) && !isExternal(step))
         return CellEditor::LimitFormula;
     return step.StepType == StepKind::ZodeZaro ? CellEditor::CanLimits : CellEditor::Typing;
 }

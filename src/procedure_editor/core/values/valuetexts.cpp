@@ -7,6 +7,7 @@
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/values/filenames.h"
 #include "procedure_editor/core/values/fittednumbers.h"
+#include "procedure_editor/core/values/valueparsers.h"
 
 using platform::trim;
 
@@ -47,6 +48,12 @@ QString smbValueText(const EndSlot &end, TextFor use)
 bool isValid(ValueMarker marker, QStringView validMarkers, const std::optional<FittedNumber> &number)
 {
     return validMarkers.contains(QChar(marker)) && (!number || number->rounded());
+}
+
+// A unit letter stays behind when the type beside it changes: "0.5C" is no voltage.
+bool fitsItsType(ValueMarker marker, const TStepInfo &step, const auto &readsAgain)
+{
+    return marker == plainValue || readsAgain(TStepInfo(step));
 }
 
 bool isCallValid(const TStepInfo &step, const QString &CheckedProcName)
@@ -141,7 +148,9 @@ QString GotoFileText(const TStepInfo &step, int slot)
 
 bool IsModeValueValid(const TStepInfo &step, const QString &CheckedProcName)
 {
-    if (!isValid(step.ModeParam, u" CPRVcprv~", modeNumber(step)))
+    const auto readsAgain = [](TStepInfo copy) { return ParseModeValue(ModeValueText(copy), copy); };
+    if (!isValid(step.ModeParam, u" CPRVcprv~", modeNumber(step))
+        || !fitsItsType(step.ModeParam, step, readsAgain))
         return false;
     if (step.StepMode != ModeKind::FileName)
         return true;
@@ -153,19 +162,31 @@ bool IsModeValueValid(const TStepInfo &step, const QString &CheckedProcName)
 
 bool IsLimitValueValid(const TStepInfo &step, int slot)
 {
-    return isValid(step.Limits[slot].LimitParam, u" CPVcpv", limitNumber(step, slot));
+    const auto readsAgain = [slot](TStepInfo copy) {
+        return ParseLimitValue(LimitValueText(copy, slot), copy, slot);
+    };
+    const ValueMarker marker = step.Limits[slot].LimitParam;
+    return isValid(marker, u" CPVcpv", limitNumber(step, slot)) && fitsItsType(marker, step, readsAgain);
 }
 
 bool IsEndValueValid(const TStepInfo &step, int slot)
 {
-    return isValid(step.Ends[slot].EndParam, u" CHLPVcpv", endNumber(step, slot));
+    const auto readsAgain = [slot](TStepInfo copy) {
+        return ParseEndValue(EndValueText(copy, slot), copy, slot);
+    };
+    const ValueMarker marker = step.Ends[slot].EndParam;
+    return isValid(marker, u" CHLPVcpv", endNumber(step, slot)) && fitsItsType(marker, step, readsAgain);
 }
 
 bool IsReportValueValid(const TStepInfo &step, int slot)
 {
     constexpr ReportKinds neverZero{ReportKind::StepTime, ReportKind::Current, ReportKind::Voltage};
     const ReportSlot &report = step.Reports[slot];
+    const auto readsAgain = [slot](TStepInfo copy) {
+        return ParseReportValue(ReportValueText(copy, slot), copy, slot);
+    };
     return isValid(report.RptParam, u" CPVcpv", reportNumber(step, slot))
+           && fitsItsType(report.RptParam, step, readsAgain)
            && !(neverZero.contains(report.RptType) && report.RptValue.Value == 0);
 }
 

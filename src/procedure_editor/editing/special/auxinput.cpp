@@ -1,13 +1,13 @@
 #include "procedure_editor/editing/special/auxinput.h"
 
 #include "platform/numbers.h"
+#include "procedure_editor/core/values/fittednumbers.h"
 #include "procedure_editor/core/values/numbertexts.h"
 #include "procedure_editor/core/vocabulary/names.h"
 
 namespace editor {
 namespace {
 
-constexpr int patternBits = 8;
 constexpr char inputHint[] = "Enter the relative auxiliary input number.";
 
 struct Hints {
@@ -47,16 +47,32 @@ Hints hintsFor(EndKind type)
     }
 }
 
-float numberIn(const AuxInput::Box &box)
+QString unitOf(ValueMarker marker)
 {
-    return float(StrToFloatAny(box.text).value_or(0));
+    return marker > plainValue ? QString(QChar(marker)) : QString();
+}
+
+struct Amount {
+    std::optional<double> number;
+    ValueMarker marker;
+};
+
+Amount amountIn(const AuxInput &input)
+{
+    const QString text = input.boxes[AuxInput::Value].text.trimmed();
+    if (input.isPattern || input.unit.isEmpty() || !text.endsWith(input.unit))
+        return {StrToFloatAny(text), plainValue};
+    return {StrToFloatAny(text.chopped(1)), input.unit.front().unicode()};
 }
 
 } // namespace
 
 AuxInput AuxInput::of(const EndSlot &end)
 {
-    AuxInput input{.valueLabel = "Value", .oper = end.EndOp, .isPattern = end.EndType == EndKind::SmbVal};
+    AuxInput input{.valueLabel = "Value",
+                   .oper = end.EndOp,
+                   .isPattern = end.EndType == EndKind::SmbVal,
+                   .unit = unitOf(end.EndParam)};
     const bool hasInput = auxiliaryEnds.contains(end.EndType) || input.isPattern;
     const bool hasTime = derivativeOpers.contains(end.EndOp) && !input.isPattern;
     const Hints hints = hintsFor(end.EndType);
@@ -66,8 +82,8 @@ AuxInput AuxInput::of(const EndSlot &end)
                               input.isPattern ? "Enter the SMB Address" : inputHint};
     const TValue &value = end.EndValue;
     input.boxes[Value] = {true,
-                          input.isPattern ? BitsToText(value.BitValue, value.BitMask, patternBits)
-                                          : numberText(value.Value),
+                          input.isPattern ? BitsToText(value.BitValue, value.BitMask, portBits)
+                                          : numberText(value.Value) + input.unit,
                           hints.value};
     if (hasTime) {
         input.boxes[Time] = {true, numberText(end.EndDtime), "Enter the time in minutes."};
@@ -85,9 +101,10 @@ AuxInput AuxInput::of(const ReportSlot &report)
     AuxInput input{
         .caption = QString("Aux %1 report condition").arg(quantity),
         .hint = QString("Enter the relative auxiliary input number and a %1 value as dX.").arg(quantity),
-        .valueLabel = "dX"};
+        .valueLabel = "dX",
+        .unit = unitOf(report.RptParam)};
     input.boxes[Input] = {true, QString::number(report.RptAux), inputHint};
-    input.boxes[Value] = {true, numberText(report.RptValue.Value),
+    input.boxes[Value] = {true, numberText(report.RptValue.Value) + input.unit,
                           QString("Enter the %1 report interval.").arg(isPressure ? "a pressure" : quantity)};
     return input;
 }
@@ -97,9 +114,9 @@ std::optional<AuxInput::Fault> AuxInput::firstFault() const
     const std::optional<qint32> input = platform::parseInt(boxes[Input].text);
     if (!input || !std::in_range<quint16>(*input))
         return Fault{Input, "The input must be a whole number from 0 to 65535."};
-    if (isPattern && !TextToBits(boxes[Value].text, patternBits))
+    if (isPattern && !TextToBits(boxes[Value].text, portBits))
         return Fault{Value, "The bit pattern must have 8 characters, each of them 1, 0 or X."};
-    if (!isPattern && !StrToFloatAny(boxes[Value].text))
+    if (!isPattern && !amountIn(*this).number)
         return Fault{Value, "The value must be a number, without a unit."};
     if (!StrToFloatAny(boxes[Time].text))
         return Fault{Time, "The time must be a number of minutes."};
@@ -108,24 +125,26 @@ std::optional<AuxInput::Fault> AuxInput::firstFault() const
 
 void AuxInput::storeIn(EndSlot &end) const
 {
-    const float value = numberIn(boxes[Value]);
-    if (const auto bits = TextToBits(boxes[Value].text, patternBits); isPattern && bits)
+    const auto [number, marker] = amountIn(*this);
+    const auto value = float(number.value_or(0));
+    if (const auto bits = TextToBits(boxes[Value].text, portBits); isPattern && bits)
         end.EndValue = {.BitValue = bits->Value, .BitMask = bits->Mask};
     else if (oper == Oper::AboveD1 || oper == Oper::BelowD1)
         end.EndValue = {.Value = oper == Oper::AboveD1 ? std::abs(value) : 0 - std::abs(value)};
     else
         end.EndValue = {.Value = value};
-    end.EndDtime = numberIn(boxes[Time]);
+    end.EndDtime = float(StrToFloatAny(boxes[Time].text).value_or(0));
     end.EndAuxSMB = quint16(platform::parseInt(boxes[Input].text).value_or(0));
-    end.EndParam = end.EndAuxSMB == 0 && auxiliaryEnds.contains(end.EndType) ? noValue : plainValue;
+    end.EndParam = end.EndAuxSMB == 0 && auxiliaryEnds.contains(end.EndType) ? noValue : marker;
     end.ErrEndValue.clear();
 }
 
 void AuxInput::storeIn(ReportSlot &report) const
 {
-    report.RptValue = {.Value = numberIn(boxes[Value])};
+    const auto [number, marker] = amountIn(*this);
+    report.RptValue = {.Value = float(number.value_or(0))};
     report.RptAux = quint16(platform::parseInt(boxes[Input].text).value_or(0));
-    report.RptParam = report.RptAux == 0 ? noValue : plainValue;
+    report.RptParam = report.RptAux == 0 ? noValue : marker;
     report.ErrRptValue.clear();
 }
 

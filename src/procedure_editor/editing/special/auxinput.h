@@ -24,6 +24,7 @@ struct AuxInput {
     QString valueLabel;
     Oper oper = Oper::None;
     bool isPattern = false; // the value of an SMB register
+    QString unit;           // the letter that the value came with, which it may keep: "0.5C"
     std::array<Box, FieldCount> boxes;
 
     static AuxInput of(const EndSlot &end);

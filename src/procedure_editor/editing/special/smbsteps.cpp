@@ -2,6 +2,7 @@
 
 #include "platform/numbers.h"
 #include "platform/text.h"
+#include "procedure_editor/core/values/fittednumbers.h"
 #include "procedure_editor/core/values/numbertexts.h"
 #include "procedure_editor/core/values/valueparsers.h"
 #include "procedure_editor/editing/special/cellbalance.h"
@@ -11,7 +12,6 @@ namespace {
 
 using enum EndKind;
 
-constexpr int patternBits = 8;
 constexpr ValueMarker highByteMarker = u'H', lowByteMarker = u'L';
 
 // Each parameter has its slot.
@@ -65,14 +65,14 @@ SmbEnd SmbEnd::of(const EndSlot &end)
     return {.address = end.EndAuxSMB ? SmbAddress::fromWord(end.EndAuxSMB) : SmbAddress(),
             .isPattern = end.EndOp == Oper::Equal,
             .number = end.EndValue.BitValue,
-            .pattern = BitsToText(end.EndValue.BitValue, end.EndValue.BitMask, patternBits),
+            .pattern = BitsToText(end.EndValue.BitValue, end.EndValue.BitMask, portBits),
             .lowByte = end.EndParam == lowByteMarker};
 }
 
 void SmbEnd::storeIn(EndSlot &end) const
 {
     const BitPattern bits =
-        isPattern ? TextToBits(pattern, patternBits).value_or(BitPattern()) : BitPattern{quint16(number)};
+        isPattern ? TextToBits(pattern, portBits).value_or(BitPattern()) : BitPattern{quint16(number)};
     end.EndValue = {.BitValue = bits.Value, .BitMask = bits.Mask};
     end.EndParam = !isPattern ? plainValue : lowByte ? lowByteMarker : highByteMarker;
     end.EndDtime = 0;

@@ -117,17 +117,22 @@ private:
         connect(m_table, &QTableView::doubleClicked, this, &QDialog::accept);
     }
 
+    // Both work on a copy: the table paints its rows meanwhile.
     void synchronizeRow()
     {
         if (SyncRow *row = currentRow()) {
-            synchronize(this, [&] { return m_comparison.procedures.synchronize(*row); });
+            SyncRow changed = *row;
+            synchronize(this, [&] { return m_comparison.procedures.synchronize(changed); });
+            *row = std::move(changed);
             m_model->refresh(int(rows().size()));
         }
     }
 
     void synchronizeAll()
     {
-        synchronize(this, [this] { return m_comparison.synchronizeAll(); });
+        MasterComparison changed = m_comparison;
+        synchronize(this, [&] { return changed.synchronizeAll(); });
+        m_comparison = std::move(changed);
         m_model->refresh(int(rows().size()));
     }
 

@@ -1,4 +1,5 @@
 #include "platform/files.h"
+#include "procedure_editor/check/syntaxcheck.h"
 #include "procedure_editor/core/values/valuetexts.h"
 #include "procedure_editor/dialogs/options.h"
 #include "procedure_editor/windows/tests/editor.h"
@@ -23,12 +24,19 @@ protected:
         return editor::shownText(procedure().StepInfo, {step - 1, slot, column});
     }
 
+    void useRange4(int step)
+    {
+        inDialog("StepOptionsFrm", step, Column::Options, 0,
+                 [](QWidget &dialog) { click(dialog, "Range1"); });
+    }
+
     // What the dialogs have stored passes the check and is the same after opening.
     void expectSound()
     {
         const FileAnswers answers({procedures + "Saved"});
         click(*form, "SaveAs");
-        ASSERT_EQ(procedure().FileName, procedures + "Saved.000");
+        ASSERT_EQ(procedure().FileName, procedures + "Saved.000")
+            << editor::syntaxCheckMessages(procedure()).join(u'\n').toStdString();
         const editor::Procedure opened = must(editor::openProcedure(procedure().FileName)).procedure;
         for (int step = 1; step <= editor::ProcedureSteps(procedure().StepInfo); ++step)
             EXPECT_EQ(rowsOf(opened, step), rows(step));
@@ -191,6 +199,79 @@ TEST_F(StepDialogs, ScanRateOptionsAndFormulas)
         click(dialog, "OKBtn");
     });
     EXPECT_EQ(editor::editPulseOptions(form.get(), "2YNY"), "2YYY");
+}
+
+TEST_F(StepDialogs, AnEmlpStepBetweenItsNeighbours)
+{
+    const QString neighbour = "Discharge|Current|0.1|||Step Time||::2||Step Time|::1";
+    fill(2, neighbour);
+    useRange4(2);
+    fill(3, "EMLP Dis|||||Voltage|<=|2.5");
+    {
+        const FileAnswers answers({putFile("C:\\Trevik\\EMLP\\gsm_0.5.EMLP", "")});
+        clickCell(3, Column::ModeValue);
+    }
+    fill(4, neighbour);
+    useRange4(4);
+    EXPECT_THAT(rows(3), ElementsAre("EMLP Dis|FileName|gsm_0.5|||Voltage|<=|2.5|004|||4NNN"));
+    expectSound();
+}
+
+TEST_F(StepDialogs, FormulaEndsAndReportsAlsoOfAPulse)
+{
+    const auto writeFormula = [&](int step, Column column, int slot, const QString &formula) {
+        inDialog("FunctionForm", step, column, slot, [&](QWidget &dialog) {
+            if (auto *variable = dialog.findChild<QComboBox *>("SetVarCombo"))
+                variable->setCurrentIndex(0);
+            type(dialog, "FunctionEdit", formula);
+        });
+        EXPECT_TRUE(text(step, column, slot).endsWith(formula)) << text(step, column, slot).toStdString();
+    };
+    fill(2, "Charge|Current|1|||Function");
+    clickCell(2, Column::EndOp);
+    writeFormula(2, Column::EndValue, 0, "VAR1>4.1");
+    fill(2, "Set Variable", Column::ReportType);
+    writeFormula(2, Column::ReportValue, 0, "VAR2*0.5");
+    fill(2, "Set EV Temp", Column::ReportType, 1);
+    writeFormula(2, Column::ReportValue, 1, "VAR1+2.5");
+
+    fill(3, "Discharge|Current|0.5|||Step Time||::5||Step Time|::1");
+    fill(4, "Pulse Discharge");
+    inDialog("MultiPulseFrm", 4, Column::Mode, 0, [](QWidget &dialog) {
+        QAbstractItemModel &levels = *child<QTableView>(dialog, "PulseGrid").model();
+        for (int level = 0; const QStringList &cells : {QStringList{"2", "2.8", "20"}, {"0.5", "", "80"}}) {
+            for (int column = 0; column < cells.size(); ++column)
+                levels.setData(levels.index(level, column + 1), cells[column]);
+            ++level;
+        }
+        type(dialog, "ReportIntervalEdit", "10");
+        type(dialog, "StepDurationEdit", "50");
+    });
+    clickCell(4, Column::EndType, 3);
+    clickCell(4, Column::EndOp, 3);
+    writeFormula(4, Column::EndValue, 3, "VAR1>2");
+    fill(4, "Set EV Temp", Column::ReportType, 2);
+    writeFormula(4, Column::ReportValue, 2, "25");
+    const QStringList stored = rows(4);
+    inDialog("MultiPulseFrm", 4, Column::Mode, 0, [](QWidget &) {});
+    EXPECT_EQ(rows(4), stored);
+    expectSound();
+    lookAt(*form, "PulseAndFormulas");
+}
+
+TEST_F(StepDialogs, ACRateSurvivesADialogButNotAnotherQuantity)
+{
+    fill(2, "Charge|Current|0.5C|||Current|<=|0.05C");
+    fill(2, "Chg Func||||||-d1");
+    inDialog("FunctionForm", 2, Column::ModeValue, 0,
+             [](QWidget &dialog) { type(dialog, "FunctionEdit", "VAR1"); });
+    inDialog("DtAuxFrm", 2, Column::EndValue, 0, [](QWidget &dialog) { type(dialog, "TimeEdit", "5"); });
+    EXPECT_EQ(text(2, Column::ModeValue) + u' ' + text(2, Column::EndValue), "0.5C|VAR1 0.05C / 5.0");
+    expectSound();
+
+    fill(2, "Charge|Voltage||||Voltage");
+    click(*form, "CheckProcedure");
+    EXPECT_TRUE(procedure().StepError[1].ModeValueErr && procedure().StepError[1].EndValueErr[0]);
 }
 
 TEST_F(StepDialogs, AnImpedanceExperimentIsSetUpSavedAndInserted)
