@@ -35,6 +35,7 @@ QByteArray systemIni(const Laboratory &lab)
     ini.writeInt(u"Hardware_Configuration", u"Channel_Controller_Boards", lab.controllerBoards());
     ini.writeInt(u"Hardware_Configuration", u"Max_Channels", lab.channels);
     ini.writeInt(u"Hardware_Configuration", u"Auxiliary_Input_Boards", lab.auxBoards());
+    ini.writeInt(u"Hardware_Configuration", u"SMB4_Boards", lab.smb4Boards);
     ini.writeInt(u"System_Settings", u"SystemType", lab.systemType);
     ini.writeString(u"System_Settings", u"Net_Adapter_Name", "tester0");
     ini.writeBool(u"System_Settings", u"LogNormalEvents", true);

@@ -13,6 +13,7 @@ struct Laboratory {
     int systemType = 0;
     bool fourRanges = true;
     bool temperatures = true; // a thermocouple for each channel
+    int smb4Boards = 0;
 
     int controllerBoards() const;
     int auxBoards() const;

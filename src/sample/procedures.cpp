@@ -70,6 +70,14 @@ Step fullCharge()
                     "00:00:10");
 }
 
+// On register 0x0D of the device at 0x16
+Step restUntilHalfCharged()
+{
+    Step step = rest("00:01:00");
+    step.Ends[1] = {"SMB Val ", ">= ", "5645/50"};
+    return step;
+}
+
 std::vector<Procedure> procedures()
 {
     const Step end = plain("  End   ");
@@ -85,6 +93,9 @@ std::vector<Procedure> procedures()
          "Ten seconds of charge in each current range",
          {charge("0.0001", "00:00:10", '1'), charge("0.004", "00:00:10", '2'), charge("0.1", "00:00:10", '3'),
           charge("3", "00:00:10"), end}},
+        {"SmartBattery.000",
+         "Charge, then rest until the smart battery reports half its charge",
+         {charge("2", "00:00:10"), restUntilHalfCharged(), end}},
         {"Capacity.000",
          "Full charge to 4.2 V, then discharge at 1 C to 3.0 V",
          {fullCharge(), rest("00:01:00"), recorded(discharge("2", "02:00:00"), "00:00:10"), end}},

@@ -3,6 +3,7 @@
 #include "widgets/controls.h"
 
 #include <QHeaderView>
+#include <QScrollBar>
 #include <QStyledItemDelegate>
 
 namespace widgets {
@@ -184,6 +185,16 @@ QTableView *tableView(const QString &name, QAbstractItemModel *model)
             column, std::max(view->columnWidth(column), metrics.horizontalAdvance(widest) + 2 * padding));
     }
     return view;
+}
+
+void showAllColumns(QTableView &view, int rows)
+{
+    const int frame = 2 * view.frameWidth();
+    view.setMinimumSize(view.horizontalHeader()->length() + view.verticalScrollBar()->sizeHint().width()
+                            + frame,
+                        view.horizontalHeader()->sizeHint().height()
+                            + rows * view.verticalHeader()->defaultSectionSize() + frame);
+    view.horizontalHeader()->setStretchLastSection(true);
 }
 
 } // namespace widgets

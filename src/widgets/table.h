@@ -65,5 +65,8 @@ private:
 // The look of every table, with the editors that the roles above ask for. Takes over a model without a
 // parent.
 QTableView *tableView(const QString &name, QAbstractItemModel *model);
+// Makes the view at least wide enough for its columns, the last of which takes what is left, and high enough
+// for `rows`.
+void showAllColumns(QTableView &view, int rows = 8);
 
 } // namespace widgets

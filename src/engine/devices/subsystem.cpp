@@ -1,10 +1,12 @@
 #include "engine/base/subsystem.h"
 
+#include "engine/devices/smb4/service.h"
+
 namespace engine::devices {
 
 Subsystem subsystem()
 {
-    return {};
+    return smb4::subsystem();
 }
 
 } // namespace engine::devices

@@ -26,7 +26,6 @@ Result<void> checkTesterIsServed()
 {
     const records::TSystemRecord &system = base::settings();
     const std::pair<bool, const char *> equipment[] = {
-        {system.SMB4_Boards, "smart-battery boards of the fourth generation"},
         {system.Environmental_Chamber, "environmental chambers"},
         {system.CAN_Channels, "CAN positions"},
     };

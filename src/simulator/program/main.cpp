@@ -1,6 +1,7 @@
 #include "platform/numbers.h"
 #include "simulator/auxboard/auxboard.h"
 #include "simulator/board/simulatedboard.h"
+#include "simulator/smb4/server.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>
@@ -15,11 +16,13 @@ int main(int argc, char **argv)
     parser.setApplicationDescription(
         "Simulated channel boards with eight channels of 5 A and 0 to 5 V, each on a cell of 2 Ah.");
     parser.addHelpOption();
-    parser.addOptions({{"boards", "The number of boards, 1 to 64.", "count", "1"},
-                       {"aux-boards", "The number of thermocouple boards behind them.", "count", "0"},
-                       {"four-ranges", "The channels have four current ranges instead of one."},
-                       {"adapter", "Answer raw Ethernet frames on this adapter instead of UDP.", "name"},
-                       {"speed", "Simulated seconds a second, up to 1000.", "factor", "1"}});
+    parser.addOptions(
+        {{"boards", "The number of boards, 1 to 64.", "count", "1"},
+         {"aux-boards", "The number of thermocouple boards behind them.", "count", "0"},
+         {"smb4-boards", "The number of SMB4 servers, each with twelve smart batteries.", "count", "0"},
+         {"four-ranges", "The channels have four current ranges instead of one."},
+         {"adapter", "Answer raw Ethernet frames on this adapter instead of UDP.", "name"},
+         {"speed", "Simulated seconds a second, up to 1000.", "factor", "1"}});
     parser.process(application);
 
     const int count = platform::parseInt(parser.value("boards")).value_or(0);
@@ -49,6 +52,15 @@ int main(int argc, char **argv)
             return 1;
         }
         auxBoards.emplace_back(simulator::thermocoupleBoard(number), std::move(*wire));
+    }
+    std::vector<std::unique_ptr<simulator::SimulatedSmb4Server>> servers;
+    for (int number = 0; number < parser.value("smb4-boards").toInt(); ++number) {
+        auto server = simulator::SimulatedSmb4Server::start(number);
+        if (!server) {
+            qCritical().noquote() << server.error();
+            return 1;
+        }
+        servers.push_back(std::move(*server));
     }
     qInfo() << "Simulated boards listening:" << count + auxCount;
     return QCoreApplication::exec();

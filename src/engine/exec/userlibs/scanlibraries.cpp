@@ -11,6 +11,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "platform/uithread.h"
+#include "records/scanlist.h"
 
 namespace engine::exec {
 namespace {
@@ -111,17 +112,6 @@ struct ScanList {
 
 static_assert(sizeof(TQsciScanListEntry) == 36);
 
-void computeOffsets(records::TSMB4Setup &list)
-{
-    constexpr int fieldHead = 3;
-    for (int i = 0; i < list.Settings.num_fields; ++i) {
-        const records::TSMB4ScanEntry &field = list.Settings.ScanList[i];
-        list.SWSettings.storage_size = quint16(field.data_offset + field.storage_space + fieldHead);
-        if (i + 1 < records::smbMaxFields)
-            list.Settings.ScanList[i + 1].data_offset = list.SWSettings.storage_size;
-    }
-}
-
 void deleteWorkingCopy(int channel)
 {
     const QString folder = workingFolder(store, channel);
@@ -201,7 +191,7 @@ qint32 QSCIGetBatteryScanlist(int channel, int board, int position, records::TSM
         const std::scoped_lock lock(libraries->mutex);
         libraries->channelOfPosition[{board, position}] = channel;
         given.copyTo(list, given.count());
-        computeOffsets(list);
+        records::computeOffsets(list);
     }
     return result.value_or(failed);
 }

@@ -30,7 +30,10 @@ enum ProblemBit : quint64 {
     BalancerFailed = 1 << 16,
     AuxBoardLost = 1 << 17,
     SmbBoardLost = 1 << 18,
+    SmbClientFailed = 1 << 19,
     SmbChargeUnreadable = 1 << 21,
+    SmbBatteryLost = 1 << 22,
+    SmbRefreshFailed = 1 << 23,
 };
 
 // ChStartDLL with its outcome: whether the board answered.

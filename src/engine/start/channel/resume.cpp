@@ -99,10 +99,10 @@ Result<dlAlgParam> storedStep(int channel, int step)
 extern "C" void ResumePosDLL(qint32 channel, qint16 withNextStart)
 {
     base::guarded(Place::ResumePosDLL, [&] {
-        const ChannelState state = shared().positions[channel].Stat;
         if (base::arrays().startsAreHeld || neighbours::devices().DelayResume(channel)
             || !link::FindOtherActiveChannel(channel))
             return;
+        const ChannelState state = shared().positions[channel].Stat; // the end of a refresh's hold changes it
         reportChannelEvent(channel, {.SysEventType = EventType::Operation, .SysEventID = Resumed});
         ResetR950onStart();
         if (state == EDA)

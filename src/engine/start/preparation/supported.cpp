@@ -19,8 +19,7 @@ QString named(const char *what, const Text8<8> &name)
 // Empty when all of the step is served.
 QString unservedIn(const StepParam &step)
 {
-    if (isOneOf(stepKindOf(step), StepKind::Chamber, StepKind::Analyzer, StepKind::CellBalance,
-                StepKind::SmbRefresh)
+    if (isOneOf(stepKindOf(step), StepKind::Chamber, StepKind::Analyzer, StepKind::CellBalance)
         || textOf(step.SType) == analyzerAlias)
         return named("step type", step.SType);
     if (platform::trimmedText(step.Limit[0].Mode) == u"CAN")

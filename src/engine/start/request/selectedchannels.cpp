@@ -16,7 +16,6 @@
 #include "engine/start/request/options.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
-#include "engine/start/request/supported.h"
 #include "formats/procedure/reader.h"
 #include "platform/messages.h"
 #include "platform/numbers.h"
@@ -67,16 +66,6 @@ bool isConcerned(const StartRequest &request, int channel)
     return position.Stat == ChannelState::Selected && fits && neighbours::remote().mayStart(channel);
 }
 
-Checked checkChannels(const StartRequest &request)
-{
-    Checked checked;
-    for (int channel = 0; checked && channel < base::channelCount(); ++channel) {
-        if (isConcerned(request, channel))
-            checked = checkSupported(channel);
-    }
-    return checked;
-}
-
 Checked checkProcedure(const Test &test)
 {
     return checkProcedureName(test.procedure).and_then([&] {
@@ -89,7 +78,6 @@ Checked checkTest(const StartRequest &request, const Test &test)
     return checkTestName(test.name)
         .and_then([&] { return checkNameIsUnique(test.name); })
         .and_then([&] { return checkChamberIsFree(request.ChamberNum, StartResult::ChamberInUse); })
-        .and_then([&] { return checkChannels(request); })
         .and_then([&] { return checkProcedure(test); });
 }
 
@@ -201,10 +189,7 @@ StartResult startPresetChannels(const StartRequest &request)
 {
     Test test{
         .name = request.TName, .procedure = request.PName, .sourcePath = inProcedureFolder(request.PName)};
-    const Checked checked =
-        checkTestName(test.name).and_then([&] { return checkChannels(request); }).and_then([&] {
-            return checkProcedure(test);
-        });
+    const Checked checked = checkTestName(test.name).and_then([&] { return checkProcedure(test); });
     if (!checked)
         return ReportStartError(request, checked.error());
     test.description = ProcFileDescription(test.sourcePath);

@@ -20,7 +20,6 @@
 #include "engine/start/request/options.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
-#include "engine/start/request/supported.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "formats/procedure/reader.h"
 #include "platform/files.h"
@@ -31,13 +30,6 @@ namespace {
 
 using namespace records;
 using base::shared;
-
-Checked checkChannel(const StartRequest &request, int channel)
-{
-    return checkChamberIsFree(request.ChamberNum, StartResult::ChamberInUseForOne).and_then([&] {
-        return checkSupported(channel);
-    });
-}
 
 void enterStart(const StartRequest &request, int channel, StartFlag flag, const QString &procedure)
 {
@@ -134,7 +126,7 @@ Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartDa
     const QString testName = testNameOf(request, advanced);
     const QString fileName = testName + "." + base::FormatChannelNumber(channel);
     const Checked checked =
-        checkChannel(request, channel)
+        checkChamberIsFree(request.ChamberNum, StartResult::ChamberInUseForOne)
             .and_then([&] { return checkProcedureName(request.PName); })
             .and_then([&] { return checkTestName(testName); })
             .and_then([&] { return restoreOwnProcedure(source).map_error(fileFailure); })
@@ -167,7 +159,7 @@ Checked prepareJumpStart(const StartRequest &request, const TAdvancedStartData &
 {
     const int channel = advanced.AdvChannel;
     const QString source = inProcedureFolder(request.PName);
-    auto jump = checkChannel(request, channel)
+    auto jump = checkChamberIsFree(request.ChamberNum, StartResult::ChamberInUseForOne)
                     .and_then([&] { return checkProcedureName(request.PName); })
                     .and_then([&] { return swapInJumpProcedure(source).map_error(fileFailure); });
     if (!jump)
@@ -200,10 +192,9 @@ Checked prepareRestart(StartRequest request)
     const QString procedure = restartedProcedure(request, channel);
     const QString source =
         procedure.endsWith(waveformExtension) ? inWaveformFolder(procedure) : inProcedureFolder(procedure);
-    const Checked checked =
-        checkChannel(request, channel).and_then([&] { return checkCalledName(procedure); }).and_then([&] {
-            return restoreOwnProcedure(source).map_error(fileFailure);
-        });
+    const Checked checked = checkChamberIsFree(request.ChamberNum, StartResult::ChamberInUseForOne)
+                                .and_then([&] { return checkCalledName(procedure); })
+                                .and_then([&] { return restoreOwnProcedure(source).map_error(fileFailure); });
     if (!checked || position.Stat != ChannelState::Suspended)
         return checked;
 

@@ -33,12 +33,4 @@ Checked checkSupported(const StartRequest &request)
     });
 }
 
-Checked checkSupported(int channel)
-{
-    return refuseFirstOf({
-        {base::shared().positions[channel].SMBbrd != 0 && base::settings().SMB4_Boards > 0,
-         "A channel with a smart-battery module"},
-    });
-}
-
 } // namespace engine::start

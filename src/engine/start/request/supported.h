@@ -7,6 +7,5 @@
 namespace engine::start {
 
 Checked checkSupported(const StartRequest &request);
-Checked checkSupported(int channel);
 
 } // namespace engine::start

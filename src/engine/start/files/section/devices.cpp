@@ -7,6 +7,7 @@
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/pendingstart.h"
 #include "platform/files.h"
+#include "records/smbrefresh.h"
 
 namespace engine::start {
 namespace {
@@ -14,12 +15,6 @@ namespace {
 using namespace records;
 using base::arrays;
 using platform::bytesOf;
-
-// The first bytes of a header's Spare.
-struct RefreshSettingsPlace {
-    FilePointer pointer = 0;
-    i32 length = 0;
-};
 
 // A CAN position's LastPtr.
 struct EarlierCopy {
@@ -51,7 +46,7 @@ RefreshSettingsPlace addRefreshSettings(Section &section, int channel)
     const bool chosen = pendingStart(channel).advanced.UseSMBRefresh;
     const QByteArray settings = neighbours::devices().refreshSettingsForFile(chosen ? channel : -1);
     return settings.isEmpty() ? RefreshSettingsPlace{}
-                              : RefreshSettingsPlace{section.add(settings), i32(settings.size())};
+                              : RefreshSettingsPlace{section.add(settings) - 1, i32(settings.size())};
 }
 
 bool addProfileFile(Section &section, const QString &name)

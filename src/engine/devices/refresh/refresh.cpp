@@ -1,0 +1,301 @@
+#include "engine/devices/refresh/refresh.h"
+
+#include "engine/api/devices.h"
+#include "engine/api/start.h"
+#include "engine/base/events/guard.h"
+#include "engine/base/recording/datafiles.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/debugsettings.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/devices/refresh/linkedbattery.h"
+#include "engine/devices/refresh/window.h"
+#include "engine/devices/smb4/smb4link.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/supervision/channelstate.h"
+#include "engine/start/channel/resume.h"
+#include "engine/watchdogs/events.h"
+#include "platform/files.h"
+#include "platform/numbers.h"
+#include "platform/oneof.h"
+#include "platform/text.h"
+#include "widgets/windowslot.h"
+
+#include <QTimer>
+
+namespace engine::devices::refresh {
+namespace {
+
+using base::PerfCounterMs;
+using base::shared;
+using platform::isOneOf;
+using records::ChannelState;
+using enum records::ChannelState;
+
+constexpr int passMs = 1000;
+constexpr int refreshPlace = 1224;
+constexpr int refreshFailedEvent = 544;
+constexpr int passesAfterSuspension = 3;
+constexpr int keepsRefreshing = 2;                  // of SMRFlag
+constexpr auto StartedAfterHold = ChannelState(21); // until the board's next status
+
+void TimerTimer();
+
+struct Refreshes {
+    Refreshes()
+    {
+        timer.callOnTimeout([this] { guard.run(TimerTimer); });
+    }
+
+    base::Array<TRefresh> channels; // empty without SMB4 boards
+    QTimer timer;
+    watchdogs::TickGuard guard{refreshPlace};
+    widgets::WindowSlot window;
+};
+
+constinit UnitOf<Refreshes> state;
+
+bool isLogging()
+{
+    return base::ReadDebugIniBool(u"General", u"smbrefreshlogging", false);
+}
+
+bool load(int channel, const QString &path)
+{
+    if (!state->channels.has(channel) || !platform::fileExists(path))
+        return false;
+    FlushCloseDataFile(qint16(channel), base::closeDataFile);
+    return base::guarded(refreshPlace, false,
+                         [&] { return readSettings(path, state->channels[channel].sequence.Settings); });
+}
+
+void SaveSettingsToFile(int channel)
+{
+    const QString path = base::findActiveDataFile(channel);
+    if (path.isEmpty())
+        return;
+    FlushCloseDataFile(qint16(channel), base::closeDataFile);
+    base::guarded(refreshPlace,
+                  [&] { return writeSettings(path, state->channels[channel].sequence.Settings); });
+}
+
+void StartRefresh(int channel)
+{
+    TRefresh &refresh = state->channels[channel];
+    const qint64 now = PerfCounterMs();
+    refresh.Active = true;
+    refresh.EndTime_ms =
+        now + platform::roundTo<quint32>(refresh.sequence.Settings.StepTime * 1000.0).value_or(0);
+    refresh.SuspendCount = 0;
+    LinkedBattery battery(channel, isLogging());
+    refresh.sequence.start(battery, now);
+}
+
+// By the detail code of its status: paused, stopped by the operator or the engine, or a problem.
+bool wasInterrupted(int channel)
+{
+    constexpr int firstProblem = 246;
+    const int RF2 = shared().status[channel].RF2;
+    return isOneOf(RF2, 17, 164, 192, 194, 195) || RF2 >= firstProblem
+           || (RF2 <= 1 && base::settings().SystemType == 7);
+}
+
+bool mustWait(int channel, TRefresh &refresh)
+{
+    const ChannelState stat = shared().positions[channel].Stat;
+    refresh.Restart = stat == Starting;
+    if (isOneOf(stat, Suspended, Problem, PowerFail, NoController, ShutDown))
+        return wasInterrupted(channel) && start::CanResumeChannel(channel, false);
+    return isOneOf(stat, Starting, EDA);
+}
+
+// A start that gets no answer is tried again in the next pass.
+void releaseWhenDue(int channel, const TRefresh &refresh)
+{
+    if (refresh.sequence.State < RefreshSequence::InitDone || PerfCounterMs() < refresh.EndTime_ms
+        || base::arrays().startsAreHeld)
+        return;
+    if (!refresh.Restart)
+        ResumePosDLL(channel, 0);
+    else if (link::startChannel(channel))
+        shared().positions[channel].Stat = StartedAfterHold;
+}
+
+void followChannel(int channel, TRefresh &refresh)
+{
+    const records::VBPositionData &position = shared().positions[channel];
+    if (isOneOf(position.Stat, Suspended, ShutDown)) {
+        if (refresh.SuspendCount++ > passesAfterSuspension && position.SMRFlag != keepsRefreshing)
+            refresh.Active = false;
+    } else if (position.Stat == Completed) {
+        refresh.Active = position.SubLvl != 0;
+    } else if (position.Stat == SMBRefresh) {
+        releaseWhenDue(channel, refresh);
+    } else if (!isOneOf(position.Stat, Active, Problem, Start, PowerFail, NoController, Starting, Waiting,
+                        EDA, StartedAfterHold)) {
+        StopTest(channel);
+    }
+}
+
+void stopChannel(int channel)
+{
+    const records::VBPositionData &position = shared().positions[channel];
+    watchdogs::reportForChannel(channel, {.SysEventType = base::EventType::Normal,
+                                          .SysEventID = refreshFailedEvent,
+                                          .P1 = position.SMBbrd - 1,
+                                          .P2 = position.SMBpos});
+    link::stopForSafety(channel, link::SmbRefreshFailed);
+}
+
+void ProcessChan(int channel, bool logs)
+{
+    TRefresh &refresh = state->channels[channel];
+    LinkedBattery battery(channel, logs);
+    battery.log(QString(": ProcessChan Called. Refresh State  = %1").arg(refresh.sequence.State));
+    followChannel(channel, refresh);
+    if (refresh.Active && refresh.sequence.step(battery, PerfCounterMs())
+        && shared().positions[channel].Stat == Active)
+        stopChannel(channel);
+}
+
+// A hold from before a restart of the program would never end, so that channel is handed to the operator.
+void keepHeldChannelActive(int channel)
+{
+    TRefresh &refresh = state->channels[channel];
+    if (shared().positions[channel].Stat != SMBRefresh)
+        return;
+    if (refresh.sequence.State == RefreshSequence::NeverStarted)
+        link::publishState(channel, Suspended);
+    else
+        refresh.Active = true;
+}
+
+void TimerTimer()
+{
+    std::optional<bool> logs;
+    bool anyIsActive = false;
+    for (int channel = 0; channel < state->channels.count(); ++channel) {
+        keepHeldChannelActive(channel);
+        if (!state->channels[channel].Active)
+            continue;
+        if (!logs)
+            logs = isLogging();
+        ProcessChan(channel, *logs);
+        anyIsActive |= state->channels[channel].Active;
+    }
+    if (anyIsActive && !state->window.isVisible())
+        state->window.open([] { return new TSMBRefreshForm; }, Qt::NonModal);
+    if (auto *window = state->window.window<TSMBRefreshForm>())
+        window->UpdateGrid();
+}
+
+} // namespace
+
+Unit &unit()
+{
+    return state;
+}
+
+void Initialize()
+{
+    state->timer.stop();
+    state->channels = base::Array<TRefresh>(base::settings().SMB4_Boards > 0 ? base::channelCount() : 0);
+    if (state->channels.count() == 0)
+        return;
+    const std::vector<bool> hasFile = base::channelsWithActiveData();
+    for (int channel = 0; channel < state->channels.count(); ++channel) {
+        if (hasFile[channel])
+            LoadSettingsFromFile(channel);
+    }
+    state->timer.start(passMs);
+}
+
+void LoadSettingsFromFile(int channel)
+{
+    if (state->channels.has(channel))
+        load(channel, base::findActiveDataFile(channel));
+}
+
+extern "C" qint16 LoadSettingsFromVB(qint16 channel, const char *const *FileName)
+{
+    return records::wordBool(base::guarded(refreshPlace, false, [&] {
+        return load(channel, platform::fromAnsi(&base::required(base::required(FileName))));
+    }));
+}
+
+void StepStart(int channel, const neighbours::SmbRefreshRequest &request)
+{
+    if (!state->channels.has(channel))
+        return;
+    state->channels[channel].sequence.Settings = settingsOf(request);
+    SaveSettingsToFile(channel);
+    if (request.Activate)
+        StartRefresh(channel);
+    else
+        state->channels[channel].Active = false;
+}
+
+void StopTest(int channel)
+{
+    if (!state->channels.has(channel))
+        return;
+    state->channels[channel].sequence.Settings.Active = 0;
+    state->channels[channel].Active = false;
+}
+
+bool DelayResume(int channel)
+{
+    if (!state->channels.has(channel) || !state->channels[channel].sequence.Settings.Active)
+        return false;
+    TRefresh &refresh = state->channels[channel];
+    records::VBPositionData &position = shared().positions[channel];
+    if (position.Stat == SMBRefresh) {
+        if (PerfCounterMs() >= refresh.EndTime_ms)
+            position.Stat = Suspended;
+    } else if (mustWait(channel, refresh)) {
+        StartRefresh(channel);
+        position.Stat = SMBRefresh;
+    }
+    return position.Stat == SMBRefresh;
+}
+
+QByteArray CreateInDataFileHeader(int channel)
+{
+    if (state->channels.count() == 0)
+        return {};
+    return platform::bytesOf(channel < 0 ? TRefreshSettings{} : state->channels[channel].sequence.Settings)
+        .toByteArray();
+}
+
+std::vector<int> refreshedChannels()
+{
+    std::vector<int> channels;
+    for (int channel = 0; channel < state->channels.count(); ++channel) {
+        if (refreshOf(channel).Active && refreshOf(channel).sequence.Settings.Active)
+            channels.push_back(channel);
+    }
+    return channels;
+}
+
+const TRefresh &refreshOf(int channel)
+{
+    return state->channels[channel];
+}
+
+void refreshScanList(int channel)
+{
+    if (const std::optional<smb4::Place> place = smb4::placeOfChannel(channel)) {
+        smb4::SendScanList(place->board, place->position, smb4::setupOf(*place).moduleList());
+        smb4::StartScanning(place->board, place->position);
+    }
+}
+
+void restartRefresh(int channel)
+{
+    if (shared().positions[channel].Stat == Problem)
+        ResumePosDLL(channel, 0);
+    else
+        StartRefresh(channel);
+}
+
+} // namespace engine::devices::refresh

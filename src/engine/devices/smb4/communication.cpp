@@ -1,0 +1,84 @@
+#include "engine/devices/smb4/communication.h"
+
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/devices/smb4/link/linkstate.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/smartbattery/boards.h"
+#include "engine/link/smartbattery/modules.h"
+#include "engine/link/wire/requests.h"
+#include "engine/watchdogs/events.h"
+
+namespace engine::devices::smb4 {
+namespace {
+
+using base::settings;
+using base::shared;
+
+enum Event { ClientFailedEvent = 543, BatteryLostEvent = 545 };
+enum LostSMBOption { AlwaysStop = 0, NeverStop = 3 };
+
+constexpr quint8 outlastsLostBattery = 1; // of a position's Spare16
+constexpr quint8 exemptDetail = 0xF0;     // of RF2
+constexpr int longestSilenceSeconds = 5;
+constexpr int answeringBoard = 10;
+
+bool dependsOnBattery(int channel)
+{
+    const records::VBPositionData &position = shared().positions[channel];
+    return position.Stat == records::ChannelState::Active && position.SMBbrd != 0
+           && shared().status[channel].RF2 != exemptDetail
+           && (settings().LostSMBOption == AlwaysStop || !(position.Spare16 & outlastsLostBattery));
+}
+
+void stop(int channel, Place place, Event event, int moduleState = 0)
+{
+    watchdogs::reportForChannel(channel, {.SysEventType = base::EventType::Normal,
+                                          .SysEventID = event,
+                                          .P1 = place.board,
+                                          .P2 = place.position,
+                                          .P3 = moduleState});
+    link::stopForSafety(channel, event == BatteryLostEvent ? link::SmbBatteryLost : link::SmbClientFailed);
+}
+
+// After a restart of the program the silence counts from the start of the link.
+void checkModule(int channel, Place place)
+{
+    if (linkState().startTime_us == 0)
+        return;
+    const qint64 silenceUs = std::min(GetTimeSinceLastReadAllData_us(place.board, place.position),
+                                      base::PerfCounterUs() - linkState().startTime_us);
+    if (silenceUs / 1'000'000 > longestSilenceSeconds)
+        stop(channel, place, BatteryLostEvent);
+}
+
+// A board that doesn't answer at all is the business of the board link.
+void checkOlderBoard(int channel, Place place)
+{
+    if (!base::arrays().smbStatus.has(place.board) || place.position >= positionsPerBoard)
+        return;
+    const records::TSMBPosStatus &status = link::smbStatusOf(place.board, place.position);
+    if (platform::tick32() - status.TimeOfLastData > longestSilenceSeconds * 1000u
+        && link::BoardLinkState(link::boardNumberOfSmb(place.board)) >= answeringBoard)
+        stop(channel, place, BatteryLostEvent);
+    else if (status.State != 0 && !link::isReading(status.State))
+        stop(channel, place, ClientFailedEvent, status.State);
+}
+
+} // namespace
+
+void CheckSmbCommunication()
+{
+    if (settings().SystemType != 0 || settings().LostSMBOption >= NeverStop)
+        return;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (!dependsOnBattery(channel))
+            continue;
+        const records::VBPositionData &position = shared().positions[channel];
+        const Place place{position.SMBbrd - 1, position.SMBpos};
+        settings().SMB4_Boards > 0 ? checkModule(channel, place) : checkOlderBoard(channel, place);
+    }
+}
+
+} // namespace engine::devices::smb4

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace engine::devices::smb4 {
+
+// The audit's look at smart batteries of any generation: stops the tests whose battery is no longer read.
+void CheckSmbCommunication();
+
+} // namespace engine::devices::smb4

@@ -1,0 +1,41 @@
+#include "engine/devices/smb4/setup/addressfile.h"
+
+namespace engine::devices::smb4 {
+namespace {
+
+constexpr quint16 defaultPort = 57520;
+
+TBoardAddressSettings readBoard(platform::IniFile &file, int index)
+{
+    const QString section = QString::asprintf("Board_%03d", index);
+    TBoardAddressSettings board{
+        .IP = file.readString(section, u"IP", QString("192.168.126.%1").arg(index + 1))};
+    if (board.IP.startsWith(u"RAW", Qt::CaseInsensitive)) {
+        board.IP = "RAW ETHERNET";
+        board.RawBrdAddress = quint8(file.readInt(section, u"RawBoardAddress", index));
+        file.writeString(section, u"IP", board.IP);
+        file.writeInt(section, u"RawBoardAddress", *board.RawBrdAddress);
+        file.removeKey(section, u"Port");
+        return board;
+    }
+    board.Port = quint16(file.readInt(section, u"Port", defaultPort));
+    if (const auto address = platform::parseAddress(board.IP))
+        board.ControllerSockAddr = platform::Endpoint{*address, board.Port};
+    file.writeString(section, u"IP", board.IP);
+    file.writeInt(section, u"Port", board.Port);
+    file.removeKey(section, u"RawBoardAddress");
+    return board;
+}
+
+} // namespace
+
+std::vector<TBoardAddressSettings> readBoardAddresses(platform::IniFile &file, int boards)
+{
+    file.writeInt(u"General", u"Revision", 0);
+    std::vector<TBoardAddressSettings> addresses;
+    for (int index = 0; index < boards; ++index)
+        addresses.push_back(readBoard(file, index));
+    return addresses;
+}
+
+} // namespace engine::devices::smb4

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "engine/devices/smb4/setup/draft.h"
+
+namespace engine::devices::smb4 {
+
+// The registers that every smart battery has, for a position's list or for its header.
+FieldRows standardRows(ListKind kind);
+
+} // namespace engine::devices::smb4

@@ -1,0 +1,213 @@
+#include "engine/devices/smb4/windows/setupwindow.h"
+
+#include "engine/base/state/shared.h"
+#include "engine/devices/smb4/plugins.h"
+#include "engine/devices/smb4/setup/smbfile.h"
+#include "engine/devices/smb4/setup/standardlists.h"
+#include "engine/devices/smb4/setup/tables.h"
+#include "engine/prompts/passworddlg.h"
+#include "platform/files.h"
+#include "platform/messages.h"
+#include "platform/numbers.h"
+#include "widgets/filedialogs.h"
+#include "widgets/repeatedquestion.h"
+
+#include <QPointer>
+
+namespace engine::devices::smb4 {
+namespace {
+
+void warn(const QString &text)
+{
+    platform::notify({.text = text, .severity = platform::Severity::Warning});
+}
+
+void warnIfFailed(const Result<void> &outcome)
+{
+    if (!outcome)
+        warn(outcome.error());
+}
+
+widgets::FileRequest smbFileRequest()
+{
+    const QString folder = base::shared().paths.TrevikPath + "\\SMB";
+    warnIfFailed(platform::makeFolders(folder));
+    return {.start = folder, .filters = {"SMB files (*.SMB)", "All files (*.*)"}, .defaultSuffix = "SMB"};
+}
+
+void configurePlugin(Place place, const QString &path, const QString &comments)
+{
+    changeSetup(place, [&](PositionSetup &setup) {
+        setup.plugin.QSCI_Configured = true;
+        setup.plugin.QSCI_DLL_Path = path;
+        setup.plugin.QSCI_Comments = comments;
+    });
+}
+
+bool savesAfterUnload(QWidget *window)
+{
+    if (Verify_Unload()) {
+        const widgets::RepeatedAnswer answer = widgets::askRepeatedQuestion(
+            window, "Save Configuration?",
+            "Warning! You are about to unload the QSCI DLL. Would you like to save this configuration?");
+        Autosave_Unload() = answer.yes;
+        Verify_Unload() = answer.askAgain;
+    }
+    return Autosave_Unload();
+}
+
+} // namespace
+
+void TSetupSMB4Form::savePosition()
+{
+    warnIfFailed(SavePos(m_place, draft()));
+}
+
+void TSetupSMB4Form::importSetup()
+{
+    if (const std::optional<QString> path = widgets::chooseFileToOpen(this, smbFileRequest())) {
+        warnIfFailed(platform::IniFile::load(*path).map([this](const platform::IniFile &file) {
+            PositionDraft imported = draft();
+            readSmbFile(file, imported);
+            showDraft(imported);
+        }));
+    }
+}
+
+void TSetupSMB4Form::exportSetup()
+{
+    if (const std::optional<QString> path = widgets::chooseFileToSave(this, smbFileRequest()))
+        warnIfFailed(
+            smbFileOf(draft()).and_then([&](const platform::IniFile &file) { return file.save(*path); }));
+}
+
+void TSetupSMB4Form::fillStandard()
+{
+    if (ScanListPage *page = editedPage())
+        page->setRows(standardRows(page == m_headerPage ? ListKind::Header : ListKind::Position));
+}
+
+void TSetupSMB4Form::copyFrom()
+{
+    if (!editedPage())
+        return;
+    const bool isHeader = editedPage() == m_headerPage;
+    const std::optional<QString> answer =
+        platform::askText(isHeader ? "Copy SMB Header Setup" : "Copy SMB Position Setup",
+                          "Enter the SMB position to copy from.");
+    if (!answer)
+        return;
+    const std::optional<int> number = platform::parseInt(*answer);
+    if (!number)
+        return warn("Invalid entry");
+    if (*number < 1 || *number > std::ssize(m_assignments))
+        return warn("Invalid SMB position");
+
+    const PositionSetup source = setupOf(placeOfRow(*number - 1));
+    if (isHeader)
+        return m_headerPage->setRows(draftOf(source).headerFields);
+    if (source.plugin.QSCI_Configured)
+        configurePlugin(m_place, source.plugin.QSCI_DLL_Path, source.plugin.QSCI_Comments);
+    else if (setupOf(m_place).plugin.QSCI_Configured)
+        disablePlugin(m_place);
+    showPositionList(source);
+}
+
+void TSetupSMB4Form::copyTo()
+{
+    const Assignment source = m_assignments[m_assignGrid->currentIndex().row()];
+    if (!source.channel || source.isInUse)
+        return warn("Only the position of a channel that is assigned and not in use can be copied.");
+    const std::optional<QString> channels =
+        platform::askText(QString("Copy SMB Position Setup from SB Module %1 SB Position %2")
+                              .arg(m_module->text(), m_position->text()),
+                          "Enter the channels to copy to.");
+    if (!channels)
+        return;
+    const PositionDraft shown = draft();
+    PositionSetup trial = setupOf(m_place);
+    if (const Result<void> fits = applyDraft(shown, trial); !fits)
+        return warn(fits.error());
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (channel != source.channel && isFree(channel) && placeOfChannel(channel)
+            && ValueInRangeList(*channels, channel + 1))
+            copyToChannel(channel, shown, trial.plugin);
+    }
+    StoreSMB4Setup(true);
+}
+
+void TSetupSMB4Form::copyToChannel(int channel, const PositionDraft &source, const TQSCIPosSettings &plugin)
+{
+    const Place target = *placeOfChannel(channel);
+    if (const TQSCIPosSettings old = setupOf(target).plugin;
+        plugin.QSCI_Configured ? old.QSCI_Loaded : old.QSCI_Configured)
+        disablePlugin(target);
+    if (!plugin.QSCI_Configured)
+        return warnIfFailed(applyPosition(target, source));
+    configurePlugin(target, plugin.QSCI_DLL_Path, plugin.QSCI_Comments);
+    QSCISetandLoadStartupTask({.place = target, .Chan = channel, .draft = source});
+}
+
+void TSetupSMB4Form::togglePlugin()
+{
+    if (!m_pluginEnabled->isChecked() || setupOf(m_place).plugin.QSCI_Configured)
+        return disablePlugin(m_place);
+    const std::optional<QString> path = widgets::chooseFileToOpen(
+        this, {.start = base::systemFile(u"QSCI"), .filters = {"DLL files (*.dll)"}});
+    if (!path)
+        return disablePlugin(m_place);
+    configurePlugin(m_place, *path, setupOf(m_place).plugin.QSCI_Comments);
+    m_pluginFile->setText(*path);
+    enableRowButtons(false);
+    enable({"ImportBtn", "ExportBtn"}, false);
+}
+
+void TSetupSMB4Form::disablePlugin(Place place)
+{
+    if (const Result<void> free = checkIsFree(place); !free) {
+        m_pluginEnabled->setChecked(setupOf(m_place).plugin.QSCI_Configured);
+        return warn(free.error());
+    }
+    const bool wasLoaded = dropPlugin(place);
+    PositionDraft emptied = draft();
+    emptied.fields = FieldRows(1);
+    if (place == m_place) {
+        showPositionList(setupOf(place));
+        showDraft(emptied);
+    }
+    if (wasLoaded && savesAfterUnload(this))
+        warnIfFailed(SavePos(place, emptied));
+}
+
+void TSetupSMB4Form::setAndLoadPlugin()
+{
+    const TQSCIPosSettings plugin = setupOf(m_place).plugin;
+    const std::vector<int> channels = channelsOn(m_place);
+    if (!plugin.QSCI_Configured || plugin.QSCI_Loaded)
+        return;
+    if (widgets::typedNumber(m_busVoltage->text()).value_or(0) == 0)
+        return warn("You must configure bus voltage and clock divisor before loading a DLL");
+    if (channels.empty())
+        return;
+    configurePlugin(m_place, plugin.QSCI_DLL_Path, m_pluginComments->text());
+    const auto showLoaded = [window = QPointer(this), place = m_place] {
+        if (window && window->m_place == place)
+            window->showPositionList(setupOf(place));
+    };
+    QSCISetandLoadStartupTask(
+        {.place = m_place, .Chan = channels.back(), .draft = draft(), .loaded = showLoaded});
+}
+
+void TSetupSMB4Form::resetModules(bool (*reset)(int board))
+{
+    if (!prompts::askServicePassword(this))
+        return;
+    const std::optional<QString> modules =
+        platform::askText("Reset SB Modules", "Enter SB Module indexes (1) to reset");
+    for (int board = 0; modules && board < boardCount(); ++board) {
+        if (ValueInRangeList(*modules, board + 1))
+            reset(board);
+    }
+}
+
+} // namespace engine::devices::smb4

@@ -1,0 +1,172 @@
+#include "engine/base/state/arrays.h"
+#include "engine/devices/refresh/linkedbattery.h"
+#include "engine/devices/refresh/refresh.h"
+#include "platform/bytes.h"
+#include "records/dataheader.h"
+#include "testing/bench/smb4tester.h"
+#include "testing/windows/windows.h"
+
+using namespace engine::devices::refresh;
+using namespace test;
+using enum records::ChannelState;
+using simulator::Smb4Server;
+
+namespace {
+
+struct ScriptedBattery : Battery {
+    bool SMBWrite(const TSMBDetail &detail) override
+    {
+        if (hasRoom && detail.RegAddr == 2)
+            periodicWrites.push_back(second);
+        return hasRoom;
+    }
+    bool SMBReadRequest(const TSMBDetail &) override { return true; }
+    WriteStatus SMBWriteStatus() override { return writeStatus; }
+    std::optional<QByteArray> SMBReadReply() override { return reply; }
+    void log(const QString &, bool) override {}
+
+    // The status after a minute.
+    QString run(const char *value, const char *validate)
+    {
+        RefreshSequence sequence;
+        sequence.Settings = settingsOf({.InitAddr = "0x1601",
+                                        .InitValue = value,
+                                        .ValidateStr = validate,
+                                        .PeriodicAddr = "$1602",
+                                        .PeriodicValue = "1",
+                                        .Period = 10,
+                                        .FirstSend = 4});
+        sequence.start(*this, 0);
+        for (second = 1; second <= 60; ++second)
+            stops += sequence.step(*this, second * 1000);
+        return sequence.statusText();
+    }
+
+    bool hasRoom = true;
+    WriteStatus writeStatus = WriteStatus::Confirmed;
+    std::optional<QByteArray> reply;
+    int second = 0, stops = 0;
+    std::vector<int> periodicWrites;
+};
+
+TEST(RefreshSequence, ComparesWhatItReadsBack)
+{
+    struct Case {
+        const char *value, *validate, *reply, *status;
+    };
+    for (const Case &c : {Case{"0x12 0x34", "TRUE/FALSE", "1234", "Write periodic"},
+                          Case{"234", "TRUE/FALSE", "0234", "Write periodic"},
+                          Case{"12-34", "TRUE/FALSE", "021234", "Write periodic"},
+                          Case{"1234", "TRUE/TRUE", "12FF", "Write periodic"},
+                          Case{"1234", "TRUE/FALSE", "1235", "Init verify fail. Bad data"},
+                          Case{"1234", "TRUE/FALSE", "021235", "Init verify fail. Bad data."},
+                          Case{"1234", "TRUE/FALSE", "12", "Init verify fail. Byte count"},
+                          Case{"1234", "TRUE/FALSE", nullptr, "Init read reply fail"},
+                          Case{"12G4", "FALSE/FALSE", nullptr, "Invalid init value"}}) {
+        ScriptedBattery battery;
+        if (c.reply)
+            battery.reply = QByteArray::fromHex(c.reply);
+        EXPECT_EQ(battery.run(c.value, c.validate), c.status) << c.value;
+        EXPECT_EQ(battery.stops, c.status[0] == 'I');
+    }
+}
+
+TEST(RefreshSequence, WritesOnTimeAndGivesUpOnWritesThatFail)
+{
+    ScriptedBattery sound, full, silent, refusing;
+    sound.run("", "");
+    EXPECT_THAT(sound.periodicWrites, testing::ElementsAre(5, 19, 29, 39, 49, 59));
+    full.hasRoom = false;
+    EXPECT_EQ(full.run("01", ""), "Write buffer full");
+    silent.writeStatus = Battery::WriteStatus::Pending;
+    EXPECT_EQ(silent.run("01", "TRUE/FALSE"), "Init write fail");
+    EXPECT_EQ(silent.run("", ""), "Periodic write fail");
+    refusing.writeStatus = Battery::WriteStatus::Failed;
+    EXPECT_EQ(refusing.run("", ""), "Periodic write fail");
+    EXPECT_THAT(refusing.periodicWrites, testing::ElementsAre(5, 19, 21, 23, 25));
+}
+
+struct Refresh : testing::Test, Smb4Tester {
+    void startRefreshing(const char *validate)
+    {
+        Step step("SMB Refr", "Activ", "0");
+        step.end("StepTime", " = ", "00:00:01").report("StepTime", "00:00:01");
+        for (const auto &[name, value] : {std::pair("InitAddr", "0x1601"),
+                                          {"InitVal", "1234"},
+                                          {"InitChk", validate},
+                                          {"InitI2CO", "False"},
+                                          {"PerAddr", "0x1602"},
+                                          {"PerVal", "5678"},
+                                          {"PerI2COp", "False"},
+                                          {"PerPer", "1"},
+                                          {"PerFirst", "0"}})
+            step.end(name, " = ", value);
+        switchOn();
+        scan(0);
+        start({step, rest().end("StepTime", " = ", "01:00:00", "003"), endStep()}, {0});
+        ASSERT_TRUE(reaches(0, Active));
+    }
+
+    bool holds(int reg, const QByteArray &value)
+    {
+        return eventually(
+            [&] { return withBattery(0, [&](auto &pack) { return pack.registers[reg] == value; }); });
+    }
+};
+
+TEST_F(Refresh, HoldsAResumeUntilTheBatteryIsAwakeAlsoWithSettingsFromTheFile)
+{
+    startRefreshing("False/False");
+    ASSERT_TRUE(holds(1, "\x12\x34") && holds(2, "\x56\x78"));
+    lookAt(*openWindow("SMBRefreshForm"));
+    ChStopDLL(0, records::wordTrue, 0);
+    ASSERT_TRUE(reaches(0, Suspended));
+
+    const QByteArray file = contentOf(dataFile(0));
+    const auto section = platform::valueAt<records::RefreshSettingsPlace>(file, 205);
+    EXPECT_EQ(file.mid(section.offset, section.length), CreateInDataFileHeader(0));
+    const auto header = platform::valueAt<records::HeaderType>(file);
+    EXPECT_EQ(+section.offset, header.SMBHeaderSettingsPtr - 1 + 4189);
+
+    Initialize();
+    withBattery(0, [](Smb4Server::Position &pack) { pack.setWord(1, 0); });
+    ResumePosDLL(0, 0);
+    EXPECT_EQ(positions[0].Stat, SMBRefresh);
+    EXPECT_TRUE(reaches(0, Active));
+    EXPECT_TRUE(holds(1, "\x12\x34"));
+
+    const QByteArray path = dataFile(0).toLatin1();
+    const char *name = path.constData();
+    ASSERT_EQ(LoadSettingsFromVB(1, &name), -1);
+    scan(1);
+    start({rest().end("StepTime", " = ", "01:00:00"), endStep()}, {1});
+    EXPECT_EQ(positions[1].Stat, SMBRefresh);
+    EXPECT_TRUE(reaches(1, Active));
+    EXPECT_THAT(refreshedChannels(), testing::ElementsAre(0, 1));
+}
+
+TEST_F(Refresh, ThatFailsStopsItsChannel)
+{
+    withBattery(0, [](Smb4Server::Position &pack) { pack.keepsWrites = false; });
+    startRefreshing("True/False");
+    ASSERT_TRUE(reaches(0, Problem));
+    EXPECT_EQ(engine::base::arrays().safety[0].ProblemBM, 0x800000u);
+    EXPECT_EQ(countEvents(1, 544), 1);
+
+    QWidget &window = *openWindow("SMBRefreshForm");
+    child<QTableView>(window, "Grid").selectRow(0);
+    click(window, "RestartSMBRefresh");
+    EXPECT_EQ(positions[0].Stat, SMBRefresh);
+}
+
+TEST_F(Refresh, AWriteThatWasNeverSentIsNotConfirmed)
+{
+    switchOn();
+    servers[0]->setFaults({.silent = true});
+    processEventsFor(std::chrono::milliseconds(700));
+    LinkedBattery pack(0, false);
+    EXPECT_TRUE(pack.SMBWrite({.DevAddr = battery, .ValueSize = 1}));
+    EXPECT_EQ(pack.SMBWriteStatus(), Battery::WriteStatus::Pending);
+}
+
+} // namespace
