@@ -155,11 +155,14 @@ void setColors(QWidget &widget, const QColor &text, const QColor &ground)
 
 QColor readableOn(const QColor &ground, const QColor &text)
 {
-    constexpr double leastContrast = 3;
+    // A colour that has to change anyway may as well become easy to read.
+    constexpr double leastContrast = 3, goodContrast = 4.5;
     constexpr int steps = 10;
+    if (contrastOf(ground, text) >= leastContrast)
+        return text;
     const float far = contrastOf(ground, Qt::black) > contrastOf(ground, Qt::white) ? 0 : 1;
     QColor shown = text;
-    for (int step = 1; step <= steps && contrastOf(ground, shown) < leastContrast; ++step) {
+    for (int step = 1; step <= steps && contrastOf(ground, shown) < goodContrast; ++step) {
         const auto moved = [&](float part) { return std::lerp(part, far, float(step) / steps); };
         shown = QColor::fromRgbF(moved(text.redF()), moved(text.greenF()), moved(text.blueF()));
     }

@@ -8,6 +8,7 @@
 #include "frontend/start/rules/fieldtexts.h"
 #include "frontend/start/rules/folders.h"
 #include "frontend/start/rules/offers.h"
+#include "frontend/start/rules/startrights.h"
 #include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/files/procedurechecks.h"
@@ -107,6 +108,7 @@ void Initialize2::connectParts()
 bool Initialize2::openFor(const StartOpening &opening)
 {
     m_jump = opening.jump;
+    m_admitted = m_jump ? std::set{opening.channel} : selectedChannels();
     if (!LoadProcs())
         return false;
     chooseChannels(opening);

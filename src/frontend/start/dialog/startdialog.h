@@ -5,6 +5,8 @@
 #include "widgets/dialog.h"
 #include "widgets/fieldchecks.h"
 
+#include <set>
+
 class QEventLoop;
 
 namespace frontend::start {
@@ -42,6 +44,7 @@ private:
     void start();
     StartEntries entries() const;
     tl::expected<QString, Refusal> check(const StartEntries &entries);
+    bool admitsLatecomers(const StartEntries &entries) const;
     void refuse(const Refusal &refusal);
     bool pause(std::chrono::milliseconds time);
     void storeAndHide();
@@ -58,6 +61,7 @@ private:
     QPushButton *StartBtn, *JumpBtn, *CancelBtn;
 
     int m_channel = 0; // that jumps, or is suspended
+    std::set<int> m_admitted; // the channels whose right was checked for the opening
     bool m_jump = false;
     Phase m_phase = Phase::Entering;
     QEventLoop *m_pause = nullptr;

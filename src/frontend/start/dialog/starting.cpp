@@ -9,6 +9,7 @@
 #include "frontend/start/firing/firing.h"
 #include "frontend/start/pages/generalpage.h"
 #include "frontend/start/rules/request.h"
+#include "frontend/start/rules/startrights.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
@@ -34,6 +35,8 @@ void Initialize2::start()
     const tl::expected<QString, Refusal> procedure = check(entered);
     if (!procedure)
         return refuse(procedure.error());
+    if (!admitsLatecomers(entered))
+        return;
     const FiringWaits waits{.pause = [this](std::chrono::milliseconds time) { return pause(time); },
                             .beyondCancel = [this] { m_phase = Phase::BeyondCancel; }};
     if (m_phase == Phase::Cancelled || !prepareFiring(m_general->firingVoltage(), waits))
@@ -91,6 +94,17 @@ tl::expected<QString, Refusal> Initialize2::check(const StartEntries &entries)
                 return Refusal{text, {}};
             });
         });
+}
+
+// Channels can be selected while the dialog is open, and a suspended one opens it without a check.
+bool Initialize2::admitsLatecomers(const StartEntries &entries) const
+{
+    std::set<int> channels = channelsStartedBy(entries);
+    std::erase_if(channels, [this](int channel) { return m_admitted.contains(channel); });
+    const Result<void> allowed = checkStartRights(channels);
+    if (!allowed)
+        alert(allowed.error());
+    return allowed.has_value();
 }
 
 void Initialize2::refuse(const Refusal &refusal)

@@ -2,6 +2,7 @@
 
 #include "frontend/maintenance/users/rights.h"
 #include "frontend/start/dialogs.h"
+#include "frontend/start/rules/startrights.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
 #include "frontend/startup/files/procedurechecks.h"
@@ -21,17 +22,6 @@ using enum records::ChannelState;
 
 constexpr int mostArchiveFiles = 10'000;
 constexpr int enginesStartScreen = 9, lastStartScreen = 11;
-
-Result<void> checkRights()
-{
-    RightsOfCommand rights(Right::StartTests);
-    for (int channel = 0; channel < channelCount(); ++channel) {
-        if (stateOf(channel) == Selected && !rights.IsAllowed(channel))
-            return failure(QString("You are not allowed to start channel  %1. Start aborted.")
-                               .arg(shownNumber(channel)));
-    }
-    return {};
-}
 
 // Counted on another thread: a large archive would hold up the polling.
 void warnOfFullArchive(QWidget &mainWindow)
@@ -92,7 +82,7 @@ bool RunStartDialogs(QWidget &mainWindow, const StartCommand &command)
 {
     Result<bool> opened = false;
     const std::optional<RuntimeError> error = trapped([&] {
-        opened = checkRights().and_then([&] {
+        opened = start::checkStartRights(start::selectedChannels()).and_then([&] {
             if (!command.AllowJumpStart)
                 warnOfFullArchive(mainWindow);
             return checkChannels(command).and_then([&] { return openScreen(mainWindow, command); });

@@ -26,6 +26,8 @@ public:
 
     // From the first stop until the program ends or the operator cancels.
     bool holdsStarts() const { return m_holdsStarts; }
+    // It sends the stops, or waits for the boards.
+    bool isStopping() const { return m_phase == Phase::Stopping; }
 
 private:
     enum class Phase { None, Asking, Stopping, Ended };

@@ -118,6 +118,20 @@ TEST_F(Shutdowns, OneForSafetyDoesNotWaitForAnOpenQuestion)
     EXPECT_EQ(lab.countEvents(0, 227) + lab.countEvents(0, 228) + lab.countEvents(1, 29), 3);
 }
 
+TEST(Shutdown, NoCommandComesBetweenItsStops)
+{
+    Laboratory lab;
+    lab.bind();
+    Desk desk;
+    setStates({{1, Active}, {2, Active}});
+    const StandIn stop(dll::ChStopDLL, [&](int, int, int) { click(desk.window, "mnuClAll"); });
+    lab.user->willAnswer(Button::Ok);
+    lab.user->willAnswer(Button::Cancel);
+    click(desk.window, "mnuSd");
+    EXPECT_THAT(lab.user->seen(), ElementsAre(firstQuestion, secondQuestion));
+    EXPECT_THAT(channelsIn(ShutDown), ElementsAre(1, 2));
+}
+
 TEST(StopSweep, TakesLiveBoardsFirstAndGoesOnAfterAFailure)
 {
     Laboratory lab({.channels = 16});

@@ -12,12 +12,34 @@
 #include "widgets/program.h"
 
 namespace frontend {
+namespace {
+
+QString helpFor(MainStatus::Tab tab)
+{
+    switch (tab) {
+    case MainStatus::Detailed:
+        return "Commands act on the channel in the box \"Channel\". A click on its state selects it for a start.\n"
+               "\"Yes\" in the steps lists all limits, end conditions or reports of that step.";
+    case MainStatus::Chart:
+        return "Choose a channel and tick the values to draw. A point is added every second.";
+    case MainStatus::Quick:
+        return "A click selects a channel for a start. A right click sets up what the tiles show.";
+    default:
+        return "A click, or Ctrl+Space, selects a channel for a start; dragging selects several.\n"
+               "Commands for one channel act on the outlined one. A right click lists them.\n"
+               "A double click shows the channel in detail.";
+    }
+}
+
+} // namespace
 
 // A question that is open inside a branch of the main timer would hold up all branches, and input arrives
 // there while tests are being started. The command waits, and keeps its channel.
 void MainStatus::outsideTimer(const std::function<void()> &command)
 {
     constexpr int retryMs = 10;
+    if (m_shutdown.isStopping()) // a question would hold up the stops that are still to be sent
+        return;
     if (!mainLoop().TimerBusy)
         return command();
     QTimer::singleShot(retryMs, this, [this, command, channel = m_channels.current()] {
@@ -57,7 +79,7 @@ void MainStatus::dispatch(Command command)
     case Command::ResetAll:
         return resetAllChannels();
     case Command::Help:
-        return widgets::showHelp();
+        return widgets::showHelp(helpFor(tab()));
     case Command::StartTest:
         return startTests();
     case Command::StopAndReset:
@@ -109,10 +131,12 @@ void MainStatus::suspendOrResume(void (*forOne)(int), void (*openDialog)(QWidget
 
 void MainStatus::startTests()
 {
-    if (RunStartDialogs(*this, {.channel = commandChannel(),
+    if (!RunStartDialogs(*this, {.channel = commandChannel(),
                                 .fromChartTab = tab() == Chart,
                                 .fromBarcode = m_scannedChannel.has_value()}))
-        m_scannedChannel.reset();
+        return;
+    m_scannedChannel.reset();
+    m_channels.setCurrent(state().CurrentChannel); // the dialog may have made the selected one current
 }
 
 void MainStatus::showDetails(int channel)

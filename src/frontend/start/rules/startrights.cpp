@@ -1,0 +1,39 @@
+#include "frontend/start/rules/startrights.h"
+
+#include "frontend/maintenance/users/rights.h"
+#include "frontend/startup/state/state.h"
+
+namespace frontend::start {
+
+std::set<int> selectedChannels()
+{
+    std::set<int> channels;
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        if (stateOf(channel) == ChannelState::Selected)
+            channels.insert(channel);
+    }
+    return channels;
+}
+
+std::set<int> channelsStartedBy(const StartEntries &entries)
+{
+    std::set<int> named;
+    if (entries.advanced.AdvStart)
+        named.insert(entries.advanced.AdvChannel);
+    if (entries.options.suspendedChannel)
+        named.insert(entries.channel);
+    return named.empty() ? selectedChannels() : named;
+}
+
+Result<void> checkStartRights(const std::set<int> &channels)
+{
+    RightsOfCommand rights(Right::StartTests);
+    for (const int channel : channels) {
+        if (!rights.IsAllowed(channel))
+            return failure(QString("You are not allowed to start channel  %1. Start aborted.")
+                               .arg(shownNumber(channel)));
+    }
+    return {};
+}
+
+} // namespace frontend::start
