@@ -4,6 +4,7 @@
 #include "platform/posix.h"
 #include "platform/socket.h"
 
+#include <fcntl.h>
 #include <linux/rtnetlink.h>
 #include <net/if.h>
 #include <net/if_arp.h>
@@ -127,6 +128,8 @@ Result<EthernetPort> EthernetPort::open(const QString &adapterName)
         return cannotOpen(adapterName, pcap_geterr(capture));
     if (pcap_setnonblock(capture, 1, error) != 0)
         return cannotOpen(adapterName, error);
+    // Or every program that this one starts could talk to the boards.
+    ::fcntl(pcap_fileno(capture), F_SETFD, FD_CLOEXEC);
     return port;
 }
 

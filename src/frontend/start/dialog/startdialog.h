@@ -60,7 +60,7 @@ private:
     QWidget *Dot; // has the focus when keys are to do nothing
     QPushButton *StartBtn, *JumpBtn, *CancelBtn;
 
-    int m_channel = 0; // that jumps, or is suspended
+    int m_channel = 0;        // that jumps, or is suspended
     std::set<int> m_admitted; // the channels whose right was checked for the opening
     bool m_jump = false;
     Phase m_phase = Phase::Entering;

@@ -64,7 +64,8 @@ protected:
     void chooseFirstProcedure()
     {
         QTableView &list = child<QTableView>(startDialog(), "ProcGrid");
-        QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.visualRect(list.model()->index(0, 0)).center());
+        QTest::mouseClick(list.viewport(), Qt::LeftButton, {},
+                          list.visualRect(list.model()->index(0, 0)).center());
     }
 
     Laboratory lab;
@@ -85,11 +86,11 @@ TEST_F(Rights, ACommandNeedsItsRightAndItsChannel)
         ChannelState state;
         Right right;
     };
-    for (const Case &c : {Case{"mnuSusp", Active, Right::SuspendResumeReset},
-                          Case{"mnuResu", Suspended, Right::SuspendResumeReset},
-                          Case{"mnuResetCh", Active, Right::SuspendResumeReset},
-                          Case{"mnuClCh", Completed, Right::ArchiveTests},
-                          Case{"mnuForceStep", Active, Right::ForceStep}}) {
+    for (const Case &c :
+         {Case{"mnuSusp", Active, Right::SuspendResumeReset},
+          Case{"mnuResu", Suspended, Right::SuspendResumeReset},
+          Case{"mnuResetCh", Active, Right::SuspendResumeReset},
+          Case{"mnuClCh", Completed, Right::ArchiveTests}, Case{"mnuForceStep", Active, Right::ForceStep}}) {
         SCOPED_TRACE(c.item);
         setStates({{3, c.state}, {4, c.state}});
         giveAnna(~flagOf(c.right));

@@ -51,6 +51,7 @@ TEST(IntermediatePrintout, HasEveryChannelUnderItsHeader)
 {
     Laboratory lab({.channels = 128});
     lab.bind();
+    const StandIn noBoards(dll::MainPollTester, [](int) {});
     platform::setField(state().positions[127].DataFileName, u"The last cell of a long row.128");
     printing::TPrinter &printer = printing::Printer();
     must(printer.SetPrinterIndex(int(printer.Printers().indexOf(printing::pdfPrinterName))));

@@ -18,7 +18,8 @@ QString helpFor(MainStatus::Tab tab)
 {
     switch (tab) {
     case MainStatus::Detailed:
-        return "Commands act on the channel in the box \"Channel\". A click on its state selects it for a start.\n"
+        return "Commands act on the channel in the box \"Channel\". A click on its state selects it for a "
+               "start.\n"
                "\"Yes\" in the steps lists all limits, end conditions or reports of that step.";
     case MainStatus::Chart:
         return "Choose a channel and tick the values to draw. A point is added every second.";
@@ -132,8 +133,8 @@ void MainStatus::suspendOrResume(void (*forOne)(int), void (*openDialog)(QWidget
 void MainStatus::startTests()
 {
     if (!RunStartDialogs(*this, {.channel = commandChannel(),
-                                .fromChartTab = tab() == Chart,
-                                .fromBarcode = m_scannedChannel.has_value()}))
+                                 .fromChartTab = tab() == Chart,
+                                 .fromBarcode = m_scannedChannel.has_value()}))
         return;
     m_scannedChannel.reset();
     m_channels.setCurrent(state().CurrentChannel); // the dialog may have made the selected one current

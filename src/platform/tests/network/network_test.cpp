@@ -9,6 +9,8 @@ using namespace platform;
 using namespace std::chrono_literals;
 using test::must;
 
+#include <QProcess>
+
 namespace {
 
 void setKernelOption(const QString &name, const QByteArray &value)
@@ -56,6 +58,19 @@ TEST(Ethernet, CarriesFramesOneWayWithoutAnEcho)
     for (int i = 0; i < 100; ++i)
         ASSERT_TRUE(must(board.receive(20s)) == frame) << i;
     EXPECT_TRUE(must(bystander.receive(10ms)).isEmpty());
+}
+
+TEST(Ethernet, IsNotHandedOnToAStartedProgram)
+{
+    const auto inherited = [] {
+        QProcess child;
+        child.start("ls", {"/proc/self/fd"});
+        EXPECT_TRUE(child.waitForFinished());
+        return child.readAllStandardOutput().count('\n');
+    };
+    const qsizetype before = inherited();
+    const EthernetPort tester = must(EthernetPort::open("tester0"));
+    EXPECT_EQ(inherited(), before);
 }
 
 TEST(Echo, TakesOnlyAReplyForAnAnswerWithEitherKindOfSocket)
