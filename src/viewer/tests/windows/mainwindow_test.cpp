@@ -122,9 +122,14 @@ TEST_F(Viewer, ListsFindingsAndSurveysFilesForDevelopers)
         lookAt(form);
         QTest::mouseClick(table.viewport(), Qt::LeftButton, {}, {20, 5});
         QTest::mouseDClick(table.viewport(), Qt::LeftButton, {}, {20, 5});
+        const QByteArray programs = qgetenv("PATH");
+        qputenv("PATH", "/nowhere");
+        click(form, "Openfilelocation1");
+        qputenv("PATH", programs);
         click(form, "Exit1");
     });
     choose("Searchfiles1");
+    EXPECT_TRUE(user.seen().last().contains("install xdg-utils"));
     EXPECT_EQ(text("FilePanel"), other);
 }
 

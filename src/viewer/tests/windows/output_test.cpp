@@ -56,6 +56,19 @@ TEST_F(Viewer, PrintsTheUsualColumnsOnOneBand)
     EXPECT_EQ(user.seen(), QStringList());
 }
 
+TEST_F(Viewer, RecordsStayInLandscapeWhenOnlyAPrinterIsChosen)
+{
+    printToFile();
+    startWithCycles(5);
+    onceOpen("PrinterSetupDialog", [](QWidget &dialog) { static_cast<QDialog &>(dialog).accept(); });
+    choose("SetupPrinter1");
+    printToFile();
+    answerRange("All");
+    choose("Print1");
+    EXPECT_EQ(Pdf(outputPath).pageCount(), 1) << "upright, the columns take two bands";
+    printing::Printer().SetOrientation(printing::poPortrait);
+}
+
 TEST_F(Viewer, PrintsEveryColumnAndClipsNoNumber)
 {
     printToFile();

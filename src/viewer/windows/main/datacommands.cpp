@@ -96,9 +96,10 @@ void TDataScope2Form::mnuOptionsClick()
     const Ending ending = form.ask();
     if (ending == Ending::Ok)
         saveSettings();
+    if (ending == Ending::Cancel)
+        return;
     m_grid->forgetDraggedWidths();
-    if (ending != Ending::Cancel)
-        reload({});
+    reload({});
 }
 
 void TDataScope2Form::mnuSTOptionsClick()

@@ -3,6 +3,7 @@
 #include "platform/folders.h"
 #include "platform/numbers.h"
 #include "platform/paths.h"
+#include "printing/printer/printer.h"
 #include "viewer/core/files/locate.h"
 #include "viewer/core/files/textfile.h"
 #include "viewer/windows/boxes.h"
@@ -145,6 +146,19 @@ void TDataScope2Form::SaveAs1Click()
         inform("File saved.");
     else if (!cancelled)
         tell("An error occured saving the file\n" + saved.error(), Severity::Error);
+}
+
+// The dialog starts from the records' landscape, so that choosing a printer doesn't turn their pages.
+void TDataScope2Form::SetupPrinter1Click()
+{
+    using namespace printing;
+    const TPrinterOrientation before = Printer().settings().value_or(PrinterSettings()).orientation;
+    if (!m_printerWasSetUp)
+        Printer().SetOrientation(poLandscape);
+    if (Printer().runSetupDialog(this))
+        m_printerWasSetUp = true;
+    else
+        Printer().SetOrientation(before);
 }
 
 void TDataScope2Form::print(bool preview)

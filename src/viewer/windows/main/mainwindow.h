@@ -78,6 +78,7 @@ private:
     void AutoTimerTimer();
     void Searchfiles1Click();
     void SaveAs1Click();
+    void SetupPrinter1Click();
     void print(bool preview);
     RecordRange askPrintRange();
 

@@ -1,6 +1,5 @@
 #include "viewer/windows/main/mainwindow.h"
 
-#include "printing/printer/printer.h"
 #include "viewer/windows/dialogs/aboutbox.h"
 #include "viewer/windows/grid/recordgrid.h"
 #include "widgets/controls.h"
@@ -63,8 +62,7 @@ void TDataScope2Form::makeFileMenu()
     })->setVisible(m_system.ShowLostRec);
     menu->addSeparator();
     addItem(menu, "SaveAs1", "Save &As...", [this] { SaveAs1Click(); });
-    addItem(menu, "SetupPrinter1", "&Setup Printer",
-            [this] { m_printerWasSetUp |= printing::Printer().runSetupDialog(this); });
+    addItem(menu, "SetupPrinter1", "&Setup Printer", [this] { SetupPrinter1Click(); });
     addItem(menu, "PrintPreview1", "P&rint Preview", [this] { print(true); });
     addItem(menu, "Print1", "&Print", [this] { print(false); });
     menu->addSeparator();
