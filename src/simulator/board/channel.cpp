@@ -6,6 +6,7 @@ namespace simulator {
 namespace {
 
 constexpr quint8 stepUnderWay = 8; // of MRBstate
+constexpr quint8 impedanceRecord = 4; // of Flags1
 using records::chInfoType;
 using records::dlERParam;
 
@@ -112,6 +113,7 @@ void Channel::stop(Mode mode, quint8 code)
     if (!isRunning() && !isWaiting())
         return;
     m_status.RF1 = mode;
+    m_status.Flags1 = 0;
     m_status.MRBstate &= quint8(~stepUnderWay);
     regulate();
     record(code);
@@ -196,6 +198,7 @@ std::optional<records::THighSpeedDP> Channel::takeHighSpeedBlock()
 
 void Channel::leaveStep(quint8 code, int next)
 {
+    m_status.Flags1 = 0;
     if (!isParked() && mode() != Suspended)
         record(code);
     m_status.Step = quint8(passControlSteps(next));
@@ -277,12 +280,15 @@ void Channel::beginStep()
     m_status.MRBstate = m_step.range | stepUnderWay;
     if (m_step.direction())
         m_status.lastType = m_step.direction() > 0 ? Charge : Discharge;
+    m_status.Flags1 = m_step.measuresImpedance() ? impedanceRecord : 0;
     m_pulseIsLow = false;
     regulate();
     m_stepBegin = m_lastPoint = sample();
 
     if (mode() >= Problem)
         record(mode() == Complete ? Finished : mode() == Suspended ? Paused : NotSimulated);
+    else if (m_step.measuresImpedance())
+        record(Paused);
     else if (!isParked() && std::ranges::count(m_step.reports, NoFirstPoint, &dlERParam::SType) == 0)
         record(StepBegun);
     m_sampler.beginStep(m_status);

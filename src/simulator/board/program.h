@@ -68,6 +68,7 @@ struct Step {
     quint8 range = 0; // as MRBstate has it
 
     StepKind kind() const { return StepKind(head.SType & 0xFF); }
+    bool measuresImpedance() const { return kind() == StepKind::CallsPc && head.ILim == 1; }
     bool countsDown() const { return head.SType & 0x2000; }
     bool keepsCounters() const { return head.SType & 0x4000; }
     bool keepsStepTime() const { return head.SType & 0x8000; }

@@ -31,7 +31,7 @@ Device::Answer Device::receive(QByteArrayView frame)
         return {};
 
     const auto command = quint8(frame[commandAt]);
-    const bool isPoll = platform::valueAt<quint16>(frame, commandAt) == pollMark;
+    const bool isPoll = platform::valueAt<quint16>(frame, commandAt) == pollMark && takesForPoll(frame);
     ++m_heard[command];
     if (isPoll)
         notePoll();

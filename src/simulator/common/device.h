@@ -78,6 +78,7 @@ protected:
     QByteArray reply(quint8 kind, QByteArrayView data = {}) const;
 
 private:
+    virtual bool takesForPoll(QByteArrayView) const { return true; } // of a frame with the mark of one
     virtual Frames poll() = 0;
     virtual Frames carryOut(QByteArrayView frame) = 0; // anything but a poll
 

@@ -106,6 +106,14 @@ simulator::SimulatedSmartBatteryBoard &Bench::addSmartBatteryBoard(int index, Tr
         must(simulator::openBoardWire(number, connect(number, transport))));
 }
 
+simulator::SimulatedEdaBoard &Bench::addEdaBoard(Transport transport)
+{
+    const int place = settings.Channel_Controller_Boards;
+    settings.EDA_Boards = 1;
+    return m_edaBoards.emplace_back(std::make_unique<simulator::EdaBoard>(),
+                                    must(simulator::openBoardWire(place, connect(place, transport))));
+}
+
 void Bench::initialize()
 {
     const QByteArray root = rootPath.toLatin1();

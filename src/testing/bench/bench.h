@@ -3,6 +3,7 @@
 #include "engine/api/enginelibrary.h"
 #include "simulator/auxboard/auxboard.h"
 #include "simulator/board/simulatedboard.h"
+#include "simulator/eda/edaboard.h"
 #include "simulator/smartbattery/smartbatteryboard.h"
 #include "testing/bench/frontend.h"
 #include "testing/eventlog.h"
@@ -40,6 +41,9 @@ public:
     simulator::SimulatedSmartBatteryBoard &addSmartBatteryBoard(int index = 0,
                                                                 Transport transport = Transport::Udp);
 
+    // The one that the configuration has; it stands behind the channel boards.
+    simulator::SimulatedEdaBoard &addEdaBoard(Transport transport = Transport::Udp);
+
     void initialize();
 
     std::vector<Event> events() const { return eventsIn(sysPath); }
@@ -57,6 +61,7 @@ private:
     QString connect(int board, Transport transport); // returns the board's adapter
 
     std::list<simulator::SimulatedAuxBoard> m_auxBoards;
+    std::list<simulator::SimulatedEdaBoard> m_edaBoards;
     std::list<simulator::SimulatedSmartBatteryBoard> m_smartBatteryBoards;
 };
 

@@ -13,7 +13,6 @@ enum Command : quint8 { FileBlock = 16, LastFileBlock = 17, ImageBlock = 19 };
 enum class Sequel : quint8 { MoreBlocks = 1, None = 2 };
 
 constexpr qsizetype blockSize = 1000;
-constexpr quint16 blockIntervalMs = 50;
 constexpr int imagePauseMs = 100;
 
 #pragma pack(push, 1)
@@ -85,6 +84,13 @@ Result<void> SendFileToBoard(int board, const QString &path)
         SendBoardMessage(fileFrame(board, block), {.TimeOutMS = blockIntervalMs});
         pause(board, start + blockIntervalMs + 1 - base::PerfCounterMs());
     });
+}
+
+Result<std::vector<MsgType>> fileFrames(int board, const QString &path)
+{
+    std::vector<MsgType> frames;
+    return forEachBlock(path, [&](const Block &block) { frames.push_back(fileFrame(board, block)); })
+        .map([&] { return std::move(frames); });
 }
 
 Result<void> SendBinSegmentFile(int board, Processor target, const QString &path)

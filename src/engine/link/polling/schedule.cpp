@@ -19,6 +19,7 @@ constexpr double longestAnalyzerLoadDays = 120.0 / 86400;
 
 struct Schedule {
     quint32 LastEDAPollTime = 0;
+    bool edaBoardIsDriven = false;
     quint32 InACR = 0; // the tick at which a pulse-resistance measurement was reported
 };
 
@@ -42,9 +43,6 @@ bool takeTurn(base::TBoardComms &board, qint64 now)
 
 bool takeEdaTurn()
 {
-    platform::DateTime &activity = *base::shared().analyzerHeartbeat;
-    if (isAnalyzerBusy() && platform::now() - activity > longestAnalyzerLoadDays)
-        activity = 0;
     if (millisecondsSince(state->LastEDAPollTime) < (isAnalyzerBusy() ? busyEdaIntervalMs : edaIntervalMs))
         return false;
     state->LastEDAPollTime = platform::tick32();
@@ -111,6 +109,8 @@ bool mustBeLeftAlone(int board)
 {
     if (isChannelBoard(board))
         return isMeasuringImpedance(base::shared().boards[board]) || isBusyWithPulse(board);
+    if (base::arrays().boardComms[board].BoardType == EdaBoard)
+        return state->edaBoardIsDriven;
     return hasQueuedSmbRequests(smbIndexOf(board));
 }
 
@@ -121,7 +121,15 @@ void noteResistanceMeasurement(bool inProgress)
 
 bool isAnalyzerBusy()
 {
-    return *base::shared().analyzerHeartbeat > 1;
+    platform::DateTime &activity = *base::shared().analyzerHeartbeat;
+    if (activity > 1 && platform::now() - activity > longestAnalyzerLoadDays)
+        activity = 0;
+    return activity > 1;
+}
+
+void setEdaBoardDriven(bool driven)
+{
+    state->edaBoardIsDriven = driven;
 }
 
 } // namespace engine::link

@@ -25,5 +25,7 @@ void noteResistanceMeasurement(bool inProgress);
 
 // The analyzer on the EDA board is being loaded, which leaves no room for firmware downloads.
 bool isAnalyzerBusy();
+// While its driver polls the EDA board, nobody else takes its replies away or waits for them.
+void setEdaBoardDriven(bool driven);
 
 } // namespace engine::link

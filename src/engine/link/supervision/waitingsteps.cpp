@@ -13,6 +13,7 @@
 #include "engine/link/vocabulary.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
+#include "records/fra.h"
 #include "records/layouts.h"
 
 namespace engine::link {
@@ -26,7 +27,7 @@ enum ReportType : quint16 { NoReports = 0, ClocksOnly = 1, DataPoints = 2 };
 
 constexpr double secondsPerDay = 86400;
 constexpr DateTime defaultInterval = 30 / secondsPerDay;
-constexpr quint8 chamberReportReason = 200, analyzerReportReason = 201; // in RF2
+constexpr quint8 chamberReportReason = 200; // in RF2
 
 // "h:m" or "h:m:s", within a day.
 std::optional<DateTime> parseTimeOfDay(QStringView text)
@@ -103,7 +104,7 @@ void reportIfDue(int channel, bool forChamber)
     if (reports.EV_FRA_ReportType == DataPoints) {
         if (forChamber && !chamberIsOnItsWay(channel))
             return;
-        writeReportRecord(channel, forChamber ? chamberReportReason : analyzerReportReason);
+        writeReportRecord(channel, forChamber ? chamberReportReason : records::analyzerReportReason);
     }
     sendStatusToBoard(channel);
     clearParallelRSums(channel);

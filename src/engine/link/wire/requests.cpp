@@ -7,6 +7,7 @@
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
+#include "engine/base/timing/clocks.h"
 #include "engine/link/logging.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/text.h"
@@ -61,6 +62,25 @@ Outcome SendBoardMessage(const MsgType &LanMsg, const RequestOptions &options)
             reportRepetitions(LanMsg, repetitions, outcome);
         return outcome;
     }
+}
+
+PostedRequest::PostedRequest(const MsgType &message, std::chrono::milliseconds timeOut)
+    : m_message(message),
+      m_deadlineMs(base::PerfCounterMs() + timeOut.count()),
+      m_wasSent(transport().post(message))
+{}
+
+std::optional<PostedReply> PostedRequest::takeReply()
+{
+    const Station station = addresseeOf(m_message);
+    const bool isOverdue = base::PerfCounterMs() > m_deadlineMs;
+    std::optional<PostedReply> reply =
+        m_wasSent ? transport().collect(station) : PostedReply{Outcome::TransmitFailed};
+    if (!reply && isOverdue)
+        reply = PostedReply{transport().giveUp(station)};
+    if (reply)
+        neighbours::dialogs().AddCommStatsMessage(m_message, false, quint16(reply->outcome));
+    return reply;
 }
 
 bool wasAnswered(Outcome outcome)

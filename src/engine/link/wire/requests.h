@@ -9,6 +9,21 @@ namespace engine::link {
 // One transaction, repeated after time-outs on the systems that allow it.
 Outcome SendBoardMessage(const MsgType &LanMsg, const RequestOptions &options = {});
 
+// A transaction that holds nobody up, for a station that the polling leaves alone.
+class PostedRequest
+{
+public:
+    PostedRequest(const MsgType &message, std::chrono::milliseconds timeOut);
+
+    // Nothing as long as it may still come; then the reply, or how it failed to come. Handed out once.
+    std::optional<PostedReply> takeReply();
+
+private:
+    MsgType m_message;
+    qint64 m_deadlineMs;
+    bool m_wasSent;
+};
+
 // Whether the board answered the request, whatever it said.
 bool wasAnswered(Outcome outcome);
 

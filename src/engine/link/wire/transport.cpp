@@ -99,7 +99,7 @@ Outcome Transport::LanTransact(const MsgType &message, const RequestOptions &opt
 {
     const Station station = addresseeOf(message);
     const bool byUdp = isReachedByUdp(station);
-    Wire &wire = byUdp ? static_cast<Wire &>(m_udp) : m_ethernet;
+    Wire &wire = wireOf(station);
     const bool commands = isCommand(message, options);
 
     if (commands || (byUdp && !options.NoPing))
@@ -129,6 +129,42 @@ Outcome Transport::LanTransact(const MsgType &message, const RequestOptions &opt
     return missReply(station, options, !byUdp && !commands && wait.arrivals == 2);
 }
 
+Wire &Transport::wireOf(Station station)
+{
+    return isReachedByUdp(station) ? static_cast<Wire &>(m_udp) : m_ethernet;
+}
+
+bool Transport::post(const MsgType &message)
+{
+    const Station station = addresseeOf(message);
+    std::erase_if(m_posted, [&](const Posted &each) { return each.to == station; });
+    discardArrivals(wireOf(station));
+    if (!transmit(wireOf(station), station, message)) {
+        countFailure(station);
+        return false;
+    }
+    m_posted.push_back({station});
+    return true;
+}
+
+std::optional<PostedReply> Transport::collect(Station station)
+{
+    discardArrivals(wireOf(station));
+    const auto posted = std::ranges::find(m_posted, station, &Posted::to);
+    if (posted == m_posted.end() || !posted->reply)
+        return std::nullopt;
+    m_lastReply = std::move(*posted->reply);
+    m_posted.erase(posted);
+    link(station).lastReplyUs = base::PerfCounterUs();
+    return PostedReply{accept({}), m_lastReply.data};
+}
+
+Outcome Transport::giveUp(Station station)
+{
+    std::erase_if(m_posted, [&](const Posted &each) { return each.to == station; });
+    return missReply(station, {}, false);
+}
+
 // What came before a request can't be its reply.
 void Transport::discardArrivals(Wire &wire)
 {
@@ -137,7 +173,7 @@ void Transport::discardArrivals(Wire &wire)
         if (!arrival)
             break;
         if (arrival->reply)
-            keepIfData(*arrival->reply);
+            keepIfWanted(*arrival->reply);
     }
 }
 
@@ -201,13 +237,13 @@ Transport::Wait Transport::awaitReply(Wire &wire, const MsgType &request, const 
         // A data point answers an earlier poll, never a command.
         if (arrival->reply->from != station
             || (isCommand(request, options) && carriesData(*arrival->reply))) {
-            keepIfData(*arrival->reply);
+            keepIfWanted(*arrival->reply);
             continue;
         }
         m_lastReply.assign(*arrival->reply);
         link(station).lastReplyUs = base::PerfCounterUs();
         if (!options.recordsDataPoints)
-            keepIfData(*arrival->reply);
+            keepIfWanted(*arrival->reply);
         queueRestOfBurst(wire, station);
         const auto second = std::ranges::find(m_waiting, station, &KeptReply::from);
         if (&wire == &m_ethernet && options.recordsDataPoints && second != m_waiting.end()
@@ -230,7 +266,7 @@ void Transport::queueRestOfBurst(Wire &wire, Station station)
         if (arrival->reply->from == station && count < maxExtraReplies && !carriesData(*arrival->reply))
             m_waiting.emplace_back().assign(*arrival->reply);
         else
-            keepIfData(*arrival->reply);
+            keepIfWanted(*arrival->reply);
     }
 }
 
@@ -249,8 +285,11 @@ bool Transport::takeWaitingReply(Station station, bool alsoData)
     return true;
 }
 
-void Transport::keepIfData(const Reply &reply)
+void Transport::keepIfWanted(const Reply &reply)
 {
+    const auto posted = std::ranges::find(m_posted, reply.from, &Posted::to);
+    if (posted != m_posted.end() && !posted->reply)
+        return posted->reply.emplace().assign(reply);
     if (!carriesData(reply))
         return;
     if (m_waiting.size() < maxWaitingReplies)

@@ -26,6 +26,11 @@ struct LinkRecord {
     quint32 lastProbe = 0;
 };
 
+struct PostedReply {
+    Outcome outcome;
+    QByteArray data;
+};
+
 // Carries one request to one board and collects its reply. Transactions never overlap.
 class Transport
 {
@@ -37,6 +42,12 @@ public:
 
     Outcome LanTransact(const MsgType &message, const RequestOptions &options);
 
+    // For a station that has a driver of its own: the request goes out, polling goes on, and the reply is
+    // kept until it is collected or given up. One request to a station at a time.
+    bool post(const MsgType &message);
+    std::optional<PostedReply> collect(Station station);
+    Outcome giveUp(Station station);
+
     const LinkRecord &linkOf(Station station) const
     {
         return m_links[station.isFiringController][station.number];
@@ -47,11 +58,15 @@ public:
 private:
     struct KeptReply {
         Station from;
-        quint8 kind = 0;
+        quint8 kind;
         QByteArray data;
 
         void assign(const Reply &reply); // reuses the memory
         Reply view() const { return {from, kind, data}; }
+    };
+    struct Posted {
+        Station to;
+        std::optional<KeptReply> reply;
     };
     struct Wait {
         bool answered = false;
@@ -59,6 +74,7 @@ private:
     };
 
     LinkRecord &link(Station station) { return m_links[station.isFiringController][station.number]; }
+    Wire &wireOf(Station station);
     void resetLinks();
     bool mayProbe(Station station);
     bool transmit(Wire &wire, Station station, const MsgType &message);
@@ -68,7 +84,7 @@ private:
     Wait awaitReply(Wire &wire, const MsgType &request, const RequestOptions &options, qint64 waitUs);
     void queueRestOfBurst(Wire &wire, Station station);
     bool takeWaitingReply(Station station, bool alsoData);
-    void keepIfData(const Reply &reply);
+    void keepIfWanted(const Reply &reply);
     Outcome accept(const RequestOptions &options);
     Outcome missReply(Station station, const RequestOptions &options, bool afterTwoForeignFrames);
     void countFailure(Station station);
@@ -76,11 +92,12 @@ private:
     UdpWire m_udp;
     EthernetWire m_ethernet;
     std::array<std::array<LinkRecord, 256>, 2> m_links;
-    KeptReply m_lastReply;
+    KeptReply m_lastReply{};
     // In the order of arrival: the rest of the last burst, which waits until a command is sent or another
     // board is addressed, and data points and high-speed blocks that came late or unasked. A board hands
     // those out only once, so they wait for its next poll.
     std::deque<KeptReply> m_waiting;
+    std::vector<Posted> m_posted;
     QString m_lastSendFailure;
 };
 

@@ -68,7 +68,9 @@ private:
         records::dtType DataPoint{};
         quint8 OldECode = 0;
         TModeType TdActualMode = TModeType::R;
-        bool inSpectrum = false;
+        std::optional<quint8> spectrumStep;
+        // The first record of this spectrum has ended the one before it, and was delivered with that.
+        std::optional<records::DateTime> dueSpectrumStart;
         bool endedInSpectrum = false; // its last record was delivered only because the file ended there
         PulseLevels pulse;
     };
@@ -88,6 +90,8 @@ private:
     bool readRecord();
     void applyExtension(int type, QByteArrayView data);
     void takeCanFrames(QByteArrayView frames);
+    bool isSpectrumRecord() const;
+    void beginSpectrum(records::DateTime time);
     void collectSpectrum();
     void decodeRecord();
     void decodeCounters(const StepTraits &step);

@@ -2,6 +2,7 @@
 
 #include "formats/datafile/modecodes.h"
 #include "formats/wideint.h"
+#include "records/fra.h"
 
 namespace formats {
 
@@ -21,15 +22,6 @@ constexpr quint16 waveformEnergyBias = 0x1000; // in the high word
 
 constexpr int acSamples = 20;
 constexpr float acFrequency = 1000;
-
-// The auxiliary block of an impedance point.
-struct TFRADataPoint {
-    qint32 TestTime, StepTime;
-    float TestVoltage, FRAFreq, g_fOCP, fZreal, fZImag;
-    quint32 analyzerSettings[13];
-    float fVoltMag, fCurrMag;
-};
-static_assert(sizeof(TFRADataPoint) == 88);
 
 // The full scales by which a record's current and its counters are read.
 struct Scales {
@@ -220,33 +212,51 @@ void TTvkTest32Data::takeCanFrames(QByteArrayView frames)
     }
 }
 
+bool TTvkTest32Data::isSpectrumRecord() const
+{
+    const chInfoType &record = m_stream.DataPoint.chInfo;
+    const int type = header().SystemType;
+    return record.Flags1 == recordkind::impedance
+           && (type == 0 || type == 3 || (type == 7 && (record.RF1 & modeCodeMask) == mode::hostStep));
+}
+
+void TTvkTest32Data::beginSpectrum(DateTime time)
+{
+    TTimeData &point = AllTimeData.TimeData;
+    point.FRAStartTime = time;
+    AllTimeData.FRAData.clear();
+    point.HasFRAData = 0;
+    ++point.FRAExpNum;
+}
+
 // The first record of a spectrum is a data point of its own. The others are gathered, and come with the
 // record that follows them, or with the last of them when the file ends there.
 void TTvkTest32Data::collectSpectrum()
 {
-    TTimeData &point = AllTimeData.TimeData;
     const chInfoType &record = m_stream.DataPoint.chInfo;
-    if (record.Flags1 != recordkind::impedance || (header().SystemType != 0 && header().SystemType != 3)) {
-        m_stream.inSpectrum = false;
+    if (const auto start = std::exchange(m_stream.dueSpectrumStart, {}))
+        beginSpectrum(*start);
+    const auto stepNow = [&] { return isSpectrumRecord() ? std::optional(record.Step) : std::nullopt; };
+    const std::optional<quint8> step = std::exchange(m_stream.spectrumStep, stepNow());
+    if (!m_stream.spectrumStep)
         return;
-    }
-    if (!std::exchange(m_stream.inSpectrum, true)) {
-        point.FRAStartTime = m_stream.DataPoint.dt;
-        AllTimeData.FRAData.clear();
-        point.HasFRAData = 0;
-        ++point.FRAExpNum;
-        return;
-    }
+    if (m_stream.spectrumStep != step)
+        return beginSpectrum(m_stream.DataPoint.dt);
+
     do {
         const auto in =
             platform::valueAt<TFRADataPoint>(platform::bytesOf(record), offsetof(chInfoType, aux_data));
-        if (in.FRAFreq > 0 && AllTimeData.FRAData.size() < std::numeric_limits<quint16>::max()) {
+        if (record.RF2 != analyzerReportReason && in.FRAFreq > 0
+            && AllTimeData.FRAData.size() < std::numeric_limits<quint16>::max()) {
             AllTimeData.FRAData.push_back(
                 {in.TestTime, in.FRAFreq, in.fZreal, in.fZImag, in.fVoltMag, in.fCurrMag, in.TestVoltage});
-            point.HasFRAData = quint16(AllTimeData.FRAData.size());
+            AllTimeData.TimeData.HasFRAData = quint16(AllTimeData.FRAData.size());
         }
-    } while (readRecord() && record.Flags1 == recordkind::impedance);
-    m_stream.inSpectrum = m_stream.endedInSpectrum = record.Flags1 == recordkind::impedance;
+    } while (readRecord() && stepNow() == step);
+    m_stream.spectrumStep = stepNow();
+    m_stream.endedInSpectrum = m_stream.spectrumStep == step;
+    if (m_stream.spectrumStep && !m_stream.endedInSpectrum)
+        m_stream.dueSpectrumStart = +m_stream.DataPoint.dt;
 }
 
 void TTvkTest32Data::decodeRecord()

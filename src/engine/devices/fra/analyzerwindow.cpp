@@ -1,0 +1,102 @@
+#include "engine/devices/fra/analyzerwindow.h"
+
+#include "engine/devices/fra/datapoint.h"
+#include "platform/numbers.h"
+#include "widgets/controls.h"
+#include "widgets/form.h"
+
+#include <QTime>
+
+namespace engine::devices::fra {
+
+using namespace widgets;
+using platform::formatMask;
+
+QLineEdit *addReading(Form &form, const QString &name, const QString &label)
+{
+    QLineEdit *box = form.add(label, textField(name));
+    box->setReadOnly(true);
+    return box;
+}
+
+QString clockText(double seconds)
+{
+    constexpr double secondsPerDay = 86400;
+    const int ofDay = platform::roundTo<int>(std::floor(std::fmod(seconds, secondsPerDay))).value_or(0);
+    return QTime(0, 0).addSecs(ofDay).toString(u"hh:mm:ss");
+}
+
+PointFields::PointFields(Form &form)
+    : FreqEdit(addReading(form, "FreqEdit", "Frequency (Hz)")),
+      ZrEdit(addReading(form, "ZrEdit", "Z real (Ohm)")),
+      ZiEdit(addReading(form, "ZiEdit", "Z imag (Ohm)")),
+      MagEdit(addReading(form, "MagEdit", "Z mag (Ohm)")),
+      PhaseEdit(addReading(form, "PhaseEdit", "Z phase (Deg)")),
+      ACVEdit(addReading(form, "ACVEdit", "AC amplitude (mV)")),
+      ACIEdit(addReading(form, "ACIEdit", "AC current (mA)"))
+{}
+
+void PointFields::show(const records::TFRADataPoint &point, QStringView frequencyMask)
+{
+    const auto ohms = [](double value) { return formatMask(u"0.000000", value) + " Ohm"; };
+    FreqEdit->setText(formatMask(frequencyMask, point.FRAFreq) + " Hz");
+    ZrEdit->setText(ohms(point.fZreal));
+    ZiEdit->setText(ohms(point.fZImag));
+    MagEdit->setText(ohms(Magnitude(point.fZImag, point.fZreal)));
+    PhaseEdit->setText(formatMask(u"0.00", PhaseDeg(point.fZImag, point.fZreal)));
+    ACVEdit->setText(formatMask(u"0.00", point.fVoltMag * 1000.0) + " mV");
+    ACIEdit->setText(formatMask(u"0.00", point.fCurrMag * 1000.0) + " mA");
+}
+
+void PointFields::clear()
+{
+    for (QLineEdit *box : {FreqEdit, ZrEdit, ZiEdit, MagEdit, PhaseEdit, ACVEdit, ACIEdit})
+        box->clear();
+}
+
+AnalyzerWindow::AnalyzerWindow(const QString &name, const QString &title)
+    : Dialog(name, title), m_lamps{label("CommShape1", "\u25CF"), label("CommShape2", "\u25CF")}
+{
+    constexpr int commentCharacters = 64, lampPoints = 18;
+    auto *setup = new Form;
+    IRangeEdit = addReading(*setup, "IRangeEdit", "Current range");
+    ACVCmdEdit = addReading(*setup, "ACVCmdEdit", "AC V commanded");
+    VSenseGainEdit = addReading(*setup, "VSenseGainEdit", "V sense gain");
+    addReading(*setup, "MuxChanEdit", "Mux channel");
+
+    auto *general = new Form;
+    StateEdit = addReading(*general, "StateEdit", "State");
+    TestTimeEdit = addReading(*general, "TestTimeEdit", "Test time");
+    OCPEdit = addReading(*general, "OCPEdit", "Device voltage");
+    StepTimeEdit = addReading(*general, "StepTimeEdit", "Step time");
+    CurrentEdit = addReading(*general, "CurrentEdit", "Current");
+    CommentEdit = addReading(*general, "CommentEdit", "Comments");
+    CommentEdit->setMinimumWidth(commentCharacters * fontMetrics().averageCharWidth());
+    general->add("Comm. status", row({m_lamps[0], m_lamps[1], stretch}));
+
+    auto *values = new Form;
+    point.emplace(*values);
+    Form::alignFields({setup, general});
+    add(row({column({group("Setup", setup), group("General data", general)}),
+             group("Data point", column({values, stretch}))}));
+    for (QLabel *lamp : m_lamps)
+        setEmphasis(*lamp, lampPoints);
+    blink(false);
+}
+
+void AnalyzerWindow::showState(const QString &text, const QColor &ground)
+{
+    StateEdit->setText(text);
+    StateEdit->setPalette({});
+    if (ground.isValid())
+        setColors(*StateEdit, Qt::black, ground);
+}
+
+void AnalyzerWindow::blink(bool hasReplies)
+{
+    m_litLamp = 1 - m_litLamp;
+    setColors(*m_lamps[m_litLamp], hasReplies ? Qt::green : Qt::red);
+    setColors(*m_lamps[1 - m_litLamp], Qt::red);
+}
+
+} // namespace engine::devices::fra
