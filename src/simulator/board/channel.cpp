@@ -5,7 +5,7 @@
 namespace simulator {
 namespace {
 
-constexpr quint8 stepUnderWay = 8; // of MRBstate
+constexpr quint8 stepUnderWay = 8;    // of MRBstate
 constexpr quint8 impedanceRecord = 4; // of Flags1
 using records::chInfoType;
 using records::dlERParam;

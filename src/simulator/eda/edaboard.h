@@ -17,8 +17,8 @@ public:
     void reset() override;
 
     std::array<CellImpedance, 8> cells;
-    std::optional<int> selected; // the cell that its relays connect
-    qint32 testStatus = 0;       // any other is a problem or a phase, and holds the sweep up
+    std::optional<int> selected;          // the cell that its relays connect
+    qint32 testStatus = 0;                // any other is a problem or a phase, and holds the sweep up
     std::size_t pointsAllowed = SIZE_MAX; // of a sweep; it dwells on the next one
 
     std::vector<QByteArray> commands; // all but the polls and file blocks, the oldest first

@@ -44,7 +44,8 @@ Comm commOf(Outcome outcome)
 
 TTrevikEDAForm::TTrevikEDAForm() : CalInfo(LoadCalibration())
 {
-    HeartBeatTimer.callOnTimeout([this] { base::guarded(heartbeatPlace, [this] { HeartBeatTimerTimer(); }); });
+    HeartBeatTimer.callOnTimeout(
+        [this] { base::guarded(heartbeatPlace, [this] { HeartBeatTimerTimer(); }); });
     link::setEdaBoardDriven(true);
 }
 

@@ -76,7 +76,11 @@ std::pair<const char *, QColor> lookOf(BoardState state)
 
 const char *rangeOf(float shunt)
 {
-    return shunt < 1.1 ? "3 A" : shunt < 10.1 ? "300 mA" : shunt < 100.1 ? "30 mA" : shunt < 1001 ? "3 mA" : "";
+    return shunt < 1.1     ? "3 A"
+           : shunt < 10.1  ? "300 mA"
+           : shunt < 100.1 ? "30 mA"
+           : shunt < 1001  ? "3 mA"
+                           : "";
 }
 
 } // namespace

@@ -98,7 +98,8 @@ MsgType TEDA_Cmds::startDsp()
 {
     constexpr int textLength = 50;
     command(StartDsp, 0, std::nullopt);
-    putBytes(m_buffer, ChNumAt, QByteArray("\xFE  Poll Response=Yep Im Here!").leftJustified(textLength, ' '));
+    putBytes(m_buffer, ChNumAt,
+             QByteArray("\xFE  Poll Response=Yep Im Here!").leftJustified(textLength, ' '));
     m_buffer.NormMsg.MsgLen = link::shortRequestLength;
     return m_buffer;
 }

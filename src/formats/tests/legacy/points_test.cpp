@@ -139,6 +139,31 @@ TEST(LegacyPoint, AMultiLevelPulseBecomesOnePointALevel)
     }
 }
 
+TEST(LegacyPoint, ASpectrumLeavesReportsOutAndEndsWithItsStep)
+{
+    const auto at = [](int number, int step, float hertz, int endCode = 17) {
+        return Point{.number = number,
+                     .mode = 26,
+                     .step = step,
+                     .endCode = endCode,
+                     .kind = 4,
+                     .edit = [hertz](QByteArray &record) { put(record, 77 + 12, hertz); }};
+    };
+    for (const int systemType : {0, 7}) {
+        FileBuilder content({.systemType = systemType});
+        content.add(at(1, 1, 5)).add(at(2, 1, 100)).add(at(3, 1, 7, 201)).add(at(4, 1, 10));
+        content.add(at(5, 2, 5)).add(at(6, 2, 1)).records(7, 7);
+        TReadDataFile file(content.save());
+        std::vector<std::vector<float>> spectra;
+        for (TImpedData spectrum; file.LoadNextImpData(spectrum) == 0;) {
+            spectra.emplace_back();
+            for (const TFRARecord &point : spectrum.FRARec)
+                spectra.back().push_back(point.FRAFreq);
+        }
+        EXPECT_THAT(spectra, ElementsAre(ElementsAre(100, 10), ElementsAre(1))) << systemType;
+    }
+}
+
 TEST(LegacyPoint, ImpedanceRecordsAreGatheredIntoSpectra)
 {
     const auto at = [](int number, float hertz) {

@@ -2,7 +2,7 @@
 
 #include "engine/base/recording/datafiles.h"
 #include "engine/devices/eda/segments.h"
-#include "engine/library/linked.h"
+#include "engine/library/linkedengine.h"
 #include "platform/files.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"
@@ -105,7 +105,9 @@ TEST_F(Eda, ASilentBoardIsAProblemAndHoldsUpNoPoll)
 {
     ASSERT_TRUE(shows(Machine::Idle));
     board.setFaults({.silent = true});
-    const auto pollGap = [&] { return tester.simulatedBoards[0]->with(std::mem_fn(&simulator::Board::takeLongestPollGap)); };
+    const auto pollGap = [&] {
+        return tester.simulatedBoards[0]->with(std::mem_fn(&simulator::Board::takeLongestPollGap));
+    };
     pollGap();
     ASSERT_TRUE(shows(Machine::Problem));
     EXPECT_EQ(link->status().MachineProblemCode, 605);
@@ -147,7 +149,8 @@ TEST(EdaCalibration, TakesTheAdmittanceOfTheMultiplexerOut)
     for (const Case &c : {Case{1000, -30, 0.1}, Case{550, -20, 0.075}, Case{5000, -30, 0.1}}) {
         const std::complex cell(2.0, -1.0);
         const auto measured = 1.0 / (1.0 / cell + std::polar(c.siemens, -c.degrees * M_PI / 180));
-        eda::TEDA_Recv point{.EDAFreq = c.hertz, .fZreal = float(measured.real()), .fZImag = float(measured.imag())};
+        eda::TEDA_Recv point{
+            .EDAFreq = c.hertz, .fZreal = float(measured.real()), .fZImag = float(measured.imag())};
         eda::ApplyCalibration(point, calibration, 7);
         EXPECT_NEAR(std::abs(std::complex<double>(+point.fZreal, +point.fZImag) - cell), 0, 1e-5) << c.hertz;
     }
@@ -167,7 +170,8 @@ TEST(EdaStatus, TellsTheSchedulerWhatTheBoardMeans)
                           Case{Comm::Ok, 99, Active, 0, 0}, Case{Comm::Error, 0, Idle, 5, 254}}) {
         fra::TFRAStatus status{c.comm};
         eda::updateMachineStatus(status, {.stat3 = c.stat3, .TestSts = c.TestSts});
-        EXPECT_EQ(std::pair(int(status.MachineStatus), status.MachineProblemCode), std::pair(c.machine, c.problem));
+        EXPECT_EQ(std::pair(int(status.MachineStatus), status.MachineProblemCode),
+                  std::pair(c.machine, c.problem));
     }
 }
 
