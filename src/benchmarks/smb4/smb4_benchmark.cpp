@@ -47,9 +47,10 @@ qint64 backlogThen(Smb4Tester &tester, std::chrono::microseconds period)
 TEST(Smb4, TakesTwentyThousandScansASecond)
 {
     Smb4Tester tester(4);
+    tester.settings.MaxPingRate = 100; // a poll on every tick
     tester.switchOn();
     setUpEveryPosition();
-    const qint64 lostBefore = backlogThen(tester, 2400us);
+    const qint64 lostBefore = backlogThen(tester, 2300us);
     const qint64 handledBefore = linkState().transport->receiver().handledScans();
     processEventsFor(1s);
     const auto memoryBefore = double(mallinfo2().uordblks);
@@ -58,7 +59,7 @@ TEST(Smb4, TakesTwentyThousandScansASecond)
     const qint64 lost = backlogThen(tester, 0us) - lostBefore;
     const auto handled = double(linkState().transport->receiver().handledScans() - handledBefore);
 
-    bench::report("SMB4, time between scans of 64 fields", 10e6 / handled, 51, "us");
+    bench::report("SMB4, time between scans of 64 fields", 10e6 / handled, 50, "us");
     bench::report("SMB4, scans lost", double(lost), 0, "");
     bench::report("SMB4, memory gained under load", grown / 1024, 256, "kB");
     bench::report("SMB4, longest gap between polls under load", gap, 50, "ms");
@@ -67,6 +68,7 @@ TEST(Smb4, TakesTwentyThousandScansASecond)
 TEST(Smb4, DeadServersHoldUpNoPoll)
 {
     Smb4Tester tester(4);
+    tester.settings.MaxPingRate = 100; // a poll on every tick
     tester.switchOn();
     setUpEveryPosition();
     for (const auto &server : tester.servers)
