@@ -144,6 +144,7 @@ QByteArray Smb4Server::servePosition(quint16 number, int type, QByteArrayView da
         return message(number, Receipt);
     case ScanList:
         position.scanList = data.toByteArray().mid(entriesAt);
+        position.isScanning = true;
         return message(number, Receipt);
     case Read:
         position.lastRead = read(position, data);

@@ -4,6 +4,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/devices/smb4/link/linkstate.h"
+#include "engine/devices/smb4/plugins.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/modules.h"
@@ -42,13 +43,16 @@ void stop(int channel, Place place, Event event, int moduleState = 0)
     link::stopForSafety(channel, event == BatteryLostEvent ? link::SmbBatteryLost : link::SmbClientFailed);
 }
 
-// After a restart of the program the silence counts from the start of the link.
+// After a restart of the program the silence counts from the start of the link, and for a plug-in from when
+// all of them can have had their turn to be loaded.
 void checkModule(int channel, Place place)
 {
     if (linkState().startTime_us == 0)
         return;
-    const qint64 silenceUs = std::min(GetTimeSinceLastReadAllData_us(place.board, place.position),
-                                      base::PerfCounterUs() - linkState().startTime_us);
+    const int turns = setupOf(place).plugin.QSCI_Configured ? linkState().pluginsAtStart : 0;
+    const qint64 dueUs = linkState().startTime_us + turns * pluginTaskIntervalMs * 1000LL;
+    const qint64 silenceUs =
+        std::min(GetTimeSinceLastReadAllData_us(place.board, place.position), base::PerfCounterUs() - dueUs);
     if (silenceUs / 1'000'000 > longestSilenceSeconds)
         stop(channel, place, BatteryLostEvent);
 }

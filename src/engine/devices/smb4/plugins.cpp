@@ -14,7 +14,6 @@
 namespace engine::devices::smb4 {
 namespace {
 
-constexpr int taskIntervalMs = 500;
 constexpr int taskPlace = 1221;
 constexpr int loadErrorEvent = 1450;
 constexpr int longestComment = 49;
@@ -25,7 +24,7 @@ void QSCITimerTimer();
 struct Plugins {
     Plugins()
     {
-        QSCITimer.setInterval(taskIntervalMs);
+        QSCITimer.setInterval(pluginTaskIntervalMs);
         QSCITimer.callOnTimeout([this] { guard.run(QSCITimerTimer); });
     }
 

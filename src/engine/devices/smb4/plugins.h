@@ -16,7 +16,8 @@ struct TDLLTask {
     std::function<void()> loaded;
 };
 
-// One task is worked on every 500 ms.
+inline constexpr int pluginTaskIntervalMs = 500; // one task is worked on at a time
+
 void QSCISetandLoadStartupTask(TDLLTask task);
 // Makes it an ordinary position. Whether a library was unloaded for that.
 bool dropPlugin(Place place);

@@ -68,6 +68,7 @@ void createBoards(int count)
         status.setSetup(setup);
         if (setup.plugin.QSCI_NeedToLoad)
             status.loadPluginAtFirstScan();
+        linkState().pluginsAtStart += setup.plugin.QSCI_NeedToLoad;
     }
 }
 

@@ -50,7 +50,7 @@ std::optional<Value> readField(Place place, int device, int reg,
     if (!field)
         return std::nullopt;
     const PosStatus status = GetPosStatus(place.board, place.position);
-    if (status.fields[*field] != ValidField || !isScanning(status.scan.ClientInfo.Status_Client))
+    if (status.fields[*field] != ValidField)
         return std::nullopt;
     return read(list, *field, status.scan);
 }
@@ -151,7 +151,7 @@ bool ChanHasNewSMB4Data(int channel)
 
 PosStatus GetPosStatus(int board, int position)
 {
-    return withPosition(board, position, &TSMB4PosStatus::GetScanData);
+    return withPosition(board, position, [](const TSMB4PosStatus &status) { return status.GetScanData(); });
 }
 
 TSMB4ScanData GetPosHdrStatus(int board, int position)

@@ -53,6 +53,8 @@ FirmwareCheck::Board FirmwareCheck::next(Board board, int index)
             return {InBootLoader};
         return ++board.PingFailCount < ticksUntilAskedAgain ? board : Board{Waiting};
     case InBootLoader:
+        if (server.SMB4BoardState == BoardState::NotResponding) // it fell silent in the download
+            return {Waiting};
         return server.SMB4BoardState == BoardState::Normal ? Board{Ready} : board;
     case Ready:
         break;

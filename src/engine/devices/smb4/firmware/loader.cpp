@@ -140,7 +140,8 @@ void finish(int board, Outcome outcome)
     else if (history.relapses == mostRelapses)
         leaveAlone(board, "has no firmware that runs, and there is no image for it");
     else
-        serverBoard(board)->SMB4BoardState = BoardState::Normal;
+        serverBoard(board)->SMB4BoardState =
+            outcome == Outcome::Silent ? BoardState::NotResponding : BoardState::Normal;
 }
 
 } // namespace

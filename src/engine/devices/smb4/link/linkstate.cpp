@@ -17,7 +17,7 @@ TSMB4PosSettings listToSend(const PositionSetup &setup)
 
 void supervise(ServerBoard &board, Place place)
 {
-    switch (board.positions[place.position].supervise()) {
+    switch (board.positions[place.position].supervise(board.hasWaitingCommands())) {
     case TSMB4PosStatus::Supervision::SendScanList:
         SendScanList(place.board, place.position, listToSend(setupOf(place)));
         break;

@@ -10,6 +10,7 @@ struct LinkState {
     std::unique_ptr<Transport>
         transport;           // null when its port could not be had, and after the link was closed
     qint64 startTime_us = 0; // 0 while the link is not running
+    int pluginsAtStart = 0;  // that were to be loaded again
 };
 
 Unit &linkUnit();

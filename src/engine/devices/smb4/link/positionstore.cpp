@@ -1,7 +1,7 @@
 #include "engine/devices/smb4/link/positionstore.h"
 
-#include "engine/base/timing/clocks.h"
 #include "platform/bytes.h"
+#include "platform/oneof.h"
 
 namespace engine::devices::smb4 {
 namespace {
@@ -55,10 +55,12 @@ void TSMB4PosStatus::SetState(PositionState state)
     m_state = state;
 }
 
-TSMB4PosStatus::Supervision TSMB4PosStatus::supervise()
+TSMB4PosStatus::Supervision TSMB4PosStatus::supervise(bool commandsWait)
 {
     const std::scoped_lock lock(m_mutex);
     const quint8 client = m_status.client.Status_Client;
+    if (hasMissedItsList(commandsWait))
+        m_state = Idle;
     switch (m_state) {
     case Idle:
         return superviseIdle();
@@ -75,7 +77,7 @@ TSMB4PosStatus::Supervision TSMB4PosStatus::supervise()
             m_state = Scanning;
         break;
     case HeaderScanned:
-        if (m_list.Settings.num_fields == 0 || (m_pluginConfigured && !m_pluginLoaded))
+        if (m_list.Settings.num_fields == 0 || awaitsPlugin())
             break;
         m_state = ScanListSent;
         return Supervision::SendScanList;
@@ -83,6 +85,17 @@ TSMB4PosStatus::Supervision TSMB4PosStatus::supervise()
         break;
     }
     return Supervision::Nothing;
+}
+
+// The list was lost on its way, or the board has restarted since.
+bool TSMB4PosStatus::hasMissedItsList(bool commandsWait)
+{
+    constexpr int passesUntilSentAgain = 30;
+    const bool waitsInVain = platform::isOneOf(m_state, ScanListWaiting, ScanStartSent, HeaderListSent)
+                             && m_status.client.Status_Client == ClientStatus::NoScanList && !commandsWait
+                             && !awaitsPlugin();
+    m_passesInVain = waitsInVain ? m_passesInVain + 1 : 0;
+    return m_passesInVain >= passesUntilSentAgain;
 }
 
 TSMB4PosStatus::Supervision TSMB4PosStatus::superviseIdle()
@@ -148,6 +161,8 @@ void TSMB4PosStatus::StoreScanData(TSMB4ScanData scan, qsizetype rawBytes)
         }
         return;
     }
+    if (awaitsPlugin()) // what the battery says is not yet what the list describes
+        rawBytes = 0;
     if (ValidateScanData(scan, rawBytes, m_list, m_status.fields))
         m_times.LastReadAllData_us = now;
     if (client != ClientStatus::OldData)
@@ -163,10 +178,19 @@ void TSMB4PosStatus::markUnreachable()
     m_status.client = m_status.scan.ClientInfo;
 }
 
-PosStatus TSMB4PosStatus::GetScanData() const
+// A board that hangs may still answer its echo, and a position may fall silent by itself, or wait for ever
+// for a whole header. Nothing arrives then that would replace the last scan.
+PosStatus TSMB4PosStatus::GetScanData(qint64 nowUs) const
 {
     const std::scoped_lock lock(m_mutex);
-    return m_status;
+    PosStatus status = m_status;
+    const quint8 client = status.scan.ClientInfo.Status_Client;
+    const bool isTooOld = nowUs - m_times.LastData_us > oldestValidScanMs * 1000LL;
+    if (client == ClientStatus::ServerUnreachable || (isScanning(client) && isTooOld))
+        ValidateScanData(status.scan, 0, m_list, status.fields);
+    else if (!isScanning(client))
+        std::ranges::replace(status.fields, quint8(ValidField), quint8(InvalidField));
+    return status;
 }
 
 TSMB4ScanData TSMB4PosStatus::GetHdrScanData() const

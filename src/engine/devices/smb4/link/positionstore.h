@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/timing/clocks.h"
 #include "engine/devices/smb4/smb4link.h"
 
 #include <mutex>
@@ -23,7 +24,7 @@ public:
     PositionState GetState() const;
     void SetState(PositionState state);
     // One step of the position's way to scanning; the caller queues what it asks for.
-    Supervision supervise();
+    Supervision supervise(bool commandsWait);
 
     // A plug-in that is to come back after a restart waits for the position's first scan.
     void loadPluginAtFirstScan();
@@ -35,7 +36,8 @@ public:
 
     void StoreScanData(TSMB4ScanData scan, qsizetype rawBytes);
     void markUnreachable();
-    PosStatus GetScanData() const;
+    // No field is valid while the module doesn't scan, or once the scan is too old.
+    PosStatus GetScanData(qint64 nowUs = base::PerfCounterUs()) const;
     TSMB4ScanData GetHdrScanData() const;
     TClientDataStat GetHdrClientDataStat();
     std::optional<TSMB4ScanData> TakeNewData(bool IsDP);
@@ -52,6 +54,8 @@ public:
     TSMB4WriteStat GetWriteStat();
 
 private:
+    bool awaitsPlugin() const { return m_pluginConfigured && !m_pluginLoaded; }
+    bool hasMissedItsList(bool commandsWait);
     Supervision superviseIdle();
 
     mutable std::mutex m_mutex;
@@ -61,6 +65,7 @@ private:
     PluginWork m_pluginWork = PluginWork::None;
 
     PositionState m_state = PositionState::Idle;
+    int m_passesInVain = 0;
     Times m_times;
     PosStatus m_status;
     TSMB4ScanData m_header{};

@@ -36,6 +36,12 @@ std::optional<TSMB4CMD> ServerBoard::takeCommand()
     return command;
 }
 
+bool ServerBoard::hasWaitingCommands() const
+{
+    const std::scoped_lock lock(m_mutex);
+    return !m_commands.empty();
+}
+
 void ServerBoard::noteSent(Traffic traffic)
 {
     const std::scoped_lock lock(m_mutex);

@@ -34,6 +34,7 @@ public:
     // False while 199 commands wait.
     bool QueueServerCmd(TSMB4CMD command);
     std::optional<TSMB4CMD> takeCommand();
+    bool hasWaitingCommands() const;
 
     void noteSent(Traffic traffic);
     void noteReceived(Traffic traffic);

@@ -35,13 +35,19 @@ widgets::FileRequest smbFileRequest()
     return {.start = folder, .filters = {"SMB files (*.SMB)", "All files (*.*)"}, .defaultSuffix = "SMB"};
 }
 
-void configurePlugin(Place place, const QString &path, const QString &comments)
+// A test may have been started on the position since the window was opened.
+bool configurePlugin(Place place, const QString &path, const QString &comments)
 {
+    if (const Result<void> free = checkIsFree(place); !free) {
+        warn(free.error());
+        return false;
+    }
     changeSetup(place, [&](PositionSetup &setup) {
         setup.plugin.QSCI_Configured = true;
         setup.plugin.QSCI_DLL_Path = path;
         setup.plugin.QSCI_Comments = comments;
     });
+    return true;
 }
 
 bool savesAfterUnload(QWidget *window)
@@ -106,10 +112,12 @@ void TSetupSMB4Form::copyFrom()
     const PositionSetup source = setupOf(placeOfRow(*number - 1));
     if (isHeader)
         return m_headerPage->setRows(draftOf(source).headerFields);
-    if (source.plugin.QSCI_Configured)
-        configurePlugin(m_place, source.plugin.QSCI_DLL_Path, source.plugin.QSCI_Comments);
-    else if (setupOf(m_place).plugin.QSCI_Configured)
+    if (source.plugin.QSCI_Configured) {
+        if (!configurePlugin(m_place, source.plugin.QSCI_DLL_Path, source.plugin.QSCI_Comments))
+            return;
+    } else if (setupOf(m_place).plugin.QSCI_Configured) {
         disablePlugin(m_place);
+    }
     showPositionList(source);
 }
 
@@ -144,8 +152,8 @@ void TSetupSMB4Form::copyToChannel(int channel, const PositionDraft &source, con
         disablePlugin(target);
     if (!plugin.QSCI_Configured)
         return warnIfFailed(applyPosition(target, source));
-    configurePlugin(target, plugin.QSCI_DLL_Path, plugin.QSCI_Comments);
-    QSCISetandLoadStartupTask({.place = target, .Chan = channel, .draft = source});
+    if (configurePlugin(target, plugin.QSCI_DLL_Path, plugin.QSCI_Comments))
+        QSCISetandLoadStartupTask({.place = target, .Chan = channel, .draft = source});
 }
 
 void TSetupSMB4Form::togglePlugin()
@@ -156,7 +164,8 @@ void TSetupSMB4Form::togglePlugin()
         this, {.start = base::systemFile(u"QSCI"), .filters = {"DLL files (*.dll)"}});
     if (!path)
         return disablePlugin(m_place);
-    configurePlugin(m_place, *path, setupOf(m_place).plugin.QSCI_Comments);
+    if (!configurePlugin(m_place, *path, setupOf(m_place).plugin.QSCI_Comments))
+        return m_pluginEnabled->setChecked(false);
     m_pluginFile->setText(*path);
     enableRowButtons(false);
     enable({"ImportBtn", "ExportBtn"}, false);
@@ -187,9 +196,8 @@ void TSetupSMB4Form::setAndLoadPlugin()
         return;
     if (widgets::typedNumber(m_busVoltage->text()).value_or(0) == 0)
         return warn("You must configure bus voltage and clock divisor before loading a DLL");
-    if (channels.empty())
+    if (channels.empty() || !configurePlugin(m_place, plugin.QSCI_DLL_Path, m_pluginComments->text()))
         return;
-    configurePlugin(m_place, plugin.QSCI_DLL_Path, m_pluginComments->text());
     const auto showLoaded = [window = QPointer(this), place = m_place] {
         if (window && window->m_place == place)
             window->showPositionList(setupOf(place));

@@ -11,7 +11,6 @@ namespace {
 using records::smb4FieldHead;
 using records::TSMB4ScanEntry;
 
-constexpr int oldestValidScanMs = 10'000;
 constexpr quint8 readFailed = 0x80; // in a field's length
 constexpr int longestNumber = 8;
 

@@ -9,6 +9,8 @@ namespace DataType {
 enum : quint8 { Byte = 1, Word, String, WordPlus, WordMinus, WordFlip, StringI2C };
 }
 
+inline constexpr int oldestValidScanMs = 10'000;
+
 enum FieldStatus : quint8 { NotJudged = 0, ValidField = 1, InvalidField = 3 };
 using TClientDataStat = neighbours::Batteries::FieldStatus;
 

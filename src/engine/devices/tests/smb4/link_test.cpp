@@ -44,9 +44,11 @@ TEST_F(Smb4Link, ARegisterEndsAStepAndStandsInTheDataFile)
 TEST_F(Smb4Link, ReadsWritesAndScansTheHeader)
 {
     switchOn();
+    scan(1, {stateOfCharge});
     PositionDraft draft = draftWith({voltage});
     draft.headerFields = {{"0x16", "0x20", "8", "String", "0xFFFE", "MfrName", "StringASCII"}};
     must(SavePos({0, 1}, draft));
+    ASSERT_TRUE(eventually([] { return word(1, voltage) == 14800; })) << "a second list is scanned too";
     ASSERT_TRUE(eventually([] { return ReadHeader(0, 1); }));
     ASSERT_TRUE(eventually([] { return GetHeaderClientDataStat(0, 1)[0] == ValidField; }));
     EXPECT_EQ(QByteArrayView(GetPosHdrStatus(0, 1).RawData).sliced(3, 8).toByteArray(), "Simulant");

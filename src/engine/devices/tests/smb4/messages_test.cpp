@@ -92,6 +92,40 @@ TEST_F(Smb4Board, AFieldBeyondTheScanIsInvalidAndANewListForgetsTheOldScan)
     EXPECT_THAT(statuses(), ElementsAre(1, 3, 3));
 }
 
+TEST_F(Smb4Board, NoFieldStaysValidThatIsNoLongerRead)
+{
+    hearScan(goodScan);
+    const PosStatus later = position.GetScanData(position.times().LastData_us + 10'001'000);
+    EXPECT_EQ(later.fields[1], InvalidField);
+    EXPECT_EQ(fieldWord(setup.SMB4Setup, 1, later.scan), 0xABCD);
+    EXPECT_THAT(statuses(), ElementsAre(1, 1, 1));
+    board.markUnreachable();
+    EXPECT_THAT(statuses(), ElementsAre(3, 3, 3));
+    hearScan(goodScan);
+    hearScan(goodScan, "04");
+    EXPECT_THAT(statuses(), ElementsAre(3, 3, 3));
+
+    setup.plugin.QSCI_Configured = true;
+    position.setSetup(setup);
+    hearScan(goodScan);
+    EXPECT_THAT(statuses(), ElementsAre(3, 3, 3)) << "not converted by the plug-in";
+}
+
+TEST_F(Smb4Board, AListThatNeverArrivedIsSentAgain)
+{
+    const auto listsSent = [&](bool commandsWait) {
+        int lists = 0;
+        for (int pass = 0; pass < 40; ++pass)
+            lists += position.supervise(commandsWait) == TSMB4PosStatus::Supervision::SendScanList;
+        return lists;
+    };
+    hearScan({}, "01");
+    EXPECT_EQ(listsSent(true), 1);
+    EXPECT_EQ(listsSent(false), 1);
+    hearScan(goodScan);
+    EXPECT_EQ(listsSent(false), 0);
+}
+
 TEST_F(Smb4Board, OnlyADataPointUsesUpANewScan)
 {
     hearScan(goodScan, "01");

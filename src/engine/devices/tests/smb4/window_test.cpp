@@ -117,6 +117,12 @@ TEST_F(Smb4Setup, APluginIsCopiedAsShownAtTheClickAndUnloadedOnRequestOrFailure)
     click(window, "cbQSCIEnable");
     EXPECT_FALSE(Verify_Unload());
     EXPECT_EQ(setupOf({0, 0}).SMB4Setup.Settings.num_fields, 0);
+
+    positions[0].Stat = records::ChannelState::Selected;
+    const FileAnswers answers({sysPath + "\\QSCI\\Doubler.DLL"});
+    click(window, "cbQSCIEnable");
+    EXPECT_TRUE(isTold("is in use by channel 1"));
+    EXPECT_FALSE(setupOf({0, 0}).plugin.QSCI_Configured);
 }
 
 TEST(Smb4Plugin, IsBackAfterARestart)
