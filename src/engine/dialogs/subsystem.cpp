@@ -1,10 +1,17 @@
 #include "engine/base/subsystem.h"
 
+#include "engine/base/neighbours/dialogs.h"
+#include "engine/dialogs/starts/initialize1form.h"
+
 namespace engine::dialogs {
 
 Subsystem subsystem()
 {
-    return {};
+    return {.units = {&initialize1Unit()}, .enterCalls = [] {
+                neighbours::Dialogs &calls = neighbours::dialogs();
+                calls.showInitialDataWindow = DisplayIt;
+                calls.ChanShown = ChanShown;
+            }};
 }
 
 } // namespace engine::dialogs

@@ -81,9 +81,7 @@ void abandonStart(int failedChannel)
         if (now == ChannelState::Start && continuesRunningTest(channel)) {
             someStillWait = true;
         } else if (now == ChannelState::Start && channel > failedChannel) {
-            DeleteActiveProcedureCopies(channel);
-            giveUp(channel);
-            link::pollDueBoards();
+            cancelPreparedStart(channel);
         } else if (now == ChannelState::Selected && channel > failedChannel) {
             link::publishState(channel, ChannelState::Available);
         }
@@ -182,6 +180,13 @@ void startLoadedChannels()
 Unit &startMessageUnit()
 {
     return state;
+}
+
+void cancelPreparedStart(int channel)
+{
+    DeleteActiveProcedureCopies(channel);
+    giveUp(channel);
+    link::pollDueBoards();
 }
 
 extern "C" void NewSentStartMsg()

@@ -7,4 +7,7 @@ namespace engine::start {
 
 Unit &startMessageUnit();
 
+// Makes a channel in state Start available again, without its test, user and chamber.
+void cancelPreparedStart(int channel);
+
 } // namespace engine::start

@@ -33,10 +33,7 @@ void apply(const StartRequest &request, const neighbours::ChannelStartData &data
         ReportStartError(request, named.error());
         return;
     }
-    DeleteActiveProcedureCopies(data.Chan);
-    SetChannelDataFileName(data.Chan, name + "." + base::FormatChannelNumber(data.Chan));
-    keepProcedureCopy(data.Chan,
-                      inProcedureFolder(platform::trimmedText(position.ProcName) + procedureExtension));
+    renamePreparedTest(data.Chan, name + "." + base::FormatChannelNumber(data.Chan));
 }
 
 } // namespace

@@ -1,10 +1,12 @@
 #include "engine/start/request/names.h"
 
 #include "engine/base/recording/datapaths.h"
+#include "engine/base/state/shared.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/start/files/channelfiles.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/text.h"
 
 #include <QRegularExpression>
 
@@ -24,18 +26,29 @@ Checked checkName(const QString &name, QLatin1String extension, const char *what
     return {};
 }
 
-// An archive of 100,000 files takes longer to read than the boards can wait.
 bool holdsFileNamed(const QString &folder, const QString &name)
 {
+    return !findFilesPolling(folder, name + ".*").isEmpty();
+}
+
+} // namespace
+
+QStringList findFilesPolling(const QString &folder, const QString &mask)
+{
     using namespace std::chrono_literals;
-    auto found =
-        std::async(std::launch::async, [&] { return !platform::findFiles(folder, name + ".*").isEmpty(); });
+    auto found = std::async(std::launch::async, [&] { return platform::findFiles(folder, mask); });
     while (found.wait_for(2ms) != std::future_status::ready)
         link::WaitPolling(0.005);
     return found.get();
 }
 
-} // namespace
+void renamePreparedTest(int channel, const QString &dataFileName)
+{
+    const QString procedure = platform::trimmedText(base::shared().positions[channel].ProcName);
+    DeleteActiveProcedureCopies(channel);
+    SetChannelDataFileName(channel, dataFileName);
+    keepProcedureCopy(channel, inProcedureFolder(procedure + procedureExtension));
+}
 
 Checked checkProcedureName(const QString &name)
 {

@@ -15,4 +15,10 @@ Checked checkNameIsUnique(const QString &name);
 
 bool asksForRandomName(const QString &name);
 
+// An archive of 100,000 files takes longer to read than the boards can wait.
+QStringList findFilesPolling(const QString &folder, const QString &mask);
+
+// Before its data file exists. The copy of its procedure follows the name.
+void renamePreparedTest(int channel, const QString &dataFileName);
+
 } // namespace engine::start

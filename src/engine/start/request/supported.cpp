@@ -1,8 +1,6 @@
 #include "engine/start/request/supported.h"
 
-#include "engine/base/state/shared.h"
 #include "engine/link/unserved.h"
-#include "engine/link/vocabulary.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/refusal.h"
 
@@ -27,7 +25,6 @@ Checked checkSupported(const StartRequest &request)
     if (const Result<void> served = link::checkTesterIsServed(); !served)
         return objection(StartResult::Unsupported, served.error());
     return refuseFirstOf({
-        {link::isOneOf(base::settings().Initialization_Screen, 1, 6), "The window for the initial data"},
         {!request.CANprof.isEmpty(), "A test with a CAN profile"},
         {request.ChamberNum > 0 && hasCANChambers(), "A chamber on a CAN link"},
     });

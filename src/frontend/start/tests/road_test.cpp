@@ -178,10 +178,10 @@ INSTANTIATE_TEST_SUITE_P(Pages, RoadOfPage, testing::ValuesIn(pageCases),
                          [](const auto &page) { return std::to_string(page.param.screen); });
 
 // The engine's start of this screen type goes on in a window of its own.
-TEST_F(Road, PageSixNamesTheFileAfterProcedureAndSerialNumber)
+TEST_F(Road, PageSixWaitsForTheInitializationWindow)
 {
     settings().Initialization_Screen = 6;
-    catchRequests();
+    lab.switchOn(speed);
     open(channel);
     choose("Short.000");
     enter("TestFileNameEdit_6_", "4711");
@@ -189,10 +189,25 @@ TEST_F(Road, PageSixNamesTheFileAfterProcedureAndSerialNumber)
     enter("OperatorCombo_6_", "Kim");
     lookAt(dialog(), "page-6");
     click("StartBtn");
-    const records::VBInitial6Data &record = state().initial6Data;
-    EXPECT_EQ(platform::trimmedText(requests.at(0).TName), "Short_4711");
-    EXPECT_EQ(platform::trimmedText(record.Comment) + platform::trimmedText(record.TestedBy), "4711Kim");
-    EXPECT_EQ(float(record.MinCap), 2.5);
+    QWidget *window = openWindow("TInitialize1Form");
+    ASSERT_TRUE(window) << told().join(u'|').toStdString();
+    dll::NewSentStartMsg();
+    ASSERT_EQ(stateOf(channel), Start);
+    type(*window, "InitCycleEdit", "12");
+    test::click(*window, "SetThisBtn");
+    test::click(*window, "OKBtn");
+
+    const auto points = pointsAtEnd();
+    ASSERT_EQ(stepsOf(points), "1:C1 2:D2");
+    EXPECT_EQ(points.front().CycleNumProc, 12);
+    EXPECT_EQ(FindActiveFile(channel), "Short_4711.007");
+    const QByteArray file = contentOf(dataFile());
+    const auto header = platform::valueAt<records::HeaderType>(file);
+    const QByteArray block = file.mid(header.AddInitDataPtr - 1, header.AddInitDataLen);
+    ASSERT_EQ(block.size(), 308);
+    EXPECT_EQ(platform::valueAt<quint16>(block), 6);
+    EXPECT_EQ(block.mid(4, 256).trimmed() + block.mid(280, 20).trimmed(), "4711Kim");
+    EXPECT_EQ(platform::valueAt<float>(block, 300), 2.5);
 }
 
 TEST_F(Road, AnAdvancedStartSurvivesTheNextOpening)
