@@ -39,6 +39,7 @@ QByteArray systemIni(const Laboratory &lab)
     ini.writeInt(u"System_Settings", u"SystemType", lab.systemType);
     ini.writeString(u"System_Settings", u"Net_Adapter_Name", "tester0");
     ini.writeBool(u"System_Settings", u"LogNormalEvents", true);
+    ini.writeBool(u"Misc_Options", u"Enable_Password", lab.users);
     ini.writeBool(u"Misc_Options", u"FileRemCtrl", true);
     ini.writeInt(u"Misc_Options", u"Advanced_Start_Screen", 1);
     return ini.toBytes();

@@ -14,6 +14,7 @@ struct Laboratory {
     bool fourRanges = true;
     bool temperatures = true; // a thermocouple for each channel
     int smb4Boards = 0;
+    bool users = false; // can be set up; nothing is protected until there is one
 
     int controllerBoards() const;
     int auxBoards() const;

@@ -1,12 +1,30 @@
 #include "platform/numbers.h"
 #include "simulator/auxboard/auxboard.h"
 #include "simulator/board/simulatedboard.h"
+#include "simulator/chamberboard/chamberboard.h"
 #include "simulator/smb4/server.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>
 
 #include <list>
+
+namespace {
+
+// Says what a voltmeter would read whenever an output changes.
+Result<std::unique_ptr<simulator::SimulatedChamberBoard>> startChamberBoard(int number,
+                                                                            const QString &adapter)
+{
+    return simulator::openBoardWire(number, adapter).map([&](std::unique_ptr<simulator::Wire> wire) {
+        auto board = std::make_unique<simulator::ChamberBoard>(number);
+        board->changed = [](int position, double volts) {
+            qInfo("Chamber output %d: %.4f V", position + 1, volts);
+        };
+        return std::make_unique<simulator::SimulatedChamberBoard>(std::move(board), std::move(wire));
+    });
+}
+
+} // namespace
 
 int main(int argc, char **argv)
 {
@@ -20,6 +38,7 @@ int main(int argc, char **argv)
         {{"boards", "The number of boards, 1 to 64.", "count", "1"},
          {"aux-boards", "The number of thermocouple boards behind them.", "count", "0"},
          {"smb4-boards", "The number of SMB4 servers, each with twelve smart batteries.", "count", "0"},
+         {"chamber-board", "A board of analog chamber outputs, if no other has that number.", "number"},
          {"four-ranges", "The channels have four current ranges instead of one."},
          {"adapter", "Answer raw Ethernet frames on this adapter instead of UDP.", "name"},
          {"speed", "Simulated seconds a second, up to 1000.", "factor", "1"}});
@@ -61,6 +80,13 @@ int main(int argc, char **argv)
             return 1;
         }
         servers.push_back(std::move(*server));
+    }
+    Result<std::unique_ptr<simulator::SimulatedChamberBoard>> chamberBoard;
+    if (const auto number = platform::parseInt(parser.value("chamber-board")); number >= count + auxCount)
+        chamberBoard = startChamberBoard(*number, parser.value("adapter"));
+    if (!chamberBoard) {
+        qCritical().noquote() << chamberBoard.error();
+        return 1;
     }
     qInfo() << "Simulated boards listening:" << count + auxCount;
     return QCoreApplication::exec();

@@ -18,8 +18,6 @@ namespace {
 
 using namespace widgets;
 
-constexpr int chambersPerBoard = 8;
-
 records::Type18ChamberRecord &recordOf(int chamber)
 {
     return state().type18Chambers[chamber - 1];

@@ -124,6 +124,8 @@ Checkout::Checkout(QWidget *parent) : QWidget(parent)
     layout->addSpacing(fontMetrics().height() / 2);
     layout->addWidget(button("gosys", "&Return to Main Status", [this] { gosys_Click(); }));
     (new QVBoxLayout(this))->addWidget(group(windowTitle(), buttons), 0, Qt::AlignCenter);
+    for (QPushButton *each : buttons->findChildren<QPushButton *>())
+        each->setAutoDefault(true); // Enter presses the one in focus
     setFocusProxy(buttons->findChild<QPushButton *>("gosys"));
 }
 

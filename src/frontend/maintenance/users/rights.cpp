@@ -135,14 +135,4 @@ void SessionLogOut()
     session().LastActivityTime = 0;
 }
 
-QString CurrentUserName()
-{
-    return session().CurrentUserName;
-}
-
-bool loginWindowIsOpen()
-{
-    return session().isAsking;
-}
-
 } // namespace frontend

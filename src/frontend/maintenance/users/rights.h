@@ -35,7 +35,5 @@ private:
 
 void SessionLogIn();
 void SessionLogOut();
-QString CurrentUserName(); // empty when nobody is logged in
-bool loginWindowIsOpen();
 
 } // namespace frontend

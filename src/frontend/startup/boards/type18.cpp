@@ -17,7 +17,6 @@ Q_LOGGING_CATEGORY(lcChambers, "trevik.frontend.type18")
 using records::TEVChamberStatus;
 using records::Type18ChamberRecord;
 
-constexpr int chambersPerBoard = 8;
 constexpr quint64 passIntervalMs = 5000;
 constexpr quint64 framePauseMs = 50;
 constexpr quint64 startPauseMs = 100;
@@ -119,6 +118,12 @@ void advancePass()
     }
 }
 
+void waitAndAdvancePass()
+{
+    DelaySeconds(0.001);
+    advancePass();
+}
+
 void sendSetPoint(int chamber, TEVChamberStatus &status, Type18ChamberRecord &record)
 {
     const float share = (status.SetTemp - record.Tmin) / (record.Tmax - record.Tmin);
@@ -187,6 +192,9 @@ void HandleType18(bool force)
 {
     if (!isType18())
         return;
+    // A new pass must not cost a board that has just been loaded its start.
+    while (force && pass.isRunning && pass.next == Pass::StartProgram)
+        waitAndAdvancePass();
     const quint64 now = platform::tick64();
     const bool isDue = !pass.LastType18Tick || now - *pass.LastType18Tick >= passIntervalMs;
     if (force || (isDue && !pass.isRunning)) {
@@ -194,10 +202,8 @@ void HandleType18(bool force)
         goOn(Pass::PollBoard, 0);
     }
     advancePass();
-    while (force && pass.isRunning) {
-        DelaySeconds(0.001);
-        advancePass();
-    }
+    while (force && pass.isRunning)
+        waitAndAdvancePass();
 }
 
 void StopEVChamber(int channel)

@@ -7,6 +7,7 @@
 namespace frontend {
 
 inline constexpr int type18ChamberMode = 18;
+inline constexpr int chambersPerBoard = 8;
 inline constexpr int allChambers = -1;
 
 Result<void> LoadType18ChamberConfig();

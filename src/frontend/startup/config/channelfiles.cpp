@@ -130,12 +130,13 @@ void acknowledgeTimingData()
     });
 }
 
-void tellIfFailed(const Result<void> &loaded, const QString &file)
+bool tellIfFailed(const Result<void> &loaded, const QString &file)
 {
     if (loaded)
-        return;
+        return true;
     qCWarning(lcFiles).noquote() << loaded.error();
     alert("There is an error in " + file + " if this error occurs again reset board defaults");
+    return false;
 }
 
 float unlessZero(float slope)
@@ -191,27 +192,27 @@ Result<void> LoadCombinedChannels()
         });
 }
 
-void LoadExtChannelParams()
+bool LoadExtChannelParams()
 {
     const auto take = [](int channel, const ExtParam &stored, bool) {
         ExtParamToVB(stored, state().extParams[channel]);
     };
     state().BoardPositionTable.assign(channelMapSize, noChannel);
-    tellIfFailed(createIfMissing(extensionFile, channelCount(), formats::defaultExtension)
-                     .and_then([&] { return readEach<ExtParam>(extensionFile, channelCount(), take); })
-                     .and_then(mapBoardPositions),
-                 "Ext.CFG");
+    return tellIfFailed(createIfMissing(extensionFile, channelCount(), formats::defaultExtension)
+                            .and_then([&] { return readEach<ExtParam>(extensionFile, channelCount(), take); })
+                            .and_then(mapBoardPositions),
+                        "Ext.CFG");
 }
 
-void LoadBoardTypes()
+bool LoadBoardTypes()
 {
     const int count = std::max<int>(settings().Channel_Controller_Boards, 0);
     state().boards.assign(std::size_t(count), {});
-    tellIfFailed(createIfMissing(boardFile, count, formats::defaultBoard)
-                     .and_then([&] { return readEach<BrdTypeStruct>(boardFile, count, takeBoard); })
-                     .and_then(noteFirstChannels)
-                     .map(acknowledgeTimingData),
-                 "BRD.CFG");
+    return tellIfFailed(createIfMissing(boardFile, count, formats::defaultBoard)
+                            .and_then([&] { return readEach<BrdTypeStruct>(boardFile, count, takeBoard); })
+                            .and_then(noteFirstChannels)
+                            .map(acknowledgeTimingData),
+                        "BRD.CFG");
 }
 
 Result<void> SaveChannelSpecRecords(int channel)

@@ -10,8 +10,8 @@ Result<void> LoadChannelData();
 Result<void> LoadAuxInputBoards();
 Result<void> LoadCombinedChannels();
 // These two tell the operator of their failure, and keep what they had read until then.
-void LoadExtChannelParams();
-void LoadBoardTypes(); // after LoadExtChannelParams
+bool LoadExtChannelParams();
+bool LoadBoardTypes(); // after LoadExtChannelParams
 
 // The channel's records in chData.cfg and Ext.cfg; a current slope of 0 becomes 1 first.
 Result<void> SaveChannelSpecRecords(int channel);

@@ -115,13 +115,14 @@ void allocateArrays()
     ClearAdvancedStartData();
 }
 
-Result<void> loadBinaryFiles()
+// Whether it is known on which kind of board each channel lies.
+Result<bool> loadBinaryFiles()
 {
-    return LoadChannelData()
-        .and_then(LoadAuxInputBoards)
-        .map(LoadExtChannelParams)
-        .map(LoadBoardTypes)
-        .and_then(LoadCombinedChannels);
+    return LoadChannelData().and_then(LoadAuxInputBoards).and_then([] {
+        const bool knowsPlaces = LoadExtChannelParams();
+        const bool knowsBoards = LoadBoardTypes();
+        return LoadCombinedChannels().map([&] { return knowsPlaces && knowsBoards; });
+    });
 }
 
 // Every channel is set right in memory, also after one that could not be stored.
@@ -141,11 +142,13 @@ Result<void> NormalizeRangeRatios()
     return stored;
 }
 
-void loadTheRest()
+void loadTheRest(bool knowsBoards)
 {
     tellIfFailed(LoadQuickViewData().map([] { logIfFailed(StoreQuickViewData()); }));
     tellIfFailed(LoadType18ChamberConfig().and_then([] { return SaveType18ChamberConfig(allChambers); }));
-    tellIfFailed(NormalizeRangeRatios());
+    // A board that could not be read looks like one with a single range, and would lose its calibration.
+    if (knowsBoards)
+        tellIfFailed(NormalizeRangeRatios());
     makeFurtherFolders();
 }
 

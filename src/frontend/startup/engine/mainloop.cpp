@@ -19,6 +19,7 @@ constexpr qint64 heartbeatIntervalMs = 10'000;
 constexpr qint64 overduePollMs = 50;
 constexpr int busyTicksPerPoll = 5;
 constexpr qint64 longestEventsOnlyMs = 5;
+constexpr qint64 longestWorkOnlyMs = 20;
 constexpr int mainLoopPlace = 1;
 
 enum ProfilingSlot { LoopPass, EventPass, LoopPoll, TimerPass, TimerPoll };
@@ -156,7 +157,9 @@ void RunMainTimer()
 
 void pollMeanwhile()
 {
-    PollTesterGuarded(FromLoop);
+    // A poll may rest for 20 ms, which a command over 512 channels can't afford for each of them.
+    if (dll::GetTickCountCurrency() - mainLoop().LastPollTick >= longestWorkOnlyMs)
+        PollTesterGuarded(FromLoop);
 }
 
 void DelaySeconds(double seconds)

@@ -38,7 +38,7 @@ void endProgram();
 // The engine's main timer calls this.
 void RunMainTimer();
 
-// For a command that takes long: polls the boards that are due, and processes no events.
+// For a command that takes long: polls if the boards have waited, and processes no events. Cheap otherwise.
 void pollMeanwhile();
 
 // Processes events meanwhile.

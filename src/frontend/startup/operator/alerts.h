@@ -4,8 +4,6 @@
 
 #include <functional>
 
-#include <functional>
-
 // The front end's usual boxes. Each waits for the operator; the boards are polled meanwhile.
 namespace frontend {
 

@@ -50,11 +50,6 @@ QString PromptOperator(const QString &prompt, InputKind kind, const QString &pro
     return widgets::runModal(form) ? text->text().trimmed() : QString();
 }
 
-bool isPromptOpen()
-{
-    return PromptOpen;
-}
-
 std::optional<ChannelRange> AskChannelRange()
 {
     const QString start = PromptOperator("Enter Starting Channel : ", InputKind::WholeNumber);

@@ -10,7 +10,6 @@ enum class InputKind { Anything = 0, Number = 1, WholeNumber = 3 };
 
 // The trimmed entry; empty after Cancel, and at once while another prompt is open.
 QString PromptOperator(const QString &prompt, InputKind kind, const QString &proposal = {});
-bool isPromptOpen();
 
 // From 0, both included.
 struct ChannelRange {

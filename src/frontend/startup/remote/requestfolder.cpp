@@ -2,6 +2,7 @@
 
 #include "frontend/startup/config/systemini.h"
 #include "frontend/startup/engine/dll.h"
+#include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/remote/channelactions.h"
 #include "frontend/startup/state/channelcells.h"
 #include "platform/files.h"
@@ -143,6 +144,7 @@ void serveStarts(const std::vector<ChannelFile> &files)
     for (const ChannelFile &file : files) {
         const auto remove = qScopeGuard([&] { (void)platform::removeFile(inFolder(file.name)); });
         serveStart(file);
+        pollMeanwhile();
     }
 }
 
@@ -152,6 +154,7 @@ void serve(const std::vector<ChannelFile> &files, void (*act)(int channel))
         const auto remove = qScopeGuard([&] { (void)platform::removeFile(inFolder(file.name)); });
         if (file.channelExists())
             act(file.channel);
+        pollMeanwhile();
     }
 }
 

@@ -1,6 +1,7 @@
 #include "frontend/startup/remote/shellrequests.h"
 
 #include "frontend/startup/engine/dll.h"
+#include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/remote/channelactions.h"
 #include "frontend/startup/remote/maintenanceoutput.h"
 #include "frontend/startup/remote/shelllink.h"
@@ -140,6 +141,7 @@ void HandleRemoteCommands()
         enter(serveRequest(channel, served), served.Request, served.Refused);
         enter(serveCommand(channel, served), served.Command, served.Refused);
         memshare::AnswerRemoteInfo(&shellMemHandle(), channel + 1, &read, &served);
+        pollMeanwhile();
     }
 }
 

@@ -2,6 +2,7 @@
 #include "frontend/startup/boards/messages.h"
 #include "frontend/startup/boards/type18.h"
 #include "platform/bytes.h"
+#include "simulator/chamberboard/chamberboard.h"
 #include "testing/frontend/laboratory.h"
 
 namespace {
@@ -121,6 +122,34 @@ TEST_F(BoardMessages, AChamberBoardIsStartedOnlyAfterAWholeDownload)
     HandleType18(true);
     ASSERT_TRUE(pollUntilSent(8));
     EXPECT_THAT(commands(), ElementsAre(255, 16, 16, 17, 8, 255, 40, 41));
+
+    // A forced pass right behind a download.
+    sent.clear();
+    outcomes = {4};
+    must(LoadType18ChamberConfig());
+    HandleType18(false);
+    HandleType18(true);
+    EXPECT_THAT(commands(), ElementsAre(255, 16, 16, 17, 8, 255, 40, 41));
+}
+
+TEST(ChamberBoard, GetsItsOutputsOverTheWireAndAgainAfterALossOfPower)
+{
+    test::Laboratory lab;
+    lab.setKey(u"System_Settings", u"Environmental_Chamber", "18");
+    simulator::SimulatedChamberBoard board(std::make_unique<simulator::ChamberBoard>(55),
+                                           must(simulator::openBoardWire(55, "boards0")));
+    const auto isAtHalfScale = [&] {
+        return std::abs(board.with([](const auto &outputs) { return outputs.volts(7); }) - 5.3) < 0.001;
+    };
+    lab.switchOn();
+    state().EVChamberStatus[8].SetTemp = 50;
+    SetEvChmbrVB(8);
+    EXPECT_TRUE(lab.runUntil(isAtHalfScale));
+
+    board.with([](auto &outputs) { outputs.reset(); });
+    HandleType18(true);
+    EXPECT_TRUE(lab.runUntil(isAtHalfScale));
+    EXPECT_THAT(lab.window.statusTexts, testing::Contains("Download board:   56"));
 }
 
 TEST_F(BoardMessages, TheFixtureLibrarysMessagesPassTheFilter)

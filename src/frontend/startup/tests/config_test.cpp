@@ -181,6 +181,18 @@ TEST_F(Configuration, RepairsShortAndWrongRecordFilesInMemory)
     EXPECT_EQ(std::pair(+state().chParms[1].maxV, +state().chParms[2].maxV), std::pair(5.0f, 5.0f));
 }
 
+TEST(RangeCalibration, OutlivesABoardFileThatCannotBeRead)
+{
+    test::Laboratory lab({.channels = 8});
+    const QString channels = sample::sysPath + "\\chData.cfg", boards = sample::sysPath + "\\brd.cfg";
+    const QByteArray calibrated = contentOf(channels);
+    must(platform::removeFile(boards));
+    must(platform::makeFolders(boards));
+    lab.load();
+    EXPECT_EQ(lab.user->seen().size(), 1);
+    EXPECT_EQ(contentOf(channels), calibrated);
+}
+
 TEST(CombinedChannels, OnlyABlockedChannelWithoutAnOwnerIsFreed)
 {
     test::Laboratory lab;

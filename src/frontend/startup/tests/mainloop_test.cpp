@@ -85,6 +85,16 @@ TEST_F(MainLoop, PollsUnderEndlessEventsAndWhileABranchAsks)
     EXPECT_TRUE(mainLoop().ended);
 }
 
+TEST_F(MainLoop, ALongCommandPollsByTheClockAndNotForEachChannel)
+{
+    qint64 now = 0;
+    const test::StandIn clock(dll::GetTickCountCurrency, [&] { return now; });
+    enterMainLoop();
+    for (; now < 512; ++now)
+        pollMeanwhile();
+    EXPECT_EQ(polls, 25);
+}
+
 TEST_F(MainLoop, GoesOnAfterAPollThatFails)
 {
     const test::StandIn failing(dll::MainPollTester, [&](int) {
