@@ -38,6 +38,27 @@ TCANDataReq readRequest(const platform::IniFile &ini, const QString &section)
     return request;
 }
 
+int widthOf(const TCANDataReq &request)
+{
+    return std::min<int>(request.Bits, widestField);
+}
+
+// From the signal's lowest bit up: its number, and its byte and bit in the frame.
+void forEachBit(const TCANDataReq &request, auto &&visit)
+{
+    const int bits = widthOf(request);
+    const int lowestByte = request.ByteNum + (request.LittleEndian ? 0 : int(std::nearbyint(bits / 8.0)) - 1);
+    int byte = std::clamp(lowestByte, 0, lastByte);
+    int bit = request.Bit0 & lastBit;
+    for (int k = 0; k < bits; ++k) {
+        visit(k, size_t(byte), bit);
+        if (bit++ == lastBit) {
+            bit = 0;
+            byte = std::clamp(byte + (request.LittleEndian ? 1 : -1), 0, lastByte);
+        }
+    }
+}
+
 } // namespace
 
 CanProfile parseCanProfile(QByteArrayView content)
@@ -56,18 +77,9 @@ CanProfile parseCanProfile(QByteArrayView content)
 
 double canRawValue(const TCANDataReq &request, const CanData &data)
 {
-    const int bits = std::min<int>(request.Bits, widestField);
-    const int lowestByte = request.ByteNum + (request.LittleEndian ? 0 : int(std::nearbyint(bits / 8.0)) - 1);
-    int byte = std::clamp(lowestByte, 0, lastByte);
-    int bit = request.Bit0 & lastBit;
+    const int bits = widthOf(request);
     quint64 raw = 0;
-    for (int k = 0; k < bits; ++k) {
-        raw |= quint64(data[size_t(byte)] >> bit & 1) << k;
-        if (bit++ == lastBit) {
-            bit = 0;
-            byte = std::clamp(byte + (request.LittleEndian ? 1 : -1), 0, lastByte);
-        }
-    }
+    forEachBit(request, [&](int k, size_t byte, int bit) { raw |= quint64(data[byte] >> bit & 1) << k; });
     if (request.Signed && (bits == 8 || bits == 16 || bits == 32 || bits == 64))
         return double(qint64(raw << (widestField - bits)) >> (widestField - bits));
     return double(raw);
@@ -76,6 +88,28 @@ double canRawValue(const TCANDataReq &request, const CanData &data)
 float canValue(TCANDataReq &request, const CanData &data)
 {
     return float(request.Calculate.valueAt(canRawValue(request, data)).value_or(0));
+}
+
+void putCanRawValue(const TCANDataReq &request, double value, CanData &data)
+{
+    const int magnitudeBits = std::max(0, widthOf(request) - (request.Signed ? 1 : 0));
+    const quint64 largest = magnitudeBits == 0 ? 0 : ~quint64(0) >> (widestField - magnitudeBits);
+    const bool isNegative = request.Signed && value < 0;
+    const quint64 magnitude = std::min(
+        largest, platform::roundTo<quint64>(isNegative ? -value : std::max(value, 0.0)).value_or(largest));
+    const quint64 raw = isNegative ? 0 - magnitude : magnitude;
+    forEachBit(request, [&](int k, size_t byte, int bit) {
+        data[byte] = quint8((data[byte] & ~(1 << bit)) | (raw >> k & 1) << bit);
+    });
+}
+
+CanProfilePlace placeOfCanProfile(const records::HeaderType &header)
+{
+    constexpr qint64 largestProfile = 4 << 20;
+    const qint64 start = header.CANPtr;
+    const qint64 end = header.Special_GUI_DataPtr >= 1 ? header.Special_GUI_DataPtr : header.PosDataPtr;
+    return start < 1 ? CanProfilePlace()
+                     : CanProfilePlace{start - 1, std::clamp<qint64>(end - start, 0, largestProfile)};
 }
 
 } // namespace formats

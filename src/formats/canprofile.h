@@ -1,6 +1,7 @@
 #pragma once
 
 #include "formats/formula.h"
+#include "records/dataheader.h"
 
 #include <array>
 #include <vector>
@@ -39,5 +40,13 @@ CanProfile parseCanProfile(QByteArrayView content);
 double canRawValue(const TCANDataReq &request, const CanData &data);
 // In engineering units; 0 when the formula fails.
 float canValue(TCANDataReq &request, const CanData &data);
+// Limits `value` to the signal's range, rounds it and puts its bits where canRawValue reads them.
+void putCanRawValue(const TCANDataReq &request, double value, CanData &data);
+
+// Where a data file keeps its copy of the profile; without one the size is 0.
+struct CanProfilePlace {
+    qint64 offset = 0, size = 0;
+};
+CanProfilePlace placeOfCanProfile(const records::HeaderType &header);
 
 } // namespace formats

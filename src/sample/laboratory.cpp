@@ -8,6 +8,7 @@
 #include "platform/paths.h"
 #include "records/auxiliary.h"
 #include "records/boardmessage.h"
+#include "sample/devices.h"
 #include "sample/procedures.h"
 #include "simulator/common/loader.h"
 
@@ -42,6 +43,8 @@ QByteArray systemIni(const Laboratory &lab)
     ini.writeBool(u"Misc_Options", u"Enable_Password", lab.users);
     ini.writeBool(u"Misc_Options", u"FileRemCtrl", true);
     ini.writeInt(u"Misc_Options", u"Advanced_Start_Screen", 1);
+    if (lab.devices)
+        addDevices(ini);
     return ini.toBytes();
 }
 
@@ -129,6 +132,18 @@ Result<void> add(const QString &folder, const Files &files)
     return outcome;
 }
 
+Result<void> addDeviceFiles()
+{
+    return deviceProcedureFiles()
+        .and_then([](const Files &procedures) { return add(rootPath + "\\Procedur", procedures); })
+        .and_then([] {
+            return add(rootPath + "\\CAN", {{"Pack.CAN", packProfile()}});
+        })
+        .and_then([] {
+            return add(sysPath, {{"CellBalance.ini", cellBalanceIni()}});
+        });
+}
+
 } // namespace
 
 int Laboratory::controllerBoards() const
@@ -147,6 +162,7 @@ Result<void> layOut(const Laboratory &laboratory)
         .and_then([] { return procedureFiles(); })
         .and_then([](const Files &procedures) { return add(rootPath + "\\Procedur", procedures); })
         .and_then([&] { return add(sysPath, systemFiles(laboratory)); })
+        .and_then([&] { return laboratory.devices ? addDeviceFiles() : Result<void>(); })
         .and_then([] {
             const QStringList items = {u'"' + rootPath + u'"', u'"' + platform::fileNameOf(sysPath) + u'"'};
             return platform::replaceLines(formats::rootConfigPath, items);

@@ -14,7 +14,8 @@ struct Laboratory {
     bool fourRanges = true;
     bool temperatures = true; // a thermocouple for each channel
     int smb4Boards = 0;
-    bool users = false; // can be set up; nothing is protected until there is one
+    bool users = false;   // can be set up; nothing is protected until there is one
+    bool devices = false; // CAN gateways, cell balancers and chambers, with a procedure for each
 
     int controllerBoards() const;
     int auxBoards() const;

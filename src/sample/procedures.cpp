@@ -102,6 +102,27 @@ std::vector<Procedure> procedures()
     };
 }
 
+std::vector<Procedure> deviceProcedures()
+{
+    const Step end = plain("  End   ");
+    Step untilHalfFull = rest("00:02:00");
+    untilHalfFull.Ends[1] = {"SOC", ">= ", "50"};
+    untilHalfFull.Ends[1].aiId = "CAN";
+    const Step balance = recorded({.SType = "Cell Bal",
+                                   .Value = "20",
+                                   .Range = '4',
+                                   .Limit = {{{"Voltage ", "3.7"}, {"Current ", "0.5"}}},
+                                   .Ends = {after("00:10:00")}});
+    const Step warm{.SType = "EnvChmbr", .Range = '4', .Ends = {{{"DegreesC", " = ", "30"}}}};
+    return {
+        {"CanSignal.000",
+         "With the CAN profile Pack.CAN: rest until the pack is half full",
+         {rest("00:00:03"), untilHalfFull, end}},
+        {"Balance.000", "On channel 1: balance 20 cells to 3.7 V", {rest("00:00:03"), balance, end}},
+        {"Warm.000", "Bring the chamber to 30 degrees C, then charge", {warm, charge("2", "00:00:10"), end}},
+    };
+}
+
 Result<QByteArray> contentOf(Procedure procedure)
 {
     formats::TWriteXMLProcFile writer;
@@ -116,18 +137,28 @@ Result<QByteArray> contentOf(Procedure procedure)
     return writer.content();
 }
 
-} // namespace
-
-Result<std::vector<std::pair<QString, QByteArray>>> procedureFiles()
+Result<std::vector<std::pair<QString, QByteArray>>> filesOf(const std::vector<Procedure> &list)
 {
     std::vector<std::pair<QString, QByteArray>> files;
-    for (const Procedure &procedure : procedures()) {
+    for (const Procedure &procedure : list) {
         const auto content = contentOf(procedure);
         if (!content)
             return failure(content.error());
         files.emplace_back(procedure.file, *content);
     }
     return files;
+}
+
+} // namespace
+
+Result<std::vector<std::pair<QString, QByteArray>>> procedureFiles()
+{
+    return filesOf(procedures());
+}
+
+Result<std::vector<std::pair<QString, QByteArray>>> deviceProcedureFiles()
+{
+    return filesOf(deviceProcedures());
 }
 
 } // namespace sample

@@ -8,5 +8,6 @@ namespace sample {
 
 // The name and the content of each file. On the simulated cells all of them show something within a minute.
 Result<std::vector<std::pair<QString, QByteArray>>> procedureFiles();
+Result<std::vector<std::pair<QString, QByteArray>>> deviceProcedureFiles();
 
 } // namespace sample

@@ -20,7 +20,6 @@
 #include "engine/link/supervision/startup.h"
 #include "engine/link/supervision/subroutines.h"
 #include "engine/link/supervision/userfunctions.h"
-#include "engine/link/unserved.h"
 #include "engine/link/wire/requests.h"
 #include "engine/link/wire/transport.h"
 
@@ -30,11 +29,24 @@ Subsystem subsystem()
 {
     return {.units =
                 {
-                    &transportUnit(),        &outputsUnit(),     &doorsUnit(),         &pendingStopsUnit(),
-                    &smbRequestsUnit(),      &auxRepliesUnit(),  &currentFilterUnit(), &highSpeedUnit(),
-                    &multiLevelPulsesUnit(), &scheduleUnit(),    &unservedUnit(),      &pollingUnit(),
-                    &chambersUnit(),         &subroutinesUnit(), &userFunctionsUnit(), &imagesUnit(),
-                    &downloadUnit(),         &alarmsUnit(),      &periodicUnit(),
+                    &transportUnit(),
+                    &outputsUnit(),
+                    &doorsUnit(),
+                    &pendingStopsUnit(),
+                    &smbRequestsUnit(),
+                    &auxRepliesUnit(),
+                    &currentFilterUnit(),
+                    &highSpeedUnit(),
+                    &multiLevelPulsesUnit(),
+                    &scheduleUnit(),
+                    &pollingUnit(),
+                    &chambersUnit(),
+                    &subroutinesUnit(),
+                    &userFunctionsUnit(),
+                    &imagesUnit(),
+                    &downloadUnit(),
+                    &alarmsUnit(),
+                    &periodicUnit(),
                 },
             .enterCalls = [] {
                 neighbours::Link &calls = neighbours::link();

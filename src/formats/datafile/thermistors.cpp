@@ -27,6 +27,22 @@ QString backupConfigPath(const QString &SystemID)
     return backups + SystemID + "\\SystemBackup" + configName;
 }
 
+// What the file doesn't give has no thermistor.
+bool readThermoConfig(const QString &path, records::TThermoConfig &config)
+{
+    std::ranges::fill(platform::writableBytesOf(config), char(records::noThermistor));
+    if (path.isEmpty())
+        return false;
+    const auto file = platform::File::open(path, platform::File::Mode::Read);
+    return file && file->readAt(0, platform::writableBytesOf(config));
+}
+
+void removeObsoleteFiles(const RootConfig &root)
+{
+    for (const char *obsolete : {"\\R950Therm.cfg", "\\R950Thermo.cfg"})
+        std::ignore = platform::removeFile(root.systemFolder() + obsolete);
+}
+
 } // namespace
 
 double BetaThermistorTemp(double R, double Beta, double T0, double R0)
@@ -77,15 +93,19 @@ void R950Thermistors::LoadThermoConfig(const QString &SystemID)
     if (!root || !platform::fileExists(path))
         path = backupConfigPath(SystemID);
 
-    std::ranges::fill(platform::writableBytesOf(ThermoCfg), char(records::noThermistor));
-    if (!path.isEmpty()) {
-        const auto file = platform::File::open(path, platform::File::Mode::Read);
-        AuxR950Translated = file && file->readAt(0, platform::writableBytesOf(ThermoCfg));
-    }
-    if (root) {
-        for (const char *obsolete : {"\\R950Therm.cfg", "\\R950Thermo.cfg"})
-            std::ignore = platform::removeFile(root->systemFolder() + obsolete);
-    }
+    AuxR950Translated = readThermoConfig(path, ThermoCfg);
+    if (root)
+        removeObsoleteFiles(*root);
+}
+
+records::TThermoConfig LoadAuxThermistorTable()
+{
+    const Result<RootConfig> root = readRootConfig();
+    records::TThermoConfig config;
+    readThermoConfig(root ? root->systemFolder() + configName : QString(), config);
+    if (root)
+        removeObsoleteFiles(*root);
+    return config;
 }
 
 } // namespace formats

@@ -17,6 +17,9 @@ double SHThermistorTemp(double R, double A, double B, double C, double D);
 // An input (from 1) of the high-power model's auxiliary boards: 0 to 105, and 0 without a sensor.
 double r950Temperature(const records::TThermoConfig &config, int index, quint16 BitsX);
 
+// Those of the tester on this PC; none without its file. Removes the files of earlier versions.
+records::TThermoConfig LoadAuxThermistorTable();
+
 // The thermistors of the tester on this PC, or else those in the backup of the tester that wrote a file.
 class R950Thermistors
 {

@@ -36,8 +36,7 @@ struct Devices {
     // From the CAN folder; with a channel that is not negative from its data file, into its own position.
     void (*LoadCANProfile)(int position, int channel, const QString &name) = [](int, int, const QString &) {};
     // The record that a CAN chamber shares with its controller: a test takes it, a resume lifts its shutdown.
-    void (*claimCANChamber)(int chamber, qint32 testerBaseId, qint32 chillerBaseId) = [](int, qint32,
-                                                                                         qint32) {};
+    void (*claimCANChamber)(int chamber) = [](int) {};
     void (*reviveCANChamber)(int chamber) = [](int) {};
     void (*CloseCellBalanceUDP)() = [] {};
     int (*GetBalancingStatus)(int channel) = [](int) { return -1; }; // -1: no balancer answers

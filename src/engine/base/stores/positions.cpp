@@ -1,6 +1,7 @@
 #include "engine/base/stores/positions.h"
 
 #include "engine/base/events/guard.h"
+#include "engine/base/neighbours/devices.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/shared.h"
 #include "platform/clock.h"
@@ -192,6 +193,7 @@ extern "C" qint32 LoadPosXX()
         return 0;
     }
     guarded(positionsPlace, load);
+    guarded(positionsPlace, neighbours::devices().LoadCANSetStat);
     const auto lostPower = [](const VBPositionData &p) { return p.Stat == ChannelState::PowerFail; };
     return std::ranges::any_of(shared().positions, lostPower) ? -1 : 0;
 }

@@ -27,4 +27,7 @@ bool SetAuxPICAdjust(int BoardNum, records::ETHERCONFIG_STRUCT_T &config);
 bool SaveAuxEtherConfig(int BoardNum, const records::ETHERCONFIG_STRUCT_T &config);
 bool LoadAuxEtherConfig(int BoardNum, records::ETHERCONFIG_STRUCT_T &config);
 
+// Degrees Celsius from the raw count of an input; 0 without a thermistor.
+float AuxThermistorTemp(int panel, int input, int raw);
+
 } // namespace engine::devices

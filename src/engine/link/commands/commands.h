@@ -31,6 +31,7 @@ enum ProblemBit : quint64 {
     AuxBoardLost = 1 << 17,
     SmbBoardLost = 1 << 18,
     SmbClientFailed = 1 << 19,
+    CanPositionLost = 1 << 20,
     SmbChargeUnreadable = 1 << 21,
     SmbBatteryLost = 1 << 22,
     SmbRefreshFailed = 1 << 23,

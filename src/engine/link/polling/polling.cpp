@@ -16,7 +16,6 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/requests.h"
-#include "engine/link/unserved.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -107,7 +106,6 @@ void Pass::poll(int onlyBoard)
 {
     const QScopedValueRollback active(state->Active, true);
     const base::ProfileBracket bracket(FirstCallerSlot + m_caller);
-    reportUnservedEquipment();
     if (base::settings().Environmental_Chamber == frontEndChambersMode)
         base::frontEnd().HandleType18(0);
     sendDueSmbRequests();

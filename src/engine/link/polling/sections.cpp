@@ -31,7 +31,7 @@ void addSection(QByteArray &sections, SectionType type, QByteArrayView data)
     sections.append(bytesOf(type)).append(bytesOf(quint16(data.size()))).append(data);
 }
 
-// With CAN chambers the profile has an identifier for each channel, and only the channel's own is filled in.
+// With CAN chambers each channel has a row of its own, and only its chamber's identifier is filled in.
 QByteArray canFrames(int channel, int canPosition)
 {
     const std::vector<quint32> &identifiers = base::arrays().canPositions[canPosition].IDlist;
@@ -41,8 +41,8 @@ QByteArray canFrames(int channel, int canPosition)
         for (const quint32 identifier : identifiers)
             frames.append(bytesOf(identifier))
                 .append(bytesOf(devices.GetTCANRegData(canPosition, identifier)));
-    } else if (channel < std::ssize(identifiers)) {
-        frames.append(bytesOf(identifiers[channel])).append(bytesOf(devices.GetCANShareData(channel)));
+    } else if (!identifiers.empty()) {
+        frames.append(bytesOf(identifiers.front())).append(bytesOf(devices.GetCANShareData(channel)));
     }
     return frames.leftJustified(std::ssize(identifiers) * canEntrySize, 0);
 }

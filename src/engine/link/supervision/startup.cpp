@@ -1,5 +1,6 @@
 #include "engine/link/supervision/startup.h"
 
+#include "engine/base/events/safemessage.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/instruments.h"
@@ -56,7 +57,6 @@ void idleSmartBatteryPositions()
 
 void startLinksAndServers()
 {
-    neighbours::devices().LoadCANSetStat();
     neighbours::instruments().InitFRA();
     neighbours::devices().StartCAN();
     neighbours::remote().StartTvkNet();
@@ -90,6 +90,7 @@ Result<void> StartEngineServices()
     note(LoadSavedDigitalOutputs());
     base::InitDataFileSlots();
     note(LoadIPBoardConfig());
+    std::ignore = checkBoardCount().map_error(base::ShowSafeMessage);
     note(LoadUserFunctions());
     neighbours::devices().InitCellBalance();
     idleSmartBatteryPositions();

@@ -5,7 +5,6 @@
 #include "engine/link/supervision/alarms.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/supervision/lostboards.h"
-#include "engine/link/unserved.h"
 
 namespace engine::link {
 namespace {
@@ -29,7 +28,6 @@ extern "C" void UpdateStat()
     if (!base::isBound())
         return;
     const base::ProfileBracket bracket(supervisionSlot);
-    base::guarded(supervisionPlace, reportUnservedEquipment);
     const Alarms alarms = base::guarded(supervisionPlace, Alarms{}, superviseAlarmInputs);
     base::guarded(supervisionPlace, superviseChamberFaults);
     base::guarded(supervisionPlace, superviseBoardLinks);

@@ -377,17 +377,4 @@ TEST(BoardTable, RefusesMoreThan64Boards)
     EXPECT_EQ(bench.countEvents(0, 102), 1);
 }
 
-TEST(Equipment, ThatIsNotServedIsNamedOnce)
-{
-    LinkBench bench({.auxBoards = 1});
-    bench.settings.Environmental_Chamber = 1;
-    bench.settings.CAN_Channels = 1;
-    bench.initialize();
-    UpdateStat();
-    UpdateStat();
-    ASSERT_TRUE(eventually([&] { return !bench.user.seen().isEmpty(); }));
-    EXPECT_TRUE(bench.user.seen()[0].contains("environmental chambers, CAN positions"));
-    EXPECT_EQ(bench.countEvents(0, 102), 1);
-}
-
 } // namespace

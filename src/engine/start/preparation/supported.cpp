@@ -1,6 +1,5 @@
 #include "engine/start/preparation/supported.h"
 
-#include "engine/link/vocabulary.h"
 #include "engine/start/compiler/events.h"
 #include "engine/start/compiler/kinds.h"
 #include "platform/text.h"
@@ -9,7 +8,6 @@ namespace engine::start {
 namespace {
 
 using namespace records;
-using link::isOneOf;
 
 QString named(const char *what, const Text8<8> &name)
 {
@@ -19,16 +17,10 @@ QString named(const char *what, const Text8<8> &name)
 // Empty when all of the step is served.
 QString unservedIn(const StepParam &step)
 {
-    if (isOneOf(stepKindOf(step), StepKind::Chamber, StepKind::Analyzer, StepKind::CellBalance)
-        || textOf(step.SType) == analyzerAlias)
+    if (stepKindOf(step) == StepKind::Analyzer || textOf(step.SType) == analyzerAlias)
         return named("step type", step.SType);
-    if (platform::trimmedText(step.Limit[0].Mode) == u"CAN")
-        return "A limit from a CAN signal";
-    if (std::ranges::any_of(step.Ends, isCanEnd))
-        return "An end condition on a CAN signal";
     for (const ReportParam &report : step.Report) {
-        if (isOneOf(endKindOf(report.SType), EndKind::SendCan, EndKind::SendMail,
-                    EndKind::SetChamberTemperature))
+        if (endKindOf(report.SType) == EndKind::SendMail)
             return named("report", report.SType);
     }
     return {};

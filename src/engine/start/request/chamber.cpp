@@ -12,6 +12,13 @@ using base::shared;
 
 constexpr int chamberDataRequests = 5;
 
+base::TCANSetStat &canChamberRow(int channel)
+{
+    auto &rows = base::arrays().canPositions;
+    rows.resize(std::max(rows.count(), base::channelCount()));
+    return rows[channel];
+}
+
 } // namespace
 
 bool hasCANChambers()
@@ -33,11 +40,12 @@ QString inCANFolder(const QString &name)
     return shared().paths.TrevikPath + "\\CAN\\" + name;
 }
 
-base::TCANSetStat &canChamberRow(int channel)
+QString nameCANChamberProfile(int channel)
 {
-    auto &rows = base::arrays().canPositions;
-    rows.resize(std::max(rows.count(), base::channelCount()));
-    return rows[channel];
+    const CANChamberSettings chamber = ReadCANChamberBaseIDs();
+    base::TCANSetStat &row = canChamberRow(channel);
+    row.IDlist = {quint32(chamber.chillerBaseId + channel)};
+    return row.ProfileName = chamber.profile;
 }
 
 Checked checkChamberIsFree(int number, StartResult code)
@@ -70,8 +78,7 @@ void assignChamber(int channel, int number)
     if (!hasCANChambers())
         return;
 
-    const CANChamberSettings settings = ReadCANChamberBaseIDs();
-    neighbours::devices().claimCANChamber(number, settings.testerBaseId, settings.chillerBaseId);
+    neighbours::devices().claimCANChamber(number);
     position.CANpos = quint16(number);
     // Only its own row: the others belong to running tests.
     canChamberRow(channel) = {.DataReq = std::vector<formats::TCANDataReq>(chamberDataRequests)};

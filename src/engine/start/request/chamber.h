@@ -17,7 +17,9 @@ struct CANChamberSettings {
 
 CANChamberSettings ReadCANChamberBaseIDs();
 QString inCANFolder(const QString &name);
-base::TCANSetStat &canChamberRow(int channel);
+// Enters the profile and the identifier of the channel's chamber into its row, and returns the profile's
+// name.
+QString nameCANChamberProfile(int channel);
 
 // Number 0 is no chamber, and always free. `code` is that of the objection.
 Checked checkChamberIsFree(int number, StartResult code);

@@ -67,6 +67,14 @@ Checked checkRegimeName(const QString &name)
     return checkName(name, {}, "a regime");
 }
 
+Checked checkCANProfileName(const QString &name)
+{
+    if (!name.isEmpty() && !platform::isPlainFileName(name))
+        return objection(StartResult::InvalidName,
+                         QString("\"%1\" is not the name of a CAN profile.").arg(name));
+    return {};
+}
+
 Checked checkTestName(const QString &name)
 {
     if (name.size() > maxTestNameLength

@@ -1,4 +1,5 @@
 #include "engine/start/request/request.h"
+#include "engine/link/wire/boardtable.h"
 
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
@@ -11,7 +12,6 @@
 #include "engine/start/request/options.h"
 #include "engine/start/request/selectedchannels.h"
 #include "engine/start/request/singlechannel.h"
-#include "engine/start/request/supported.h"
 #include "platform/text.h"
 
 namespace engine::start {
@@ -128,6 +128,12 @@ StartRequest unpack(const TStartTestParams &params)
             .TName = fieldText(params.TName)};
 }
 
+Checked checkBoardCount()
+{
+    const Result<void> fits = link::checkBoardCount();
+    return fits ? Checked() : objection(StartResult::Unsupported, fits.error());
+}
+
 } // namespace
 
 StartResult StartTestOnChannels(StartRequest request)
@@ -138,8 +144,9 @@ StartResult StartTestOnChannels(StartRequest request)
     const TAdvancedStartData advanced = takeAdvancedStart(request);
     logRequest(request, advanced);
 
-    if (const Checked checked =
-            checkRegime(request, advanced).and_then([&] { return checkSupported(request); });
+    if (const Checked checked = checkRegime(request, advanced)
+                                    .and_then([&] { return checkCANProfileName(request.CANprof); })
+                                    .and_then(checkBoardCount);
         !checked)
         return ReportStartError(request, checked.error());
     if (!hasSomethingToRun(request))

@@ -204,9 +204,6 @@ TEST_F(Preparation, LooksIntoTheFilesThatAProcedureCalls)
     const ProcedureFile main = procedure("Main", {rest(), Step("SubRout ", "", "Sub")});
     procedure("Sub", {rest(), rest(), Step("EMLP Dis", "", "Missing").end("Voltage ", "<= ", "1")});
     EXPECT_THAT(eventsOf(compileForChannel(1, main)), ElementsAre(1205));
-    procedure("Sub", {Step("EnvChmbr")});
-    EXPECT_EQ(compileForChannel(1, main).error().sentence,
-              notSupported("The step type \"EnvChmbr\" in Sub.000"));
 }
 
 TEST_F(Preparation, CombinedChannelsMustAgreeAndAllTestsShareTheDataRate)

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int mostAuxInputs = 256, mostProcedureRows = 256;
 constexpr qint64 testInfoSize = 255;
-constexpr qint64 longestNameBlock = 4096, largestCanProfile = 4 << 20;
+constexpr qint64 longestNameBlock = 4096;
 constexpr qint64 shortestCompleteInitial2Data = 552;
 
 // The block holds the procedure's file name and, straight after it, a description.
@@ -128,9 +128,7 @@ void TTvkTest32Data::LoadCANProfile(qint64 headerPosition)
         m_can.payloads.resize(m_can.profile.IDlist.size());
         return;
     }
-    const qint64 end =
-        offsetOf(header().Special_GUI_DataPtr >= 1 ? +header().Special_GUI_DataPtr : +header().PosDataPtr);
-    m_can.profile = parseCanProfile(m_input.bytes(start, std::min(end - start, largestCanProfile)));
+    m_can.profile = parseCanProfile(m_input.bytes(start, placeOfCanProfile(header()).size));
     m_can.payloads.assign(m_can.profile.IDlist.size(), {});
 }
 

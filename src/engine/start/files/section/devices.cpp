@@ -16,12 +16,6 @@ using namespace records;
 using base::arrays;
 using platform::bytesOf;
 
-// A CAN position's LastPtr.
-struct EarlierCopy {
-    i32 exists = 0;
-    FilePointer pointer = 0;
-};
-
 struct SmartBattery {
     int board = 0; // from 0
     int position = 0;
@@ -56,15 +50,6 @@ bool addProfileFile(Section &section, const QString &name)
         return false;
     section.header.CANPtr = section.add(*content);
     return true;
-}
-
-void addChamberProfile(Section &section, int channel)
-{
-    const CANChamberSettings chamber = ReadCANChamberBaseIDs();
-    base::TCANSetStat &row = canChamberRow(channel);
-    row.ProfileName = chamber.profile;
-    row.IDlist = {quint32(chamber.chillerBaseId + channel)};
-    addProfileFile(section, row.ProfileName);
 }
 
 } // namespace
@@ -116,16 +101,13 @@ void addCANProfile(Section &section, int channel)
     if (position < 0)
         return;
     if (!section.isFirst()) {
-        const auto earlier =
-            rows.has(position) ? std::bit_cast<EarlierCopy>(rows[position].LastPtr) : EarlierCopy{};
-        if (earlier.exists && section.header.CANPtr == 0)
-            section.header.CANPtr = earlier.pointer;
+        if (rows.has(position) && rows[position].LastPtr.IsSet && section.header.CANPtr == 0)
+            section.header.CANPtr = rows[position].LastPtr.Value;
     } else if (position < base::settings().CAN_Channels && rows.has(position)) {
         const bool added = addProfileFile(section, rows[position].ProfileName);
-        rows[position].LastPtr =
-            std::bit_cast<std::array<quint8, 8>>(EarlierCopy{added, section.header.CANPtr});
+        rows[position].LastPtr = {added, section.header.CANPtr};
     } else if (hasCANChambers()) {
-        addChamberProfile(section, channel);
+        addProfileFile(section, nameCANChamberProfile(channel));
     }
 }
 

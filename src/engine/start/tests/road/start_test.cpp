@@ -50,7 +50,7 @@ TEST_F(StartTest, RefusesBadNamesAndWhatItCannotServeBeforeTouchingAChannel)
         {{.kind = records::StartKind::SuspendModifyResume, .PName = "Plain.000", .TName = "A"}, NotSuspended},
         {{.RegimeName = "Life.QRF", .PName = "Plain.000", .TName = "A"}, RegimeOnManyChannels},
         {{.ChamberNum = 4, .PName = "Plain.000", .TName = "A"}, ChamberInUse},
-        {{.CANprof = "Pack.ini", .PName = "Plain.000", .TName = "A"}, Unsupported},
+        {{.CANprof = "..\\System.ini", .PName = "Plain.000", .TName = "A"}, InvalidName},
     };
     bench.positions[0].Stat = bench.positions[1].Stat = Selected;
     bench.positions[5].EVchamber = bench.positions[6].EVchamber = 4;

@@ -1,0 +1,235 @@
+#include "engine/devices/can/canlink.h"
+
+#include "engine/api/devices.h"
+#include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
+#include "engine/base/state/shared.h"
+#include "engine/devices/can/profiles.h"
+#include "engine/devices/can/statuswindow.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/commands/pendingstops.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
+#include "engine/watchdogs/events.h"
+#include "platform/clock.h"
+#include "platform/oneof.h"
+#include "widgets/windowslot.h"
+
+#include <QTimer>
+
+namespace engine::devices {
+namespace {
+
+using base::shared;
+using records::ChannelState;
+
+constexpr int supervisionPlace = 700, closePlace = 1090, showPlace = 1100;
+constexpr int positionFailedEvent = 544;
+constexpr std::chrono::milliseconds writePeriod{1000};
+constexpr std::size_t mostMessages = 1000;
+
+struct State {
+    CanTiming timing;
+    std::deque<FrameTable> tables; // profiles are loaded before the gateways exist
+
+    std::mutex messagesMutex; // the gateways' threads add to them
+    std::deque<CanLogLine> messages;
+    qint64 messagesLogged = 0;
+
+    std::optional<CanGateways> gateways;
+    quint64 startAskedAt = 0;
+    std::optional<quint64> startedAt;
+    bool hasReportedSettings = false;
+
+    std::unique_ptr<QTimer> Timer, WriteTimer;
+    watchdogs::TickGuard supervisionGuard{supervisionPlace}, writeGuard{supervisionPlace};
+    widgets::WindowSlot window;
+};
+constinit UnitOf<State> state;
+
+bool hasPassed(std::chrono::milliseconds time, quint64 since)
+{
+    return platform::tick64() - since >= quint64(time.count());
+}
+
+bool AllBoardsLost()
+{
+    const auto states = link::GetBoardLinkStates();
+    return std::ranges::all_of(std::span(states).first(std::size_t(link::boardCount())),
+                               [](quint8 linkState) { return linkState == 0; });
+}
+
+bool anyChannelOn(int position, bool (*matches)(int channel))
+{
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (shared().positions[channel].CANpos == position + 1 && matches(channel))
+            return true;
+    }
+    return false;
+}
+
+bool isRunning(int channel)
+{
+    return shared().positions[channel].Stat == ChannelState::Active;
+}
+
+std::deque<FrameTable> &frameTables()
+{
+    while (std::ssize(state->tables) < base::settings().CAN_Channels)
+        state->tables.emplace_back();
+    return state->tables;
+}
+
+std::unique_ptr<QTimer> every(std::chrono::milliseconds period, watchdogs::TickGuard &guard, void (*work)())
+{
+    auto timer = std::make_unique<QTimer>();
+    timer->callOnTimeout([&guard, work] { guard.run(work); });
+    timer->start(period);
+    return timer;
+}
+
+// Even a link that can't be opened has started: its positions are silent, and their tests are stopped.
+void openLink()
+{
+    state->startedAt = state->startedAt.value_or(platform::tick64());
+    const Result<std::vector<CanSettings>> positions = LoadCANPositions();
+    if (!positions) {
+        if (!std::exchange(state->hasReportedSettings, true))
+            base::reportFailure(supervisionPlace, positions.error());
+        return;
+    }
+    if (positions->empty())
+        return state->Timer->stop();
+
+    state->gateways.emplace(*positions, frameTables(), +base::settings().CAN_Port, state->timing,
+                            logCanMessage);
+    if (const auto &udp = state->gateways->udp(); !udp)
+        base::reportFailure(supervisionPlace, "The CAN gateways can't be heard. " + udp.error());
+    state->WriteTimer = every(writePeriod, state->writeGuard, WriteTimerTimer);
+}
+
+void supervise()
+{
+    if (!state->gateways && hasPassed(state->timing.startDelay, state->startAskedAt) && !AllBoardsLost())
+        openLink();
+    if (!state->gateways)
+        return;
+    state->gateways->AllBoardsLost = AllBoardsLost();
+    for (int position = 0; position < state->gateways->count(); ++position)
+        canFramesOf(position)->setHasTest(anyChannelOn(position, isRunning));
+}
+
+} // namespace
+
+Unit &canLinkUnit()
+{
+    return state;
+}
+
+CanTiming &canTiming()
+{
+    return state->timing;
+}
+
+void StartCAN()
+{
+    if (base::settings().CAN_Channels <= 0 || state->gateways)
+        return;
+    state->startAskedAt = platform::tick64();
+    state->Timer = every(state->timing.tick, state->supervisionGuard, supervise);
+}
+
+CanGateways *canGateways()
+{
+    return state->gateways ? &*state->gateways : nullptr;
+}
+
+FrameTable *canFramesOf(int position)
+{
+    return position >= 0 && position < base::settings().CAN_Channels ? &frameTables()[std::size_t(position)]
+                                                                     : nullptr;
+}
+
+formats::CanData GetTCANRegData(int position, quint32 identifier)
+{
+    const FrameTable *table = canFramesOf(position);
+    return table ? table->dataOf(identifier) : formats::CanData{};
+}
+
+bool SendCANmessage(int position, const CanMessage &frame)
+{
+    return state->gateways && state->gateways->SendCANmessage(position, frame);
+}
+
+void forgetCanFrames()
+{
+    for (int position = 0; FrameTable *table = canFramesOf(position); ++position)
+        table->forget(anyChannelOn(position, holdsTest));
+}
+
+void CheckCanPositions()
+{
+    if (!state->startedAt || !hasPassed(state->timing.silence, *state->startedAt))
+        return;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        const int CANpos = shared().positions[channel].CANpos;
+        if (!isRunning(channel) || !canFramesOf(CANpos - 1) || link::isStopPending(channel)
+            || (state->gateways && state->gateways->IsActive(CANpos - 1)))
+            continue;
+        watchdogs::reportForChannel(
+            channel,
+            {.SysEventType = base::EventType::Normal, .SysEventID = positionFailedEvent, .P1 = CANpos});
+        link::stopForSafety(channel, link::ProblemBit::CanPositionLost);
+    }
+}
+
+bool holdsTest(int channel)
+{
+    return !platform::isOneOf(shared().positions[channel].Stat, ChannelState::Available,
+                              ChannelState::Selected);
+}
+
+void logCanMessage(const CanLogEntry &entry)
+{
+    const std::scoped_lock lock(state->messagesMutex);
+    if (state->messages.size() == mostMessages)
+        state->messages.pop_front();
+    state->messages.push_back({++state->messagesLogged, platform::now(), entry});
+}
+
+std::vector<CanLogLine> canMessages()
+{
+    const std::scoped_lock lock(state->messagesMutex);
+    return {state->messages.begin(), state->messages.end()};
+}
+
+void clearCanMessages()
+{
+    const std::scoped_lock lock(state->messagesMutex);
+    state->messages.clear();
+}
+
+extern "C" void CloseCAN()
+{
+    base::guarded(closePlace, [] {
+        state->window.close();
+        state->Timer.reset();
+        state->WriteTimer.reset();
+        state->gateways.reset();
+        state->startedAt.reset();
+    });
+}
+
+extern "C" void ShowCAN()
+{
+    base::guarded(showPlace, [] {
+        if (base::settings().CAN_Channels <= 0)
+            return;
+        if (state->gateways && state->gateways->udp())
+            state->window.open([] { return new TTvkCANForm; }, Qt::NonModal);
+        else
+            base::ShowSafeMessage("CAN is initializing, please wait...");
+    });
+}
+
+} // namespace engine::devices

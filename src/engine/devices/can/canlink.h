@@ -1,0 +1,40 @@
+#pragma once
+
+#include "engine/base/unit.h"
+#include "engine/devices/can/gateways.h"
+#include "platform/datetime.h"
+
+// The link to the CAN gateways. Each is a position, counted from 0; a channel's `CANpos` counts from 1.
+namespace engine::devices {
+
+Unit &canLinkUnit();
+CanTiming &canTiming(); // counts from the next start
+
+// The link starts a few seconds later, as soon as one of the tester's boards answers.
+void StartCAN();
+// Null until then, and after CloseCAN.
+CanGateways *canGateways();
+
+// Null for a position that the tester doesn't have.
+FrameTable *canFramesOf(int position);
+formats::CanData GetTCANRegData(int position, quint32 identifier);
+bool SendCANmessage(int position, const CanMessage &frame);
+// Forgets the identifiers that were heard, but for those that a test reads.
+void forgetCanFrames();
+
+// Stops the running tests whose gateway has fallen silent.
+void CheckCanPositions();
+
+// Whether it has a test, running or not.
+bool holdsTest(int channel);
+
+struct CanLogLine {
+    qint64 number = 0; // ascending
+    platform::DateTime time = 0;
+    CanLogEntry entry;
+};
+void logCanMessage(const CanLogEntry &entry); // from any thread
+std::vector<CanLogLine> canMessages();        // the last thousand
+void clearCanMessages();
+
+} // namespace engine::devices

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "engine/devices/can/frametext.h"
+#include "formats/canprofile.h"
+
+#include <mutex>
+#include <unordered_map>
+#include <unordered_set>
+
+namespace engine::devices {
+
+struct TCANRegData {
+    static constexpr quint64 overdueMs = 3000;
+
+    quint32 ID = 0;
+    quint8 DL = 0;
+    quint64 LastUpdate = 0; // a tick
+    qint32 Rate = 0;        // ms between the last two frames; 0 when there is no telling
+    bool Filtered = false;  // the last frame was refused
+    formats::CanData Data{};
+
+    bool IsActive(quint64 now) const { return now <= LastUpdate + quint64(Rate) + overdueMs; }
+};
+
+// The last frame of each identifier on one bus. The receive thread writes it and the UI thread reads.
+class FrameTable
+{
+public:
+    void store(const CanMessage &frame, quint64 tick);
+    formats::CanData dataOf(quint32 identifier) const; // zeros when it was never heard
+    std::vector<TCANRegData> frames() const;           // in the order in which they were first heard
+
+    // While a test runs, other identifiers than these are no longer updated.
+    void setFilter(const std::vector<quint32> &identifiers);
+    void setHasTest(bool hasTest);
+    void forget(bool keepsFiltersIdentifiers);
+
+private:
+    mutable std::mutex LockIt;
+    std::vector<TCANRegData> CANData;
+    std::unordered_map<quint32, std::size_t> m_indexes;
+    std::unordered_set<quint32> Filter;
+    bool HasTest = false;
+};
+
+} // namespace engine::devices

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/base/unit.h"
+
+#include <QString>
+
+// The signals that the profile of a CAN position names. The profiles lie in base::arrays().canPositions.
+namespace engine::devices {
+
+Unit &canProfilesUnit();
+
+// With a negative channel from the CAN folder; otherwise from the channel's data file, into its own position.
+// When there is nothing to load, the position keeps the profile that it has.
+void LoadCANProfile(int CANPos, int Channel, const QString &ProfileName);
+// For the tests that the channels held when the program last ended.
+void LoadCANSetStat();
+
+int FindCANDataReq(int CANPos, const QString &Name); // -1 without one
+float GetCANDataReqValue(int CANPos, int Index);     // from the last frame; 0 without such a signal
+
+// Puts the written signals of all running tests on their buses.
+void WriteTimerTimer();
+
+} // namespace engine::devices

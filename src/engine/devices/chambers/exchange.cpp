@@ -1,0 +1,315 @@
+#include "engine/devices/chambers/exchange.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
+#include "engine/base/state/callbacks.h"
+#include "engine/base/state/shared.h"
+#include "engine/devices/chambers/share.h"
+#include "engine/link/supervision/chambers.h"
+#include "formats/datafile/thermistors.h"
+#include "platform/bytes.h"
+#include "platform/clock.h"
+#include "platform/inifile.h"
+#include "platform/instancelock.h"
+#include "platform/oneof.h"
+#include "platform/programs.h"
+
+namespace engine::devices {
+namespace {
+
+using namespace records;
+using base::shared;
+using formats::zeroCelsius;
+using link::canChamberPerChannel;
+using platform::isOneOf;
+
+constexpr int exchangePlace = 1270;
+constexpr int lastChamber = 255;
+constexpr double msPerDay = 86'400'000;
+constexpr double refreshAfterMs = 60'000;
+constexpr double closeDegrees = 2, closeHumidity = 5;
+constexpr quint64 betweenStartsMs = 5000; // half of the time between two passes over the chambers
+
+// Values of Environmental_Chamber
+enum ChamberMode {
+    NoChambers = 0,
+    Forgetful = 3,
+    AlsoForgetful = 4,
+    DrivenByFrontEnd = 18,
+    WaitsForAllChannels = 24,
+    WithPowerFailTemperature = 44,
+    SeveralTypes = 1000,
+};
+
+struct State {
+    std::optional<Result<ChamberShare>> share;
+    std::map<int, formats::CanData> EVCANShareData; // by chamber
+    int EVControllerType = -1;                      // until the first exchange
+    std::optional<quint64> lastStart;
+    bool hasNamedMissingProgram = false;
+    bool PowerFailActive = false;
+    float PowerFailTemp = 0;
+    int PowerFailChamberCount = 0;
+};
+constinit UnitOf<State> state;
+
+int mode()
+{
+    return base::settings().Environmental_Chamber;
+}
+
+void tellOperator(const QString &sentence)
+{
+    base::reportFailure(exchangePlace, sentence);
+    base::ShowSafeMessage(sentence);
+}
+
+// Null when the blocks can't be had, or have no record for the chamber.
+const ChamberShare *shareOf(int chamber)
+{
+    if (!state->share) {
+        state->share = ChamberShare::open();
+        if (!*state->share)
+            tellOperator(state->share->error());
+    }
+    return *state->share && ChamberShare::has(chamber) ? &**state->share : nullptr;
+}
+
+double msSinceSent(const TEVChamberStatus &chamber)
+{
+    return (platform::now() - chamber.ChamberSetTime) * msPerDay;
+}
+
+Result<void> startController(bool isRunning)
+{
+    const auto ini = platform::IniFile::load(base::systemFile(u"System.ini"));
+    if (!ini)
+        return failure(ini.error());
+    state->EVControllerType = std::max(0, ini->readInt(u"System_Settings", u"Environmental_Chamber", 0));
+    state->lastStart = platform::tick64();
+
+    const QString program = state->EVControllerType == SeveralTypes ? "EVHub.exe" : "TvkEVcontroller.exe";
+    const Result<qint64> started = platform::startProgram(program);
+    if (!started && !isRunning && !std::exchange(state->hasNamedMissingProgram, true))
+        tellOperator("No chamber is controlled until " + program + " runs. " + started.error());
+    return {};
+}
+
+// A controller that starts knows no set points, so all of them become due again.
+Result<void> keepControllerRunning()
+{
+    const bool isRunning = platform::InstanceLock::isHeld(evControllerLock);
+    if (isRunning && state->EVControllerType >= 0)
+        return {};
+    for (int number = 0; number <= lastChamber; ++number)
+        shared().chambers[number].ChamberState = link::SetPointDue;
+    if (state->lastStart && platform::tick64() - *state->lastStart < betweenStartsMs)
+        return {};
+    return startController(isRunning);
+}
+
+bool ChamberChannelsReady(int number)
+{
+    const auto isReady = [&](const VBPositionData &position) {
+        return position.EVchamber != number
+               || isOneOf(position.Stat, ChannelState::Active, ChannelState::Waiting);
+    };
+    return mode() != WaitsForAllChannels || std::ranges::all_of(shared().positions, isReady);
+}
+
+void writeSetPoints(const ChamberShare &share, int number)
+{
+    TEVChamberStatus &chamber = shared().chambers[number];
+    share.record(number).SetTempK = float(chamber.SetTemp + zeroCelsius);
+    share.record(number).SetHum = chamber.SetHum;
+    if (state->EVControllerType != canChamberPerChannel) {
+        TEVShareExtRec &extension = share.extension(number);
+        extension.RampRate = chamber.RampRate;
+        extension.DigOut = chamber.DigOut;
+        extension.DigOutMask = chamber.DigOutMask;
+    }
+    share.flags(number) |= EVFlag::ReadRequest | (ChamberChannelsReady(number) ? +EVFlag::NewSetPoint : 0u);
+    chamber.ChamberSetTime = platform::now();
+}
+
+bool takeReading(const ChamberShare &share, int number)
+{
+    if (!((share.flags(number) |= EVFlag::ReadRequest) & EVFlag::ReadingValid))
+        return false;
+    TEVChamberStatus &chamber = shared().chambers[number];
+    chamber.ActTemp = float(share.record(number).ActTempK - zeroCelsius);
+    chamber.ActHum = share.record(number).ActHum;
+    chamber.DigIn = share.extension(number).DigIn;
+    share.flags(number) &= ~EVFlag::ReadingValid;
+    chamber.ReadTime = platform::now();
+    return true;
+}
+
+bool isAtSetPoint(const TEVChamberStatus &chamber)
+{
+    const bool hasTemperature = chamber.SetTemp > float(-zeroCelsius);
+    const bool hasHumidity = chamber.SetHum >= 0;
+    return (hasTemperature || hasHumidity)
+           && (!hasTemperature || std::abs(chamber.ActTemp - chamber.SetTemp) < closeDegrees)
+           && (!hasHumidity || std::abs(chamber.ActHum - chamber.SetHum) < closeHumidity);
+}
+
+void DumpToEV_CAN(const ChamberShare &share, int number)
+{
+    const auto frame = platform::valueAt<formats::CanData>(platform::bytesOf(share.extension(number)));
+    if (mode() == canChamberPerChannel && frame[1] != 0)
+        state->EVCANShareData[number] = frame;
+}
+
+void exchange(const ChamberShare &share, int number)
+{
+    TEVChamberStatus &chamber = shared().chambers[number];
+    DumpToEV_CAN(share, number);
+    if (chamber.ChamberState == link::SetPointDue) {
+        share.flags(number) &= ~EVFlag::ReadingValid; // it may be as old as the last test
+        writeSetPoints(share, number);
+        chamber.ChamberState = link::SetPointSent;
+    } else if (chamber.ChamberState == link::SetPointSent) {
+        const bool hasReading = takeReading(share, number);
+        const auto pingRateMs = quint16(base::settings().Environmental_Chamber_Ping_Rate_ms);
+        if (chamber.ChamberSetTime > 0 && msSinceSent(chamber) > pingRateMs)
+            writeSetPoints(share, number);
+        if (hasReading && isAtSetPoint(chamber))
+            chamber.ChamberState = link::SetPointReached;
+    }
+}
+
+void readPowerFailSettings()
+{
+    const auto read = [](QStringView name) {
+        return platform::IniFile::load(base::systemFile(name)).value_or(platform::IniFile());
+    };
+    state->PowerFailTemp = float(read(u"System.ini").readFloat(u"Misc_Options", u"Chmb_Power_Fail_Temp", 25));
+    state->PowerFailChamberCount =
+        read(u"EVType44.ini").readInt(u"General_Settings", u"MaxChambers", lastChamber);
+}
+
+} // namespace
+
+Unit &chamberExchangeUnit()
+{
+    return state;
+}
+
+void InitEVChambers()
+{
+    state->PowerFailActive = false;
+    state->EVCANShareData.clear();
+    for (int number = 0; number <= lastChamber; ++number) {
+        TEVChamberStatus &chamber = shared().chambers[number];
+        chamber.StepConflict = chamber.SubLevelConflict = 0;
+        chamber.ChamberState = link::SetPointDue;
+        chamber.ChamberSetTime = 0;
+    }
+    for (VBPositionData &position : shared().positions) {
+        if (position.EVchamber > lastChamber)
+            position.EVchamber = 0;
+    }
+    if (!isOneOf(mode(), NoChambers, DrivenByFrontEnd) && shareOf(1))
+        base::guarded(exchangePlace, keepControllerRunning);
+    if (mode() == WithPowerFailTemperature)
+        readPowerFailSettings();
+}
+
+void ExchangeEVChamber(int chamber)
+{
+    if (mode() == DrivenByFrontEnd)
+        return base::frontEnd().SetEvChmbrVB(chamber);
+    const ChamberShare *share = mode() == NoChambers || state->PowerFailActive ? nullptr : shareOf(chamber);
+    if (!share)
+        return;
+    base::guarded(exchangePlace, [&] {
+        TEVChamberStatus &entry = shared().chambers[chamber];
+        // Its test has not come to a chamber step yet: the set point in the table is not that test's.
+        const bool isOnlyRead = entry.ChamberState == link::SetPointSent && entry.ChamberSetTime == 0;
+        return keepControllerRunning().map([&] {
+            if (!isOnlyRead || entry.ChamberState == link::SetPointSent)
+                exchange(*share, chamber);
+        });
+    });
+}
+
+void RefreshEVChamber(int chamber)
+{
+    if (!isOneOf(mode(), Forgetful, AlsoForgetful))
+        return;
+    TEVChamberStatus &entry = shared().chambers[chamber];
+    if (entry.ChamberSetTime < 0 || msSinceSent(entry) <= refreshAfterMs)
+        return;
+    const quint8 stage = std::exchange(entry.ChamberState, link::SetPointDue);
+    ExchangeEVChamber(chamber);
+    entry.ChamberState = stage;
+    entry.ChamberSetTime = platform::now();
+}
+
+void ReleaseEVChamber(int channel)
+{
+    if (mode() == DrivenByFrontEnd)
+        return base::frontEnd().StopEVChamber(channel);
+    const int number = shared().positions[channel].EVchamber;
+    const auto usesIt = [&](const VBPositionData &position) { return position.EVchamber == number; };
+    if (mode() == NoChambers || number == 0 || std::ranges::count_if(shared().positions, usesIt) != 1)
+        return;
+    if (const ChamberShare *share = shareOf(number))
+        share->flags(number) |= EVFlag::StopRequest;
+    state->EVCANShareData.erase(channel + 1);
+}
+
+void SetChmbrPfTemp()
+{
+    for (int number = 1; number <= state->PowerFailChamberCount && shareOf(number); ++number) {
+        TEVChamberStatus &chamber = shared().chambers[number];
+        chamber.SetTemp = chamber.ActTemp = state->PowerFailTemp;
+        shareOf(number)->record(number).SetTempK = float(chamber.SetTemp + zeroCelsius);
+        shareOf(number)->flags(number) |= EVFlag::NewSetPoint;
+        chamber.ChamberSetTime = platform::now();
+    }
+    state->PowerFailActive = true;
+}
+
+void setPowerFailActive(bool active)
+{
+    state->PowerFailActive = active;
+}
+
+bool chamberReportsFault(int chamber)
+{
+    const ChamberShare *share = shareOf(chamber);
+    return share && (share->flags(chamber) & EVFlag::Fault);
+}
+
+void claimCANChamber(int chamber)
+{
+    constexpr quint32 survivingFlags = 0xD0; // a stop or shutdown is still to be carried out
+    if (const ChamberShare *share = shareOf(chamber)) {
+        share->extension(chamber).InUseChamber = quint8(chamber);
+        share->flags(chamber) &= survivingFlags;
+    }
+}
+
+void shutDownChamber(int chamber)
+{
+    if (const ChamberShare *share = shareOf(chamber))
+        share->flags(chamber) |= EVFlag::ShutDownByTester;
+}
+
+void reviveCANChamber(int chamber)
+{
+    if (const ChamberShare *share = shareOf(chamber)) {
+        share->flags(chamber) &= ~EVFlag::ShutDownByTester;
+        share->flags(chamber) |= EVFlag::NewSetPoint;
+    }
+}
+
+formats::CanData GetCANShareData(int channel)
+{
+    const auto found = state->EVCANShareData.find(channel + 1);
+    return found == state->EVCANShareData.end() ? formats::CanData{} : found->second;
+}
+
+} // namespace engine::devices

@@ -1,0 +1,45 @@
+#include "engine/devices/chambers/share.h"
+
+#include "platform/checked.h"
+
+namespace engine::devices {
+namespace {
+
+using namespace records;
+
+template<typename Record>
+Record &recordIn(const platform::SharedMemory &block, int chamber)
+{
+    if (!ChamberShare::has(chamber))
+        platform::throwBadIndex(chamber - 1, sharedChambers);
+    return reinterpret_cast<Record *>(block.bytes().data())[chamber - 1];
+}
+
+} // namespace
+
+Result<ChamberShare> ChamberShare::open()
+{
+    const auto data = platform::SharedMemory::open(evShareName, sharedChambers * sizeof(TEVShareRec));
+    const auto ext = platform::SharedMemory::open(evShareExtName, sharedChambers * sizeof(TEVShareExtRec));
+    if (!data || !ext)
+        return failure("The chambers can't be served. " + (data ? ext.error() : data.error()));
+
+    ChamberShare share;
+    share.EVShareData = *data;
+    share.EVShareDataEXT = *ext;
+    for (int chamber = 1; chamber <= sharedChambers; ++chamber)
+        share.flags(chamber) = 0;
+    return share;
+}
+
+TEVShareRec &ChamberShare::record(int chamber) const
+{
+    return recordIn<TEVShareRec>(EVShareData, chamber);
+}
+
+TEVShareExtRec &ChamberShare::extension(int chamber) const
+{
+    return recordIn<TEVShareExtRec>(EVShareDataEXT, chamber);
+}
+
+} // namespace engine::devices

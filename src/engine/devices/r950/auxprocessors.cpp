@@ -1,0 +1,260 @@
+#include "engine/devices/r950/auxprocessors.h"
+
+#include "engine/api/devices.h"
+#include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
+#include "engine/base/events/sysevents.h"
+#include "engine/base/state/shared.h"
+#include "engine/devices/r950/programming.h"
+#include "engine/link/polling/waiting.h"
+#include "formats/datafile/thermistors.h"
+#include "platform/bytes.h"
+#include "platform/files.h"
+#include "platform/inifile.h"
+#include "platform/instancelock.h"
+#include "platform/numbers.h"
+#include "platform/oneof.h"
+#include "platform/programs.h"
+#include "records/auxiliary.h"
+
+#include <QObject>
+#include <set>
+
+namespace engine::devices {
+namespace {
+
+using records::ETHERCONFIG_STRUCT_T;
+
+constexpr int auxProcessorsPlace = 1280;
+constexpr int programmedEvent = 38, noImagesEvent = 39;
+constexpr int programmedByEngine = 6, programmedByLoader = 7; // system types
+constexpr quint32 boardNetwork = 0xC0A87F00;                  // 192.168.127.0
+constexpr char boardLoader[] = "C:\\Trevik\\BoardLoader.exe";
+
+struct Settings {
+    quint8 FirstIPAddress = 0;
+    quint8 NumOfBoards = 0;
+    quint16 ProgrammingDestPort = 0;
+
+    quint32 addressOf(int board) const { return boardNetwork | quint8(FirstIPAddress + board); }
+};
+
+// Completes the keys in System.ini.
+Settings readSettings()
+{
+    constexpr QStringView section = u"Hardware_Configuration", addressKey = u"R950_Processor_Board_Address",
+                          countKey = u"R950_Processor_Boards", portKey = u"R950_Processor_Board_Port";
+    constexpr int unreadableAddress = 45, defaultPort = 16388;
+    const QString path = base::systemFile(u"System.ini");
+    const auto stored = platform::IniFile::load(path);
+    platform::IniFile ini = stored.value_or(platform::IniFile());
+
+    const QString lastPart = ini.readString(section, addressKey, "192.168.127.40").section(u'.', -1);
+    const Settings settings{quint8(platform::parseInt(lastPart).value_or(unreadableAddress)),
+                            quint8(ini.readInt(section, countKey, 1)),
+                            quint16(ini.readInt(section, portKey, defaultPort))};
+    ini.writeString(section, addressKey, platform::addressText(settings.addressOf(0)));
+    ini.writeInt(section, portKey, settings.ProgrammingDestPort);
+    ini.writeInt(section, countKey, settings.NumOfBoards);
+    if (!stored || ini.toBytes() != stored->toBytes())
+        base::guarded(auxProcessorsPlace,
+                      [&] { return stored.and_then([&](auto &) { return ini.save(path); }); });
+    return settings;
+}
+
+bool hasImage(const char *name)
+{
+    return platform::fileExists(base::shared().paths.TrevikPath + u'\\' + name);
+}
+
+QString configPath()
+{
+    return base::systemFile(u"R950EtherConfig.cfg");
+}
+
+// Nothing without the file.
+Result<std::optional<ETHERCONFIG_STRUCT_T>> storedCalibration()
+{
+    using Stored = std::optional<ETHERCONFIG_STRUCT_T>;
+    if (platform::isMissing(configPath()))
+        return Stored();
+    return platform::readFile(configPath()).map([](const QByteArray &bytes) {
+        const bool isWhole = bytes.size() >= qsizetype(sizeof(ETHERCONFIG_STRUCT_T));
+        return isWhole ? Stored(platform::valueAt<ETHERCONFIG_STRUCT_T>(bytes)) : Stored();
+    });
+}
+
+class TProgramR950Ctrl
+{
+public:
+    explicit TProgramR950Ctrl(platform::UdpSocket socket) : link(std::move(socket)) {}
+
+    void beginPass();
+
+    const Settings settings = readSettings();
+    AuxLink link;
+
+private:
+    ProgrammingPass plan();
+    void reportOnce(const QString &sentence);
+
+    // A handler for the programming thread that does its work on the UI thread.
+    auto onUi(auto work)
+    {
+        return [this, work](auto... values) {
+            QMetaObject::invokeMethod(
+                &m_uiContext, [=] { work(values...); }, Qt::QueuedConnection);
+        };
+    }
+
+    QObject m_uiContext;
+    std::set<QString> m_reported; // the next pass is likely to fail in the same way
+    std::atomic<bool> m_isBusy = false;
+    std::jthread m_thread;
+};
+
+void TProgramR950Ctrl::beginPass()
+{
+    if (m_isBusy || std::ranges::none_of(r950ChannelImages, hasImage) || !hasImage(r950AuxImage)
+        || platform::InstanceLock::isHeld(boardLoaderLock)
+        || settings.FirstIPAddress + settings.NumOfBoards - 1 > std::numeric_limits<quint8>::max())
+        return;
+    m_isBusy = true;
+    m_thread = std::jthread([this, pass = plan()](const std::stop_token &stop) {
+        ProgramThem(link, pass, stop);
+        m_isBusy = false;
+    });
+}
+
+ProgrammingPass TProgramR950Ctrl::plan()
+{
+    ProgrammingPass pass{.port = settings.ProgrammingDestPort,
+                         .imageFolder = base::shared().paths.TrevikPath};
+    for (int board = 0; board < settings.NumOfBoards; ++board)
+        pass.addresses.push_back(settings.addressOf(board));
+    if (const auto stored = storedCalibration())
+        pass.calibration = *stored;
+    else
+        reportOnce(stored.error());
+
+    if (base::settings().SystemType == programmedByLoader && platform::programExists(boardLoader)) {
+        pass.handOver = onUi([this] {
+            if (const auto started = platform::startProgram(boardLoader, {"program"}); !started)
+                reportOnce(started.error());
+        });
+    }
+    pass.showStatus = onUi(engine::link::ShowStatusText);
+    pass.failed = onUi([this](const QString &sentence) { reportOnce(sentence); });
+    pass.programmed = onUi([this](quint32 address) {
+        m_reported.clear();
+        base::ReportSysEvent(
+            {.SysEventType = base::EventType::Normal, .SysEventID = programmedEvent, .P1 = quint8(address)});
+    });
+    return pass;
+}
+
+void TProgramR950Ctrl::reportOnce(const QString &sentence)
+{
+    if (m_reported.insert(sentence).second)
+        base::reportFailure(auxProcessorsPlace, sentence);
+}
+
+struct State {
+    const records::TThermoConfig thermistors = formats::LoadAuxThermistorTable();
+    std::shared_ptr<TProgramR950Ctrl> programmer; // also held by a request that polls while it waits
+    bool hasTriedToOpen = false;
+};
+constinit UnitOf<State> state;
+
+void makeProgrammer()
+{
+    const bool isFirstTry = !std::exchange(state->hasTriedToOpen, true);
+    if (isFirstTry && std::ranges::none_of(r950ChannelImages, hasImage))
+        base::ReportSysEvent({.SysEventType = base::EventType::Normal, .SysEventID = noImagesEvent});
+    if (auto socket = platform::UdpSocket::open({.port = AuxLink::listeningPort}))
+        state->programmer = std::make_shared<TProgramR950Ctrl>(std::move(*socket));
+    else if (isFirstTry)
+        base::reportFailure(auxProcessorsPlace, "The processor boards can't be heard. " + socket.error());
+}
+
+template<typename Record, typename Ask>
+bool fetch(int board, Record &record, Ask &&ask)
+{
+    const auto programmer = state->programmer;
+    if (!programmer)
+        return false;
+    const std::optional<Record> reply = ask(programmer->link, programmer->settings.addressOf(board), [] {
+        link::pollDueBoards();
+        return true;
+    });
+    record = reply.value_or(record);
+    return reply.has_value();
+}
+
+} // namespace
+
+Unit &auxProcessorsUnit()
+{
+    return state;
+}
+
+void ProgramAuxBoards()
+{
+    if (!platform::isOneOf(+base::settings().SystemType, programmedByEngine, programmedByLoader))
+        return;
+    if (!state->programmer)
+        makeProgrammer();
+    if (state->programmer)
+        state->programmer->beginPass();
+}
+
+void FreeAuxBoardProgrammer()
+{
+    state->programmer.reset();
+}
+
+bool GetAuxPICReadings(int BoardNum, records::ETHERDATA_STRUCT_T &readings)
+{
+    return fetch(BoardNum, readings, std::mem_fn(&AuxLink::readings));
+}
+
+bool GetAuxPICAdjust(int BoardNum, ETHERCONFIG_STRUCT_T &config)
+{
+    return fetch(BoardNum, config, std::mem_fn(&AuxLink::readCalibration));
+}
+
+bool SetAuxPICAdjust(int BoardNum, ETHERCONFIG_STRUCT_T &config)
+{
+    return fetch(BoardNum, config, [&](AuxLink &link, quint32 address, const AuxLink::Meanwhile &meanwhile) {
+        return link.writeCalibration(address, config, meanwhile);
+    });
+}
+
+bool SaveAuxEtherConfig(int, const ETHERCONFIG_STRUCT_T &config)
+{
+    return state->programmer && base::guarded(auxProcessorsPlace, [&] {
+               return platform::replaceFile(configPath(), platform::bytesOf(config));
+           });
+}
+
+bool LoadAuxEtherConfig(int, ETHERCONFIG_STRUCT_T &config)
+{
+    return state->programmer && base::guarded(auxProcessorsPlace, [&] {
+               return storedCalibration().map(
+                   [&](const auto &stored) { config = stored.value_or(ETHERCONFIG_STRUCT_T{}); });
+           });
+}
+
+float AuxThermistorTemp(int panel, int input, int raw)
+{
+    const int index = panel * records::auxInputsPerPanel + input + 1;
+    return float(formats::r950Temperature(state->thermistors, index, quint16(raw)));
+}
+
+extern "C" void ShowR950AuxDetails()
+{
+    base::ShowSafeMessage(
+        "The debug program for the R950 auxiliary boards is not part of this installation.");
+}
+
+} // namespace engine::devices

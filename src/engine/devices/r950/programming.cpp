@@ -1,0 +1,168 @@
+#include "engine/devices/r950/programming.h"
+
+#include "platform/bytes.h"
+#include "platform/files.h"
+#include "platform/oneof.h"
+#include "platform/ticker.h"
+
+#include <QtEndian>
+
+namespace engine::devices {
+namespace {
+
+using namespace records;
+using namespace std::chrono_literals;
+using enum R950LoaderCommand;
+
+constexpr auto identifyWait = 80ms, beginWait = 50ms, beforeEnd = 200ms;
+constexpr int sendsPerBlock = 3;
+
+// Nothing for the products whose images only the board loader knows.
+std::optional<QString> imageOf(int product)
+{
+    enum Product {
+        Controller = 1,
+        Brick,
+        Auxiliary,
+        MiniBrick,
+        MiniAuxiliary,
+        FirstR560 = 32,
+        LastR560 = 35
+    };
+    if (platform::isOneOf(product, MiniBrick, MiniAuxiliary) || (product >= FirstR560 && product <= LastR560))
+        return std::nullopt;
+    const auto [processor, brick, controller] = r950ChannelImages;
+    return product == Controller  ? controller
+           : product == Brick     ? brick
+           : product == Auxiliary ? r950AuxImage
+                                  : processor;
+}
+
+// The conversation with one boot loader.
+class Upload
+{
+public:
+    Upload(AuxLink &link, platform::Endpoint board, std::stop_token stop)
+        : m_link(link), m_board(board), m_stop(std::move(stop))
+    {}
+
+    // Its product, if a boot loader runs there.
+    std::optional<int> identify()
+    {
+        const auto reply = ask(Identify, identifyWait);
+        if (!reply)
+            return std::nullopt;
+        m_head.Target_ID = reply->Target_ID;
+        return reply->product;
+    }
+
+    bool begin()
+    {
+        const auto reply = ask(Begin, beginWait);
+        return reply && reply->head.Control_seq == m_head.Control_seq && reply->head.Command == Begin;
+    }
+
+    Result<void> send(const QByteArray &image, std::chrono::milliseconds wait)
+    {
+        const qsizetype blocks = (image.size() + r950BlockSize - 1) / r950BlockSize;
+        for (qsizetype block = 0; block < blocks; ++block) {
+            const QByteArray frame =
+                next(Block) + image.mid(block * r950BlockSize, r950BlockSize).leftJustified(r950BlockSize, 0);
+            for (int sends = 1; !exchange({m_board, frame, wait}); ++sends) {
+                if (sends == sendsPerBlock || m_stop.stop_requested())
+                    return failure(QString("No Resp. packet [%1 of %2]").arg(block + 1).arg(blocks));
+            }
+            platform::sleepUnlessStopped(1ms, m_stop); // a calibration may want its turn
+        }
+        return {};
+    }
+
+    void end() { exchange({m_board, next(End), 0ms}); }
+
+private:
+    QByteArray next(R950LoaderCommand command)
+    {
+        ++m_head.Control_seq;
+        m_head.Command = command;
+        return platform::bytesOf(m_head).toByteArray();
+    }
+
+    std::optional<QByteArray> exchange(const AuxLink::Request &request)
+    {
+        if (m_stop.stop_requested())
+            return std::nullopt;
+        return m_link.exchange(request, [&] { return !m_stop.stop_requested(); });
+    }
+
+    std::optional<R950LoaderReply> ask(R950LoaderCommand command, std::chrono::milliseconds wait)
+    {
+        const auto bytes = exchange({m_board, next(command), wait, sizeof(R950LoaderReply)});
+        const auto reply = platform::valueAt<R950LoaderReply>(bytes.value_or(QByteArray()));
+        if (qFromBigEndian<quint32>(reply.address.data()) != m_board.address)
+            return std::nullopt;
+        return reply;
+    }
+
+    AuxLink &m_link;
+    platform::Endpoint m_board;
+    std::stop_token m_stop;
+    TCPDU m_head;
+};
+
+// Whether the board has its image now.
+bool program(Upload &upload, quint32 address, const QString &imageName, const ProgrammingPass &pass,
+             const std::stop_token &stop)
+{
+    const QString board = platform::addressText(address);
+    const auto fail = [&](const QString &reason) {
+        pass.showStatus(board + " not programmed");
+        pass.failed("The processor board " + board + " was not programmed. " + reason);
+        return false;
+    };
+    const Result<QByteArray> image = platform::readFile(pass.imageFolder + u'\\' + imageName);
+    if (!image || image->isEmpty())
+        return fail(image ? imageName + " is empty." : image.error());
+    if (!upload.begin())
+        return false;
+
+    pass.showStatus("Programming " + board);
+    const Result<void> sent = upload.send(*image, pass.blockWait);
+    if (!platform::sleepUnlessStopped(beforeEnd, stop))
+        return false; // it stays in its boot loader, for the next run
+    upload.end();
+    if (!sent)
+        return fail(sent.error());
+    pass.programmed(address);
+    pass.showStatus(board + " programmed");
+    return true;
+}
+
+void restoreCalibration(AuxLink &link, const ProgrammingPass &pass, const std::stop_token &stop)
+{
+    if (!platform::sleepUnlessStopped(pass.bootTime, stop) || !pass.calibration)
+        return;
+    const quint32 first = pass.addresses.front();
+    if (link.writeCalibration(first, *pass.calibration, [] { return true; }))
+        pass.showStatus("ETHERCONFIG sent");
+    else
+        pass.failed("The processor board " + platform::addressText(first)
+                    + " did not confirm its calibration.");
+}
+
+} // namespace
+
+void ProgramThem(AuxLink &link, const ProgrammingPass &pass, const std::stop_token &stop)
+{
+    for (const quint32 address : pass.addresses) {
+        Upload upload(link, {address, pass.port}, stop);
+        const std::optional<int> product = upload.identify();
+        if (!product)
+            continue;
+        if (pass.handOver)
+            return pass.handOver();
+        if (const auto image = imageOf(*product); image && program(upload, address, *image, pass, stop))
+            restoreCalibration(link, pass, stop);
+    }
+}
+
+} // namespace engine::devices

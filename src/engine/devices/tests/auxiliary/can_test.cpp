@@ -1,0 +1,212 @@
+#include "engine/base/state/arrays.h"
+#include "engine/devices/can/canlink.h"
+#include "engine/devices/can/profiles.h"
+#include "engine/library/linkedengine.h"
+#include "engine/link/wire/requests.h"
+#include "simulator/can/gateway.h"
+#include "testing/bench/tester.h"
+#include "testing/windows/windows.h"
+
+using namespace engine;
+using namespace engine::devices;
+using namespace test;
+using namespace std::chrono_literals;
+using formats::CanData;
+using records::ChannelState;
+using simulator::CanGateway;
+using testing::ElementsAre;
+
+namespace {
+
+TEST(CanFrames, AreReadOnlyWhenWhole)
+{
+    EXPECT_EQ(canFrameText({false, 0x64, 2, {0x01, 0xA2}}), "t064201A2\r");
+    EXPECT_EQ(canFrameText({true, 0x18FF50E5, 0}), "e18FF50E50\r");
+
+    const CanMessage first = ParseCANFrame("e18ff50E5201a2\rt1001FF\r").value();
+    EXPECT_EQ(std::tuple(first.identifier, first.length, first.data),
+              std::tuple(0x18FF50E5u, 2, CanData{1, 0xA2}));
+    for (const char *broken : {"", "\r", "t12\r", "t123201A2", "t123201A\r", "t123301A2\rFF\r", "x123101\r",
+                               "t123/\r", "t1239010203040506070809\r"})
+        EXPECT_FALSE(ParseCANFrame(broken)) << broken;
+}
+
+TEST(CanSignals, AreWrittenWhereTheyAreReadAndWithinTheirRange)
+{
+    struct Case {
+        quint16 byte, bits, bit0;
+        bool littleEndian, isSigned;
+        double value;
+        const char *frame;
+    };
+    for (const Case &c : {Case{0, 8, 0, true, true, 200, "7f55555555555555"},
+                          Case{0, 8, 0, true, true, -200, "8155555555555555"},
+                          Case{0, 8, 0, true, false, -3, "0055555555555555"},
+                          Case{7, 8, 0, true, false, 2.5, "5555555555555502"},
+                          Case{1, 12, 4, true, false, 0xABC, "55c5ab5555555555"},
+                          Case{2, 16, 0, false, true, -2, "5555fffe55555555"},
+                          Case{0, 64, 0, true, false, 1e30, "ffffffffffffffff"}}) {
+        CanData data;
+        data.fill(0x55);
+        formats::putCanRawValue({.ByteNum = c.byte,
+                                 .Bits = c.bits,
+                                 .Bit0 = c.bit0,
+                                 .LittleEndian = c.littleEndian,
+                                 .Signed = c.isSigned},
+                                c.value, data);
+        EXPECT_EQ(QByteArrayView(data).toByteArray().toHex(), c.frame) << c.value;
+    }
+}
+
+constexpr char profile[] = "[Common]\nComment=A pack of 12 cells\nDataReqs=4\n"
+                           "[Data00]\nID=256\nName=SOC\nBits=8\nSign=UNSIGNED\nScale=0.5\nOffset=-40\n"
+                           "[Data01]\nID=512\nName=Broken\nBits=8\nByteNum=2\nWriteData=1+*\n"
+                           "[Data02]\nID=512\nName=Mode\nBits=8\nWriteData=3+4\n"
+                           "[Data03]\nID=512\nName=Limit\nBits=8\nByteNum=1\nWriteData=9\n";
+
+// Position 0 has a gateway of type 1, the others one of type 3. Time passes faster than on a real tester.
+struct Can : testing::Test {
+    Can()
+    {
+        tester.settings.CAN_Channels = 3;
+        tester.settings.CAN_Port = 6768;
+        putFile(iniPath, "[CAN_001]\nType=1\nCAN_Baud_Rate_K=250\n[CAN_002]\nIP=192.168.127.241\nCAN_Spec=1\n"
+                         "[CAN_003]\nIP=192.168.127.242\n");
+        putFile(tester.rootPath + "\\CAN\\Pack.CAN", profile);
+        canTiming() = {.startDelay = 0ms, .tick = 20ms, .keepAlive = 100ms, .silence = 1500ms};
+        for (quint32 index = 0; index < 3; ++index) {
+            gateways.push_back(must(simulator::SimulatedCanGateway::start(
+                0xC0A87FF0 + index, index == 0 ? CanGateway::Type::Udp : CanGateway::Type::Tcp)));
+        }
+    }
+
+    void switchOn()
+    {
+        tester.switchOn();
+        const auto isConfigured = [](int position) {
+            return canGateways() && canGateways()->isConfigured(position);
+        };
+        ASSERT_TRUE(eventually([&] { return isConfigured(0) && isConfigured(1) && isConfigured(2); }));
+    }
+
+    void carry(int position, const std::vector<CanGateway::Frame> &frames)
+    {
+        gateways[position]->with([&](CanGateway &gateway) { gateway.bus = frames; });
+        ASSERT_TRUE(eventually([&] {
+            return GetTCANRegData(position, frames.back().identifier)[0] == quint8(frames.back().data[0]);
+        }));
+    }
+
+    void startOn(int position)
+    {
+        Step untilFull = rest().end("SOC", ">= ", "50");
+        untilFull.Ends[0].aiId = "CAN";
+        putProcedure(tester.procedureFile("Road.000"), {}, {untilFull, endStep()});
+        records::TStartTestParams params = tester.dialog();
+        params.CANpos = qint16(position);
+        platform::setField(params.CANprof, u"Pack.CAN");
+        tester.positions[7].Stat = ChannelState::Selected;
+        tester.submit(params);
+        ASSERT_TRUE(tester.reaches(7, ChannelState::Active));
+    }
+
+    Tester tester{linkedApi()};
+    simulator::SimulatedBoard &board = tester.addBoard();
+    const QString iniPath = tester.sysPath + "\\System.ini";
+    std::vector<std::unique_ptr<simulator::SimulatedCanGateway>> gateways;
+};
+
+TEST_F(Can, GatewaysAreSetUpOnceAndAgainWhenTheyComeBack)
+{
+    switchOn();
+    EXPECT_TRUE(
+        eventually([&] { return gateways[0]->with(&CanGateway::commands).contains(""); })); // kept alive
+    EXPECT_TRUE(gateways[0]->with(&CanGateway::commands).contains("P15"));
+    EXPECT_THAT(
+        gateways[1]->with(&CanGateway::commands),
+        ElementsAre("99#PPIP", "99$PPIP192168127001", "99$PPC03111", "99$P1141600000000FFFFFFFF00", "99RA"));
+
+    must(gateways[2]->vanish());
+    ASSERT_TRUE(eventually(
+        [] { return canMessages().back().entry.text == "CAN Device @ 192.168.127.242 is offline."; }));
+    EXPECT_FALSE(SendCANmessage(2, {}));
+    gateways[2]->with([](CanGateway &gateway) { gateway.commands.clear(); });
+    must(gateways[2]->reappear());
+    ASSERT_TRUE(eventually([] { return canGateways()->isConfigured(2); }));
+    EXPECT_EQ(gateways[2]->with(&CanGateway::commands).size(), 4); // it still knows our address
+    EXPECT_EQ(gateways[1]->with(&CanGateway::restarts), 1);
+    EXPECT_FALSE(SendCANmessage(0, {.length = 9}));
+}
+
+TEST_F(Can, StartsOnlyOnceABoardAnswers)
+{
+    board.setFaults({.silent = true});
+    canTiming().startDelay = 1h;
+    tester.switchOn();
+    ASSERT_TRUE(eventually([] { return link::GetBoardLinkStates()[0] == 0; }));
+    canTiming().startDelay = 0ms;
+    processEventsFor(300ms);
+    EXPECT_FALSE(canGateways());
+    board.setFaults({});
+    EXPECT_TRUE(eventually([] { return canGateways(); }));
+}
+
+TEST_F(Can, TypeFourMakesItATesterWithChambers)
+{
+    putFile(iniPath, "[CAN_001]\nType=4");
+    tester.switchOn();
+    ASSERT_TRUE(eventually([&] { return !tester.user.seen().isEmpty(); }));
+    EXPECT_EQ(std::pair(+tester.settings.Environmental_Chamber, +tester.settings.CAN_Channels),
+              std::pair(62, 0));
+    EXPECT_TRUE(contentOf(iniPath).contains("Environmental_Chamber=62"));
+}
+
+TEST_F(Can, ASignalEndsAStepAndStandsInTheDataFile)
+{
+    switchOn();
+    carry(1, {{300, "\x01"}, {512, "\x11\x22\x33"}, {256, "\x64"}});
+    startOn(1);
+    ASSERT_TRUE(eventually([&] { return gateways[1]->with(&CanGateway::written).size() >= 2; }));
+    EXPECT_EQ(gateways[1]->with(&CanGateway::written)[0],
+              (CanGateway::Frame{512, QByteArray::fromHex("0709330000000000"), true}));
+    EXPECT_EQ(tester.countEvents(0, 102), 1); // the broken formula
+
+    // As after a restart of the program
+    base::arrays().canPositions[1] = {};
+    putFile(tester.rootPath + "\\CAN\\Pack.CAN", "");
+    LoadCANSetStat();
+    EXPECT_EQ(base::arrays().canPositions[1].ProfileName, "Pack.CAN");
+
+    tester.engine->ShowCAN();
+    EXPECT_EQ(GetCANDataReqValue(1, FindCANDataReq(1, " soc ")), 10);
+    QWidget &window = *openWindow("TvkCANForm");
+    type(window, "CANPosSE", "2");
+    const QAbstractItemModel &raw = *child<QTableView>(window, "SGrid").model();
+    const QAbstractItemModel &details = *child<QTableView>(window, "DetGrid").model();
+    EXPECT_TRUE(
+        eventually([&] { return raw.index(2, 3).data() == "F" && details.index(0, 7).data() == "10.000"; }));
+    lookAt(window);
+    click(window, "MsgBtn");
+    lookAt(*openWindow("CANMsgForm"));
+
+    carry(1, {{256, "\xC8"}});
+    ASSERT_TRUE(tester.reaches(7, ChannelState::Completed));
+    formats::TReadDataFile file(tester.dataFile(7));
+    float soc = 0;
+    for (formats::TTimeData point; file.LoadNextTimeData(point) == formats::Delivered;)
+        file.GetCANdata(0, soc);
+    EXPECT_EQ(soc, 60);
+}
+
+TEST_F(Can, ASilentGatewayStopsItsTest)
+{
+    switchOn();
+    carry(0, {{256, "\x64"}});
+    startOn(0);
+    gateways[0]->setFaults({.silent = true});
+    EXPECT_TRUE(eventually([&] { return tester.positions[7].Stat != ChannelState::Active; }));
+    EXPECT_EQ(tester.countEvents(1, 544), 1);
+    EXPECT_EQ(base::arrays().safety[7].ProblemBM, 0x100000u);
+}
+
+} // namespace

@@ -1,0 +1,179 @@
+#include "engine/base/state/arrays.h"
+#include "engine/devices/chambers/exchange.h"
+#include "engine/devices/chambers/share.h"
+#include "engine/library/linkedengine.h"
+#include "engine/link/supervision/chambers.h"
+#include "engine/start/request/chamber.h"
+#include "platform/instancelock.h"
+#include "platform/programs.h"
+#include "testing/bench/tester.h"
+
+#include <QProcess>
+
+using namespace engine;
+using namespace engine::devices;
+using namespace records;
+using namespace test;
+
+namespace {
+
+// The test plays the controller.
+struct Chambers : testing::Test {
+    void switchOn(int mode)
+    {
+        bench.settings.Environmental_Chamber = qint16(mode);
+        bench.settings.Environmental_Chamber_Ping_Rate_ms = 20'000;
+        putFile(bench.sysPath + "\\System.ini",
+                "[System_Settings]\nEnvironmental_Chamber=" + QByteArray::number(mode));
+        bench.initialize();
+        chamber.SetTemp = 25;
+        chamber.SetHum = -1;
+    }
+
+    void read(float celsius, float humidity = -1)
+    {
+        share.record(2).ActTempK = celsius + 273.15f;
+        share.record(2).ActHum = humidity;
+        share.flags(2) |= 0x02;
+    }
+
+    int exchange()
+    {
+        ExchangeEVChamber(2);
+        return chamber.ChamberState;
+    }
+
+    std::optional<platform::InstanceLock> controller =
+        must(platform::InstanceLock::tryAcquire(evControllerLock));
+    ChamberShare share = must(ChamberShare::open());
+    Bench bench{linkedApi()};
+    TEVChamberStatus &chamber = bench.chambers[2];
+};
+
+TEST_F(Chambers, ReachTheirSetPointOnlyByAFreshReading)
+{
+    switchOn(5);
+    chamber.SetTemp = 0;
+    chamber.DigOut = 5;
+    read(0); // left by the last test
+    EXPECT_EQ(exchange(), 1);
+    EXPECT_EQ(share.flags(2), 0x0Cu);
+    EXPECT_FLOAT_EQ(share.record(2).SetTempK, 273.15f);
+    EXPECT_EQ(share.extension(2).DigOut, 5);
+    EXPECT_EQ(exchange(), 1);
+
+    struct Case {
+        float setTemp, setHum, temp, hum;
+        int state;
+    };
+    for (const Case &c : {Case{25, 50, 26.9f, 54.9f, 2}, Case{25, 50, 27.01f, 50, 1}, Case{25, 50, 25, 55, 1},
+                          Case{25, -1, 24, 90, 2}, Case{-500, 50, 80, 48, 2}, Case{-500, -1, 0, 0, 1}}) {
+        chamber = {.ChamberState = 1, .SetTemp = c.setTemp, .SetHum = c.setHum};
+        read(c.temp, c.hum);
+        EXPECT_EQ(exchange(), c.state) << c.temp << ' ' << c.hum;
+        EXPECT_FALSE(share.flags(2) & 0x02);
+    }
+}
+
+TEST_F(Chambers, GetOldSetPointsAgainButNoneDuringAPowerFailure)
+{
+    switchOn(4);
+    const auto isSentAfter = [&](double seconds, int state, void (*call)(int)) {
+        share.flags(2) = 0;
+        chamber.ChamberState = quint8(state);
+        chamber.ChamberSetTime = platform::now() - seconds / 86400;
+        call(2);
+        EXPECT_EQ(chamber.ChamberState, state);
+        return (share.flags(2) & 0x08) != 0;
+    };
+    EXPECT_FALSE(isSentAfter(15, 1, ExchangeEVChamber));
+    EXPECT_TRUE(isSentAfter(21, 1, ExchangeEVChamber));
+    EXPECT_FALSE(isSentAfter(50, 3, RefreshEVChamber));
+    EXPECT_TRUE(isSentAfter(61, 3, RefreshEVChamber));
+
+    putFile(bench.sysPath + "\\EVType44.ini", "[General_Settings]\nMaxChambers=2");
+    bench.settings.Environmental_Chamber = 44;
+    InitEVChambers();
+    chamber.SetTemp = 80;
+    SetChmbrPfTemp();
+    EXPECT_FLOAT_EQ(share.record(2).SetTempK, 298.15f);
+    EXPECT_EQ(share.flags(3), 0u);
+    EXPECT_FALSE(isSentAfter(21, 1, ExchangeEVChamber));
+}
+
+TEST_F(Chambers, WaitForAllTheirChannelsAndStopWithTheLast)
+{
+    switchOn(24);
+    bench.positions[0].EVchamber = bench.positions[1].EVchamber = 2;
+    bench.positions[0].Stat = ChannelState::Waiting;
+    bench.positions[1].Stat = ChannelState::Suspended;
+    exchange();
+    ReleaseEVChamber(1);
+    EXPECT_EQ(share.flags(2), 0x04u);
+    bench.positions[1].EVchamber = 0;
+    ReleaseEVChamber(0);
+    EXPECT_EQ(share.flags(2), 0x14u);
+}
+
+TEST_F(Chambers, AMissingControllerIsNamedOnceAndGetsNoSetPointThatNoStepAskedFor)
+{
+    controller.reset();
+    switchOn(1000);
+    chamber.ChamberState = 1; // only shown for its reading
+    exchange();
+    EXPECT_FALSE(share.flags(2) & 0x08);
+    bench.chambers[7].ChamberState = 2;
+    exchange();
+    EXPECT_EQ(bench.chambers[7].ChamberState, 0);
+    ASSERT_TRUE(eventually([&] { return !bench.user.seen().isEmpty(); }));
+    EXPECT_THAT(bench.user.seen()[0].toStdString(), testing::HasSubstr("EVHub.exe"));
+    EXPECT_EQ(bench.countEvents(0, 102), 1);
+}
+
+TEST_F(Chambers, OnCanKeepTheirLastFrameAndTheirOwnRow)
+{
+    switchOn(62);
+    putFile(bench.sysPath + "\\EVType62.ini", "[Read-only_from_CAN_Profile]\nChill_Base_ID=500");
+    start::assignChamber(1, 1);
+    start::nameCANChamberProfile(1);
+    start::assignChamber(4, 1);
+    EXPECT_EQ(base::arrays().canPositions[1].IDlist, std::vector{501u});
+    EXPECT_EQ(share.extension(2).InUseChamber, 2);
+
+    for (const quint16 bytes : {0x0907, 0x0003}) {
+        share.extension(2).DigOut = bytes;
+        exchange();
+        EXPECT_EQ(GetCANShareData(1), (formats::CanData{7, 9}));
+    }
+    ReleaseEVChamber(1);
+    EXPECT_EQ(GetCANShareData(1), formats::CanData{});
+}
+
+TEST(ChamberRoad, TwoChannelsWaitUntilTheControllerHasWarmedTheirChamber)
+{
+    QProcess controller;
+    controller.start(platform::programPath("DeviceSimulator"), {"--chambers", "--speed", "200"});
+    const auto end = qScopeGuard([&] { controller.kill(), controller.waitForFinished(); });
+    ASSERT_TRUE(eventually([] { return platform::InstanceLock::isHeld(evControllerLock); }));
+
+    Tester tester(linkedApi());
+    tester.settings.Environmental_Chamber = 5;
+    tester.settings.Environmental_Chamber_Ping_Rate_ms = 20'000;
+    tester.addBoard();
+    tester.switchOn();
+    putProcedure(tester.procedureFile("Road.000"), {},
+                 {Step("EnvChmbr").end("DegreesC", " = ", "45"), endStep()});
+    tester.positions[0].Stat = tester.positions[5].Stat = ChannelState::Selected;
+    TStartTestParams params = tester.dialog();
+    params.ChamberNum = 3;
+    tester.submit(params);
+    ASSERT_TRUE(tester.reaches(5, ChannelState::Waiting));
+
+    QTimer passes;
+    passes.callOnTimeout(tester.engine->ProcessEVChamber);
+    passes.start(100);
+    EXPECT_TRUE(tester.reaches(0, ChannelState::Completed) && tester.reaches(5, ChannelState::Completed));
+    EXPECT_NEAR(tester.chambers[3].ActTemp, 45, 2);
+}
+
+} // namespace

@@ -1,0 +1,38 @@
+#include "sample/devices.h"
+
+namespace sample {
+namespace {
+
+constexpr int balancers = 3, firstBalancer = 11;
+
+} // namespace
+
+void addDevices(platform::IniFile &systemIni)
+{
+    systemIni.writeInt(u"System_Settings", u"Environmental_Chamber", 1);
+    systemIni.writeInt(u"System_Settings", u"CellBalanceBoards", balancers);
+    systemIni.writeInt(u"CAN", u"Channels", 2);
+    systemIni.writeInt(u"CAN_002", u"Type", 1);
+    systemIni.writeString(u"CAN_002", u"IP", "192.168.127.241");
+}
+
+QByteArray cellBalanceIni()
+{
+    platform::IniFile ini;
+    for (int board = 0; board < balancers; ++board) {
+        const QString section = QString::asprintf("Balancer_%03d", board);
+        ini.writeInt(section, u"Address", firstBalancer + board);
+        ini.writeInt(section, u"Chan", 0);
+    }
+    return ini.toBytes();
+}
+
+QByteArray packProfile()
+{
+    return "[Common]\r\nProfileName=Pack.CAN\r\nComment=The simulated pack\r\nDataReqs=2\r\n"
+           "[Data00]\r\nID=256\r\nName=SOC\r\nBits=8\r\nSign=UNSIGNED\r\nScale=0.5\r\nComment=%\r\n"
+           "[Data01]\r\nID=256\r\nName=PackVoltage\r\nByteNum=1\r\nBits=16\r\nSign=UNSIGNED\r\nScale=0.01\r\n"
+           "Comment=V\r\n";
+}
+
+} // namespace sample

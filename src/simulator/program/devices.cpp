@@ -1,0 +1,81 @@
+#include "platform/numbers.h"
+#include "simulator/balancer/balancer.h"
+#include "simulator/can/gateway.h"
+#include "simulator/chamber/controller.h"
+
+#include <QCommandLineParser>
+#include <QCoreApplication>
+#include <QTimer>
+
+using namespace simulator;
+
+namespace {
+
+constexpr quint32 firstGateway = 0xC0A87FF0, firstBalancer = 0xC0A87F0B; // 192.168.127.240 and .11
+constexpr int gatewayCount = 2, balancerCount = 3;
+constexpr double cycleSeconds = 0.5, chamberDegreesPerSecond = 0.5;
+
+template<typename Device>
+Device started(Result<Device> device)
+{
+    if (!device) {
+        qCritical().noquote() << device.error();
+        std::exit(EXIT_FAILURE);
+    }
+    return std::move(*device);
+}
+
+// A pack whose state of charge climbs by a percent a second and begins again: identifier 256 carries it in
+// half percents, and behind it the voltage in 10 mV.
+std::vector<CanGateway::Frame> packFrames(double seconds)
+{
+    const int halfPercents = int(2 * seconds) % 201;
+    const int centivolts = 3600 + 7 * halfPercents;
+    return {
+        {256, QByteArray().append(char(halfPercents)).append(char(centivolts)).append(char(centivolts >> 8))},
+        {257, QByteArray(8, 0x19)}};
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    const QCoreApplication application(argc, argv);
+
+    QCommandLineParser parser;
+    parser.setApplicationDescription("Simulated devices that stand beside a tester's boards.");
+    parser.addHelpOption();
+    parser.addOptions(
+        {{"can", "CAN gateways of type 3 at 192.168.127.240 and of type 1 at .241, each with a pack."},
+         {"balancers", "Cell balancers at 192.168.127.11 to .13."},
+         {"chambers", "A chamber controller with its chambers."},
+         {"speed", "Simulated seconds a second, for packs and chambers.", "factor", "1"}});
+    parser.process(application);
+    const double speed = platform::parseFloat(parser.value("speed")).value_or(0);
+    if (speed <= 0 || speed > 1000)
+        parser.showHelp(2);
+
+    std::vector<std::unique_ptr<SimulatedCanGateway>> gateways;
+    for (quint32 index = 0; parser.isSet("can") && index < gatewayCount; ++index) {
+        const auto type = index == 0 ? CanGateway::Type::Tcp : CanGateway::Type::Udp;
+        gateways.push_back(started(SimulatedCanGateway::start(firstGateway + index, type)));
+    }
+    std::vector<std::unique_ptr<SimulatedBalancer>> balancers;
+    for (quint32 index = 0; parser.isSet("balancers") && index < balancerCount; ++index)
+        balancers.push_back(started(SimulatedBalancer::start(firstBalancer + index)));
+    std::optional<ChamberController> chambers;
+    if (parser.isSet("chambers"))
+        chambers = started(ChamberController::start(chamberDegreesPerSecond));
+
+    double seconds = 0;
+    QTimer cycle;
+    cycle.callOnTimeout([&] {
+        seconds += cycleSeconds * speed;
+        for (const auto &gateway : gateways)
+            gateway->with([&](CanGateway &device) { device.bus = packFrames(seconds); });
+        if (chambers)
+            chambers->cycle(cycleSeconds * speed);
+    });
+    cycle.start(int(cycleSeconds * 1000));
+    return QCoreApplication::exec();
+}
