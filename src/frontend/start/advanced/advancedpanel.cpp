@@ -30,7 +30,6 @@ AdvancedPanel::AdvancedPanel(QWidget *archiveControls)
     ChannelEdit->setFixedWidth(fontMetrics().horizontalAdvance("00000000"));
     AdvProcGrid->setShowGrid(false);
     AdvProcGrid->setSelectionMode(QAbstractItemView::NoSelection); // the band shows the step
-    AdvProcGrid->setEditTriggers(QAbstractItemView::DoubleClicked | QAbstractItemView::EditKeyPressed);
     AdvProcGrid->setSizeAdjustPolicy(QAbstractScrollArea::AdjustToContentsOnFirstShow);
     AdvProcGrid->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
     AdvProcGrid->horizontalHeader()->setStretchLastSection(true);
@@ -65,6 +64,9 @@ void AdvancedPanel::reset(int channel, bool jump)
     m_channel = channel;
     m_jump = jump;
     ChannelEdit->setText(signedText(shownNumber(channel)));
+    // Only a jump runs edited values; every other start runs the procedure's file as it is.
+    AdvProcGrid->setEditTriggers(jump ? QAbstractItemView::DoubleClicked | QAbstractItemView::EditKeyPressed
+                                      : QAbstractItemView::NoEditTriggers);
     m_counters->offerLoopsOnly(jump);
     m_counters->setHidden(jump);
     LoadAdvancedGrid({});
@@ -86,7 +88,7 @@ void AdvancedPanel::resetCounters()
 
 void AdvancedPanel::showPoint(const RecordValues &values)
 {
-    m_counters->showPoint(values);
+    m_counters->showPoint(values, m_jump);
     const QModelIndex cell = m_model->index(table().firstRowOf(values.step), StepTable::Type);
     AdvProcGrid->selectionModel()->clearCurrentIndex(); // so that this is no choice of the operator's
     AdvProcGrid->setCurrentIndex(cell);

@@ -19,10 +19,10 @@ QLineEdit *rightAligned(const QString &name)
     return field;
 }
 
-QString amountText(double amount)
+QString amountText(double amount, bool exact)
 {
     constexpr double small = 0.01;
-    return platform::formatMask(amount >= small ? QStringView(u"0.00000") : u"0.000000###", amount);
+    return platform::formatMask(amount >= small && !exact ? QStringView(u"0.00000") : u"0.000000###", amount);
 }
 
 } // namespace
@@ -62,14 +62,14 @@ void Counters::reset(int stepCount)
     showLoops({});
 }
 
-void Counters::showPoint(const RecordValues &values)
+void Counters::showPoint(const RecordValues &values, bool exact)
 {
     TestTimeEdit->setText(SecToStr(values.testTime));
     StepTimeEdit->setText(SecToStr(values.stepTime));
     StepSpinEdit->SetValue(values.step);
     CycleSpinEdit->SetValue(values.cycle);
-    CapacityEdit->setText(amountText(values.capacity));
-    EnergyEdit->setText(amountText(values.energy));
+    CapacityEdit->setText(amountText(values.capacity, exact));
+    EnergyEdit->setText(amountText(values.energy, exact));
     showLoops(values.loopCounts);
 }
 

@@ -19,7 +19,8 @@ public:
 
     // The last step of a procedure is its end, and can't be chosen.
     void reset(int stepCount);
-    void showPoint(const RecordValues &values);
+    // `exact`: capacity and energy keep all their digits, as a running test needs them.
+    void showPoint(const RecordValues &values, bool exact);
     void showLoops(const LoopCounts &counts);
     // For a jump, which takes everything else from the running test.
     void offerLoopsOnly(bool only);

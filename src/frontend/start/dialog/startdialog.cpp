@@ -107,6 +107,11 @@ void Initialize2::connectParts()
 
 bool Initialize2::openFor(const StartOpening &opening)
 {
+    // The start that is under way still needs the page and the step table.
+    if (m_phase != Phase::Entering) {
+        raise();
+        return isVisible();
+    }
     m_jump = opening.jump;
     m_admitted = m_jump ? std::set{opening.channel} : selectedChannels();
     if (!LoadProcs())

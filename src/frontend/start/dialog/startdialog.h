@@ -44,7 +44,7 @@ private:
     void start();
     StartEntries entries() const;
     tl::expected<QString, Refusal> check(const StartEntries &entries);
-    bool admitsLatecomers(const StartEntries &entries) const;
+    bool admitsLatecomers(const StartEntries &entries);
     void refuse(const Refusal &refusal);
     bool pause(std::chrono::milliseconds time);
     void storeAndHide();
@@ -61,7 +61,7 @@ private:
     QPushButton *StartBtn, *JumpBtn, *CancelBtn;
 
     int m_channel = 0;        // that jumps, or is suspended
-    std::set<int> m_admitted; // the channels whose right was checked for the opening
+    std::set<int> m_admitted; // the channels whose right has been checked
     bool m_jump = false;
     Phase m_phase = Phase::Entering;
     QEventLoop *m_pause = nullptr;

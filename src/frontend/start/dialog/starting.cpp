@@ -35,19 +35,20 @@ void Initialize2::start()
     const tl::expected<QString, Refusal> procedure = check(entered);
     if (!procedure)
         return refuse(procedure.error());
-    if (!admitsLatecomers(entered))
+    if (!admitsLatecomers(entered) || m_phase == Phase::Cancelled)
         return;
+    // Told when the dialog has closed, but no supply is switched on for such a start.
+    const Result<void> stepAllowed =
+        entered.advanced.AdvStart ? checkStepType(m_panel->table(), entered.advanced.Step) : Result<void>();
     const FiringWaits waits{.pause = [this](std::chrono::milliseconds time) { return pause(time); },
                             .beyondCancel = [this] { m_phase = Phase::BeyondCancel; }};
-    if (m_phase == Phase::Cancelled || !prepareFiring(m_general->firingVoltage(), waits))
+    if (stepAllowed && !(prepareFiring(m_general->firingVoltage(), waits) && admitsLatecomers(entered)))
         return;
 
     storeAndHide();
     dll::ResetR950onStart();
-    if (entered.advanced.AdvStart) {
-        if (const Result<void> allowed = checkStepType(m_panel->table(), entered.advanced.Step); !allowed)
-            return alert(allowed.error());
-    }
+    if (!stepAllowed)
+        return alert(stepAllowed.error());
     if (entered.page.name.field.isEmpty() && !m_jump)
         return;
     m_page->fillRecord();
@@ -96,13 +97,16 @@ tl::expected<QString, Refusal> Initialize2::check(const StartEntries &entries)
         });
 }
 
-// Channels can be selected while the dialog is open, and a suspended one opens it without a check.
-bool Initialize2::admitsLatecomers(const StartEntries &entries) const
+// Channels can be selected while the dialog is open or waits for the supplies, and a suspended one opens it
+// without a check.
+bool Initialize2::admitsLatecomers(const StartEntries &entries)
 {
     std::set<int> channels = channelsStartedBy(entries);
     std::erase_if(channels, [this](int channel) { return m_admitted.contains(channel); });
     const Result<void> allowed = checkStartRights(channels);
-    if (!allowed)
+    if (allowed)
+        m_admitted.merge(channels);
+    else
         alert(allowed.error());
     return allowed.has_value();
 }

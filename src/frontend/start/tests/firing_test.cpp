@@ -77,13 +77,24 @@ TEST_F(Firing, ASupplyThatAnswersIsSwitchedOnOnce)
     EXPECT_EQ(requests.size(), 1u);
 
     after["SYST:BEEP"] = [&] { Q_EMIT child<QPushButton>(dialog(), "StartBtn").clicked(); };
+    after["DISP:TEXT?"] = [&] { openStartDialog(mainWindow, {}); };
     start("19,999");
     ASSERT_TRUE(eventually([&] { return heard.contains("OUTP ON"); }));
     EXPECT_EQ(heard.join('|'), "SYST:REM|*RST|SYST:BEEP|DISP:TEXT 'TREVIK ATE'|DISP:TEXT?|DISP:TEXT:CLE|"
                                "SYST:REM|*RST|VOLT:RANG HIGH|CURR:PROT MAX|APPL 19.999, MAX|OUTP ON");
     EXPECT_EQ(requests.size(), 2u);
+    EXPECT_EQ(textOf("ProcEdit"), "QuickCheck.000") << "opened anew in the middle of the start";
     open();
     EXPECT_EQ(textOf("FiringVEdit"), "19.999");
+}
+
+TEST_F(Firing, ARefusedStartStepLeavesTheSupplyOff)
+{
+    settings().Advanced_Start_Screen = 2;
+    lab.putProcedure("QuickCheck", {Step("  Do 1  "), rest(), endStep()});
+    start("5");
+    EXPECT_THAT(told(), ElementsAre("You can not start into a Do 1 step"));
+    EXPECT_TRUE(requests.empty() && heard.isEmpty());
 }
 
 TEST_F(Firing, ASilentSupplyRefusesTheStart)

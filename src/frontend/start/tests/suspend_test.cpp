@@ -1,3 +1,5 @@
+#include "frontend/maintenance/users/rights.h"
+#include "frontend/maintenance/users/usersfile.h"
 #include "frontend/start/tests/desk.h"
 
 namespace {
@@ -118,6 +120,113 @@ TEST_F(Selection, ManyChannelsAreLoadedFirstAndStartedTogether)
     EXPECT_EQ(calls, "LLSS");
     EXPECT_EQ(told().last(), "These Channels have been SHUTDOWN due to POWER FAIL! Continue?");
     EXPECT_FALSE(state().BatchResume);
+}
+
+TEST_F(Selection, AChannelThatLostItsPowerGoesOnOnlyWhenConfirmed)
+{
+    lab.switchOn();
+    lab.startTest({0}, "Capacity");
+    ASSERT_TRUE(lab.reaches(0, Active));
+    suspend("selected");
+    ASSERT_TRUE(lab.reaches(0, Suspended));
+    resume("opRes3");
+    EXPECT_EQ(stateOf(0), Suspended);
+
+    state().positions[0].Stat = PowerFail;
+    lab.user->willAnswer(Button::Cancel);
+    resume("opRes3");
+    EXPECT_EQ(stateOf(0), PowerFail);
+    resume("opRes3");
+    EXPECT_TRUE(lab.reaches(0, Active));
+    EXPECT_EQ(told(), QStringList(3, "This Channel has been SHUTDOWN due to POWER FAIL! Continue?"));
+}
+
+// Anna may work on the channels 1 to 4, and every command asks her to log in.
+class SelectionByAnna : public Selection
+{
+protected:
+    SelectionByAnna()
+    {
+        settings().Enable_Password = true;
+        lab.bind();
+        giveAnna(records::flagOf(Right::SuspendResumeReset));
+    }
+    ~SelectionByAnna() override { SessionLogOut(); }
+
+    static void giveAnna(records::RightFlags rights)
+    {
+        UserData data = userData();
+        data.Users = {{"admin", "Secret", "all", records::allRights}, {"anna", "1234", "1-4", rights}};
+        data.PasswordProtection = true;
+        must(StoreUserData(data));
+    }
+
+    static void willLogIn()
+    {
+        onceOpen("LoginForm", [](QWidget &form) {
+            type(form, "UserNameEdit", "anna");
+            type(form, "PasswordEdit", "1234");
+            test::click(form, "OKBtn");
+        });
+    }
+
+    // With the channels 3 to 6 in that state; returns those that the engine was told to act on.
+    std::vector<int> actedOnBy(const QString &option, ChannelState before, int selected)
+    {
+        state().CurrentChannel = selected;
+        for (const int channel : {2, 3, 4, 5})
+            state().positions[channel].Stat = before;
+        if (option == u"range")
+            willType({"3", "6"});
+        willLogIn();
+        before == Active ? suspend(option) : resume(option);
+        EXPECT_EQ(stateOf(4), before);
+        return std::exchange(m_actedOn, {});
+    }
+
+private:
+    std::vector<int> m_actedOn;
+    const StandIn<void(qint32)> m_noBoards{dll::MainPollTester, [](qint32) {}};
+    const StandIn<void(qint32, qint32, qint32)> m_stop{
+        dll::ChStopDLL, [this](int channel, int, int) { m_actedOn.push_back(channel); }};
+    const StandIn<void(qint32, qint16)> m_resume{dll::ResumePosDLL,
+                                                 [this](int channel, int) { m_actedOn.push_back(channel); }};
+};
+
+TEST_F(SelectionByAnna, EveryOptionKeepsToHerRightAndHerChannels)
+{
+    struct Case {
+        const char *option;
+        ChannelState before;
+        int selected;
+        std::vector<int> actedOn;
+    };
+    const Case cases[] = {{"selected", Active, 3, {3}},        {"selected", Active, 4, {}},
+                          {"range", Active, 4, {2, 3}},        {"opRes1", Suspended, 4, {2, 3}},
+                          {"AllAct", Active, 4, {0, 1, 2, 3}}, {"opRes2", ShutDown, 4, {2, 3}},
+                          {"opRes0", Suspended, 3, {3}},       {"opRes0", Suspended, 4, {}},
+                          {"opRes3", PowerFail, 3, {3}},       {"opRes3", PowerFail, 4, {}},
+                          {"opRes4", PowerFail, 4, {2, 3}}};
+    for (const Case &c : cases)
+        EXPECT_EQ(actedOnBy(c.option, c.before, c.selected), c.actedOn) << c.option;
+    giveAnna(~records::flagOf(Right::SuspendResumeReset));
+    for (const Case &c : cases)
+        EXPECT_THAT(actedOnBy(c.option, c.before, c.selected), testing::IsEmpty()) << c.option;
+}
+
+TEST_F(SelectionByAnna, NoChannelSlipsIntoAStartThatWaitsForTheFiringControl)
+{
+    giveAnna(records::allRights);
+    settings().Special_GUI = records::TwoFiringSupplies;
+    catchRequests();
+    const StandIn show(dll::ShowFiringControlForm, [](int) { state().positions[4].Stat = Selected; });
+    const StandIn fire(dll::FiringStartTest, [] { return records::wordTrue; });
+    open(3);
+    choose("QuickCheck.000");
+    willLogIn();
+    click("StartBtn");
+    EXPECT_EQ(told().last(), "You are not allowed to start channel  5. Start aborted.");
+    EXPECT_TRUE(requests.empty());
 }
 
 } // namespace
