@@ -216,7 +216,9 @@ TEST_F(Road, AnAdvancedStartSurvivesTheNextOpening)
     open(channel);
     choose("Short.000");
     click("AdvStartCheck");
-    clickCell("AdvProcGrid", 1);
+    clickCell("AdvProcGrid", 1, valueColumn);
+    press(dialog(), Qt::Key_F2);
+    EXPECT_EQ(focus(), "AdvProcGrid") << "a value edited here would not be run";
     enter("TestTimeEdit", "1:00:00");
     enter("CycleSpinEdit", "12");
     enter("CapacityEdit", "0,25");
@@ -267,7 +269,7 @@ TEST_P(RoadOfJump, GoesOnWithTheEditedValueAndCutsNoOther)
     EXPECT_EQ(stateOf(1), Selected);
 }
 
-INSTANTIATE_TEST_SUITE_P(Screens, RoadOfJump, testing::Values(0, 7));
+INSTANTIATE_TEST_SUITE_P(Screens, RoadOfJump, testing::Values(0, 6, 7));
 
 TEST_F(Road, AJumpNeverRunsAnOlderJumpFile)
 {
@@ -339,6 +341,28 @@ TEST_F(Road, AnArchivedTestGoesOnFromTheChosenRecord)
     ASSERT_EQ(stepsOf(points), "1:C1 2:D2");
     EXPECT_NEAR(points.back().TestTime, 20, 0.5);
     EXPECT_NEAR(std::ranges::find(points, 129, &formats::TTimeData::EndCode)->Capacity, 10 / 3600.0, 1e-4);
+}
+
+TEST_F(Road, TheTimeOnTheShelfIsAddedWhenAskedFor)
+{
+    settings().Advanced_Start_Screen = 2;
+    lab.switchOn(speed);
+    archiveShortTest("Old");
+    QByteArray file = contentOf(archiveFolder + "Old.007");
+    const double yesterday = platform::now() - 1;
+    std::memcpy(file.end() - sizeof(records::dtType), &yesterday, sizeof yesterday);
+    putFile(archiveFolder + "Old.007", file);
+
+    open(channel);
+    willPickArchived("Old.007");
+    click("StartArchTestCheck");
+    onceOpen("DispRecordsForm", [](QWidget &form) {
+        test::click(form, "ShelfTimeCheck");
+        test::click(form, "OKBtn");
+    });
+    click("RemLastRecsBtn");
+    click("StartBtn");
+    EXPECT_NEAR(pointsAtEnd().back().TestTime, 24 * 3600 + 20, 60);
 }
 
 TEST_F(Road, ANewTestTakesItsCountersFromAnArchivedOne)
