@@ -61,7 +61,10 @@ struct FraLoadBlock {
     records::i32 reserved2 = 0;
     records::i32 CurrentRange = fraRange3A;
     records::u32 MuxChannel = 0;
-    std::array<records::u8, 208> reserved3{};
+    records::u32 PromptNo = 0; // of the calibration, with the operator's answer
+    float PromptValue = 0;
+    records::u32 InFCal = 0;
+    std::array<records::u8, 196> reserved3{};
 };
 
 struct InHouseFraFile {

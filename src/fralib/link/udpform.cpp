@@ -1,0 +1,229 @@
+#include "fralib/link/udpform.h"
+
+#include <QDeadlineTimer>
+
+namespace fralib {
+namespace {
+
+using namespace std::chrono_literals;
+using platform::bytesOf;
+
+Q_LOGGING_CATEGORY(lcFraLink, "trevik.fra.link", QtInfoMsg)
+
+constexpr auto interruptionCheck = 20ms;
+constexpr int mostUnasked = 256; // datagrams that one request clears away, and late points that wait
+
+FraInquiry inquiryOf(MessageCode code)
+{
+    using enum FraInquiry;
+    constexpr std::pair<quint16, FraInquiry> subTypes[] = {
+        {1, Status}, {3, DataPoint}, {5, WantsSystem}, {7, WantsDownload}, {9, Busy}, {11, WaveformReady}};
+    for (const auto &[subType, inquiry] : subTypes) {
+        if (code == MessageCode{request::inquire.answer.MsgType, subType})
+            return inquiry;
+    }
+    return Unexpected;
+}
+
+std::optional<quint32> ownAddressTowards(platform::Endpoint peer)
+{
+    auto probe = platform::Socket::open(platform::Socket::Kind::Udp);
+    if (!probe || !probe->connect(peer, interruptionCheck))
+        return std::nullopt;
+    return probe->localEndpoint().value_or(platform::Endpoint()).address;
+}
+
+} // namespace
+
+Result<void> TUDPForm::InitUDP()
+{
+    close();
+    m_latePoints.clear();
+    m_isInterrupted = false;
+
+    const platform::Endpoint unit = endpointOf(0);
+    auto socket = platform::UdpSocket::open({0, unit.port});
+    // The port may be taken at another address of this machine, as by a simulated controller.
+    if (const auto own = socket ? std::nullopt : ownAddressTowards(unit))
+        socket = platform::UdpSocket::open({*own, unit.port});
+    if (!socket) {
+        qCWarning(lcFraLink).noquote() << socket.error();
+        return failure(socket.error());
+    }
+    m_socket = std::move(*socket);
+    return {};
+}
+
+platform::Endpoint TUDPForm::endpointOf(int FRANum) const
+{
+    if (FRANum < 0 || FRANum >= m_settings.NumOfFRA())
+        return {};
+    const UnitSettings &unit = m_settings.FRA[FRANum];
+    return {platform::parseAddress(unit.IPaddress).value_or(0), quint16(unit.Port)};
+}
+
+// The sender of the message that is now in ReceiveMessage.
+std::optional<quint32> TUDPForm::receive(std::chrono::milliseconds wait)
+{
+    std::array<char, sizeof(TBasicMessage)> buffer;
+    const auto datagram = m_socket->receive(buffer, wait).value_or(std::nullopt);
+    if (!datagram)
+        return std::nullopt;
+    const QByteArrayView bytes(buffer.data(), datagram->size);
+    qCDebug(lcFraLink) << "received" << bytes.toByteArray().toHex(' ');
+    const auto message = messageOf(bytes);
+    if (!message)
+        return std::nullopt;
+    ReceiveMessage = *message;
+    return datagram->from.address;
+}
+
+void TUDPForm::send(int FRANum, MessageCode code, QByteArrayView data)
+{
+    const platform::Endpoint unit = endpointOf(FRANum);
+    if (!m_socket || m_isInterrupted || unit.address == 0)
+        return;
+    setPointsAside();
+    const QByteArray bytes = MessageToBytes(code, data);
+    qCDebug(lcFraLink) << "unit" << FRANum << "sent" << bytes.toHex(' ');
+    if (const auto sent = m_socket->sendTo(unit, bytes); !sent)
+        qCDebug(lcFraLink).noquote() << sent.error(); // the caller learns of it as of a lost request
+}
+
+bool TUDPForm::WaitReply(int FRANum, std::chrono::milliseconds wait)
+{
+    const quint32 unit = endpointOf(FRANum).address;
+    const QDeadlineTimer deadline(wait, Qt::PreciseTimer);
+    while (m_socket && unit != 0 && !m_isInterrupted && !deadline.hasExpired()) {
+        const auto sender = receive(interruptionCheck);
+        if (sender == unit)
+            return true;
+        if (sender)
+            keepIfPoint(*sender);
+    }
+    return false;
+}
+
+Reply TUDPForm::ask(int FRANum, const Request &request, QByteArrayView data, std::chrono::milliseconds wait)
+{
+    send(FRANum, request.sent, data);
+    if (!WaitReply(FRANum, wait))
+        return Reply::NoAnswer;
+    if (ReceiveMessage.code != request.answer) {
+        keepIfPoint(endpointOf(FRANum).address);
+        return Reply::OtherAnswer;
+    }
+    const auto answered =
+        ReceiveMessage.TotSize ? Request::Answered::WithData : Request::Answered::WithoutData;
+    return request.answered == Request::Answered::Anyhow || request.answered == answered ? Reply::Done
+                                                                                         : Reply::WrongAmount;
+}
+
+// Clears away what came after its time.
+void TUDPForm::setPointsAside()
+{
+    for (int count = 0; m_socket && count < mostUnasked; ++count) {
+        const auto sender = receive(0ms);
+        if (!sender)
+            return;
+        keepIfPoint(*sender);
+    }
+}
+
+void TUDPForm::keepIfPoint(quint32 sender)
+{
+    const bool isUnit = std::ranges::any_of(m_settings.FRA, [&](const UnitSettings &unit) {
+        return platform::parseAddress(unit.IPaddress) == sender;
+    });
+    if (isUnit && inquiryOf(ReceiveMessage.code) == FraInquiry::DataPoint
+        && m_latePoints.size() < mostUnasked)
+        m_latePoints.push_back({sender, ReceiveMessage});
+}
+
+bool TUDPForm::takeLatePoint(int FRANum)
+{
+    setPointsAside();
+    const auto point = std::ranges::find(m_latePoints, endpointOf(FRANum).address, &LatePoint::sender);
+    if (point == m_latePoints.end())
+        return false;
+    ReceiveMessage = point->message;
+    m_latePoints.erase(point);
+    return true;
+}
+
+void TUDPForm::forgetLatePoints(int FRANum)
+{
+    const quint32 unit = endpointOf(FRANum).address;
+    std::erase_if(m_latePoints, [&](const LatePoint &point) { return point.sender == unit; });
+}
+
+quint16 TUDPForm::version(int FRANum, const Request &request)
+{
+    return ask(FRANum, request) == Reply::Done ? platform::valueAt<quint16>(ReceiveMessage.data())
+                                               : noVersion;
+}
+
+Reply TUDPForm::CheckActivity(int FRANum)
+{
+    constexpr int size = 100;
+    constexpr char greeting[] = "Reply from TrevikCMD";
+    if (const Reply reply = ask(FRANum, request::activity); reply != Reply::Done)
+        return reply;
+    const bool greets = ReceiveMessage.data().startsWith(QByteArrayView(greeting, sizeof greeting));
+    return ReceiveMessage.TotSize == size && greets ? Reply::Done : Reply::WrongAmount;
+}
+
+Reply TUDPForm::SetToFRAsystem(int FRANum)
+{
+    constexpr std::array<quint8, 2> fraSystem = {0x07, 0xD0};
+    return ask(FRANum, request::setSystem, bytesOf(fraSystem));
+}
+
+FraInquiry TUDPForm::FRAInquire(int FRANum)
+{
+    if (!takeLatePoint(FRANum)) {
+        send(FRANum, request::inquire.sent, {});
+        if (!WaitReply(FRANum))
+            return FraInquiry::NoAnswer;
+    }
+    const FraInquiry inquiry = inquiryOf(ReceiveMessage.code);
+    if (inquiry != FraInquiry::Unexpected)
+        m_accepted = ReceiveMessage;
+    return inquiry;
+}
+
+FraInquiry TUDPForm::FRAGetWaveDP(int FRANum, quint32 rd_wave, quint32 Index)
+{
+    const Reply reply = ask(FRANum, request::wavePoint, bytesOf(std::array{rd_wave, Index}));
+    if (reply != Reply::Done)
+        return reply == Reply::NoAnswer ? FraInquiry::NoAnswer : FraInquiry::Unexpected;
+    m_accepted = ReceiveMessage;
+    return FraInquiry::Status;
+}
+
+Reply TUDPForm::SetMUX(int FRANum, qint32 MUXChan)
+{
+    return ask(FRANum, request::setMux, bytesOf(MUXChan));
+}
+
+Reply TUDPForm::LoadTest(int FRANum, const formats::FraLoadBlock &block)
+{
+    return ask(FRANum, request::load, bytesOf(block));
+}
+
+// A late point of one cell must not reach the next one's spectrum.
+Reply TUDPForm::StartTest(int FRANum)
+{
+    const Reply reply = ask(FRANum, request::start);
+    forgetLatePoints(FRANum);
+    return reply;
+}
+
+Reply TUDPForm::StopTest(int FRANum)
+{
+    const Reply reply = ask(FRANum, request::stop);
+    forgetLatePoints(FRANum);
+    return reply;
+}
+
+} // namespace fralib
