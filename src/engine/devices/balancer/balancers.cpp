@@ -341,6 +341,7 @@ void Balancers::StopAndClearBalancing(int channel)
     }
 }
 
+// The step then ends like any other: when its boards report that they have stopped.
 void Balancers::ForceStopBalancing(int channel)
 {
     m_startingGroups.erase(channel);
@@ -348,10 +349,8 @@ void Balancers::ForceStopBalancing(int channel)
         if (board.TestChan != channel)
             continue;
         sendStopAndClear(board);
-        if (!isError(board.Status)) {
-            board.Active = false; // or its next reply would pass for a completion
-            board.Status = Available;
-        }
+        if (board.Status == Starting)
+            board.Status = Active; // it may never be seen balancing
     }
 }
 

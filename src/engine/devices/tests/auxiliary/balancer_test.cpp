@@ -161,15 +161,14 @@ TEST_F(BalancerStates, ASilentBoardOfAStoppedChannelIsToldToStopButNotCleared)
     EXPECT_EQ(bench.countEvents(1, 1301), 2);
 }
 
-TEST_F(BalancerStates, AForcedStepIsNoCompletionOfTheNext)
+TEST_F(BalancerStates, AGroupThatIsForcedWhileItStartsIsComplete)
 {
-    enterStep(0, 6);
-    status(0, true);
-    EXPECT_EQ(updated(0), Active);
+    enterStep(0, 12);
     balancers->ForceStopBalancing(0);
-    status(0, false);
-    EXPECT_EQ(updated(0), Available);
-    enterStep(0, 6);
+    sent.clear();
+    balancers->superviseGroups();
+    EXPECT_EQ(updated(0), Complete);
+    EXPECT_THAT(sent, ElementsAre());
 }
 
 TEST(BalancerSetup, TakesDefaultsForBadValuesAndChangesOnlyFreeChannels)
@@ -251,6 +250,15 @@ TEST_F(BalancerRoad, TwentyCellsOnThreeBoardsEndTheStepAndLeaveAFileEach)
     EXPECT_EQ(file.mid(544, 16).toHex(), "0100000003000000140000000b0c0d00");
     EXPECT_FLOAT_EQ(platform::valueAt<float>(file, 616), 3.61f);
     EXPECT_EQ(platform::valueAt<quint16>(file, 616 + 72), 4);
+}
+
+TEST_F(BalancerRoad, ForcingTheStepStopsTheBoardsAndGoesOn)
+{
+    ASSERT_TRUE(eventually([] { return BalanceData()[1].Status == Active; }));
+    tester.engine->ChForceStepDLL(4);
+    ASSERT_TRUE(tester.reaches(4, ChannelState::Completed));
+    for (const auto &board : boards)
+        EXPECT_FALSE(board->with(&Balancer::isBalancing));
 }
 
 TEST_F(BalancerRoad, AMembersErrorStopsTheChannelAndTheOtherBoards)
