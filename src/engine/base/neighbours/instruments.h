@@ -22,6 +22,10 @@ struct Instruments {
     int (*MaxFRA)() = [] { return 0; };
     void (*FRAAddToQueue)(int channel, const QString &procedure) = [](int, const QString &) {};
     void (*FRAClearQueue)(int channel) = [](int) {};
+    void (*followFRAChannel)(int channel) = [](int) {};
+    bool (*isAtAnotherFRAStep)(int channel) = [](int) { return false; }; // than it was last queued for
+    bool (*analyzerHasCell)(int channel) = [](int) { return false; };
+    QString (*whyNoAnalyzer)(int channel) = [](int) { return QString(); }; // of one that is assigned in vain
     void (*SuspendFRAStep)(int channel) = [](int) {};
 };
 

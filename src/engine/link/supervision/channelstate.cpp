@@ -97,12 +97,13 @@ void followAnalyzerStep(int channel, ChannelState state)
         shared().chambers[shared().positions[channel].EVchamber].ChamberState = SetPointDue;
         return skipMeasurement(channel);
     }
-    if (!isOneOf(state, Reset, EDA)) {
+    if (state != Reset && (state != EDA || instruments.isAtAnotherFRAStep(channel))) {
         beginWaiting(channel, EDA);
         instruments.FRAAddToQueue(channel, platform::trim(currentStepRow(channel).Value));
     }
     base::frontEnd().UpdateMsGrd(channel);
-    if (isOneOf(instruments.FRATestChanStat(channel), notOnMultiplexer, leftTheQueue)) {
+    if (isOneOf(instruments.FRATestChanStat(channel), notOnMultiplexer, leftTheQueue)
+        && !instruments.analyzerHasCell(channel)) {
         instruments.FRAClearQueue(channel);
         skipMeasurement(channel);
     }
@@ -184,6 +185,7 @@ void UpdateChannelState(int modeCode, int RF2, int channel)
     if (state == Start && base::settings().Initialization_Screen == waitForConfirmation
         && !*shared().startPending)
         *shared().startPending = records::wordTrue;
+    neighbours::instruments().followFRAChannel(channel);
     if (!isHeld(state))
         follow(channel, state, Mode(modeCode), RF2);
     base::frontEnd().SetActiveColors(channel, modeCode);

@@ -1,6 +1,7 @@
 #include "engine/start/preparation/channelcompile.h"
 
 #include "engine/base/state/shared.h"
+#include "engine/start/preparation/analyzersteps.h"
 #include "engine/start/preparation/channeltarget.h"
 #include "engine/start/preparation/startchecks.h"
 #include "engine/start/preparation/supported.h"
@@ -72,6 +73,7 @@ Refusable<CompiledProcedure> compileForChannel(int channel, const ProcedureFile 
         .and_then([&] { return CheckPulseSteps(target, steps); })
         .and_then([&] { return CheckOneMsPulseShare(channel, procedure); })
         .and_then([&] { return CheckEmlpSteps(target, procedure); })
+        .and_then([&] { return checkAnalyzerIsDriven(channel, procedure); })
         .and_then([&] { return checkDevicesAreServed(procedure); })
         .and_then([&] { return compileProcedure(target, procedure.steps(), callTableOf(procedure)); });
 }

@@ -17,8 +17,6 @@ QString named(const char *what, const Text8<8> &name)
 // Empty when all of the step is served.
 QString unservedIn(const StepParam &step)
 {
-    if (stepKindOf(step) == StepKind::Analyzer || textOf(step.SType) == analyzerAlias)
-        return named("step type", step.SType);
     for (const ReportParam &report : step.Report) {
         if (endKindOf(report.SType) == EndKind::SendMail)
             return named("report", report.SType);

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "engine/instruments/scheduler/problems.h"
+#include "engine/instruments/scheduler/profile.h"
+
+#include <optional>
+
+namespace engine::instruments {
+
+struct Measurement : Profile {
+    int FRANum = -1, MuxChan = -1, TestChan = -1;
+
+    // A system event about it: one of FraEvent, or a driver's own.
+    void report(int event, int P3 = 0) const;
+};
+
+struct SweepOutcome {
+    enum Kind {
+        Complete,
+        Failed, // the entry waits with the problem, and holds the unit
+        Again,  // it goes to the end of the queue
+    };
+
+    Kind kind = Complete;
+    FraProblem problem = FraProblem::None;
+    std::optional<FraEvent> event;
+};
+
+// Drives one analyzer. Every call comes on the thread that polls the boards and must return at once: the work
+// goes on in a fra::Sequence, or on a thread of the driver's own. Points go to fra::WriteDataPoint.
+// A call that throws fails the measurement.
+class FraDriver
+{
+public:
+    virtual ~FraDriver() = default;
+
+    // Once a second, before anything else is asked.
+    virtual void Update() {}
+    // Whether a measurement may begin.
+    virtual bool isReady() const { return true; }
+    // Then none begins on any unit.
+    virtual bool holdsBackAllUnits() const { return false; }
+
+    // Begins to connect the cell. muxResult() is asked until it has one; after false the driver is left to
+    // switch its multiplexer off.
+    virtual void SetMux(const Measurement &measurement) = 0;
+    virtual std::optional<bool> muxResult() = 0;
+
+    // Once a second from the end of the settling time, until there is an outcome: opens, loads, starts and
+    // follows the sweep. By then it has closed the analyzer and switched the multiplexer off, or isBusy()
+    // doing so; only a failure may leave the cell connected until StopIT() or recover().
+    virtual std::optional<SweepOutcome> measure() = 0;
+
+    // At any moment, also in the middle of an exchange or after a failure. No point is stored after it.
+    virtual void StopIT() = 0;
+    // When a failed measurement is resumed.
+    virtual void recover() {}
+    // Still letting go of the cell; its channel's relay is closed only afterwards.
+    virtual bool isBusy() const = 0;
+
+    virtual void Show() = 0;
+    // At the shutdown, before it is destroyed. This one may wait.
+    virtual void CloseIt() {}
+};
+
+} // namespace engine::instruments

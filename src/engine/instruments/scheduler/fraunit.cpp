@@ -1,0 +1,249 @@
+#include "engine/instruments/scheduler/fraunit.h"
+
+#include "engine/api/link.h"
+#include "engine/base/events/guard.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/readings/conversions.h"
+#include "platform/bytes.h"
+#include "platform/files.h"
+#include "platform/oneof.h"
+
+namespace engine::instruments {
+namespace {
+
+using namespace std::chrono_literals;
+using enum QueueStatus;
+using platform::isOneOf;
+
+constexpr auto relayOpens = 100ms, relayCloses = 200ms, restAfterQueueing = 500ms;
+
+void connectChannel(const TFRAQueue &entry, bool connected)
+{
+    SetIsoRelay(entry.TestChan, records::wordBool(connected));
+}
+
+} // namespace
+
+StepVisit StepVisit::of(int channel)
+{
+    const records::VBchInfoType &status = base::shared().status[channel];
+    return {status.Step, platform::valueAt<quint64>(platform::bytesOf(status),
+                                                    offsetof(records::VBchInfoType, loopcount))};
+}
+
+FraUnit::FraUnit(int FRANum, const TFRASettings &settings, std::unique_ptr<FraDriver> driver)
+    : m_settings(settings), m_driver(std::move(driver)), FRAQueue(settings.MUXChans)
+{
+    for (int MuxChan = 0; TFRAQueue & entry : FRAQueue) {
+        entry.FRANum = FRANum;
+        entry.MuxChan = MuxChan++;
+    }
+}
+
+void FraUnit::assign(int MuxChan, int TestChan)
+{
+    if (TFRAQueue &entry = FRAQueue.at(MuxChan); entry.Status == Idle && !holds(MuxChan))
+        entry.TestChan = TestChan;
+}
+
+void FraUnit::enqueue(TFRAQueue &entry)
+{
+    entry.Status = Queued;
+    entry.Problem = FraProblem::None;
+    entry.turn = ++m_turns;
+    entry.RequestTime.restart();
+}
+
+void FraUnit::AddToQueue(int MuxChan, const QString &name)
+{
+    TFRAQueue &entry = FRAQueue.at(MuxChan);
+    if (!isOneOf(entry.Status, Idle, Queued))
+        return;
+    static_cast<Profile &>(entry) = profileNamed(name, m_settings.FRAType);
+    entry.visit = StepVisit::of(entry.TestChan);
+    enqueue(entry);
+    if (!holds(MuxChan))
+        connectChannel(entry, true);
+}
+
+void FraUnit::ClearQueue(int MuxChan)
+{
+    if (TFRAQueue &entry = FRAQueue.at(MuxChan); entry.Status != Running) {
+        entry.Status = Idle;
+        entry.Problem = FraProblem::None;
+    }
+}
+
+void FraUnit::restore(int MuxChan, QueueStatus status)
+{
+    TFRAQueue &entry = FRAQueue.at(MuxChan);
+    entry.Status = status;
+    entry.visit = StepVisit::of(entry.TestChan);
+}
+
+void FraUnit::SuspendOrStopFRA(int MuxChan, QueueStatus next)
+{
+    TFRAQueue &entry = FRAQueue.at(MuxChan);
+    if (entry.Status == Idle)
+        entry.visit = StepVisit::of(entry.TestChan);
+    entry.Status = next;
+    if (next != Suspended)
+        entry.Problem = FraProblem::None;
+
+    if (!holds(MuxChan)) {
+        connectChannel(entry, true);
+    } else {
+        if (StartProgress != Progress::Releasing && m_driver)
+            attempt([&] { m_driver->StopIT(); });
+        release();
+    }
+}
+
+void FraUnit::ResumeFRA(int MuxChan, const QString &name)
+{
+    TFRAQueue &entry = FRAQueue.at(MuxChan);
+    if (!isOneOf(entry.Status, Suspended, Waiting))
+        return;
+    if (entry.Status == Waiting) {
+        if (m_driver)
+            attempt([&] { m_driver->recover(); });
+        release();
+    }
+    entry.Status = Idle;
+    AddToQueue(MuxChan, name);
+}
+
+// Never both at once on the cell: the analyzer lets go before the channel gets it back.
+void FraUnit::release(std::function<void()> afterwards)
+{
+    StartProgress = Progress::Releasing;
+    m_relays.clear();
+    m_relays.until([this] { return !m_driver || !m_driver->isBusy(); })
+        .then([this] { connectChannel(*m_held, true); })
+        .pause(relayCloses)
+        .then([this, afterwards = std::move(afterwards)] {
+            m_held = nullptr;
+            if (afterwards)
+                afterwards();
+        });
+}
+
+void FraUnit::tick(bool mayStart)
+{
+    if (!attempt([&] { step(mayStart); }))
+        failAfterException();
+}
+
+void FraUnit::step(bool mayStart)
+{
+    if (m_driver)
+        m_driver->Update();
+    if (!m_held) {
+        if (mayStart && (!m_driver || m_driver->isReady()))
+            startNext();
+    } else if (StartProgress == Progress::Settling) {
+        if (StartDT.hasRun(std::chrono::seconds(m_settings.MuxSettlingTime)))
+            StartProgress = Progress::Measuring;
+    } else if (StartProgress == Progress::Measuring) {
+        if (const auto outcome = m_driver->measure(); outcome && StartProgress == Progress::Measuring)
+            conclude(*m_held, *outcome);
+    }
+}
+
+void FraUnit::startNext()
+{
+    TFRAQueue &entry = *std::ranges::min_element(
+        FRAQueue, {}, [](const TFRAQueue &each) { return std::pair(each.Status != Queued, each.turn); });
+    if (entry.Status != Queued || !entry.RequestTime.hasRun(restAfterQueueing))
+        return;
+    if (entry.FRAProcName.isEmpty() || !platform::fileExists(entry.FRAProcName)) {
+        if (std::exchange(entry.Problem, FraProblem::NoProfile) != FraProblem::NoProfile)
+            entry.report(int(FraEvent::NoProfile));
+        return;
+    }
+
+    entry.Problem = FraProblem::None;
+    m_held = &entry;
+    StartProgress = Progress::Switching;
+    const auto volts = float(link::ChannelVoltage(entry.TestChan, base::shared().status[entry.TestChan]));
+    if (!m_driver)
+        refuse(entry, FraProblem::CannotConnect, FraEvent::OpenFailed);
+    else if (volts > m_settings.HiV || volts < m_settings.LoV)
+        refuse(entry, FraProblem::VoltageOutsideLimits, FraEvent::VoltageOutsideLimits);
+    else if (GetFRAFileType(entry.FRAProcName) != m_settings.FRAType)
+        refuse(entry, FraProblem::WrongProfile, FraEvent::WrongProfile);
+    else
+        switchMux(entry);
+}
+
+void FraUnit::switchMux(TFRAQueue &entry)
+{
+    connectChannel(entry, false);
+    m_relays.pause(relayOpens).then([this, &entry] {
+        if (!attempt([&] { m_driver->SetMux(entry); }))
+            failAfterException();
+    });
+    m_relays.until([this, &entry] {
+        std::optional<bool> isSwitched = false;
+        attempt([&] { isSwitched = m_driver->muxResult(); });
+        if (isSwitched == true) {
+            entry.Status = Running;
+            StartProgress = Progress::Settling;
+            StartDT.restart();
+            m_driver->Show();
+        } else if (isSwitched == false) {
+            refuse(entry, FraProblem::MuxNotWorking, FraEvent::MuxNotWorking);
+        }
+        return isSwitched.has_value();
+    });
+}
+
+void FraUnit::refuse(TFRAQueue &entry, FraProblem problem, FraEvent event)
+{
+    conclude(entry, {SweepOutcome::Failed, problem, event});
+    m_relays.until([this] { return !m_driver || !m_driver->isBusy(); }).pause(relayOpens).then([&entry] {
+        connectChannel(entry, true);
+    });
+    entry.report(int(FraEvent::BackInQueue));
+}
+
+void FraUnit::conclude(TFRAQueue &entry, const SweepOutcome &outcome)
+{
+    if (outcome.event)
+        entry.report(int(*outcome.event),
+                     outcome.event == FraEvent::StoppedWithProblem ? int(outcome.problem) : 0);
+    switch (outcome.kind) {
+    case SweepOutcome::Complete:
+        return release([&entry] { entry.Status = Left; });
+    case SweepOutcome::Again:
+        return release([this, &entry] { enqueue(entry); });
+    case SweepOutcome::Failed:
+        StartProgress = Progress::Over;
+        entry.Status = Waiting;
+        entry.Problem = outcome.problem;
+    }
+}
+
+// An exception that comes back every second is reported once.
+bool FraUnit::attempt(const std::function<void()> &work)
+{
+    try {
+        work();
+        return true;
+    } catch (const std::exception &error) {
+        if (std::exchange(m_lastException, error.what()) != error.what())
+            base::reportFailure(schedulerPlace, m_lastException);
+        return false;
+    }
+}
+
+void FraUnit::failAfterException()
+{
+    if (!m_held || isOneOf(StartProgress, Progress::Over, Progress::Releasing))
+        return;
+    m_relays.clear();
+    attempt([&] { m_driver->StopIT(); });
+    refuse(*m_held, FraProblem::StartFailed, FraEvent::StartFailed);
+}
+
+} // namespace engine::instruments

@@ -1,0 +1,58 @@
+#include "engine/instruments/scheduler/profile.h"
+
+#include "engine/base/state/shared.h"
+#include "platform/files.h"
+#include "platform/inifile.h"
+#include "platform/oneof.h"
+#include "platform/paths.h"
+
+namespace engine::instruments {
+namespace {
+
+constexpr float highestAmplitude = 50, highestFrequency = 100'000;
+
+bool isSweep(const formats::FraFileHead &head, const auto &block)
+{
+    return head.EDAFType == 0 && block.Amplitude >= 0 && block.Amplitude <= highestAmplitude
+           && block.FinalFreq > 0 && block.FinalFreq < block.InitFreq && block.InitFreq <= highestFrequency;
+}
+
+FraType typeOf(const QByteArray &content)
+{
+    const QString firstLine = platform::decodeLines(content).value(0);
+    if (firstLine.startsWith("<?xml ", Qt::CaseInsensitive) || firstLine.contains("ModuLab Import"))
+        return FraType::ModuLab;
+    const Result<formats::FraFile> file = formats::parseFraFile(content);
+    if (!file)
+        return FraType::None;
+    if (const auto *text = std::get_if<formats::FraSetupText>(&*file))
+        return platform::isOneOf(text->FRAType, FraType::Eda, FraType::InHouse) ? FraType::None
+                                                                                : text->FRAType;
+    if (const auto *own = std::get_if<formats::InHouseFraFile>(&*file); own && isSweep(own->head, own->load))
+        return FraType::InHouse;
+    const auto *eda = std::get_if<formats::EdaFile>(&*file);
+    return eda && isSweep(eda->head, eda->EDA_Cmd) && eda->EDA_Cmd.Amplitude > 0 ? FraType::Eda
+                                                                                 : FraType::None;
+}
+
+} // namespace
+
+Profile profileNamed(const QString &name, FraType type)
+{
+    if (!platform::isPlainFileName(name))
+        return {};
+    const QString path = base::shared().paths.TrevikPath + "\\FRA\\" + name + formats::fraExtension(type);
+    if (type == FraType::ModuLab) {
+        const auto file = platform::readFile(path).and_then(formats::parseFraFile);
+        if (const auto *reference = file ? std::get_if<formats::ModuLabImport>(&*file) : nullptr)
+            return {reference->experimentPath, reference->resultFile, true};
+    }
+    return {path};
+}
+
+FraType GetFRAFileType(const QString &path)
+{
+    return platform::readFile(path).map(typeOf).value_or(FraType::None);
+}
+
+} // namespace engine::instruments

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "engine/instruments/scheduler/settings.h"
+
+// The set-up file that an FRA step names.
+namespace engine::instruments {
+
+struct Profile {
+    QString FRAProcName;  // its path; empty for a name that would lead out of the FRA folder
+    QString ResultFile;   // as a ModuLab import file names it
+    bool ExtFile = false; // it was reached through such a file
+};
+
+Profile profileNamed(const QString &name, FraType type);
+
+// The unit type that it is meant for; None when it is for none, or damaged.
+FraType GetFRAFileType(const QString &path);
+
+} // namespace engine::instruments
