@@ -3,6 +3,7 @@
 #include "engine/base/neighbours/instruments.h"
 #include "engine/instruments/drivers/drivers.h"
 #include "engine/instruments/scheduler/scheduler.h"
+#include "fralib/library/exports.h"
 
 namespace engine::instruments {
 namespace {
@@ -11,6 +12,7 @@ void enterCalls()
 {
     enterSchedulerCalls();
     neighbours::instruments().InitFRA = [] { scheduler().Init(makeDriver); };
+    neighbours::instruments().FRAdllVersion = [] { return std::optional(fralib::FRAdllVersion()); };
 }
 
 } // namespace

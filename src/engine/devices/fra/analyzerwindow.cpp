@@ -39,13 +39,18 @@ PointFields::PointFields(Form &form)
 void PointFields::show(const records::TFRADataPoint &point, QStringView frequencyMask)
 {
     const auto ohms = [](double value) { return formatMask(u"0.000000", value) + " Ohm"; };
-    FreqEdit->setText(formatMask(frequencyMask, point.FRAFreq) + " Hz");
+    showFrequency(point.FRAFreq, frequencyMask);
     ZrEdit->setText(ohms(point.fZreal));
     ZiEdit->setText(ohms(point.fZImag));
     MagEdit->setText(ohms(Magnitude(point.fZImag, point.fZreal)));
     PhaseEdit->setText(formatMask(u"0.00", PhaseDeg(point.fZImag, point.fZreal)));
     ACVEdit->setText(formatMask(u"0.00", point.fVoltMag * 1000.0) + " mV");
     ACIEdit->setText(formatMask(u"0.00", point.fCurrMag * 1000.0) + " mA");
+}
+
+void PointFields::showFrequency(double hertz, QStringView mask)
+{
+    FreqEdit->setText(formatMask(mask, hertz) + " Hz");
 }
 
 void PointFields::clear()

@@ -23,6 +23,7 @@ public:
     explicit PointFields(widgets::Form &form);
 
     void show(const records::TFRADataPoint &point, QStringView frequencyMask = u"0.0000");
+    void showFrequency(double hertz, QStringView mask = u"0.0000");
     void clear();
 
 private:

@@ -1,6 +1,7 @@
 #include "engine/instruments/drivers/drivers.h"
 
 #include "engine/instruments/drivers/eda/edadriver.h"
+#include "engine/instruments/drivers/inhouse/inhousedriver.h"
 
 namespace engine::instruments {
 
@@ -13,6 +14,8 @@ std::unique_ptr<FraDriver> makeDriver(FraSettings &settings, int FRANum)
     switch (type) {
     case FraType::Eda: // there is only one board number for it
         return isFirstOfType ? std::make_unique<EdaDriver>() : nullptr;
+    case FraType::InHouse: // the library drives one controller
+        return isFirstOfType ? makeInHouseDriver(units[FRANum]) : nullptr;
     default:
         return nullptr;
     }

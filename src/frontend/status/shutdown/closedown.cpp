@@ -6,7 +6,6 @@
 #include "frontend/startup/engine/startdump.h"
 #include "frontend/startup/remote/shelllink.h"
 #include "frontend/startup/state/channelcells.h"
-#include "platform/library.h"
 #include "platform/messages.h"
 
 namespace frontend {
@@ -15,16 +14,6 @@ namespace {
 constexpr int closeDownPlace = 720;
 constexpr int closeFiles = 2;
 enum Event { ProgramStopped = 29, SafetyMessageShown = 227, SafetyMessageClosed = 228 };
-
-void closeAnalyzerLink()
-{
-    if (dll::FRACount() == 0)
-        return;
-    if (const auto library = platform::Library::open("TvkFRAlib")) {
-        if (auto *CloseFRA = library->find<void()>("CloseFRA"))
-            CloseFRA();
-    }
-}
 
 void closeShellLink()
 {
@@ -61,7 +50,6 @@ void closeDown()
         [] { dll::StopFiringControl(); },
         closeShellLink,
         [] { reportEvent({.type = 1, .code = ProgramStopped}); },
-        closeAnalyzerLink,
         stopPolling,
         [] { dll::CloseLAN(); },
         [] { dll::FlushCloseDataFile(allChannels, closeFiles); },

@@ -1,0 +1,223 @@
+#include "engine/instruments/drivers/inhouse/inhousedriver.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/state/shared.h"
+#include "engine/devices/fra/datapoint.h"
+#include "engine/instruments/drivers/inhouse/readings.h"
+#include "engine/instruments/drivers/inhousestatus.h"
+#include "fralib/library/exports.h"
+#include "fralib/procedure.h"
+#include "platform/clock.h"
+#include "platform/files.h"
+#include "platform/oneof.h"
+#include "platform/socket.h"
+#include "platform/text.h"
+
+#include <future>
+
+namespace engine::instruments {
+namespace {
+
+using namespace std::chrono_literals;
+using devices::fra::AnalyzerWindow, devices::fra::Comm, devices::fra::Machine;
+
+constexpr int slowPollMs = 800, pollsLeftOut = 9;
+constexpr int longestCompletion = 60; // seconds
+
+bool isSoundSweep(const QString &path)
+{
+    const auto block = fralib::loadBlockOf(platform::readFile(path).value_or(QByteArray()));
+    const auto isSound = [](float value) { return std::isfinite(value) && value > 0; };
+    return block && isSound(block->Amplitude) && isSound(block->InitFreq) && isSound(block->FinalFreq)
+           && block->StepsPerDecade > 0;
+}
+
+} // namespace
+
+std::unique_ptr<FraDriver> makeInHouseDriver(const TFRASettings &settings)
+{
+    const auto address = platform::parseAddress(platform::trim(settings.TvkFRA.IPAddr));
+    if (!address)
+        base::reportFailure(
+            schedulerPlace,
+            QString("The FRA's IP_Addr \"%1\" in System.ini is no address.").arg(settings.TvkFRA.IPAddr));
+    if (!address || settings.hasMuxControllers())
+        return nullptr;
+    return std::make_unique<TTrevikFRAForm>(settings, *address);
+}
+
+TTrevikFRAForm::TTrevikFRAForm(const TFRASettings &settings, quint32 address) : m_settings(settings)
+{
+    call([address, port = quint16(settings.TvkFRA.PortNum), count = quint16(settings.MUXChans),
+          root = platform::toAnsi(base::shared().paths.TrevikPath)] {
+        fralib::InitFRA(&address, &port, &count, root.constData(), nullptr);
+        return 0;
+    });
+}
+
+void TTrevikFRAForm::call(LibraryCall work, Continuation done)
+{
+    const auto result = std::make_shared<std::future<qint32>>();
+    m_calls.then([=] { *result = std::async(std::launch::async, work); }).until([=] {
+        return result->wait_for(0s) == std::future_status::ready;
+    });
+    if (done)
+        m_calls.then([=] { done(result->get()); });
+}
+
+void TTrevikFRAForm::callForSweep(LibraryCall work, Continuation done)
+{
+    m_calls.then([=, this, resets = m_resets] {
+        if (resets != m_resets)
+            return;
+        call(work, [=, this](qint32 result) {
+            if (resets == m_resets)
+                done(result);
+        });
+    });
+}
+
+void TTrevikFRAForm::Update()
+{
+    watchCompletion();
+    if (IgnoreCount > 0) {
+        --IgnoreCount;
+    } else if (!std::exchange(m_isPinging, true)) {
+        const auto fresh = std::make_shared<records::TFRAStat>();
+        const auto ping = [fresh] {
+            const quint64 start = platform::tick64();
+            fralib::PingFRA();
+            fralib::GetFRAStat(fresh.get());
+            return qint32(platform::tick64() - start);
+        };
+        call(ping, [this, fresh](qint32 tookMs) {
+            FRAStat = *fresh;
+            takeStatus(tookMs);
+        });
+    }
+}
+
+void TTrevikFRAForm::takeStatus(qint64 tookMs)
+{
+    m_isPinging = false;
+    updateStatus(m_status, FRAStat);
+    if (m_status.CommStatus == Comm::NoReply && tookMs > slowPollMs)
+        IgnoreCount = pollsLeftOut;
+    if (auto *window = m_window.window<AnalyzerWindow>())
+        ShowStatus(*window, FRAStat);
+
+    if (m_stage == Stage::Started)
+        followSweep();
+    else if (m_stage == Stage::Free && !isBusy() && m_status.CommStatus <= Comm::DataPoint
+             && FRAStat.FRA01_Recv.Stat1 == records::FraState::Active)
+        ResetIT(); // the stop was lost
+}
+
+void TTrevikFRAForm::followSweep()
+{
+    if (m_status.CommStatus == Comm::DataPoint && FRAStat.FRA01_Recv.Freq != 0)
+        devices::fra::WriteDataPoint(m_measurement.TestChan, dataPointOf(FRAStat.FRA01_Recv));
+    // A controller that has lost its power comes back idle, and would never end the sweep.
+    m_outcome = m_status.CommStatus == Comm::Download
+                    ? SweepOutcome{SweepOutcome::Failed, FraProblem(m_status.MachineProblemCode),
+                                   FraEvent::StoppedWithProblem}
+                    : outcomeOf(m_status);
+    if (m_outcome)
+        m_stage = Stage::Over;
+}
+
+void TTrevikFRAForm::watchCompletion()
+{
+    const bool isComplete =
+        platform::isOneOf(m_status.CommStatus, Comm::Ok, Comm::DataPoint, Comm::NotConfirmed)
+        && FRAStat.FRA01_Recv.Stat1 == records::FraState::Complete;
+    CompleteTO = isComplete ? std::min(CompleteTO + 1, longestCompletion) : 0;
+    if (CompleteTO == longestCompletion && m_stage == Stage::Free && !isBusy())
+        ResetIT();
+}
+
+bool TTrevikFRAForm::isReady() const
+{
+    return !isBusy() && isIdle(m_status);
+}
+
+void TTrevikFRAForm::SetMux(const Measurement &measurement)
+{
+    m_measurement = measurement;
+    m_stage = Stage::Selected;
+    m_outcome.reset();
+    m_isSwitched.reset();
+    if (m_settings.TvkFRA.MuxType != InHouseMux::BuiltIn) {
+        m_isSwitched = true;
+        return;
+    }
+    // The load names the channel again, and its failure counts.
+    callForSweep([channel = quint16(measurement.MuxChan)] { return fralib::FRASetMux(&channel); },
+                 [this](qint32) { m_isSwitched = true; });
+}
+
+std::optional<SweepOutcome> TTrevikFRAForm::measure()
+{
+    if (m_stage == Stage::Selected)
+        LoadTest();
+    else if (m_stage == Stage::Loaded)
+        StartTest();
+    else if (m_outcome && m_outcome->kind != SweepOutcome::Failed)
+        ResetIT();
+    return m_outcome;
+}
+
+void TTrevikFRAForm::LoadTest()
+{
+    m_stage = Stage::Waiting;
+    callForSweep(
+        [channel = quint16(m_measurement.MuxChan), path = m_measurement.FRAProcName] {
+            return isSoundSweep(path) ? fralib::FRALoadTest(&channel, platform::toAnsi(path).constData())
+                                      : fralib::wrongKindOfFile;
+        },
+        [this](qint32 result) { goOnTo(Stage::Loaded, result); });
+}
+
+void TTrevikFRAForm::StartTest()
+{
+    m_stage = Stage::Waiting;
+    if (auto *window = m_window.window<AnalyzerWindow>())
+        ClearDisplay(*window);
+    callForSweep(fralib::FRAStartTest, [this](qint32 result) { goOnTo(Stage::Started, result); });
+}
+
+void TTrevikFRAForm::goOnTo(Stage stage, qint32 result)
+{
+    m_stage = stage;
+    if (result != 0) {
+        ResetIT();
+        m_outcome = {SweepOutcome::Failed, FraProblem::StartFailed, FraEvent::StartFailed};
+    }
+}
+
+void TTrevikFRAForm::ResetIT()
+{
+    m_stage = Stage::Free;
+    ++m_resets;
+    ++m_resetsUnderWay;
+    call(fralib::ResetFRA, [this](qint32) {
+        --m_resetsUnderWay;
+        m_status.MachineStatus = Machine::Unknown;
+    });
+}
+
+void TTrevikFRAForm::Show()
+{
+    m_window.open([] { return new AnalyzerWindow("TrevikFRAForm", "Trevik Frequency Response Analyzer"); },
+                  Qt::NonModal);
+}
+
+void TTrevikFRAForm::CloseIt()
+{
+    if (m_stage != Stage::Free)
+        ResetIT();
+    m_calls.finish();
+    fralib::CloseFRA();
+}
+
+} // namespace engine::instruments

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "engine/devices/fra/sequence.h"
+#include "engine/devices/fra/status.h"
+#include "engine/instruments/scheduler/driver.h"
+#include "records/fraunit.h"
+#include "widgets/windowslot.h"
+
+namespace engine::instruments {
+
+// Unit type 2, through the library TvkFRAlib. Its calls wait for the controller, so each runs on another
+// thread, one at a time and in their order.
+class TTrevikFRAForm final : public FraDriver
+{
+public:
+    TTrevikFRAForm(const TFRASettings &settings, quint32 address);
+
+    void Update() override;
+    bool isReady() const override;
+    void SetMux(const Measurement &measurement) override;
+    std::optional<bool> muxResult() override { return m_isSwitched; }
+    std::optional<SweepOutcome> measure() override;
+    void StopIT() override { ResetIT(); }
+    void recover() override { ResetIT(); }
+    bool isBusy() const override { return m_resetsUnderWay > 0; }
+    void Show() override;
+    void CloseIt() override;
+
+private:
+    enum class Stage { Free, Selected, Waiting, Loaded, Started, Over };
+    using LibraryCall = std::function<qint32()>;
+    using Continuation = std::function<void(qint32 result)>;
+
+    void call(LibraryCall work, Continuation done = {});
+    // A reset in the meantime cancels both.
+    void callForSweep(LibraryCall work, Continuation done);
+
+    void takeStatus(qint64 tookMs);
+    void followSweep();
+    void watchCompletion();
+    void LoadTest();
+    void StartTest();
+    void goOnTo(Stage stage, qint32 result);
+    void ResetIT();
+
+    const TFRASettings &m_settings;
+    records::TFRAStat FRAStat{};
+    devices::fra::TFRAStatus m_status;
+    int IgnoreCount = 0; // polls to leave out
+    int CompleteTO = 0;  // seconds for which it has been complete
+    bool m_isPinging = false;
+
+    Measurement m_measurement;
+    Stage m_stage = Stage::Free;
+    std::optional<bool> m_isSwitched;
+    std::optional<SweepOutcome> m_outcome;
+    quint64 m_resets = 0;
+    int m_resetsUnderWay = 0;
+
+    widgets::WindowSlot m_window;
+    devices::fra::Sequence m_calls;
+};
+
+// Null for settings that it can't serve.
+std::unique_ptr<FraDriver> makeInHouseDriver(const TFRASettings &settings);
+
+} // namespace engine::instruments

@@ -1,0 +1,142 @@
+#include "engine/base/neighbours/instruments.h"
+#include "simulator/fra/controller.h"
+#include "testing/bench/fratester.h"
+#include "testing/windows/windows.h"
+
+#include <QLineEdit>
+
+namespace {
+
+using namespace test;
+using enum records::ChannelState;
+using records::FraState;
+using simulator::FraController;
+
+struct InHouseFra : testing::Test {
+    InHouseFra()
+    {
+        putFile(FraTester::rootPath + "\\cexp01", "experiment");
+        putFile(FraTester::rootPath + "\\trevikcmd", "commands");
+        putSweep("Sweep.FRA", 1000);
+        unit->with([](FraController &fra) {
+            for (double ohms = 0; simulator::CellImpedance & cell : fra.cells)
+                cell.series = ohms += 0.01;
+        });
+        tester.switchOn();
+    }
+
+    static void putSweep(const QString &name, float firstFrequency)
+    {
+        FraTester::putSweep(name, formats::InHouseFraFile{.load = {.Amplitude = 0.01f,
+                                                                   .InitFreq = firstFrequency,
+                                                                   .FinalFreq = 1,
+                                                                   .StepsPerDecade = 1}});
+    }
+    void allowPoints(std::size_t count)
+    {
+        unit->with([&](FraController &fra) { fra.pointsAllowed = count; });
+    }
+    bool unitReaches(FraState state)
+    {
+        return eventually([&] { return unit->with([](FraController &fra) { return fra.state; }) == state; });
+    }
+    void startAndDwell(int channel)
+    {
+        allowPoints(0);
+        tester.startAround({fraStep()}, {channel});
+        ASSERT_TRUE(unitReaches(FraState::Active));
+    }
+    void expectSpectrum(int channel)
+    {
+        ASSERT_TRUE(tester.reaches(channel, Completed));
+        const auto spectra = tester.spectraOf(channel);
+        ASSERT_EQ(spectra.size(), 1u);
+        expectSpectrumOf(unit->with([&](FraController &fra) { return fra.cells[channel]; }),
+                         {1000, 100, 10, 1}, spectra.front());
+    }
+    void expectWaitsAndRecovers(int channel, int problem)
+    {
+        ASSERT_TRUE(tester.entryReaches(channel, FraWaiting));
+        EXPECT_EQ(tester.engine->FRATestChanProblem(channel), problem);
+        unit->setFaults({});
+        unit->with([](FraController &fra) { fra.refusesLoad = fra.refusesStart = false; });
+        allowPoints(SIZE_MAX);
+        tester.engine->ResumePosDLL(channel, 0);
+        expectSpectrum(channel);
+    }
+
+    std::unique_ptr<simulator::SimulatedFraController> unit =
+        must(simulator::SimulatedFraController::start(0xC0A87FF1));
+    FraTester tester{{"FRA_Type=2\nMuxSettlingTime=10"}};
+};
+
+TEST_F(InHouseFra, EachChannelGetsTheSpectrumOfItsOwnCell)
+{
+    EXPECT_EQ(engine::neighbours::instruments().FRAdllVersion(), 3);
+    tester.startAround({fraStep()}, {1, 4, 6});
+    for (const int channel : {1, 4, 6})
+        expectSpectrum(channel);
+    EXPECT_TRUE(unitReaches(FraState::Idle));
+}
+
+TEST_F(InHouseFra, ASuspensionStopsTheSweepEvenWhenRequestsAreLost)
+{
+    startAndDwell(2);
+    unit->with([](FraController &fra) { fra.nextAnswers.resize(3, {2003, 9}); });
+    tester.engine->SuspendFRAStep(2);
+    ASSERT_TRUE(unitReaches(FraState::Idle));
+    allowPoints(SIZE_MAX);
+    tester.engine->ResumePosDLL(2, 0);
+    expectSpectrum(2);
+}
+
+TEST_F(InHouseFra, ShowsItsPointAndStopsTheUnitAtTheShutdown)
+{
+    startAndDwell(0);
+    allowPoints(2);
+    QWidget *window = openWindow("TrevikFRAForm");
+    const auto text = [&](const char *name) { return window->findChild<QLineEdit *>(name)->text(); };
+    ASSERT_TRUE(
+        eventually([&] { return text("FreqEdit") == "100.0000 Hz" && text("StateEdit") == "Active"; }));
+    lookAt(*window);
+
+    engine::neighbours::instruments().CloseFRA();
+    EXPECT_TRUE(unitReaches(FraState::Idle));
+}
+
+TEST_F(InHouseFra, ARefusedLoadOrStartWaits)
+{
+    for (int channel = 0;
+         bool FraController::*refuses : {&FraController::refusesLoad, &FraController::refusesStart}) {
+        unit->with([&](FraController &fra) { fra.*refuses = true; });
+        tester.startAround({fraStep()}, {channel});
+        expectWaitsAndRecovers(channel++, 3);
+    }
+    EXPECT_EQ(tester.countEvents(1, 1001), 2);
+}
+
+TEST_F(InHouseFra, AProblemOfTheUnitWaits)
+{
+    startAndDwell(0);
+    unit->with([](FraController &fra) {
+        fra.state = FraState::Problem;
+        fra.problem = records::FraProblem::OverCurrent;
+    });
+    expectWaitsAndRecovers(0, 553);
+}
+
+TEST_F(InHouseFra, APowerCutInTheSweepWaits)
+{
+    startAndDwell(0);
+    unit->with([](FraController &fra) { fra.powerCycle(); });
+    expectWaitsAndRecovers(0, 504);
+}
+
+TEST_F(InHouseFra, ASilentUnitWaits)
+{
+    startAndDwell(0);
+    unit->setFaults({.silent = true});
+    expectWaitsAndRecovers(0, 5);
+}
+
+} // namespace
