@@ -1,13 +1,14 @@
 #include "engine/base/subsystem.h"
 
 #include "engine/base/neighbours/dialogs.h"
+#include "engine/dialogs/balancer/cellbalancedetailform.h"
 #include "engine/dialogs/starts/initialize1form.h"
 
 namespace engine::dialogs {
 
 Subsystem subsystem()
 {
-    return {.units = {&initialize1Unit()}, .enterCalls = [] {
+    return {.units = {&cellBalanceDetailUnit(), &initialize1Unit()}, .enterCalls = [] {
                 neighbours::Dialogs &calls = neighbours::dialogs();
                 calls.showInitialDataWindow = DisplayIt;
                 calls.ChanShown = ChanShown;

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "engine/base/unit.h"
+
+// "Cell Balance Details": the balancer boards of one channel, side by side.
+namespace engine::dialogs {
+
+Unit &cellBalanceDetailUnit();
+
+} // namespace engine::dialogs
