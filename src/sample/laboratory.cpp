@@ -93,7 +93,7 @@ using Files = std::vector<std::pair<QString, QByteArray>>;
 
 Files systemFiles(const Laboratory &lab)
 {
-    const int boards = lab.controllerBoards() + lab.auxBoards();
+    const int boards = lab.controllerBoards() + lab.auxBoards() + lab.devices; // the analyzer is one
     const auto board = [&](int number) {
         BrdTypeStruct record = formats::defaultBoard(lab.systemType, number);
         record.brdType = lab.fourRanges ? 1 : 0;
@@ -138,6 +138,9 @@ Result<void> addDeviceFiles()
         .and_then([](const Files &procedures) { return add(rootPath + "\\Procedur", procedures); })
         .and_then([] {
             return add(rootPath + "\\CAN", {{"Pack.CAN", packProfile()}});
+        })
+        .and_then([] {
+            return add(rootPath + "\\FRA", {{"Sweep.EDA", analyzerSweep()}});
         })
         .and_then([] {
             return add(sysPath, {{"CellBalance.ini", cellBalanceIni()}});

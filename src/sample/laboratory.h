@@ -15,7 +15,7 @@ struct Laboratory {
     bool temperatures = true; // a thermocouple for each channel
     int smb4Boards = 0;
     bool users = false;   // can be set up; nothing is protected until there is one
-    bool devices = false; // CAN gateways, cell balancers and chambers, with a procedure for each
+    bool devices = false; // CAN gateways, cell balancers, chambers and an analyzer, with a procedure for each
 
     int controllerBoards() const;
     int auxBoards() const;

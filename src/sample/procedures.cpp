@@ -119,6 +119,12 @@ std::vector<Procedure> deviceProcedures()
          "With the CAN profile Pack.CAN: rest until the pack is half full",
          {rest("00:00:03"), untilHalfFull, end}},
         {"Balance.000", "On channel 1: balance 20 cells to 3.7 V", {rest("00:00:03"), balance, end}},
+        {"Impedance.000",
+         "On channels 1 to 8: charge, impedance spectrum, discharge",
+         {charge("2", "00:00:05"),
+          {.SType = "  FRA   ", .Value = "Sweep", .Range = '4'},
+          discharge("2", "00:00:05"),
+          end}},
         {"Warm.000", "Bring the chamber to 30 degrees C, then charge", {warm, charge("2", "00:00:10"), end}},
     };
 }

@@ -2,7 +2,9 @@
 
 #include "engine/base/neighbours/instruments.h"
 #include "engine/instruments/drivers/drivers.h"
+#include "engine/instruments/network/network.h"
 #include "engine/instruments/scheduler/scheduler.h"
+#include "engine/instruments/servicewindows.h"
 #include "fralib/library/exports.h"
 
 namespace engine::instruments {
@@ -10,16 +12,21 @@ namespace {
 
 void enterCalls()
 {
+    enterNetworkCalls();
     enterSchedulerCalls();
     neighbours::instruments().InitFRA = [] { scheduler().Init(makeDriver); };
     neighbours::instruments().FRAdllVersion = [] { return std::optional(fralib::FRAdllVersion()); };
+    neighbours::instruments().CloseFRA = [] {
+        closeAssignmentWindow();
+        scheduler().Close();
+    };
 }
 
 } // namespace
 
 Subsystem subsystem()
 {
-    return {.units = {&schedulerUnit()}, .enterCalls = enterCalls};
+    return {.units = {&networkUnit(), &schedulerUnit(), &serviceWindowsUnit()}, .enterCalls = enterCalls};
 }
 
 } // namespace engine::instruments

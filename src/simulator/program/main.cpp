@@ -2,6 +2,7 @@
 #include "simulator/auxboard/auxboard.h"
 #include "simulator/board/simulatedboard.h"
 #include "simulator/chamberboard/chamberboard.h"
+#include "simulator/eda/edaboard.h"
 #include "simulator/smb4/server.h"
 
 #include <QCommandLineParser>
@@ -39,6 +40,7 @@ int main(int argc, char **argv)
          {"aux-boards", "The number of thermocouple boards behind them.", "count", "0"},
          {"smb4-boards", "The number of SMB4 servers, each with twelve smart batteries.", "count", "0"},
          {"chamber-board", "A board of analog chamber outputs, if no other has that number.", "number"},
+         {"eda-board", "An impedance analyzer board behind the other boards."},
          {"four-ranges", "The channels have four current ranges instead of one."},
          {"adapter", "Answer raw Ethernet frames on this adapter instead of UDP.", "name"},
          {"speed", "Simulated seconds a second, up to 1000.", "factor", "1"}});
@@ -71,6 +73,15 @@ int main(int argc, char **argv)
             return 1;
         }
         auxBoards.emplace_back(simulator::thermocoupleBoard(number), std::move(*wire));
+    }
+    std::optional<simulator::SimulatedEdaBoard> analyzer;
+    if (parser.isSet("eda-board")) {
+        auto wire = simulator::openBoardWire(count + auxCount, parser.value("adapter"));
+        if (!wire) {
+            qCritical().noquote() << wire.error();
+            return 1;
+        }
+        analyzer.emplace(std::make_unique<simulator::EdaBoard>(), std::move(*wire));
     }
     std::vector<std::unique_ptr<simulator::SimulatedSmb4Server>> servers;
     for (int number = 0; number < parser.value("smb4-boards").toInt(); ++number) {

@@ -35,7 +35,6 @@ QString whyNoAnalyzer(int channel)
 void enterSchedulerCalls()
 {
     neighbours::Instruments &calls = neighbours::instruments();
-    calls.CloseFRA = [] { scheduler().Close(); };
     calls.MaxFRA = [] { return scheduler().MaxFRA(); };
     calls.whyNoAnalyzer = whyNoAnalyzer;
     calls.FRATestChanStat = [](int channel) -> int { return FRATestChanStat(channel); };

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "engine/devices/fra/sequence.h"
+#include "engine/instruments/mux/multiplexer.h"
+#include "widgets/dialog.h"
+
+class QButtonGroup;
+class QLabel;
+
+namespace engine::instruments {
+
+// Switches the channels of one multiplexer controller by hand. All are off when it opens and when it closes.
+class TManualMuxForm : public widgets::Dialog
+{
+public:
+    // For the controller that has `MuxChan`.
+    TManualMuxForm(int FRANum, int MuxChan, QWidget *parent);
+
+protected:
+    void hideEvent(QHideEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
+
+private:
+    QWidget *channelButtons(int firstChannel, int count);
+    void choose(int id);
+    void clearLast();
+    void showVoltage();
+
+    int m_unit;
+    bool m_isWide;
+    Multiplexer m_mux;
+    QButtonGroup *m_buttons; // by mux channel
+    QLabel *m_voltage;
+    QTimer m_timer;
+    devices::fra::Sequence m_question;
+};
+
+} // namespace engine::instruments

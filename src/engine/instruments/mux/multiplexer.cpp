@@ -1,0 +1,144 @@
+#include "engine/instruments/mux/multiplexer.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
+#include "engine/base/values/numbertexts.h"
+#include "engine/instruments/scheduler/problems.h"
+#include "platform/numbers.h"
+#include "platform/oneof.h"
+#include "platform/uithread.h"
+
+namespace engine::instruments {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr int noPosition = 8;
+constexpr auto offTimeOut = 500ms, selectTimeOut = 1000ms;
+
+class Controllers
+{
+public:
+    Controllers(IpLink &link, TMuxType type, int first, int MUXChans)
+        : m_link(link),
+          m_isWide(type == TMuxType::CH32MUX),
+          m_width(channelsPerController(type)),
+          m_first(first),
+          m_end(first + (MUXChans + m_width - 1) / m_width)
+    {}
+
+    bool allOff()
+    {
+        bool allAnswered = true;
+        for (int board = m_first; board < m_end; ++board)
+            allAnswered &= off(board);
+        return allAnswered;
+    }
+
+    bool select(int MuxChan)
+    {
+        const int target = m_first + MuxChan / m_width, position = MuxChan % m_width;
+        if (!othersOff(target, &Controllers::off))
+            return false;
+        m_link.mayBeConnected.insert(target);
+        if (m_isWide)
+            return m_link.PingIP32Mux(target, MuxChan + 1, selectTimeOut);
+
+        const auto bit = quint16(1 << position);
+        if (base::HexStrToIntDef(m_link.PingIP(target, MuxCommand::BitMap, bit).value_or(""), 0) == bit)
+            return true;
+        return othersOff(target, &Controllers::offByPosition)
+               && platform::parseInt(
+                      m_link.PingIP(target, MuxCommand::Position, quint16(position)).value_or(""))
+                      == bit;
+    }
+
+private:
+    bool noteOff(int board, bool answered)
+    {
+        if (answered)
+            m_link.mayBeConnected.erase(board);
+        return answered;
+    }
+
+    bool offByPosition(int board)
+    {
+        return noteOff(board, m_link.PingIP(board, MuxCommand::Position, noPosition).has_value());
+    }
+
+    bool off(int board)
+    {
+        if (m_isWide)
+            return noteOff(board, m_link.PingIP32Mux(board, 0, offTimeOut));
+        return noteOff(board, m_link.PingIP(board, MuxCommand::BitMap, 0).has_value())
+               || offByPosition(board);
+    }
+
+    // False while one of them may still have a cell, which the target would join to its own.
+    bool othersOff(int target, bool (Controllers::*switchOff)(int))
+    {
+        bool areOff = true;
+        for (int board = m_first; board < m_end; ++board) {
+            if (board != target && !(this->*switchOff)(board) && m_link.mayBeConnected.contains(board))
+                areOff = false;
+        }
+        return areOff;
+    }
+
+    IpLink &m_link;
+    bool m_isWide;
+    int m_width, m_first, m_end;
+};
+
+} // namespace
+
+int channelsPerController(TMuxType type)
+{
+    return type == TMuxType::CH32MUX ? 32 : 8;
+}
+
+Multiplexer::Multiplexer(FraSettings &settings, int FRANum, TMuxType type)
+    : m_unit(settings.FRASettings.at(FRANum)),
+      m_type(type),
+      m_isOnlyUnit(settings.FRASettings.size() == 1),
+      m_storeFirstAddress(std::make_shared<std::function<void(int)>>([&unit = m_unit, FRANum](int address) {
+          if (unit.MuxFirstAddress >= 0)
+              return;
+          unit.MuxFirstAddress = address;
+          base::guarded(schedulerPlace,
+                        [&] { return storeFraKey(FRANum, u"Mux_First_Address", QString::number(address)); });
+      }))
+{}
+
+std::shared_future<bool> Multiplexer::SetMux(int MuxChan)
+{
+    return switchTo(MuxChan);
+}
+
+std::shared_future<bool> Multiplexer::ResetMux()
+{
+    return switchTo(std::nullopt);
+}
+
+std::shared_future<bool> Multiplexer::switchTo(std::optional<int> MuxChan)
+{
+    if (!platform::isOneOf(m_type, TMuxType::CH08MUX, TMuxType::CH32MUX)) {
+        base::ShowSafeMessage("Invalid Mux");
+        return m_last = askNetwork([](IpLink &) { return false; });
+    }
+    return m_last =
+               askNetwork([MuxChan, type = m_type, count = m_unit.MUXChans, first = m_unit.MuxFirstAddress,
+                           maySearch = m_isOnlyUnit && m_unit.hasMuxControllers(),
+                           store = std::weak_ptr(m_storeFirstAddress)](IpLink &link) mutable {
+                   if (first < 0 && maySearch && (first = link.FirstArduinoMuxAddr()) >= 0) {
+                       platform::postToUi([store, first] {
+                           if (const auto alive = store.lock())
+                               (*alive)(first);
+                       });
+                   }
+                   Controllers controllers(link, type, first, count);
+                   return first >= 0 && (MuxChan ? controllers.select(*MuxChan) : controllers.allOff());
+               });
+}
+
+} // namespace engine::instruments

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/devices/fra/sequence.h"
+#include "widgets/dialog.h"
+#include "widgets/table.h"
+
+namespace engine::instruments {
+
+// Lists the devices that the DHCP server knows. The rows fill in one by one.
+class TIPForm : public widgets::Dialog
+{
+public:
+    TIPForm();
+
+private:
+    void RefreshDeviceTable();
+    void refreshRow(int row);
+
+    std::vector<QStringList> m_rows;
+    widgets::TableModel *m_model;
+    devices::fra::Sequence m_refresh;
+};
+
+} // namespace engine::instruments

@@ -1,0 +1,186 @@
+#include "engine/instruments/mux/multiplexer.h"
+
+#include "engine/instruments/scheduler/scheduler.h"
+#include "platform/files.h"
+#include "platform/inifile.h"
+#include "simulator/addresses/addressserver.h"
+#include "simulator/mux/muxcontroller.h"
+#include "testing/bench/fratester.h"
+#include "testing/windows/windows.h"
+#include "widgets/table.h"
+
+#include <QLabel>
+
+namespace {
+
+using namespace engine::instruments;
+using namespace std::chrono_literals;
+using namespace test;
+using records::ClientKind;
+using simulator::MuxController;
+using testing::ElementsAre;
+using enum MuxController::Kind;
+
+constexpr quint32 network = 0xC0A87F00; // 192.168.127.0
+
+// A unit whose controllers have the board addresses from 5 on, beside a fan controller that has 2.
+struct Rack {
+    Rack(const QByteArray &unit, const std::vector<MuxController::Kind> &kinds, int systemType = 0)
+        : tester({"FRA_Type=4\n" + unit}, {.systemType = systemType, .channels = 16})
+    {
+        std::vector clients{simulator::ipClient(ClientKind::FanController, 2, network + 2)};
+        for (int board = 5; const MuxController::Kind kind : kinds) {
+            controllers.push_back(must(simulator::SimulatedMuxController::start(network + board, kind)));
+            clients.insert(clients.begin(),
+                           simulator::ipClient(kind == ThirtyTwo ? ClientKind::Mux32 : ClientKind::Mux8,
+                                               board, network + board));
+            ++board;
+        }
+        server = must(simulator::serveAddresses(clients));
+        tester.initialize();
+        mux.emplace(scheduler().settings(), 0, scheduler().settings().MuxType);
+    }
+
+    std::vector<quint32> relays()
+    {
+        askNetwork([](IpLink &) {}).wait();
+        std::vector<quint32> all;
+        for (const auto &controller : controllers)
+            all.push_back(controller->with([](MuxController &each) { return each.relays; }));
+        return all;
+    }
+
+    std::vector<std::unique_ptr<simulator::SimulatedMuxController>> controllers;
+    std::optional<platform::RequestServer> server;
+    FraTester tester;
+    std::optional<Multiplexer> mux;
+};
+
+QStringList rowOf(const QTableView &grid, int row)
+{
+    QStringList texts;
+    for (int column = 0; column < grid.model()->columnCount(); ++column)
+        texts << grid.model()->index(row, column).data().toString();
+    return texts;
+}
+
+QWidget *openManualMux(QWidget &assignment, int row)
+{
+    auto &grid = child<QTableView>(assignment, "Grid");
+    grid.scrollTo(grid.model()->index(row, 0));
+    Q_EMIT grid.customContextMenuRequested(grid.visualRect(grid.model()->index(row, 0)).center());
+    return openWindow("ManualMuxForm");
+}
+
+TEST(Multiplexer, ConnectsOneCellAtATimeAndFindsItsFirstAddress)
+{
+    Rack rack("MUX_Chans=20", {Eight, EightWithoutBitMaps, Eight});
+    EXPECT_TRUE(rack.mux->SetMux(19).get());
+    EXPECT_THAT(rack.relays(), ElementsAre(0, 0, 8));
+    EXPECT_TRUE(rack.mux->SetMux(9).get());
+    EXPECT_THAT(rack.relays(), ElementsAre(0, 2, 0));
+    EXPECT_TRUE(rack.mux->ResetMux().get());
+    EXPECT_THAT(rack.relays(), ElementsAre(0, 0, 0));
+    EXPECT_TRUE(eventually(
+        [&] { return contentOf(Bench::sysPath + "\\System.ini").contains("Mux_First_Address=5"); }));
+
+    rack.controllers[0]->with([](MuxController &each) { each.relaysStick = true; });
+    EXPECT_FALSE(rack.mux->SetMux(0).get());
+    rack.server.reset();
+    EXPECT_FALSE(rack.mux->SetMux(9).get());
+}
+
+TEST(Multiplexer, ConnectsNothingWhileASilentControllerMayHaveACell)
+{
+    for (const MuxController::Kind kind : {Eight, ThirtyTwo}) {
+        const int width = kind == Eight ? 8 : 32;
+        Rack rack("Mux_First_Address=5\nMUX_Chans=" + QByteArray::number(2 * width), {kind, kind},
+                  kind == Eight ? 0 : 3);
+        rack.controllers[0]->setFaults({.silent = true});
+        EXPECT_TRUE(rack.mux->SetMux(width + 3).get()) << "the silent one was never given a channel";
+        rack.controllers[0]->setFaults({});
+        rack.controllers[1]->setFaults({.silent = true});
+        EXPECT_FALSE(rack.mux->SetMux(1).get());
+        EXPECT_THAT(rack.relays(), ElementsAre(0, 8));
+        rack.controllers[1]->setFaults({});
+        EXPECT_TRUE(rack.mux->SetMux(1).get());
+        EXPECT_THAT(rack.relays(), ElementsAre(2, 0));
+    }
+}
+
+TEST(AddressServer, ALateAnswerServesNoLaterRequest)
+{
+    std::promise<void> released;
+    std::atomic<qint64> served = 0;
+    const auto server = must(platform::RequestServer::serve("Slow", [&](qint64 request, qint64) {
+        if (request == 1)
+            released.get_future().wait();
+        served = request;
+    }));
+    EXPECT_FALSE(platform::askProgram("Slow", 1, 0, 20ms));
+    released.set_value();
+    EXPECT_TRUE(platform::askProgram("Slow", 2, 0, 20s));
+    EXPECT_EQ(served, 2);
+}
+
+TEST(DeviceWindow, ListsTheDevicesWithTheirVersions)
+{
+    Rack rack("", {Eight, ThirtyTwo});
+    EXPECT_EQ(askNetwork([](IpLink &link) { return link.GetIPfromMAC("02-ab-00-00-2D-06"); }).get(),
+              network + 6);
+    rack.tester.engine->IPDeviceStatus();
+    QWidget &window = *openWindow("IPForm");
+    const auto &grid = child<QTableView>(window, "Grid");
+    ASSERT_TRUE(eventually([&] { return !rowOf(grid, 2)[0].isEmpty(); }));
+    EXPECT_THAT(rowOf(grid, 0), ElementsAre("192.168.127.6", "02-AB-00-00-2D-06", "Arduino MUX controller",
+                                            "R290 2.1", "OK"));
+    EXPECT_EQ(rowOf(grid, 1)[3], "R250 1.4");
+    lookAt(window);
+    click(window, "CloseBtn");
+    EXPECT_EQ(rack.tester.engine->IPDeviceStatusVisible(), 0);
+}
+
+TEST(AssignmentWindow, OffersOnlyFreeChannelsAndStoresOnOk)
+{
+    Rack rack("Mux_First_Address=5\nMUX_Chans=12", {Eight, Eight});
+    rack.tester.positions[1].Stat = rack.tester.positions[13].Stat = records::ChannelState::Active;
+    for (const char *button : {"CancelBtn", "OKBtn"}) {
+        rack.tester.engine->SetFRAMUX();
+        QWidget &window = *openWindow("FRAMUXForm");
+        const auto &grid = child<QTableView>(window, "Grid");
+        const auto cell = [&](int row) { return grid.model()->index(row, 3); };
+        EXPECT_THAT(rowOf(grid, 8), ElementsAre("0", "9", "6", "9"));
+        EXPECT_THAT(cell(8).data(widgets::TableModel::ChoicesRole).toStringList(),
+                    ElementsAre("Not assigned", "9", "13", "15", "16"));
+        EXPECT_FALSE(cell(1).flags() & Qt::ItemIsEditable);
+        EXPECT_TRUE(grid.model()->setData(cell(8), "16") && grid.model()->setData(cell(9), "Not assigned"));
+        EXPECT_EQ(openManualMux(window, 0), nullptr);
+        lookAt(window);
+        click(window, button);
+    }
+    EXPECT_EQ(rack.tester.engine->FRATestChanStat(15), FraIdle);
+    EXPECT_EQ(rack.tester.engine->FRATestChanStat(8), -1);
+    EXPECT_TRUE(contentOf(Bench::sysPath + "\\FRAAssign.cfg").contains("0\t9\t16\r\n0\t10\t0\r\n"));
+}
+
+TEST(ManualMux, SwitchesByHandAndLeavesEverythingOff)
+{
+    for (const MuxController::Kind kind : {Eight, ThirtyTwo}) {
+        must(platform::removeFile(Bench::sysPath + "\\FRAAssign.cfg"));
+        const bool isWide = kind == ThirtyTwo;
+        Rack rack(isWide ? "MUX_Chans=64" : "MUX_Chans=16", {kind, kind}, isWide ? 3 : 0);
+        rack.tester.status[11].voltage = 0xFFFF;
+        rack.tester.engine->SetFRAMUX();
+        QWidget &assignment = *openWindow("FRAMUXForm");
+        QWidget &window = *openManualMux(assignment, 11);
+        click(window, "Channel12");
+        EXPECT_THAT(rack.relays(), isWide ? ElementsAre(1 << 11, 0) : ElementsAre(0, 8));
+        EXPECT_TRUE(eventually(
+            [&] { return child<QLabel>(window, "VoltageLabel").text() == "CH: 12, V: 5.000000"; }));
+        lookAt(window, isWide ? "ManualMux32" : "ManualMux8");
+        click(assignment, "CancelBtn");
+        EXPECT_THAT(rack.relays(), ElementsAre(0, 0));
+    }
+}
+
+} // namespace
