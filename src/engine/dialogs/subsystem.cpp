@@ -1,14 +1,21 @@
 #include "engine/base/subsystem.h"
 
 #include "engine/base/neighbours/dialogs.h"
+#include "engine/dialogs/archive/delarchiveform.h"
 #include "engine/dialogs/balancer/cellbalancedetailform.h"
+#include "engine/dialogs/operator/reportproblem.h"
+#include "engine/dialogs/operator/wakefulness.h"
+#include "engine/dialogs/setup/setnetform.h"
+#include "engine/dialogs/setup/setnotinuseform.h"
 #include "engine/dialogs/starts/initialize1form.h"
 
 namespace engine::dialogs {
 
 Subsystem subsystem()
 {
-    return {.units = {&cellBalanceDetailUnit(), &initialize1Unit()}, .enterCalls = [] {
+    return {.units = {&wakefulnessUnit(), &initialize1Unit(), &setNetUnit(), &setNotInUseUnit(),
+                      &reportProblemUnit(), &delArchiveUnit(), &cellBalanceDetailUnit()},
+            .enterCalls = [] {
                 neighbours::Dialogs &calls = neighbours::dialogs();
                 calls.showInitialDataWindow = DisplayIt;
                 calls.ChanShown = ChanShown;

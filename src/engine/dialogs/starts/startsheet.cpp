@@ -2,6 +2,7 @@
 
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/shared.h"
+#include "engine/dialogs/channelnumbers.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/loading/startmessage.h"
@@ -22,11 +23,6 @@ namespace {
 using namespace records;
 using base::shared;
 using platform::trimmedText;
-
-qint64 shownNumber(int channel)
-{
-    return qint64(channel) + base::settings().ChannelNumberOffset + 1;
-}
 
 // A restart or a regime's next line has its data file already.
 bool waitsWithNewTest(const VBPositionData &position)

@@ -2,7 +2,6 @@
 
 #include "frontend/startup/operator/alerts.h"
 #include "platform/library.h"
-#include "platform/text.h"
 
 #include <stdexcept>
 
@@ -43,11 +42,6 @@ void throwMissing(const char *name)
 {
     throw std::runtime_error(std::string("The library TvkTest32 has no ") + name
                              + ". Install the library that came with this program.");
-}
-
-qint32 askWithoutBarcode(const char *text, const char *caption)
-{
-    return confirmCommand(platform::fromAnsi(text), platform::fromAnsi(caption)) ? 1 : 2;
 }
 
 void tellUnavailable(const char *what)

@@ -17,8 +17,6 @@ void detach();
 void *addressOf(const char *name);
 [[noreturn]] void throwMissing(const char *name);
 void tellUnavailable(const char *what);
-// 1 for OK, 2 for Cancel.
-qint32 askWithoutBarcode(const char *text, const char *caption);
 
 extern bool attached;
 

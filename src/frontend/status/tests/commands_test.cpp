@@ -59,10 +59,14 @@ TEST_F(Commands, ClearAndResetActOnlyOnWhatTheyName)
     click(desk->window, "mnuResetCh");
     EXPECT_EQ(lastMessage(), "Blocked channels can not be reset.");
     desk->showDetails(103);
-    lab.user->willAnswer(Button::Cancel);
-    click(desk->window, "mnuResetCh");
-    EXPECT_EQ(lastMessage(), "Channel  103  Data will be placed in the Archive directory.");
-    click(desk->window, "mnuResetCh");
+    for (const char *answer : {"CancelBtn", "OKBtn"}) {
+        onceOpen("TMsgBoxWithBarcodeForm", [answer](QWidget &box) {
+            EXPECT_EQ(child(box, "PromptLabel").property("text"),
+                      "Channel  103  Data will be placed in the Archive directory.");
+            click(box, answer);
+        });
+        click(desk->window, "mnuResetCh");
+    }
     EXPECT_THAT(std::exchange(reset, {}), ElementsAre(2));
 
     const qsizetype messages = lab.user->seen().size();

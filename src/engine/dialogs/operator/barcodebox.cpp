@@ -1,0 +1,98 @@
+#include "engine/api/dialogs.h"
+#include "engine/base/events/guard.h"
+#include "engine/dialogs/places.h"
+#include "platform/clock.h"
+#include "platform/text.h"
+#include "widgets/controls.h"
+#include "widgets/dialog.h"
+#include "widgets/program.h"
+#include "widgets/scanner.h"
+
+#include <QKeyEvent>
+#include <QTimer>
+
+// A confirmation that a barcode scanner can answer. No key presses a button: a code may hold any of them.
+namespace engine::dialogs {
+namespace {
+
+enum ModalResult : qint32 { Ok = 1, Cancel = 2 };
+
+constexpr quint32 fastKeyMs = 64, quietMs = 100;
+constexpr int leastFastKeys = 3;
+
+class TMsgBoxWithBarcodeForm : public widgets::Dialog
+{
+public:
+    TMsgBoxWithBarcodeForm(const QString &prompt, const QString &caption)
+        : Dialog("TMsgBoxWithBarcodeForm", caption)
+    {
+        QLabel *label = add(widgets::label("PromptLabel", prompt));
+        label->setMargin(fontMetrics().height());
+        widgets::setColors(*label, palette().highlightedText().color(), palette().highlight().color());
+        addButton(
+            "OKBtn", "OK", [this] { accept(); }, QDialogButtonBox::AcceptRole);
+        addButton(
+            "CancelBtn", "Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole);
+
+        widgets::previewKeys(*this, [this](const QKeyEvent &key) { return take(key); });
+        BarcodeTimer.callOnTimeout([this] {
+            if (FastKeyCount >= leastFastKeys && platform::tick32() - LastKeyStroke > quietMs)
+                evaluate();
+        });
+        BarcodeTimer.start(quietMs);
+    }
+
+private:
+    bool take(const QKeyEvent &key)
+    {
+        if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) {
+            evaluate();
+        } else if (key.key() == Qt::Key_Escape) {
+            takeCode();
+        } else if (!key.text().isEmpty()) {
+            // Keys wait while the boards are polled; their stamps tell when they were really pressed.
+            const quint32 now = platform::tick32(), stamp = key.timestamp() ? quint32(key.timestamp()) : now;
+            FastKeyCount = stamp - std::exchange(m_lastStamp, stamp) > fastKeyMs ? 0 : FastKeyCount + 1;
+            BarCodeString += key.text();
+            LastKeyStroke = now;
+        } else {
+            return false;
+        }
+        return true;
+    }
+
+    QString takeCode()
+    {
+        FastKeyCount = 0;
+        return platform::trim(std::exchange(BarCodeString, {})).toUpper();
+    }
+
+    void evaluate()
+    {
+        if (const QString code = takeCode(); code == u"STOP.CMD")
+            accept();
+        else if (code == u"CANCEL.CMD")
+            reject();
+    }
+
+    QString BarCodeString;
+    int FastKeyCount = 0;
+    quint32 LastKeyStroke = 0;
+    quint32 m_lastStamp = 0;
+    QTimer BarcodeTimer;
+};
+
+} // namespace
+
+extern "C" qint32 MsgBoxWithBarcodeShowModal(const char *prompt, const char *caption)
+{
+    return base::guarded(Place::MsgBoxWithBarcode, Cancel, [&] {
+        if (!widgets::hasDisplay())
+            return Cancel;
+        TMsgBoxWithBarcodeForm box(platform::fromAnsi(&base::required(prompt)),
+                                   platform::fromAnsi(&base::required(caption)));
+        return widgets::runModal(box) ? Ok : Cancel;
+    });
+}
+
+} // namespace engine::dialogs

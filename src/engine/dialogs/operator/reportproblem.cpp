@@ -1,0 +1,64 @@
+#include "engine/dialogs/operator/reportproblem.h"
+
+#include "engine/api/dialogs.h"
+#include "engine/base/events/guard.h"
+#include "engine/base/recording/testinfo.h"
+#include "engine/base/state/shared.h"
+#include "engine/dialogs/places.h"
+#include "platform/instancelock.h"
+#include "platform/messages.h"
+#include "platform/programs.h"
+
+#include <QScopedValueRollback>
+
+namespace engine::dialogs {
+namespace {
+
+using platform::Severity;
+
+constinit UnitOf<bool> busy;
+
+QString versionItems(const char *part, quint32 version, platform::DateTime built)
+{
+    return QString::asprintf("%s Ver. %u.%u.%u,%s Date ", part, version >> 24, version >> 16 & 0xFF,
+                             version & 0xFFFF, part)
+           + platform::dateTimeText(built);
+}
+
+std::optional<platform::Message> startReport()
+{
+    const QString program = base::shared().paths.TrevikPath + "\\TvkProblemReport.exe";
+    if (platform::InstanceLock::isHeld("Report Problem"))
+        return platform::Message{.text = "An instance is already running.",
+                                 .severity = Severity::Information};
+    if (!platform::programExists(program))
+        return platform::Message{.text = "TvkProblemReport.exe is missing", .severity = Severity::Error};
+    const QString versions = versionItems("EXE", base::GetFrontEndVersion(), base::GetFrontEndFileDate())
+                             + u',' + versionItems("DLL", base::GetEngineVersion(), TvkTest32DLLDT_DLL());
+    if (const Result<qint64> started = platform::startProgram(program, {versions}); !started)
+        return platform::Message{.text = started.error(), .severity = Severity::Error};
+    return std::nullopt;
+}
+
+} // namespace
+
+Unit &reportProblemUnit()
+{
+    return busy;
+}
+
+extern "C" void ReportProblem()
+{
+    base::guarded(Place::ReportProblem, [] {
+        const QScopedValueRollback meanwhile(*busy, true);
+        if (const std::optional<platform::Message> obstacle = startReport())
+            platform::ask(*obstacle);
+    });
+}
+
+extern "C" qint16 ReportProblemVisible()
+{
+    return records::wordBool(busy.isLoaded() && *busy);
+}
+
+} // namespace engine::dialogs
