@@ -34,7 +34,9 @@ PointFields::PointFields(Form &form)
       PhaseEdit(addReading(form, "PhaseEdit", "Z phase (Deg)")),
       ACVEdit(addReading(form, "ACVEdit", "AC amplitude (mV)")),
       ACIEdit(addReading(form, "ACIEdit", "AC current (mA)"))
-{}
+{
+    ZrEdit->setMinimumWidth(ZrEdit->fontMetrics().horizontalAdvance(" -10000.000000 Ohm "));
+}
 
 void PointFields::show(const records::TFRADataPoint &point, QStringView frequencyMask)
 {

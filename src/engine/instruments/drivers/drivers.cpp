@@ -15,7 +15,7 @@ std::unique_ptr<FraDriver> makeDriver(FraSettings &settings, int FRANum)
     case FraType::Eda: // there is only one board number for it
         return isFirstOfType ? std::make_unique<EdaDriver>() : nullptr;
     case FraType::InHouse: // the library drives one controller
-        return isFirstOfType ? makeInHouseDriver(units[FRANum]) : nullptr;
+        return isFirstOfType ? makeInHouseDriver(settings, FRANum) : nullptr;
     default:
         return nullptr;
     }

@@ -34,21 +34,20 @@ bool isSoundSweep(const QString &path)
 
 } // namespace
 
-std::unique_ptr<FraDriver> makeInHouseDriver(const TFRASettings &settings)
+std::unique_ptr<FraDriver> makeInHouseDriver(FraSettings &settings, int FRANum)
 {
-    const auto address = platform::parseAddress(platform::trim(settings.TvkFRA.IPAddr));
-    if (!address)
-        base::reportFailure(
-            schedulerPlace,
-            QString("The FRA's IP_Addr \"%1\" in System.ini is no address.").arg(settings.TvkFRA.IPAddr));
-    if (!address || settings.hasMuxControllers())
-        return nullptr;
-    return std::make_unique<TTrevikFRAForm>(settings, *address);
+    const QString text = settings.FRASettings.at(FRANum).TvkFRA.IPAddr;
+    if (const auto address = platform::parseAddress(platform::trim(text)))
+        return std::make_unique<TTrevikFRAForm>(settings, FRANum, *address);
+    base::reportFailure(schedulerPlace,
+                        QString("The FRA's IP_Addr \"%1\" in System.ini is no address.").arg(text));
+    return nullptr;
 }
 
-TTrevikFRAForm::TTrevikFRAForm(const TFRASettings &settings, quint32 address) : m_settings(settings)
+TTrevikFRAForm::TTrevikFRAForm(FraSettings &settings, int FRANum, quint32 address)
+    : m_settings(settings.FRASettings.at(FRANum)), m_externalMux(settings, FRANum, TMuxType::CH08MUX)
 {
-    call([address, port = quint16(settings.TvkFRA.PortNum), count = quint16(settings.MUXChans),
+    call([address, port = quint16(m_settings.TvkFRA.PortNum), count = quint16(m_settings.MUXChans),
           root = platform::toAnsi(base::shared().paths.TrevikPath)] {
         fralib::InitFRA(&address, &port, &count, root.constData(), nullptr);
         return 0;
@@ -147,12 +146,32 @@ void TTrevikFRAForm::SetMux(const Measurement &measurement)
     m_stage = Stage::Selected;
     m_outcome.reset();
     m_isSwitched.reset();
-    if (m_settings.TvkFRA.MuxType != InHouseMux::BuiltIn) {
+    if (m_settings.TvkFRA.MuxType == InHouseMux::BuiltIn)
+        selectOwnChannel(measurement.MuxChan);
+    else if (m_settings.hasMuxControllers())
+        SelectExternalMux();
+    else
         m_isSwitched = true;
-        return;
-    }
-    // The load names the channel again, and its failure counts.
-    callForSweep([channel = quint16(measurement.MuxChan)] { return fralib::FRASetMux(&channel); },
+}
+
+void TTrevikFRAForm::SelectExternalMux()
+{
+    const std::shared_future<bool> switched = m_externalMux.SetMux(m_measurement.MuxChan);
+    m_calls.until([switched] { return switched.wait_for(0s) == std::future_status::ready; })
+        .then([this, switched, resets = m_resets] {
+            if (resets != m_resets)
+                return;
+            if (switched.get())
+                return selectOwnChannel(0);
+            ResetIT();
+            m_isSwitched = false;
+        });
+}
+
+// The load names a channel again, and its failure counts.
+void TTrevikFRAForm::selectOwnChannel(int MuxChan)
+{
+    callForSweep([channel = quint16(MuxChan)] { return fralib::FRASetMux(&channel); },
                  [this](qint32) { m_isSwitched = true; });
 }
 
@@ -201,6 +220,8 @@ void TTrevikFRAForm::ResetIT()
     ++m_resets;
     ++m_resetsUnderWay;
     call(fralib::ResetFRA, [this](qint32) {
+        if (m_settings.hasMuxControllers())
+            m_externalMux.ResetMux();
         --m_resetsUnderWay;
         m_status.MachineStatus = Machine::Unknown;
     });
@@ -216,7 +237,7 @@ void TTrevikFRAForm::CloseIt()
 {
     if (m_stage != Stage::Free)
         ResetIT();
-    m_calls.finish();
+    m_calls.until([this] { return !isBusy(); }).finish();
     fralib::CloseFRA();
 }
 

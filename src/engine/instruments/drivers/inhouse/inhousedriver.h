@@ -2,6 +2,7 @@
 
 #include "engine/devices/fra/sequence.h"
 #include "engine/devices/fra/status.h"
+#include "engine/instruments/mux/multiplexer.h"
 #include "engine/instruments/scheduler/driver.h"
 #include "records/fraunit.h"
 #include "widgets/windowslot.h"
@@ -13,7 +14,7 @@ namespace engine::instruments {
 class TTrevikFRAForm final : public FraDriver
 {
 public:
-    TTrevikFRAForm(const TFRASettings &settings, quint32 address);
+    TTrevikFRAForm(FraSettings &settings, int FRANum, quint32 address);
 
     void Update() override;
     bool isReady() const override;
@@ -22,7 +23,7 @@ public:
     std::optional<SweepOutcome> measure() override;
     void StopIT() override { ResetIT(); }
     void recover() override { ResetIT(); }
-    bool isBusy() const override { return m_resetsUnderWay > 0; }
+    bool isBusy() const override { return m_resetsUnderWay > 0 || m_externalMux.isBusy(); }
     void Show() override;
     void CloseIt() override;
 
@@ -35,6 +36,8 @@ private:
     // A reset in the meantime cancels both.
     void callForSweep(LibraryCall work, Continuation done);
 
+    void SelectExternalMux();
+    void selectOwnChannel(int MuxChan);
     void takeStatus(qint64 tookMs);
     void followSweep();
     void watchCompletion();
@@ -44,6 +47,7 @@ private:
     void ResetIT();
 
     const TFRASettings &m_settings;
+    Multiplexer m_externalMux;
     records::TFRAStat FRAStat{};
     devices::fra::TFRAStatus m_status;
     int IgnoreCount = 0; // polls to leave out
@@ -61,7 +65,7 @@ private:
     devices::fra::Sequence m_calls;
 };
 
-// Null for settings that it can't serve.
-std::unique_ptr<FraDriver> makeInHouseDriver(const TFRASettings &settings);
+// Null when the unit has no address.
+std::unique_ptr<FraDriver> makeInHouseDriver(FraSettings &settings, int FRANum);
 
 } // namespace engine::instruments

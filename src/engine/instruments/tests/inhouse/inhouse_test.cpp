@@ -1,5 +1,7 @@
 #include "engine/base/neighbours/instruments.h"
+#include "simulator/addresses/addressserver.h"
 #include "simulator/fra/controller.h"
+#include "simulator/mux/muxcontroller.h"
 #include "testing/bench/fratester.h"
 #include "testing/windows/windows.h"
 
@@ -10,10 +12,10 @@ namespace {
 using namespace test;
 using enum records::ChannelState;
 using records::FraState;
-using simulator::FraController;
+using simulator::FraController, simulator::MuxController;
 
 struct InHouseFra : testing::Test {
-    InHouseFra()
+    explicit InHouseFra(const QByteArray &keys = {}) : tester({"FRA_Type=2\nMuxSettlingTime=10\n" + keys})
     {
         putFile(FraTester::rootPath + "\\cexp01", "experiment");
         putFile(FraTester::rootPath + "\\trevikcmd", "commands");
@@ -67,7 +69,7 @@ struct InHouseFra : testing::Test {
 
     std::unique_ptr<simulator::SimulatedFraController> unit =
         must(simulator::SimulatedFraController::start(0xC0A87FF1));
-    FraTester tester{{"FRA_Type=2\nMuxSettlingTime=10"}};
+    FraTester tester;
 };
 
 TEST_F(InHouseFra, EachChannelGetsTheSpectrumOfItsOwnCell)
@@ -137,6 +139,37 @@ TEST_F(InHouseFra, ASilentUnitWaits)
     startAndDwell(0);
     unit->setFaults({.silent = true});
     expectWaitsAndRecovers(0, 5);
+}
+
+struct InHouseFraBehindRelays : InHouseFra {
+    static constexpr quint32 muxAddress = 0xC0A87F05;
+
+    InHouseFraBehindRelays() : InHouseFra("MuxType=2\nMux_First_Address=5")
+    {
+        unit->with([this](FraController &fra) {
+            fra.outsideCell = [mux = mux, cells = fra.cells] {
+                const quint32 relays = mux->with([](MuxController &each) { return each.relays; });
+                return std::has_single_bit(relays) ? std::optional(cells[std::countr_zero(relays)])
+                                                   : std::nullopt;
+            };
+        });
+    }
+
+    std::shared_ptr<simulator::SimulatedMuxController> mux =
+        must(simulator::SimulatedMuxController::start(muxAddress, MuxController::Kind::Eight));
+    platform::RequestServer addresses =
+        must(simulator::serveAddresses({simulator::ipClient(records::ClientKind::Mux8, 5, muxAddress)}));
+};
+
+TEST_F(InHouseFraBehindRelays, MeasuresOnlyTheCellThatTheyConfirm)
+{
+    mux->with([](MuxController &each) { each.relaysStick = true; });
+    tester.startAround({fraStep()}, {3, 5});
+    ASSERT_TRUE(tester.entryReaches(3, FraWaiting));
+    mux->with([](MuxController &each) { each.relaysStick = false; });
+    expectWaitsAndRecovers(3, 1);
+    expectSpectrum(5);
+    EXPECT_EQ(mux->with([](MuxController &each) { return each.relays; }), 0u);
 }
 
 } // namespace
