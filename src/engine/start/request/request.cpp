@@ -1,11 +1,11 @@
 #include "engine/start/request/request.h"
-#include "engine/link/wire/boardtable.h"
 
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
 #include "engine/start/events.h"
 #include "engine/start/request/confirmation.h"
 #include "engine/start/request/names.h"
