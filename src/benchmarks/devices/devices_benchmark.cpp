@@ -90,6 +90,7 @@ TEST_F(Devices, FourBusyBuses)
 
 TEST_F(Devices, AllDead)
 {
+    tester.settings.MaxPingRate = 100; // a poll on every tick
     tester.settings.SystemType = 6;
     tester.settings.CellBalanceBoards = 16;
     tester.settings.Environmental_Chamber = 5;

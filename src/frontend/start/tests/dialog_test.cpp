@@ -1,6 +1,8 @@
 #include "frontend/start/tests/desk.h"
 #include "platform/files.h"
+#include "platform/instancelock.h"
 #include "platform/text.h"
+#include "records/chambershare.h"
 
 #include <QTest>
 
@@ -26,7 +28,9 @@ protected:
         return items;
     }
 
-    // There are no boards, and a poll would tell of the chambers that nothing serves.
+    // There are no boards, and the chamber controller only seems to run.
+    const std::optional<platform::InstanceLock> controller =
+        must(platform::InstanceLock::tryAcquire(records::evControllerLock));
     const StandIn<void(qint32)> noPolling{dll::MainPollTester, [](qint32) {}};
 };
 
