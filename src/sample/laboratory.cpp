@@ -93,7 +93,7 @@ using Files = std::vector<std::pair<QString, QByteArray>>;
 
 Files systemFiles(const Laboratory &lab)
 {
-    const int boards = lab.controllerBoards() + lab.auxBoards() + lab.devices; // the analyzer is one
+    const int boards = lab.controllerBoards() + lab.auxBoards();
     const auto board = [&](int number) {
         BrdTypeStruct record = formats::defaultBoard(lab.systemType, number);
         record.brdType = lab.fourRanges ? 1 : 0;
