@@ -4,6 +4,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/dialogs.h"
+#include "engine/base/neighbours/instruments.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
@@ -133,7 +134,9 @@ void loadWaitingChannels()
     if (channels.empty())
         *shared().startPending = 0;
     for (const int channel : channels) {
-        if (!isWaiting(channel) || base::arrays().startsAreHeld)
+        // After a reset or a jump in mid-sweep it takes the analyzer a moment to let go.
+        if (!isWaiting(channel) || base::arrays().startsAreHeld
+            || neighbours::instruments().analyzerHasCell(channel))
             continue;
         if (!load(channel))
             return abandonStart(channel);

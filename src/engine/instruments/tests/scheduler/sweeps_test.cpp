@@ -104,6 +104,21 @@ TEST_F(Sweeps, AForcedStepWaitsUntilTheAnalyzerHasLetGo)
     EXPECT_TRUE(tester.spectraOf(3).empty());
 }
 
+TEST_F(Sweeps, AStartAfterAResetWaitsUntilTheAnalyzerHasLetGo)
+{
+    startAndDwell({3});
+    engine::devices::fra::setPace(1);
+    tester.engine->ResetChan(3);
+    ASSERT_TRUE(tester.reaches(3, Available));
+    records::TStartTestParams next = tester.dialog();
+    platform::setField(next.TName, u"Next");
+    tester.positions[3].Stat = Selected;
+    tester.submit(next);
+    ASSERT_TRUE(eventually([&] { return tester.positions[3].Stat != Start; }));
+    ASSERT_NE(tester.positions[3].Stat, Selected) << tester.user.seen().join('|').toStdString();
+    EXPECT_EQ(selected(), std::nullopt);
+}
+
 TEST_F(Sweeps, AProblemOfTheChannelEndsItsSweep)
 {
     startAndDwell({3});
