@@ -24,6 +24,7 @@ using testing::HasSubstr;
 TEST(Maintenance, OffersWhatTheTesterHasAndStoresTheTablesOnLeaving)
 {
     Laboratory lab;
+    lab.setKey(u"FRA_Settings", u"MaxFRA", "0");
     lab.bind();
     Checkout page;
     test::lookAt(page);

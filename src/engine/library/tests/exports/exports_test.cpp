@@ -37,7 +37,9 @@ void call(Value (*function)(Parameters...), [[maybe_unused]] Arguments wanted)
 void expectEveryExportToReturn(const engine::Api &api)
 {
     qunsetenv("DISPLAY"); // or the screen saver of whoever runs the tests would be switched
-    const QStringList leftOut{"LibraryAttach", "LibraryDetach", "InitializeVars", "CrashDll"};
+    // The last one returns only when the operator has answered.
+    const QStringList leftOut{"LibraryAttach", "LibraryDetach", "InitializeVars", "CrashDll",
+                              "MsgBoxWithBarcodeShowModal"};
     for (const Arguments wanted : {Arguments{0, false}, {1, true}, {-1, false}, {300, false}}) {
 #define EXPORT(result, name, parameters)                                                                     \
     if (!leftOut.contains(#name)) {                                                                          \
