@@ -99,14 +99,9 @@ void showEventsLog()
 
 Result<void> storeChannelTables()
 {
-    Result<void> stored;
-    for (int channel = 0; stored && channel < channelCount(); ++channel) {
+    for (int channel = 0; channel < channelCount(); ++channel)
         state().chParms[channel].number = qint16(channel);
-        stored =
-            storeChannelData(channel).and_then([&] { return storeExtChannelParams(channel); }).and_then([&] {
-                return storeCombinedChannel(channel);
-            });
-    }
+    const Result<void> stored = storeAllChannels();
     dll::StorePosXX(-1);
     return stored;
 }

@@ -60,14 +60,21 @@ Result<void> createIfMissing(QStringView name, int count, const auto &recordOf)
 // With the records before it that a short file lacks: they would be zeros from now on, and no longer
 // defaults.
 template<typename Stored, typename Held>
-Result<void> store(QStringView name, const Array<Held> &list, int channel,
+Result<void> store(QStringView name, const Array<Held> &list, formats::RecordRange channels,
                    void (*convert)(const Held &, Stored &))
 {
     const QString path = systemFile(name);
     const int first =
-        int(std::min<qint64>(channel, platform::fileSize(path).value_or(0) / qint64(sizeof(Stored))));
-    return formats::updateRecords<Stored>(path, {first, channel - first + 1},
+        int(std::min<qint64>(channels.first, platform::fileSize(path).value_or(0) / qint64(sizeof(Stored))));
+    return formats::updateRecords<Stored>(path, {first, channels.first + channels.count - first},
                                           [&](int index, Stored &stored) { convert(list[index], stored); });
+}
+
+Result<void> storeSpecs(formats::RecordRange channels)
+{
+    return store(channelFile, state().chParms, channels, ChParmFromVB).and_then([&] {
+        return store(extensionFile, state().extParams, channels, ExtParamFromVB);
+    });
 }
 
 Result<void> mapBoardPositions()
@@ -223,25 +230,16 @@ Result<void> SaveChannelSpecRecords(int channel)
     TVBExtParam &extension = state().extParams[channel];
     extension.eccslope = unlessZero(extension.eccslope);
     extension.ELCslope = unlessZero(extension.ELCslope);
-    return storeChannelData(channel).and_then([&] { return storeExtChannelParams(channel); });
+    return storeSpecs({channel, 1});
 }
 
-Result<void> storeChannelData(int channel)
+Result<void> storeAllChannels()
 {
-    return store(channelFile, state().chParms, channel, ChParmFromVB);
-}
-
-Result<void> storeExtChannelParams(int channel)
-{
-    return store(extensionFile, state().extParams, channel, ExtParamFromVB);
-}
-
-Result<void> storeCombinedChannel(int channel)
-{
+    const formats::RecordRange all{0, channelCount()};
     const auto pack = [](const TCombChan &from, StoredCombChan &to) {
         to = {from.NumBlocked, from.chgImax, from.disImax};
     };
-    return store(combinedFile, state().combinedChannels, channel, +pack);
+    return storeSpecs(all).and_then([&] { return store(combinedFile, state().combinedChannels, all, +pack); });
 }
 
 } // namespace frontend

@@ -16,9 +16,7 @@ bool LoadBoardTypes(); // after LoadExtChannelParams
 // The channel's records in chData.cfg and Ext.cfg; a current slope of 0 becomes 1 first.
 Result<void> SaveChannelSpecRecords(int channel);
 
-// One record of one file, as it is in memory.
-Result<void> storeChannelData(int channel);
-Result<void> storeExtChannelParams(int channel);
-Result<void> storeCombinedChannel(int channel);
+// chData.cfg, Ext.cfg and combCh.cfg, as they are in memory.
+Result<void> storeAllChannels();
 
 } // namespace frontend

@@ -68,7 +68,7 @@ TEST_F(Branches, ABusyFollowerIsBlockedOnceItIsFree)
 {
     setStates({{1, Selected}, {2, Active}, {6, Blocked}});
     state().combinedChannels[0].NumBlocked = 3;
-    must(storeCombinedChannel(0));
+    must(storeAllChannels());
     UpdateCombined();
     EXPECT_THAT(channelsIn(Blocked), ElementsAre(1, 3));
     EXPECT_EQ(stateOf(2), Active);
