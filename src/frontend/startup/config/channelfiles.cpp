@@ -239,7 +239,8 @@ Result<void> storeAllChannels()
     const auto pack = [](const TCombChan &from, StoredCombChan &to) {
         to = {from.NumBlocked, from.chgImax, from.disImax};
     };
-    return storeSpecs(all).and_then([&] { return store(combinedFile, state().combinedChannels, all, +pack); });
+    return storeSpecs(all).and_then(
+        [&] { return store(combinedFile, state().combinedChannels, all, +pack); });
 }
 
 } // namespace frontend
