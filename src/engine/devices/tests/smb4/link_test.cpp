@@ -60,12 +60,18 @@ TEST_F(Smb4Link, ReadsWritesAndScansTheHeader)
     EXPECT_TRUE(eventually([&] { return GetWriteStatGeneric(0, 1, write); }));
     EXPECT_TRUE(eventually([] { return word(1, voltage) == 0x1234 && GetStateString(0, 1) == "Scanning"; }));
 
-    servers[0]->setFaults({.lostReplies = 1});
-    TSMB4ReadData read;
-    ASSERT_TRUE(ReadGeneric(0, 1, transfer));
-    EXPECT_TRUE(eventually([&] { return ReadReplyGeneric(0, 1, read); }));
-    EXPECT_EQ(read.Data[1], 0x12);
-    EXPECT_EQ(servers[0]->with([](Smb4Server &server) { return server.heard(246); }), 1);
+    // The reply that is lost may also be that of a ping.
+    const auto resends = [&] {
+        return servers[0]->with([](Smb4Server &server) { return server.heard(246); });
+    };
+    for (int attempt = 0; attempt < 10 && resends() == 0; ++attempt) {
+        servers[0]->setFaults({.lostReplies = 1});
+        TSMB4ReadData read;
+        ASSERT_TRUE(ReadGeneric(0, 1, transfer));
+        ASSERT_TRUE(eventually([&] { return ReadReplyGeneric(0, 1, read); }));
+        EXPECT_EQ(read.Data[1], 0x12);
+    }
+    EXPECT_EQ(resends(), 1);
     EXPECT_FALSE(GetSMB4WordVal(1, 1, battery, voltage) || GetSMB4WordVal(0, 12, battery, voltage)
                  || StopScanning(-1, 0));
 }
