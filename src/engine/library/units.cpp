@@ -15,6 +15,9 @@ namespace prompts { Subsystem subsystem(); }
 namespace devices { Subsystem subsystem(); }
 namespace instruments { Subsystem subsystem(); }
 namespace dialogs { Subsystem subsystem(); }
+namespace customer { Subsystem subsystem(); }
+namespace calibration { Subsystem subsystem(); }
+namespace remote { Subsystem subsystem(); }
 // clang-format on
 
 namespace {
@@ -32,6 +35,9 @@ std::vector<Subsystem> subsystems()
         devices::subsystem(),
         instruments::subsystem(),
         dialogs::subsystem(),
+        customer::subsystem(),
+        calibration::subsystem(),
+        remote::subsystem(),
         // The main timer comes last, so that no tick finds a unit gone.
         {.units = {&base::mainTimerUnit()}},
     };

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "engine/api/link.h"
+
+extern "C" {
+#define EXPORT(result, name, parameters) result name parameters;
+#include "engine/api/calibration.def"
+#undef EXPORT
+}
