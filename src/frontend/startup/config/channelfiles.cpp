@@ -6,6 +6,7 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
 #include "platform/files.h"
+#include "records/combination.h"
 #include "records/layouts.h"
 
 namespace frontend {
@@ -22,13 +23,6 @@ constexpr QStringView boardFile = u"brd.cfg";
 constexpr QStringView combinedFile = u"combCh.cfg";
 
 constexpr u8 timingDataFlag = 2; // of a board's SWFlags
-
-#pragma pack(push, 1)
-struct StoredCombChan {
-    i16 NumBlocked;
-    float chgImax, disImax;
-};
-#pragma pack(pop)
 
 // Calls `take(index, record, isWhole)` `count` times: what the file lacks reads as zeros.
 template<typename T>
