@@ -4,6 +4,8 @@
 #include "platform/numbers.h"
 #include "widgets/controls.h"
 
+#include <QKeyEvent>
+
 namespace engine::prompts {
 
 TCalInputForm::TCalInputForm(QWidget *parent)
@@ -33,6 +35,19 @@ void TCalInputForm::ask(const QString &prompt, const QString &preset)
 void TCalInputForm::setOkEnabled(bool enabled)
 {
     m_okButton->setEnabled(enabled);
+}
+
+void TCalInputForm::reject()
+{
+    OK = false;
+    Dialog::reject();
+}
+
+// A key that is held down must not answer the next prompt too.
+void TCalInputForm::keyPressEvent(QKeyEvent *event)
+{
+    if (!event->isAutoRepeat())
+        Dialog::keyPressEvent(event);
 }
 
 void TCalInputForm::takeValue()

@@ -19,10 +19,13 @@ public:
     // Until the readings are ready; Enter does nothing meanwhile either.
     void setOkEnabled(bool enabled);
 
+    void reject() override;
+
     bool OK = false; // it was left with a number
     float Value = 0;
 
 private:
+    void keyPressEvent(QKeyEvent *event) override;
     void takeValue();
 
     QLabel *m_prompt;

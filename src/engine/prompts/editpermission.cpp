@@ -13,7 +13,7 @@ constexpr int grantedMs = 60'000;
 constexpr char existingPrompt[] = "Enter existing or master password.";
 
 struct State {
-    bool granted = false;
+    EditPermission *holder = nullptr;
     QString SessionPassword;
 };
 constinit UnitOf<State> state;
@@ -42,19 +42,26 @@ Unit &editPermissionUnit()
 
 bool hasEditPermission()
 {
-    return state->granted;
+    return state->holder != nullptr;
 }
 
 EditPermission::EditPermission(std::function<void(bool)> apply, Lasting lasting)
     : m_apply(std::move(apply)), m_lasting(lasting)
 {
-    state->granted = false;
+    withdrawFromOthers();
     m_timer.callOnTimeout([this] { withdraw(); });
 }
 
 EditPermission::~EditPermission()
 {
-    state->granted = false;
+    withdrawFromOthers();
+    state->holder = nullptr;
+}
+
+void EditPermission::withdrawFromOthers()
+{
+    if (state->holder && state->holder != this)
+        state->holder->withdraw();
 }
 
 void EditPermission::offerIn(QWidget &widget)
@@ -75,7 +82,8 @@ void EditPermission::enterPassword()
         return tell("Password NOT accepted");
     if (!stillThere)
         return;
-    state->granted = true;
+    withdrawFromOthers();
+    state->holder = this;
     m_apply(true);
     if (m_lasting == OneMinute) {
         if (!m_timer.isActive())
@@ -100,7 +108,8 @@ void EditPermission::changePassword()
 void EditPermission::withdraw()
 {
     m_timer.stop();
-    state->granted = false;
+    withdrawFromOthers();
+    state->holder = nullptr;
     m_apply(false);
 }
 

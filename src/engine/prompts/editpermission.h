@@ -16,14 +16,15 @@ Unit &editPermissionUnit();
 
 bool hasEditPermission();
 
-// A window's hold on the permission. It starts without it and withdraws it when it ends.
+// A window's hold on the permission. It starts without it and withdraws it when it ends, both also from
+// another window that has it.
 class EditPermission
 {
 public:
     enum Lasting { OneMinute, UntilWithdrawn };
 
-    // `apply` enables or disables what the permission guards. It is not called by the constructor or
-    // destructor.
+    // `apply` enables or disables what the permission guards. It is not called by this object's
+    // constructor or destructor.
     explicit EditPermission(std::function<void(bool granted)> apply, Lasting lasting = OneMinute);
     ~EditPermission();
     Q_DISABLE_COPY_MOVE(EditPermission)
@@ -36,6 +37,8 @@ public:
     void withdraw();
 
 private:
+    void withdrawFromOthers();
+
     std::function<void(bool)> m_apply;
     Lasting m_lasting;
     QTimer m_timer;

@@ -38,6 +38,11 @@ TEST(EditPermission, IsGrantedForTheMasterOrTheSessionPasswordAndEndsWithItsWind
         permission.changePassword();
         EXPECT_TRUE(grants("ours"));
         EXPECT_TRUE(grants("quorvin58"));
+        {
+            const EditPermission ofAnotherWindow([](bool) {});
+            EXPECT_FALSE(applied || hasEditPermission());
+        }
+        EXPECT_TRUE(grants("quorvin58"));
     }
     EXPECT_FALSE(hasEditPermission());
 }
