@@ -13,6 +13,7 @@
 #include <QString>
 
 #include <map>
+#include <set>
 
 // The arrays that the engine owns and its subsystems share. What only one subsystem uses lies with it.
 namespace engine::base {
@@ -119,11 +120,17 @@ struct EngineArrays {
     Array<records::TSMBstatus> smbStatus;
 
     quint32 globalFlags = 0;
-    bool startsAreHeld = false; // see HoldStarts
+    bool startsAreHeld = false;     // see HoldStarts
+    std::set<int> underMaintenance; // channels that a technician drives; no test starts on them
 };
 
 Unit &arraysUnit();
 EngineArrays &arrays();
+
+inline bool isUnderMaintenance(int channel)
+{
+    return arrays().underMaintenance.contains(channel);
+}
 
 // Gives the arrays the lengths that the settings record asks for, all elements cleared.
 void sizeEngineArrays();

@@ -7,12 +7,13 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "engine/start/board/boardmemory.h"
-#include "engine/start/board/calblock.h"
 #include "engine/start/events.h"
+#include "metrology/calblock.h"
 
 namespace engine::start {
 namespace {
 
+using namespace metrology;
 using namespace records;
 using base::shared;
 using link::isOneOf;

@@ -1,5 +1,6 @@
 #include "engine/start/remote/remotecheck.h"
 
+#include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/start/compiler/compiler.h"
 #include "engine/start/files/channelfiles.h"
@@ -78,7 +79,7 @@ RemoteCheckResult CheckRemoteStartFile(int channel, const QString &testName, con
     if (!shared().positions.has(channel))
         return NoSuchChannel;
     records::VBPositionData &position = shared().positions[channel];
-    if (position.Stat != records::ChannelState::Available)
+    if (position.Stat != records::ChannelState::Available || base::isUnderMaintenance(channel))
         return ChannelBusy;
     const QString name = platform::trim(testName);
     const QString file = platform::trim(procedure);

@@ -1,5 +1,6 @@
 #include "engine/start/remote/remotestart.h"
 
+#include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/measurements.h"
@@ -61,7 +62,8 @@ Answer<void> checkRequest(RemoteStart &start)
     const bool appends = start.options & RemoteStart::AppendToArchived;
     if (!shared().positions.has(start.channel))
         return tl::unexpected(NoSuchChannel);
-    if (shared().positions[start.channel].Stat > ChannelState::Selected)
+    if (shared().positions[start.channel].Stat > ChannelState::Selected
+        || base::isUnderMaintenance(start.channel))
         return tl::unexpected(ChannelBusy);
     if (!appends && (start.options & (RemoteStart::ArchivedProcedure | RemoteStart::AddShelfTime)))
         return tl::unexpected(OptionNeedsArchive);

@@ -2,6 +2,7 @@
 
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
+#include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/vocabulary.h"
@@ -86,6 +87,8 @@ Checked prepareOneChannel(const StartRequest &request, const TAdvancedStartData 
     const int channel = advanced.AdvStart ? advanced.AdvChannel : addressedChannel(request);
     const ChannelState state =
         shared().positions.has(channel) ? shared().positions[channel].Stat : NotAvailable;
+    if (base::isUnderMaintenance(channel))
+        return objection(StartResult::ChannelInUse, QString("Channel %1 is in use.").arg(channel + 1));
     if (advanced.JumpStart) {
         return isOneOf(state, Active, Suspended, EDA)
                    ? prepareJumpStart(request, advanced)

@@ -3,6 +3,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/remote.h"
 #include "engine/base/recording/datapaths.h"
+#include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/polling/waiting.h"
@@ -63,7 +64,8 @@ bool isConcerned(const StartRequest &request, int channel)
     const bool fits = request.kind == StartKind::NextInRegime
                           ? channel == request.channel
                           : request.RegimeProcName.isEmpty() == (position.RegimePos == 0);
-    return position.Stat == ChannelState::Selected && fits && neighbours::remote().mayStart(channel);
+    return position.Stat == ChannelState::Selected && fits && !base::isUnderMaintenance(channel)
+           && neighbours::remote().mayStart(channel);
 }
 
 Checked checkProcedure(const Test &test)

@@ -1,7 +1,7 @@
 #include "engine/start/compiler/step/setpoints.h"
 
-#include "engine/start/board/calblock.h"
 #include "engine/start/compiler/step/codes.h"
+#include "metrology/calblock.h"
 #include "platform/numbers.h"
 
 namespace engine::start {
@@ -117,7 +117,7 @@ Refusable<void> encodePulseCount(StepCompileContext &context)
     codes.SType = typeWord;
     codes.VLim = platform::valueAt<u16>(platform::bytesOf(twice));
     codes.PLim = platform::valueAt<u32>(platform::bytesOf(twice), sizeof codes.VLim);
-    codes.RLim = u32(slope) << 16 | ToHalfSignedWord(ext.EPCoffset);
+    codes.RLim = u32(slope) << 16 | metrology::ToHalfSignedWord(ext.EPCoffset);
     return {};
 }
 

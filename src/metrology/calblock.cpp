@@ -1,9 +1,9 @@
-#include "engine/start/board/calblock.h"
+#include "metrology/calblock.h"
 
 #include "platform/bytes.h"
 #include "platform/numbers.h"
 
-namespace engine::start {
+namespace metrology {
 namespace {
 
 using namespace records;
@@ -174,4 +174,4 @@ std::array<i32, 4> powerSafetyBlock(const TVBChParm &channel)
     return {fullScale, noLimit, i32(2 * platform::roundTo(zeroFraction * fullScale).value_or(0)), noLimit};
 }
 
-} // namespace engine::start
+} // namespace metrology

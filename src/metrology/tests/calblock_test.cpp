@@ -1,9 +1,9 @@
-#include "engine/start/board/calblock.h"
+#include "metrology/calblock.h"
 
 #include "platform/bytes.h"
 #include "testing/support.h"
 
-namespace engine::start {
+namespace metrology {
 namespace {
 
 using namespace records;
@@ -51,4 +51,4 @@ TEST(CalibrationBlock, ASafeVoltageBeyondTheScaleDoesNotWrap)
 }
 
 } // namespace
-} // namespace engine::start
+} // namespace metrology

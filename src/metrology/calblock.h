@@ -5,7 +5,7 @@
 #include "records/position.h"
 
 // A channel's calibration and safety values in the units of its board.
-namespace engine::start {
+namespace metrology {
 
 struct CalibrationSource {
     int systemType = 0;
@@ -32,4 +32,4 @@ std::array<records::i32, 4> powerSafetyBlock(const records::TVBChParm &channel);
 // Half of the magnitude, with the sign in bit 15.
 records::u16 ToHalfSignedWord(double value);
 
-} // namespace engine::start
+} // namespace metrology
