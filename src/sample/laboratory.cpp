@@ -8,6 +8,7 @@
 #include "platform/paths.h"
 #include "records/auxiliary.h"
 #include "records/boardmessage.h"
+#include "records/position.h"
 #include "sample/devices.h"
 #include "sample/procedures.h"
 #include "simulator/common/loader.h"
@@ -112,6 +113,15 @@ Files systemFiles(const Laboratory &lab)
     };
 }
 
+Files smartBatteryFiles(const Laboratory &lab)
+{
+    const auto position = [](int channel) {
+        const int place = channel - firstSmartBatteryChannel;
+        return place >= 0 && place < smartBatteryChannels ? PositionData{.SMBbrd = 1, .SMBpos = u8(place)} : PositionData{};
+    };
+    return {{"Position.dat", recordsOf(lab.channels, position)}, {"SMB4Setup.cfg", smartBatterySetup(smartBatteryChannels)}};
+}
+
 // Only a simulated board runs these.
 Files firmware()
 {
@@ -165,6 +175,7 @@ Result<void> layOut(const Laboratory &laboratory)
         .and_then([] { return procedureFiles(); })
         .and_then([](const Files &procedures) { return add(rootPath + "\\Procedur", procedures); })
         .and_then([&] { return add(sysPath, systemFiles(laboratory)); })
+        .and_then([&] { return add(sysPath, laboratory.smartBatteries ? smartBatteryFiles(laboratory) : Files()); })
         .and_then([&] { return laboratory.devices ? addDeviceFiles() : Result<void>(); })
         .and_then([] {
             const QStringList items = {u'"' + rootPath + u'"', u'"' + platform::fileNameOf(sysPath) + u'"'};

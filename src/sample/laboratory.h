@@ -8,12 +8,15 @@ namespace sample {
 inline const QString rootPath = "C:\\Trevik";
 inline const QString sysPath = rootPath + "\\System\\Lab1";
 
+inline constexpr int firstSmartBatteryChannel = 8, smartBatteryChannels = 4;
+
 struct Laboratory {
     int channels = 32;
     int systemType = 0;
     bool fourRanges = true;
     bool temperatures = true; // a thermocouple for each channel
     int smb4Boards = 0;
+    bool smartBatteries = false; // the first positions of the first of them are set up and assigned
     bool users = false;   // can be set up; nothing is protected until there is one
     bool devices = false; // CAN gateways, cell balancers, chambers and an analyzer, with a procedure for each
 

@@ -94,7 +94,7 @@ std::vector<Procedure> procedures()
          {charge("0.0001", "00:00:10", '1'), charge("0.004", "00:00:10", '2'), charge("0.1", "00:00:10", '3'),
           charge("3", "00:00:10"), end}},
         {"SmartBattery.000",
-         "Charge, then rest until the smart battery reports half its charge",
+         "On channels 9 to 12: charge, then rest until the smart battery reports half its charge",
          {charge("2", "00:00:10"), restUntilHalfCharged(), end}},
         {"Capacity.000",
          "Full charge to 4.2 V, then discharge at 1 C to 3.0 V",

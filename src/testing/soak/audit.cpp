@@ -1,0 +1,108 @@
+#include "testing/soak/audit.h"
+
+#include "formats/datafile/readdatafile.h"
+#include "platform/files.h"
+#include "sample/laboratory.h"
+#include "testing/soak/workload.h"
+
+#include <map>
+#include <set>
+
+namespace soak {
+namespace {
+
+constexpr double ticksPerSecond = 100;
+constexpr double inHandSeconds = 0.5; // from a reply to its record, with a late one before it
+constexpr int lastStepOfCycle = 5;
+
+// The tests of a channel, oldest first.
+QStringList filesOf(int channel)
+{
+    std::map<QString, QString> byName;
+    for (const char *folder : {"\\Archive", "\\Active"}) {
+        for (const QString &name : platform::findFiles(sample::sysPath + folder, QString::asprintf("*.%03d", channel + 1)))
+            byName[name + folder] = sample::sysPath + folder + u'\\' + name;
+    }
+    QStringList paths;
+    for (const auto &[name, path] : byName)
+        paths << path;
+    return paths;
+}
+
+struct Recorded {
+    std::vector<PointKey> points;
+    bool hasWholeCycle = false;
+};
+
+Recorded readFiles(int channel, Outcome &outcome)
+{
+    Recorded recorded;
+    for (const QString &path : filesOf(channel)) {
+        formats::TReadDataFile file(path);
+        for (formats::TTimeData point; file.LoadNextTimeData(point) == formats::Delivered;) {
+            recorded.points.push_back(
+                {point.CycleNumProc, qint32(point.RecNum), std::llround(point.TestTime * ticksPerSecond)});
+            recorded.hasWholeCycle |= point.StepNum == lastStepOfCycle;
+        }
+        if (file.Status() != formats::TReadDataFile::Open || file.GetNoBugs() != 0)
+            outcome.damagedFiles << QString("%1: %2 %3").arg(path).arg(file.GetNoBugs()).arg(file.StatusNote());
+    }
+    return recorded;
+}
+
+QString describe(int channel, const HandedPoint &point)
+{
+    return QString::asprintf("channel %d, cycle %d, record %d at %.2f s with code %d, handed out at %.2f", channel + 1,
+                             point.key.cycle, point.key.record, double(point.key.ticks) / ticksPerSecond, point.endCode, point.at);
+}
+
+// The files also hold points of the tester's own, such as those of a wait or a spectrum.
+void compare(int channel, const std::vector<HandedPoint> &handed, const std::vector<PointKey> &recorded,
+             const std::vector<double> &kills, Outcome &outcome)
+{
+    std::multimap<PointKey, std::size_t> unclaimed;
+    for (std::size_t index = 0; index < recorded.size(); ++index)
+        unclaimed.emplace(recorded[index], index);
+
+    std::size_t lastIndex = 0;
+    for (const HandedPoint &point : handed) {
+        const auto found = unclaimed.lower_bound(point.key);
+        const auto diedWith = [&](double kill) { return std::abs(point.at - kill) < inHandSeconds; };
+        outcome.pointsHandedOut += point.isWhole;
+        if (found != unclaimed.end() && found->first == point.key) {
+            outcome.pointsInFiles += point.isWhole;
+            if (std::exchange(lastIndex, found->second) > found->second)
+                outcome.pointsOutOfOrder << describe(channel, point);
+            unclaimed.erase(found);
+        } else if (point.isWhole && std::ranges::any_of(kills, diedWith)) {
+            ++outcome.pointsDiedWithProgram;
+        } else if (point.isWhole) {
+            outcome.lostPoints << describe(channel, point);
+        }
+    }
+    for (const HandedPoint &point : handed) {
+        if (unclaimed.erase(point.key))
+            outcome.doubledPoints << describe(channel, point);
+    }
+}
+
+} // namespace
+
+void auditFiles(const Plan &plan, const std::vector<BoardLedger> &ledgers, const std::vector<double> &kills,
+                Outcome &outcome)
+{
+    std::set<Work> done;
+    for (int channel = 0; channel < plan.channels; ++channel) {
+        const Recorded recorded = readFiles(channel, outcome);
+        compare(channel, ledgers[channel / BoardLedger::positions].points[channel % BoardLedger::positions],
+                recorded.points, kills, outcome);
+        if (recorded.hasWholeCycle)
+            done.insert(workOf(channel, plan));
+    }
+    for (const Work work : allWork) {
+        if (!done.contains(work))
+            outcome.proceduresNeverRun << procedureOf(work);
+    }
+}
+
+} // namespace soak

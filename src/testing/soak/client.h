@@ -1,0 +1,58 @@
+#pragma once
+
+#include "platform/udpsocket.h"
+#include "records/position.h"
+#include "records/remote/message.h"
+#include "testing/soak/workload.h"
+
+#include <QRandomGenerator>
+
+#include <map>
+#include <set>
+
+namespace soak {
+
+// A laboratory's own program, which keeps every channel busy through the remote control: it starts, suspends
+// at random, resumes, and clears what has ended.
+class Client
+{
+public:
+    struct Stop {
+        int channel = 0;
+        double askedAt = 0;
+    };
+
+    explicit Client(const Plan &plan);
+
+    // A look at all channels.
+    bool isAnswered();
+    // That look and a few commands. False when the tester didn't answer.
+    bool serve();
+    // Nothing when the tester didn't confirm it. The channel is left alone until it is released.
+    std::optional<Stop> suspendSomeChannel();
+    void release(int channel) { m_suspended.erase(channel); }
+
+    int testsStarted() const { return m_testsStarted; }
+
+private:
+    using Message = records::remote::TUDPData;
+
+    std::optional<Message> ask(const Message &request, double patience = 2);
+    bool attend(int channel);
+    void startAll(Work work);
+    void start(int channel);
+
+    Plan m_plan;
+    platform::UdpSocket m_socket;
+    QRandomGenerator m_random;
+    std::vector<records::ChannelState> m_states;
+    std::vector<quint8> m_endCodes;
+    std::vector<int> m_starts; // asked for on each channel
+    std::vector<double> m_idleSince;
+    std::set<int> m_suspended;
+    int m_testsStarted = 0;
+    int m_nextChannel = 0;
+    bool m_hasBegun = false;
+};
+
+} // namespace soak

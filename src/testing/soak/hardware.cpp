@@ -1,0 +1,56 @@
+#include "testing/soak/hardware.h"
+
+#include "records/auxiliary.h"
+#include "simulator/chamber/controller.h"
+#include "testing/soak/workload.h"
+#include "testing/support.h"
+
+namespace soak {
+
+using namespace simulator;
+using test::must;
+
+namespace {
+
+constexpr quint32 gatewayAddress = 0xC0A87FF0, analyzerAddress = 0xC0A87FF1; // 192.168.127.240 and .241
+
+void runChambers(const std::stop_token &stop)
+{
+    constexpr double cycleSeconds = 0.2, degreesPerSecond = 0.5;
+    ChamberController controller = must(ChamberController::start(degreesPerSecond));
+    for (; !stop.stop_requested(); pause(cycleSeconds))
+        controller.cycle(cycleSeconds * speed);
+}
+
+} // namespace
+
+Hardware::Hardware(const Plan &plan, std::vector<BoardLedger> &ledgers)
+    : m_batteries(must(SimulatedSmb4Server::start(0))),
+      m_gateway(must(SimulatedCanGateway::start(gatewayAddress, CanGateway::Type::Tcp))),
+      m_analyzer(must(SimulatedFraController::start(analyzerAddress))),
+      m_chambers(runChambers)
+{
+    const simulator::Hardware kind{.fourRanges = true, .speed = speed};
+    int number = 0;
+    for (BoardLedger &ledger : ledgers) {
+        boards.push_back(std::make_unique<SimulatedBoard>(
+            std::make_unique<Board>(number, BoardLedger::positions, kind),
+            tapped(must(openBoardWire(number, {})), number, ledger), speed / kind.tickSeconds));
+        ++number;
+    }
+    for (int input = 0; hasAuxInputs(plan) && input < plan.channels; input += records::auxInputsPerBoard) {
+        m_auxBoards.emplace_back(thermocoupleBoard(number), must(openBoardWire(number, {})));
+        ++number;
+    }
+    m_gateway->with([](CanGateway &gateway) { gateway.bus = {{256, "\x78\x10\x0E"}}; }); // 60 % and 36 V
+}
+
+bool Hardware::isRunning(int channel) const
+{
+    return boards.at(channel / BoardLedger::positions)->with([&](Board &board) {
+        const Channel &each = board.channel(channel % BoardLedger::positions);
+        return each.isRunning() || each.isWaiting();
+    });
+}
+
+} // namespace soak

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "simulator/auxboard/auxboard.h"
+#include "simulator/board/simulatedboard.h"
+#include "simulator/can/gateway.h"
+#include "simulator/fra/controller.h"
+#include "simulator/smb4/server.h"
+#include "testing/soak/ledger.h"
+#include "testing/soak/soak.h"
+
+namespace soak {
+
+// The simulated boards and devices. The channel boards write into the ledgers, one each.
+class Hardware
+{
+public:
+    Hardware(const Plan &plan, std::vector<BoardLedger> &ledgers);
+
+    bool isRunning(int channel) const; // or waits for the PC to let it go on
+
+    std::vector<std::unique_ptr<simulator::SimulatedBoard>> boards;
+
+private:
+    std::list<simulator::SimulatedAuxBoard> m_auxBoards;
+    std::unique_ptr<simulator::SimulatedSmb4Server> m_batteries;
+    std::unique_ptr<simulator::SimulatedCanGateway> m_gateway;
+    std::unique_ptr<simulator::SimulatedFraController> m_analyzer;
+    std::jthread m_chambers;
+};
+
+} // namespace soak

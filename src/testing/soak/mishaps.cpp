@@ -1,0 +1,110 @@
+#include "testing/soak/mishaps.h"
+
+namespace soak {
+namespace {
+
+constexpr std::array<const char *, Mishaps::kindCount> names{
+    "a board falls silent", "a board restarts",     "requests are lost",  "replies come late",
+    "replies are doubled",  "replies are short",    "replies are foreign", "the disk is full",
+    "the clock jumps",      "the power fails",      "the program is killed"};
+
+// How long the tester may be busy with the consequences
+constexpr double afterReplies = 1, afterRestart = 20, afterPowerFailure = 15, afterKill = 10;
+
+} // namespace
+
+Mishaps::Mishaps(Hardware &hardware, Desktop &desktop, quint32 seed)
+    : m_hardware(hardware), m_desktop(desktop), m_random(seed)
+{}
+
+void Mishaps::strike(bool mayKill, const std::function<void(double)> &wait)
+{
+    if (m_deck.empty()) {
+        for (int kind = 0; kind < kindCount; ++kind)
+            m_deck.push_back(Kind(kind));
+        std::shuffle(m_deck.begin(), m_deck.end(), m_random);
+    }
+    const Kind kind = m_deck.back();
+    m_deck.pop_back();
+    if (kind == Kill && !mayKill)
+        return;
+
+    tell(names[kind]);
+    std::unique_lock lock(m_mutex);
+    m_records.push_back({kind, {now(), std::numeric_limits<double>::max()}});
+    lock.unlock();
+    const double aftermath = cause(kind, wait);
+    lock.lock();
+    m_records.back().period.to = now() + aftermath;
+}
+
+// Returns the seconds of its aftermath.
+double Mishaps::cause(Kind kind, const std::function<void(double)> &wait)
+{
+    constexpr int day = 86'400;
+    const auto setSupplyFails = [this](bool fails) {
+        m_hardware.boards.front()->with([&](simulator::Board &board) { board.supplyFails = fails; });
+    };
+    switch (kind) {
+    case FullDisk:
+        m_desktop.setDiskFull(true);
+        wait(3);
+        m_desktop.setDiskFull(false);
+        return afterReplies;
+    case ClockJump:
+        m_desktop.shiftClock(m_random.bounded(-2 * day, 2 * day));
+        return 0;
+    case PowerFailure:
+        setSupplyFails(true);
+        wait(2);
+        setSupplyFails(false);
+        return afterPowerFailure + 0.5 * BoardLedger::positions * double(m_hardware.boards.size());
+    case Kill:
+        m_desktop.killTester();
+        wait(1);
+        m_desktop.startTester();
+        return afterKill;
+    default:
+        return disturbBoard(kind, wait);
+    }
+}
+
+double Mishaps::disturbBoard(Kind kind, const std::function<void(double)> &wait)
+{
+    const int number = m_random.bounded(int(m_hardware.boards.size()));
+    simulator::SimulatedBoard &board = *m_hardware.boards[number];
+    tell(QString("  on board %1").arg(number + 1));
+    if (kind == BoardRestart) {
+        board.with([](simulator::Board &each) { each.reset(); });
+        return afterRestart;
+    }
+    const auto some = [&](Kind wanted) { return kind == wanted ? m_random.bounded(1, 8) : 0; };
+    board.setFaults({.silent = kind == SilentBoard,
+                     .lostRequests = some(LostRequests),
+                     .lateReplies = some(LateReplies),
+                     .bursts = some(DoubledReplies),
+                     .shortReplies = some(ShortReplies),
+                     .foreignReplies = some(ForeignReplies)});
+    wait(kind == SilentBoard ? m_random.bounded(1, 6) : 1.5);
+    board.setFaults({});
+    return afterReplies;
+}
+
+bool Mishaps::explains(Period period) const
+{
+    const std::scoped_lock lock(m_mutex);
+    return std::ranges::any_of(m_records, [&](const Record &record) { return record.period.touches(period); });
+}
+
+std::vector<double> Mishaps::momentsOf(Kind kind) const
+{
+    const std::scoped_lock lock(m_mutex);
+    std::vector<double> moments;
+    for (const Record &record : m_records) {
+        if (record.kind == kind)
+            moments.push_back(record.period.from);
+    }
+    return moments;
+}
+
+} // namespace soak

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "testing/soak/desktop.h"
+#include "testing/soak/hardware.h"
+
+#include <QRandomGenerator>
+
+namespace soak {
+
+// Lets things go wrong, one after the other: each kind once in random order, then all over again.
+class Mishaps
+{
+public:
+    enum Kind { SilentBoard, BoardRestart, LostRequests, LateReplies, DoubledReplies, ShortReplies,
+                ForeignReplies, FullDisk, ClockJump, PowerFailure, Kill, kindCount };
+    struct Record {
+        Kind kind;
+        Period period; // with the time that the tester needs to get over it
+    };
+
+    Mishaps(Hardware &hardware, Desktop &desktop, quint32 seed);
+
+    // `wait` keeps the rest of the laboratory going for so many seconds.
+    void strike(bool mayKill, const std::function<void(double)> &wait);
+
+    // Any thread may ask.
+    bool explains(Period period) const;
+    std::vector<double> momentsOf(Kind kind) const;
+
+private:
+    double cause(Kind kind, const std::function<void(double)> &wait);
+    double disturbBoard(Kind kind, const std::function<void(double)> &wait);
+
+    Hardware &m_hardware;
+    Desktop &m_desktop;
+    QRandomGenerator m_random;
+    std::vector<Kind> m_deck;
+    mutable std::mutex m_mutex;
+    std::vector<Record> m_records;
+};
+
+} // namespace soak

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QStringList>
+
+#include <chrono>
+
+// The tester program under full load, while everything around it fails in turn. See README.md.
+namespace soak {
+
+struct Plan {
+    int channels = 32;
+    std::chrono::seconds length{60};
+    quint32 seed = 1;
+};
+
+struct Outcome {
+    qint64 pointsHandedOut = 0, pointsInFiles = 0;
+    qint64 pointsDiedWithProgram = 0;
+    int testsStarted = 0, stopsAsked = 0;
+
+    // A line for each case
+    QStringList lostPoints, doubledPoints, pointsOutOfOrder;
+    QStringList lostStops, damagedFiles;
+    QStringList crashes;
+    QStringList proceduresNeverRun;
+
+    double longestPollGapMs = 0; // that no mishap explains
+    double processorPercent = 0; // of one core
+    // From the third to the last quarter of the run, in which the program is left alive
+    double memoryMB = 0, memoryGrowthPercent = 0;
+    int openFiles = 0, openFilesGrowth = 0;
+};
+
+// Needs the private network and an empty home. Tells what it does on the standard error.
+Outcome run(const Plan &plan);
+
+} // namespace soak
