@@ -1,91 +1,39 @@
 #include "viewer/core/grid/endcodes.h"
 
 #include "formats/datafile/modecodes.h"
+#include "records/endtexts.h"
 
 namespace viewer {
 namespace {
 
 constexpr int onlyInNGFiles = 248;
 
-constexpr std::pair<int, const char *> descriptions[] = {
-    {0, "Start of Step"},
-    {1, "Step Time"},
-    {4, "Current increment"},
-    {5, "Voltage increment"},
+// Where the viewer's words are not the tester's.
+constexpr std::pair<int, const char *> ownDescriptions[] = {
     {8, "Amp Hour"},
-    {9, "Watt Hour"},
-    {17, "Pause Step"},
-    {18, "Auxiliary Input"},
-    {33, "Pulse low"},
-    {34, "Pulse high"},
-    {37, "Digital Input"},
-    {128, "None"},
-    {129, "Step time"},
-    {130, "Test time"},
-    {131, "Cycle Number"},
-    {132, "Current"},
-    {133, "Voltage"},
-    {134, "Power"},
-    {135, "Resistance"},
-    {136, "Amp Hour"},
-    {137, "Watt Hour"},
-    {138, "Half Cycle Ahr"},
-    {139, "Half Cycle Whr"},
-    {140, "Previous Ahr"},
-    {141, "Previous Whr"},
-    {142, "First Half Cycle Ahr"},
-    {143, "First Half Cycle Whr"},
-    {144, "Last Half Cycle Ahr"},
-    {145, "Last Half Cycle Whr"},
-    {146, "External"},
-    {147, "Loop Count"},
-    {150, "Voltage/Hour"},
-    {151, "Ahr Previous"},
-    {152, "Half Cycle AHr"},
-    {153, "Half Cycle Time"},
-    {154, "Delta I"},
-    {155, "Delta V"},
-    {157, "Aux Volt"},
-    {158, "Thermcpl"},
-    {159, "Thermstr"},
-    {160, "Pressure"},
-    {161, "Max-Deviation"},
-    {162, "Mean-Deviation"},
     {163, "SMB or CAN end condition"},
     {164, "Function end condition"},
-    {165, "Digital Input"},
-    {189, "Safety Capacity"},
-    {190, "Safety Voltage <pk"},
-    {191, "Safety overcharge"},
-    {192, "S (operator suspended or Pause step)"},
-    {193, "O (normal end)"},
-    {194, "P (timeout fault)"},
-    {195, "P (timeout fault)"},
-    {196, "P (overcharge safety)"},
-    {197, "P (voltage safety <pk)"},
-    {198, "P (slave error)"},
-    {199, "Operator forced step"},
     {200, "Environmental chamber Step Time"},
     {201, "FRA Step Time"},
-    {248, "P (SW forced problem)"},
-    {251, "P (Firmware Brick Power safety)"},
-    {252, "P (Slave Current control error)"},
     {253, "P (V safety absolute)"},
-    {254, "P (lost current control)"},
-    {255, "P (Buffer full)"},
 };
+
+QString describe(int EndCode, int FileType)
+{
+    if (EndCode == onlyInNGFiles && FileType == formats::NGFile)
+        return "P (SW forced problem)";
+    const auto *own = std::ranges::find(ownDescriptions, EndCode, &std::pair<int, const char *>::first);
+    return own != std::end(ownDescriptions) ? own->second : records::endText(unsigned(EndCode));
+}
 
 } // namespace
 
 QString endCodeHint(int EndCode, int FileType)
 {
-    const auto *found = std::ranges::find(descriptions, EndCode, &std::pair<int, const char *>::first);
-    const bool known =
-        found != std::end(descriptions) && (EndCode != onlyInNGFiles || FileType == formats::NGFile);
     return QString("ES=%1: %2 by %3")
         .arg(EndCode)
         .arg(EndCode < formats::endcode::firstStepEnd ? "Report caused" : "Step terminated",
-             known ? found->second : "");
+             describe(EndCode, FileType));
 }
 
 } // namespace viewer
