@@ -40,13 +40,15 @@ QByteArray smartBatterySetup(int positions)
 {
     constexpr int battery = 0x16, word = 2;
     using enum formats::SmbFormat;
-    const std::tuple<int, const char *, formats::SmbFormat> registers[] = {
-        {0x09, "Voltage", Unsigned}, {0x0A, "Current", Signed}, {0x08, "Temperature", Unsigned}, {0x0D, "Charge", Unsigned}};
+    const std::tuple<int, const char *, formats::SmbFormat> registers[] = {{0x09, "Voltage", Unsigned},
+                                                                           {0x0A, "Current", Signed},
+                                                                           {0x08, "Temperature", Unsigned},
+                                                                           {0x0D, "Charge", Unsigned}};
     QJsonArray fields, settings;
     for (const auto &[address, name, format] : registers) {
-        fields << QJsonObject{{"Index", fields.size()}, {"dev_addrs", battery}, {"reg_addrs", address},
-                              {"storage_space", word}, {"data_type", word}, {"ErrorVal", 0xFFFE},
-                              {"Designator", name}, {"FormatType", int(format)}};
+        fields << QJsonObject{{"Index", fields.size()}, {"dev_addrs", battery},     {"reg_addrs", address},
+                              {"storage_space", word},  {"data_type", word},        {"ErrorVal", 0xFFFE},
+                              {"Designator", name},     {"FormatType", int(format)}};
     }
     for (int position = 0; position < positions; ++position)
         settings << QJsonObject{{"Position", position}, {"num_fields", fields.size()}, {"ScanList", fields}};

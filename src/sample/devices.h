@@ -6,7 +6,7 @@
 namespace sample {
 
 void addDevices(platform::IniFile &systemIni);
-QByteArray cellBalanceIni(); // three balancers on channel 1
+QByteArray cellBalanceIni();                 // three balancers on channel 1
 QByteArray smartBatterySetup(int positions); // each reads voltage, current, temperature and charge
 QByteArray packProfile();
 QByteArray analyzerSweep();

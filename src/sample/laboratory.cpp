@@ -117,9 +117,11 @@ Files smartBatteryFiles(const Laboratory &lab)
 {
     const auto position = [](int channel) {
         const int place = channel - firstSmartBatteryChannel;
-        return place >= 0 && place < smartBatteryChannels ? PositionData{.SMBbrd = 1, .SMBpos = u8(place)} : PositionData{};
+        return place >= 0 && place < smartBatteryChannels ? PositionData{.SMBbrd = 1, .SMBpos = u8(place)}
+                                                          : PositionData{};
     };
-    return {{"Position.dat", recordsOf(lab.channels, position)}, {"SMB4Setup.cfg", smartBatterySetup(smartBatteryChannels)}};
+    return {{"Position.dat", recordsOf(lab.channels, position)},
+            {"SMB4Setup.cfg", smartBatterySetup(smartBatteryChannels)}};
 }
 
 // Only a simulated board runs these.
@@ -175,7 +177,8 @@ Result<void> layOut(const Laboratory &laboratory)
         .and_then([] { return procedureFiles(); })
         .and_then([](const Files &procedures) { return add(rootPath + "\\Procedur", procedures); })
         .and_then([&] { return add(sysPath, systemFiles(laboratory)); })
-        .and_then([&] { return add(sysPath, laboratory.smartBatteries ? smartBatteryFiles(laboratory) : Files()); })
+        .and_then(
+            [&] { return add(sysPath, laboratory.smartBatteries ? smartBatteryFiles(laboratory) : Files()); })
         .and_then([&] { return laboratory.devices ? addDeviceFiles() : Result<void>(); })
         .and_then([] {
             const QStringList items = {u'"' + rootPath + u'"', u'"' + platform::fileNameOf(sysPath) + u'"'};

@@ -17,7 +17,7 @@ struct Laboratory {
     bool temperatures = true; // a thermocouple for each channel
     int smb4Boards = 0;
     bool smartBatteries = false; // the first positions of the first of them are set up and assigned
-    bool users = false;   // can be set up; nothing is protected until there is one
+    bool users = false;          // can be set up; nothing is protected until there is one
     bool devices = false; // CAN gateways, cell balancers, chambers and an analyzer, with a procedure for each
 
     int controllerBoards() const;

@@ -20,6 +20,7 @@ TEST(Archive, IsListedAndSortedWhileTheBoardsArePolled)
         ASSERT_TRUE(QFile(folder + QString::asprintf("/Cell %d.%03d", index, index % 512 + 1))
                         .open(QFile::WriteOnly));
     simulator::SimulatedBoard &board = tester.addBoard();
+    tester.settings.MaxPingRate = 100; // a poll on every tick
     tester.switchOn();
     tester.start({test::charge("1").end("StepTime", " = ", "1:0:0", "002"), test::endStep()}, {0});
     ASSERT_TRUE(tester.reaches(0, records::ChannelState::Active));

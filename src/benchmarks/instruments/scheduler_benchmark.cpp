@@ -21,6 +21,7 @@ TEST(FraScheduler, SixtyFourChannelsReachTheirStepBesideASilentAnalyzer)
     while (tester.simulatedBoards.size() < tester.boards.size())
         tester.addBoard(FraTester::Transport::Udp, 20);
     tester.addEdaBoard().setFaults({.silent = true});
+    tester.settings.MaxPingRate = 100; // a poll on every tick
     tester.switchOn();
 
     std::vector<int> channels(channelCount);

@@ -23,15 +23,17 @@ void reportNone(const char *name, const QStringList &cases)
 
 TEST(Soak, TwentyMinutesOfMishaps)
 {
-    const soak::Plan plan{.channels = setting("TREVIK_SOAK_CHANNELS", 512),
-                          .length = std::chrono::seconds(setting("TREVIK_SOAK_SECONDS", 20 * 60)),
-                          .seed = quint32(setting("TREVIK_SOAK_SEED", QRandomGenerator::global()->bounded(1'000'000)))};
+    const soak::Plan plan{
+        .channels = setting("TREVIK_SOAK_CHANNELS", 512),
+        .length = std::chrono::seconds(setting("TREVIK_SOAK_SECONDS", 20 * 60)),
+        .seed = quint32(setting("TREVIK_SOAK_SEED", QRandomGenerator::global()->bounded(1'000'000)))};
     const soak::Outcome outcome = soak::run(plan);
 
-    std::printf("figure: seed %u: %d tests, %d stops, %lld data points handed out, %lld in the files, %lld died with "
-                "the program; %.0f MB, %d open files\n",
-                plan.seed, outcome.testsStarted, outcome.stopsAsked, outcome.pointsHandedOut, outcome.pointsInFiles,
-                outcome.pointsDiedWithProgram, outcome.memoryMB, outcome.openFiles);
+    std::printf(
+        "figure: seed %u: %d tests, %d stops, %lld data points handed out, %lld in the files, %lld died with "
+        "the program; %.0f MB, %d open files\n",
+        plan.seed, outcome.testsStarted, outcome.stopsAsked, outcome.pointsHandedOut, outcome.pointsInFiles,
+        outcome.pointsDiedWithProgram, outcome.memoryMB, outcome.openFiles);
     reportNone("data points lost", outcome.lostPoints);
     reportNone("data points doubled", outcome.doubledPoints);
     reportNone("data points out of order", outcome.pointsOutOfOrder);

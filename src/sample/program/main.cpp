@@ -12,7 +12,9 @@ int main(int argc, char **argv)
     if (!platform::isMissing(formats::rootConfigPath) || !platform::isMissing(sample::sysPath))
         return EXIT_SUCCESS;
 
-    if (const auto made = sample::layOut({.smb4Boards = 1, .smartBatteries = true, .users = true, .devices = true}); !made) {
+    if (const auto made =
+            sample::layOut({.smb4Boards = 1, .smartBatteries = true, .users = true, .devices = true});
+        !made) {
         qCritical().noquote() << made.error();
         return EXIT_FAILURE;
     }

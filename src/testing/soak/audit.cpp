@@ -20,7 +20,8 @@ QStringList filesOf(int channel)
 {
     std::map<QString, QString> byName;
     for (const char *folder : {"\\Archive", "\\Active"}) {
-        for (const QString &name : platform::findFiles(sample::sysPath + folder, QString::asprintf("*.%03d", channel + 1)))
+        for (const QString &name :
+             platform::findFiles(sample::sysPath + folder, QString::asprintf("*.%03d", channel + 1)))
             byName[name + folder] = sample::sysPath + folder + u'\\' + name;
     }
     QStringList paths;
@@ -45,15 +46,17 @@ Recorded readFiles(int channel, Outcome &outcome)
             recorded.hasWholeCycle |= point.StepNum == lastStepOfCycle;
         }
         if (file.Status() != formats::TReadDataFile::Open || file.GetNoBugs() != 0)
-            outcome.damagedFiles << QString("%1: %2 %3").arg(path).arg(file.GetNoBugs()).arg(file.StatusNote());
+            outcome.damagedFiles
+                << QString("%1: %2 %3").arg(path).arg(file.GetNoBugs()).arg(file.StatusNote());
     }
     return recorded;
 }
 
 QString describe(int channel, const HandedPoint &point)
 {
-    return QString::asprintf("channel %d, cycle %d, record %d at %.2f s with code %d, handed out at %.2f", channel + 1,
-                             point.key.cycle, point.key.record, double(point.key.ticks) / ticksPerSecond, point.endCode, point.at);
+    return QString::asprintf("channel %d, cycle %d, record %d at %.2f s with code %d, handed out at %.2f",
+                             channel + 1, point.key.cycle, point.key.record,
+                             double(point.key.ticks) / ticksPerSecond, point.endCode, point.at);
 }
 
 // The files also hold points of the tester's own, such as those of a wait or a spectrum.

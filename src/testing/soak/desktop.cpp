@@ -85,18 +85,23 @@ Desktop::Usage Desktop::usage() const
     QFile file(folder + "stat");
     const QByteArrayList fields = file.open(QFile::ReadOnly) ? file.readAll().split(' ') : QByteArrayList();
     const auto field = [&](int index) { return fields.value(index).toDouble(); };
-    return {(field(userTimeAt) + field(systemTimeAt)) / double(sysconf(_SC_CLK_TCK)),
-            field(residentPagesAt) * getpagesize() / 1e6,
-            int(QDir(folder + "fd").entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot).size())};
+    return {
+        (field(userTimeAt) + field(systemTimeAt)) / double(sysconf(_SC_CLK_TCK)),
+        field(residentPagesAt) * getpagesize() / 1e6,
+        int(QDir(folder + "fd").entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot).size())};
 }
 
 QStringList Desktop::takeCrashes()
 {
     QStringList crashes;
-    for (const auto &[process, expected] : {std::pair(&m_tester, &m_expectsTester), {&m_viewer, &m_expectsViewer}}) {
+    for (const auto &[process, expected] :
+         {std::pair(&m_tester, &m_expectsTester), {&m_viewer, &m_expectsViewer}}) {
         process->waitForFinished(0);
         if (process->state() == QProcess::NotRunning && std::exchange(*expected, false))
-            crashes << QString("%1 ended with %2 at %3 s").arg(process->program()).arg(process->exitCode()).arg(now());
+            crashes << QString("%1 ended with %2 at %3 s")
+                           .arg(process->program())
+                           .arg(process->exitCode())
+                           .arg(now());
     }
     return crashes;
 }
@@ -117,8 +122,8 @@ void Desktop::shiftClock(qint64 seconds)
 void Desktop::operate()
 {
     static const QStringList moves[] = {
-        {"alt+v", "d"}, {"alt+v", "i"}, {"alt+h", "a"}, {"alt+t", "e"}, {"ctrl+Tab"},
-        {"alt+t", "c"}, {"ctrl+Tab"},   {"alt+t", "f", "Return"}, {"ctrl+Tab"}, {"alt+t", "s"},
+        {"alt+v", "d"}, {"alt+v", "i"}, {"alt+h", "a"},           {"alt+t", "e"}, {"ctrl+Tab"},
+        {"alt+t", "c"}, {"ctrl+Tab"},   {"alt+t", "f", "Return"}, {"ctrl+Tab"},   {"alt+t", "s"},
     };
     m_hand.waitForFinished(0);
     if (m_hand.state() != QProcess::NotRunning)
@@ -136,7 +141,9 @@ void Desktop::operate()
 void Desktop::press(const QString &window, const QStringList &keys)
 {
     launch(m_hand, "xdotool",
-           QStringList{"search", "--onlyvisible", "--name", window, "windowactivate", "sleep", "0.2", "key", "--window", "0", "--delay", "150"} + keys);
+           QStringList{"search", "--onlyvisible", "--name", window, "windowactivate", "sleep", "0.2", "key",
+                       "--window", "0", "--delay", "150"}
+               + keys);
 }
 
 void Desktop::followAFile()

@@ -30,6 +30,7 @@ struct BoardLedger {
     std::vector<Period> gaps; // between two requests
 };
 
-std::unique_ptr<simulator::Wire> tapped(std::unique_ptr<simulator::Wire> wire, int board, BoardLedger &ledger);
+std::unique_ptr<simulator::Wire> tapped(std::unique_ptr<simulator::Wire> wire, int board,
+                                        BoardLedger &ledger);
 
 } // namespace soak

@@ -4,9 +4,9 @@ namespace soak {
 namespace {
 
 constexpr std::array<const char *, Mishaps::kindCount> names{
-    "a board falls silent", "a board restarts",     "requests are lost",  "replies come late",
-    "replies are doubled",  "replies are short",    "replies are foreign", "the disk is full",
-    "the clock jumps",      "the power fails",      "the program is killed"};
+    "a board falls silent", "a board restarts",  "requests are lost",    "replies come late",
+    "replies are doubled",  "replies are short", "replies are foreign",  "the disk is full",
+    "the clock jumps",      "the power fails",   "the program is killed"};
 
 // How long the tester may be busy with the consequences
 constexpr double afterReplies = 1, afterRestart = 20, afterPowerFailure = 15, afterKill = 10;
@@ -93,7 +93,8 @@ double Mishaps::disturbBoard(Kind kind, const std::function<void(double)> &wait)
 bool Mishaps::explains(Period period) const
 {
     const std::scoped_lock lock(m_mutex);
-    return std::ranges::any_of(m_records, [&](const Record &record) { return record.period.touches(period); });
+    return std::ranges::any_of(m_records,
+                               [&](const Record &record) { return record.period.touches(period); });
 }
 
 std::vector<double> Mishaps::momentsOf(Kind kind) const

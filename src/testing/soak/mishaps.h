@@ -11,8 +11,20 @@ namespace soak {
 class Mishaps
 {
 public:
-    enum Kind { SilentBoard, BoardRestart, LostRequests, LateReplies, DoubledReplies, ShortReplies,
-                ForeignReplies, FullDisk, ClockJump, PowerFailure, Kill, kindCount };
+    enum Kind {
+        SilentBoard,
+        BoardRestart,
+        LostRequests,
+        LateReplies,
+        DoubledReplies,
+        ShortReplies,
+        ForeignReplies,
+        FullDisk,
+        ClockJump,
+        PowerFailure,
+        Kill,
+        kindCount
+    };
     struct Record {
         Kind kind;
         Period period; // with the time that the tester needs to get over it

@@ -15,8 +15,11 @@ class Run
 {
 public:
     explicit Run(const Plan &plan)
-        : m_plan(plan), m_ledgers(plan.channels / BoardLedger::positions), m_hardware(std::in_place, plan, m_ledgers),
-          m_mishaps(*m_hardware, m_desktop, plan.seed), m_client(plan)
+        : m_plan(plan),
+          m_ledgers(plan.channels / BoardLedger::positions),
+          m_hardware(std::in_place, plan, m_ledgers),
+          m_mishaps(*m_hardware, m_desktop, plan.seed),
+          m_client(plan)
     {}
 
     Outcome carryOut();
@@ -86,7 +89,8 @@ void Run::endure()
     const bool isLong = length >= 300;
     const double rest = isLong ? 20 : length / int(Mishaps::kindCount) / 2;
     for (wait(rest); now() < m_period.to - rest; wait(rest))
-        m_mishaps.strike(!isLong || now() < m_period.from + length * 0.45, [this](double seconds) { wait(seconds); });
+        m_mishaps.strike(!isLong || now() < m_period.from + length * 0.45,
+                         [this](double seconds) { wait(seconds); });
     wait(m_period.to - now());
 }
 
@@ -125,7 +129,8 @@ void Run::judge(const Client::Stop &stop)
 {
     const auto tookItAlong = [&](double kill) { return kill > stop.askedAt && kill < stop.askedAt + 1; };
     ++m_outcome.stopsAsked;
-    if (m_hardware->isRunning(stop.channel) && std::ranges::none_of(m_mishaps.momentsOf(Mishaps::Kill), tookItAlong)) {
+    if (m_hardware->isRunning(stop.channel)
+        && std::ranges::none_of(m_mishaps.momentsOf(Mishaps::Kill), tookItAlong)) {
         m_outcome.lostStops << QString("channel %1, asked at %2").arg(stop.channel + 1).arg(stop.askedAt);
         tell("not stopped: " + m_outcome.lostStops.back());
     }
@@ -142,11 +147,13 @@ void Run::judgeGaps()
         }
     }
     std::ranges::sort(gaps, std::greater());
-    m_outcome.longestPollGapMs = 1000 * (gaps.empty() ? BoardLedger::shortestNotedGap : std::get<0>(gaps.front()));
+    m_outcome.longestPollGapMs =
+        1000 * (gaps.empty() ? BoardLedger::shortestNotedGap : std::get<0>(gaps.front()));
     std::set<int> toldSeconds;
     for (const auto &[length, from, board] : gaps) {
         if (length > 0.1 && toldSeconds.size() < 12 && toldSeconds.insert(int(from)).second)
-            tell(QString::asprintf("board %d heard nothing for %.0f ms from %.2f", board + 1, length * 1000, from));
+            tell(QString::asprintf("board %d heard nothing for %.0f ms from %.2f", board + 1, length * 1000,
+                                   from));
     }
 }
 
@@ -160,9 +167,11 @@ void Run::judgeUsage()
         const auto value = [&](const Sample &sample) { return sample.usage.*member; };
         return value(*std::ranges::max_element(at(from), at(to) + 1, {}, value));
     };
-    m_outcome.processorPercent = 100 * (at(1)->usage.processorSeconds - at(0.5)->usage.processorSeconds) / (at(1)->at - at(0.5)->at);
+    m_outcome.processorPercent =
+        100 * (at(1)->usage.processorSeconds - at(0.5)->usage.processorSeconds) / (at(1)->at - at(0.5)->at);
     m_outcome.memoryMB = peakOf(0.75, 1, &Desktop::Usage::memoryMB);
-    m_outcome.memoryGrowthPercent = 100 * (m_outcome.memoryMB / peakOf(0.5, 0.75, &Desktop::Usage::memoryMB) - 1);
+    m_outcome.memoryGrowthPercent =
+        100 * (m_outcome.memoryMB / peakOf(0.5, 0.75, &Desktop::Usage::memoryMB) - 1);
     m_outcome.openFiles = peakOf(0.75, 1, &Desktop::Usage::openFiles);
     m_outcome.openFilesGrowth = m_outcome.openFiles - peakOf(0.5, 0.75, &Desktop::Usage::openFiles);
 }
@@ -171,7 +180,10 @@ void Run::judgeUsage()
 
 Outcome run(const Plan &plan)
 {
-    tell(QString("%1 channels for %2 s with seed %3").arg(plan.channels).arg(plan.length.count()).arg(plan.seed));
+    tell(QString("%1 channels for %2 s with seed %3")
+             .arg(plan.channels)
+             .arg(plan.length.count())
+             .arg(plan.seed));
     install(plan);
     return Run(plan).carryOut();
 }

@@ -124,7 +124,8 @@ Work workOf(int channel, const Plan &plan)
 
 const char *procedureOf(Work work)
 {
-    constexpr std::array names{"Cycling", "Formulas", "Calls", "Waveform", "Battery", "Can", "Chamber", "Impedance"};
+    constexpr std::array names{"Cycling", "Formulas", "Calls",   "Waveform",
+                               "Battery", "Can",      "Chamber", "Impedance"};
     return names.at(std::size_t(work));
 }
 

@@ -80,8 +80,16 @@ bool AssignmentDraft::mayOperateByHand(int FRANum) const
 Result<void> AssignmentDraft::apply() const
 {
     Assignment assignment = emptyAssignment(scheduler().settings());
-    for (const Row &row : m_rows)
+    for (const Row &row : m_rows) {
+        const int inForce = scheduler().unit(row.FRANum).queue()[row.MuxChan].TestChan;
+        for (const int channel : {inForce, row.TestChan}) {
+            if (inForce != row.TestChan && hasTest(channel))
+                return failure(QString("Channel %1 is no longer available, so nothing was changed. Press "
+                                       "Cancel, or wait until its test has been cleared.")
+                                   .arg(channel + 1));
+        }
         assignment.at(row.FRANum).at(row.MuxChan) = row.TestChan;
+    }
     scheduler().assign(assignment);
     return SaveFRAAssignment(scheduler().assignment());
 }

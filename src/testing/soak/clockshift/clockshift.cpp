@@ -1,5 +1,5 @@
-// Preloaded into a program, this shifts its wall clock by the seconds in the file that CLOCK_SHIFT_FILE names:
-// eight bytes, which may change while it runs. Unlike libfaketime it gets along with the sanitizers.
+// Preloaded into a program, this shifts its wall clock by the seconds in the file that CLOCK_SHIFT_FILE
+// names: eight bytes, which may change while it runs. Unlike libfaketime it gets along with the sanitizers.
 
 #include <cstdint>
 #include <cstdlib>
@@ -31,7 +31,8 @@ __attribute__((constructor)) void attach()
 
 extern "C" int clock_gettime(clockid_t clock, timespec *moment) noexcept
 {
-    const int result = systemClock ? systemClock(clock, moment) : int(syscall(SYS_clock_gettime, clock, moment));
+    const int result =
+        systemClock ? systemClock(clock, moment) : int(syscall(SYS_clock_gettime, clock, moment));
     if (result == 0 && clock == CLOCK_REALTIME && shift)
         moment->tv_sec += *shift;
     return result;

@@ -156,6 +156,10 @@ TEST(AssignmentWindow, OffersOnlyFreeChannelsAndStoresOnOk)
         EXPECT_TRUE(grid.model()->setData(cell(8), "16") && grid.model()->setData(cell(9), "Not assigned"));
         EXPECT_EQ(openManualMux(window, 0), nullptr);
         lookAt(window);
+        rack.tester.positions[15].Stat = records::ChannelState::Active; // started from outside meanwhile
+        click(window, "OKBtn");
+        EXPECT_EQ(rack.tester.engine->FRATestChanStat(8), FraIdle);
+        rack.tester.positions[15].Stat = records::ChannelState::Available;
         click(window, button);
     }
     EXPECT_EQ(rack.tester.engine->FRATestChanStat(15), FraIdle);
