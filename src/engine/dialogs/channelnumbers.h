@@ -1,13 +1,9 @@
 #pragma once
 
-#include "engine/base/state/shared.h"
+#include "engine/base/state/channelnumbers.h"
 
 namespace engine::dialogs {
 
-// As the main window shows it.
-inline qint64 shownNumber(int channel)
-{
-    return qint64(channel) + base::settings().ChannelNumberOffset + 1;
-}
+using base::shownNumber;
 
 } // namespace engine::dialogs

@@ -7,6 +7,8 @@
 #include "engine/dialogs/operator/wakefulness.h"
 #include "engine/dialogs/setup/setnetform.h"
 #include "engine/dialogs/setup/setnotinuseform.h"
+#include "engine/dialogs/smartbattery/setupsmbform.h"
+#include "engine/dialogs/smartbattery/showsmb4form.h"
 #include "engine/dialogs/starts/initialize1form.h"
 
 namespace engine::dialogs {
@@ -14,7 +16,7 @@ namespace engine::dialogs {
 Subsystem subsystem()
 {
     return {.units = {&wakefulnessUnit(), &initialize1Unit(), &setNetUnit(), &setNotInUseUnit(),
-                      &reportProblemUnit(), &delArchiveUnit(), &cellBalanceDetailUnit()},
+                      &reportProblemUnit(), &delArchiveUnit(), &cellBalanceDetailUnit(), &setupSmbUnit(), &showSmb4Unit()},
             .enterCalls = [] {
                 neighbours::Dialogs &calls = neighbours::dialogs();
                 calls.showInitialDataWindow = DisplayIt;

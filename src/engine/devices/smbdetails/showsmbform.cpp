@@ -5,40 +5,25 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/profiling.h"
+#include "engine/devices/smbdetails/clientstates.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/requests.h"
 #include "engine/link/smartbattery/scanning.h"
-#include "platform/oneof.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
 #include "widgets/windowslot.h"
 
-#include <QHeaderView>
-#include <QLineEdit>
-#include <QPainter>
 #include <QProgressBar>
-#include <QPushButton>
-#include <QSpinBox>
-#include <QStyledItemDelegate>
-#include <QTabWidget>
-#include <QTableView>
-#include <QTimer>
 
 namespace engine::devices {
 namespace {
 
+using namespace smb;
 using base::shared;
-using records::smbPositionsPerBoard;
 using records::TSMBPosStatus;
 
 constexpr int displayPlace = 100, showPlace = 1260;
 constexpr int displaySlot = 85;
-constexpr int refreshMs = 1000;
 constexpr double scanListPause = 0.1;
-constexpr int dataColumn = 3, boardStatusColumn = 3;
-enum Page { PositionPage, BoardsPage };
-enum BusType : quint8 { WithHeader = 1, WithoutHeader = 2 };
 
 constinit UnitOf<widgets::WindowSlot> detailWindow;
 
@@ -52,190 +37,35 @@ const TSMBPosStatus &statusOf(SmbPlace place)
     return link::smbStatusOf(place.board, place.position);
 }
 
-std::optional<int> channelOf(SmbPlace place)
-{
-    return place.board >= 0 ? link::channelOnSmbPosition(place.board, place.position) : std::nullopt;
-}
-
-QLineEdit *reading(const QString &name, const QString &hint = {})
-{
-    QLineEdit *field = widgets::textField(name);
-    field->setReadOnly(true);
-    field->setToolTip(hint);
-    return field;
-}
-
-void setQuietly(QSpinBox *spin, int value)
-{
-    const QSignalBlocker blocker(spin);
-    spin->setValue(value);
-}
-
-// Draws how far the programming of a module has come behind its status.
-class ProgressCells : public QStyledItemDelegate
-{
-public:
-    using QStyledItemDelegate::QStyledItemDelegate;
-
-    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
-    {
-        QStyledItemDelegate::paint(painter, option, index);
-        const std::optional<int> done = programmingProgress(statusOf(SmbPlace::ofRow(index.row())));
-        if (!done || index.data(Qt::BackgroundRole).value<QColor>() != Qt::white)
-            return;
-        QRect bar = option.rect;
-        bar.setWidth(bar.width() * std::min(*done, smbProgrammingSteps) / smbProgrammingSteps);
-        painter->save();
-        painter->setCompositionMode(QPainter::CompositionMode_Multiply);
-        painter->fillRect(bar, Qt::green);
-        painter->restore();
-    }
-};
-
 } // namespace
 
-TShowSMBForm::TShowSMBForm(int TestChan)
-    : Dialog("ShowSMBForm", "Smart Battery Readings"), m_guard(displayPlace)
+TShowSMBForm::TShowSMBForm(int TestChan) : ReadingsWindow("ShowSMBForm", boardCount()), m_guard(displayPlace)
 {
-    m_pages = add(new QTabWidget, 1);
-    m_pages->setObjectName("PageControl");
-    m_pages->addTab(makePositionPage(), "Position");
-    m_pages->addTab(makeBoardsPage(), "Boards");
-    addButton("CloseBtn", "&Close", [this] { reject(); });
-    GetHeaderBtn = addButton("GetHeaderBtn", "Get Header", [this] {
-        base::guarded(showPlace, [&] { link::ReloadSmbHeaderSetup(place().board, place().position); });
-    });
-    RefreshBtn = addButton("RefreshBtn", "Refresh Scanlist",
-                           [this] { base::guarded(showPlace, [&] { refreshScanList(); }); });
-
-    connect(ChanSpinEdit, &QSpinBox::valueChanged, this, [this](int number) { SelectPosition(number - 1); });
-    for (QSpinBox *spin : {SBbrdSpinEdit, SBposSpinEdit})
-        connect(spin, &QSpinBox::valueChanged, this, &TShowSMBForm::followPlace);
-    connect(m_pages, &QTabWidget::currentChanged, this, &TShowSMBForm::refresh);
-    auto *UpdateDispTimer = new QTimer(this);
-    UpdateDispTimer->callOnTimeout(this, &TShowSMBForm::refresh);
-    UpdateDispTimer->start(refreshMs);
-
-    resize(fontMetrics().averageCharWidth() * 140, fontMetrics().height() * 38);
-    setQuietly(ChanSpinEdit, TestChan + 1);
+    BusTEdit = m_client->add(" ", reading("BusTEdit"));
+    ProgressBar = m_client->add(" ", new QProgressBar);
+    ProgressBar->setObjectName("ProgressBar");
+    ProgressBar->setMaximum(programmingSteps);
     SelectPosition(TestChan);
 }
 
-QWidget *TShowSMBForm::makePositionPage()
+PositionSummary TShowSMBForm::summaryOf(SmbPlace place) const
 {
-    auto *choice = new widgets::Form;
-    ChanSpinEdit = choice->add("Channel", widgets::spinBox("ChanSpinEdit", 1, base::channelCount(), 1));
-    SBbrdSpinEdit = choice->add("SB board", widgets::spinBox("SBbrdSpinEdit", 0, boardCount(), 0));
-    SBposSpinEdit = choice->add("SB position", widgets::spinBox("SBposSpinEdit", 1, smbPositionsPerBoard, 1));
-    QWidget *top = widgets::row({choice, makeReadings(), widgets::stretch});
-    top->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    QWidget *page = widgets::column(
-        {top, makeGrid("SMBhdrGrid", "Header", m_header), makeGrid("SMBGrid", "Data", m_data)});
-    const int margin = fontMetrics().height() / 2;
-    page->layout()->setContentsMargins(margin, margin, margin, margin);
-    return page;
+    const TSMBPosStatus &status = statusOf(place);
+    return {firstChannelOn(place), positionStatusCell(place), programmingProgress(status), lastDataText(status), lastHeaderText(status)};
 }
 
-QWidget *TShowSMBForm::makeReadings()
+void TShowSMBForm::getHeader()
 {
-    m_times = new widgets::Form;
-    LastUpdateEdit =
-        m_times->add("Secs since last data",
-                     reading("LastUpdateEdit", "Seconds since last successful read of all fields"));
-    LastHdrEdit = m_times->add("Secs since last header", reading("LastHdrEdit"));
-
-    m_client = new widgets::Form;
-    ClientStatEdit = m_client->add("Client status", reading("ClientStatEdit"));
-    ClientStatEdit->setMinimumWidth(fontMetrics().horizontalAdvance(" Boot loader running 0000 "));
-    ProgressBar = m_client->add(" ", new QProgressBar);
-    ProgressBar->setObjectName("ProgressBar");
-    ProgressBar->setMaximum(smbProgrammingSteps);
-    BusVEdit =
-        m_client->add("Bus/Logic voltage", reading("BusVEdit", "Bus and logic input level voltage (V)"));
-    BusTEdit = m_client->add(" ", reading("BusTEdit"));
-    return widgets::row({m_times, m_client});
+    base::guarded(showPlace, [&] { link::ReloadSmbHeaderSetup(place().board, place().position); });
 }
 
-QWidget *TShowSMBForm::makeGrid(const QString &name, const QString &title, FieldGrid &grid)
+void TShowSMBForm::refreshScanList()
 {
-    const auto text = [&grid](QString SmbFieldRow::*part) {
-        return [&grid, part](int row) { return grid.rows[std::size_t(row)].*part; };
-    };
-    grid.model = new widgets::TableModel({
-        {.title = "Designator",
-         .cell = text(&SmbFieldRow::designator),
-         .widest = "RelativeStateOfCharge(RSOC)"},
-        {.title = "Dev Addr", .cell = text(&SmbFieldRow::device)},
-        {.title = "Reg Addr", .cell = text(&SmbFieldRow::registerNumber)},
-        {.title = "Data", .cell = text(&SmbFieldRow::data)},
-        {.title = "Status",
-         .cell = [&grid](int row) { return smbFieldStatusCell(grid.rows[std::size_t(row)].status); },
-         .widest = "Reading Header"},
-    });
-    QTableView *view = widgets::tableView(name, grid.model);
-    view->horizontalHeader()->setSectionResizeMode(dataColumn, QHeaderView::Stretch);
-    return grid.frame = widgets::group(title, view);
-}
-
-void TShowSMBForm::FieldGrid::show(std::vector<SmbFieldRow> shown)
-{
-    rows = std::move(shown);
-    model->refresh(int(rows.size()));
-}
-
-QWidget *TShowSMBForm::makeBoardsPage()
-{
-    const auto channelText = [](int row) {
-        const std::optional<int> channel = channelOf(SmbPlace::ofRow(row));
-        return channel ? QString::number(*channel + 1) : QString();
-    };
-    m_boards = new widgets::TableModel({
-        {.title = "SB module",
-         .cell = [](int row) { return QString::number(SmbPlace::ofRow(row).board + 1); }},
-        {.title = "SB position",
-         .cell = [](int row) { return QString::number(SmbPlace::ofRow(row).position + 1); }},
-        {.title = "Test channel", .cell = channelText},
-        {.title = "Status", .cell = [](int row) { return positionStatusCell(SmbPlace::ofRow(row)); }},
-        {.title = "Last data", .cell = [](int row) { return lastDataText(statusOf(SmbPlace::ofRow(row))); }},
-        {.title = "Last header",
-         .cell = [](int row) { return lastHeaderText(statusOf(SmbPlace::ofRow(row))); },
-         .widest = "In progress 00"},
-    });
-    QTableView *grid = widgets::tableView("BoardGrid", m_boards);
-    grid->horizontalHeader()->setSectionResizeMode(boardStatusColumn, QHeaderView::Stretch);
-    grid->setItemDelegateForColumn(boardStatusColumn, new ProgressCells(grid));
-    connect(grid, &QTableView::doubleClicked, this, [this](const QModelIndex &cell) {
-        setQuietly(SBbrdSpinEdit, SmbPlace::ofRow(cell.row()).board + 1);
-        setQuietly(SBposSpinEdit, SmbPlace::ofRow(cell.row()).position + 1);
-        m_pages->setCurrentIndex(PositionPage);
-        followPlace();
-    });
-    return grid;
-}
-
-SmbPlace TShowSMBForm::place() const
-{
-    return {SBbrdSpinEdit->value() - 1, SBposSpinEdit->value() - 1};
-}
-
-void TShowSMBForm::SelectPosition(int channel)
-{
-    if (shared().positions.has(channel)) {
-        setQuietly(SBbrdSpinEdit, shared().positions[channel].SMBbrd);
-        setQuietly(SBposSpinEdit, shared().positions[channel].SMBpos + 1);
-    }
-    refresh();
-}
-
-void TShowSMBForm::followPlace()
-{
-    if (const std::optional<int> channel = channelOf(place()))
-        setQuietly(ChanSpinEdit, *channel + 1);
-    refresh();
+    base::guarded(showPlace, [&] { restartScan(); });
 }
 
 // No event is processed meanwhile, so the window can't be closed while the board's scanning is off.
-void TShowSMBForm::refreshScanList()
+void TShowSMBForm::restartScan()
 {
     const auto [board, position] = place();
     if (board < 0 || statusOf(place()).HeaderState != link::NoHeaderScan || statusOf(place()).Busy)
@@ -262,10 +92,7 @@ void TShowSMBForm::refresh()
 {
     m_guard.run([this] {
         const base::ProfileBracket bracket(displaySlot);
-        if (m_pages->currentIndex() == BoardsPage) {
-            m_boards->refresh(boardCount() * smbPositionsPerBoard);
-            m_pages->currentWidget()->update(); // a progress bar grows under the same text
-        }
+        showBoards();
         showPosition();
     });
 }
@@ -280,16 +107,11 @@ void TShowSMBForm::showPosition()
     m_client->setRowVisible(BusVEdit, generation > 2);
     m_client->setRowVisible(BusTEdit, generation > 2);
 
-    const std::optional<int> channel = channelOf(place());
+    const std::optional<int> channel = firstChannelOn(place());
     const bool hasFields = channel && link::smbSetupOf(board, position).num_of_fields > 0;
-    const int bus = hasFields ? link::smbSetupOf(board, position).bus_type : +WithHeader;
-    const bool isOnPage = m_pages->currentIndex() == PositionPage;
     GetHeaderBtn->setEnabled(hasFields
                              && shared().positions[*channel].Stat == records::ChannelState::Available);
-    GetHeaderBtn->setVisible(isOnPage && bus == WithHeader);
-    RefreshBtn->setVisible(isOnPage && platform::isOneOf(bus, WithHeader, WithoutHeader));
-    m_header.frame->setVisible(bus == WithHeader);
-    m_times->setRowVisible(LastHdrEdit, bus == WithHeader);
+    showBusType(hasFields ? link::smbSetupOf(board, position).bus_type : +SmbAndI2c);
     m_client->setRowVisible(ProgressBar,
                             hasFields && generation > 1 && programmingProgress(statusOf(place())));
     if (hasFields) {
@@ -305,13 +127,13 @@ void TShowSMBForm::showPosition()
 void TShowSMBForm::showFields()
 {
     const auto [board, position] = place();
-    const auto rowsOf = [&](const records::TSMBPosSettings &setup, SmbFieldRow (*rowOf)(SmbPlace, int)) {
-        std::vector<SmbFieldRow> rows;
+    const auto rowsOf = [&](const records::TSMBPosSettings &setup, FieldReading (*rowOf)(SmbPlace, int)) {
+        std::vector<FieldReading> rows;
         while (rows.size() < link::fieldsOf(setup).size())
             rows.push_back(rowOf(place(), int(rows.size())));
         return rows;
     };
-    std::vector<SmbFieldRow> data = rowsOf(link::smbSetupOf(board, position), smbDataRow);
+    std::vector<FieldReading> data = rowsOf(link::smbSetupOf(board, position), smbDataRow);
     // During a header scan the raw bytes may be the header's.
     const bool isSamePlace = std::exchange(m_shownPlace, place()) == place();
     for (std::size_t row = 0; row < data.size() && statusOf(place()).HeaderState != link::NoHeaderScan; ++row)

@@ -1,6 +1,7 @@
 #include "engine/devices/smbdetails/texts.h"
 
 #include "engine/base/state/arrays.h"
+#include "engine/devices/smbdetails/clientstates.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/modules.h"
 #include "engine/link/wire/requests.h"
@@ -14,45 +15,15 @@ namespace engine::devices {
 namespace {
 
 using namespace records;
+using namespace smb;
 using namespace link::SmbModule;
 using formats::SmbFormat;
 using platform::bytesOf;
 using platform::formatFixed;
 using widgets::Cell;
 
-constexpr QColor lime(0, 255, 0), red(255, 0, 0), yellow(255, 255, 0), fuchsia(255, 0, 255);
+constexpr QColor fuchsia(255, 0, 255);
 enum VersionByte { LoaderMajor, LoaderMinor, ApplicationMajor, ApplicationMinor };
-enum Versions { None, Loader, Both };
-
-struct ClientState {
-    quint8 state;
-    const char *text;
-    Versions shownVersions;
-    QColor ground;
-};
-
-constexpr ClientState clientStates[] = {
-    {0, "Problem", None, red},
-    {ClientIdle, "Client idle", Both, yellow},
-    {Reading, "Reading", Both, lime},
-    {ReadingOn, "Reading.", Both, lime},
-    {4, "Scanlist downloaded", Both, yellow},
-    {5, "Scanlist DL timeout", Both, red},
-    {BootLoaderRunning, "Boot loader running", Loader, yellow},
-    {VerifyingClient, "Verifying client ", Loader, yellow},
-    {VerifyOk, "Verify OK", Loader, yellow},
-    {VerifyFailed, "Verify FAIL ", None, red},
-    {ProgrammingClient, "Programming client", Loader, QColor(255, 255, 255)},
-    {ProgrammingDone, "Programming done", Loader, yellow},
-    {133, "Programming abort", Loader, red},
-    {134, "Programming timeout", Loader, red},
-};
-
-const ClientState *clientStateOf(const TSMBPosStatus &status)
-{
-    const auto found = std::ranges::find(clientStates, status.State, &ClientState::state);
-    return found == std::end(clientStates) ? nullptr : found;
-}
 
 QString hexByte(int value)
 {
@@ -85,7 +56,7 @@ QString valueText(const TSMBField &field, QByteArrayView raw)
     return value.SMBvalStr.replace(QChar(0), u' ');
 }
 
-SmbFieldRow rowOf(const TSMBField &field, const TSMBhdr &raw, const QString &status)
+FieldReading rowOf(const TSMBField &field, const TSMBhdr &raw, const QString &status)
 {
     return {platform::trimmedText(field.FieldName), hexByte(field.Device), hexByte(field.Register),
             valueText(field, bytesOf(raw)), status};
@@ -137,13 +108,13 @@ Cell firstGenerationStatus(SmbPlace place, const TSMBPosStatus &status)
 
 } // namespace
 
-SmbFieldRow smbDataRow(SmbPlace place, int field)
+FieldReading smbDataRow(SmbPlace place, int field)
 {
     return rowOf(link::smbSetupOf(place.board, place.position).Pos[field],
                  link::smbRawDataOf(place.board, place.position), dataStatusText(place, field));
 }
 
-SmbFieldRow smbHeaderRow(SmbPlace place, int field)
+FieldReading smbHeaderRow(SmbPlace place, int field)
 {
     constexpr quint8 noHeaderData = 2;
     const TSMBPosStatus &status = link::smbStatusOf(place.board, place.position);
@@ -152,11 +123,6 @@ SmbFieldRow smbHeaderRow(SmbPlace place, int field)
                  read == link::NotYetRead ? "Not read"
                  : read == noHeaderData   ? "No data"
                                           : "OK");
-}
-
-Cell smbFieldStatusCell(const QString &status)
-{
-    return status == u"OK" ? Cell(status, Qt::black, lime) : Cell(status, Qt::white, red);
 }
 
 QString secondsSinceDataText(const TSMBPosStatus &status)
@@ -173,7 +139,7 @@ QString secondsSinceHeaderText(const TSMBPosStatus &status)
 
 QString clientStateText(const TSMBPosStatus &status)
 {
-    const ClientState *known = clientStateOf(status);
+    const ClientState *known = clientStateOf(status.State);
     if (!known)
         return hexByte(status.State);
     return known->text + (status.State == VerifyFailed ? QString::number(status.PAC) : QString());
@@ -181,13 +147,11 @@ QString clientStateText(const TSMBPosStatus &status)
 
 QString clientVersionsText(const TSMBPosStatus &status)
 {
-    return "Boot loader version: " + versionText(status, LoaderMajor)
-           + ";  Application version: " + versionText(status, ApplicationMajor);
+    return versionsHint(versionText(status, LoaderMajor), versionText(status, ApplicationMajor));
 }
 
 QString busVoltageText(const TSMBPosStatus &status)
 {
-    constexpr double voltsPerCount = 5.4 / 4095;
     return formatFixed(status.ModuleWord1 * voltsPerCount, 2) + " V";
 }
 
@@ -211,11 +175,11 @@ Cell positionStatusCell(SmbPlace place)
     if (link::smbGeneration(place.board) == 1)
         return firstGenerationStatus(place, status);
 
-    const ClientState *known = clientStateOf(status);
+    const ClientState *known = clientStateOf(status.State);
     QString text = link::isReading(status.State) ? "Active" : clientStateText(status).trimmed();
-    if (known && known->shownVersions == Loader) {
+    if (known && known->shownVersions == ClientState::Loader) {
         text += "; Boot Loader Version: " + versionText(status, LoaderMajor);
-    } else if (known && known->shownVersions == Both) {
+    } else if (known && known->shownVersions == ClientState::Both) {
         text += "; Boot Loader/Application Version: " + versionText(status, LoaderMajor) + u'/'
                 + versionText(status, ApplicationMajor);
     }

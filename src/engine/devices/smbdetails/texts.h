@@ -1,29 +1,14 @@
 #pragma once
 
-#include "records/smartbattery.h"
-#include "widgets/table.h"
+#include "engine/devices/smbdetails/readingswindow.h"
 
 // What the detail window says about a position of a smart-battery board of the first three generations.
 namespace engine::devices {
 
-struct SmbPlace {
-    int board = 0; // counts only smart-battery boards, from 0
-    int position = 0;
+using SmbPlace = smb::Place;
 
-    static SmbPlace ofRow(int row)
-    {
-        return {row / records::smbPositionsPerBoard, row % records::smbPositionsPerBoard};
-    }
-    bool operator==(const SmbPlace &) const = default;
-};
-
-struct SmbFieldRow {
-    QString designator, device, registerNumber, data, status;
-};
-
-SmbFieldRow smbDataRow(SmbPlace place, int field);
-SmbFieldRow smbHeaderRow(SmbPlace place, int field);
-widgets::Cell smbFieldStatusCell(const QString &status);
+smb::FieldReading smbDataRow(SmbPlace place, int field);
+smb::FieldReading smbHeaderRow(SmbPlace place, int field);
 
 QString secondsSinceDataText(const records::TSMBPosStatus &status);
 QString secondsSinceHeaderText(const records::TSMBPosStatus &status);
@@ -32,7 +17,6 @@ QString clientVersionsText(const records::TSMBPosStatus &status);
 QString busVoltageText(const records::TSMBPosStatus &status);
 QString busTemperatureText(const records::TSMBPosStatus &status);
 
-inline constexpr int smbProgrammingSteps = 36;
 // Nothing unless its module is being programmed.
 std::optional<int> programmingProgress(const records::TSMBPosStatus &status);
 

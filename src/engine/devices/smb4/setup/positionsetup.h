@@ -1,15 +1,11 @@
 #pragma once
 
 #include "engine/devices/smb4/wire/messages.h"
+#include "engine/devices/smbsetup/place.h"
 
 namespace engine::devices::smb4 {
 
-// A battery's place; both count from 0.
-struct Place {
-    int board = 0;
-    int position = 0;
-    auto operator<=>(const Place &) const = default;
-};
+using namespace smb; // what all generations share
 
 struct TQSCIPosSettings {
     bool QSCI_Configured = false;

@@ -142,19 +142,7 @@ bool &Autosave_Unload()
 
 std::optional<Place> placeOfChannel(int channel)
 {
-    const records::VBPositionData &position = base::shared().positions[channel];
-    const Place place{position.SMBbrd - 1, position.SMBpos};
-    return exists(place) ? std::optional(place) : std::nullopt;
-}
-
-std::vector<int> channelsOn(Place place)
-{
-    std::vector<int> channels;
-    for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (placeOfChannel(channel) == place)
-            channels.push_back(channel);
-    }
-    return channels;
+    return wiredPlace(channel, boardCount());
 }
 
 } // namespace engine::devices::smb4

@@ -2,6 +2,7 @@
 
 #include "engine/base/unit.h"
 #include "engine/devices/smb4/setup/positionsetup.h"
+#include "engine/devices/smbsetup/assignment.h"
 
 // What each position reads. For the UI thread; the link's threads work on copies.
 namespace engine::devices::smb4 {
@@ -26,6 +27,5 @@ bool &Verify_Unload();
 bool &Autosave_Unload();
 
 std::optional<Place> placeOfChannel(int channel);
-std::vector<int> channelsOn(Place place);
 
 } // namespace engine::devices::smb4

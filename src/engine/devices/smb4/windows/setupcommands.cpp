@@ -2,11 +2,8 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/devices/smb4/plugins.h"
-#include "engine/devices/smb4/setup/smbfile.h"
-#include "engine/devices/smb4/setup/standardlists.h"
 #include "engine/devices/smb4/setup/tables.h"
 #include "engine/prompts/passworddlg.h"
-#include "platform/files.h"
 #include "platform/messages.h"
 #include "platform/numbers.h"
 #include "widgets/filedialogs.h"
@@ -16,24 +13,6 @@
 
 namespace engine::devices::smb4 {
 namespace {
-
-void warn(const QString &text)
-{
-    platform::notify({.text = text, .severity = platform::Severity::Warning});
-}
-
-void warnIfFailed(const Result<void> &outcome)
-{
-    if (!outcome)
-        warn(outcome.error());
-}
-
-widgets::FileRequest smbFileRequest()
-{
-    const QString folder = base::shared().paths.TrevikPath + "\\SMB";
-    warnIfFailed(platform::makeFolders(folder));
-    return {.start = folder, .filters = {"SMB files (*.SMB)", "All files (*.*)"}, .defaultSuffix = "SMB"};
-}
 
 // A test may have been started on the position since the window was opened.
 bool configurePlugin(Place place, const QString &path, const QString &comments)
@@ -69,48 +48,15 @@ void TSetupSMB4Form::savePosition()
     warnIfFailed(SavePos(m_place, draft()));
 }
 
-void TSetupSMB4Form::importSetup()
+void TSetupSMB4Form::releasePlace(Place place)
 {
-    if (const std::optional<QString> path = widgets::chooseFileToOpen(this, smbFileRequest())) {
-        warnIfFailed(platform::IniFile::load(*path).map([this](const platform::IniFile &file) {
-            PositionDraft imported = draft();
-            readSmbFile(file, imported);
-            showDraft(imported);
-        }));
-    }
+    sendModuleList(place);
 }
 
-void TSetupSMB4Form::exportSetup()
+void TSetupSMB4Form::copyFrom(Place from, ListKind kind)
 {
-    if (const std::optional<QString> path = widgets::chooseFileToSave(this, smbFileRequest()))
-        warnIfFailed(
-            smbFileOf(draft()).and_then([&](const platform::IniFile &file) { return file.save(*path); }));
-}
-
-void TSetupSMB4Form::fillStandard()
-{
-    if (ScanListPage *page = editedPage())
-        page->setRows(standardRows(page == m_headerPage ? ListKind::Header : ListKind::Position));
-}
-
-void TSetupSMB4Form::copyFrom()
-{
-    if (!editedPage())
-        return;
-    const bool isHeader = editedPage() == m_headerPage;
-    const std::optional<QString> answer =
-        platform::askText(isHeader ? "Copy SMB Header Setup" : "Copy SMB Position Setup",
-                          "Enter the SMB position to copy from.");
-    if (!answer)
-        return;
-    const std::optional<int> number = platform::parseInt(*answer);
-    if (!number)
-        return warn("Invalid entry");
-    if (*number < 1 || *number > std::ssize(m_assignments))
-        return warn("Invalid SMB position");
-
-    const PositionSetup source = setupOf(placeOfRow(*number - 1));
-    if (isHeader)
+    const PositionSetup source = setupOf(from);
+    if (kind == ListKind::Header)
         return m_headerPage->setRows(draftOf(source).headerFields);
     if (source.plugin.QSCI_Configured) {
         if (!configurePlugin(m_place, source.plugin.QSCI_DLL_Path, source.plugin.QSCI_Comments))
@@ -121,26 +67,14 @@ void TSetupSMB4Form::copyFrom()
     showPositionList(source);
 }
 
-void TSetupSMB4Form::copyTo()
+void TSetupSMB4Form::copyTo(const std::vector<int> &channels)
 {
-    const Assignment source = m_assignments[m_assignGrid->currentIndex().row()];
-    if (!source.channel || source.isInUse)
-        return warn("Only the position of a channel that is assigned and not in use can be copied.");
-    const std::optional<QString> channels =
-        platform::askText(QString("Copy SMB Position Setup from SB Module %1 SB Position %2")
-                              .arg(m_module->text(), m_position->text()),
-                          "Enter the channels to copy to.");
-    if (!channels)
-        return;
     const PositionDraft shown = draft();
     PositionSetup trial = setupOf(m_place);
     if (const Result<void> fits = applyDraft(shown, trial); !fits)
         return warn(fits.error());
-    for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (channel != source.channel && isFree(channel) && placeOfChannel(channel)
-            && ValueInRangeList(*channels, channel + 1))
-            copyToChannel(channel, shown, trial.plugin);
-    }
+    for (const int channel : channels)
+        copyToChannel(channel, shown, trial.plugin);
     StoreSMB4Setup(true);
 }
 

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "engine/devices/smb4/setup/draft.h"
+#include "engine/devices/smbsetup/draft.h"
 
-namespace engine::devices::smb4 {
+namespace engine::devices::smb {
 
 // The registers that every smart battery has, for a position's list or for its header.
 FieldRows standardRows(ListKind kind);
 
-} // namespace engine::devices::smb4
+} // namespace engine::devices::smb

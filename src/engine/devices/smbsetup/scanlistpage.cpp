@@ -1,21 +1,15 @@
-#include "engine/devices/smb4/windows/scanlistpage.h"
+#include "engine/devices/smbsetup/scanlistpage.h"
 
 #include "platform/messages.h"
-#include "platform/numbers.h"
 #include "widgets/controls.h"
 
 #include <QBoxLayout>
 
-namespace engine::devices::smb4 {
-namespace {
+namespace engine::devices::smb {
 
 using namespace FieldColumn;
 
-constexpr int nearlyFullBytes = 1000;
-
-} // namespace
-
-ScanListPage::ScanListPage(const QString &gridName, const QString &amountName)
+ScanListPage::ScanListPage(const QString &gridName, const QString &amountName, ListRules rules) : m_rules(std::move(rules))
 {
     std::vector<widgets::Column> columns;
     for (int index = 0; index < FieldColumn::Count; ++index)
@@ -52,7 +46,7 @@ widgets::Column ScanListPage::column(int index)
                            .cell = [this, index](int row) { return widgets::Cell(m_rows[row][index]); },
                            .store =
                                [this, index](int row, const QString &text) {
-                                   const bool entered = enterCell(m_rows[row], index, text);
+                                   const bool entered = m_rules.enter(m_rows[row], index, text);
                                    refresh();
                                    return entered;
                                },
@@ -60,10 +54,10 @@ widgets::Column ScanListPage::column(int index)
                            .isEditable =
                                [this, index](int row) {
                                    return m_cellsAreEditable && row < std::ssize(m_rows)
-                                          && !(index == Bytes && fixedByteCount(m_rows[row]));
+                                          && (index != DevAddr || m_rules.hasOwnDevices) && !(index == Bytes && fixedByteCount(m_rows[row]));
                                }};
     if (index == Type || index == Format)
-        column.choices = [index](int) { return index == Type ? dataTypeNames() : formatTypeNames(); };
+        column.choices = [this, index](int) { return index == Type ? m_rules.dataTypes : formatTypeNames(); };
     return column;
 }
 
@@ -71,6 +65,13 @@ void ScanListPage::setRows(FieldRows rows)
 {
     m_model->refresh(0); // closes an open editor
     m_rows = std::move(rows);
+    refresh();
+}
+
+void ScanListPage::setAllDevices(const QString &address)
+{
+    for (FieldRow &row : m_rows)
+        row[DevAddr] = address;
     refresh();
 }
 
@@ -86,9 +87,9 @@ void ScanListPage::insertRow()
 
 void ScanListPage::insertAt(int row)
 {
-    if (m_rows.size() >= records::smbMaxFields)
+    if (m_rows.size() >= m_rules.mostFields)
         return platform::notify(
-            {.text = "No more than 64 fields allowed.", .severity = platform::Severity::Warning});
+            {.text = QString("No more than %1 fields allowed.").arg(m_rules.mostFields), .severity = platform::Severity::Warning});
     m_rows.insert(m_rows.begin() + row, FieldRow{row > 0 ? m_rows[row - 1][DevAddr] : QString()});
     refresh();
     m_grid->setCurrentIndex(m_model->index(row, DevAddr));
@@ -120,11 +121,10 @@ int ScanListPage::currentRow() const
 void ScanListPage::refresh()
 {
     m_model->refresh(int(m_rows.size()));
-    const int bytes = dataAmount(m_rows);
-    const bool isNearlyFull = bytes > nearlyFullBytes;
-    m_amount->setText(platform::formatFixed(100.0 * bytes / rawScanBytes, 1) + u'%');
-    widgets::setEmphasis(*m_amount, font().pointSize(), isNearlyFull);
-    widgets::setColors(*m_amount, isNearlyFull ? QColor(Qt::red) : palette().color(QPalette::Text));
+    const ListRules::Amount amount = m_rules.amount(m_rows);
+    m_amount->setText(amount.percent + u'%');
+    widgets::setEmphasis(*m_amount, font().pointSize(), amount.isTooMuch);
+    widgets::setColors(*m_amount, amount.isTooMuch ? QColor(Qt::red) : palette().color(QPalette::Text));
 }
 
-} // namespace engine::devices::smb4
+} // namespace engine::devices::smb

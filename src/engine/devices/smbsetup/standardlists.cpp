@@ -1,6 +1,6 @@
-#include "engine/devices/smb4/setup/standardlists.h"
+#include "engine/devices/smbsetup/standardlists.h"
 
-namespace engine::devices::smb4 {
+namespace engine::devices::smb {
 namespace {
 
 struct Register {
@@ -72,4 +72,4 @@ FieldRows standardRows(ListKind kind)
     return kind == ListKind::Header ? rowsOf(headerRegisters) : rowsOf(positionRegisters);
 }
 
-} // namespace engine::devices::smb4
+} // namespace engine::devices::smb

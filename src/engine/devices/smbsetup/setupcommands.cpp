@@ -1,0 +1,103 @@
+#include "engine/devices/smbsetup/setupwindow.h"
+
+#include "engine/base/state/channelnumbers.h"
+#include "engine/devices/smbsetup/smbfile.h"
+#include "engine/devices/smbsetup/standardlists.h"
+#include "platform/files.h"
+#include "platform/messages.h"
+#include "platform/numbers.h"
+#include "widgets/filedialogs.h"
+
+namespace engine::devices::smb {
+namespace {
+
+widgets::FileRequest smbFileRequest()
+{
+    const QString folder = base::shared().paths.TrevikPath + "\\SMB";
+    warnIfFailed(platform::makeFolders(folder));
+    return {.start = folder, .filters = {"SMB files (*.SMB)", "All files (*.*)"}, .defaultSuffix = "SMB"};
+}
+
+} // namespace
+
+void warn(const QString &text)
+{
+    platform::notify({.text = text, .severity = platform::Severity::Warning});
+}
+
+void warnIfFailed(const Result<void> &outcome)
+{
+    if (!outcome)
+        warn(outcome.error());
+}
+
+void SetupWindow::saveAssignment()
+{
+    for (const Place place : saveAssignments(m_assignments))
+        releasePlace(place);
+    m_assignments = currentAssignments(boards());
+    m_assignModel->refresh(int(m_assignments.size()));
+}
+
+void SetupWindow::importSetup()
+{
+    if (const std::optional<QString> path = widgets::chooseFileToOpen(this, smbFileRequest())) {
+        warnIfFailed(platform::IniFile::load(*path).map([this](const platform::IniFile &file) {
+            PositionDraft imported = draft();
+            readSmbFile(file, imported);
+            showDraft(imported);
+        }));
+    }
+}
+
+void SetupWindow::exportSetup()
+{
+    if (const std::optional<QString> path = widgets::chooseFileToSave(this, smbFileRequest()))
+        warnIfFailed(
+            smbFileOf(draft(), m_mostExported).and_then([&](const platform::IniFile &file) { return file.save(*path); }));
+}
+
+void SetupWindow::fillStandard(ListKind kind)
+{
+    editedPage()->setRows(standardRows(kind));
+}
+
+void SetupWindow::askCopyFrom()
+{
+    if (!editedPage())
+        return;
+    const ListKind kind = editedKind();
+    const std::optional<QString> answer =
+        platform::askText(kind == ListKind::Header ? "Copy SMB Header Setup" : copyTitle(),
+                          "Enter the SMB position to copy from.");
+    if (!answer)
+        return;
+    const std::optional<int> number = platform::parseInt(*answer);
+    if (!number)
+        return warn("Invalid entry");
+    if (*number < 1 || *number > std::ssize(m_assignments))
+        return warn("Invalid SMB position");
+    copyFrom(placeOfRow(*number - 1), kind);
+}
+
+void SetupWindow::askCopyTo()
+{
+    const Assignment source = currentAssignment();
+    if (!source.channel || source.isInUse)
+        return warn("Only the position of a channel that is assigned and not in use can be copied.");
+    const std::optional<QString> channels =
+        platform::askText(QString("Copy SMB Position Setup from SB Module %1 SB Position %2")
+                              .arg(m_module->text(), m_position->text()),
+                          "Enter the channels to copy to.");
+    if (!channels)
+        return;
+    std::vector<int> targets;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (channel != source.channel && isFree(channel) && wiredPlace(channel, boards())
+            && ValueInRangeList(*channels, int(base::shownNumber(channel))))
+            targets.push_back(channel);
+    }
+    copyTo(targets);
+}
+
+} // namespace engine::devices::smb
