@@ -91,7 +91,7 @@ TEST(SmbSetup, ReachesTheBoardAndSurvivesARestart)
     OlderBoards lab;
     EXPECT_EQ(rowText(*lab.window, "AssignGrid", lab.smb3Row), "2|1|Not assigned");
     EXPECT_EQ(rowText(*lab.window, "AssignGrid", lab.smb3Row + 2), "2|3|103");
-    child<QTableView>(*lab.window, "AssignGrid").selectRow(lab.smb3Row + 2);
+    enterCell(*lab.window, "AssignGrid", lab.smb3Row + 2, 2, "103");
     EXPECT_EQ(rowText(*lab.window, "SetupGrid", 10), "0x16|0x09|2|Word|0xFFFE|Voltage|Float2UD1000");
     EXPECT_EQ(link::smbSetupOf(1, 2).Pos[0].BusLogicVoltage, 2502);
 }
@@ -194,7 +194,7 @@ TEST(Smb4Readings, FollowABatteryUntilItsServerDies)
     EXPECT_TRUE(eventually([&] { return lists() >= before + 12; }));
 
     base::debugSettings().SpecialClientStat = true;
-    lab.servers.clear();
+    must(lab.servers[0]->vanish());
     EXPECT_TRUE(shows("BoardGrid", 2, "1|3|3|No Server"));
     EXPECT_TRUE(child<QLineEdit>(window, "ClientStatEdit").text().startsWith("0xFE - "));
     child<QSpinBox>(window, "SBposSpinEdit").setValue(12);
