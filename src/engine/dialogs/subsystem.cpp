@@ -16,7 +16,8 @@ namespace engine::dialogs {
 Subsystem subsystem()
 {
     return {.units = {&wakefulnessUnit(), &initialize1Unit(), &setNetUnit(), &setNotInUseUnit(),
-                      &reportProblemUnit(), &delArchiveUnit(), &cellBalanceDetailUnit(), &setupSmbUnit(), &showSmb4Unit()},
+                      &reportProblemUnit(), &delArchiveUnit(), &cellBalanceDetailUnit(), &setupSmbUnit(),
+                      &showSmb4Unit()},
             .enterCalls = [] {
                 neighbours::Dialogs &calls = neighbours::dialogs();
                 calls.showInitialDataWindow = DisplayIt;

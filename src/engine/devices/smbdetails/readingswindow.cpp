@@ -37,7 +37,9 @@ class ProgressCells : public QStyledItemDelegate
 public:
     using Progress = std::function<std::optional<int>(int row)>;
 
-    ProgressCells(QObject *parent, Progress progress) : QStyledItemDelegate(parent), m_progress(std::move(progress)) {}
+    ProgressCells(QObject *parent, Progress progress)
+        : QStyledItemDelegate(parent), m_progress(std::move(progress))
+    {}
 
     void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
     {
@@ -70,7 +72,8 @@ ReadingsWindow::ReadingsWindow(const QString &name, int boards)
     GetHeaderBtn = addButton("GetHeaderBtn", "Get Header", [this] { getHeader(); });
     RefreshBtn = addButton("RefreshBtn", "Refresh Scanlist", [this] { refreshScanList(); });
 
-    connect(ChanSpinEdit, &QSpinBox::valueChanged, this, [this](int number) { SelectPosition(number - ChanSpinEdit->minimum()); });
+    connect(ChanSpinEdit, &QSpinBox::valueChanged, this,
+            [this](int number) { SelectPosition(number - ChanSpinEdit->minimum()); });
     for (QSpinBox *spin : {SBbrdSpinEdit, SBposSpinEdit})
         connect(spin, &QSpinBox::valueChanged, this, &ReadingsWindow::followPlace);
     connect(m_pages, &QTabWidget::currentChanged, this, &ReadingsWindow::refresh);
@@ -92,7 +95,8 @@ QWidget *ReadingsWindow::makePositionPage()
 {
     const int first = int(base::shownNumber(0));
     auto *choice = new widgets::Form;
-    ChanSpinEdit = choice->add("Channel", widgets::spinBox("ChanSpinEdit", first, first + base::channelCount() - 1, first));
+    ChanSpinEdit = choice->add(
+        "Channel", widgets::spinBox("ChanSpinEdit", first, first + base::channelCount() - 1, first));
     SBbrdSpinEdit = choice->add("SB board", widgets::spinBox("SBbrdSpinEdit", 0, m_boardCount, 0));
     SBposSpinEdit = choice->add("SB position", widgets::spinBox("SBposSpinEdit", 1, smbPositionsPerBoard, 1));
     QWidget *top = widgets::row({choice, makeReadings(), widgets::stretch});
@@ -114,7 +118,8 @@ QWidget *ReadingsWindow::makeReadings()
 
     m_client = new widgets::Form;
     ClientStatEdit = m_client->add("Client status", reading("ClientStatEdit"));
-    ClientStatEdit->setMinimumWidth(fontMetrics().horizontalAdvance(" Scanlist downloaded - Scanlist sent waiting "));
+    ClientStatEdit->setMinimumWidth(
+        fontMetrics().horizontalAdvance(" Scanlist downloaded - Scanlist sent waiting "));
     BusVEdit =
         m_client->add("Bus/Logic voltage", reading("BusVEdit", "Bus and logic input level voltage (V)"));
     return widgets::row({m_times, m_client});
@@ -157,20 +162,19 @@ QWidget *ReadingsWindow::makeBoardsPage()
         return channel ? QString::number(base::shownNumber(*channel)) : QString();
     };
     m_boards = new widgets::TableModel({
-        {.title = "SB module",
-         .cell = [](int row) { return QString::number(placeOfRow(row).board + 1); }},
+        {.title = "SB module", .cell = [](int row) { return QString::number(placeOfRow(row).board + 1); }},
         {.title = "SB position",
          .cell = [](int row) { return QString::number(placeOfRow(row).position + 1); }},
         {.title = "Test channel", .cell = channelText},
         {.title = "Status", .cell = part(&PositionSummary::status)},
         {.title = "Last data", .cell = part(&PositionSummary::lastData), .widest = "000.00 s / 00.00 s"},
-        {.title = "Last header",
-         .cell = part(&PositionSummary::lastHeader),
-         .widest = "In progress 00"},
+        {.title = "Last header", .cell = part(&PositionSummary::lastHeader), .widest = "In progress 00"},
     });
     QTableView *grid = widgets::tableView("BoardGrid", m_boards);
     grid->horizontalHeader()->setSectionResizeMode(boardStatusColumn, QHeaderView::Stretch);
-    grid->setItemDelegateForColumn(boardStatusColumn, new ProgressCells(grid, [this](int row) { return m_summaries[std::size_t(row)].progress; }));
+    grid->setItemDelegateForColumn(boardStatusColumn, new ProgressCells(grid, [this](int row) {
+                                       return m_summaries[std::size_t(row)].progress;
+                                   }));
     connect(grid, &QTableView::doubleClicked, this, [this](const QModelIndex &cell) {
         setQuietly(SBbrdSpinEdit, placeOfRow(cell.row()).board + 1);
         setQuietly(SBposSpinEdit, placeOfRow(cell.row()).position + 1);

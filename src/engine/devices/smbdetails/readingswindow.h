@@ -51,7 +51,8 @@ protected:
     virtual void refreshScanList() = 0;
 
     widgets::Form *m_client = nullptr;
-    QLineEdit *LastUpdateEdit = nullptr, *LastHdrEdit = nullptr, *ClientStatEdit = nullptr, *BusVEdit = nullptr;
+    QLineEdit *LastUpdateEdit = nullptr, *LastHdrEdit = nullptr, *ClientStatEdit = nullptr,
+              *BusVEdit = nullptr;
     FieldGrid m_header, m_data;
     QPushButton *GetHeaderBtn = nullptr, *RefreshBtn = nullptr;
 

@@ -51,7 +51,8 @@ TShowSMBForm::TShowSMBForm(int TestChan) : ReadingsWindow("ShowSMBForm", boardCo
 PositionSummary TShowSMBForm::summaryOf(SmbPlace place) const
 {
     const TSMBPosStatus &status = statusOf(place);
-    return {firstChannelOn(place), positionStatusCell(place), programmingProgress(status), lastDataText(status), lastHeaderText(status)};
+    return {firstChannelOn(place), positionStatusCell(place), programmingProgress(status),
+            lastDataText(status), lastHeaderText(status)};
 }
 
 void TShowSMBForm::getHeader()

@@ -13,7 +13,8 @@ using records::smbPositionsPerBoard;
 
 QString Assignment::text() const
 {
-    return channel ? QString(isInUse ? "In use (%1)" : "%1").arg(base::shownNumber(*channel)) : QString("Not assigned");
+    return channel ? QString(isInUse ? "In use (%1)" : "%1").arg(base::shownNumber(*channel))
+                   : QString("Not assigned");
 }
 
 bool isFree(int channel)

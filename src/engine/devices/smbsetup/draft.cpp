@@ -60,7 +60,8 @@ Result<int> byteCountOf(const FieldRow &row)
 {
     if (const int count = platform::parseInt(row[Bytes]).value_or(-1); count >= 0)
         return count;
-    return failure(QString("'%1' is not a valid number of bytes. The position setup is not saved.").arg(row[Bytes]));
+    return failure(
+        QString("'%1' is not a valid number of bytes. The position setup is not saved.").arg(row[Bytes]));
 }
 
 std::optional<int> fixedByteCount(const FieldRow &row)

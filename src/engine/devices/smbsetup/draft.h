@@ -38,7 +38,7 @@ struct PositionDraft {
 };
 
 QStringList busTypeNames();
-QStringList dataTypeNames();   // of all generations; SMB4 has one more
+QStringList dataTypeNames(); // of all generations; SMB4 has one more
 QStringList formatTypeNames();
 QStringList deviceAddressNames();
 

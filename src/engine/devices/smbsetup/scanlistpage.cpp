@@ -9,7 +9,8 @@ namespace engine::devices::smb {
 
 using namespace FieldColumn;
 
-ScanListPage::ScanListPage(const QString &gridName, const QString &amountName, ListRules rules) : m_rules(std::move(rules))
+ScanListPage::ScanListPage(const QString &gridName, const QString &amountName, ListRules rules)
+    : m_rules(std::move(rules))
 {
     std::vector<widgets::Column> columns;
     for (int index = 0; index < FieldColumn::Count; ++index)
@@ -54,7 +55,8 @@ widgets::Column ScanListPage::column(int index)
                            .isEditable =
                                [this, index](int row) {
                                    return m_cellsAreEditable && row < std::ssize(m_rows)
-                                          && (index != DevAddr || m_rules.hasOwnDevices) && !(index == Bytes && fixedByteCount(m_rows[row]));
+                                          && (index != DevAddr || m_rules.hasOwnDevices)
+                                          && !(index == Bytes && fixedByteCount(m_rows[row]));
                                }};
     if (index == Type || index == Format)
         column.choices = [this, index](int) { return index == Type ? m_rules.dataTypes : formatTypeNames(); };
@@ -88,8 +90,8 @@ void ScanListPage::insertRow()
 void ScanListPage::insertAt(int row)
 {
     if (m_rows.size() >= m_rules.mostFields)
-        return platform::notify(
-            {.text = QString("No more than %1 fields allowed.").arg(m_rules.mostFields), .severity = platform::Severity::Warning});
+        return platform::notify({.text = QString("No more than %1 fields allowed.").arg(m_rules.mostFields),
+                                 .severity = platform::Severity::Warning});
     m_rows.insert(m_rows.begin() + row, FieldRow{row > 0 ? m_rows[row - 1][DevAddr] : QString()});
     refresh();
     m_grid->setCurrentIndex(m_model->index(row, DevAddr));

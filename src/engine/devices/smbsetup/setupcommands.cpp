@@ -53,8 +53,9 @@ void SetupWindow::importSetup()
 void SetupWindow::exportSetup()
 {
     if (const std::optional<QString> path = widgets::chooseFileToSave(this, smbFileRequest()))
-        warnIfFailed(
-            smbFileOf(draft(), m_mostExported).and_then([&](const platform::IniFile &file) { return file.save(*path); }));
+        warnIfFailed(smbFileOf(draft(), m_mostExported).and_then([&](const platform::IniFile &file) {
+            return file.save(*path);
+        }));
 }
 
 void SetupWindow::fillStandard(ListKind kind)

@@ -21,8 +21,10 @@ SetupWindow::SetupWindow(const QString &name, const QString &title, int boards, 
     m_pages = new QTabWidget;
     m_pages->setObjectName("PageControl1");
     m_pages->addTab(m_positionPage = new ScanListPage("SetupGrid", "DataBytesEdit", rules), "Position");
-    m_pages->addTab(m_headerPage = new ScanListPage("SetupHeaderGrid", "HeaderDataBytesEdit", rules), "Header");
-    addButton("CloseBtn", "&Close", [this] { close(); }, QDialogButtonBox::RejectRole);
+    m_pages->addTab(m_headerPage = new ScanListPage("SetupHeaderGrid", "HeaderDataBytesEdit", rules),
+                    "Header");
+    addButton(
+        "CloseBtn", "&Close", [this] { close(); }, QDialogButtonBox::RejectRole);
 }
 
 void SetupWindow::makeAssignmentGrid()
@@ -30,7 +32,8 @@ void SetupWindow::makeAssignmentGrid()
     const auto assign = [this](int at, const QString &text) {
         if (text != m_assignments[at].text()) {
             const std::optional<qint64> number = platform::parseInt64(text);
-            m_assignments[at].channel = number ? std::optional(int(*number - base::shownNumber(0))) : std::nullopt;
+            m_assignments[at].channel =
+                number ? std::optional(int(*number - base::shownNumber(0))) : std::nullopt;
             showCurrentRow();
         }
         return true;
@@ -182,7 +185,7 @@ PositionDraft SetupWindow::draft() const
 ScanListPage *SetupWindow::editedPage() const
 {
     return m_pages->currentIndex() > HeaderPage ? nullptr
-                                                  : static_cast<ScanListPage *>(m_pages->currentWidget());
+                                                : static_cast<ScanListPage *>(m_pages->currentWidget());
 }
 
 ListKind SetupWindow::editedKind() const

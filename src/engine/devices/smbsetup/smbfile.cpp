@@ -28,7 +28,8 @@ FieldRows readRows(const platform::IniFile &file, const char *sections, const QS
     for (QString section; file.hasSection(section = sectionOf(sections, rows.size()));) {
         FieldRow &row = rows.emplace_back();
         for (int column = 0; column < FieldColumn::Count; ++column)
-            row[column] = file.readString(section, columnKeys[column], column == FieldColumn::DevAddr ? device : QString());
+            row[column] = file.readString(section, columnKeys[column],
+                                          column == FieldColumn::DevAddr ? device : QString());
     }
     return rows.empty() ? FieldRows(1) : rows;
 }
@@ -61,7 +62,8 @@ void readSmbFile(const platform::IniFile &file, PositionDraft &draft)
     const bool namesDevice = draft.deviceAddress && file.hasKey(protocol, u"DeviceAddr");
     const QString device = namesDevice ? file.readString(protocol, u"DeviceAddr") : QString();
     if (draft.deviceAddress)
-        draft.deviceAddress = namesDevice ? int(deviceAddressNames().indexOf("0x" + device.mid(2).toUpper())) : smartBatteryAddress;
+        draft.deviceAddress = namesDevice ? int(deviceAddressNames().indexOf("0x" + device.mid(2).toUpper()))
+                                          : smartBatteryAddress;
     draft.clockDivisor = file.readInt(protocol, u"ClockDivisor", PositionDraft::defaultClockDivisor);
     draft.accessDelay = file.readInt(protocol, u"AccessDelay", accessDelayOfOldFiles);
     draft.busVoltage = file.readString(protocol, u"BusVoltage", "0.0");

@@ -37,10 +37,10 @@ FieldRows rowsOf(const TSMBPosSettings &list)
 {
     FieldRows rows;
     for (const TSMBField &field : link::fieldsOf(list)) {
-        rows.push_back({hexText(field.Device, 2), hexText(field.Register, 2), QString::number(field.ByteCount),
-                        dataTypeNames().value(field.DataType - 1), hexText(quint16(field.InvalidMarker), 4),
-                        designatorText(platform::fieldText(field.FieldName)),
-                        formatTypeNames().value(field.ValueType)});
+        rows.push_back(
+            {hexText(field.Device, 2), hexText(field.Register, 2), QString::number(field.ByteCount),
+             dataTypeNames().value(field.DataType - 1), hexText(quint16(field.InvalidMarker), 4),
+             designatorText(platform::fieldText(field.FieldName)), formatTypeNames().value(field.ValueType)});
     }
     return rows.empty() ? FieldRows(1) : rows;
 }
@@ -172,9 +172,10 @@ Result<void> savePingPeriod(int board, int milliseconds)
             return failure("All test channels assigned to this module must be available.");
     }
     const auto period = quint16(milliseconds);
-    return storeChange([&] { scanListOf({board, 0}).Pos[0].ClientPingPeriod = period; }).map([&] {
-        link::SendBoardWordPair(link::boardNumberOfSmb(board), pingPeriodSetting, period);
-    });
+    return storeChange([&] {
+               scanListOf({board, 0}).Pos[0].ClientPingPeriod = period;
+           })
+        .map([&] { link::SendBoardWordPair(link::boardNumberOfSmb(board), pingPeriodSetting, period); });
 }
 
 bool enterSmbCell(FieldRow &row, int column, const QString &text)
@@ -190,7 +191,8 @@ bool enterSmbCell(FieldRow &row, int column, const QString &text)
 int smbReplyBytes(int board, const FieldRows &rows)
 {
     constexpr int firstGenerationHead = 8, laterHead = 32;
-    return (link::smbGeneration(board) > 1 ? laterHead : firstGenerationHead) + dataAmount(rows, fieldOverhead);
+    return (link::smbGeneration(board) > 1 ? laterHead : firstGenerationHead)
+           + dataAmount(rows, fieldOverhead);
 }
 
 } // namespace engine::dialogs

@@ -105,7 +105,8 @@ QWidget *TSetupSMBForm::positionPanel()
 {
     SMBVersionEdit = numberDisplay("SMBVersionEdit");
     m_deviceForm = new Form;
-    DevAddrCB = m_deviceForm->add("Device addr", choice("DevAddrCB", deviceAddressNames(), smartBatteryAddress));
+    DevAddrCB =
+        m_deviceForm->add("Device addr", choice("DevAddrCB", deviceAddressNames(), smartBatteryAddress));
     connect(DevAddrCB, &QComboBox::activated, this, &TSetupSMBForm::spreadDeviceAddress);
     SaveProgress = new QProgressBar;
     SaveProgress->setObjectName("SaveProgress");
@@ -135,7 +136,8 @@ void TSetupSMBForm::showPlace()
 void TSetupSMBForm::showBusType()
 {
     const int bus = m_busType->currentIndex() + 1;
-    m_deviceForm->setRowVisible(DevAddrCB, (generation() < 3 && bus == SmbAndI2c) || DevAddrCB->currentIndex() < 0);
+    m_deviceForm->setRowVisible(DevAddrCB,
+                                (generation() < 3 && bus == SmbAndI2c) || DevAddrCB->currentIndex() < 0);
     m_busForm->setRowVisible(m_clockDivisor, generation() > 1 && bus == SmbAndI2c);
     m_busForm->setRowVisible(m_accessDelay, generation() > 1);
     m_busForm->setRowVisible(m_busVoltage, generation() == 3);

@@ -69,7 +69,8 @@ void TShowSMB4Form::refresh()
     if (channel) {
         showReadings(smb4ReadingsOf(place()));
     } else {
-        showReadings({.clientStatus = "Not assigned", .busVoltage = "-", .sinceData = "-", .sinceHeader = "-"});
+        showReadings(
+            {.clientStatus = "Not assigned", .busVoltage = "-", .sinceData = "-", .sinceHeader = "-"});
     }
 }
 

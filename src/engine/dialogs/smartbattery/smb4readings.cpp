@@ -24,7 +24,8 @@ constexpr int longestDataText = 125, longestHeaderText = 32;
 constexpr quint8 noServer = 254, noClient = 255;
 constexpr quint16 unknownAge = 0xFFFF;
 
-QString valueText(const records::TSMB4Setup &list, int index, const records::TSMB4ScanData &scan, int longestText)
+QString valueText(const records::TSMB4Setup &list, int index, const records::TSMB4ScanData &scan,
+                  int longestText)
 {
     const records::TSMB4ScanEntry &entry = list.Settings.ScanList[index];
     formats::SmbField field{.length = entry.storage_space,
@@ -91,12 +92,14 @@ QString headerAgeText(SmbPlace place, const QString &unit)
 widgets::Cell statusCell(SmbPlace place, const PosStatus &status, qint64 age_us)
 {
     const quint8 state = status.client.Status_Client;
-    const auto fields = std::span(status.fields).first(records::fieldCount(setupOf(place).SMB4Setup.Settings));
+    const auto fields =
+        std::span(status.fields).first(records::fieldCount(setupOf(place).SMB4Setup.Settings));
     const bool hasNoData = std::ranges::all_of(fields, [](quint8 each) { return each == InvalidField; });
     if (state <= link::SmbModule::ClientIdle && (age_us > oldestFreshData_us || hasNoData))
         return {"No Data", Qt::black, red};
     const ClientState *known = clientStateOf(state);
-    return {plainStatusText(state).value_or(hexText(state, 2) + " Unknown"), Qt::black, known ? known->ground : red};
+    return {plainStatusText(state).value_or(hexText(state, 2) + " Unknown"), Qt::black,
+            known ? known->ground : red};
 }
 
 } // namespace
@@ -112,16 +115,19 @@ Smb4Readings smb4ReadingsOf(SmbPlace place)
     const bool isFresh = age_us <= oldestFreshData_us || link::isReading(client.Status_Client);
 
     Smb4Readings readings{
-        .data = readingsOf(setup.SMB4Setup, status.scan, status.fields, longestDataText, isFresh ? "" : "No Client Data"),
-        .header = readingsOf(setup.SMB4HeaderSetup, header, GetHeaderClientDataStat(board, position), longestHeaderText,
+        .data = readingsOf(setup.SMB4Setup, status.scan, status.fields, longestDataText,
+                           isFresh ? "" : "No Client Data"),
+        .header = readingsOf(setup.SMB4HeaderSetup, header, GetHeaderClientDataStat(board, position),
+                             longestHeaderText,
                              link::isReading(header.ClientInfo.Status_Client) ? "" : "No Client"),
         .clientStatus = clientStatusText(client.Status_Client) + " - " + GetStateString(board, position),
         .busVoltage = "-",
         .sinceData = neverCame(age_us) ? "Never" : dataAgeText(age_us, client, {}),
         .sinceHeader = headerAgeText(place, {})};
     if (client.Status_Client < noServer) {
-        readings.versions = versionsHint(QString("%1:%2").arg(client.BL_FW_Ver_Major).arg(client.BL_FW_Ver_Minor),
-                                         QString("%1:%2").arg(client.App_FW_Ver_Major).arg(client.App_FW_Ver_Minor));
+        readings.versions =
+            versionsHint(QString("%1:%2").arg(client.BL_FW_Ver_Major).arg(client.BL_FW_Ver_Minor),
+                         QString("%1:%2").arg(client.App_FW_Ver_Major).arg(client.App_FW_Ver_Minor));
         readings.busVoltage = formatFixed(client.BusVoltage * voltsPerCount, 2) + " V";
     }
     return readings;
@@ -131,7 +137,8 @@ PositionSummary smb4SummaryOf(SmbPlace place)
 {
     const PosStatus status = GetPosStatus(place.board, place.position);
     const qint64 age_us = GetTimeSinceLastData_us(place.board, place.position);
-    PositionSummary summary{.status = statusCell(place, status, age_us), .lastHeader = headerAgeText(place, " s")};
+    PositionSummary summary{.status = statusCell(place, status, age_us),
+                            .lastHeader = headerAgeText(place, " s")};
     if (const std::vector<int> channels = channelsOn(place); !channels.empty())
         summary.channel = channels.back();
     if (status.client.Status_Client == link::SmbModule::ProgrammingClient)
@@ -139,7 +146,8 @@ PositionSummary smb4SummaryOf(SmbPlace place)
     if (neverCame(age_us))
         summary.lastData = "Never";
     else
-        summary.lastData = status.client.scan_data_age_ms == unknownAge ? "-" : dataAgeText(age_us, status.client, " s");
+        summary.lastData =
+            status.client.scan_data_age_ms == unknownAge ? "-" : dataAgeText(age_us, status.client, " s");
     return summary;
 }
 

@@ -20,13 +20,15 @@ ListRules listRules()
             .enter = enterCell,
             .amount = [](const FieldRows &rows) {
                 const int bytes = dataAmount(rows, records::smb4FieldHead);
-                return ListRules::Amount{platform::formatFixed(100.0 * bytes / rawScanBytes, 1), bytes > nearlyFullBytes};
+                return ListRules::Amount{platform::formatFixed(100.0 * bytes / rawScanBytes, 1),
+                                         bytes > nearlyFullBytes};
             }};
 }
 
 } // namespace
 
-TSetupSMB4Form::TSetupSMB4Form() : SetupWindow("SetupSMB4Form", "Setup Smart Battery SMB4", boardCount(), listRules())
+TSetupSMB4Form::TSetupSMB4Form()
+    : SetupWindow("SetupSMB4Form", "Setup Smart Battery SMB4", boardCount(), listRules())
 {
     QWidget *assignments = group("Channel Assignment", assignmentPanel());
     assignments->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
@@ -51,15 +53,15 @@ QWidget *TSetupSMB4Form::assignmentPanel()
         if (!shown.channel)
             showCurrentRow();
     };
-    return column({m_assignGrid,
-                   row({button("DefaultBtn", "Default", useDefaults),
-                        saveAssignmentButton()})});
+    return column(
+        {m_assignGrid, row({button("DefaultBtn", "Default", useDefaults), saveAssignmentButton()})});
 }
 
 QWidget *TSetupSMB4Form::positionPanel()
 {
     QWidget *settings = row({m_busForm, pluginPanel()});
-    m_pages->addTab(m_batteryPage = new ScanListPage("BatteryScanlistGrid", "BatterySLDataBytesEdit", listRules()),
+    m_pages->addTab(m_batteryPage =
+                        new ScanListPage("BatteryScanlistGrid", "BatterySLDataBytesEdit", listRules()),
                     "BatteryScanlist");
     m_batteryPage->setCellsEditable(false);
     settings->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
@@ -74,8 +76,8 @@ QWidget *TSetupSMB4Form::pluginPanel()
     connect(m_pluginEnabled, &QCheckBox::clicked, this, &TSetupSMB4Form::togglePlugin);
     m_pluginFile = form->add("DLL File", readOnlyField("lbledtQSCIFile"));
     m_pluginComments = form->add("Comments", textField("lbledtQSCIComments"));
-    form->add(
-        {}, row({stretch, button("btnQSCISetandLoad", "Set and Load", [this] { setAndLoadPlugin(); })}));
+    form->add({},
+              row({stretch, button("btnQSCISetandLoad", "Set and Load", [this] { setAndLoadPlugin(); })}));
     return form;
 }
 

@@ -1,8 +1,8 @@
 #include "engine/devices/smb4/setup/addressfile.h"
 #include "engine/devices/smb4/setup/assignment.h"
 #include "engine/devices/smb4/setup/setupfile.h"
-#include "engine/devices/smbsetup/smbfile.h"
 #include "engine/devices/smbsetup/assignment.h"
+#include "engine/devices/smbsetup/smbfile.h"
 #include "testing/support.h"
 
 using namespace engine::devices::smb4;
@@ -60,7 +60,8 @@ TEST(Smb4Draft, BecomesTheListsAndComesBackFromTheirFiles)
     for (const ListOfFile list : {positionList, &PositionSetup::SMB4HeaderSetup})
         must(readSetupFile(setupFileOf(tables, list), list, read));
     PositionDraft imported;
-    readSmbFile(platform::IniFile::fromBytes(must(smbFileOf(draftOf(read.boards[0][11]), records::smbMaxFields)).toBytes()),
+    readSmbFile(platform::IniFile::fromBytes(
+                    must(smbFileOf(draftOf(read.boards[0][11]), records::smbMaxFields)).toBytes()),
                 imported);
     EXPECT_EQ(imported.fields, threeFields().fields);
     EXPECT_EQ(imported.headerFields, threeFields().headerFields);

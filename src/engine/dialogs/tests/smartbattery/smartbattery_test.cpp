@@ -43,7 +43,8 @@ struct OlderBoards : Tester {
 
     std::size_t fieldsOnBoard(int position)
     {
-        return board->with([&](SmartBatteryBoard &inside) { return inside.positions[position].scanList.size(); });
+        return board->with(
+            [&](SmartBatteryBoard &inside) { return inside.positions[position].scanList.size(); });
     }
 
     void import(const QByteArray &content)
@@ -62,7 +63,9 @@ TEST(SmbSetup, ReachesTheBoardAndSurvivesARestart)
     {
         OlderBoards lab;
         QWidget &window = *lab.window;
-        lab.board->with([](SmartBatteryBoard &inside) { inside.positions[2].registers = {{0x09, "\xD0\x39"}}; });
+        lab.board->with([](SmartBatteryBoard &inside) {
+            inside.positions[2].registers = {{0x09, "\xD0\x39"}};
+        });
         EXPECT_FALSE(child(window, "ServerSettingsGB").isVisible());
         lookAt(window, "SetupSMBForm-SMB1");
         for (const int channel : {0, 1, 3, 2})
@@ -139,14 +142,16 @@ TEST(SmbSetup, FilesCarryTheListsAndDamagedOnesChangeNothing)
     const FileAnswers answers({"C:\\Trevik\\SMB\\Out.SMB"});
     click(window, "ExportBtn");
     const QByteArray exported = contentOf("C:\\Trevik\\SMB\\Out.SMB");
-    for (const char *line : {"DeviceAddr=0x20", "AccessDelay=50", "Dev_Addr=0x20\r\nAddress=0x08", "[ScanList_001]"})
+    for (const char *line :
+         {"DeviceAddr=0x20", "AccessDelay=50", "Dev_Addr=0x20\r\nAddress=0x08", "[ScanList_001]"})
         EXPECT_TRUE(exported.contains(line)) << line;
     EXPECT_FALSE(exported.contains("0x09"));
 
     const auto rows = [](int count, const QByteArray &bytes) {
         QByteArray text;
         for (int row = 0; row < count; ++row)
-            text += QString::asprintf("[ScanList_%03d]\nDev_Addr=0x16\nBytes=", row).toLatin1() + bytes + '\n';
+            text +=
+                QString::asprintf("[ScanList_%03d]\nDev_Addr=0x16\nBytes=", row).toLatin1() + bytes + '\n';
         return text;
     };
     const std::pair<QByteArray, const char *> damaged[] = {
