@@ -81,9 +81,14 @@ bool TBaseThread::synchronize(const std::function<void()> &event)
     return !life->terminated;
 }
 
-void TBaseThread::deliverData(const std::function<void()> &event)
+void TBaseThread::stampArrival()
 {
     m_lastReceive = platform::counter();
+}
+
+void TBaseThread::deliverData(const std::function<void()> &event)
+{
+    stampArrival();
     if (Synchronized)
         synchronize(event);
     else if (const auto life = m_life; !life->terminated)

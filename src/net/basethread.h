@@ -28,7 +28,7 @@ public:
     // False: the data handler of a client or UDP endpoint runs on the receive thread, not on the UI thread.
     std::atomic<bool> Synchronized = true;
 
-    // platform::counter() when data last arrived at a client or UDP endpoint; 0 before that.
+    // platform::counter() when data last arrived; 0 before that.
     qint64 GetLastReceiveReceivedCNT() const { return m_lastReceive; }
 
 protected:
@@ -44,6 +44,7 @@ protected:
     // The indexes of the sockets that can be read; the loans are given back.
     std::vector<size_t> waitForData(std::vector<SharedSocket::Loan> loans);
 
+    void stampArrival();
     // After any of these the object may be gone. The first says whether it is still there.
     bool synchronize(const std::function<void()> &event);
     void deliverData(const std::function<void()> &event);

@@ -120,6 +120,7 @@ void THxTcpServer::receiveFrom(THxBlockSocket &connection, int descriptor)
     if (!bytes) {
         Notify(bytes.error());
     } else if (!bytes->isEmpty()) {
+        stampArrival();
         synchronize([&] {
             if (connection.isConnected()) // a failed send may have reported its end meanwhile
                 fire(OnDataAvailable, *bytes, descriptor);

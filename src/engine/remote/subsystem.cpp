@@ -1,10 +1,34 @@
 #include "engine/base/subsystem.h"
 
+#include "engine/remote/direct/directmode.h"
+#include "engine/remote/requests/commands/startdata.h"
+#include "engine/remote/requests/commands/startscope.h"
+#include "engine/remote/requests/files/listing.h"
+#include "engine/remote/requests/files/transfers.h"
+#include "engine/remote/server/log.h"
+#include "engine/remote/server/server.h"
+
 namespace engine::remote {
 
 Subsystem subsystem()
 {
-    return {};
+    return {.units = {&logUnit(), &directModeUnit(), &startDataUnit(), &requesterUnit(), &listingUnit(),
+                      &transfersUnit(), &serverUnit()},
+            .enterCalls = [] {
+                neighbours::Remote &calls = neighbours::remote();
+                calls.isServingRequest = isServingRequest;
+                calls.mayStart = requesterMayStart;
+                calls.HasChannelStartData = HasChannelStartData;
+                calls.takeChannelStartData = takeChannelStartData;
+                // Every start and every reset calls it.
+                calls.ClearDirectMode = [](int channel) {
+                    ClearDirectMode(channel);
+                    outdateStartData(channel);
+                };
+                calls.RestoreDirectModeSetPoint = RestoreDirectModeSetPoint;
+                calls.StartTvkNet = StartTvkNet;
+                calls.InitDirectMode = InitDirectMode;
+            }};
 }
 
 } // namespace engine::remote

@@ -5,6 +5,7 @@
 #include "engine/start/channel/forcestep.h"
 #include "engine/start/channel/reset.h"
 #include "engine/start/channel/resume.h"
+#include "engine/start/channel/underway.h"
 #include "engine/start/files/archive.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/loading/startmessage.h"
@@ -19,6 +20,7 @@ Subsystem subsystem()
 {
     return {.units =
                 {
+                    &underWayUnit(),
                     &startMessageUnit(),
                     &pendingStartsUnit(),
                     &emlpProfilesUnit(),

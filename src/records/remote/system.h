@@ -5,7 +5,6 @@
 // The payloads of group 1: the tester and its files.
 namespace records::remote {
 
-inline constexpr int auxInputsPerBoard = 128;
 inline constexpr int fileBlockSize = 500;
 inline constexpr u16 pastLastFile = 0xFFFF;
 

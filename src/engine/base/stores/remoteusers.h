@@ -2,13 +2,24 @@
 
 #include "engine/base/state/checked.h"
 #include "engine/base/unit.h"
-#include "platform/datetime.h"
 #include "platform/result.h"
+
+#include <optional>
 
 // Who may use the remote-control server: TvkNetSettings.ini.
 namespace engine::base {
 
 enum class ChannelAccess : quint8 { None = 0, ReadOnly = 1, Full = 2 };
+
+struct RemoteClient {
+    enum Transport { Udp = 1, Tcp, Json };
+
+    Transport transport = Udp;
+    QString Address;
+    QString Port;
+
+    bool operator==(const RemoteClient &) const = default;
+};
 
 struct RemoteUser {
     QString UserID;
@@ -19,9 +30,8 @@ struct RemoteUser {
     QString fullAccessText;
     QString readOnlyText;
 
-    std::array<QString, 2> sessionTexts;
-    platform::DateTime sessionTime = 0;
-    bool loggedIn = false;
+    std::optional<RemoteClient> session; // who is logged in as this user
+    quint64 LastActivity = 0;            // of GetTickCount64ms
 };
 
 struct RemoteUsers {

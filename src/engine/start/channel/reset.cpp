@@ -14,6 +14,7 @@
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
+#include "engine/start/channel/underway.h"
 #include "engine/start/events.h"
 #include "engine/start/files/archive.h"
 #include "engine/start/files/channelfiles.h"
@@ -125,6 +126,7 @@ extern "C" void ResetChan(qint32 channel)
     base::guarded(Place::ResetChan, [&]() -> Result<void> {
         if (shared().positions[channel].Stat == ChannelState::Blocked)
             return {};
+        const UnderWay underWay;
         stopTest(channel);
         putTestAway(channel);
         freeBoardChannel(channel);

@@ -15,6 +15,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/channel/reset.h"
 #include "engine/start/channel/stopreasons.h"
+#include "engine/start/channel/underway.h"
 #include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/storedprocedure.h"
@@ -198,6 +199,7 @@ extern "C" void NewSentStartMsg()
         if (state->busy || base::arrays().startsAreHeld)
             return;
         const QScopedValueRollback busy(state->busy, true);
+        const UnderWay underWay;
         loadWaitingChannels();
         waitAndPoll(0.1);
         startLoadedChannels();

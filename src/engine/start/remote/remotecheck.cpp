@@ -66,9 +66,8 @@ RemoteCheckResult checkName(const QString &name)
 {
     if (!checkTestName(name))
         return InvalidName;
-    return asksForRandomName(name) || platform::findFiles(archiveFolder(), name + ".*").isEmpty()
-               ? Possible
-               : MissingCallOrNameTaken;
+    return asksForRandomName(name) || findFilesPolling(archiveFolder(), name + ".*").isEmpty() ? Possible
+                                                                                               : NameTaken;
 }
 
 } // namespace
@@ -96,7 +95,7 @@ RemoteCheckResult CheckRemoteStartFile(int channel, const QString &testName, con
     if (!tree.compiles)
         return DoesNotCompile;
     if (!tree.complete)
-        return MissingCallOrNameTaken;
+        return MissingCall;
     if (tree.usesChamber && !hasFreeChamber(channel, chamber))
         return NoChamber;
     return checkName(name);

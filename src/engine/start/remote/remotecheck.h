@@ -9,7 +9,8 @@ enum class RemoteCheckResult : qint16 {
     Possible = 0,
     ChannelBusy = 1,
     NoProcedure = 2,
-    MissingCallOrNameTaken = 4,
+    MissingCall = 3,
+    NameTaken = 4,
     InvalidName = 5,
     NoChamber = 6,
     DoesNotCompile = 7, // the recent system events tell why

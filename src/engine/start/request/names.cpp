@@ -2,15 +2,13 @@
 
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/shared.h"
-#include "engine/link/polling/waiting.h"
+#include "engine/link/polling/longwork.h"
 #include "engine/start/files/channelfiles.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
 #include <QRegularExpression>
-
-#include <future>
 
 namespace engine::start {
 namespace {
@@ -35,11 +33,7 @@ bool holdsFileNamed(const QString &folder, const QString &name)
 
 QStringList findFilesPolling(const QString &folder, const QString &mask)
 {
-    using namespace std::chrono_literals;
-    auto found = std::async(std::launch::async, [&] { return platform::findFiles(folder, mask); });
-    while (found.wait_for(2ms) != std::future_status::ready)
-        link::WaitPolling(0.005);
-    return found.get();
+    return link::whilePolling([&] { return platform::findFiles(folder, mask); });
 }
 
 void renamePreparedTest(int channel, const QString &dataFileName)

@@ -1,7 +1,9 @@
 #include "engine/start/request/objection.h"
 
 #include "engine/base/events/safemessage.h"
+#include "engine/base/neighbours/remote.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
 #include "engine/start/events.h"
 #include "engine/start/request/options.h"
@@ -33,8 +35,11 @@ StartResult ReportStartError(const StartRequest &request, const Objection &objec
 {
     if (request.silent)
         return objection.code;
-    if (cameThroughRemoteFolder(request)
-        && !link::isOneOf(objection.code, StartResult::RegimeOnManyChannels, StartResult::AdvancedRegime))
+    if (neighbours::remote().isServingRequest())
+        link::ShowStatusText(objection.text);
+    else if (cameThroughRemoteFolder(request)
+             && !link::isOneOf(objection.code, StartResult::RegimeOnManyChannels,
+                               StartResult::AdvancedRegime))
         answerInRemoteFolder(addressedChannel(request), objection.text);
     else
         base::ShowSafeMessage(objection.text);

@@ -7,6 +7,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
+#include "engine/start/channel/underway.h"
 #include "engine/start/events.h"
 #include "engine/start/request/confirmation.h"
 #include "engine/start/request/names.h"
@@ -141,6 +142,7 @@ Checked checkBoardCount()
 
 StartResult StartTestOnChannels(StartRequest request)
 {
+    const UnderWay underWay;
     for (QString *text : {&request.subName, &request.TestComment, &request.CANprof, &request.RegimeProcName,
                           &request.RegimeName, &request.PName, &request.TName})
         *text = platform::trim(*text);

@@ -101,6 +101,7 @@ std::optional<float> massFor(const StartRequest &request)
 void enterTest(const StartRequest &request, const Test &test, int channel)
 {
     VBPositionData &position = shared().positions[channel];
+    neighbours::remote().ClearDirectMode(channel);
     position.SMRFlag = u8(StartFlag::NewTest);
     position.Stat = ChannelState::Start;
     pendingStart(channel) = {.kind = request.kind};
@@ -124,7 +125,6 @@ void prepareChannel(const StartRequest &request, const Test &test, int channel, 
 {
     constexpr int remoteInitialData = 8;
     VBPositionData &position = shared().positions[channel];
-    neighbours::remote().ClearDirectMode(channel);
     position.Mass = mass;
     position.ID = *shared().userId;
     enterTest(request, test, channel);

@@ -101,7 +101,7 @@ TEST_F(Remote, ChecksAStartWithoutMakingIt)
     };
     for (const Case &c :
          {Case{8, "A", "Plain.000", 0, -1}, Case{1, "A", "Plain.000", 0, 1}, Case{0, "A", "None.000", 0, 2},
-          Case{0, "A", "Gap.000", 0, 4}, Case{0, "old", "Plain.000", 0, 4}, Case{0, "", "Plain.000", 0, 5},
+          Case{0, "A", "Gap.000", 0, 3}, Case{0, "old", "Plain.000", 0, 4}, Case{0, "", "Plain.000", 0, 5},
           Case{0, "O*", "Plain.000", 0, 5}, Case{0, "A", "..\\Procedur\\Plain.000", 0, 5},
           Case{0, "A", "Warm.000", 0, 6}, Case{0, "A", "Warm.000", 2, 6}, Case{0, "A", "Warm.000", 3, 0},
           Case{0, "A", "CallsWrong.000", 0, 7}, Case{0, "random", "Plain.000", 0, 0}}) {

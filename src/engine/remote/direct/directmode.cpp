@@ -1,0 +1,226 @@
+#include "engine/remote/direct/directmode.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/procstore.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/commands/memory.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/remote/events.h"
+#include "engine/remote/requests/commands/startscope.h"
+#include "engine/remote/requests/exchange.h"
+#include "engine/remote/server/settings.h"
+#include "engine/start/board/boardmemory.h"
+#include "engine/start/events.h"
+#include "engine/start/preparation/channeltarget.h"
+#include "platform/bytes.h"
+#include "platform/oneof.h"
+
+namespace engine::remote {
+namespace {
+
+using base::shared;
+using records::ChannelState;
+using records::dlAlgParam;
+using enum SetPointResult;
+
+// In ticks of the board.
+constexpr qint64 shortestInterval = 10, repeatInterval = 100, restoreInterval = 50, firstRest = 100;
+
+struct TDirectData {
+    bool Active = false;
+    int OpModeStep = 0;     // from 1
+    qint64 LastSetTime = 0; // the test time of the last set point that reached the board
+    dlAlgParam dlAlg{};     // as last written
+    quint64 LastPingTime = 0;
+    QString ModeLimits;
+    SetPoint LastSetPoint{};
+};
+
+struct State {
+    base::Array<TDirectData> channels; // empty on a system without direct mode
+    quint64 watchdogMs = 0;            // 0: none
+};
+
+constinit UnitOf<State> state;
+
+bool isFinite(const SetPoint &point)
+{
+    return areFinite({point.Current, point.Voltage, point.Power, point.Resistance});
+}
+
+int presentStep(int channel)
+{
+    return shared().status[channel].Step + 1;
+}
+
+qint64 ticksSinceSet(int channel)
+{
+    return shared().status[channel].test_time - state->channels[channel].LastSetTime;
+}
+
+std::optional<SetPointResult> refusalOf(int channel, bool restores)
+{
+    if (!state->channels.has(channel))
+        return WrongSystem;
+    if (!state->channels[channel].Active)
+        return NotInDirectMode;
+    if (shared().positions[channel].Stat != ChannelState::Active)
+        return NotRunning;
+    if (ticksSinceSet(channel) <= shortestInterval)
+        return TooSoon;
+    return presentStep(channel) == 1 && !restores ? std::optional(InFirstStep) : std::nullopt;
+}
+
+bool writeStep(int channel, int step, const dlAlgParam &compiled)
+{
+    const auto address = quint16(start::firstStepAddress + sizeof compiled * (step - 1));
+    return base::guarded(Place::DirectMode, [&] {
+        return link::SendChannelDataSegments(channel, platform::bytesOf(compiled), address,
+                                             {.lengthOverride = sizeof compiled, .pauseSeconds = 0.02f});
+    });
+}
+
+void forceInto(int channel, int step)
+{
+    constexpr int endedByRemote = 164;
+    link::waitForBoardOf(channel, 0.01);
+    ChForceStepFromToDLL(channel, presentStep(channel), step, endedByRemote, records::wordTrue);
+}
+
+SetPointResult apply(int channel, SetPoint point, bool restores)
+{
+    if (const std::optional<SetPointResult> refusal = refusalOf(channel, restores))
+        return *refusal;
+    TDirectData &data = state->channels[channel];
+    data.LastSetPoint = point;
+    if (!restores)
+        TouchDirectMode(channel);
+
+    const int step = DirectModeOpStep(point);
+    dlAlgParam compiled{};
+    if (base::GetCompiledStep(channel, step - 1, compiled) != 0)
+        return NotRunning;
+    compiled = withSetPoint(compiled, start::compileTarget(channel), point, data.ModeLimits);
+    const bool isThere = presentStep(channel) == step;
+    if (isThere && data.OpModeStep == step && platform::bytesOf(compiled) == platform::bytesOf(data.dlAlg)
+        && ticksSinceSet(channel) <= repeatInterval)
+        return Unchanged;
+
+    // Before the pauses, in which the step supervision runs and would restore the channel a second time.
+    data.LastSetTime = shared().status[channel].test_time;
+    data.OpModeStep = step;
+    if (!writeStep(channel, step, compiled))
+        return NotRunning;
+    data.dlAlg = compiled;
+    if (!isThere)
+        forceInto(channel, step);
+    return isThere ? Rewritten : Forced;
+}
+
+bool hasBoardJustBeenSet(int channel)
+{
+    for (int other = 0; other < state->channels.count(); ++other) {
+        if (other != channel && state->channels[other].Active && ticksSinceSet(other) == 0
+            && shared().positions[other].Stat == ChannelState::Active
+            && link::boardNumberOf(other) == link::boardNumberOf(channel))
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+Unit &directModeUnit()
+{
+    return state;
+}
+
+bool takesLiveValues()
+{
+    return platform::isOneOf(base::settings().SystemType, 0, 6, 7);
+}
+
+void InitDirectMode()
+{
+    *state = {};
+    if (!takesLiveValues())
+        return;
+    state->channels.resize(std::size_t(base::channelCount()));
+    state->watchdogMs = 1000 * quint64(std::max(readWatchdogSeconds(), 0));
+}
+
+quint16 StartDirectMode(int channel, const QString &testName, const SetPoint &point,
+                        const DirectReports &reports, const Client &client)
+{
+    if (!state->channels.has(channel))
+        return DirectStartRefusal::WrongSystem;
+    const records::VBPositionData &position = shared().positions[channel];
+    if (position.Stat != ChannelState::Available)
+        return DirectStartRefusal::NotAvailable;
+    if (!isFinite(point) || !areFinite({reports.DataTime, reports.DataV, reports.DataI}))
+        return DirectStartRefusal::NoProcedure;
+    const start::CompileTarget target = start::compileTarget(channel);
+    const QString procedure = base::guarded(Place::DirectMode, QString(), [&] {
+        return BuildDirectModeProcedure(channel, target, point, reports);
+    });
+    if (procedure.isEmpty())
+        return DirectStartRefusal::NoProcedure;
+
+    const StartResult result = startAlone(
+        channel, {.CANpos = position.CANpos - 1, .Crate = 1, .PName = procedure, .TName = testName}, client);
+    state->channels[channel] = {.Active = result == StartResult::Accepted,
+                                .OpModeStep = DirectModeOpStep(point),
+                                .LastPingTime = base::GetTickCount64ms(),
+                                .ModeLimits = DirectModeLimits(target, point),
+                                .LastSetPoint = point};
+    return wireCodeOf(result);
+}
+
+SetPointResult SetDirectModeSetPoint(int channel, const SetPoint &point)
+{
+    return isFinite(point) || !state->channels.has(channel) ? apply(channel, point, false) : NoNumber;
+}
+
+void RestoreDirectModeSetPoint(int channel)
+{
+    constexpr int setPointRepeated = 538;
+    if (!state->channels.has(channel) || !state->channels[channel].Active)
+        return;
+    const TDirectData &data = state->channels[channel];
+    const int step = presentStep(channel);
+    if (step == data.OpModeStep || ticksSinceSet(channel) <= restoreInterval
+        || shared().status[channel].test_time <= firstRest || hasBoardJustBeenSet(channel))
+        return;
+    const SetPointResult result = apply(channel, data.LastSetPoint, true);
+    if (data.LastSetTime > 0 && step > 1)
+        start::reportChannelEvent(channel, setPointRepeated, int(result), step, data.OpModeStep);
+}
+
+void ClearDirectMode(int channel)
+{
+    if (state->channels.has(channel))
+        state->channels[channel].Active = false;
+}
+
+void TouchDirectMode(int channel)
+{
+    if (state->channels.has(channel))
+        state->channels[channel].LastPingTime = base::GetTickCount64ms();
+}
+
+void CheckDirectModeWatchdog()
+{
+    for (int channel = 0; state->watchdogMs > 0 && channel < state->channels.count(); ++channel) {
+        TDirectData &data = state->channels[channel];
+        if (!data.Active || base::GetTickCount64ms() - data.LastPingTime <= state->watchdogMs)
+            continue;
+        data.Active = false;
+        ChStopDLL(channel, records::wordTrue, 0);
+        reportStop(channel);
+    }
+}
+
+} // namespace engine::remote

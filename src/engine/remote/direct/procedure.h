@@ -1,0 +1,33 @@
+#pragma once
+
+#include "engine/start/compiler/target.h"
+#include "platform/result.h"
+#include "records/compiled.h"
+#include "records/remote/commands.h"
+
+// The procedure behind the direct mode: a rest, a charge and a discharge step for each range, another rest
+// and the end. Steps count from 1.
+namespace engine::remote {
+
+using SetPoint = records::remote::TAsSetOutputDirectMode;
+
+// A data point after so many seconds, volts and amperes; 0 for none.
+struct DirectReports {
+    float DataTime = 0, DataV = 0, DataI = 0;
+};
+
+// The step for the set point's direction and range. A range outside 1 to 4 is 4.
+int DirectModeOpStep(const SetPoint &point);
+
+// The quantity that the steps control and those that they limit, as the letters R, P, I and V.
+QString DirectModeLimits(const start::CompileTarget &target, const SetPoint &point);
+
+// Gives the file's name in the procedure folder.
+Result<QString> BuildDirectModeProcedure(int channel, const start::CompileTarget &target,
+                                         const SetPoint &point, const DirectReports &reports);
+
+// The compiled step with the set point's values, for the quantities in `limits`.
+records::dlAlgParam withSetPoint(records::dlAlgParam step, const start::CompileTarget &target,
+                                 const SetPoint &point, const QString &limits);
+
+} // namespace engine::remote

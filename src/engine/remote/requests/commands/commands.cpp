@@ -1,0 +1,220 @@
+#include "records/remote/commands.h"
+
+#include "engine/api/start.h"
+#include "engine/base/events/guard.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/callbacks.h"
+#include "engine/base/stores/configstores.h"
+#include "engine/base/stores/positions.h"
+#include "engine/exec/supervision/procdata.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/supervision/channelstate.h"
+#include "engine/remote/direct/directmode.h"
+#include "engine/remote/events.h"
+#include "engine/remote/requests/handlers.h"
+#include "engine/start/compiler/kinds.h"
+#include "engine/start/waveform/waveformdata.h"
+#include "platform/text.h"
+#include "records/remote/status.h"
+
+namespace engine::remote {
+namespace {
+
+using namespace records::remote;
+using base::shared;
+using enum records::ChannelState;
+
+records::ChannelState stateOf(int channel)
+{
+    return shared().positions[channel].Stat;
+}
+
+bool isSelectable(int channel)
+{
+    return stateOf(channel) == Available || stateOf(channel) == Selected;
+}
+
+void selectByBitmap(const Exchange &exchange)
+{
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (!exchange.mayChange(channel))
+            continue;
+        TouchDirectMode(channel);
+        const bool isWanted = exchange.request.get<u8>(channel / 8) >> channel % 8 & 1;
+        if (isSelectable(channel))
+            shared().positions[channel].Stat = isWanted ? Selected : Available;
+    }
+    StorePosXX(base::allRecords);
+    base::frontEnd().UpdateMsGrd(base::allRecords);
+}
+
+void select(Exchange &exchange)
+{
+    const int channel = exchange.channel();
+    if (channel == allChannels)
+        selectByBitmap(exchange);
+    else if (shared().positions.has(channel) && isSelectable(channel))
+        link::publishState(channel, stateOf(channel) == Available ? Selected : Available);
+}
+
+// An analyzer that measures on the channel is not to be disturbed.
+bool mayInterrupt(Exchange &exchange)
+{
+    exchange.setLength(0);
+    if (stateOf(exchange.channel()) == EDA) {
+        exchange.reply.verdict = Verdict::NotDone;
+        return false;
+    }
+    TouchDirectMode(exchange.channel());
+    return true;
+}
+
+void suspend(Exchange &exchange)
+{
+    if (!mayInterrupt(exchange))
+        return;
+    ChStopDLL(exchange.channel(), records::wordTrue, 0);
+    reportStop(exchange.channel());
+}
+
+void resume(Exchange &exchange)
+{
+    if (mayInterrupt(exchange))
+        ResumePosDLL(exchange.channel(), 0);
+}
+
+void reset(Exchange &exchange)
+{
+    exchange.setLength(0);
+    if (base::isUnderMaintenance(exchange.channel()))
+        exchange.reply.verdict = Verdict::NotDone;
+    else
+        ResetChan(exchange.channel());
+}
+
+void archive(Exchange &exchange)
+{
+    exchange.setLength(0);
+    if (stateOf(exchange.channel()) == Completed)
+        ResetChan(exchange.channel());
+}
+
+void setVariable(Exchange &exchange)
+{
+    const auto variable = exchange.request.get<TAsSetVAR>();
+    exchange.reply.length = headerSize;
+    if (variable.VarNum < 1 || variable.VarNum > variableCount || !takesLiveValues()
+        || !areFinite({variable.VARiable})) {
+        exchange.reply.verdict = Verdict::NotDone;
+        return;
+    }
+    shared().positionExts[exchange.channel()].VarF[variable.VarNum - 1] = variable.VARiable;
+    shared().positions[exchange.channel()].Flags |= records::variablesChangedFlag;
+}
+
+// Written so that what is not a number fails.
+bool fitsChannel(const TSafetySpec &limits, const records::TVBChParm &channel)
+{
+    const auto fitsSide = [&](float current, float power, float largestCurrent) {
+        return current > 0 && current <= largestCurrent && power >= 0
+               && power <= channel.maxV * largestCurrent;
+    };
+    return limits.VSafeMax <= channel.maxV && limits.VSafeMin >= channel.minV
+           && limits.VSafeMax > limits.VSafeMin
+           && fitsSide(limits.ISafeChg, limits.PBatSafeChg, channel.chg.Imax)
+           && fitsSide(limits.ISafeDis, limits.PBatSafeDis, channel.dis.Imax);
+}
+
+// Gives those that hold afterwards.
+TSafetySpec changeSafetyLimits(int channel, const TSafetySpec &limits)
+{
+    records::TVBChParm &parameters = shared().chParms[channel];
+    if (stateOf(channel) == Available && !base::isUnderMaintenance(channel)
+        && fitsChannel(limits, parameters)) {
+        const records::TVBChParm before = parameters;
+        parameters.chg.Vsafe = limits.VSafeMax;
+        parameters.dis.Vsafe = limits.VSafeMin;
+        parameters.chg.Ilim = limits.ISafeChg;
+        parameters.dis.Ilim = limits.ISafeDis;
+        parameters.chg.Plim = limits.PBatSafeChg;
+        parameters.dis.Plim = limits.PBatSafeDis;
+        if (!base::guarded(Place::Request, [&] { return base::StoreChDataCfg(channel); }))
+            parameters = before;
+    }
+    return {parameters.chg.Vsafe, parameters.dis.Vsafe, parameters.chg.Ilim,
+            parameters.dis.Ilim,  parameters.chg.Plim,  parameters.dis.Plim};
+}
+
+void setSafetyLimits(Exchange &exchange)
+{
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (!link::isOneOf(exchange.channel(), channel, allChannels) || !exchange.mayChange(channel))
+            continue;
+        TouchDirectMode(channel);
+        exchange.answer(changeSafetyLimits(channel, exchange.request.get<TSafetySpec>()));
+        link::pollDueBoards();
+    }
+}
+
+void nextEventText(Exchange &exchange)
+{
+    constexpr int longest = 510;
+    const QString text = base::NextRecentSysEventText();
+    const QByteArray bytes = text == u"XXXX" ? QByteArray() : platform::toAnsi(text).left(longest);
+    putBytes(exchange.reply.message, 0, bytes + '\0');
+    exchange.setLength(bytes.size());
+}
+
+WaveformLimitResult changeWaveformLimits(int channel, const TAsWFLimit &wanted)
+{
+    if (stateOf(channel) != Active || !(shared().positions[channel].Flags & records::waveformRunsFlag)
+        || exec::procData(channel).ActiveStep.StepType != start::StepKind::Waveform)
+        return WaveformLimitResult::NoWaveformStep;
+    start::TCANandTvkNetWFLimit &limits = start::waveFormData(channel).CANandTvkNetWFLimit;
+    bool changed = false;
+    const auto replace = [&](float &limit, qint32 &word, float value, float threshold) {
+        if (!(threshold > 0 && value >= 0 && std::isfinite(value) && threshold < std::abs(value - limit)))
+            return;
+        limit = value;
+        if (!limits.CANInUse)
+            word = 0; // makes the limit count
+        changed = true;
+    };
+    replace(limits.IChgVal, limits.IChg, wanted.IChgVal, wanted.IThrVal);
+    replace(limits.IDisVal, limits.IDis, wanted.IDisVal, wanted.IThrVal);
+    replace(limits.VChgVal, limits.VChg, wanted.VChgVal, wanted.VThrVal);
+    replace(limits.VDisVal, limits.VDis, wanted.VDisVal, wanted.VThrVal);
+    replace(limits.PChgVal, limits.PChg, wanted.PChgVal, wanted.PThrVal);
+    replace(limits.PDisVal, limits.PDis, wanted.PDisVal, wanted.PThrVal);
+    limits.NewTvkNetData |= changed;
+    return changed ? WaveformLimitResult::Changed : WaveformLimitResult::Unchanged;
+}
+
+void setWaveformLimits(Exchange &exchange)
+{
+    if (shared().positions.has(exchange.channel()))
+        exchange.answer(changeWaveformLimits(exchange.channel(), exchange.request.get<TAsWFLimit>()));
+    else
+        exchange.setLength(sizeof(WaveformLimitResult));
+}
+
+constexpr Handler handlers[] = {
+    {Request::Select, select, FullAccess | FeedsWatchdog},
+    {Request::Suspend, suspend, OneChannel | FullAccess},
+    {Request::Resume, resume, OneChannel | FullAccess},
+    {Request::Reset, reset, changesChannel},
+    {Request::Archive, archive, changesChannel},
+    {Request::SetVariable, setVariable, OneChannel | FullAccess},
+    {Request::SetSafetyLimits, setSafetyLimits, FullAccess},
+    {Request::NextEventText, nextEventText},
+    {Request::SetWaveformLimits, setWaveformLimits, FullAccess},
+};
+
+} // namespace
+
+Handlers commandHandlers()
+{
+    return handlers;
+}
+
+} // namespace engine::remote

@@ -1,0 +1,135 @@
+#include "engine/remote/requests/commands/startdata.h"
+
+#include "engine/base/state/shared.h"
+#include "engine/link/supervision/channelstate.h"
+#include "engine/remote/requests/handlers.h"
+#include "engine/start/files/channelfiles.h"
+#include "engine/start/request/names.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "records/remote/commands.h"
+
+namespace engine::remote {
+namespace {
+
+using namespace records::remote;
+using base::shared;
+using enum records::ChannelState;
+
+struct Entry {
+    bool Active = false;
+    bool isOwn = false; // a request for this very channel has brought the values
+    neighbours::ChannelStartData values;
+};
+
+struct State {
+    std::map<int, Entry> ChannelStartData;
+    std::vector<TestName> TestNames;
+};
+
+constinit UnitOf<State> state;
+
+neighbours::ChannelStartData valuesIn(const TUDPData &request, int channel)
+{
+    constexpr int textsOffset = offsetof(TAsChannelStartData, NameComment);
+    const auto data = request.get<TAsChannelStartData>();
+    const auto cycles = [](u32 count) { return int(std::min<u32>(count, std::numeric_limits<u16>::max())); };
+    return {.Chan = channel,
+            .StartCycle = cycles(data.StartCycle),
+            .TotCycles = cycles(data.TotCycles),
+            .CRate = data.CRate > 0 && areFinite({data.CRate}) ? data.CRate : 1,
+            .TestName =
+                platform::trim(platform::fromAnsi(payloadBytes(request, textsOffset, data.TestNameLen))),
+            .Comment =
+                platform::fromAnsi(payloadBytes(request, textsOffset + data.TestNameLen, data.CommentLen))};
+}
+
+StartDataResult store(const TUDPData &request)
+{
+    using enum StartDataResult;
+    constexpr int longestName = 250;
+    const auto data = request.get<TAsChannelStartData>();
+    Entry &entry =
+        state->ChannelStartData[request.Chan] = {.isOwn = true, .values = valuesIn(request, request.Chan)};
+    if (shared().positions[request.Chan].Stat != Selected)
+        return NotSelected;
+    if (data.TestNameLen > longestName)
+        return NameTooLong;
+    if (!platform::isPlainFileName(entry.values.TestName) || !areFinite({data.CRate}))
+        return InvalidName;
+    entry.Active = true;
+    return start::findFilesPolling(start::archiveFolder(), entry.values.TestName + ".*").isEmpty()
+               ? Stored
+               : NameExists;
+}
+
+void setStartData(Exchange &exchange)
+{
+    if (exchange.channel() == allChannels) {
+        for (auto &[channel, entry] : state->ChannelStartData)
+            entry.Active &= !exchange.mayChange(channel);
+        std::erase_if(state->TestNames, [&](const TestName &name) { return exchange.mayChange(name.Chan); });
+        exchange.answer(StartDataResult::Stored);
+    } else if (shared().positions.has(exchange.channel())) {
+        exchange.answer(store(exchange.request));
+    }
+}
+
+constexpr Handler handlers[] = {{Request::SetStartData, setStartData, FullAccess}};
+
+} // namespace
+
+Unit &startDataUnit()
+{
+    return state;
+}
+
+void setTestNames(const std::vector<TestName> &names, const TUDPData &request, const Client &client)
+{
+    const auto isTheClients = [&](const TestName &name) {
+        return UserLockAccess(Request::SetStartData, name.Chan, client) == ChannelAccess::Full;
+    };
+    std::erase_if(state->TestNames, isTheClients);
+    for (const TestName &name : names) {
+        if (!shared().positions.has(name.Chan) || !isTheClients(name)
+            || !link::isOneOf(shared().positions[name.Chan].Stat, Available, Selected))
+            continue;
+        Entry &entry = state->ChannelStartData[name.Chan];
+        entry.Active = true;
+        if (!entry.isOwn)
+            entry.values = valuesIn(request, name.Chan);
+        state->TestNames.push_back(name);
+        link::publishState(name.Chan, Selected);
+    }
+}
+
+bool HasChannelStartData()
+{
+    return std::ranges::any_of(state->ChannelStartData, [](const auto &each) { return each.second.Active; });
+}
+
+std::vector<neighbours::ChannelStartData> takeChannelStartData()
+{
+    std::vector<neighbours::ChannelStartData> taken;
+    for (auto &[channel, entry] : state->ChannelStartData) {
+        if (std::exchange(entry.Active, false) && state->TestNames.empty())
+            taken.push_back(entry.values);
+    }
+    for (const TestName &name : std::exchange(state->TestNames, {})) {
+        taken.push_back(state->ChannelStartData[name.Chan].values);
+        taken.back().TestName = name.Name;
+    }
+    return taken;
+}
+
+void outdateStartData(int channel)
+{
+    state->ChannelStartData[channel].isOwn = false;
+}
+
+Handlers startDataHandlers()
+{
+    return handlers;
+}
+
+} // namespace engine::remote

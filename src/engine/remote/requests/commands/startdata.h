@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/base/neighbours/remote.h"
+#include "engine/base/unit.h"
+#include "engine/remote/requests/dispatch.h"
+
+// What clients leave for the next start of a channel: its cycles, rate, name and comment.
+namespace engine::remote {
+
+Unit &startDataUnit();
+
+struct TestName {
+    int Chan = 0;
+    QString Name;
+};
+
+// Replaces the list of names, and selects their channels. For the caller to do between `admit` and the
+// request SetStartData, whose values go to each named channel that has none of its own. A channel that isn't
+// the client's to change, or isn't free, is left out.
+void setTestNames(const std::vector<TestName> &names, const TUDPData &request, const Client &client);
+
+bool HasChannelStartData();
+std::vector<neighbours::ChannelStartData> takeChannelStartData();
+// The channel's values were for the test that is now started or put away.
+void outdateStartData(int channel);
+
+} // namespace engine::remote

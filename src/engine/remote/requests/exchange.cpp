@@ -1,0 +1,42 @@
+#include "engine/remote/requests/exchange.h"
+
+#include "engine/base/state/shared.h"
+#include "platform/text.h"
+
+namespace engine::remote {
+
+using namespace records::remote;
+
+QString Exchange::text(qsizetype offset, qsizetype count) const
+{
+    return platform::trim(platform::fromAnsi(payloadBytes(request, offset, count)));
+}
+
+void Exchange::setLength(qsizetype bytes)
+{
+    setEntries(int(std::min<qsizetype>(bytes, payloadSize)), 1);
+}
+
+void Exchange::setEntries(int count, std::size_t entrySize)
+{
+    reply.message.Len = u16(count);
+    reply.length = headerSize + count * int(entrySize);
+}
+
+int ClampChannelRange(Exchange &exchange, int most)
+{
+    constexpr u16 unspecified = 0xFFFF;
+    const int available = base::channelCount() - exchange.channel();
+    if (available <= 0) {
+        exchange.reply.message.Chan = 0;
+        return 0;
+    }
+    return std::min({exchange.request.Len == unspecified ? 1 : int(exchange.request.Len), most, available});
+}
+
+bool areFinite(std::initializer_list<float> values)
+{
+    return std::ranges::all_of(values, [](float value) { return std::isfinite(value); });
+}
+
+} // namespace engine::remote

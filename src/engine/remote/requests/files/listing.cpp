@@ -1,0 +1,106 @@
+#include "engine/remote/requests/files/listing.h"
+
+#include "engine/link/polling/longwork.h"
+#include "engine/remote/requests/files/folders.h"
+#include "engine/remote/requests/handlers.h"
+#include "engine/start/files/channelfiles.h"
+#include "engine/start/request/names.h"
+#include "platform/datetime.h"
+#include "platform/files.h"
+#include "platform/folderlisting.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace engine::remote {
+namespace {
+
+using namespace records::remote;
+using platform::ListedFile;
+
+struct Listing {
+    std::vector<ListedFile> FileList;
+    int FileIndex = -1; // of the last entry that was sent
+};
+
+constinit UnitOf<Listing> listing;
+
+void procedureExists(Exchange &exchange)
+{
+    const QString name = exchange.text(0, exchange.request.Len);
+    exchange.answer(u8(platform::isPlainFileName(name)
+                       && platform::fileExists(start::inProcedureFolder(name + start::procedureExtension))));
+}
+
+void testNameExists(Exchange &exchange)
+{
+    const QString name = exchange.text(0, exchange.request.Len);
+    exchange.answer(u8(platform::isPlainFileName(name) && !start::checkNameIsUnique(name)));
+}
+
+std::vector<ListedFile> filesOf(FileKind kind, const QStringList &folders)
+{
+    std::vector<ListedFile> files;
+    for (const QString &folder : folders) {
+        std::ranges::copy_if(platform::listFiles(folder), std::back_inserter(files),
+                             [&](const ListedFile &file) { return isListed(kind, file.name); });
+    }
+    std::ranges::sort(files, [](const ListedFile &a, const ListedFile &b) {
+        return a.name.compare(b.name, Qt::CaseInsensitive) < 0;
+    });
+    files.resize(std::min<std::size_t>(files.size(), pastLastFile));
+    return files;
+}
+
+void beginListing(Exchange &exchange, FileKind kind)
+{
+    *listing = {link::whilePolling([kind, folders = foldersOf(kind)] { return filesOf(kind, folders); })};
+    exchange.reply.message.put(u16(listing->FileList.size()), offsetof(TFileListData, NumberOfFiles));
+    exchange.setLength(offsetof(TFileListData, Index));
+}
+
+void nextEntry(Exchange &exchange, FileKind kind)
+{
+    TFileListData entry{.FileType = kind, .Command = ListCommand::Next, .Index = pastLastFile};
+    QByteArray name;
+    if (listing->FileIndex + 1 < std::ssize(listing->FileList)) {
+        const ListedFile &file = listing->FileList[++listing->FileIndex];
+        name = platform::toAnsi(file.name);
+        entry.NumberOfFiles = u16(listing->FileList.size());
+        entry.Index = u16(listing->FileIndex);
+        entry.FileDate =
+            toUnixTime(platform::fromQDateTime(QDateTime::fromSecsSinceEpoch(file.writtenMs / 1000)));
+        entry.Size = file.size;
+        entry.FileNameLength = u16(name.size());
+    }
+    exchange.reply.message.put(entry);
+    exchange.setLength(putBytes(exchange.reply.message, sizeof entry, name));
+}
+
+void fileListing(Exchange &exchange)
+{
+    const auto request = exchange.request.get<TFileListData>();
+    if (request.Command == ListCommand::Start)
+        beginListing(exchange, request.FileType);
+    else if (request.Command == ListCommand::Next)
+        nextEntry(exchange, request.FileType);
+}
+
+constexpr Handler handlers[] = {
+    {Request::ProcedureExists, procedureExists},
+    {Request::TestNameExists, testNameExists},
+    {Request::FileListing, fileListing},
+};
+
+} // namespace
+
+Unit &listingUnit()
+{
+    return listing;
+}
+
+Handlers listingHandlers()
+{
+    return handlers;
+}
+
+} // namespace engine::remote

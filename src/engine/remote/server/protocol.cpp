@@ -1,0 +1,116 @@
+#include "engine/remote/server/protocol.h"
+
+#include "engine/remote/server/log.h"
+#include "platform/numbers.h"
+#include "platform/text.h"
+#include "records/remote/commands.h"
+#include "records/remote/payload.h"
+#include "records/remote/status.h"
+
+namespace engine::remote {
+namespace {
+
+using namespace records::remote;
+
+Request requestIn(const QByteArray &bytes)
+{
+    return messageFrom(bytes).request();
+}
+
+QByteArray answer(const QByteArray &bytes, const Client &client)
+{
+    const std::optional<Reply> reply = HandleRemoteRequest(messageFrom(bytes), client, bytes.size());
+    return reply ? wireBytes(reply->message, reply->length).toByteArray() : QByteArray();
+}
+
+QByteArray hexDump(const QByteArray &bytes, const TUDPData &message, bool isReply)
+{
+    const int userLength = message.get<quint8>();
+    const int secretBegin = headerSize + 1 + userLength + 1;
+    const bool hasSecret = !isReply && message.request() == Request::LogIn;
+    const int secretEnd = hasSecret ? secretBegin + message.get<quint8>(1 + userLength) : 0;
+    QByteArray dump;
+    for (int index = 0; index < std::min(bytes.size(), mostLoggedBytes); ++index) {
+        if (index % 8 == 0)
+            dump += "  ";
+        dump +=
+            (index >= secretBegin && index < secretEnd ? "**" : bytes.mid(index, 1).toHex().toUpper()) + ' ';
+    }
+    return dump;
+}
+
+QString numberText(float value)
+{
+    return platform::formatMask(u"0.000", value);
+}
+
+QStringList setPointCells(const char *title, const auto &point)
+{
+    return {title,
+            "Current=" + numberText(point.Current),
+            "Voltage=" + numberText(point.Voltage),
+            "Power=" + numberText(point.Power),
+            "Resistance=" + numberText(point.Resistance),
+            "CurrentRange=" + QString::number(point.CurrentRange),
+            "ChMode=" + platform::fromAnsi(printableForLog(QByteArray(1, point.ChMode)))};
+}
+
+QStringList requestCells(const TUDPData &request)
+{
+    if (request.request() == Request::StartDirectMode)
+        return setPointCells("Start direct mode", request.get<TAsStartDirectMode>());
+    if (request.request() == Request::SetDirectOutput)
+        return setPointCells("Set direct mode output", request.get<TAsSetOutputDirectMode>());
+    return {};
+}
+
+template<typename Entry>
+QStringList rangeCells(const char *title, const TUDPData &reply, QString (*textOf)(Entry))
+{
+    QStringList cells{title};
+    for (int index = 0; index < reply.Len; ++index)
+        cells << textOf(reply.get<Entry>(index * sizeof(Entry)));
+    return cells;
+}
+
+QString flagsText(TChannelStatus01 flags)
+{
+    return QString("%1/%2/%3").arg(flags.RF1).arg(flags.RF2).arg(flags.Stat);
+}
+
+QStringList replyCells(const TUDPData &reply)
+{
+    switch (reply.request()) {
+    case Request::StatusFlags:
+        return rangeCells("Channel status RF1/RF2/Stat", reply, flagsText);
+    case Request::Voltages:
+        return rangeCells("Voltages", reply, numberText);
+    case Request::Currents:
+        return rangeCells("Currents", reply, numberText);
+    default:
+        return {};
+    }
+}
+
+QByteArray logText(const QByteArray &bytes, bool isReply)
+{
+    constexpr int columnsBeforeData = 10;
+    const TUDPData message = messageFrom(bytes);
+    const QStringList header{(isReply ? "TxType=" : "RxType=") + QString::number(message.DataType),
+                             "SubType=" + QString::number(message.SubType),
+                             "Chan=" + QString::number(message.Chan), "Len=" + QString::number(message.Len)};
+    const QStringList cells = header + (isReply ? replyCells(message) : requestCells(message));
+    return hexDump(bytes, message, isReply) + "\r\n" + QByteArray(columnsBeforeData, '\t')
+           + platform::toAnsi(cells.join(u'\t')) + '\t';
+}
+
+constexpr Protocol binary{requestIn, answer, logText};
+
+} // namespace
+
+const Protocol &binaryProtocol()
+{
+    return binary;
+}
+
+} // namespace engine::remote

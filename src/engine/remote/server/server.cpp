@@ -1,0 +1,197 @@
+#include "engine/remote/server/server.h"
+
+#include "engine/api/remote.h"
+#include "engine/base/events/guard.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/base/timing/profiling.h"
+#include "engine/remote/direct/directmode.h"
+#include "engine/remote/events.h"
+#include "engine/remote/requests/files/transfers.h"
+#include "engine/remote/server/arrival.h"
+#include "engine/remote/server/log.h"
+#include "engine/remote/server/settings.h"
+#include "engine/remote/server/turns.h"
+#include "engine/start/channel/underway.h"
+#include "net/tcpserver.h"
+#include "net/udp.h"
+
+namespace engine::remote {
+namespace {
+
+struct StreamPort {
+    std::unique_ptr<net::THxTcpServer> socket;
+    std::map<int, Client> clients; // by descriptor
+};
+
+struct TTvkNetForm {
+    ~TTvkNetForm() { close(); }
+
+    // While one socket waits for its thread, the others may still hand over what they have.
+    void close()
+    {
+        for (StreamPort *port : {&JSON, &TCP}) {
+            port->clients.clear();
+            port->socket.reset();
+        }
+        UDP.reset();
+        turns.clear();
+    }
+
+    Turns turns;
+    QTimer WDTimer;
+    std::array<qint64, 3> RxMsgCounts{};
+    std::unique_ptr<net::THxUdp> UDP;
+    StreamPort TCP, JSON;
+};
+
+constinit UnitOf<TTvkNetForm> server;
+
+void enqueue(const Arrival &arrival)
+{
+    const auto mustWait = [arrival] {
+        return start::isStartOrResetUnderWay() && startsOrResets(arrival.protocol.requestIn(arrival.bytes));
+    };
+    if (!server->turns.isFull())
+        server->turns.add({arrival.client, mustWait, [arrival] { serve(arrival); }});
+}
+
+void sendDatagram(const Client &client, const QByteArray &bytes)
+{
+    net::THxUdp *udp = server->UDP.get();
+    if (udp && (udp->GetDestinationAddress() == client.Address || udp->SetDestinationAddress(client.Address))
+        && (udp->GetDestinationPort() == client.Port || udp->SetDestinationPort(client.Port)))
+        std::ignore = udp->SendData(bytes);
+}
+
+Result<void> openDatagramPort(int number)
+{
+    server->UDP = std::make_unique<net::THxUdp>();
+    net::THxUdp &udp = *server->UDP;
+    udp.OnDataAvailable = [&udp, number](const QByteArray &bytes, const QString &address,
+                                         const QString &port) {
+        const Client client{Client::Udp, address, port};
+        enqueue({binaryProtocol(), client, number, udp.GetLastReceiveReceivedCNT(), bytes,
+                 [client](const QByteArray &reply) { sendDatagram(client, reply); }});
+    };
+    return udp.SetListeningPort(QString::number(number)).and_then([&] {
+        return udp.Listening() ? Result<void>() : failure("Another program may be using it.");
+    });
+}
+
+// A reply that had to wait may find its descriptor given to another client.
+void sendOnConnection(StreamPort &port, int descriptor, const Client &client, const QByteArray &bytes)
+{
+    if (const auto found = port.clients.find(descriptor);
+        found != port.clients.end() && found->second == client)
+        std::ignore = port.socket->SendData(bytes, descriptor);
+}
+
+// Behind the requests that the client has sent before it left.
+void forget(const Client &client)
+{
+    server->turns.add({client, [] { return false; },
+                       [client] {
+                           LogOutUser(client);
+                           endTransfer(client);
+                       }});
+}
+
+Result<void> openStreamPort(StreamPort &port, int number, Client::Transport transport,
+                            const Protocol &protocol)
+{
+    port.socket = std::make_unique<net::THxTcpServer>();
+    net::THxTcpServer &socket = *port.socket;
+    socket.OnNewClient = [&, transport](int descriptor) {
+        port.clients[descriptor] = {transport, socket.GetClientAddress(descriptor).value_or(QString()),
+                                    socket.GetClientPort(descriptor).value_or(QString())};
+    };
+    socket.OnDataAvailable = [&, number](const QByteArray &bytes, int descriptor) {
+        const Client client = port.clients[descriptor];
+        enqueue({protocol, client, number, socket.GetLastReceiveReceivedCNT(), bytes,
+                 [&port, descriptor, client](const QByteArray &reply) {
+                     sendOnConnection(port, descriptor, client, reply);
+                 }});
+    };
+    socket.OnClientAborted = [&](int descriptor) {
+        if (const auto gone = port.clients.extract(descriptor))
+            forget(gone.mapped());
+    };
+    return socket.SetPort(QString::number(number)).and_then([&] { return socket.Listen(); });
+}
+
+void noteOpening(const char *name, int number, const Result<void> &opened)
+{
+    if (!opened)
+        base::reportFailure(Place::StartTvkNet,
+                            QString("The %1 port %2 of the remote control could not be opened. %3")
+                                .arg(name, QString::number(number), opened.error()));
+}
+
+void WDTimerTimer()
+{
+    constexpr int tickWasSlow = 205, slowMs = 100;
+    const quint64 begin = base::GetTickCount64ms();
+    base::guarded(Place::ServiceTimer, [&] {
+        const base::ProfileBracket bracket(ProfileSlot::ServiceTimer);
+        CheckDirectModeWatchdog();
+        endIdleTransfers(begin);
+        flushLog();
+    });
+    if (const auto ms = qint32(base::GetTickCount64ms() - begin); ms > slowMs)
+        base::ReportSysEvent({.SysEventID = tickWasSlow, .P1 = ms, .Chan = 0});
+}
+
+std::array<qint64, 3> receiveStamps()
+{
+    const auto stampOf = [](const net::TBaseThread *socket) {
+        return socket ? socket->GetLastReceiveReceivedCNT() : 0;
+    };
+    return {stampOf(server->UDP.get()), stampOf(server->TCP.socket.get()),
+            stampOf(server->JSON.socket.get())};
+}
+
+} // namespace
+
+Unit &serverUnit()
+{
+    return server;
+}
+
+void StartTvkNet()
+{
+    CloseTvkNet();
+    const Ports ports = ReadPortSettings();
+    noteOpening("UDP", ports.udp, openDatagramPort(ports.udp));
+    noteOpening("TCP", ports.tcp, openStreamPort(server->TCP, ports.tcp, Client::Tcp, binaryProtocol()));
+    setLogging(false);
+    if (!server->WDTimer.isActive()) {
+        server->WDTimer.callOnTimeout(WDTimerTimer);
+        server->WDTimer.start(std::chrono::seconds(1));
+    }
+}
+
+// The timer goes on: a channel in direct mode has now surely lost its client.
+extern "C" void CloseTvkNet()
+{
+    base::guarded(Place::StartTvkNet, [] {
+        server->close();
+        flushLog();
+    });
+}
+
+bool isServingRequest()
+{
+    return server->turns.isServing();
+}
+
+void ResetRxMsgCheck()
+{
+    server->RxMsgCounts = receiveStamps();
+}
+
+bool RxMsgCheck()
+{
+    return server->RxMsgCounts != receiveStamps();
+}
+
+} // namespace engine::remote
