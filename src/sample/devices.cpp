@@ -17,6 +17,7 @@ constexpr int balancers = 3, firstBalancer = 11;
 void addDevices(platform::IniFile &systemIni)
 {
     systemIni.writeInt(u"Hardware_Configuration", u"EDA_Boards", 1);
+    systemIni.writeInt(u"Hardware_Configuration", u"R950_Aux_Boards", 2); // only the board loader asks
     systemIni.writeInt(u"EDA_Settings", u"FRAMuxSettlingTime", 10);
     systemIni.writeInt(u"System_Settings", u"Environmental_Chamber", 1);
     systemIni.writeInt(u"System_Settings", u"CellBalanceBoards", balancers);

@@ -144,6 +144,15 @@ Result<void> add(const QString &folder, const Files &files)
     return outcome;
 }
 
+// For the board loader.
+Files processorImages()
+{
+    Files images;
+    for (const char *board : {"CONTROLLER", "BRICK", "MINIBRICK", "Aux", "MINIAUX"})
+        images.insert(images.end(), {QString("R950_%1.bin").arg(board), simulator::firmwareImage(0, board, 40'000)});
+    return images;
+}
+
 Result<void> addDeviceFiles()
 {
     return deviceProcedureFiles()
@@ -154,6 +163,7 @@ Result<void> addDeviceFiles()
         .and_then([] {
             return add(rootPath + "\\FRA", {{"Sweep.EDA", analyzerSweep()}});
         })
+        .and_then([] { return add(rootPath, processorImages()); })
         .and_then([] {
             return add(sysPath, {{"CellBalance.ini", cellBalanceIni()}});
         });

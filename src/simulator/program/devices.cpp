@@ -2,6 +2,7 @@
 #include "simulator/balancer/balancer.h"
 #include "simulator/can/gateway.h"
 #include "simulator/chamber/controller.h"
+#include "simulator/r950/bootloaders.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>
@@ -48,6 +49,7 @@ int main(int argc, char **argv)
     parser.addOptions(
         {{"can", "CAN gateways of type 3 at 192.168.127.240 and of type 1 at .241, each with a pack."},
          {"balancers", "Cell balancers at 192.168.127.11 to .13."},
+         {"boot-loaders", "Twelve processor boards that wait for their firmware, from 192.168.127.40 on."},
          {"chambers", "A chamber controller with its chambers."},
          {"speed", "Simulated seconds a second, for packs and chambers.", "factor", "1"}});
     parser.process(application);
@@ -63,6 +65,7 @@ int main(int argc, char **argv)
     std::vector<std::unique_ptr<SimulatedBalancer>> balancers;
     for (quint32 index = 0; parser.isSet("balancers") && index < balancerCount; ++index)
         balancers.push_back(started(SimulatedBalancer::start(firstBalancer + index)));
+    const BootLoaders loaders = parser.isSet("boot-loaders") ? started(startBootLoaders()) : BootLoaders();
     std::optional<ChamberController> chambers;
     if (parser.isSet("chambers"))
         chambers = started(ChamberController::start(chamberDegreesPerSecond));

@@ -12,6 +12,10 @@ using platform::valueAt;
 
 QByteArray R950Processor::receive(quint16 port, QByteArrayView bytes, platform::Endpoint)
 {
+    if (TPCMsg message; port == r950MeasurementPort && bytes == bytesOf(message)) {
+        message.AsBytes[0] = product;
+        return tellsProductWhenMeasuring ? bytesOf(message).toByteArray() : QByteArray();
+    }
     if (port == r950MeasurementPort)
         return isInLoader ? QByteArray() : measure(bytes);
     return isInLoader ? load(bytes) : QByteArray();
@@ -40,6 +44,7 @@ QByteArray R950Processor::load(QByteArrayView frame)
     const bool isRepeated = std::exchange(m_lastSequence, +head.Control_seq) == head.Control_seq;
     if (head.Command == Begin) {
         image.clear();
+        begun = Clock::now();
     } else if (head.Command == Block) {
         if (deafAfterBlocks && image.size() >= *deafAfterBlocks * r950BlockSize)
             return {};
@@ -47,6 +52,7 @@ QByteArray R950Processor::load(QByteArrayView frame)
             image.append(frame.sliced(sizeof(TCPDU)));
     } else if (head.Command == End) {
         isInLoader = deafAfterBlocks.has_value();
+        ended = Clock::now();
         return {};
     }
     return bytesOf(reply).toByteArray();

@@ -116,7 +116,7 @@ private:
 void TProgramR950Ctrl::beginPass()
 {
     if (m_isBusy || std::ranges::none_of(r950ChannelImages, hasImage) || !hasImage(r950AuxImage)
-        || platform::InstanceLock::isHeld(boardLoaderLock)
+        || platform::InstanceLock::isHeld(records::boardLoaderLock)
         || settings.FirstIPAddress + settings.NumOfBoards - 1 > std::numeric_limits<quint8>::max())
         return;
     m_isBusy = true;

@@ -7,9 +7,6 @@
 // On another system, and before the first ProgramAuxBoards, nothing is done and the answer is false.
 namespace engine::devices {
 
-// The lock that the board loader holds while it runs.
-inline constexpr char boardLoaderLock[] = "TREVIK_BOARD_LOADER";
-
 Unit &auxProcessorsUnit();
 
 // Begins a pass that programs the boards which wait in their boot loader, unless one is under way.

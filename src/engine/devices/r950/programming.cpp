@@ -18,18 +18,10 @@ constexpr auto identifyWait = 80ms, beginWait = 50ms, beforeEnd = 200ms;
 constexpr int sendsPerBlock = 3;
 
 // Nothing for the products whose images only the board loader knows.
-std::optional<QString> imageOf(int product)
+std::optional<QString> imageOf(R950Product product)
 {
-    enum Product {
-        Controller = 1,
-        Brick,
-        Auxiliary,
-        MiniBrick,
-        MiniAuxiliary,
-        FirstR560 = 32,
-        LastR560 = 35
-    };
-    if (platform::isOneOf(product, MiniBrick, MiniAuxiliary) || (product >= FirstR560 && product <= LastR560))
+    using enum R950Product;
+    if (platform::isOneOf(product, MiniBrick, MiniAuxiliary) || (product >= R560Controller && product <= R560ComboBrick))
         return std::nullopt;
     const auto [processor, brick, controller] = r950ChannelImages;
     return product == Controller  ? controller
@@ -160,7 +152,7 @@ void ProgramThem(AuxLink &link, const ProgrammingPass &pass, const std::stop_tok
             continue;
         if (pass.handOver)
             return pass.handOver();
-        if (const auto image = imageOf(*product); image && program(upload, address, *image, pass, stop))
+        if (const auto image = imageOf(R950Product(*product)); image && program(upload, address, *image, pass, stop))
             restoreCalibration(link, pass, stop);
     }
 }
