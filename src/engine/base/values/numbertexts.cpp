@@ -2,6 +2,7 @@
 
 #include "engine/api/base.h"
 #include "engine/base/events/guard.h"
+#include "formats/rangelist.h"
 #include "platform/file.h"
 #include "platform/files.h"
 #include "platform/numbers.h"
@@ -20,47 +21,11 @@ int hexDigit(QChar character)
     return int(QStringView(u"0123456789ABCDEF").indexOf(character, 0, Qt::CaseInsensitive));
 }
 
-bool isDigit(char character)
-{
-    return character >= '0' && character <= '9';
-}
-
-qint32 takeNumber(QByteArrayView &text)
-{
-    quint32 number = 0;
-    for (; !text.isEmpty() && isDigit(text.front()); text = text.sliced(1))
-        number = number * 10 + quint32(text.front() - '0');
-    return qint32(number);
-}
-
-bool skipAll(QByteArrayView &text, char character)
-{
-    const bool found = text.startsWith(character);
-    while (text.startsWith(character))
-        text = text.sliced(1);
-    return found;
-}
-
-// "1-4,7", "all" or nothing.
-bool rangeHolds(QByteArray range, qint32 value)
-{
-    if (range.isEmpty() || range.toLower().contains("all"))
-        return true;
-    range.removeIf([](char each) { return each != ',' && each != '-' && !isDigit(each); });
-    for (QByteArrayView rest = range; !rest.isEmpty(); skipAll(rest, ',')) {
-        const qint32 first = takeNumber(rest);
-        const qint32 last = skipAll(rest, '-') ? takeNumber(rest) : first;
-        if (value == first || (value > first && value <= last))
-            return true;
-    }
-    return false;
-}
-
 } // namespace
 
 extern "C" quint32 IsInRange(const char *range, const qint32 *value)
 {
-    return guarded(rangePlace, 0u, [&] { return rangeHolds(range, required(value)) ? inRange : 0u; });
+    return guarded(rangePlace, 0u, [&] { return formats::rangeHolds(range, required(value)) ? inRange : 0u; });
 }
 
 qint32 HexStrToIntDef(QStringView text, qint32 fallback)

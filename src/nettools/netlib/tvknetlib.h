@@ -1,0 +1,103 @@
+#ifndef TVKNETLIB_H
+#define TVKNETLIB_H
+
+/* Drives a tester over the TCP port of its remote control (57560 by default). Plain C, for any host.
+ *
+ * Call OpenTvkNet, any number of requests, and CloseTvkNet, from one thread at a time. Each request waits for
+ * its reply, a second at most, and writes its outputs only when it returns TVKNET_OK. That result says that the
+ * tester has answered, not that it has agreed: read the channel's status to see what became of a command.
+ *
+ * Channels count from 0. Texts are Windows-1252. Times are seconds since 1904, less one hour. */
+
+#include <stdint.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+enum {
+    TVKNET_OK = 0,
+    TVKNET_NOT_CONNECTED = 1,
+    TVKNET_SEND_FAILED = 2, /* the connection is gone: close it and open it again */
+    TVKNET_NO_REPLY = 3
+};
+
+/* A dotted address, not a name. Closes an earlier connection. */
+int32_t OpenTvkNet(const char *IPaddress, uint32_t PortNum);
+int32_t CloseTvkNet(void);
+
+/* Echo */
+int32_t PingTvkNet_0_0(void);
+
+/* Versions */
+int32_t PingTvkNet_1_1(uint16_t *APIVersion, uint8_t *ExeMajor, uint8_t *ExeMinor, uint16_t *ExeBuild,
+                       uint8_t *DllMajor, uint8_t *DllMinor, uint16_t *DllBuild, double *ExeDT, double *DllDT);
+/* The system; SystemID takes 50 bytes, without a terminator */
+int32_t PingTvkNet_1_2(char *SystemID, uint8_t *SystemType, uint16_t *ControllerBoards, uint16_t *TestChannels,
+                       uint16_t *AuxBoards, uint16_t *AuxChannels, uint16_t *SMB1Boards, uint16_t *SMB3Boards);
+/* Whether a procedure exists; 0 also without a reply */
+int32_t PingTvkNet_1_3(const char *PProcName, uint8_t *ProcedurExists);
+
+/* A channel's limits and ranges */
+int32_t PingTvkNet_3_1(const uint16_t *Chan, float *TickSpeed, float *Vmax, float *Vmin, float *VSafeMax,
+                       float *VSafeMin, float *IR4Chg, float *IR3Chg, float *IR2Chg, float *IR1Chg,
+                       float *IR4Dis, float *IR3Dis, float *IR2Dis, float *IR1Dis, float *ISafeChg,
+                       float *ISafeDis, float *PBatSafeChg, float *PBatSafeDis, float *PChanSafeChg,
+                       float *PChanSafeDis, float *PSVChg, float *PSVDis);
+/* Its calibration dates */
+int32_t PingTvkNet_3_2(const uint16_t *Chan, double *VChg, double *VDis, double *IChgR4, double *IDisR4,
+                       double *IChgR3, double *IDisR3, double *IChgR2, double *IDisR2, double *IChgR1,
+                       double *IDisR1);
+
+/* States, voltages and currents of Len channels from Chan on, 128 at most; 0 for those that don't exist */
+int32_t PingTvkNet_4_1(const uint16_t *Chan, const uint16_t *Len, uint8_t *PRF1, uint8_t *PRF2, uint16_t *PStat);
+int32_t PingTvkNet_4_2(const uint16_t *Chan, const uint16_t *Len, float *PVolts);
+int32_t PingTvkNet_4_3(const uint16_t *Chan, const uint16_t *Len, float *PCurrents);
+/* Up to 48 auxiliary values, and their units of 4 characters each with one terminator: 193 bytes */
+int32_t PingTvkNet_4_4(const uint16_t *Chan, uint16_t *Len, float *PValues);
+int32_t PingTvkNet_4_5(const uint16_t *Chan, uint16_t *Len, char *PUnits);
+/* The names of the test, into 26, 81, 26 and 81 bytes */
+int32_t PingTvkNet_4_6(const uint16_t *Chan, char *PTestName, char *PComment, char *PProcName, char *PProcDesc);
+/* The channel's status */
+int32_t PingTvkNet_4_7(const uint16_t *Chan, uint8_t *RF1, uint8_t *RF2, uint16_t *Stat, uint32_t *LastRecNum,
+                       uint32_t *Cycle, uint16_t *Step, float *TestTime, float *StepTime, float *Capacity,
+                       float *Energy, float *Current, float *Voltage, double *TesterTime);
+/* The global flags and the channel's 15 variables */
+int32_t PingTvkNet_4_8(const uint16_t *Chan, uint32_t *GlobFlags, float *PValues);
+
+/* Sets the global flags */
+int32_t PingTvkNet_5_1(const uint32_t *GlobFlags);
+
+/* Selects a channel, and starts those that are selected; the start's first two arguments are not read */
+int32_t PingTvkNet_6_1(const uint16_t *Chan);
+int32_t PingTvkNet_6_2(const uint8_t *StartDataType, const uint8_t *StartDataVersion, const char *PTestName,
+                       const char *PProcName, const char *PComment, const float *Crate,
+                       const uint8_t *ChamberNum);
+/* Suspend, resume, reset, archive */
+int32_t PingTvkNet_6_3(const uint16_t *Chan);
+int32_t PingTvkNet_6_4(const uint16_t *Chan);
+int32_t PingTvkNet_6_5(const uint16_t *Chan);
+int32_t PingTvkNet_6_6(const uint16_t *Chan);
+/* Starts direct mode, and sets its output; CurrentRange is 1 to 4, ChMode 'C', 'D' or 'R' */
+int32_t PingTvkNet_6_7(const uint16_t *Chan, const char *PTestName, const float *Current, const float *Voltage,
+                       const float *Power, const float *Resistance, const uint8_t *CurrentRange,
+                       const uint8_t *ChMode, const float *DataTime, const float *DataV, const float *DataI);
+int32_t PingTvkNet_6_8(const uint16_t *Chan, const float *Current, const float *Voltage, const float *Power,
+                       const float *Resistance, const uint8_t *CurrentRange, const uint8_t *ChMode);
+/* Sets variable 1 to 15 */
+int32_t PingTvkNet_6_9(const uint16_t *Chan, const uint8_t *VarNum, const float *VARiable);
+
+/* The smart-battery module; the two texts take 50 bytes each, without a terminator */
+int32_t PingTvkNet_7_1(const uint16_t *Chan, uint8_t *SBbrd, uint8_t *SBPos, uint8_t *SBType,
+                       uint8_t *ServerVersionMajor, uint8_t *ServerVersionMinor, uint8_t *ClientVersionMajor,
+                       uint8_t *ClientVersionMinor, uint8_t *DLLVersionMajor, uint8_t *DLLVersionMinor,
+                       uint16_t *DLLCompileNum, char *DLLversionString, char *DLLName, uint32_t *SecsLastRead,
+                       uint32_t *SecsLastHeader, uint8_t *Status, uint16_t *BusVolt, int16_t *Temperature);
+/* Reads a register of the battery; RegAddr comes back as 0 when that failed */
+int32_t PingTvkNet_7_4(const uint16_t *Chan, uint8_t *RegAddr, uint16_t *Data);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

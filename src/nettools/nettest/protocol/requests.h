@@ -1,0 +1,42 @@
+#pragma once
+
+#include "platform/bytes.h"
+#include "platform/result.h"
+#include "records/remote/commands.h"
+#include "records/remote/payload.h"
+
+// Requests as they go on the wire. Their size is not always that of the header and `Len` bytes.
+namespace nettest {
+
+using namespace records;
+using namespace records::remote;
+
+// The low byte of each character.
+QByteArray lowBytes(const QString &text);
+// Cut to the field, or filled up with zeros.
+void setText(std::span<char> field, const QString &text);
+
+QByteArray request(Request kind, int channel = 0, QByteArrayView payload = {});
+// With a `Len` of its own, cut or filled with zeros to `size` bytes in all.
+QByteArray sizedRequest(Request kind, int channel, int length, int size, QByteArrayView payload = {});
+// The header alone, for the channels from the first on.
+QByteArray rangeRequest(Request kind, int count = maxChannelsInRange);
+
+QByteArray logIn(const QString &user, const QString &password);
+// Hexadecimal, or for a tester with 64 flags decimal too.
+Result<QByteArray> setGlobalFlags(const QString &typed, bool isNextGen);
+// "1, 9"; channels count from 1.
+QByteArray selectChannels(const QString &list);
+
+struct TestNames {
+    QString test, procedure, comment;
+};
+// Request::StartTest or Request::CheckStart.
+QByteArray startTest(Request kind, int channel, const TestNames &names);
+// `procedure` is the regime.
+QByteArray startRegime(int channel, const TestNames &names);
+QByteArray setSafetyLimits(int channel);
+Result<QByteArray> setStartData(int channel, const QString &test, const QString &comment,
+                                std::optional<float> cRate);
+
+} // namespace nettest

@@ -1,0 +1,144 @@
+#include "nettools/nettest/windows/prompts.h"
+
+#include "nettools/nettest/protocol/requests.h"
+#include "platform/messages.h"
+#include "platform/numbers.h"
+#include "platform/paths.h"
+#include "records/remote/status.h"
+#include "widgets/filedialogs.h"
+#include "widgets/form.h"
+
+namespace nettest {
+namespace {
+
+using platform::askText;
+
+std::optional<QString> chooseName(QWidget *parent, const widgets::FileRequest &request)
+{
+    const auto path = widgets::chooseFileToOpen(parent, request);
+    return path ? std::optional(platform::baseNameOf(*path)) : std::nullopt;
+}
+
+std::optional<QString> askComment(const QString &proposal = {})
+{
+    return askText("Enter test comment", "Comment", proposal);
+}
+
+std::optional<TestNames> askNames(const std::optional<QString> &procedure, bool withComment = true)
+{
+    const auto test = procedure ? askTestName() : std::nullopt;
+    const auto comment = test && withComment ? askComment() : QString();
+    if (!test || !comment)
+        return std::nullopt;
+    return TestNames{*test, *procedure, *comment};
+}
+
+Asked unlessRefused(const Result<QByteArray> &request, platform::Severity severity = platform::Severity::None)
+{
+    if (request)
+        return *request;
+    platform::notify({.text = request.error(), .severity = severity});
+    return std::nullopt;
+}
+
+} // namespace
+
+std::optional<QString> chooseProcedure(QWidget *parent)
+{
+    return chooseName(parent, {"Procedure", "C:\\Trevik\\Procedur", {"Test procedure (*.000)"}});
+}
+
+std::optional<QString> chooseRegime(QWidget *parent)
+{
+    return chooseName(parent, {"Regime", "C:\\Trevik\\Procedur\\RegimeFiles", {"Regime files (*.QRF)"}});
+}
+
+std::optional<QString> askTestName(const QString &proposal)
+{
+    return askText("Enter test file name", "File name", proposal);
+}
+
+std::optional<int> askWholeNumber(const QString &title, const QString &prompt, const QString &proposal)
+{
+    return platform::parseInt(askText(title, prompt, proposal).value_or(proposal));
+}
+
+std::optional<float> typedSingle(const QString &text)
+{
+    const std::optional<double> number = widgets::typedNumber(text);
+    if (number && std::abs(*number) <= std::numeric_limits<float>::max())
+        return float(*number);
+    return std::nullopt;
+}
+
+Asked askLogIn()
+{
+    const auto user = askText("Enter user name", "User name");
+    const auto password = user ? platform::askSecret("Enter password", "Password") : std::nullopt;
+    return password ? logIn(*user, *password) : Asked();
+}
+
+Asked askProcedureExists()
+{
+    const auto name = askText("Enter procedure name", "Procedure name");
+    if (!name)
+        return std::nullopt;
+    return request(Request::ProcedureExists, allChannels,
+                   lowBytes(name->chopped(platform::extensionOf(*name).size())));
+}
+
+Asked askFileExists()
+{
+    const auto name = askTestName({});
+    return name ? request(Request::TestNameExists, allChannels, lowBytes(platform::fileNameOf(*name))) : Asked();
+}
+
+Asked askGlobalFlags(bool isNextGen)
+{
+    const auto flags =
+        askText("Enter test Global Flag as in hex", "Global Flag", isNextGen ? "0x0000000000000000" : "0x00000000");
+    return flags ? unlessRefused(setGlobalFlags(*flags, isNextGen), platform::Severity::Warning) : Asked();
+}
+
+Asked askSelection()
+{
+    return selectChannels(askText("Select channels", "List of channel").value_or(QString()));
+}
+
+Asked askStartTest(QWidget *parent)
+{
+    const auto names = askNames(chooseProcedure(parent));
+    return names ? startTest(Request::StartTest, allChannels, *names) : Asked();
+}
+
+Asked askCheckStart(QWidget *parent, int channel)
+{
+    const auto names = askNames(chooseProcedure(parent), false);
+    return names ? startTest(Request::CheckStart, channel, *names) : Asked();
+}
+
+Asked askStartRegime(QWidget *parent, int channel)
+{
+    const auto names = askNames(chooseRegime(parent));
+    return names ? startRegime(channel, *names) : Asked();
+}
+
+Asked askVariable(int channel)
+{
+    const int number = askWholeNumber("Enter VARiable number [1..15]", "VAR num", "1").value_or(0);
+    if (number < 1 || number > variableCount)
+        return std::nullopt;
+    const auto value = typedSingle(askText("Enter VARiable value", "VAR value").value_or(QString()));
+    return value ? request(Request::SetVariable, channel, platform::bytesOf(TAsSetVAR{u8(number), *value}))
+                 : Asked();
+}
+
+Asked askStartData(int channel)
+{
+    const auto test = askTestName({});
+    const auto comment = test ? askComment("Demo comment") : std::nullopt;
+    const auto rate = comment ? askText("Enter test C Rate", "C Rate", "1") : std::nullopt;
+    return rate ? unlessRefused(setStartData(channel, *test, *comment, typedSingle(*rate))) : Asked();
+}
+
+} // namespace nettest
