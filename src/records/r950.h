@@ -73,6 +73,7 @@ struct TPCMsg {
 #pragma pack(pop)
 
 static_assert(sizeof(ETHERDATA_STRUCT_T) == 18 && sizeof(ETHERCONFIG_STRUCT_T) == 12 && sizeof(TCPDU) == 7);
-static_assert(offsetof(R950LoaderReply, Target_ID) == 10 && sizeof(R950LoaderReply) == 16 && sizeof(TPCMsg) == 498);
+static_assert(offsetof(R950LoaderReply, Target_ID) == 10 && sizeof(R950LoaderReply) == 16
+              && sizeof(TPCMsg) == 498);
 
 } // namespace records

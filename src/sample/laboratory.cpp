@@ -149,7 +149,8 @@ Files processorImages()
 {
     Files images;
     for (const char *board : {"CONTROLLER", "BRICK", "MINIBRICK", "Aux", "MINIAUX"})
-        images.insert(images.end(), {QString("R950_%1.bin").arg(board), simulator::firmwareImage(0, board, 40'000)});
+        images.insert(images.end(),
+                      {QString("R950_%1.bin").arg(board), simulator::firmwareImage(0, board, 40'000)});
     return images;
 }
 

@@ -25,7 +25,8 @@ Result<BoardSocket> BoardSocket::open(quint16 port)
 void BoardSocket::send(platform::Endpoint board, QByteArrayView frame)
 {
     std::array<char, longestReply> old;
-    while (m_socket.receive(old, 0us).value_or(std::nullopt)) {}
+    while (m_socket.receive(old, 0us).value_or(std::nullopt)) {
+    }
     m_board = board.address;
     qCDebug(lcFrames) << "to" << platform::endpointText(board) << frame.toByteArray().toHex(' ');
     if (const Result<void> sent = m_socket.sendTo(board, frame); !sent)

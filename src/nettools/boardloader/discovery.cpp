@@ -131,7 +131,9 @@ struct Discovery {
                 log.line(foundLine) = "Found...";
                 log.add("pinging: " + textOf(octet) + QString::asprintf(", resp: %.2d ms", *time));
                 int product = noAnswer;
-                for (int query = 0; query < queries && !countedController.has(product) && !countedBrick.has(product); ++query) {
+                for (int query = 0;
+                     query < queries && !countedController.has(product) && !countedBrick.has(product);
+                     ++query) {
                     log.line(checkingLine) += u'.';
                     product = QueryProductId(octet);
                 }

@@ -11,16 +11,16 @@ namespace boardloader {
 namespace {
 
 constexpr int countdownSeconds = 10;
-constexpr int visibleColumns = 112, visibleLines = 20;
+constexpr int visibleColumns = 116, visibleLines = 20;
 
 } // namespace
 
 TDownloadForm::TDownloadForm(TTrevikSystem system, std::function<bool()> isTesterRunning, const Pace &pace)
-    : Dialog("DownloadForm", "R950 Boards downloader")
-    , m_system(std::move(system))
-    , TesterProcessRunning(std::move(isTesterRunning))
-    , m_pace(pace)
-    , AutoCloseCnt(countdownSeconds)
+    : Dialog("DownloadForm", "R950 Boards downloader"),
+      m_system(std::move(system)),
+      TesterProcessRunning(std::move(isTesterRunning)),
+      m_pace(pace),
+      AutoCloseCnt(countdownSeconds)
 {
     using namespace widgets;
     setWindowFlag(Qt::WindowStaysOnTopHint);
@@ -28,7 +28,8 @@ TDownloadForm::TDownloadForm(TTrevikSystem system, std::function<bool()> isTeste
     Memo->setLineWrapMode(QPlainTextEdit::NoWrap);
     Memo->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
     const QFontMetrics metrics = Memo->fontMetrics();
-    Memo->setMinimumSize(visibleColumns * metrics.averageCharWidth(), visibleLines * metrics.lineSpacing());
+    Memo->setMinimumSize(metrics.horizontalAdvance(QString(visibleColumns, u'0')),
+                         visibleLines * metrics.lineSpacing());
     BitBtn1 = button("BitBtn1", "Close", [this] { BitBtn1Click(); });
     BtnPanel = add(row({stretch, BitBtn1, stretch}));
     BtnPanel->hide();

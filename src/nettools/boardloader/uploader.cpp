@@ -176,8 +176,9 @@ bool TUploaderThread::isCtlr() const
 
 QString TUploaderThread::statusText() const
 {
-    const QString PaddedBinName = platform::fileNameOf(m_order.BinFile)
-                                  + QString(std::max<qsizetype>(0, paddedPathLength - m_order.BinFile.size()), u' ');
+    const QString PaddedBinName =
+        platform::fileNameOf(m_order.BinFile)
+        + QString(std::max<qsizetype>(0, paddedPathLength - m_order.BinFile.size()), u' ');
     const QString start =
         QString("Uploading \"%1\" @ %2... ").arg(PaddedBinName, platform::addressText(m_order.board.address));
     if (Failed())

@@ -39,9 +39,10 @@ SystemMode DetectSystemMode()
         return hasLegacy ? Legacy : VeruZuv;
 
     const QString found = hasLegacy ? "Both TG and NG configurations" : "No system configurations";
-    const Button answer = platform::ask({.text = found + " are found. Do you want to use the NG configuration?",
-                                         .severity = platform::Severity::Question,
-                                         .buttons = {Button::Yes, Button::No}});
+    const Button answer =
+        platform::ask({.text = found + " are found. Do you want to use the NG configuration?",
+                       .severity = platform::Severity::Question,
+                       .buttons = {Button::Yes, Button::No}});
     return answer == Button::Yes ? VeruZuv : Legacy;
 }
 

@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "platform/inifile.h"
 #include "platform/messages.h"
+#include "platform/oneof.h"
 #include "platform/text.h"
 #include "records/remote/message.h"
 #include "widgets/controls.h"
@@ -65,7 +66,9 @@ TMainForm::TMainForm() : Dialog("MainForm", "TvkNet JSON Test Application")
     RegimeForm = new TRegimeForm(*this);
     setContextMenuPolicy(Qt::ActionsContextMenu);
     addAction(action(this, {"EnterPassword1", "Enter Password"}, [this] { EnterPassword1Click(); }));
-    TCP.OnDataAvailable = [this](const QByteArray &block) { ReplyMemo->setPlainText(shownReply(block, SystemMode)); };
+    TCP.OnDataAvailable = [this](const QByteArray &block) {
+        ReplyMemo->setPlainText(shownReply(block, SystemMode));
+    };
     TCP.OnConnectionClosed = [this] { showConnection(); };
     showConnection();
 }
@@ -80,12 +83,14 @@ QWidget *TMainForm::templateButtons()
     int place = 0;
     for (const Template &each : allTemplates()) {
         const Group group{quint16(each.FClass)};
-        if (each.FNum == 1 && group >= Group::ChannelStatus && group != Group::ChannelCommand && group != Group::Session)
+        if (each.FNum == 1
+            && platform::isOneOf(group, Group::ChannelStatus, Group::ChannelCommand, Group::SmartBattery))
             place = (place + buttonsAbreast - 1) / buttonsAbreast * buttonsAbreast;
         const bool isEcho = group == Group::Link;
-        QPushButton *made = button(isEcho ? "Msg_0_Btn" : QString("Msg_%1_%2_Btn").arg(each.FClass).arg(each.FNum),
-                                   isEcho ? "Echo" : QString("(%1, %2)").arg(each.FClass).arg(each.FNum),
-                                   [this, &each] { write(each.text(ChanSE->value() - 1)); });
+        QPushButton *made =
+            button(isEcho ? "Msg_0_Btn" : QString("Msg_%1_%2_Btn").arg(each.FClass).arg(each.FNum),
+                   isEcho ? "Echo" : QString("(%1, %2)").arg(each.FClass).arg(each.FNum),
+                   [this, &each] { write(each.text(ChanSE->value() - 1)); });
         made->setToolTip(each.hint);
         grid->addWidget(made, place / buttonsAbreast, place % buttonsAbreast);
         ++place;
@@ -98,7 +103,8 @@ QWidget *TMainForm::editors()
     SendMemo = editor("SendMemo", "{\n  \"Protocol\": \"TvkNet JSON\",\n  \"FClass\": 1,\n  \"FNum\": 2\n}");
     ReplyMemo = editor("ReplyMemo");
     SendBtn = button("SendBtn", "Send", [this] { SendBtnClick(); });
-    QPushButton *format = button("FormatBtn", "Format reply", [this] { ReplyMemo->setPlainText(reindented(reply())); });
+    QPushButton *format =
+        button("FormatBtn", "Format reply", [this] { ReplyMemo->setPlainText(reindented(reply())); });
     return row({column({label("SendLabel", "Send message"), SendMemo, row({stretch, SendBtn})}),
                 column({label("ReplyLabel", "Reply"), ReplyMemo, row({stretch, format})})});
 }

@@ -47,18 +47,21 @@ Result<std::vector<int>> startList(const QString &selection, const QString &list
 TRegimeForm::TRegimeForm(TMainForm &main) : Dialog("RegimeForm", "Regime Test", &main), m_main(main)
 {
     using namespace widgets;
-    add(label("Explanation", "Regimes can start with only one channel selected at a time. Use this form to test "
-                             "sequentially starting multiple channels with the same regime."))
+    add(label("Explanation",
+              "Regimes can start with only one channel selected at a time. Use this form to test "
+              "sequentially starting multiple channels with the same regime."))
         ->setWordWrap(true);
     auto *form = add(new Form);
     RegimeEdit = form->add("Regime to run", textField("RegimeEdit", "Regime1"));
     ChansEdit = form->add("(DEFAULT) Channels to start (1-based)", textField("ChansEdit"));
     CSVEdit = form->add("(ELSE USE) Channels as csv (1-based)",
-                        textField("CSVEdit", "1,2,9,10,17,18,25,26,33,34,41,42,3,4,11,12,19,20,27,28,35,36,43,44,"
-                                             "5,6,13,14,21,22,29,30,37,38,45,46,7,8,15,16,23,24,31,32,39,40,47,48"));
+                        textField("CSVEdit",
+                                  "1,2,9,10,17,18,25,26,33,34,41,42,3,4,11,12,19,20,27,28,35,36,43,44,"
+                                  "5,6,13,14,21,22,29,30,37,38,45,46,7,8,15,16,23,24,31,32,39,40,47,48"));
     CSVEdit->setMinimumWidth(fontMetrics().horizontalAdvance(CSVEdit->text()) / 2);
     CSVEdit->setCursorPosition(0);
-    TimeEdit = form->add("Delay (sec) b/w chn starting", new NumberField("TimeEdit", {0, longestDelay}, glance));
+    TimeEdit =
+        form->add("Delay (sec) b/w chn starting", new NumberField("TimeEdit", {0, longestDelay}, glance));
     StartButton = addButton("StartButton", "Start", [this] { StartButtonClick(); });
 }
 
@@ -92,8 +95,9 @@ Result<void> TRegimeForm::startAll()
 
 Result<void> TRegimeForm::startIfAvailable(int channel)
 {
-    const Result<int> activity =
-        exchange(templateOf(4, 7), channel).and_then([](const QString &reply) { return valueInReply(reply, "RF1"); });
+    const Result<int> activity = exchange(templateOf(4, 7), channel).and_then([](const QString &reply) {
+        return valueInReply(reply, "RF1");
+    });
     if (!activity)
         return failure(activity.error());
     if (*activity == 0)

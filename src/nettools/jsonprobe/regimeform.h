@@ -4,8 +4,6 @@
 #include "widgets/dialog.h"
 #include "widgets/form.h"
 
-
-
 namespace jsonprobe {
 
 class TMainForm;

@@ -57,7 +57,8 @@ QString reindented(const QString &reply)
             text += character;
         }
     }
-    const auto first = std::ranges::find_if_not(std::as_const(text), [](QChar each) { return each.isSpace(); });
+    const auto first =
+        std::ranges::find_if_not(std::as_const(text), [](QChar each) { return each.isSpace(); });
     QStringList lines = text.sliced(first - text.cbegin()).split(u'\n');
     const QString last = lines.takeLast();
     lines.removeIf([](const QString &line) { return !line.isEmpty() && line.trimmed().isEmpty(); });

@@ -21,15 +21,16 @@ QStringList members(const QString &list, const char *colon = ": ")
 
 QStringList startMembers(const QString &procedure)
 {
-    return members("TestName='Random'|ProcName='" + procedure + "'|Comment='Test comment'|Crate=1|ChamberNum=0");
+    return members("TestName='Random'|ProcName='" + procedure
+                   + "'|Comment='Test comment'|Crate=1|ChamberNum=0");
 }
 
 QStringList fullStartMembers(const QString &procedure, const QString &regime)
 {
-    return startMembers(procedure)
-           << members("StartCycle=0|TotCycles=0|Mass=1|VGain=0|AbsTRepAlign=0|ParallelR=0|VDivHiR=0|VDivLoR=0|"
-                      "CANpos=-1|CANprof=''")
-           << "\"RegimeName\": " + quoted(regime);
+    return startMembers(procedure) << members(
+               "StartCycle=0|TotCycles=0|Mass=1|VGain=0|AbsTRepAlign=0|ParallelR=0|VDivHiR=0|VDivLoR=0|"
+               "CANpos=-1|CANprof=''")
+                                   << "\"RegimeName\": " + quoted(regime);
 }
 
 std::vector<Template> informationRequests()
@@ -61,7 +62,8 @@ std::vector<Template> informationRequests()
 std::vector<Template> commands()
 {
     const QStringList start = startMembers("Procedure Name");
-    const QStringList output = members("Current=0|Voltage=20|Power=50|Resistance=0|CurrentRange=4|ChMode='C'");
+    const QStringList output =
+        members("Current=0|Voltage=20|Power=50|Resistance=0|CurrentRange=4|ChMode='C'");
     return {
         {5, 1, "Set glob flags", noChannel, members("GlobFlags='0x00000001'")},
         {6, 1, "Select chans", noChannel, members("Chans=[1, 2, 4, 5]")},
@@ -125,7 +127,8 @@ std::vector<Template> batteryRequests()
 
 std::vector<Template> sessionRequests()
 {
-    return {{8, 1, "Log in", noChannel, members("UserID='Alex'|Password='password'")}, {8, 2, "Log out", noChannel}};
+    return {{8, 1, "Log in", noChannel, members("UserID='Alex'|Password='password'")},
+            {8, 2, "Log out", noChannel}};
 }
 
 } // namespace
@@ -161,9 +164,8 @@ const std::vector<Template> &allTemplates()
 
 const Template &templateOf(int FClass, int FNum)
 {
-    return *std::ranges::find_if(allTemplates(), [=](const Template &each) {
-        return each.FClass == FClass && each.FNum == FNum;
-    });
+    return *std::ranges::find_if(
+        allTemplates(), [=](const Template &each) { return each.FClass == FClass && each.FNum == FNum; });
 }
 
 Template regimeStart(const QString &regime)

@@ -38,8 +38,10 @@ int32_t PingTvkNet_6_1(const u16 *Chan)
 int32_t PingTvkNet_6_2(const u8 *, const u8 *, const char *PTestName, const char *PProcName,
                        const char *PComment, const float *Crate, const u8 *ChamberNum)
 {
-    TStartData01 start{
-        .StartDataType = StartForm::Selection, .StartDataVersion = 1, .Crate = *Crate, .ChamberNum = *ChamberNum};
+    TStartData01 start{.StartDataType = StartForm::Selection,
+                       .StartDataVersion = 1,
+                       .Crate = *Crate,
+                       .ChamberNum = *ChamberNum};
     setText(start.TestName, PTestName);
     setText(start.ProcName, netlib::procedureName(PProcName));
     setText(start.Comment, PComment);
@@ -70,8 +72,8 @@ int32_t PingTvkNet_6_7(const u16 *Chan, const char *PTestName, const float *Curr
                        const float *Power, const float *Resistance, const u8 *CurrentRange, const u8 *ChMode,
                        const float *DataTime, const float *DataV, const float *DataI)
 {
-    TAsStartDirectMode start{{},           *Current,      *Voltage,  *Power, *Resistance,
-                             *CurrentRange, char(*ChMode), *DataTime, *DataV, *DataI};
+    TAsStartDirectMode start{{},        *Current, *Voltage, *Power, *Resistance, *CurrentRange, char(*ChMode),
+                             *DataTime, *DataV,   *DataI};
     setText(start.TestName, PTestName, ' ');
     return command(Request::StartDirectMode, *Chan, start);
 }
@@ -79,8 +81,9 @@ int32_t PingTvkNet_6_7(const u16 *Chan, const char *PTestName, const float *Curr
 int32_t PingTvkNet_6_8(const u16 *Chan, const float *Current, const float *Voltage, const float *Power,
                        const float *Resistance, const u8 *CurrentRange, const u8 *ChMode)
 {
-    return command(Request::SetDirectOutput, *Chan,
-                   TAsSetOutputDirectMode{*Current, *Voltage, *Power, *Resistance, *CurrentRange, char(*ChMode)});
+    return command(
+        Request::SetDirectOutput, *Chan,
+        TAsSetOutputDirectMode{*Current, *Voltage, *Power, *Resistance, *CurrentRange, char(*ChMode)});
 }
 
 int32_t PingTvkNet_6_9(const u16 *Chan, const u8 *VarNum, const float *VARiable)

@@ -53,8 +53,10 @@ Reply PingIt(const TUDPData &request)
     const auto deadline = steady_clock::now() + longestExchange;
     const auto left = [&] { return ceil<microseconds>(deadline - steady_clock::now()); };
 
-    while (TCP->receive(0us) && left() > 0us) {} // replies that came too late
-    TCP->isLost = TCP->isLost || !TCP->socket.send(wireBytes(request, headerSize + request.Len), longestExchange);
+    while (TCP->receive(0us) && left() > 0us) {
+    } // replies that came too late
+    TCP->isLost =
+        TCP->isLost || !TCP->socket.send(wireBytes(request, headerSize + request.Len), longestExchange);
     if (TCP->isLost)
         return tl::unexpected(TVKNET_SEND_FAILED);
 
@@ -79,7 +81,8 @@ int32_t OpenTvkNet(const char *IPaddress, uint32_t PortNum)
     using platform::Socket;
     netlib::TCP.reset();
     // Address 0, which is what a name becomes, would reach this very computer.
-    const quint32 address = platform::parseAddress(net::TrimIPaddr(QString::fromLatin1(IPaddress))).value_or(0);
+    const quint32 address =
+        platform::parseAddress(net::TrimIPaddr(QString::fromLatin1(IPaddress))).value_or(0);
     auto socket = Socket::open(Socket::Kind::Tcp);
     if (address == 0 || !socket || !socket->connect({address, quint16(PortNum)}, netlib::longestConnect))
         return TVKNET_NOT_CONNECTED;

@@ -62,8 +62,8 @@ int32_t PingTvkNet_1_1(u16 *APIVersion, u8 *ExeMajor, u8 *ExeMinor, u16 *ExeBuil
     });
 }
 
-int32_t PingTvkNet_1_2(char *SystemID, u8 *SystemType, u16 *ControllerBoards, u16 *TestChannels, u16 *AuxBoards,
-                       u16 *AuxChannels, u16 *SMB1Boards, u16 *SMB3Boards)
+int32_t PingTvkNet_1_2(char *SystemID, u8 *SystemType, u16 *ControllerBoards, u16 *TestChannels,
+                       u16 *AuxBoards, u16 *AuxChannels, u16 *SMB1Boards, u16 *SMB3Boards)
 {
     return exchange(message(Request::SystemInfo), [&](const TUDPData &reply) {
         const auto info = reply.get<TSystemInfo>();

@@ -4,8 +4,8 @@
 /* Drives a tester over the TCP port of its remote control (57560 by default). Plain C, for any host.
  *
  * Call OpenTvkNet, any number of requests, and CloseTvkNet, from one thread at a time. Each request waits for
- * its reply, a second at most, and writes its outputs only when it returns TVKNET_OK. That result says that the
- * tester has answered, not that it has agreed: read the channel's status to see what became of a command.
+ * its reply, a second at most, and writes its outputs only when it returns TVKNET_OK. That result says that
+ * the tester has answered, not that it has agreed: read the channel's status to see what became of a command.
  *
  * Channels count from 0. Texts are Windows-1252. Times are seconds since 1904, less one hour. */
 
@@ -31,10 +31,12 @@ int32_t PingTvkNet_0_0(void);
 
 /* Versions */
 int32_t PingTvkNet_1_1(uint16_t *APIVersion, uint8_t *ExeMajor, uint8_t *ExeMinor, uint16_t *ExeBuild,
-                       uint8_t *DllMajor, uint8_t *DllMinor, uint16_t *DllBuild, double *ExeDT, double *DllDT);
+                       uint8_t *DllMajor, uint8_t *DllMinor, uint16_t *DllBuild, double *ExeDT,
+                       double *DllDT);
 /* The system; SystemID takes 50 bytes, without a terminator */
-int32_t PingTvkNet_1_2(char *SystemID, uint8_t *SystemType, uint16_t *ControllerBoards, uint16_t *TestChannels,
-                       uint16_t *AuxBoards, uint16_t *AuxChannels, uint16_t *SMB1Boards, uint16_t *SMB3Boards);
+int32_t PingTvkNet_1_2(char *SystemID, uint8_t *SystemType, uint16_t *ControllerBoards,
+                       uint16_t *TestChannels, uint16_t *AuxBoards, uint16_t *AuxChannels,
+                       uint16_t *SMB1Boards, uint16_t *SMB3Boards);
 /* Whether a procedure exists; 0 also without a reply */
 int32_t PingTvkNet_1_3(const char *PProcName, uint8_t *ProcedurExists);
 
@@ -50,14 +52,16 @@ int32_t PingTvkNet_3_2(const uint16_t *Chan, double *VChg, double *VDis, double 
                        double *IDisR1);
 
 /* States, voltages and currents of Len channels from Chan on, 128 at most; 0 for those that don't exist */
-int32_t PingTvkNet_4_1(const uint16_t *Chan, const uint16_t *Len, uint8_t *PRF1, uint8_t *PRF2, uint16_t *PStat);
+int32_t PingTvkNet_4_1(const uint16_t *Chan, const uint16_t *Len, uint8_t *PRF1, uint8_t *PRF2,
+                       uint16_t *PStat);
 int32_t PingTvkNet_4_2(const uint16_t *Chan, const uint16_t *Len, float *PVolts);
 int32_t PingTvkNet_4_3(const uint16_t *Chan, const uint16_t *Len, float *PCurrents);
 /* Up to 48 auxiliary values, and their units of 4 characters each with one terminator: 193 bytes */
 int32_t PingTvkNet_4_4(const uint16_t *Chan, uint16_t *Len, float *PValues);
 int32_t PingTvkNet_4_5(const uint16_t *Chan, uint16_t *Len, char *PUnits);
 /* The names of the test, into 26, 81, 26 and 81 bytes */
-int32_t PingTvkNet_4_6(const uint16_t *Chan, char *PTestName, char *PComment, char *PProcName, char *PProcDesc);
+int32_t PingTvkNet_4_6(const uint16_t *Chan, char *PTestName, char *PComment, char *PProcName,
+                       char *PProcDesc);
 /* The channel's status */
 int32_t PingTvkNet_4_7(const uint16_t *Chan, uint8_t *RF1, uint8_t *RF2, uint16_t *Stat, uint32_t *LastRecNum,
                        uint32_t *Cycle, uint16_t *Step, float *TestTime, float *StepTime, float *Capacity,
@@ -79,9 +83,10 @@ int32_t PingTvkNet_6_4(const uint16_t *Chan);
 int32_t PingTvkNet_6_5(const uint16_t *Chan);
 int32_t PingTvkNet_6_6(const uint16_t *Chan);
 /* Starts direct mode, and sets its output; CurrentRange is 1 to 4, ChMode 'C', 'D' or 'R' */
-int32_t PingTvkNet_6_7(const uint16_t *Chan, const char *PTestName, const float *Current, const float *Voltage,
-                       const float *Power, const float *Resistance, const uint8_t *CurrentRange,
-                       const uint8_t *ChMode, const float *DataTime, const float *DataV, const float *DataI);
+int32_t PingTvkNet_6_7(const uint16_t *Chan, const char *PTestName, const float *Current,
+                       const float *Voltage, const float *Power, const float *Resistance,
+                       const uint8_t *CurrentRange, const uint8_t *ChMode, const float *DataTime,
+                       const float *DataV, const float *DataI);
 int32_t PingTvkNet_6_8(const uint16_t *Chan, const float *Current, const float *Voltage, const float *Power,
                        const float *Resistance, const uint8_t *CurrentRange, const uint8_t *ChMode);
 /* Sets variable 1 to 15 */

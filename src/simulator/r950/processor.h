@@ -20,7 +20,7 @@ public:
     bool isInLoader = false;
     quint8 product = 0;
     std::optional<qsizetype> deafAfterBlocks; // from then on it takes no block
-    bool tellsProductWhenMeasuring = false;  // as some auxiliary boards do
+    bool tellsProductWhenMeasuring = false;   // as some auxiliary boards do
     QByteArray image;
     Clock::time_point begun, ended; // of the last upload
     std::map<records::R950LoaderCommand, int> heard;

@@ -25,7 +25,8 @@ int hexDigit(QChar character)
 
 extern "C" quint32 IsInRange(const char *range, const qint32 *value)
 {
-    return guarded(rangePlace, 0u, [&] { return formats::rangeHolds(range, required(value)) ? inRange : 0u; });
+    return guarded(rangePlace, 0u,
+                   [&] { return formats::rangeHolds(range, required(value)) ? inRange : 0u; });
 }
 
 qint32 HexStrToIntDef(QStringView text, qint32 fallback)

@@ -21,7 +21,8 @@ constexpr int sendsPerBlock = 3;
 std::optional<QString> imageOf(R950Product product)
 {
     using enum R950Product;
-    if (platform::isOneOf(product, MiniBrick, MiniAuxiliary) || (product >= R560Controller && product <= R560ComboBrick))
+    if (platform::isOneOf(product, MiniBrick, MiniAuxiliary)
+        || (product >= R560Controller && product <= R560ComboBrick))
         return std::nullopt;
     const auto [processor, brick, controller] = r950ChannelImages;
     return product == Controller  ? controller
@@ -152,7 +153,8 @@ void ProgramThem(AuxLink &link, const ProgrammingPass &pass, const std::stop_tok
             continue;
         if (pass.handOver)
             return pass.handOver();
-        if (const auto image = imageOf(R950Product(*product)); image && program(upload, address, *image, pass, stop))
+        if (const auto image = imageOf(R950Product(*product));
+            image && program(upload, address, *image, pass, stop))
             restoreCalibration(link, pass, stop);
     }
 }

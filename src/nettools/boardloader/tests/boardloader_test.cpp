@@ -25,9 +25,18 @@ using testing::HasSubstr;
 
 constexpr quint32 network = 0xC0A87F00;
 constexpr quint16 port = 16389;
-constexpr Pace quick{.query = 100ms, .identify = 300ms, .begin = 300ms, .block = 300ms, .rest = 10ms,
-                     .bricksAhead = 600ms, .firstDiscovery = 1ms, .statusCycle = 10ms, .backgroundCycle = 100ms,
-                     .beforeHiding = 200ms, .countdown = 50ms, .configurationCheck = 0ms};
+constexpr Pace quick{.query = 100ms,
+                     .identify = 300ms,
+                     .begin = 300ms,
+                     .block = 300ms,
+                     .rest = 10ms,
+                     .bricksAhead = 600ms,
+                     .firstDiscovery = 1ms,
+                     .statusCycle = 10ms,
+                     .backgroundCycle = 100ms,
+                     .beforeHiding = 200ms,
+                     .countdown = 50ms,
+                     .configurationCheck = 0ms};
 const QString systemIni = "C:\\Trevik\\System\\Lab1\\System.ini";
 
 TTrevikSystem install(const QByteArray &hardware, int systemType = 7)
@@ -114,8 +123,7 @@ TEST_F(Upload, DoesNotTakeALateReplyForThatOfALostBlock)
             board->setFaults(next);
         };
         once([&] { return progress.Block > 0; }, {.lateReplies = 1, .delay = 450ms});
-        once([&] { return heard(R950LoaderCommand::Block) > progress.Block; },
-             {.lostRequests = 1});
+        once([&] { return heard(R950LoaderCommand::Block) > progress.Block; }, {.lostRequests = 1});
     });
     must(upload(image));
     EXPECT_EQ(board->with(&R950Processor::image), image);
@@ -123,20 +131,24 @@ TEST_F(Upload, DoesNotTakeALateReplyForThatOfALostBlock)
 
 TEST(ProgressBar, HasTenPlaces)
 {
-    for (const auto &[percent, bar] : std::map<float, QString>{
-             {0, "----------"}, {5, "----------"}, {7, "▏---------"}, {25, "██--------"}, {100, "██████████"}})
+    for (const auto &[percent, bar] : std::map<float, QString>{{0, "----------"},
+                                                               {5, "----------"},
+                                                               {7, "▏---------"},
+                                                               {25, "██--------"},
+                                                               {100, "██████████"}})
         EXPECT_EQ(ProgressBarText(percent), bar);
 }
 
 TEST(Discovery, TellsWhoAnswersAtEachAddressOfASingleSystem)
 {
-    const TTrevikSystem system = install("Channel_Controller_Boards=1\nMax_Channels=3\nR950_BuckBoost_Style=1\n"
-                                         "R950_BuckBoost_Address=192.168.127.79\n");
+    const TTrevikSystem system =
+        install("Channel_Controller_Boards=1\nMax_Channels=3\nR950_BuckBoost_Style=1\n"
+                "R950_BuckBoost_Address=192.168.127.79\n");
     EXPECT_EQ(must(platform::IniFile::load(systemIni))
                   .readInt(u"Hardware_Configuration", u"R950_Processor_Board_Port", 0),
               port);
-    const std::array boards{bootLoaderAt(40, 1), bootLoaderAt(41, 33), bootLoaderAt(42, 3), bootLoaderAt(79, 4),
-                            bootLoaderAt(80, 3)};
+    const std::array boards{bootLoaderAt(40, 1), bootLoaderAt(41, 33), bootLoaderAt(42, 3),
+                            bootLoaderAt(79, 4), bootLoaderAt(80, 3)};
     boards[4]->with([](R950Processor &aux) { aux.tellsProductWhenMeasuring = true; });
     must(simulator::setReachable(network | 43, false));
 
@@ -149,13 +161,14 @@ TEST(Discovery, TellsWhoAnswersAtEachAddressOfASingleSystem)
     EXPECT_THAT(
         lines.mid(3),
         testing::ElementsAre(
-            "[System.ini] -- Controller Brd(s): [1], Brick(s): [3], Aux Brd(s): [1], Buck-Boost-Chan: [3]", "",
-            "-- Discover Board(s)", "[Ctlr]\tping: 192.168.127.40, resp: 0 ms -- pdt-id: 1",
+            "[System.ini] -- Controller Brd(s): [1], Brick(s): [3], Aux Brd(s): [1], Buck-Boost-Chan: [3]",
+            "", "-- Discover Board(s)", "[Ctlr]\tping: 192.168.127.40, resp: 0 ms -- pdt-id: 1",
             "[Brk1]\tping: 192.168.127.41, resp: 0 ms -- pdt-id: 33",
             "[Brk2]\tping: 192.168.127.42, resp: 0 ms -- pdt-id: 3: Error <bad id>, wants 2, 4, 16 or 33",
             "[Brk3]\tping: 192.168.127.43, resp: None",
             "[Buck-Boost-Chan0]\tping: 192.168.127.79, resp: 0 ms -- pdt-id: 4",
-            "[Buck-Boost-Chan1]\tping: 192.168.127.80, resp: 0 ms -- pdt-id: 3: Error <bad id>, wants 2, 4, 16 or 33",
+            "[Buck-Boost-Chan1]\tping: 192.168.127.80, resp: 0 ms -- pdt-id: 3: Error <bad id>, wants 2, 4, "
+            "16 or 33",
             "[Aux1]\tping: 192.168.127.80, resp: 0 ms -- pdt-id: 3"));
     ASSERT_EQ(found.size(), 4u);
     EXPECT_EQ(found[1].BinFile, "C:\\Trevik\\R560_BRICK.bin");
@@ -168,7 +181,8 @@ TEST(Downloader, ProgramsTwelveUnreliableBoardsInOrderAndThenWatchesForMore)
     for (int product = 1; product <= 5; ++product)
         test::putFile(ProductImage(system, product), imageFor(product, 5000));
     const simulator::BootLoaders boards = must(simulator::startBootLoaders());
-    TDownloadForm window(system, [] { return true; }, quick);
+    TDownloadForm window(
+        system, [] { return true; }, quick);
     window.show();
 
     ASSERT_TRUE(eventually([&] { return boards[1]->with(&R950Processor::image).size() > 0; }));
@@ -203,7 +217,8 @@ TEST(Downloader, RunsEightAtATimeAndKeepsFailuresInViewUntilTheTesterRuns)
         boards.back()->with([](R950Processor &board) { board.deafAfterBlocks = 1; });
     }
     bool testerRuns = false;
-    TDownloadForm window(system, [&] { return testerRuns; }, quick);
+    TDownloadForm window(
+        system, [&] { return testerRuns; }, quick);
     window.show();
     ASSERT_TRUE(eventually([&] { return QString::fromStdString(logOf(window)).count("Failed!") == 9; }));
     EXPECT_GT(boards[8]->with(&R950Processor::begun) - boards[0]->with(&R950Processor::begun), 600ms);
@@ -217,14 +232,16 @@ TEST(Downloader, RunsEightAtATimeAndKeepsFailuresInViewUntilTheTesterRuns)
 
 TEST(Downloader, CountsDownWithNothingToDoUnlessItIsCancelled)
 {
-    TDownloadForm idle(install("", 0), [] { return false; }, quick);
+    TDownloadForm idle(
+        install("", 0), [] { return false; }, quick);
     idle.show();
     ASSERT_TRUE(eventually([&] { return idle.result() == QDialog::Accepted; }));
     EXPECT_THAT(logOf(idle), ContainsRegex("No board.s. to download.*Closing in .0."));
 
     Pace slow = quick;
     slow.countdown = 300ms;
-    TDownloadForm bad(install("Channel_Controller_Boards=1\nMax_Channels=0\n"), [] { return false; }, slow);
+    TDownloadForm bad(
+        install("Channel_Controller_Boards=1\nMax_Channels=0\n"), [] { return false; }, slow);
     bad.show();
     auto &button = test::child<QPushButton>(bad, "BitBtn1");
     ASSERT_TRUE(eventually([&] { return button.text().startsWith("Cancel ["); }));

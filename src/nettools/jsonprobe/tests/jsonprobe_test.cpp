@@ -40,7 +40,8 @@ TEST(ReplyText, CountsTheStepFromOneAndIsIndented)
     const QByteArray status = R"({"FClass":4,"FNum":7,"Step":5,"x":1})";
     EXPECT_TRUE(shownReply(status, SystemMode::Legacy).contains("\"Step\":6,"));
     EXPECT_EQ(shownReply(status + "\r\n{}", SystemMode::VeruZuv), status + "\n{}");
-    EXPECT_EQ(reindented(R"({"a":"{,","b":[1,2]})"), "{\n  \"a\":\"{,\",\n  \"b\":\n  [\n    1,\n    2\n  ]\n}\n");
+    EXPECT_EQ(reindented(R"({"a":"{,","b":[1,2]})"),
+              "{\n  \"a\":\"{,\",\n  \"b\":\n  [\n    1,\n    2\n  ]\n}\n");
     forEachMutation(status, [](const QByteArray &reply) {
         std::ignore = valueInReply(reindented(shownReply(reply, SystemMode::Legacy)), "Step");
     });
@@ -72,14 +73,16 @@ protected:
 
 TEST_F(Probe, SendsTheEditorsTextAndShowsTheReply)
 {
-    tester.alwaysAnswer(R"({"jsonrpc":"2.0","result":{"FClass":4,"FNum":7,"RF1":2,"Step":1,"Voltage":3.7},"id":1987})");
+    tester.alwaysAnswer(
+        R"({"jsonrpc":"2.0","result":{"FClass":4,"FNum":7,"RF1":2,"Step":1,"Voltage":3.7},"id":1987})");
     child<QSpinBox>(window, "ChanSE").setValue(12);
     click(window, "Msg_4_7_Btn");
     click(window, "SendBtn");
-    EXPECT_THAT(tester.take(),
-                ElementsAre("{\r\n  \"jsonrpc\": \"2.0\",\r\n  \"method\": \"TvkNet\",\r\n  \"params\":\r\n  {\r\n"
-                            "    \"FClass\": 4,\r\n    \"FNum\": 7,\r\n    \"Chan\": 11\r\n  },\r\n"
-                            "  \"id\": 1987\r\n}\r\n"));
+    EXPECT_THAT(
+        tester.take(),
+        ElementsAre("{\r\n  \"jsonrpc\": \"2.0\",\r\n  \"method\": \"TvkNet\",\r\n  \"params\":\r\n  {\r\n"
+                    "    \"FClass\": 4,\r\n    \"FNum\": 7,\r\n    \"Chan\": 11\r\n  },\r\n"
+                    "  \"id\": 1987\r\n}\r\n"));
     ASSERT_TRUE(eventually([&] { return window.reply().contains("\"Step\":2"); }));
     click(window, "FormatBtn");
     lookAt(window);

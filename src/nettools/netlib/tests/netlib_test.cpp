@@ -44,7 +44,8 @@ TEST_F(NetLib, SendsWhatTheTesterExpects)
     expect(PingTvkNet_6_2(&four, &four, "abc", "/x/Road.000", nullptr, &two, &four),
            header(6, 2, 65535, 137) + "\1\1" + padded("abc", 25) + padded("Road", 105) + packed(two, four));
     expect(PingTvkNet_6_7(&channel, "", &one, &two, &one, &two, &four, &charge, &two, &one, &one),
-           header(6, 7, 5, 55) + padded("", 25, ' ') + packed(one, two, one, two, four, charge, two, one, one));
+           header(6, 7, 5, 55) + padded("", 25, ' ')
+               + packed(one, two, one, two, four, charge, two, one, one));
     expect(PingTvkNet_6_8(&channel, &two, &one, &one, &two, &four, &charge),
            header(6, 8, 5, 18) + packed(two, one, one, two, four, charge));
     expect(PingTvkNet_6_9(&channel, &four, &two), header(6, 9, 5, 5) + packed(four, two));
@@ -55,9 +56,11 @@ TEST_F(NetLib, HandsOutTheFieldsOfAReply)
     uint8_t major = 0, minor = 0, other = 0, address = 9;
     uint16_t api = 0, build = 0, word = 0;
     double exe = 0, dll = 0;
-    tester.alwaysAnswer(header(1, 1, 0, 26) + packed(uint16_t(1), 0x0601002Au, 0u, int64_t(0), int64_t(86400)));
+    tester.alwaysAnswer(header(1, 1, 0, 26)
+                        + packed(uint16_t(1), 0x0601002Au, 0u, int64_t(0), int64_t(86400)));
     ASSERT_EQ(PingTvkNet_1_1(&api, &major, &minor, &build, &other, &other, &word, &exe, &dll), TVKNET_OK);
-    EXPECT_EQ(std::tie(api, major, minor, build, exe, dll), std::tuple(1, 6, 1, 42, 2082841200.0, 2082927600.0));
+    EXPECT_EQ(std::tie(api, major, minor, build, exe, dll),
+              std::tuple(1, 6, 1, 42, 2082841200.0, 2082927600.0));
 
     char units[193];
     tester.alwaysAnswer(header(4, 5, 5, 2) + "V   degCjunk");
@@ -107,7 +110,8 @@ TEST_F(NetLib, TellsALostConnectionFromNone)
 TEST_F(NetLib, StaysInsideTheCallersBuffersWhateverTheReplySays)
 {
     forEachMutation(packed(uint16_t(2)) + QByteArray(900, 'x'), [&](const QByteArray &rest) {
-        tester.follow([rest](const QByteArray &request) { return request.left(6) + padded(rest.left(3000), 902); });
+        tester.follow(
+            [rest](const QByteArray &request) { return request.left(6) + padded(rest.left(3000), 902); });
         std::vector<float> values(48), currents(128);
         std::vector<char> units(193);
         uint16_t count = 0;

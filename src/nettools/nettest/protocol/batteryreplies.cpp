@@ -107,7 +107,8 @@ QStringList BatteryReplies::TSMBScanList::take(const TUDPData &reply, int testCh
         *this = {testChannel, list};
     QStringList lines{"Num of Registers =   " + dec(list.NumOfRegs)};
     for (const TAsSMBScanField &field : fieldsOf(list)) {
-        lines << " " << "Device address   = " + hex(field.dev_addrs) << "Register address = " + hex(field.reg_addrs)
+        lines << " "
+              << "Device address   = " + hex(field.dev_addrs) << "Register address = " + hex(field.reg_addrs)
               << "Ptr  (Dec)        =   " + dec(field.Offset) << "Len (Dec)        =   " + dec(field.Len);
     }
     return lines;
@@ -117,10 +118,11 @@ QStringList BatteryReplies::TSMBScanList::split(const TUDPData &rawData) const
 {
     if (SMB.NumOfRegs == 0)
         return {"Number of SMB Register is 0."};
-    QStringList lines{"Test Chan        =   " + dec(Chan), "Device address   = " + hex(SMB.Fields[0].dev_addrs),
-                      "Format           =   2"};
+    QStringList lines{"Test Chan        =   " + dec(Chan),
+                      "Device address   = " + hex(SMB.Fields[0].dev_addrs), "Format           =   2"};
     for (const TAsSMBScanField &field : fieldsOf(SMB)) {
-        lines << " " << "Register address   = " + hex(field.reg_addrs) << "Len (Dec)          =   " + dec(field.Len)
+        lines << " "
+              << "Register address   = " + hex(field.reg_addrs) << "Len (Dec)          =   " + dec(field.Len)
               << "Data:";
         for (const char byte : payloadBytes(rawData, field.Offset, field.Len))
             lines << "         " + dec(u8(byte));

@@ -86,7 +86,8 @@ bool ChannelSheet::take(const TUDPData &reply)
         fill(reply, TestTime, {"Test Time"}, threeDecimals);
         return true;
     case Request::StepInfo:
-        fill(reply, RF1, {"RF1", "RF2", "Stat", "Voltage", "Current", "Test Time", "Step No.", "Step Type", "Option"},
+        fill(reply, RF1,
+             {"RF1", "RF2", "Stat", "Voltage", "Current", "Test Time", "Step No.", "Step Type", "Option"},
              stepTexts);
         return true;
     case Request::BulkStatus:

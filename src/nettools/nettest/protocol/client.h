@@ -21,7 +21,8 @@ public:
     // A tester with 64 global flags and 50 variables.
     bool isNextGen() const { return APIVersion == 2; }
 
-    // These do wait, and take the first reply whatever it is. `Timeout`, in ms, becomes the time that it took.
+    // These do wait, and take the first reply whatever it is. `Timeout`, in ms, becomes the time that it
+    // took.
     bool GetSysInfo(TUDPData &TxData, qint32 &Timeout);
     bool GetStatus(TUDPData &TxData, qint32 &Timeout);
     bool GetVoltage(TUDPData &TxData, qint32 &Timeout);

@@ -75,7 +75,8 @@ std::optional<QString> resultOfCommand(const TUDPData &reply)
     case Request::CheckStart:
         return inWords(result, checkResults, "Unknown problem ");
     case Request::NextEventText:
-        return reply.Len == 0 ? "No more error messages" : platform::fromAnsi(payloadBytes(reply, 0, reply.Len));
+        return reply.Len == 0 ? "No more error messages"
+                              : platform::fromAnsi(payloadBytes(reply, 0, reply.Len));
     case Request::Restart:
         return inWords(result, restartResults, "Unknown problem ");
     case Request::SmbStopScanning:

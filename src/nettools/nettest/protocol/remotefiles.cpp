@@ -17,15 +17,18 @@ constexpr int transferHead = sizeof(TFileTransferData);
 QByteArray listingRequest(FileKind type, ListCommand command)
 {
     const TFileListData data{type, command};
-    return request(Request::FileListing, allChannels, bytesOf(data).first(offsetof(TFileListData, NumberOfFiles)));
+    return request(Request::FileListing, allChannels,
+                   bytesOf(data).first(offsetof(TFileListData, NumberOfFiles)));
 }
 
 void showError(const TUDPData &reply)
 {
     const QString way = reply.request() == Request::FileSend ? "Tx" : "Rx";
-    const QString text = platform::fromAnsi(payloadBytes(reply, transferHead, fileBlockSize)).section(QChar(), 0, 0);
-    platform::notify({QString("File %1 error no %2").arg(way).arg(u16(reply.get<TFileTransferData>().ErrorCode))},
-                     [text] { platform::notify({text}); });
+    const QString text =
+        platform::fromAnsi(payloadBytes(reply, transferHead, fileBlockSize)).section(QChar(), 0, 0);
+    platform::notify(
+        {QString("File %1 error no %2").arg(way).arg(u16(reply.get<TFileTransferData>().ErrorCode))},
+        [text] { platform::notify({text}); });
 }
 
 } // namespace
@@ -97,8 +100,9 @@ void RemoteFiles::take(const TUDPData &reply, qsizetype size)
         return;
     m_transfer.reset();
     onSendProgress(0);
-    platform::notify(goesOn ? platform::Message{"Done"}
-                            : platform::Message{.text = goesOn.error(), .severity = platform::Severity::Error});
+    platform::notify(goesOn
+                         ? platform::Message{"Done"}
+                         : platform::Message{.text = goesOn.error(), .severity = platform::Severity::Error});
 }
 
 Result<bool> RemoteFiles::SendDataBlock()

@@ -75,7 +75,8 @@ QStringList specifications(const TUDPData &reply)
     // In the order of TChannelSpec, behind the tick.
     const std::pair<QStringList, const char *> groups[] = {
         {{"Vmax", "Vmin", "VSafeMax", "VSafeMin"}, " V"},
-        {{"IR4Chg", "IR3Chg", "IR2Chg", "IR1Chg", "IR4Dis", "IR3Dis", "IR2Dis", "IR1Dis", "ISafeChg", "ISafeDis"},
+        {{"IR4Chg", "IR3Chg", "IR2Chg", "IR1Chg", "IR4Dis", "IR3Dis", "IR2Dis", "IR1Dis", "ISafeChg",
+          "ISafeDis"},
          " A"},
         {{"PBatSafeChg", "PBatSafeDis", "PChanSafeChg", "PChanSafeDis"}, " W"},
         {{"PSVChg", "PSVDis"}, " V"}};
@@ -115,10 +116,12 @@ QStringList names(const TUDPData &reply)
     QStringList texts{trimmedText(fixed.TestName), trimmedText(fixed.Comment), trimmedText(fixed.ProcName),
                       trimmedText(fixed.ProcDesc)};
     if (reply.request() == Request::Names) {
-        std::ranges::transform(nameBlock(reply, 0, int(texts.size())), texts.begin(),
-                               [](const QByteArray &text) { return platform::trim(platform::fromAnsi(text)); });
+        std::ranges::transform(
+            nameBlock(reply, 0, int(texts.size())), texts.begin(),
+            [](const QByteArray &text) { return platform::trim(platform::fromAnsi(text)); });
     }
-    return {"Test name: " + texts[0], "Comment: " + texts[1], "Proc name: " + texts[2], "Proc desc: " + texts[3]};
+    return {"Test name: " + texts[0], "Comment: " + texts[1], "Proc name: " + texts[2],
+            "Proc desc: " + texts[3]};
 }
 
 QStringList status(const TAsChannelStatus &now, nettools::SystemMode mode)

@@ -114,8 +114,10 @@ Result<QByteArray> setStartData(int channel, const QString &test, const QString 
         return failure("Not a legal channel value");
     if (*cRate <= 0)
         return failure("C Rate must be larger than 0");
-    TAsChannelStartData data{
-        .TotCycles = cycles, .CRate = *cRate, .TestNameLen = u8(name.size()), .CommentLen = u8(remark.size())};
+    TAsChannelStartData data{.TotCycles = cycles,
+                             .CRate = *cRate,
+                             .TestNameLen = u8(name.size()),
+                             .CommentLen = u8(remark.size())};
     std::ranges::copy(name + remark, data.NameComment.begin());
     return request(Request::SetStartData, channel, bytesOf(data));
 }

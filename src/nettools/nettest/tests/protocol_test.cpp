@@ -54,7 +54,8 @@ TEST(Replies, AreToldInWords)
     const TUDPData status = messageFrom(padded(header(4, 7), 20) + '\5');
     EXPECT_TRUE(messageAbout(status, SystemMode::Legacy)->contains("\nStep: 6\n"));
     EXPECT_TRUE(messageAbout(status, SystemMode::VeruZuv)->contains("\nStep: 5\n"));
-    EXPECT_TRUE(messageAbout(messageFrom(padded(header(3, 1), 88) + packed(-2.f)), {})->endsWith("PSVDis: -2.0 V\n"));
+    EXPECT_TRUE(
+        messageAbout(messageFrom(padded(header(3, 1), 88) + packed(-2.f)), {})->endsWith("PSVDis: -2.0 V\n"));
 }
 
 TEST(Replies, RawDataAreSplitByTheScanListOfTheSameChannel)
@@ -65,9 +66,9 @@ TEST(Replies, RawDataAreSplitByTheScanListOfTheSameChannel)
     must(replies.linesFor(messageFrom(header(7, 5) + "\1\x16\x0A\1\2"), {9}));
     must(replies.linesFor(messageFrom(header(7, 5)), {9})); // an empty list replaces none
     EXPECT_THAT(must(replies.linesFor(raw, {9})),
-                ElementsAre("Test Chan        =   9", "Device address   = 0x16", "Format           =   2", " ",
-                            "Register address   = 0x0A", "Len (Dec)          =   2", "Data:", "         2",
-                            "         3"));
+                ElementsAre("Test Chan        =   9", "Device address   = 0x16", "Format           =   2",
+                            " ", "Register address   = 0x0A", "Len (Dec)          =   2",
+                            "Data:", "         2", "         3"));
     EXPECT_FALSE(replies.linesFor(raw, {10}));
     EXPECT_THAT(must(replies.linesFor(messageFrom(header(7, 22, 0, 3)), {})), ElementsAre("Result: Fail"));
 }
@@ -94,7 +95,8 @@ class Transfers : public testing::Test
 protected:
     void reply(int number, char operation, u16 block, const QByteArray &data = {})
     {
-        const QByteArray bytes = header(1, number, 65535, 4 + data.size()) + '\3' + operation + packed(block) + data;
+        const QByteArray bytes =
+            header(1, number, 65535, 4 + data.size()) + '\3' + operation + packed(block) + data;
         files.take(messageFrom(bytes), bytes.size());
     }
 

@@ -74,26 +74,28 @@ TEST_F(Window, SendsEachRequestForTheSelectedChannel)
 {
     openUdp();
     grid.selectRow(2);
-    const FileAnswers files({"C:\\P\\Road.000", "C:\\P\\Day.QRF", putFile("C:\\data.bin", QByteArray(70, 'd'))});
+    const FileAnswers files(
+        {"C:\\P\\Road.000", "C:\\P\\Day.QRF", putFile("C:\\data.bin", QByteArray(70, 'd'))});
     EXPECT_EQ(sentBy("Btn3_1"), header(3, 1, 2, 1) + '\0');
     EXPECT_EQ(sentBy("Btn4_3"), padded(header(4, 3, 0, 128), 512));
     EXPECT_EQ(sentBy("Btn6_5"), header(6, 5, 2));
     EXPECT_EQ(sentBy("Btn1_3", {"Road.000"}), header(1, 3, 65535, 4) + "Road");
     EXPECT_EQ(sentBy("Btn8_1", {"ann", "pw"}), header(8, 1, 0, 7) + "\3ann\2pw");
-    EXPECT_EQ(sentBy("Btn6_2", {"T", "hi"}),
-              header(6, 2, 65535, 211) + padded(packed(u8(3), u8(0), 1.f), 51) + padded("\1T\4Road\2hi", 160));
+    EXPECT_EQ(sentBy("Btn6_2", {"T", "hi"}), header(6, 2, 65535, 211) + padded(packed(u8(3), u8(0), 1.f), 51)
+                                                 + padded("\1T\4Road\2hi", 160));
     EXPECT_EQ(sentBy("RegimeBtn", {QString(30, u'n'), ""}),
               header(6, 2, 2, 211) + "\2\2" + padded(QByteArray(25, 'n'), 130) + padded(packed(1.f), 9)
                   + padded(packed(1.f), 18) + packed(i16(-1)) + QByteArray(25, ' ') + padded("Day", 25));
     EXPECT_EQ(sentBy("Btn6_14", {" T ", "hi", "0,5"}),
               header(6, 14, 2, 566) + padded(packed(0, 1000, 0.5f), 52) + padded("\1\2Thi", 514));
     type(window, "CurrentEdit", "1.5");
-    EXPECT_EQ(sentBy("Btn6_7", {"D"}), padded(header(6, 7, 2, 128) + padded("D", 25) + packed(1.5f, 0, 0, 0) + "\4C"
-                                                  + packed(1.f, 0.1f, 0.01f),
+    EXPECT_EQ(sentBy("Btn6_7", {"D"}), padded(header(6, 7, 2, 128) + padded("D", 25) + packed(1.5f, 0, 0, 0)
+                                                  + "\4C" + packed(1.f, 0.1f, 0.01f),
                                               512));
     EXPECT_EQ(sentBy("Btn7_9"), padded(header(7, 9, 8, 300) + "\x40\1" + QByteArray(60, 'd'), 512));
-    EXPECT_EQ(sentBy("Btn7_21", {"2", "4", "7", "13", " V "}),
-              header(7, 21, 8, 34) + "\x3F\x40\2\4" + packed(u16(7)) + padded("V", 25) + packed(u16(13), u8(22)));
+    EXPECT_EQ(sentBy("Btn7_21", {"2", "4", "7", "13", " V "}), header(7, 21, 8, 34) + "\x3F\x40\2\4"
+                                                                   + packed(u16(7)) + padded("V", 25)
+                                                                   + packed(u16(13), u8(22)));
 
     type(window, "CurrentEdit", "x");
     click(window, "Btn6_8");
@@ -107,7 +109,8 @@ TEST_F(Window, ShowsListsInTheGridAndBatteriesInTheMemo)
     openUdp();
     QByteArray bulk = header(4, 13, 0, 48);
     for (int channel = 0; channel < 48; ++channel)
-        bulk += padded(packed(u8(2), u8(1), u16(2), 3.7f, -0.25f, 3600.f, 24.5f), 76) + packed(float(channel));
+        bulk +=
+            padded(packed(u8(2), u8(1), u16(2), 3.7f, -0.25f, 3600.f, 24.5f), 76) + packed(float(channel));
     window.client().HandleReply(bulk);
     window.client().HandleReply(header(7, 14, 8, 12) + packed(u8(1), u8(22), u16(260), 4.85f, u16(50)));
     const QAbstractItemModel &model = *grid.model();

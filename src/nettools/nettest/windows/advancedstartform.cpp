@@ -33,6 +33,8 @@ QWidget *TAdvancedStartForm::testFields()
     auto *form = new Form;
     form->add("Test channel", textField("ChannelEdit", QString::number(m_channel + 1)))->setReadOnly(true);
     TestNameEdit = form->add("Test Name", textField("TestNameEdit", "Random"));
+    TestNameEdit->setMinimumWidth(
+        fontMetrics().horizontalAdvance(QString(sizeof(TRestartData::TestName), u'0')));
     ProcEdit = form->add("Procedure", textField("ProcEdit"));
     CommentEdit = form->add("Comment", textField("CommentEdit"));
     CRateEdit = form->add("C-Rate", new NumberField("CRateEdit", {}, 1));
@@ -55,7 +57,7 @@ QWidget *TAdvancedStartForm::stateFields()
     EnergyEdit = form->add("Energy (Wh)", new NumberField("EnergyEdit", {}, unchanged));
     TestStepSE = form->add("Test Step", spinBox("TestStepSE", unchanged, 127, unchanged));
     CycleSE = form->add("Cycle", spinBox("CycleSE", unchanged, mostCycles, unchanged));
-    for (int number = 1; QSpinBox *&loop : LoopSE) {
+    for (int number = 1; QSpinBox * &loop : LoopSE) {
         loop = spinBox(QString("Loop%1SE").arg(number), unchanged, mostCycles, unchanged);
         form->add(QString("Loop %1").arg(number++), loop);
     }
@@ -71,7 +73,8 @@ bool TAdvancedStartForm::eventFilter(QObject *field, QEvent *event)
 
 void TAdvancedStartForm::chooseFor(QLineEdit *field)
 {
-    if (const auto chosen = field == ProcEdit ? chooseProcedure(this) : chooseFileToOpen(this, {"Archived test"}))
+    if (const auto chosen =
+            field == ProcEdit ? chooseProcedure(this) : chooseFileToOpen(this, {"Archived test"}))
         field->setText(platform::fileNameOf(*chosen));
 }
 
@@ -85,8 +88,9 @@ QByteArray TAdvancedStartForm::restartRequest() const
                       .StartDataVersion = 1,
                       .Crate = valueOf(CRateEdit, 1),
                       .ChamberNum = u8(EVChamberSE->value()),
-                      .Options = u8(bit(Option0CB, restartAppends) | bit(Option1CB, restartUsesArchivedProcedure)
-                                    | bit(Option2CB, restartAddsShelfTime)),
+                      .Options =
+                          u8(bit(Option0CB, restartAppends) | bit(Option1CB, restartUsesArchivedProcedure)
+                             | bit(Option2CB, restartAddsShelfTime)),
                       .RemoveLastDataRecords = u8(RemoveDPSE->value()),
                       .TestTime = valueOf(TestTimeEdit),
                       .StepTime = valueOf(StepTimeEdit),

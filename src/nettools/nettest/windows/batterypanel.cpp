@@ -16,9 +16,13 @@ namespace {
 using platform::bytesOf;
 
 constexpr int genericLength = 300;
+constexpr int memoColumns = 36;
 constexpr int lastDataType = 4, lastFormatType = 13;
-constexpr TAsSMBPosSetup exampleSetup{
-    .BusType = 1, .DeviceAddr = smartBatteryAddress, .ClockFreqDivisor = 260, .BusLogicV = 4.85f, .AccessDelay = 50};
+constexpr TAsSMBPosSetup exampleSetup{.BusType = 1,
+                                      .DeviceAddr = smartBatteryAddress,
+                                      .ClockFreqDivisor = 260,
+                                      .BusLogicV = 4.85f,
+                                      .AccessDelay = 50};
 
 QByteArray bytesIn(std::initializer_list<const QSpinBox *> fields)
 {
@@ -46,6 +50,7 @@ BatteryPanel::BatteryPanel(RequestButtons &buttons) : QGroupBox("7: Smart Batter
 
     ReadSMB3Memo = new ColoredLog("ReadSMB3Memo", 0);
     ReadSMB3Memo->setLineWrapMode(QPlainTextEdit::NoWrap);
+    ReadSMB3Memo->setMinimumWidth(ReadSMB3Memo->fontMetrics().horizontalAdvance(QString(memoColumns, u'0')));
     auto *layout = new QHBoxLayout(this);
     layout->addWidget(group("SMB3 write", row({fields, commands})));
     layout->addWidget(ReadSMB3Memo, 1);
@@ -58,7 +63,9 @@ std::vector<RequestButton> BatteryPanel::requests()
     const auto bare = [this](Request kind) { return request(kind, channel()); };
     const auto empty = [this](Request kind) { return fullSized(kind, genericLength); };
     const auto addressed = [this](int length) {
-        return [=, this](Request kind) { return fullSized(kind, length, bytesIn({SMBBusAddrSE, SMBStartAddrSE})); };
+        return [=, this](Request kind) {
+            return fullSized(kind, length, bytesIn({SMBBusAddrSE, SMBStartAddrSE}));
+        };
     };
     const auto writeBytes = [this](Request kind) {
         return writeFile(kind, bytesIn({SMBStartAddrSE, SMBByteNumSE}), sizeof(TAsSMBWriteBytes::Data));
@@ -114,12 +121,13 @@ QByteArray BatteryPanel::busAccess() const
 Asked BatteryPanel::writeFile(Request kind, const QByteArray &head, int mostBytes)
 {
     using platform::File;
-    const auto path =
-        widgets::chooseFileToOpen(this, {.title = "Data to write", .filters = {"Binary file (*.bin)", "All files (*)"}});
+    const auto path = widgets::chooseFileToOpen(
+        this, {.title = "Data to write", .filters = {"Binary file (*.bin)", "All files (*)"}});
     if (!path)
         return std::nullopt;
-    const Result<QByteArray> data =
-        File::open(*path, File::Mode::Read).and_then([&](const File &file) { return file.readAt(0, mostBytes); });
+    const Result<QByteArray> data = File::open(*path, File::Mode::Read).and_then([&](const File &file) {
+        return file.readAt(0, mostBytes);
+    });
     if (data)
         return fullSized(kind, genericLength, head + *data);
     platform::notify({.text = data.error(), .severity = platform::Severity::Error});
@@ -134,7 +142,8 @@ Asked BatteryPanel::writeEntry() const
     if (!isUpTo(dataType, lastDataType))
         return std::nullopt;
     const auto errorValue = askWholeNumber("Enter Error Value", "Error Value (0-65535)", "65534");
-    const auto format = errorValue ? askWholeNumber("Enter Format Type", "Format Type (0-13)", "2") : std::nullopt;
+    const auto format =
+        errorValue ? askWholeNumber("Enter Format Type", "Format Type (0-13)", "2") : std::nullopt;
     if (!isUpTo(format, lastFormatType))
         return std::nullopt;
     const auto designator = platform::askText("Enter Designator", "Designator\n(up to 25 Charaters)");
@@ -154,7 +163,8 @@ Asked BatteryPanel::writeEntry() const
 
 void BatteryPanel::showReply(const TUDPData &reply)
 {
-    const Result<QStringList> lines = m_replies.linesFor(reply, {SMBTestChanSE->value(), SMBStartAddrSE->value()});
+    const Result<QStringList> lines =
+        m_replies.linesFor(reply, {SMBTestChanSE->value(), SMBStartAddrSE->value()});
     if (!lines)
         platform::notify({lines.error()});
     else if (!lines->isEmpty())

@@ -39,8 +39,9 @@ DirectModePanel::DirectModePanel(RequestButtons &buttons, std::function<int()> c
     m_dataTime->setText("1.0");
     m_dataVoltage = data->add("Data Voltage", new NumberField("DataVoltageEdit", {}, 0.1), "V");
     m_dataCurrent = data->add("Data Current", new NumberField("DataCurrentEdit", {}, 0.01), "A");
-    QWidget *commands = buttons.grid(1, {{"Start 7", Request::StartDirectMode, [this](Request) { return start(); }},
-                                         {"Set 8", Request::SetDirectOutput, [this](Request) { return set(); }}});
+    QWidget *commands =
+        buttons.grid(1, {{"Start 7", Request::StartDirectMode, [this](Request) { return start(); }},
+                         {"Set 8", Request::SetDirectOutput, [this](Request) { return set(); }}});
     (new QHBoxLayout(this))->addWidget(row({first, stretch, second, stretch, data, stretch, commands}));
 }
 
@@ -66,10 +67,12 @@ Asked DirectModePanel::start() const
                amperes = valueOf(m_dataCurrent);
     if (!out || !resistance || !time || !volts || !amperes)
         return invalidInput();
-    TAsStartDirectMode start{{},          out->Current, out->Voltage, out->Power, *resistance, out->CurrentRange,
-                             out->ChMode, *time,        *volts,       *amperes};
+    TAsStartDirectMode start{{},          out->Current,      out->Voltage, out->Power,
+                             *resistance, out->CurrentRange, out->ChMode,  *time,
+                             *volts,      *amperes};
     setText(start.TestName, *name);
-    return sizedRequest(Request::StartDirectMode, m_channel(), directLength, echoSize, platform::bytesOf(start));
+    return sizedRequest(Request::StartDirectMode, m_channel(), directLength, echoSize,
+                        platform::bytesOf(start));
 }
 
 Asked DirectModePanel::set() const
@@ -77,7 +80,8 @@ Asked DirectModePanel::set() const
     const auto out = output();
     if (!out)
         return invalidInput();
-    return sizedRequest(Request::SetDirectOutput, m_channel(), directLength, echoSize, platform::bytesOf(*out));
+    return sizedRequest(Request::SetDirectOutput, m_channel(), directLength, echoSize,
+                        platform::bytesOf(*out));
 }
 
 } // namespace nettest

@@ -23,8 +23,10 @@ struct FileType {
 };
 
 const std::map<FileKind, FileType> fileTypes = {
-    {FileKind::ActiveData, {"1: Active (numerical extension only, i.e. data files)", "Active data files (*.*)"}},
-    {FileKind::ArchivedData, {"2: Archive (numerical extension only, i.e. data files)", "Archive data files (*.*)"}},
+    {FileKind::ActiveData,
+     {"1: Active (numerical extension only, i.e. data files)", "Active data files (*.*)"}},
+    {FileKind::ArchivedData,
+     {"2: Archive (numerical extension only, i.e. data files)", "Archive data files (*.*)"}},
     {FileKind::Procedure, {"3: Procedur (*.000)", "Test procedures (*.000)"}},
     {FileKind::UserFunction, {"4: TvkUserFunctions (*.DLL)", "TvkUserFunctions (*.DLL)"}},
     {FileKind::CanProfile, {"5: CAN (*.CAN and *.DBC)", "CAN (*.CAN *.DBC)"}},
@@ -113,7 +115,8 @@ TFileListingForm::TFileListingForm(RemoteFiles &files, QWidget *parent)
 {
     QComboBox *types = typeChoice(FileKind::ActiveData, FileKind::Waveform);
     types->setItemText(indexIn(types, FileKind::Procedure), "3: Procedur (*.000 and *.999)");
-    add(row({types, button("GetListBtn", "Get List", [&files, types] { files.RequestFileListing(chosenIn(types)); }),
+    add(row({types,
+             button("GetListBtn", "Get List", [&files, types] { files.RequestFileListing(chosenIn(types)); }),
              stretch}));
     showAllColumns(*add(tableView("FileGrid", m_model), 1), 14);
     addClose(*this);
@@ -129,13 +132,15 @@ void TFileListingForm::showEvent(QShowEvent *event)
 }
 
 TFileTransferForm::TFileTransferForm(Direction direction, RemoteFiles &files, QWidget *parent)
-    : Dialog(direction == Send ? "FileSendForm" : "FileGetForm", direction == Send ? "File Send" : "File Get", parent)
-    , m_direction(direction)
-    , m_files(files)
+    : Dialog(direction == Send ? "FileSendForm" : "FileGetForm", direction == Send ? "File Send" : "File Get",
+             parent),
+      m_direction(direction),
+      m_files(files)
 {
     auto *form = add(new Form);
-    m_types = form->add("File type", direction == Send ? typeChoice(FileKind::Procedure, FileKind::Waveform)
-                                                       : typeChoice(FileKind::ActiveData, FileKind::SystemEventLog));
+    m_types = form->add("File type", direction == Send
+                                         ? typeChoice(FileKind::Procedure, FileKind::Waveform)
+                                         : typeChoice(FileKind::ActiveData, FileKind::SystemEventLog));
     m_file = form->add("File", textField("FileEdit"));
     m_file->setReadOnly(true);
     auto *progress = add(new QProgressBar);
@@ -159,7 +164,8 @@ void TFileTransferForm::showEvent(QShowEvent *event)
 void TFileTransferForm::transfer()
 {
     const FileKind kind = chosenIn(m_types);
-    const FileRequest request{.title = windowTitle(), .filters = {fileTypes.at(kind).filter, "All files (*)"}};
+    const FileRequest request{.title = windowTitle(),
+                              .filters = {fileTypes.at(kind).filter, "All files (*)"}};
     const auto path = m_direction == Send ? chooseFileToOpen(this, request) : chooseFileToSave(this, request);
     if (!path)
         return;

@@ -16,7 +16,7 @@ namespace {
 using namespace widgets;
 using enum Request;
 
-constexpr int buttonsAbreast = 3;
+constexpr int buttonsAbreast = 3, gridRows = 10;
 constexpr auto always = RequestButton::Nothing;
 
 QByteArray bare(Request kind)
@@ -70,6 +70,7 @@ QWidget *TForm1::linkGroup()
     IPEdit = textField("IPEdit");
     IPEdit->setInputMask("000.000.000.000;_");
     IPEdit->setText("127.000.000.001");
+    IPEdit->setFixedWidth(fontMetrics().horizontalAdvance(IPEdit->text() + "000"));
     PortSE = spinBox("PortSE", 1, std::numeric_limits<u16>::max(), defaultUdpPort);
     PortSE->setSingleStep(10);
     PortSE->setToolTip("A tester's ports are 57550 for UDP and 57560 for TCP, unless they were changed.");
@@ -102,6 +103,7 @@ QWidget *TForm1::channelGrid()
     Grid = tableView("Grid", m_channels);
     Grid->setSelectionBehavior(QAbstractItemView::SelectRows);
     Grid->horizontalHeader()->setMinimumSectionSize(Grid->fontMetrics().horizontalAdvance("88888888"));
+    Grid->setMinimumHeight(gridRows * Grid->verticalHeader()->defaultSectionSize());
     return Grid;
 }
 
@@ -122,7 +124,9 @@ QWidget *TForm1::systemGroup()
 QWidget *TForm1::infoGroup()
 {
     // The tester takes the length of this payload for the number of channels.
-    const auto oneChannel = [this](Request kind) { return request(kind, selectedChannel(), QByteArray(1, 0)); };
+    const auto oneChannel = [this](Request kind) {
+        return request(kind, selectedChannel(), QByteArray(1, 0));
+    };
     return group("3: Channel info",
                  m_requests.grid(buttonsAbreast, {{"Chan Settings 1", ChannelSpecs, oneChannel},
                                                   {"Get cal dates 2", CalibrationDates, oneChannel}}));
@@ -134,7 +138,8 @@ QWidget *TForm1::statusGroup()
     const std::vector<RequestButton> buttons = {
         {"Get status 1", StatusFlags, wholeRange},
         {"Get voltage 2", Voltages, wholeRange},
-        {"Get current 3", Currents, [](Request kind) { return sizedRequest(kind, 0, maxChannelsInRange, echoSize); }},
+        {"Get current 3", Currents,
+         [](Request kind) { return sizedRequest(kind, 0, maxChannelsInRange, echoSize); }},
         {"Get aux Val 4", AuxValues, selected},
         {"Get aux EU 5", AuxUnits, selected},
         {"Names 6", FixedNames, selected},

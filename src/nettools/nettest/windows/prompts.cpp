@@ -90,13 +90,14 @@ Asked askProcedureExists()
 Asked askFileExists()
 {
     const auto name = askTestName({});
-    return name ? request(Request::TestNameExists, allChannels, lowBytes(platform::fileNameOf(*name))) : Asked();
+    return name ? request(Request::TestNameExists, allChannels, lowBytes(platform::fileNameOf(*name)))
+                : Asked();
 }
 
 Asked askGlobalFlags(bool isNextGen)
 {
-    const auto flags =
-        askText("Enter test Global Flag as in hex", "Global Flag", isNextGen ? "0x0000000000000000" : "0x00000000");
+    const auto flags = askText("Enter test Global Flag as in hex", "Global Flag",
+                               isNextGen ? "0x0000000000000000" : "0x00000000");
     return flags ? unlessRefused(setGlobalFlags(*flags, isNextGen), platform::Severity::Warning) : Asked();
 }
 
