@@ -73,6 +73,8 @@ Result<bool> matchesSetting(const QString &systemIni, const Setting &setting, co
     QString stored = ini->readString(section, setting.key);
     if (stored.isEmpty())
         stored = setting.shipped;
+    if (stored.isEmpty())
+        return false;
     if (!isHashed(stored)) {
         // Loaded anew: others may have written while the hash was made. If it can't be saved, the next use
         // tries again.

@@ -17,7 +17,7 @@ bool verify(const QString &stored, const QString &typed);
 // by hand is replaced by its hash.
 struct Setting {
     QStringView key;
-    const char *shipped;
+    const char *shipped; // empty: nothing matches until the key is there
 };
 inline constexpr Setting customerService{u"CustomerService", "QWPLTRZN"}; // guards the service commands
 inline constexpr Setting master{u"Master", "quorvin58"};                  // grants the edit permission

@@ -5,6 +5,8 @@ namespace engine::dialogs::Place {
 
 enum : int {
     LoadInitialDataDLL = 1110,
+    ShowInit9 = 1200,
+    FileStart = 1201,
     SetNetAdapter = 1411,
     SetNotInUse = 1412,
     MsgBoxWithBarcode = 1413,

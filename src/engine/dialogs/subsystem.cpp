@@ -9,13 +9,15 @@
 #include "engine/dialogs/setup/setnotinuseform.h"
 #include "engine/dialogs/smartbattery/setupsmbform.h"
 #include "engine/dialogs/smartbattery/showsmb4form.h"
+#include "engine/dialogs/starts/filestartform.h"
+#include "engine/dialogs/starts/init9form.h"
 #include "engine/dialogs/starts/initialize1form.h"
 
 namespace engine::dialogs {
 
 Subsystem subsystem()
 {
-    return {.units = {&wakefulnessUnit(), &initialize1Unit(), &setNetUnit(), &setNotInUseUnit(),
+    return {.units = {&wakefulnessUnit(), &initialize1Unit(), &init9Unit(), &fileStartUnit(), &setNetUnit(), &setNotInUseUnit(),
                       &reportProblemUnit(), &delArchiveUnit(), &cellBalanceDetailUnit(), &setupSmbUnit(),
                       &showSmb4Unit()},
             .enterCalls = [] {

@@ -72,9 +72,6 @@ void waitForStop(int channel)
 void stopTest(int channel)
 {
     VBPositionData &position = shared().positions[channel];
-    reportChannelEvent(channel,
-                       {.SysEventType = EventType::Operation,
-                        .SysEventID = position.Stat == ChannelState::Completed ? Archived : WasReset});
     neighbours::devices().ReleaseEVChamber(channel);
     position.EVchamber = position.SubLvl = position.StSubFlag = 0;
     neighbours::instruments().stopFRA(channel);
@@ -104,11 +101,11 @@ void ClearChannelPosition(int channel)
     shared().positionExts[channel] = {};
 }
 
-void putTestAway(int channel)
+void putTestAway(int channel, const DataFileMover &move)
 {
     dropPendingStart(channel);
     // What could not be archived stays where it is: it may be the only copy.
-    if (!ArchiveChannelFiles(channel)) {
+    if (!archiveChannelFilesWith(channel, move)) {
         const QString name = base::ActiveDataFileMask(channel);
         reportChannelEvent(channel, {.SysEventType = EventType::Normal,
                                      .SysEventID = DataFileLeft,
@@ -121,18 +118,26 @@ void putTestAway(int channel)
     ClearChannelPosition(channel);
 }
 
+Result<void> resetChannel(int channel, const DataFileMover &move)
+{
+    const UnderWay underWay;
+    stopTest(channel);
+    putTestAway(channel, move);
+    freeBoardChannel(channel);
+    neighbours::exec().ClearProcData(channel);
+    neighbours::devices().stopRefresh(channel);
+    return RestoreVoltageDivider(channel);
+}
+
 extern "C" void ResetChan(qint32 channel)
 {
     base::guarded(Place::ResetChan, [&]() -> Result<void> {
-        if (shared().positions[channel].Stat == ChannelState::Blocked)
+        const ChannelState state = shared().positions[channel].Stat;
+        if (state == ChannelState::Blocked)
             return {};
-        const UnderWay underWay;
-        stopTest(channel);
-        putTestAway(channel);
-        freeBoardChannel(channel);
-        neighbours::exec().ClearProcData(channel);
-        neighbours::devices().stopRefresh(channel);
-        return RestoreVoltageDivider(channel);
+        reportChannelEvent(channel, {.SysEventType = EventType::Operation,
+                                     .SysEventID = state == ChannelState::Completed ? Archived : WasReset});
+        return resetChannel(channel, moveToArchive);
     });
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/start/files/archive.h"
+
 // Ending a channel's test for good. ResetChan is an export.
 namespace engine::start {
 
@@ -7,6 +9,9 @@ namespace engine::start {
 void ClearChannelPosition(int channel);
 
 // Archives the files of a test that has stopped, and clears its position.
-void putTestAway(int channel);
+void putTestAway(int channel, const DataFileMover &move = moveToArchive);
+
+// ResetChan without its event: stops the test, puts it away and makes the channel available.
+Result<void> resetChannel(int channel, const DataFileMover &move);
 
 } // namespace engine::start

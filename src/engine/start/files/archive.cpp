@@ -12,20 +12,12 @@
 namespace engine::start {
 namespace {
 
-QString freeArchivePath(const QString &name)
-{
-    QString path = inArchive(name);
-    for (int count = 1; platform::fileExists(path); ++count)
-        path = inArchive(withoutExtension(name) + QString("(%1)").arg(count) + platform::extensionOf(name));
-    return path;
-}
-
-Result<void> archiveDataFiles(int channel)
+Result<void> archiveDataFiles(int channel, const DataFileMover &move)
 {
     Result<void> moved = base::writeHeldPoints(channel);
     FlushCloseDataFile(qint16(channel), base::closeDataFile);
     for (QString path; moved && !(path = base::findActiveDataFile(channel)).isEmpty();)
-        moved = platform::moveFile(path, freeArchivePath(platform::fileNameOf(path)));
+        moved = move(path);
     return moved;
 }
 
@@ -47,11 +39,29 @@ Result<void> archiveProcedureCopies(int channel)
 
 } // namespace
 
+QString freePathIn(const QString &folder, const QString &name)
+{
+    QString path = folder + "\\" + name;
+    for (int count = 1; platform::fileExists(path); ++count)
+        path = folder + "\\" + withoutExtension(name) + QString("(%1)").arg(count) + platform::extensionOf(name);
+    return path;
+}
+
+Result<void> moveToArchive(const QString &path)
+{
+    return platform::moveFile(path, freePathIn(archiveFolder(), platform::fileNameOf(path)));
+}
+
 bool ArchiveChannelFiles(int channel)
+{
+    return archiveChannelFilesWith(channel, moveToArchive);
+}
+
+bool archiveChannelFilesWith(int channel, const DataFileMover &move)
 {
     const bool archived = base::guarded(Place::ArchiveChannelFiles, [&] {
         link::ClearSavedDigitalOutputs(channel);
-        return platform::makeFolders(archiveFolder()).and_then([&] { return archiveDataFiles(channel); });
+        return platform::makeFolders(archiveFolder()).and_then([&] { return archiveDataFiles(channel, move); });
     });
     if (archived)
         base::guarded(Place::ArchiveChannelFiles, [&] { return archiveProcedureCopies(channel); });

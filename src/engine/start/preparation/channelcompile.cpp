@@ -4,7 +4,6 @@
 #include "engine/start/preparation/analyzersteps.h"
 #include "engine/start/preparation/channeltarget.h"
 #include "engine/start/preparation/startchecks.h"
-#include "engine/start/preparation/supported.h"
 #include "engine/start/pulses/channelprofile.h"
 #include "engine/start/pulses/pulsesteps.h"
 #include "engine/start/waveform/waveformfile.h"
@@ -74,7 +73,6 @@ Refusable<CompiledProcedure> compileForChannel(int channel, const ProcedureFile 
         .and_then([&] { return CheckOneMsPulseShare(channel, procedure); })
         .and_then([&] { return CheckEmlpSteps(target, procedure); })
         .and_then([&] { return checkAnalyzerIsDriven(channel, procedure); })
-        .and_then([&] { return checkDevicesAreServed(procedure); })
         .and_then([&] { return compileProcedure(target, procedure.steps(), callTableOf(procedure)); });
 }
 

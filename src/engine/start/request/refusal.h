@@ -44,9 +44,4 @@ inline tl::unexpected<Refusal> refusal(const Refusal &cause, int event)
     return tl::unexpected(cause.followedBy(event));
 }
 
-inline QString notSupported(const QString &what)
-{
-    return what + " is not supported by this version of the tester.";
-}
-
 } // namespace engine::start

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/customer/vesk/station.h"
+
+namespace engine::customer::vesk {
+
+// When the data point is the first of its step, carries out the notes of that step and of the one that has
+// ended: switches outputs, measures, judges, and on a failure stops the channel or sends it elsewhere.
+void followDataPoint(Station &station, int channel, const records::VBchInfoType &point);
+
+} // namespace engine::customer::vesk

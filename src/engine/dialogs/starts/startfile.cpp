@@ -1,0 +1,160 @@
+#include "engine/dialogs/starts/startfile.h"
+
+#include "engine/base/state/callbacks.h"
+#include "engine/base/state/shared.h"
+#include "engine/dialogs/channelnumbers.h"
+#include "engine/dialogs/filestems.h"
+#include "engine/dialogs/starts/channelstart.h"
+#include "engine/dialogs/textfile.h"
+#include "engine/link/polling/longwork.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/start/files/channelfiles.h"
+#include "platform/files.h"
+#include "platform/numbers.h"
+#include "widgets/form.h"
+
+namespace engine::dialogs {
+namespace {
+
+using base::shared;
+using records::ChannelState;
+using namespace StartField;
+
+constexpr qsizetype longestFileName = 200;
+constexpr QLatin1String randomName("Random");
+
+std::optional<int> channelOf(const StartRow &row)
+{
+    const std::optional<qint64> number = platform::parseInt64(row[Channel]);
+    if (!number || *number < shownNumber(0) || *number >= shownNumber(base::channelCount()))
+        return std::nullopt;
+    return int(*number - shownNumber(0));
+}
+
+bool isFree(int channel)
+{
+    return shared().positions[channel].Stat <= ChannelState::Selected;
+}
+
+std::optional<float> amountIn(const QString &cell)
+{
+    const double number = widgets::typedNumber(cell).value_or(-1);
+    return number >= 0 && number <= std::numeric_limits<float>::max() ? std::optional(float(number)) : std::nullopt;
+}
+
+std::optional<RowRefusal> checkPairs(const std::vector<StartRow> &rows)
+{
+    std::vector<std::optional<int>> channels;
+    std::ranges::transform(rows, std::back_inserter(channels), channelOf);
+    for (int upper = 0; upper < std::ssize(rows); ++upper) {
+        const StartRow &first = rows[upper];
+        for (int lower = upper + 1; lower < std::ssize(rows); ++lower) {
+            const StartRow &second = rows[lower];
+            if (channels[upper] ? channels[upper] == channels[lower]
+                                : first[Channel] != skippedChannel && first[Channel] == second[Channel])
+                return RowRefusal{lower, Channel, "Channel " + second[Channel] + " is requested more than once."};
+            if (first[FileName] != randomName && second[FileName] != randomName
+                && first[FileName].compare(second[FileName], Qt::CaseInsensitive) == 0)
+                return RowRefusal{lower, FileName, '"' + second[FileName] + "\" is not a unique name"};
+        }
+        link::pollDueBoards();
+    }
+    return std::nullopt;
+}
+
+struct ArchivedNames {
+    ArchivedNames()
+    {
+        link::whilePolling([this, archive = start::archiveFolder(), testPro = start::archivedProceduresFolder()] {
+            data.add(platform::findFiles(archive, "*"));
+            procedures.add(platform::findFiles(testPro, "*"));
+        });
+    }
+
+    FileStems data, procedures;
+};
+
+std::optional<RowRefusal> checkRow(int index, const StartRow &row, const ArchivedNames &archived)
+{
+    const auto refuse = [index](int field, const QString &text) { return RowRefusal{index, field, text}; };
+    const std::optional<int> channel = channelOf(row);
+    if (!channel && row[Channel] != skippedChannel)
+        return refuse(Channel, row[Channel] + " is not a valid channel.");
+    if (channel && !isFree(*channel))
+        return refuse(Channel, "Channel " + row[Channel] + " is not ready to start.");
+    const QString &name = row[FileName];
+    if (name.size() > longestFileName)
+        return refuse(FileName, '"' + name + "\" is not a valid name. Please limit file name to a maximum of 200 characters.");
+    const QString procedure = row[Procedure] + start::procedureExtension;
+    if (!platform::fileExists(start::inProcedureFolder(procedure)))
+        return refuse(Procedure, "The test procedure \"" + procedure + "\" does not exist.");
+    for (const int field : {CRate, Weight}) {
+        if (!amountIn(row[field]))
+            return refuse(field, row[field] + " is not a valid number.");
+    }
+    const QString advice = R"(Enter another max. 256 character data file identifier. Use "Random" if you do not care.)";
+    if (archived.data.contains(name))
+        return refuse(FileName, name + " is not a unique filename. " + advice);
+    if (archived.procedures.contains(name))
+        return refuse(FileName, name + " is not a unique filename. Look in TestPro. " + advice);
+    return std::nullopt;
+}
+
+} // namespace
+
+Result<std::vector<StartRow>> LoadStartFile(const QString &path)
+{
+    return readSmallTextFile(path).map([](const QStringList &lines) {
+        std::vector<StartRow> rows;
+        for (const QString &line : lines) {
+            StartRow &row = rows.emplace_back();
+            std::ranges::copy(line.split(u'\t').mid(0, Count), row.begin());
+            row[Procedure] = start::withoutExtension(row[Procedure]);
+        }
+        if (rows.size() > 1 && rows.back()[Channel].isEmpty())
+            rows.pop_back();
+        return rows;
+    });
+}
+
+QStringList startableChannels()
+{
+    QStringList entries{skippedChannel};
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (isFree(channel))
+            entries << QString::number(shownNumber(channel));
+    }
+    return entries;
+}
+
+std::optional<RowRefusal> CheckStartRows(const std::vector<StartRow> &rows)
+{
+    std::optional<RowRefusal> refusal = checkPairs(rows);
+    if (refusal)
+        return refusal;
+    const ArchivedNames archived;
+    for (int row = 0; !refusal && row < std::ssize(rows); ++row) {
+        refusal = checkRow(row, rows[row], archived);
+        link::pollDueBoards();
+    }
+    return refusal;
+}
+
+void startRows(const std::vector<StartRow> &rows)
+{
+    deselectChannels();
+    for (const StartRow &row : rows) {
+        const std::optional<int> channel = channelOf(row);
+        if (!channel || !isFree(*channel))
+            continue;
+        startOneChannel(*channel, {.TestComment = row[Comment],
+                                   .CANpos = shared().positions[*channel].CANpos,
+                                   .Mass = amountIn(row[Weight]).value(),
+                                   .Crate = amountIn(row[CRate]).value(),
+                                   .PName = row[Procedure] + start::procedureExtension,
+                                   .TName = row[FileName]});
+        base::frontEnd().DoEventsVB(); // hundreds of rows take many seconds
+    }
+}
+
+} // namespace engine::dialogs

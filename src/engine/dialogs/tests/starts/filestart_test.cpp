@@ -1,0 +1,118 @@
+#include "engine/dialogs/starts/startfile.h"
+#include "engine/library/linkedengine.h"
+#include "testing/bench/tester.h"
+#include "testing/windows/windows.h"
+
+#include <QLineEdit>
+#include <QTableView>
+
+using namespace engine;
+using namespace test;
+using namespace dialogs::StartField;
+using enum records::ChannelState;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+struct FileStart : testing::Test {
+    FileStart()
+    {
+        tester.settings.ChannelNumberOffset = 100;
+        tester.addBoard();
+        tester.switchOn();
+        putProcedure(Tester::procedureFile("Cycle.000"), "Tells by mail that it rests",
+                     {rest().end("StepTime", " = ", "1:0:0").report("SendMail", ""), endStep()});
+    }
+
+    QWidget &load(const QByteArray &content)
+    {
+        const FileAnswers answers({putFile("C:\\Lists\\start.txt", content)});
+        tester.engine->ShowFileStartForm();
+        QWidget &window = *openWindow("TFileStartForm");
+        click(window, "OpenBtn");
+        return window;
+    }
+
+    Tester tester{linkedApi()};
+};
+
+TEST_F(FileStart, StartsEachRowUnderItsOwnNameAlsoAfterARefusedOne)
+{
+    tester.positions[7].Stat = Selected;
+    QWidget &window = load("101\tFirst\tCycle.000\t0,5\t45\tFrom the top shelf\tignored\r\n"
+                           "102\tA:B\tCycle\t1\t1\r\nSkip\tRandom\tCycle\t0\t0\r\n104\tFourth\tCycle\t2\t3\r\n\r\n");
+    lookAt(window);
+    QAbstractItemModel &grid = *child<QTableView>(window, "Grid").model();
+    ASSERT_EQ(grid.rowCount(), 4);
+    grid.setData(grid.index(3, Channel), "103");
+    click(window, "StartBtn");
+
+    EXPECT_FALSE(openWindow("TFileStartForm"));
+    ASSERT_TRUE(tester.reaches(0, Active) && tester.reaches(2, Active));
+    for (const int idle : {1, 3, 7})
+        EXPECT_EQ(tester.positions[idle].Stat, Available) << idle;
+    const records::VBPositionData &first = tester.positions[0];
+    EXPECT_EQ(std::tuple(platform::trimmedText(first.DataFileName), platform::trimmedText(first.TestComment),
+                         +first.CrateVal, +first.Mass),
+              std::tuple("First.000101", "From the top shelf", 0.5f, 45.0f));
+    EXPECT_EQ(platform::trimmedText(tester.positions[2].DataFileName), "Fourth.000103");
+    ASSERT_TRUE(eventually([&] { return !tester.user.seen().isEmpty(); }));
+    EXPECT_THAT(tester.user.seen().join(u'|').toStdString(), HasSubstr("none of the characters"));
+    EXPECT_TRUE(eventually([&] { return tester.countEvents(5, 1) == 2; })) << "the mail reports";
+}
+
+TEST_F(FileStart, ARefusalPointsAtItsCellAndStartsNothing)
+{
+    tester.positions[2].Stat = Blocked;
+    putFile(Bench::sysPath + "\\Archive\\old.cell.001", "");
+    putFile(Bench::sysPath + "\\Archive\\TestPro\\Older.501", "");
+    const std::tuple<QByteArray, int, const char *> cases[] = {
+        {"0101\tB\tCycle\t1\t1", Channel, "Channel 0101 is requested more than once."},
+        {"102\tGOOD\tCycle\t1\t1", FileName, "\"GOOD\" is not a unique name"},
+        {"1\tB\tCycle\t1\t1", Channel, "1 is not a valid channel."},
+        {"103\tB\tCycle\t1\t1", Channel, "Channel 103 is not ready to start."},
+        {"102\t" + QByteArray(201, 'x'), FileName, "maximum of 200 characters."},
+        {"Skip\tB\tNone\t1\t1", Procedure, "The test procedure \"None.000\" does not exist."},
+        {"102\tB\tCycle\t-1\t1", CRate, "-1 is not a valid number."},
+        {"102\tB\tCycle\t1\t1e99", Weight, "1e99 is not a valid number."},
+        {"102\tOld\tCycle\t1\t1", FileName, "Old is not a unique filename. Enter"},
+        {"102\tOlder\tCycle\t1\t1", FileName, "Look in TestPro."}};
+    for (const auto &[line, field, text] : cases) {
+        QWidget &window = load("101\tGood\tCycle\t1\t1\n" + line);
+        click(window, "StartBtn");
+        const QModelIndex cell = child<QTableView>(window, "Grid").currentIndex();
+        EXPECT_EQ(std::pair(cell.row(), cell.column()), std::pair(1, field)) << text;
+        EXPECT_THAT(tester.user.seen().last().toStdString(), HasSubstr(text));
+    }
+
+    QWidget &window = load(QByteArray("101\tGood\tCycle\t1\t1\n\0\0\0", 22));
+    EXPECT_THAT(tester.user.seen().last().toStdString(), HasSubstr("is damaged"));
+    click(window, "StartBtn");
+    EXPECT_EQ(tester.positions[0].Stat, Available);
+}
+
+TEST(StartScreenNine, FindsProceduresByTheirFirstLetterAndStartsNothing)
+{
+    Bench bench(linkedApi());
+    bench.initialize();
+    for (const char *name : {"b.000", "anode.000", "Acid.000"})
+        putProcedure(Tester::procedureFile(name), "A day at rest", {rest(), endStep()});
+    bench.positions[0].Stat = Selected;
+    bench.engine->ShowInit9();
+    QWidget &window = *openWindow("TInit9Form");
+
+    QStringList picked;
+    for (const Qt::Key key : {Qt::Key_A, Qt::Key_A, Qt::Key_B, Qt::Key_X}) {
+        press(window, key);
+        picked << child<QLineEdit>(window, "ProcEdit").text();
+    }
+    EXPECT_THAT(picked, ElementsAre("anode.000", "Acid.000", "b.000", "b.000"));
+    lookAt(window);
+    EXPECT_EQ(bench.engine->Init9Visible(), -1);
+    click(window, "StartBtn");
+    EXPECT_EQ(bench.engine->Init9Visible(), 0);
+    EXPECT_EQ(bench.positions[0].Stat, Selected);
+}
+
+} // namespace
