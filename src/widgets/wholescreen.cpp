@@ -23,14 +23,18 @@ QWidgetList urgentWindowsBeside(const QWidget &window)
 void coverDesktop(QWidget &window)
 {
     window.setWindowFlags(Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
-    window.setGeometry(window.screen()->availableGeometry());
-    window.setWindowState(Qt::WindowMaximized);
+    returnToCorner(window);
 }
 
 void returnToCorner(QWidget &window)
 {
-    if (window.windowState() != Qt::WindowMaximized)
-        window.showMaximized();
+    if (window.windowState() != Qt::WindowNoState)
+        window.setWindowState(Qt::WindowNoState);
+    const QRect desktop = window.screen()->availableGeometry();
+    const QSize frame = window.frameSize() - window.size();
+    window.resize((desktop.size() - frame).expandedTo(window.minimumSizeHint()));
+    if (window.pos() != desktop.topLeft())
+        window.move(desktop.topLeft());
 }
 
 void holdInFront(QWidget &window, bool wanted)

@@ -17,9 +17,9 @@ namespace engine::dialogs {
 
 Subsystem subsystem()
 {
-    return {.units = {&wakefulnessUnit(), &initialize1Unit(), &init9Unit(), &fileStartUnit(), &setNetUnit(), &setNotInUseUnit(),
-                      &reportProblemUnit(), &delArchiveUnit(), &cellBalanceDetailUnit(), &setupSmbUnit(),
-                      &showSmb4Unit()},
+    return {.units = {&wakefulnessUnit(), &initialize1Unit(), &init9Unit(), &fileStartUnit(), &setNetUnit(),
+                      &setNotInUseUnit(), &reportProblemUnit(), &delArchiveUnit(), &cellBalanceDetailUnit(),
+                      &setupSmbUnit(), &showSmb4Unit()},
             .enterCalls = [] {
                 neighbours::Dialogs &calls = neighbours::dialogs();
                 calls.showInitialDataWindow = DisplayIt;

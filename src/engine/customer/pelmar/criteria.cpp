@@ -10,7 +10,8 @@ using platform::trim;
 
 // Of "SMB VAL VOLTAGE > 4100 mV" it returns what stands between keyword and operator; nothing for a note that
 // states no such criterion.
-std::optional<QString> readCriterion(const QString &note, QLatin1String keyword, int step, PelmarCriterion &criterion)
+std::optional<QString> readCriterion(const QString &note, QLatin1String keyword, int step,
+                                     PelmarCriterion &criterion)
 {
     if (!note.startsWith(keyword))
         return std::nullopt;
@@ -19,7 +20,8 @@ std::optional<QString> readCriterion(const QString &note, QLatin1String keyword,
         const qsizetype at = text.indexOf(oper);
         if (at < 0)
             continue;
-        const std::optional<double> limit = platform::parseFloat(trim(text.sliced(at + 1)).section(u' ', 0, 0));
+        const std::optional<double> limit =
+            platform::parseFloat(trim(text.sliced(at + 1)).section(u' ', 0, 0));
         criterion = {.Step = limit ? step : noStep, .Oper = oper, .Value = float(limit.value_or(0))};
         return trim(text.first(at));
     }
@@ -36,7 +38,8 @@ TPelmarData criteriaOf(std::span<const formats::StepParamStr> rows)
         if (trim(row.SType) == u"End")
             data.FinalEndStep.Step = step;
         const QString note = trim(row.Listing).toUpper();
-        if (const std::optional<QString> field = readCriterion(note, QLatin1String("SMB VAL"), step, data.SMB))
+        if (const std::optional<QString> field =
+                readCriterion(note, QLatin1String("SMB VAL"), step, data.SMB))
             data.SMB.ID = *field;
         readCriterion(note, QLatin1String("DCIR"), step, data.DCIR);
         readCriterion(note, QLatin1String("CAPACITY"), step, data.Capacity);

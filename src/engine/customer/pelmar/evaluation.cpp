@@ -70,7 +70,8 @@ public:
         m_data.LastRF2 = m_point.RF2;
         m_data.LastVoltage = m_volts;
         if (m_failed && m_step != endStep)
-            ChForceStepFromToDLL(m_channel, m_step + 1, endStep == noStep ? records::maxProcedureSteps : endStep + 1,
+            ChForceStepFromToDLL(m_channel, m_step + 1,
+                                 endStep == noStep ? records::maxProcedureSteps : endStep + 1,
                                  endedByFunction, 0);
         return isDue ? MakePelmarFile(m_channel, m_data) : Result<void>();
     }

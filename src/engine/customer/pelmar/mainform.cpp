@@ -31,7 +31,10 @@ using enum records::ChannelState;
 void tick();
 
 struct PelmarScreen {
-    PelmarScreen() { timer.callOnTimeout([this] { guard.run(tick); }); }
+    PelmarScreen()
+    {
+        timer.callOnTimeout([this] { guard.run(tick); });
+    }
 
     QTimer timer;
     watchdogs::TickGuard guard{Place::PelmarTick};
@@ -49,7 +52,8 @@ ChannelState stateOf(int channel)
 Tile tileOf(int channel)
 {
     const auto tile = [channel](const char *text, QColor ground) {
-        return Tile{.ground = ground, .lines = {{QString("%1 %2").arg(dialogs::shownNumber(channel)).arg(text)}}};
+        return Tile{.ground = ground,
+                    .lines = {{QString("%1 %2").arg(dialogs::shownNumber(channel)).arg(text)}}};
     };
     switch (stateOf(channel)) {
     case Available:
@@ -97,9 +101,10 @@ void archive(int channel)
 void reset(int channel)
 {
     using platform::Button;
-    if (platform::ask({.text = QString("Are you sure you want to reset channel %1?").arg(dialogs::shownNumber(channel)),
-                       .severity = platform::Severity::Question,
-                       .buttons = {Button::Ok, Button::Cancel}})
+    if (platform::ask(
+            {.text = QString("Are you sure you want to reset channel %1?").arg(dialogs::shownNumber(channel)),
+             .severity = platform::Severity::Question,
+             .buttons = {Button::Ok, Button::Cancel}})
         == Button::Ok)
         ResetChan(channel);
 }
@@ -145,7 +150,9 @@ private:
     void UpdateButtons()
     {
         const int channel = m_grid->currentTile();
-        const auto isIn = [channel](ChannelState wanted) { return channel >= 0 && stateOf(channel) == wanted; };
+        const auto isIn = [channel](ChannelState wanted) {
+            return channel >= 0 && stateOf(channel) == wanted;
+        };
         m_start->setEnabled((isIn(Available) || isIn(Selected)) && !m_startWindow.isVisible());
         m_suspend->setEnabled(isIn(Active));
         m_resume->setEnabled(isIn(Suspended));

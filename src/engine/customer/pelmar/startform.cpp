@@ -20,8 +20,10 @@ namespace engine::customer {
 using namespace widgets;
 
 TPelmarStartForm::TPelmarStartForm(int ChannelToStart, QString &LastProcedure, QWidget *parent)
-    : Dialog("TPelmarStartForm", QString("Start channel %1").arg(dialogs::shownNumber(ChannelToStart)), parent),
-      m_channel(ChannelToStart), m_lastProcedure(LastProcedure)
+    : Dialog("TPelmarStartForm", QString("Start channel %1").arg(dialogs::shownNumber(ChannelToStart)),
+             parent),
+      m_channel(ChannelToStart),
+      m_lastProcedure(LastProcedure)
 {
     setWindowFlag(Qt::WindowStaysOnTopHint);
     auto *form = new Form;
@@ -42,7 +44,8 @@ TPelmarStartForm::TPelmarStartForm(int ChannelToStart, QString &LastProcedure, Q
             accept();
     };
     addButton("StartBtn", "&Start", start, QDialogButtonBox::AcceptRole);
-    setEscapeButton(addButton("CancelBtn", "&Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole));
+    setEscapeButton(addButton(
+        "CancelBtn", "&Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole));
     m_serial->setFocus();
 }
 
@@ -62,7 +65,8 @@ bool TPelmarStartForm::StartTestPelmar()
         return false;
     }
     m_lastProcedure = procedure;
-    dialogs::startOneChannel(m_channel, {.TestComment = m_comment->text(), .PName = procedure, .TName = serial});
+    dialogs::startOneChannel(m_channel,
+                             {.TestComment = m_comment->text(), .PName = procedure, .TName = serial});
     return true;
 }
 

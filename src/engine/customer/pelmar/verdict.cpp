@@ -43,7 +43,8 @@ std::optional<std::pair<QString, QString>> reasonToFail(const TPelmarData &data)
     if (data.PassStep.Passed || data.PassStep.Step == noStep)
         return std::nullopt;
     if (data.NotPassed.Calculated)
-        return {{link::ChannelEndTypeText(data.NotPassed.RF2), formatMask(u"0.000", data.NotPassed.Voltage) + " V"}};
+        return {{link::ChannelEndTypeText(data.NotPassed.RF2),
+                 formatMask(u"0.000", data.NotPassed.Voltage) + " V"}};
     return {{"TEST ENDED EARLY", QString::number(data.PassStep.FailStep + 1)}};
 }
 
@@ -58,8 +59,8 @@ QStringList resultLines(const QString &serial, const TPelmarData &data)
             lines << named.heading + u'\t' + named.reading();
     }
     if (!verdict.Passed) {
-        lines << QString("Fail Step \t%1").arg(data.PassStep.FailStep + 1) << "Fail Code \t" + verdict.FailCode
-              << "Fail Code Parameter \t" + verdict.FailCodeValueS;
+        lines << QString("Fail Step \t%1").arg(data.PassStep.FailStep + 1)
+              << "Fail Code \t" + verdict.FailCode << "Fail Code Parameter \t" + verdict.FailCodeValueS;
     }
     return lines;
 }
@@ -90,7 +91,8 @@ Result<void> MakePelmarFile(int channel, const TPelmarData &data)
         return {};
     const QString draft = base::systemFile(name);
     const QString path = pelmarResultFolder() + "\\" + name;
-    return platform::replaceFileUnsynced(draft, platform::encodeLines(resultLines(platform::baseNameOf(name), data)))
+    return platform::replaceFileUnsynced(draft,
+                                         platform::encodeLines(resultLines(platform::baseNameOf(name), data)))
         .and_then([] { return platform::makeFolders(pelmarResultFolder()); })
         .and_then([&] { return platform::removeFile(path); })
         .and_then([&] { return platform::moveFile(draft, path); })

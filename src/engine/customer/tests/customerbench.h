@@ -40,7 +40,8 @@ inline QWidget &windowOnceOpen(const QString &name)
 
 inline void putScript(const QString &path, const QByteArray &commands)
 {
-    QFile::setPermissions(platform::nativePath(putFile(path, "#!/bin/sh\n" + commands + "\n")), QFile::ReadOwner | QFile::ExeOwner);
+    QFile::setPermissions(platform::nativePath(putFile(path, "#!/bin/sh\n" + commands + "\n")),
+                          QFile::ReadOwner | QFile::ExeOwner);
 }
 
 inline std::string lastMessage(const Bench &bench)

@@ -22,7 +22,8 @@ using testing::IsEmpty;
 
 namespace {
 
-const QString setupFile = Bench::sysPath + "\\VESKSetup.ini", statusFile = Bench::sysPath + "\\VESKStatus.ini",
+const QString setupFile = Bench::sysPath + "\\VESKSetup.ini",
+              statusFile = Bench::sysPath + "\\VESKStatus.ini",
               configFile = Bench::sysPath + "\\VESKTestConfig.cfg";
 const QString archive = Bench::sysPath + "\\Archive", active = Bench::sysPath + "\\Active";
 
@@ -31,8 +32,9 @@ struct Vesk : testing::Test {
     {
         tester.settings.Special_GUI = records::VeskGui;
         putFile(setupFile, "[General]\nTesterNumber=7\nBarcodeWaitTime=50\nPassword=c2VjcmV0AA==\n");
-        putFile(configFile, "Heading\nS1\tScreen.000\tscan\t1\tAPPROVED\tKANBAN\nG1\tScreen.000\tLOT\t0\tAPPROVED\n"
-                            "Draft\tScreen.000\tSCAN\t0\n");
+        putFile(configFile,
+                "Heading\nS1\tScreen.000\tscan\t1\tAPPROVED\tKANBAN\nG1\tScreen.000\tLOT\t0\tAPPROVED\n"
+                "Draft\tScreen.000\tSCAN\t0\n");
         putProcedure(Tester::procedureFile("Screen.000"), "Screening of cells",
                      {noted(lasting(rest(), "0:0:1", "002"), "CALC::VOLTAGE(3.5,3.7,all,J4)"),
                       noted(lasting(charge("1"), "0:0:1", "003"), "CALC::ESR ( 0 , 60 , all , T ) DIGITAL_1"),
@@ -48,7 +50,9 @@ struct Vesk : testing::Test {
 
     void connectBoards()
     {
-        tester.addBoard(Bench::Transport::Udp, 2).with([](simulator::Board &board) { board.channel(2).cell.charge = 0.2; });
+        tester.addBoard(Bench::Transport::Udp, 2).with([](simulator::Board &board) {
+            board.channel(2).cell.charge = 0.2;
+        });
         outputs = &tester.addAuxBoard();
     }
 
@@ -118,9 +122,12 @@ TEST_F(Vesk, AWholeKanbanByScanner)
     press(*screen, Qt::Key_Return);
     ASSERT_TRUE(tester.reaches(0, Completed) && tester.reaches(2, Completed));
     EXPECT_TRUE(eventually([&] {
-        return outputs->with([](auto &board) { return board.groupOutputs[1] == std::array<quint8, 4>{3, 0, 1, 0}; });
+        return outputs->with([](auto &board) {
+            return board.groupOutputs[1] == std::array<quint8, 4>{3, 0, 1, 0};
+        });
     }));
-    EXPECT_TRUE(tileText(*screen, "ChanGrid", 0).startsWith("1|PASS|Tracking #|GOOD1|Step 4: End|Test time: 00:00:03"));
+    EXPECT_TRUE(tileText(*screen, "ChanGrid", 0)
+                    .startsWith("1|PASS|Tracking #|GOOD1|Step 4: End|Test time: 00:00:03"));
     EXPECT_EQ(child<QPushButton>(*screen, "TestBtn").text(), "TEST\nCOMPLETED\nClick to\nCLEAR");
     lookAt(*screen);
     click(*screen, "LOTBtn");
@@ -129,9 +136,12 @@ TEST_F(Vesk, AWholeKanbanByScanner)
     const QString name = child<QLineEdit>(*screen, "SumRepEdit").text();
     click(*screen, "TestBtn");
     const QString summary = archive + "\\XML\\" + name;
-    EXPECT_EQ(xpath(summary, "concat(//Part_Num,'|',//KANBAN,'|',//Tester_Num,'|',count(//Cell))"), "R&D <4>|K12|07|2");
-    EXPECT_EQ(xpath(summary, "//Pass_Fail/text()|//Failing_Test/text()|//Test_Site/text()"), "PASS\nnone\n01\nFAIL\nVOLTAGE\n03");
-    EXPECT_EQ(xpath(summary, "concat(//VOLTAGE,'|',round(substring-before(//ESR,' ')),'|',//SD_LKG)"), "3.6000 V|50|Not Tested");
+    EXPECT_EQ(xpath(summary, "concat(//Part_Num,'|',//KANBAN,'|',//Tester_Num,'|',count(//Cell))"),
+              "R&D <4>|K12|07|2");
+    EXPECT_EQ(xpath(summary, "//Pass_Fail/text()|//Failing_Test/text()|//Test_Site/text()"),
+              "PASS\nnone\n01\nFAIL\nVOLTAGE\n03");
+    EXPECT_EQ(xpath(summary, "concat(//VOLTAGE,'|',round(substring-before(//ESR,' ')),'|',//SD_LKG)"),
+              "3.6000 V|50|Not Tested");
     EXPECT_THAT(findFiles("C:\\Trevik\\A", "*") + findFiles("C:\\Trevik\\B", "*"), ElementsAre(name));
     EXPECT_THAT(findFiles(LotDataFolder(station()), "*"), ElementsAre("T07_FLAT2.003", "T07_GOOD1.001"));
     expectNoGaps(Tester::pointsIn(archive + "\\T07_GOOD1.001"));
@@ -213,13 +223,16 @@ TEST_F(Vesk, ProductionRunsOnlyWhatIsReleased)
     child(dialog, "PartNoEdit").setFocus();
     scanField(dialog, "G1");
     click(dialog, "StartBtn");
-    EXPECT_EQ(std::pair(station().ActiveLOT.LOTID, station().ActiveLOT.KanbanName), std::pair(QString("NoPart#"), QString("No-Kanban")));
+    EXPECT_EQ(std::pair(station().ActiveLOT.LOTID, station().ActiveLOT.KanbanName),
+              std::pair(QString("NoPart#"), QString("No-Kanban")));
 }
 
 TEST_F(Vesk, PasswordsOpenTheirCommandsAndAreKeptHashed)
 {
     switchOn();
-    const auto stored = [](const char16_t *key) { return must(platform::IniFile::load(setupFile)).readString(u"General", key); };
+    const auto stored = [](const char16_t *key) {
+        return must(platform::IniFile::load(setupFile)).readString(u"General", key);
+    };
     EXPECT_TRUE(passwords::isHashed(stored(u"Password")));
     logIn("EngLoginBtn", "");
     EXPECT_TRUE(station().isInProduction()) << "no default is installed";
@@ -230,17 +243,23 @@ TEST_F(Vesk, PasswordsOpenTheirCommandsAndAreKeptHashed)
     click(*screen, "SetEngPWBtn");
     QWidget &dialog = windowOnceOpen("TVESKPWForm");
     lookAt(dialog);
-    for (const auto &[present, next, again] : {std::tuple("secret", "abc", "abc"), {"first", "abc", "abd"}, {"first", "ab ", "ab"}, {"first", "abc", " abc"}}) {
+    for (const auto &[present, next, again] : {std::tuple("secret", "abc", "abc"),
+                                               {"first", "abc", "abd"},
+                                               {"first", "ab ", "ab"},
+                                               {"first", "abc", " abc"}}) {
         type(dialog, "PresentPWEdit", present);
         type(dialog, "NewPWEdit", next);
         type(dialog, "RepNewPWEdit", again);
         click(dialog, "OKBtn");
     }
-    EXPECT_THAT(tester.user.seen(), ElementsAre("Wrong password", "The new password is not repeated correctly", "The new password is too short"));
+    EXPECT_THAT(tester.user.seen(),
+                ElementsAre("Wrong password", "The new password is not repeated correctly",
+                            "The new password is too short"));
     EXPECT_TRUE(station().isInProduction());
     EXPECT_TRUE(passwords::isHashed(stored(u"EngPassword")));
     logIn("EngLoginBtn", "abc");
-    EXPECT_EQ(std::pair(child(*screen, "TestConfigBtn").isEnabled(), child(*screen, "DigOutBtn").isEnabled()), std::pair(true, false));
+    EXPECT_EQ(std::pair(child(*screen, "TestConfigBtn").isEnabled(), child(*screen, "DigOutBtn").isEnabled()),
+              std::pair(true, false));
 }
 
 TEST_F(Vesk, TheConfigurationIsEditedAsFarAsTheRoleMay)
@@ -257,7 +276,8 @@ TEST_F(Vesk, TheConfigurationIsEditedAsFarAsTheRoleMay)
         return grid.setData(grid.index(row, column), text);
     };
     QWidget &engineers = open(Mode::Engineering);
-    EXPECT_EQ(std::tuple(set(engineers, 0, 2, "X"), set(engineers, 2, 5, "YES"), set(engineers, 2, 2, "X")), std::tuple(false, false, true));
+    EXPECT_EQ(std::tuple(set(engineers, 0, 2, "X"), set(engineers, 2, 5, "YES"), set(engineers, 2, 2, "X")),
+              std::tuple(false, false, true));
     click(engineers, "CancelBtn");
 
     QWidget &window = open(Mode::Administrator);
@@ -270,8 +290,9 @@ TEST_F(Vesk, TheConfigurationIsEditedAsFarAsTheRoleMay)
     set(window, 2, 0, "New");
     click(window, "MovUpBtn");
     click(window, "OKBtn");
-    EXPECT_EQ(contentOf(configFile), "Part No\tTest Procedure\tTracking No Source\tLayout\r\nG1\tScreen.000\tLOT\t0\tAPPROVED\t\r\n"
-                                     "New\t\t\t-1\t\t\r\nDraft\tScreen.000\tSCAN\t0\t\t\r\n");
+    EXPECT_EQ(contentOf(configFile),
+              "Part No\tTest Procedure\tTracking No Source\tLayout\r\nG1\tScreen.000\tLOT\t0\tAPPROVED\t\r\n"
+              "New\t\t\t-1\t\t\r\nDraft\tScreen.000\tSCAN\t0\t\t\r\n");
 }
 
 TEST_F(Vesk, TheAdministratorForcesOutputsAndSavesTheResults)
@@ -290,10 +311,14 @@ TEST_F(Vesk, TheAdministratorForcesOutputsAndSavesTheResults)
     station().VESKTestData[1].Bad = true;
     const FileAnswers answers({"C:\\Trevik\\results.csv"});
     click(*screen, "SaveXLSBtn");
-    EXPECT_THAT(must(platform::readLines("C:\\Trevik\\results.csv")).first(5),
-                ElementsAre("Tracking #,VOLTAGE,AUX_V1,AUX_V2,AUX_V3,AUX_V4,CHG_CAP,DIS_CAP,AC_IMP,ESR,INJ_LKG,SD_LKG,Pass/Fail,FAIL TEST",
-                            ",(Volts),(Volts),(Volts),(Volts),(Volts),(Farads),(Farads),(mOHMs),(mOHMs),(uAmps),(uAmps),,",
-                            "A1,,,,,,,,,62.50000,,,INCOMPLETE,ESR", "Disabled,,,,,,,,,,,,,,,", ",,,,,,,,,,,,,,,"));
+    EXPECT_THAT(
+        must(platform::readLines("C:\\Trevik\\results.csv")).first(5),
+        ElementsAre(
+            "Tracking "
+            "#,VOLTAGE,AUX_V1,AUX_V2,AUX_V3,AUX_V4,CHG_CAP,DIS_CAP,AC_IMP,ESR,INJ_LKG,SD_LKG,Pass/Fail,FAIL "
+            "TEST",
+            ",(Volts),(Volts),(Volts),(Volts),(Volts),(Farads),(Farads),(mOHMs),(mOHMs),(uAmps),(uAmps),,",
+            "A1,,,,,,,,,62.50000,,,INCOMPLETE,ESR", "Disabled,,,,,,,,,,,,,,,", ",,,,,,,,,,,,,,,"));
 }
 
 TEST_F(Vesk, DamagedFilesAreReportedAndLeftAlone)

@@ -15,8 +15,10 @@ namespace {
 TEST(CalcNotes, AreReadWithoutTheirBlanks)
 {
     const CalcNote note = *parseCalcNote(R"(CALC::VAUX_EXT ( 1/2 , /3, x/y,, "1-3,7" , j12, s ) more)");
-    EXPECT_EQ(std::tuple(note.cycles, note.jumpStep, note.stops, note.sums), std::tuple("1-3,7", 12, false, false));
-    EXPECT_EQ(std::tuple(note.limits[0].lower, note.limits[1].lower, note.limits[1].upper), std::tuple(1, std::nullopt, 3));
+    EXPECT_EQ(std::tuple(note.cycles, note.jumpStep, note.stops, note.sums),
+              std::tuple("1-3,7", 12, false, false));
+    EXPECT_EQ(std::tuple(note.limits[0].lower, note.limits[1].lower, note.limits[1].upper),
+              std::tuple(1, std::nullopt, 3));
     EXPECT_FALSE(note.limits[0].areBrokenBy(2));
     EXPECT_TRUE(note.limits[2].areBrokenBy(2'000'001));
     EXPECT_FALSE(parseCalcNote("CALC::ESR(0,1,all,J128)")->jumpStep);
@@ -37,7 +39,8 @@ struct Measuring : testing::Test {
     {
         base::procRows(0).legacy.assign(3, {});
         platform::setField(base::procRows(0).legacy[1].Listing, QString(note));
-        station.VESKTestData[0] = {.measured = {.Dis_Cap = {4, 2}}, .LastChanStat = {.Step = beforeFirstStep}};
+        station.VESKTestData[0] = {.measured = {.Dis_Cap = {4, 2}},
+                                   .LastChanStat = {.Step = beforeFirstStep}};
         for (const VBchInfoType &point : {first, last, next})
             followDataPoint(station, 0, point);
         return resultRow(station, 0);
@@ -46,12 +49,26 @@ struct Measuring : testing::Test {
     Bench bench{linkedApi()};
     Station station;
     VBchInfoType first{.RF1 = 2, .cycle = 2, .current = fifth, .voltage = 4 * fifth};
-    VBchInfoType last{.RF1 = 2, .cycle = 2, .current = fifth, .voltage = 2 * fifth, .test_time = 1000, .amp_ticks = 1000 * fifth};
+    VBchInfoType last{.RF1 = 2,
+                      .cycle = 2,
+                      .current = fifth,
+                      .voltage = 2 * fifth,
+                      .test_time = 1000,
+                      .amp_ticks = 1000 * fifth};
 };
 
 TEST_F(Measuring, EachQuantityIsShownAndJudgedInItsUnit)
 {
-    enum Column { Voltage = 1, FirstAux = 2, SecondAux = 3, ChgCap = 6, Esr = 9, InjLkg = 10, SdLkg = 11, Fail = 13 };
+    enum Column {
+        Voltage = 1,
+        FirstAux = 2,
+        SecondAux = 3,
+        ChgCap = 6,
+        Esr = 9,
+        InjLkg = 10,
+        SdLkg = 11,
+        Fail = 13
+    };
     const VBchInfoType resting{.RF1 = 4, .Step = 1, .voltage = 3 * fifth};
     const VBchInfoType unchanged{.RF1 = 2, .Step = 1, .current = fifth, .voltage = 2 * fifth};
     const struct {
@@ -73,7 +90,8 @@ TEST_F(Measuring, EachQuantityIsShownAndJudgedInItsUnit)
     for (const auto &c : cases) {
         const QStringList row = resultOf(c.note, c.next);
         EXPECT_EQ(row[c.column].isEmpty(), !c.shown) << c.note;
-        EXPECT_NEAR(row[c.column].toDouble(), c.shown.value_or(0), 1e-5 * std::abs(c.shown.value_or(0))) << c.note;
+        EXPECT_NEAR(row[c.column].toDouble(), c.shown.value_or(0), 1e-5 * std::abs(c.shown.value_or(0)))
+            << c.note;
         EXPECT_EQ(row[Fail], c.failure) << c.note;
     }
 }

@@ -56,8 +56,8 @@ struct Pelmar : testing::Test {
 TEST_F(Pelmar, ATestGoesFromItsSerialNumberToItsResultFile)
 {
     putProcedure(Tester::procedureFile("Pack.000"), "Resistance and voltage",
-                 {lasting(rest(), "0:0:1", "002"), lasting(discharge("1"), "0:0:1", "003"), lasting(rest(), "0:0:1", "004"),
-                  noted(lasting(rest(), "0:0:2", "005"), "dcir < 0.150 Ohm"),
+                 {lasting(rest(), "0:0:1", "002"), lasting(discharge("1"), "0:0:1", "003"),
+                  lasting(rest(), "0:0:1", "004"), noted(lasting(rest(), "0:0:2", "005"), "dcir < 0.150 Ohm"),
                   noted(lasting(rest(), "0:0:1", "006"), "Capacity = 9"),
                   noted(lasting(rest(), "0:0:1", "007"), "VOLTAGE > 3.5"), endStep()});
     QWidget &window = fillStartWindow(0, QString(26, u'7'));
@@ -69,15 +69,20 @@ TEST_F(Pelmar, ATestGoesFromItsSerialNumberToItsResultFile)
     start(1, "SN2");
     start(2, "SN3");
 
-    EXPECT_THAT(resultOf("SN1.001"), ElementsAre("PASSED", "DC IR/Ohms: \t0.050", "Capacity: \t0.0", "Voltage: \t3.6"));
-    EXPECT_THAT(resultOf("SN2.002"), ElementsAre("FAIL", "DC IR/Ohms: \t0.200", "Fail Step \t4", "Fail Code \tDC RESISTANCE", "Fail Code Parameter \t0.200"));
-    EXPECT_EQ(resultOf("SN3.003").mid(4).join(u'|'), "Fail Step \t6|Fail Code \tVOLTAGE|Fail Code Parameter \t3.1")
+    EXPECT_THAT(resultOf("SN1.001"),
+                ElementsAre("PASSED", "DC IR/Ohms: \t0.050", "Capacity: \t0.0", "Voltage: \t3.6"));
+    EXPECT_THAT(resultOf("SN2.002"), ElementsAre("FAIL", "DC IR/Ohms: \t0.200", "Fail Step \t4",
+                                                 "Fail Code \tDC RESISTANCE", "Fail Code Parameter \t0.200"));
+    EXPECT_EQ(resultOf("SN3.003").mid(4).join(u'|'),
+              "Fail Step \t6|Fail Code \tVOLTAGE|Fail Code Parameter \t3.1")
         << "judged by the End step's own data point";
-    EXPECT_TRUE(eventually([&] { return tileText(*screen, "Grid", 2) == "3 FAIL|Step: 6|Code: VOLTAGE|Code Param: 3.1"; }));
+    EXPECT_TRUE(eventually(
+        [&] { return tileText(*screen, "Grid", 2) == "3 FAIL|Step: 6|Code: VOLTAGE|Code Param: 3.1"; }));
     lookAt(*screen);
 
     click(*screen, "ArchiveBtn");
-    putProcedure(Tester::procedureFile("Pack.000"), "No limits", {lasting(rest(), "0:0:1", "002"), endStep()});
+    putProcedure(Tester::procedureFile("Pack.000"), "No limits",
+                 {lasting(rest(), "0:0:1", "002"), endStep()});
     start(2, "SN4");
     EXPECT_THAT(resultOf("SN4.003"), ElementsAre("PASSED"));
 }
@@ -88,10 +93,13 @@ TEST_F(Pelmar, ATestThatGoesPastItsPassStepFailsWithTheReason)
                  {lasting(discharge("1").end("Voltage ", "<= ", "3.2", "003"), "1:0:0", "002"),
                   noted(lasting(rest(), "0:0:1", "003"), "PASS STEP"), endStep()});
     start(2, "Flat");
-    EXPECT_THAT(resultOf("Flat.003"), ElementsAre("FAIL", "Fail Step \t1", "Fail Code \t" + link::ChannelEndTypeText(ByVoltage), "Fail Code Parameter \t3.070 V"));
+    EXPECT_THAT(resultOf("Flat.003"),
+                ElementsAre("FAIL", "Fail Step \t1", "Fail Code \t" + link::ChannelEndTypeText(ByVoltage),
+                            "Fail Code Parameter \t3.070 V"));
 
     start(0, "Long");
-    for (const auto &[button, state] : {std::pair("SuspendBtn", Suspended), {"ResumeBtn", Active}, {"ResetBtn", Available}}) {
+    for (const auto &[button, state] :
+         {std::pair("SuspendBtn", Suspended), {"ResumeBtn", Active}, {"ResetBtn", Available}}) {
         ASSERT_TRUE(eventually([&] { return child(*screen, button).isEnabled(); })) << button;
         click(*screen, button);
         ASSERT_TRUE(tester.reaches(0, state));

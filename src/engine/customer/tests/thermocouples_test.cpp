@@ -15,8 +15,9 @@ namespace {
 
 TEST(ThermocoupleLimits, HoldForEachInputAndAgainstTheOthers)
 {
-    const std::tuple<float, float, bool> cases[] = {{25, 23.5, true}, {25.6, 23.5, false}, {21.4, 23.5, false},
-                                                    {36, 36, false},  {14, 14, false},     {NAN, 25, false}};
+    const std::tuple<float, float, bool> cases[] = {{25, 23.5, true},    {25.6, 23.5, false},
+                                                    {21.4, 23.5, false}, {36, 36, false},
+                                                    {14, 14, false},     {NAN, 25, false}};
     for (const auto &[first, others, passes] : cases) {
         std::array<float, verifiedInputs> celsius{};
         celsius.fill(others);
@@ -96,7 +97,8 @@ TEST(ThermocoupleBench, PrintsEachInputsVerdict)
     QProcess reader;
     reader.start("pdftotext", {"-layout", platform::nativePath("C:\\Trevik\\report.pdf"), "-"});
     reader.waitForFinished();
-    EXPECT_THAT(reader.readAll().simplified().toStdString(), testing::MatchesRegex(".*Barcode: TC-0042 1 2 .* 16 PASS FAIL (PASS ){14}FAIL"));
+    EXPECT_THAT(reader.readAll().simplified().toStdString(),
+                testing::MatchesRegex(".*Barcode: TC-0042 1 2 .* 16 PASS FAIL (PASS ){14}FAIL"));
 }
 
 } // namespace

@@ -10,7 +10,15 @@ namespace {
 
 using printing::Printer;
 
-enum Line : int { DateLine = 5, TimeLine, BarcodeLine, NumbersLine = 9, InputsLine, VerdictLine = 13, LinesPerPage = 50 };
+enum Line : int {
+    DateLine = 5,
+    TimeLine,
+    BarcodeLine,
+    NumbersLine = 9,
+    InputsLine,
+    VerdictLine = 13,
+    LinesPerPage = 50
+};
 
 QString verdict(bool passed)
 {

@@ -39,12 +39,14 @@ TValues readInputs()
 TValues judgeTemperatures(const std::array<float, verifiedInputs> &celsius)
 {
     const auto [lowest, highest] = std::ranges::minmax(celsius);
-    const float mean = (std::accumulate(celsius.begin(), celsius.end(), 0.0f) - lowest - highest) / (verifiedInputs - 2);
+    const float mean =
+        (std::accumulate(celsius.begin(), celsius.end(), 0.0f) - lowest - highest) / (verifiedInputs - 2);
     TValues values;
     std::ranges::transform(celsius, values.begin(), [mean](float Temp) {
         return VerifiedInput{.S = platform::formatMask(u"0.0", Temp * 1.8 + 32) + " F",
                              .isWithinLimits = Temp >= lowestCelsius && Temp <= highestCelsius
-                                               && Temp >= mean - largestDeviation && Temp <= mean + largestDeviation};
+                                               && Temp >= mean - largestDeviation
+                                               && Temp <= mean + largestDeviation};
     });
     return values;
 }

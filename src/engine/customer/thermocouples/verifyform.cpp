@@ -43,15 +43,19 @@ public:
         : Dialog("TTC_VerifyForm", "TREVIK Thermocouple Verification"), m_test(test)
     {
         constexpr int largePoints = 24;
-        setWindowFlags(Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint);
+        setWindowFlags(Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint
+                       | Qt::WindowCloseButtonHint);
         setEmphasis(*m_programming, largePoints);
         setEmphasis(*m_result, largePoints, false);
         for (QLabel *large : {m_programming, m_result})
             large->setAlignment(Qt::AlignCenter);
         m_progress->setObjectName("ProgressBar");
         m_progress->setTextVisible(false);
-        QWidget *testing = column({label("BarcodeLabel", "Board barcode"), m_barcode, m_progress, m_result, row({m_start, m_print})});
-        add(row({makeGrid(), column({group("Programming", column({m_programming, m_onOff})), group("Test", testing), stretch})}), 1);
+        QWidget *testing = column({label("BarcodeLabel", "Board barcode"), m_barcode, m_progress, m_result,
+                                   row({m_start, m_print})});
+        add(row({makeGrid(), column({group("Programming", column({m_programming, m_onOff})),
+                                     group("Test", testing), stretch})}),
+            1);
         m_barcode->setFocus();
         refresh();
     }
@@ -82,7 +86,6 @@ private:
         m_model = new TableModel({{.cell = cell, .widest = "Ch. 16      No controller"}});
         QTableView *grid = tableView("Grid", m_model);
         grid->setSelectionMode(QAbstractItemView::NoSelection);
-        grid->setFocusPolicy(Qt::NoFocus);
         showAllColumns(*grid, verifiedInputs);
         grid->horizontalHeader()->hide();
         grid->verticalHeader()->setSectionResizeMode(QHeaderView::Stretch);

@@ -60,7 +60,8 @@ std::optional<CalcNote> parseCalcNote(const QString &note)
     calc.cycles = next();
     const QString action = next().toUpper();
     calc.stops = action == u"T";
-    if (const int step = platform::parseInt(action.mid(1)).value_or(0); action.startsWith(u'J') && step >= 1 && step <= highestJumpStep)
+    if (const int step = platform::parseInt(action.mid(1)).value_or(0);
+        action.startsWith(u'J') && step >= 1 && step <= highestJumpStep)
         calc.jumpStep = step;
     calc.sums = next().toUpper() != u"S";
     return calc;

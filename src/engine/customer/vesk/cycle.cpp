@@ -34,7 +34,10 @@ Result<void> checkFitsInPath(const char *what, const QString &text)
 {
     if (platform::isPlainFileName(text))
         return {};
-    return failure(QString(R"(The %1 "%2" can't be part of a file name. It may hold none of the characters \ / : * ? " < > |.)").arg(what, text));
+    return failure(
+        QString(
+            R"(The %1 "%2" can't be part of a file name. It may hold none of the characters \ / : * ? " < > |.)")
+            .arg(what, text));
 }
 
 bool FilesStuckInActive()
@@ -43,10 +46,11 @@ bool FilesStuckInActive()
         if (!base::ActiveDataFileMask(channel).isEmpty())
             return true;
     }
-    return std::ranges::any_of(platform::findFiles(base::systemFile(u"Active"), "*"), [](const QString &name) {
-        const int number = platform::parseInt(platform::extensionOf(name).mid(1)).value_or(0);
-        return number >= 1 && number <= channelCount;
-    });
+    return std::ranges::any_of(
+        platform::findFiles(base::systemFile(u"Active"), "*"), [](const QString &name) {
+            const int number = platform::parseInt(platform::extensionOf(name).mid(1)).value_or(0);
+            return number >= 1 && number <= channelCount;
+        });
 }
 
 bool hasEqualTrackingNumbers(const Station &station)
@@ -64,7 +68,8 @@ Result<void> generateTrackingNumbers(Station &station)
 {
     return StoreStatus(station, 1).map([&] {
         for (int channel = 0; channel < channelCount; ++channel)
-            station.VESKTestData[channel].TrackingNo = station.ActiveTestConfig.TrackSource
+            station.VESKTestData[channel].TrackingNo =
+                station.ActiveTestConfig.TrackSource
                 + QString::asprintf("%06u%d", station.StatusData_StartCount, channel + 1);
     });
 }
@@ -89,11 +94,16 @@ void startCell(Station &station, int channel, platform::DateTime time)
 {
     TVESKTestData &cell = station.VESKTestData[channel];
     const records::VBchInfoType noPoint{.Step = beforeFirstStep};
-    cell = {.TrackingNo = cell.TrackingNo, .Time_Stamp = time, .StepStartChanStat = noPoint, .LastChanStat = noPoint};
-    const QString fileName = "T" + testerNumberText(station) + "_" + cell.TrackingNo + "." + base::FormatChannelNumber(channel);
-    dialogs::startOneChannel(channel, {.kind = records::StartKind::Preset,
-                                       .PName = station.ActiveLOT.TestProc,
-                                       .TName = platform::baseNameOf(start::freePathIn(LotDataFolder(station), fileName))});
+    cell = {.TrackingNo = cell.TrackingNo,
+            .Time_Stamp = time,
+            .StepStartChanStat = noPoint,
+            .LastChanStat = noPoint};
+    const QString fileName =
+        "T" + testerNumberText(station) + "_" + cell.TrackingNo + "." + base::FormatChannelNumber(channel);
+    dialogs::startOneChannel(
+        channel, {.kind = records::StartKind::Preset,
+                  .PName = station.ActiveLOT.TestProc,
+                  .TName = platform::baseNameOf(start::freePathIn(LotDataFolder(station), fileName))});
 }
 
 // The file leaves the active folder once it is in at least one other place.
@@ -102,7 +112,8 @@ Result<void> putDataFileAway(const Station &station, const QString &path)
     const QString name = platform::fileNameOf(path);
     return link::whilePolling([&, folder = LotDataFolder(station), copy = start::inArchive(name)] {
         const bool isCopied = !station.SetupData.NoArchiveFile && platform::copyFile(path, copy);
-        const Result<void> moved = platform::makeFolders(folder).and_then([&] { return platform::moveFile(path, start::freePathIn(folder, name)); });
+        const Result<void> moved = platform::makeFolders(folder).and_then(
+            [&] { return platform::moveFile(path, start::freePathIn(folder, name)); });
         return !moved && isCopied ? platform::removeFile(path) : moved;
     });
 }
@@ -122,7 +133,8 @@ void freeChannels(const Station &station)
         if (isOneOf(stateOf(channel), Blocked, NotApplicable))
             continue;
         base::guarded(Place::VeskClick, [&] {
-            return start::resetChannel(channel, [&](const QString &path) { return putDataFileAway(station, path); });
+            return start::resetChannel(channel,
+                                       [&](const QString &path) { return putDataFileAway(station, path); });
         });
     }
 }
@@ -132,7 +144,8 @@ void freeChannels(const Station &station)
 Result<void> StartLOT(Station &station, Kanban kanban)
 {
     if (base::channelCount() < channelCount)
-        return failure(QString("A KANBAN needs the channels 1 to 8, and this tester has only %1.").arg(base::channelCount()));
+        return failure(QString("A KANBAN needs the channels 1 to 8, and this tester has only %1.")
+                           .arg(base::channelCount()));
     if (platform::trim(kanban.KanbanName).isEmpty())
         kanban.KanbanName = noKanbanName;
     return checkFitsInPath("Kanban #", kanban.KanbanName).map([&] {
@@ -193,22 +206,24 @@ Result<void> FinishTest(Station &station)
     if (const Result<void> written = WriteSummaryXML(station); !written) {
         stopRunningChannels();
         return failure("The summary report could not be written. The channels are stopped and keep their "
-                       "results: remove the cause and click again.\r\n" + written.error());
+                       "results: remove the cause and click again.\r\n"
+                       + written.error());
     }
     const Result<void> copied = copySummaryForExchange(station, QTime::currentTime());
     station.summaryName.clear();
     freeChannels(station);
     ClearTestData(station); // the channels' last points have been seen
     return copied.map_error([](const QString &reason) {
-        return "The summary report is in the archive, but could not be copied to its exchange folder.\r\n" + reason;
+        return "The summary report is in the archive, but could not be copied to its exchange folder.\r\n"
+               + reason;
     });
 }
 
 QString LotDataFolder(const Station &station)
 {
     const Kanban &kanban = station.ActiveLOT;
-    return start::inArchive((station.isInProduction() ? "T" : "engr_data\\T") + testerNumberText(station) + "_"
-                            + kanban.KanbanName + "_" + stampText(kanban.StartLOTDateTime));
+    return start::inArchive((station.isInProduction() ? "T" : "engr_data\\T") + testerNumberText(station)
+                            + "_" + kanban.KanbanName + "_" + stampText(kanban.StartLOTDateTime));
 }
 
 } // namespace engine::customer::vesk

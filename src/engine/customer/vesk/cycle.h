@@ -3,7 +3,8 @@
 #include "engine/customer/vesk/station.h"
 #include "platform/result.h"
 
-// A kanban is begun, its tests run one after the other, and it is ended. Failures are for the operator to read.
+// A kanban is begun, its tests run one after the other, and it is ended. Failures are for the operator to
+// read.
 namespace engine::customer::vesk {
 
 inline constexpr char noKanbanName[] = "No-Kanban";

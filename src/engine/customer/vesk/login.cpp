@@ -19,7 +19,8 @@ auto &storedPassword(auto &setup, Mode role)
 // Empty for what is no Base64, such as a hash.
 QString olderPassword(const QString &stored)
 {
-    const auto bytes = QByteArray::fromBase64Encoding(stored.toLatin1(), QByteArray::AbortOnBase64DecodingErrors);
+    const auto bytes =
+        QByteArray::fromBase64Encoding(stored.toLatin1(), QByteArray::AbortOnBase64DecodingErrors);
     return bytes ? platform::trim(platform::fromAnsi(bytes.decoded.constData())) : QString();
 }
 
@@ -31,7 +32,8 @@ bool passwordMatches(const TSetupData &setup, Mode role, const QString &typed)
         return false;
     const QString stored = storedPassword(setup, role);
     if (stored.isEmpty())
-        return prompts::matchesSetting(role == Mode::Administrator ? defaultOfAdministrator : defaultOfEngineers, platform::trim(typed));
+        return prompts::matchesSetting(
+            role == Mode::Administrator ? defaultOfAdministrator : defaultOfEngineers, platform::trim(typed));
     return passwords::isHashed(stored) && passwords::verify(stored, platform::trim(typed));
 }
 

@@ -41,7 +41,8 @@ double impedanceIn(int channel, const VBchInfoType &point)
     if (records::modeOf(point) != records::Mode::Analyzer || amperes == 0)
         return 0;
     const auto volts = [&](int sample) {
-        return point.aux_data.AsWords[samples - sample] / fullCount * (parameters.maxV - parameters.minV) + parameters.minV;
+        return point.aux_data.AsWords[samples - sample] / fullCount * (parameters.maxV - parameters.minV)
+               + parameters.minV;
     };
     const int system = base::settings().SystemType;
     const int firstSettled = system == 1 ? 8 : isOneOf(system, 2, 3) ? 14 : 3;
@@ -61,7 +62,9 @@ double impedanceIn(int channel, const VBchInfoType &point)
 class StepMeasurement
 {
 public:
-    StepMeasurement(int channel, TVESKTestData &cell, const CalcNote &note) : m_channel(channel), m_cell(cell), m_note(note) {}
+    StepMeasurement(int channel, TVESKTestData &cell, const CalcNote &note)
+        : m_channel(channel), m_cell(cell), m_note(note)
+    {}
 
     // `next` is the first point of the following step. Returns whether the cell failed.
     bool run(const VBchInfoType &next)
@@ -79,7 +82,8 @@ public:
         else if (name == u"AC_IMP")
             take(sums.AC_IMP, impedanceIn(m_channel, m_last), milli);
         else if (name == u"ESR")
-            take(sums.ESR, sizeOfQuotient(volts(next) - volts(m_last), amperes(next) - amperes(m_last)), milli);
+            take(sums.ESR, sizeOfQuotient(volts(next) - volts(m_last), amperes(next) - amperes(m_last)),
+                 milli);
         else if (name == u"INJ_LKG")
             take(sums.INJ_LKG, amperes(m_last), micro);
         else if (name == u"SD_LKG")
@@ -101,13 +105,15 @@ private:
         constexpr double secondsPerHour = 3600;
         if (m_first.voltage == m_last.voltage)
             return 0;
-        return sizeOfQuotient(changeOf(link::ChannelAmpHours) * secondsPerHour, changeOf(link::ChannelVoltage));
+        return sizeOfQuotient(changeOf(link::ChannelAmpHours) * secondsPerHour,
+                              changeOf(link::ChannelVoltage));
     }
 
     // By the sum of the capacitances, not their average: the line's limits are set for that.
     double selfDischarge() const
     {
-        return sizeOfQuotient(changeOf(link::ChannelVoltage) * m_cell.measured.Dis_Cap.sum, changeOf(link::ChannelTestTime));
+        return sizeOfQuotient(changeOf(link::ChannelVoltage) * m_cell.measured.Dis_Cap.sum,
+                              changeOf(link::ChannelTestTime));
     }
 
     void take(Average &average, double value, double scale = 1)
@@ -160,13 +166,16 @@ bool hasStep(int channel, int step)
 QString noteOf(int channel, int step)
 {
     static const QRegularExpression padding("[ \\x00]+$");
-    return hasStep(channel, step) ? platform::fieldText(base::procRows(channel).legacy[step + 1].Listing).remove(padding) : QString();
+    return hasStep(channel, step)
+               ? platform::fieldText(base::procRows(channel).legacy[step + 1].Listing).remove(padding)
+               : QString();
 }
 
 bool beginsStep(int channel, const VBchInfoType &point, int lastStep)
 {
     using enum records::ChannelState;
-    return isOneOf(stateOf(channel), Active, Suspended, Problem, PowerFail, NoController, ShutDown, Starting, EDA)
+    return isOneOf(stateOf(channel), Active, Suspended, Problem, PowerFail, NoController, ShutDown, Starting,
+                   EDA)
            && !isOneOf(records::modeOf(point), records::Mode::NeedsPc, records::Mode::Suspended)
            && point.Step != lastStep && hasStep(channel, point.Step) && lastStep <= beforeFirstStep;
 }
@@ -174,7 +183,8 @@ bool beginsStep(int channel, const VBchInfoType &point, int lastStep)
 void measureFinishedStep(int channel, TVESKTestData &cell, const VBchInfoType &next)
 {
     const VBchInfoType &last = cell.LastChanStat;
-    const std::optional<CalcNote> note = last.Step == beforeFirstStep ? std::nullopt : parseCalcNote(noteOf(channel, last.Step));
+    const std::optional<CalcNote> note =
+        last.Step == beforeFirstStep ? std::nullopt : parseCalcNote(noteOf(channel, last.Step));
     const qint32 cycle = last.cycle;
     if (!note || !IsInRange(platform::toAnsi(note->cycles).constData(), &cycle)
         || !StepMeasurement(channel, cell, *note).run(next))

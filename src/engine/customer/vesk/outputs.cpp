@@ -46,7 +46,8 @@ void updatePassSignals(Station &station)
         return;
     for (int channel = 0; channel < channelCount; ++channel) {
         TVESKTestData &cell = station.VESKTestData[channel];
-        set(cell.OutB, PassSignal, stateOf(channel) == records::ChannelState::Completed && cell.Fail.isEmpty());
+        set(cell.OutB, PassSignal,
+            stateOf(channel) == records::ChannelState::Completed && cell.Fail.isEmpty());
     }
 }
 

@@ -29,7 +29,8 @@ struct Quantity {
     // Empty when it was not measured.
     QString text(QStringView mask = u"0.0000") const
     {
-        return average.count > 0 ? platform::formatMask(mask, average.sum * unit.scale / average.count) : QString();
+        return average.count > 0 ? platform::formatMask(mask, average.sum * unit.scale / average.count)
+                                 : QString();
     }
 };
 
@@ -76,7 +77,8 @@ QStringList cellBlock(const TVESKTestData &cell, int channel)
                       element("Time_Stamp", stampText(cell.Time_Stamp)),
                       element("Test_Site", platform::formatMask(u"00", channel + 1))};
     for (const Quantity &quantity : quantitiesOf(cell.measured))
-        lines << element(quantity.xml, quantity.average.count > 0 ? quantity.text() + u' ' + quantity.unit.xml : "Not Tested");
+        lines << element(quantity.xml, quantity.average.count > 0 ? quantity.text() + u' ' + quantity.unit.xml
+                                                                  : "Not Tested");
     return lines << "\t</Cell>";
 }
 
@@ -121,7 +123,8 @@ QStringList resultHeaders()
     QStringList headers{"Chan"};
     for (const Quantity &quantity : quantitiesOf({}))
         headers << quantity.grid + u'\n' + quantity.unit.grid;
-    return headers << "Result" << "Fail";
+    return headers << "Result"
+                   << "Fail";
 }
 
 QStringList resultRow(const Station &station, int channel)
@@ -130,7 +133,10 @@ QStringList resultRow(const Station &station, int channel)
     QStringList texts{QString::number(channel + 1)};
     for (const Quantity &quantity : quantitiesOf(cell.measured))
         texts << quantity.text();
-    return texts << (!cell.Fail.isEmpty() ? "FAIL" : stateOf(channel) == Completed ? "PASS" : "") << cell.Fail;
+    return texts << (!cell.Fail.isEmpty()            ? "FAIL"
+                     : stateOf(channel) == Completed ? "PASS"
+                                                     : "")
+                 << cell.Fail;
 }
 
 Result<void> WriteSummaryXML(const Station &station)
@@ -138,7 +144,9 @@ Result<void> WriteSummaryXML(const Station &station)
     if (station.summaryName.isEmpty())
         return {};
     return link::whilePolling([path = summaryPath(station), lines = summaryLines(station)] {
-        return platform::makeFolders(platform::folderOf(path)).and_then([&] { return platform::replaceLines(path, lines); });
+        return platform::makeFolders(platform::folderOf(path)).and_then([&] {
+            return platform::replaceLines(path, lines);
+        });
     });
 }
 
@@ -146,8 +154,10 @@ Result<void> copySummaryForExchange(const Station &station, QTime time)
 {
     if (station.summaryName.isEmpty() || !station.isInProduction())
         return {};
-    const std::array<QString, 2> folders{station.SetupData.XMLPath + "\\A", station.SetupData.XMLPath + "\\B"};
-    const QString target = folders[time.minute() / station.SetupData.AB_switch_time % 2] + "\\" + station.summaryName;
+    const std::array<QString, 2> folders{station.SetupData.XMLPath + "\\A",
+                                         station.SetupData.XMLPath + "\\B"};
+    const QString target =
+        folders[time.minute() / station.SetupData.AB_switch_time % 2] + "\\" + station.summaryName;
     return link::whilePolling([&, source = summaryPath(station)] {
         for (const QString &folder : folders)
             (void)platform::makeFolders(folder); // the copy tells of the one that matters

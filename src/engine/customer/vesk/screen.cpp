@@ -38,16 +38,15 @@ bool isVesk()
 // Each is written back with all its keys.
 void readFiles(Station &station)
 {
-    const Result<void> outcomes[] = {
-        LoadTestSetup().and_then([&](std::vector<TTestConfig> entries) {
-            station.TestConfig = std::move(entries);
-            return StoreTestSetup(station.TestConfig);
-        }),
-        LoadSetup(station.SetupData).and_then([&] {
-            hashOlderPasswords(station.SetupData);
-            return StoreSetup(station.SetupData);
-        }),
-        LoadStatus(station).and_then([&] { return StoreStatus(station); })};
+    const Result<void> outcomes[] = {LoadTestSetup().and_then([&](std::vector<TTestConfig> entries) {
+                                         station.TestConfig = std::move(entries);
+                                         return StoreTestSetup(station.TestConfig);
+                                     }),
+                                     LoadSetup(station.SetupData).and_then([&] {
+                                         hashOlderPasswords(station.SetupData);
+                                         return StoreSetup(station.SetupData);
+                                     }),
+                                     LoadStatus(station).and_then([&] { return StoreStatus(station); })};
     for (const Result<void> &outcome : outcomes) {
         if (!outcome)
             base::ShowSafeMessage(outcome.error());
@@ -56,7 +55,8 @@ void readFiles(Station &station)
 
 bool showsFrontEnd(const Station &station)
 {
-    return station.AdminMode == Mode::Administrator || (station.AdminMode == Mode::Engineering && station.SetupData.EngAccess);
+    return station.AdminMode == Mode::Administrator
+           || (station.AdminMode == Mode::Engineering && station.SetupData.EngAccess);
 }
 
 void tick()

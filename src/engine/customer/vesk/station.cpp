@@ -29,7 +29,8 @@ bool TestFinished(const Station &station)
     for (int channel = 0; channel < channelCount; ++channel) {
         const TVESKTestData &cell = station.VESKTestData[channel];
         const records::ChannelState state = stateOf(channel);
-        const bool runs = isOneOf(state, Selected, Active, Start, PowerFail, NoController, ShutDown, Starting);
+        const bool runs =
+            isOneOf(state, Selected, Active, Start, PowerFail, NoController, ShutDown, Starting);
         if (cell.isUsable() && (runs || (isOneOf(state, Suspended, Problem) && cell.Fail.isEmpty())))
             return false;
     }
@@ -58,7 +59,8 @@ int nextUsableChannel(const Station &station, int channel)
 void ClearTestData(Station &station)
 {
     for (TVESKTestData &cell : station.VESKTestData)
-        cell = {.Bad = cell.Bad, .StepStartChanStat = cell.StepStartChanStat, .LastChanStat = cell.LastChanStat};
+        cell = {
+            .Bad = cell.Bad, .StepStartChanStat = cell.StepStartChanStat, .LastChanStat = cell.LastChanStat};
 }
 
 QString testerNumberText(const Station &station)

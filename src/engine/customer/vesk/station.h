@@ -9,7 +9,8 @@
 #include <array>
 #include <vector>
 
-// A production line's test station: batches (kanbans) of cells are tested on the tester's first eight channels.
+// A production line's test station: batches (kanbans) of cells are tested on the tester's first eight
+// channels.
 namespace engine::customer::vesk {
 
 inline constexpr int channelCount = 8;
@@ -91,7 +92,10 @@ struct Station {
 
     bool hasKanban() const { return !ActiveLOT.LOTID.isEmpty(); }
     bool isInProduction() const { return AdminMode == Mode::Production; }
-    bool scansTrackingNumbers() const { return ActiveTestConfig.TrackSource.compare(u"SCAN", Qt::CaseInsensitive) == 0; }
+    bool scansTrackingNumbers() const
+    {
+        return ActiveTestConfig.TrackSource.compare(u"SCAN", Qt::CaseInsensitive) == 0;
+    }
 };
 
 records::ChannelState stateOf(int channel); // NotApplicable for one that the tester lacks

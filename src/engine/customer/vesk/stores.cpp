@@ -20,7 +20,8 @@ Result<IniFile> load(QStringView name)
     const QString path = base::systemFile(name);
     if (platform::isMissing(path))
         return IniFile();
-    return dialogs::readSmallTextFile(path).and_then([&](const QStringList &) { return IniFile::load(path); });
+    return dialogs::readSmallTextFile(path).and_then(
+        [&](const QStringList &) { return IniFile::load(path); });
 }
 
 Result<void> change(QStringView name, const std::function<void(IniFile &)> &write)
@@ -59,7 +60,9 @@ Result<void> LoadSetup(TSetupData &setup)
     const int switchTime = ini.readInt(general, u"AB_switch_time", usual.AB_switch_time);
     const int waitTime = ini.readInt(general, u"BarcodeWaitTime", usual.BarcodeWaitTime);
     setup = {.TesterNumber = ini.readInt(general, u"TesterNumber", 0),
-             .AB_switch_time = switchTime < shortestSwitchTime || switchTime > longestSwitchTime ? usual.AB_switch_time : switchTime,
+             .AB_switch_time = switchTime < shortestSwitchTime || switchTime > longestSwitchTime
+                                   ? usual.AB_switch_time
+                                   : switchTime,
              .AdmPassword = ini.readString(general, u"Password"),
              .EngPassword = ini.readString(general, u"EngPassword"),
              .NoArchiveFile = ini.readBool(general, u"NoArchiveFile", false),

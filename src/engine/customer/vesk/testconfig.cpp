@@ -35,8 +35,12 @@ TTestConfig entryOf(const QString &line)
 
 QString lineOf(const TTestConfig &entry)
 {
-    QStringList fields{entry.PartNo, entry.TestProc, entry.TrackSource, QString::number(entry.Layout),
-                       entry.Approved ? approvedWord : "", entry.Kanban ? kanbanWord : ""};
+    QStringList fields{entry.PartNo,
+                       entry.TestProc,
+                       entry.TrackSource,
+                       QString::number(entry.Layout),
+                       entry.Approved ? approvedWord : "",
+                       entry.Kanban ? kanbanWord : ""};
     return fields.replaceInStrings(u"\t", u" ").join(u'\t');
 }
 
@@ -44,7 +48,9 @@ QString lineOf(const TTestConfig &entry)
 bool isForProduction(const QString &procedurePath)
 {
     const auto procedure = formats::TReadProcFile::fromFile(procedurePath, formats::ProcedureVariant::Engine);
-    return procedure && platform::bytesOf(procedure->ProcArray[0]).indexOf(formats::veskEngMode) != formats::specialModeOffset;
+    return procedure
+           && platform::bytesOf(procedure->ProcArray[0]).indexOf(formats::veskEngMode)
+                  != formats::specialModeOffset;
 }
 
 } // namespace
@@ -81,7 +87,8 @@ const TTestConfig *findRunnableConfig(const Station &station, const QString &Par
     if (!entry)
         return nullptr;
     const QString path = start::inProcedureFolder(entry->TestProc);
-    const bool mayRun = platform::fileExists(path) && (!station.isInProduction() || (entry->Approved && isForProduction(path)));
+    const bool mayRun = platform::fileExists(path)
+                        && (!station.isInProduction() || (entry->Approved && isForProduction(path)));
     return mayRun ? entry : nullptr;
 }
 

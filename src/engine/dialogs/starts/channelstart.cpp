@@ -3,7 +3,6 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/supervision/channelstate.h"
 
-
 namespace engine::dialogs {
 
 using enum records::ChannelState;

@@ -39,9 +39,10 @@ QStringList procedureNames()
 void showInfo()
 {
     platform::notify(
-        {.text = "The start file is a TAB separated text file with a line for each channel to start and these "
-                 "columns:\nChannel\nFile name\nTest procedure\nC-rate\nWeight\nComment\n\n"
-                 "The details can be modified when loaded.",
+        {.text =
+             "The start file is a TAB separated text file with a line for each channel to start and these "
+             "columns:\nChannel\nFile name\nTest procedure\nC-rate\nWeight\nComment\n\n"
+             "The details can be modified when loaded.",
          .severity = Severity::Information});
 }
 
@@ -51,15 +52,18 @@ public:
     TFileStartForm() : Dialog("TFileStartForm", "Start tests with data from file")
     {
         constexpr int visibleRows = 16;
-        add(row({button("OpenBtn", "&Load start file", [this] { load(); }), button("InfoBtn", "&Info", showInfo), stretch}));
+        add(row({button("OpenBtn", "&Load start file", [this] { load(); }),
+                 button("InfoBtn", "&Info", showInfo), stretch}));
         m_model = new TableModel(makeColumns());
         m_grid = add(tableView("Grid", m_model), 1);
         showAllColumns(*m_grid, visibleRows);
         connect(m_grid, &QTableView::clicked, m_grid, qOverload<const QModelIndex &>(&QTableView::edit));
         add(label("NoteLabel", "File name max. 200 characters"));
-        addButton("StartBtn", "&Start", [this] { base::guarded(Place::FileStart, [this] { start(); }); },
-                  QDialogButtonBox::AcceptRole);
-        addButton("CancelBtn", "&Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole);
+        addButton(
+            "StartBtn", "&Start", [this] { base::guarded(Place::FileStart, [this] { start(); }); },
+            QDialogButtonBox::AcceptRole);
+        addButton(
+            "CancelBtn", "&Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole);
         setRows({});
     }
 
@@ -69,7 +73,9 @@ private:
         std::vector<Column> columns{
             {.title = "Channel", .choices = [](int) { return startableChannels(); }, .widest = "0000000"},
             {.title = "File name", .widest = "The name of a test's data file"},
-            {.title = "Procedure", .choices = [](int) { return procedureNames(); }, .widest = "The name of a procedure"},
+            {.title = "Procedure",
+             .choices = [](int) { return procedureNames(); },
+             .widest = "The name of a procedure"},
             {.title = "C-Rate", .widest = "0.00000"},
             {.title = "Weight", .widest = "0.00000"},
             {.title = "Comment", .widest = "A comment on the test and its cell"}};
@@ -94,8 +100,8 @@ private:
 
     void load()
     {
-        const std::optional<QString> path =
-            chooseFileToOpen(this, {.start = state->LastFolder, .filters = {"Text files (*.txt)", "All (*.*)"}});
+        const std::optional<QString> path = chooseFileToOpen(
+            this, {.start = state->LastFolder, .filters = {"Text files (*.txt)", "All (*.*)"}});
         if (!path)
             return;
         state->LastFolder = platform::folderOf(*path);
@@ -131,7 +137,8 @@ Unit &fileStartUnit()
 
 extern "C" void ShowFileStartForm()
 {
-    base::guarded(Place::FileStart, [] { state->window.open([] { return new TFileStartForm; }, Qt::NonModal); });
+    base::guarded(Place::FileStart,
+                  [] { state->window.open([] { return new TFileStartForm; }, Qt::NonModal); });
 }
 
 } // namespace engine::dialogs

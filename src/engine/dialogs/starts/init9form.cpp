@@ -46,8 +46,10 @@ public:
         m_grid = add(procedureGrid(m_files, start::ProcFileDescription, picked), 1);
         add(form);
         add(group("Common data", makeCommonData()));
-        addButton("StartBtn", "&Start", [this] { accept(); }, QDialogButtonBox::AcceptRole);
-        setEscapeButton(addButton("CancelBtn", "&Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole));
+        addButton(
+            "StartBtn", "&Start", [this] { accept(); }, QDialogButtonBox::AcceptRole);
+        setEscapeButton(addButton(
+            "CancelBtn", "&Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole));
         previewKeys(*this, [this](const QKeyEvent &key) { return ProcGridKeyPress(key); });
         m_grid->setFocus();
     }
@@ -61,7 +63,8 @@ private:
         form->add("Sponsor part", textField("SponsorPartEdit"));
         form->add("Manufacturer", textField("ManufacturerEdit"));
         QLineEdit *date = textField("DateEdit");
-        form->add("Date of Manufacture", row({date, button("DateBtn", "...", [date] { showCalendar(date); })}));
+        form->add("Date of Manufacture",
+                  row({date, button("DateBtn", "...", [date] { showCalendar(date); })}));
         return form;
     }
 

@@ -27,11 +27,13 @@ QTableView *procedureGrid(const QStringList &files, QString (*describe)(const QS
             texts << describe(folder + "\\" + file);
         return texts;
     });
-    auto *model = new widgets::TableModel(
-        {{.title = "Procedure", .cell = [files](int row) { return files.value(row); }, .widest = "A procedure name.000"},
-         {.title = "Description",
-          .cell = [descriptions](int row) { return descriptions.value(row); },
-          .widest = QString(descriptionLength, u'x')}});
+    auto *model =
+        new widgets::TableModel({{.title = "Procedure",
+                                  .cell = [files](int row) { return files.value(row); },
+                                  .widest = "A procedure name.000"},
+                                 {.title = "Description",
+                                  .cell = [descriptions](int row) { return descriptions.value(row); },
+                                  .widest = QString(descriptionLength, u'x')}});
     QTableView *grid = widgets::tableView("ProcGrid", model);
     model->refresh(std::max<int>(files.size(), 1));
     grid->setSelectionBehavior(QAbstractItemView::SelectRows);

@@ -12,6 +12,7 @@ QStringList procedureFiles(Qt::CaseSensitivity sorting = Qt::CaseInsensitive);
 
 // "ProcGrid": the files with their descriptions, which `describe` finds by the file's path. The row that the
 // operator picks puts its file name into `picked`.
-QTableView *procedureGrid(const QStringList &files, QString (*describe)(const QString &path), QLineEdit *picked);
+QTableView *procedureGrid(const QStringList &files, QString (*describe)(const QString &path),
+                          QLineEdit *picked);
 
 } // namespace engine::dialogs

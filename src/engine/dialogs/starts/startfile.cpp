@@ -39,7 +39,8 @@ bool isFree(int channel)
 std::optional<float> amountIn(const QString &cell)
 {
     const double number = widgets::typedNumber(cell).value_or(-1);
-    return number >= 0 && number <= std::numeric_limits<float>::max() ? std::optional(float(number)) : std::nullopt;
+    return number >= 0 && number <= std::numeric_limits<float>::max() ? std::optional(float(number))
+                                                                      : std::nullopt;
 }
 
 std::optional<RowRefusal> checkPairs(const std::vector<StartRow> &rows)
@@ -52,7 +53,8 @@ std::optional<RowRefusal> checkPairs(const std::vector<StartRow> &rows)
             const StartRow &second = rows[lower];
             if (channels[upper] ? channels[upper] == channels[lower]
                                 : first[Channel] != skippedChannel && first[Channel] == second[Channel])
-                return RowRefusal{lower, Channel, "Channel " + second[Channel] + " is requested more than once."};
+                return RowRefusal{lower, Channel,
+                                  "Channel " + second[Channel] + " is requested more than once."};
             if (first[FileName] != randomName && second[FileName] != randomName
                 && first[FileName].compare(second[FileName], Qt::CaseInsensitive) == 0)
                 return RowRefusal{lower, FileName, '"' + second[FileName] + "\" is not a unique name"};
@@ -65,10 +67,11 @@ std::optional<RowRefusal> checkPairs(const std::vector<StartRow> &rows)
 struct ArchivedNames {
     ArchivedNames()
     {
-        link::whilePolling([this, archive = start::archiveFolder(), testPro = start::archivedProceduresFolder()] {
-            data.add(platform::findFiles(archive, "*"));
-            procedures.add(platform::findFiles(testPro, "*"));
-        });
+        link::whilePolling(
+            [this, archive = start::archiveFolder(), testPro = start::archivedProceduresFolder()] {
+                data.add(platform::findFiles(archive, "*"));
+                procedures.add(platform::findFiles(testPro, "*"));
+            });
     }
 
     FileStems data, procedures;
@@ -84,7 +87,9 @@ std::optional<RowRefusal> checkRow(int index, const StartRow &row, const Archive
         return refuse(Channel, "Channel " + row[Channel] + " is not ready to start.");
     const QString &name = row[FileName];
     if (name.size() > longestFileName)
-        return refuse(FileName, '"' + name + "\" is not a valid name. Please limit file name to a maximum of 200 characters.");
+        return refuse(FileName,
+                      '"' + name
+                          + "\" is not a valid name. Please limit file name to a maximum of 200 characters.");
     const QString procedure = row[Procedure] + start::procedureExtension;
     if (!platform::fileExists(start::inProcedureFolder(procedure)))
         return refuse(Procedure, "The test procedure \"" + procedure + "\" does not exist.");
@@ -92,7 +97,8 @@ std::optional<RowRefusal> checkRow(int index, const StartRow &row, const Archive
         if (!amountIn(row[field]))
             return refuse(field, row[field] + " is not a valid number.");
     }
-    const QString advice = R"(Enter another max. 256 character data file identifier. Use "Random" if you do not care.)";
+    const QString advice =
+        R"(Enter another max. 256 character data file identifier. Use "Random" if you do not care.)";
     if (archived.data.contains(name))
         return refuse(FileName, name + " is not a unique filename. " + advice);
     if (archived.procedures.contains(name))

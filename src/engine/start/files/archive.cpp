@@ -43,7 +43,8 @@ QString freePathIn(const QString &folder, const QString &name)
 {
     QString path = folder + "\\" + name;
     for (int count = 1; platform::fileExists(path); ++count)
-        path = folder + "\\" + withoutExtension(name) + QString("(%1)").arg(count) + platform::extensionOf(name);
+        path =
+            folder + "\\" + withoutExtension(name) + QString("(%1)").arg(count) + platform::extensionOf(name);
     return path;
 }
 
@@ -61,7 +62,9 @@ bool archiveChannelFilesWith(int channel, const DataFileMover &move)
 {
     const bool archived = base::guarded(Place::ArchiveChannelFiles, [&] {
         link::ClearSavedDigitalOutputs(channel);
-        return platform::makeFolders(archiveFolder()).and_then([&] { return archiveDataFiles(channel, move); });
+        return platform::makeFolders(archiveFolder()).and_then([&] {
+            return archiveDataFiles(channel, move);
+        });
     });
     if (archived)
         base::guarded(Place::ArchiveChannelFiles, [&] { return archiveProcedureCopies(channel); });

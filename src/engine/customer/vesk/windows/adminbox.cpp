@@ -36,8 +36,11 @@ std::optional<quint8> askByte(const QString &prompt, const QString &proposal)
 } // namespace
 
 AdminGroupBox::AdminGroupBox(Station &station, std::function<int()> selectedChannel)
-    : QGroupBox("Administrator"), m_station(station), m_selectedChannel(std::move(selectedChannel)),
-      m_mode(label("AdminModeLabel")), m_password(secretField("PWEdit")),
+    : QGroupBox("Administrator"),
+      m_station(station),
+      m_selectedChannel(std::move(selectedChannel)),
+      m_mode(label("AdminModeLabel")),
+      m_password(secretField("PWEdit")),
       m_administratorLogin(button("AdmLoginBtn", {}, [this] { logInOrOut(Mode::Administrator); })),
       m_engineerLogin(button("EngLoginBtn", {}, [this] { logInOrOut(Mode::Engineering); }))
 {
@@ -48,14 +51,18 @@ AdminGroupBox::AdminGroupBox(Station &station, std::function<int()> selectedChan
         row({button("SetPWBtn", "Set Adm. password", [this] { changePassword(Mode::Administrator); }),
              button("SetEngPWBtn", "Set Eng. password", [this] { changePassword(Mode::Engineering); }),
              button("DigOutBtn", "Force digital output", [this] { forceDigitalOutput(); })});
-    const auto configure = [this] { m_configWindow.open([this] { return new TVESKTestConfForm(m_station, this); }, Qt::NonModal); };
-    m_sharedCommands = row({button("KVELBtn", "KVEL", [this] { openDataFileIn("KVELclient2", {"Default.QCT"}); }),
-                            button("DataScopeBtn", "Data Scope", [this] { openDataFileIn("DataScope2"); }),
-                            button("ProcedureWorkbenchBtn", "Procedure Workbench", [this] { openEditor(); }),
-                            button("TestConfigBtn", "Test Configuration", configure),
-                            button("SaveXLSBtn", "Save as CSV", [this] { SaveXLSBtnClick(); })});
+    const auto configure = [this] {
+        m_configWindow.open([this] { return new TVESKTestConfForm(m_station, this); }, Qt::NonModal);
+    };
+    m_sharedCommands =
+        row({button("KVELBtn", "KVEL", [this] { openDataFileIn("KVELclient2", {"Default.QCT"}); }),
+             button("DataScopeBtn", "Data Scope", [this] { openDataFileIn("DataScope2"); }),
+             button("ProcedureWorkbenchBtn", "Procedure Workbench", [this] { openEditor(); }),
+             button("TestConfigBtn", "Test Configuration", configure),
+             button("SaveXLSBtn", "Save as CSV", [this] { SaveXLSBtnClick(); })});
     auto *layout = new QVBoxLayout(this);
-    layout->addWidget(row({label("PWLabel", "Password"), m_password, m_administratorLogin, m_engineerLogin, stretch, m_mode}));
+    layout->addWidget(row(
+        {label("PWLabel", "Password"), m_password, m_administratorLogin, m_engineerLogin, stretch, m_mode}));
     layout->addWidget(row({m_sharedCommands, m_administratorCommands}));
     refresh();
 }
@@ -98,14 +105,16 @@ void AdminGroupBox::logInOrOut(Mode role)
 void AdminGroupBox::openDataFileIn(const QString &program, const QStringList &afterFile) const
 {
     const int channel = m_selectedChannel();
-    const QString path = base::shared().positions.has(channel) ? base::findActiveDataFile(channel) : QString();
+    const QString path =
+        base::shared().positions.has(channel) ? base::findActiveDataFile(channel) : QString();
     (void)platform::startProgram(program, path.isEmpty() ? QStringList() : QStringList(path) + afterFile);
 }
 
 void AdminGroupBox::openEditor() const
 {
-    (void)platform::startProgram("ProcedureWorkbenchProject",
-                                 m_station.AdminMode == Mode::Engineering ? QStringList("VESK_ENG_MODE") : QStringList());
+    (void)platform::startProgram("ProcedureWorkbenchProject", m_station.AdminMode == Mode::Engineering
+                                                                  ? QStringList("VESK_ENG_MODE")
+                                                                  : QStringList());
 }
 
 void AdminGroupBox::changePassword(Mode role)
@@ -127,7 +136,8 @@ void AdminGroupBox::forceDigitalOutput()
         return;
     GroupOutputs ports{};
     for (int port = 0; port < channelsPerGroup; ++port) {
-        const std::optional<quint8> value = askByte(QString("Enter port %1 (decimal) ").arg(QChar('A' + port)), "0");
+        const std::optional<quint8> value =
+            askByte(QString("Enter port %1 (decimal) ").arg(QChar('A' + port)), "0");
         if (!value)
             return;
         ports[port] = *value;

@@ -51,7 +51,8 @@ QStringList progressOf(int channel)
         lines << QString("Step %1: %2").arg(step).arg(platform::trimmedText(rows[step].SType));
     return lines << "Test time: " + durationText(link::ChannelTestTime(channel, status))
                  << "Voltage: " + platform::formatMask(u"0.000", link::ChannelVoltage(channel, status)) + " V"
-                 << "Current: " + platform::formatMask(u"0.0000", link::ChannelCurrent(channel, status)) + " A";
+                 << "Current: " + platform::formatMask(u"0.0000", link::ChannelCurrent(channel, status))
+                        + " A";
 }
 
 } // namespace
@@ -61,7 +62,8 @@ Tile channelTile(const Station &station, int channel)
     const TVESKTestData &cell = station.VESKTestData[channel];
     const ChannelState state = stateOf(channel);
     Tile tile = coloredTile(cell, state);
-    tile.lines = {{QString::number(channel + 1), largePoints, true}, {headline(cell, state), largePoints, true}};
+    tile.lines = {{QString::number(channel + 1), largePoints, true},
+                  {headline(cell, state), largePoints, true}};
     if (!cell.isUsable())
         return tile;
     tile.lines.push_back({"Tracking #", smallPoints, true});

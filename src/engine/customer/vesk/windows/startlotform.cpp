@@ -37,7 +37,9 @@ bool agreesToNoPart()
 } // namespace
 
 TVESKStartLOTForm::TVESKStartLOTForm(Station &station, QWidget *parent)
-    : Dialog("TVESKStartLOTForm", "BEGIN KANBAN", parent), m_station(station), m_scanGuard(Place::KanbanScan),
+    : Dialog("TVESKStartLOTForm", "BEGIN KANBAN", parent),
+      m_station(station),
+      m_scanGuard(Place::KanbanScan),
       m_burst(scanQuietMs, [this](const QString &text) { m_scanGuard.run([&] { takeScan(text); }); })
 {
     constexpr int promptPoints = 20;
@@ -53,8 +55,10 @@ TVESKStartLOTForm::TVESKStartLOTForm(Station &station, QWidget *parent)
     m_kanban = form->add("Kanban #", textField("ProcDescEdit"));
     for (QLineEdit *scanned : {m_prompt, m_script, m_procedure, m_kanban})
         scanned->setReadOnly(true);
-    m_start = addButton("StartBtn", "Start KANBAN", [this] { StartBtnClick(); }, QDialogButtonBox::AcceptRole);
-    setEscapeButton(addButton("CancelBtn", "Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole));
+    m_start = addButton(
+        "StartBtn", "Start KANBAN", [this] { StartBtnClick(); }, QDialogButtonBox::AcceptRole);
+    setEscapeButton(addButton(
+        "CancelBtn", "Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole));
 
     m_partList = new QListWidget(this);
     m_partList->setObjectName("PartListBox");
@@ -66,7 +70,10 @@ TVESKStartLOTForm::TVESKStartLOTForm(Station &station, QWidget *parent)
     });
     m_script->installEventFilter(this);
     previewKeys(*this, [this](const QKeyEvent &key) { return FormKeyPress(key); });
-    connect(qApp, &QApplication::focusChanged, m_prompt, [this] { if (isVisible()) showPrompt(); });
+    connect(qApp, &QApplication::focusChanged, m_prompt, [this] {
+        if (isVisible())
+            showPrompt();
+    });
     m_script->setFocus();
     showPrompt();
 }
@@ -76,7 +83,8 @@ bool TVESKStartLOTForm::eventFilter(QObject *receiver, QEvent *event)
     if (receiver == m_script && event->type() == QEvent::MouseButtonRelease && !m_station.isInProduction())
         showPartList();
     // A pop-up hears of the clicks beside it, and keeps the keys.
-    else if (receiver == m_partList && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress))
+    else if (receiver == m_partList
+             && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress))
         m_partList->hide();
     return Dialog::eventFilter(receiver, event);
 }
@@ -122,7 +130,8 @@ void TVESKStartLOTForm::showPartList()
     m_partList->clear();
     for (const TTestConfig &entry : m_station.TestConfig)
         m_partList->addItem(entry.PartNo);
-    m_partList->setGeometry({m_script->mapToGlobal(m_script->rect().bottomLeft()), QSize(m_script->width(), m_partList->sizeHint().height())});
+    m_partList->setGeometry({m_script->mapToGlobal(m_script->rect().bottomLeft()),
+                             QSize(m_script->width(), m_partList->sizeHint().height())});
     m_partList->show();
 }
 

@@ -23,7 +23,9 @@ QStringList layoutNames()
 } // namespace
 
 TVESKTestConfForm::TVESKTestConfForm(Station &station, QWidget *parent)
-    : Dialog("TVESKTestConfForm", "Test configuration", parent), m_station(station), m_entries(station.TestConfig),
+    : Dialog("TVESKTestConfForm", "Test configuration", parent),
+      m_station(station),
+      m_entries(station.TestConfig),
       m_isEngineer(station.AdminMode == Mode::Engineering)
 {
     constexpr int visibleRows = 14, shortestWaitMs = 50, longestWaitMs = 1000;
@@ -37,8 +39,10 @@ TVESKTestConfForm::TVESKTestConfForm(Station &station, QWidget *parent)
     add(row({m_grid, makeRowButtons()}), 1);
 
     auto *form = new Form;
-    m_barcodeWait = form->add("Barcode key wait (ms)", spinBox("BCWaitSE", shortestWaitMs, longestWaitMs, station.SetupData.BarcodeWaitTime));
-    m_outputs = form->add("Digital output", choice("DigOutCombo", {"Normal", "Byte output"}, int(station.SetupData.DigOutOption)));
+    m_barcodeWait = form->add("Barcode key wait (ms)", spinBox("BCWaitSE", shortestWaitMs, longestWaitMs,
+                                                               station.SetupData.BarcodeWaitTime));
+    m_outputs = form->add("Digital output", choice("DigOutCombo", {"Normal", "Byte output"},
+                                                   int(station.SetupData.DigOutOption)));
     add(row({form, stretch}));
     addOkCancel([this] { return store(); });
     // Those keys belong to the cells' editors.
@@ -93,7 +97,10 @@ Column TVESKTestConfForm::yesNoColumn(const QString &title, bool TTestConfig::*f
                     m_entries[row].*flag = chosen == u"YES";
                     return true;
                 },
-            .choices = [](int) { return QStringList{"YES", "NO"}; }};
+            .choices =
+                [](int) {
+                    return QStringList{"YES", "NO"};
+                }};
 }
 
 QWidget *TVESKTestConfForm::makeRowButtons()
@@ -109,7 +116,8 @@ QWidget *TVESKTestConfForm::makeRowButtons()
                                          command("MovUpBtn", "Move Up", [this] { moveRow(-1); }),
                                          command("MovDnBtn", "Move Down", [this] { moveRow(1); })});
     forAdministrators->setEnabled(!m_isEngineer);
-    return column({command("AddBtn", "Add", [this] { insertRow(int(m_entries.size())); }), forAdministrators, stretch});
+    return column(
+        {command("AddBtn", "Add", [this] { insertRow(int(m_entries.size())); }), forAdministrators, stretch});
 }
 
 int TVESKTestConfForm::currentRow() const

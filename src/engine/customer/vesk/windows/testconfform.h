@@ -9,7 +9,8 @@ class QSpinBox;
 
 namespace engine::customer::vesk {
 
-// Edits a copy of the test configuration. Engineers may only add entries and change those that aren't released.
+// Edits a copy of the test configuration. Engineers may only add entries and change those that aren't
+// released.
 class TVESKTestConfForm : public widgets::Dialog
 {
 public:

@@ -32,7 +32,11 @@ constexpr QSize tileSize(127, 140);
 QString captionOf(const Station &station)
 {
     constexpr qint32 version = base::GetEngineVersion();
-    return QString("VESK Tester No. %1. TvkTest32 version %2.%3.%4").arg(testerNumberText(station)).arg(version >> 24).arg(version >> 16 & 0xFF).arg(version & 0xFFFF);
+    return QString("VESK Tester No. %1. TvkTest32 version %2.%3.%4")
+        .arg(testerNumberText(station))
+        .arg(version >> 24)
+        .arg(version >> 16 & 0xFF)
+        .arg(version & 0xFFFF);
 }
 
 QLineEdit *shownField(Form &form, const QString &caption, const QString &name)
@@ -45,7 +49,8 @@ QLineEdit *shownField(Form &form, const QString &caption, const QString &name)
 
 QPushButton *largeButton(const QString &name, const QString &longestText, std::function<void()> clicked)
 {
-    QPushButton *made = button(name, longestText, [clicked = std::move(clicked)] { base::guarded(Place::VeskClick, clicked); });
+    QPushButton *made = button(name, longestText,
+                               [clicked = std::move(clicked)] { base::guarded(Place::VeskClick, clicked); });
     setEmphasis(*made, buttonPoints);
     made->setFixedSize(made->sizeHint().grownBy({buttonPoints, 0, buttonPoints, 0}));
     return made;
@@ -54,8 +59,11 @@ QPushButton *largeButton(const QString &name, const QString &longestText, std::f
 } // namespace
 
 TVESKForm::TVESKForm(Station &station)
-    : Dialog("TVESKForm", captionOf(station)), m_station(station), m_scanGuard(Place::VeskScan),
-      m_burst(station.SetupData.BarcodeWaitTime, [this](const QString &text) { m_scanGuard.run([&] { takeScan(text); }); })
+    : Dialog("TVESKForm", captionOf(station)),
+      m_station(station),
+      m_scanGuard(Place::VeskScan),
+      m_burst(station.SetupData.BarcodeWaitTime,
+              [this](const QString &text) { m_scanGuard.run([&] { takeScan(text); }); })
 {
     m_admin = add(new AdminGroupBox(station, [this] { return m_channels->currentTile(); }));
     add(row({makeKanbanBox(), makeTestBox()}));
@@ -84,14 +92,17 @@ QWidget *TVESKForm::makeKanbanBox()
 
 QWidget *TVESKForm::makeTestBox()
 {
-    m_testButton = largeButton("TestBtn", "TEST\nCOMPLETED\nClick to\nSTART TEST", [this] { TestBtnClick(); });
+    m_testButton =
+        largeButton("TestBtn", "TEST\nCOMPLETED\nClick to\nSTART TEST", [this] { TestBtnClick(); });
     m_summary = textField("SumRepEdit");
     m_summary->setReadOnly(true);
     m_summary->setFocusPolicy(Qt::NoFocus);
     m_summary->setMinimumWidth(fontMetrics().horizontalAdvance("T00_000000_000000.XML_"));
     m_testTime = label("TestTimeLabel");
     setEmphasis(*m_testTime, timePoints);
-    m_testBox = group("Test", row({m_testButton, column({label("SumRepLabel", "Summary report name"), m_summary, m_testTime})}));
+    m_testBox = group(
+        "Test",
+        row({m_testButton, column({label("SumRepLabel", "Summary report name"), m_summary, m_testTime})}));
     m_testBox->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
     return m_testBox;
 }
@@ -100,7 +111,8 @@ QWidget *TVESKForm::makeChanGrid()
 {
     const auto tile = [this](int channel) {
         Tile shown = channelTile(m_station, channel);
-        if (m_blinkOn && isScanning() && channel == m_channels->currentTile() && m_station.VESKTestData[channel].isUsable())
+        if (m_blinkOn && isScanning() && channel == m_channels->currentTile()
+            && m_station.VESKTestData[channel].isUsable())
             shown.ground = Colors::aqua;
         return shown;
     };
@@ -109,12 +121,14 @@ QWidget *TVESKForm::makeChanGrid()
     connect(m_channels, &TileGrid::itemSelectionChanged, this, [this] { refresh(); });
 
     const auto marking = [this](const QString &name, const QString &caption, Mark mark) {
-        return action(m_channels, {name, caption}, [this, mark] { tell(markChannels(m_station, m_channels->selectedTiles(), mark)); });
+        return action(m_channels, {name, caption},
+                      [this, mark] { tell(markChannels(m_station, m_channels->selectedTiles(), mark)); });
     };
     auto *separator = new QAction(m_channels);
     separator->setSeparator(true);
-    m_channels->addActions({marking("MarkEmpty", "Mark EMPTY", Mark::Empty), marking("MarkNormal", "Mark NORMAL", Mark::Normal),
-                            separator, marking("MarkDisabled", "Mark DISABLED", Mark::Disabled)});
+    m_channels->addActions({marking("MarkEmpty", "Mark EMPTY", Mark::Empty),
+                            marking("MarkNormal", "Mark NORMAL", Mark::Normal), separator,
+                            marking("MarkDisabled", "Mark DISABLED", Mark::Disabled)});
     m_channels->setContextMenuPolicy(Qt::ActionsContextMenu);
     return m_channels;
 }
@@ -123,13 +137,13 @@ QWidget *TVESKForm::makeResultGrid()
 {
     std::vector<Column> columns;
     for (const QString &title : resultHeaders()) {
-        columns.push_back({.title = title,
-                           .cell = [this, at = columns.size()](int channel) { return resultRow(m_station, channel)[at]; },
-                           .alignment = Qt::AlignHCenter});
+        columns.push_back(
+            {.title = title,
+             .cell = [this, at = columns.size()](int channel) { return resultRow(m_station, channel)[at]; },
+             .alignment = Qt::AlignHCenter});
     }
     m_results = new TableModel(std::move(columns));
     QTableView *grid = tableView("ResultGrid", m_results);
-    grid->setFocusPolicy(Qt::NoFocus);
     grid->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
     grid->horizontalHeader()->setSectionResizeMode(0, QHeaderView::ResizeToContents);
     return grid;

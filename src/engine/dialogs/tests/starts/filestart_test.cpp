@@ -40,8 +40,9 @@ struct FileStart : testing::Test {
 TEST_F(FileStart, StartsEachRowUnderItsOwnNameAlsoAfterARefusedOne)
 {
     tester.positions[7].Stat = Selected;
-    QWidget &window = load("101\tFirst\tCycle.000\t0,5\t45\tFrom the top shelf\tignored\r\n"
-                           "102\tA:B\tCycle\t1\t1\r\nSkip\tRandom\tCycle\t0\t0\r\n104\tFourth\tCycle\t2\t3\r\n\r\n");
+    QWidget &window =
+        load("101\tFirst\tCycle.000\t0,5\t45\tFrom the top shelf\tignored\r\n"
+             "102\tA:B\tCycle\t1\t1\r\nSkip\tRandom\tCycle\t0\t0\r\n104\tFourth\tCycle\t2\t3\r\n\r\n");
     lookAt(window);
     QAbstractItemModel &grid = *child<QTableView>(window, "Grid").model();
     ASSERT_EQ(grid.rowCount(), 4);
