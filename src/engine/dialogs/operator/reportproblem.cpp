@@ -5,9 +5,11 @@
 #include "engine/base/recording/testinfo.h"
 #include "engine/base/state/shared.h"
 #include "engine/dialogs/places.h"
+#include "platform/broadcast.h"
 #include "platform/instancelock.h"
 #include "platform/messages.h"
 #include "platform/programs.h"
+#include "records/problemreport.h"
 
 #include <QScopedValueRollback>
 
@@ -28,7 +30,7 @@ QString versionItems(const char *part, quint32 version, platform::DateTime built
 std::optional<platform::Message> startReport()
 {
     const QString program = base::shared().paths.TrevikPath + "\\TvkProblemReport.exe";
-    if (platform::InstanceLock::isHeld("Report Problem"))
+    if (platform::InstanceLock::isHeld(records::problemReportLockName))
         return platform::Message{.text = "An instance is already running.",
                                  .severity = Severity::Information};
     if (!platform::programExists(program))
@@ -51,8 +53,10 @@ extern "C" void ReportProblem()
 {
     base::guarded(Place::ReportProblem, [] {
         const QScopedValueRollback meanwhile(*busy, true);
-        if (const std::optional<platform::Message> obstacle = startReport())
+        if (const std::optional<platform::Message> obstacle = startReport()) {
             platform::ask(*obstacle);
+            platform::broadcast(records::raiseProblemReportMessage, 0, 0); // for the one that runs already
+        }
     });
 }
 

@@ -178,6 +178,12 @@ bool outputsAreUnderMaintenance()
     return platform::fileExists(base::systemFile(u"MaintDIO.cfg"));
 }
 
+void SendMaintDigitalOutputs(const QByteArray &bitmap)
+{
+    state->bitmap = bitmap;
+    sendBitmap(false);
+}
+
 void StoreSavedDigitalOutputs(int channel)
 {
     const quint8 outputs = base::arrays().channelInfo[channel].DigOUT;

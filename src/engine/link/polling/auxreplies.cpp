@@ -4,6 +4,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/readings/auxinput.h"
 #include "engine/link/wire/requests.h"
 #include "platform/numbers.h"
 
@@ -11,9 +12,8 @@ namespace engine::link {
 namespace {
 
 using namespace records;
+using enum auxinput::PanelKind;
 using base::shared;
-
-enum PanelKind : u16 { Thermocouples = 2, Thermistors = 3 };
 
 constexpr int auxPlace = 790;
 constexpr u16 thermistorMask = 0x7FFF;
@@ -64,7 +64,7 @@ u16 thermistorTemperature(const VBAiParam &sensor, u16 reading)
     constexpr double zeroCelsius = 27315;
     if (reading == 0)
         return reading;
-    const double ohms = 1 / (1.3107 / reading - 0.000005);
+    const double ohms = auxinput::standardResistance(reading);
     const double divisor = sensor.ConstC + 100 * std::log(ohms);
     return u16(platform::roundTo(sensor.ConstB / divisor - zeroCelsius).value_or(reading));
 }

@@ -9,6 +9,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/base/timing/maintimer.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/boardpoll.h"
@@ -229,7 +230,7 @@ extern "C" quint16 PollTester(qint16 board, qint16 allowDownload, qint16 caller)
 extern "C" void MainPollTester(qint32)
 {
     const qint64 end = platform::counter() + mainPollTime;
-    while (base::isBound() && platform::counter() < end) {
+    while (base::isBound() && !base::MainTimerHold() && platform::counter() < end) {
         if (isOneOf(PollTester(-1, records::wordTrue, mainPollCaller), AlreadyPolling, DownloadStarted))
             return;
         if (!base::isBound() || isAnyBoardDueBefore(platform::counter()))

@@ -4,6 +4,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/readings/auxinput.h"
 #include "engine/link/readings/thermistors.h"
 #include "engine/link/wire/boardtable.h"
 #include "formats/sensortables.h"
@@ -14,29 +15,11 @@
 namespace engine::link {
 namespace {
 
+using namespace auxinput;
 using records::VBAiPanelParam;
 using records::VBAiParam;
 
 constexpr int auxValuePlace = 760;
-
-enum PanelKind { Thermocouples = 2, Thermistors = 3, Hundredths = 7, HighPowerThermistors = 8 };
-enum ThermistorMode { Standard = 0, LastWithParallelResistor = 3, FourTerms = 5 };
-enum Equation { BetaEquation = 0, SteinhartHart = 1 };
-enum Constant { ParallelR = 2, Beta, T0, R0, A, B, C, D };
-
-struct Place {
-    explicit Place(int number)
-        : board(number / records::auxInputsPerBoard),
-          onBoard(number % records::auxInputsPerBoard),
-          panel(onBoard / records::auxInputsPerPanel),
-          onPanel(onBoard % records::auxInputsPerPanel)
-    {}
-
-    const VBAiPanelParam &panelParameters() const { return base::shared().auxBoards[board].Panel[panel]; }
-    const VBAiParam &parameters() const { return panelParameters().Input[onPanel]; }
-
-    int board, onBoard, panel, onPanel;
-};
 
 bool exists(int input)
 {
@@ -51,7 +34,7 @@ double scaled(const VBAiParam &input, int raw)
 // The model to which the calibration fits ConstB and ConstC, in hundredths of a degree.
 double standardThermistorValue(const VBAiParam &input, int raw)
 {
-    const double resistance = 1 / (1.3107 / raw - 0.000005);
+    const double resistance = standardResistance(raw);
     return raw == 0 ? 0 : input.ConstB / (input.ConstC + 100 * std::log(resistance)) / 100 + absoluteZero;
 }
 
@@ -76,7 +59,7 @@ double thermistorValue(const VBAiPanelParam &panel, const VBAiParam &input, int 
 double valueOf(const Place &place)
 {
     const VBAiParam &input = place.parameters();
-    const int raw = base::shared().rawAuxReadings[place.board].Input[place.onBoard + 1];
+    const int raw = place.raw();
     switch (place.panelParameters().Kind) {
     case Thermocouples:
         return formats::ThermoVoltToTemp(float(scaled(input, raw)), quint8(input.Chan.TCType));

@@ -8,6 +8,9 @@
 namespace engine::link {
 namespace {
 
+constexpr QStringView assignmentFile = u"UserFunctions.cfg";
+constexpr QStringView libraryFolder = u"TvkUserFunctions";
+
 constinit UnitOf<base::Array<QString>> names;
 
 } // namespace
@@ -25,17 +28,28 @@ base::Array<QString> &userFunctionNames()
 Result<void> LoadUserFunctions()
 {
     names->assign(std::size_t(base::channelCount()), {});
-    const QString path = base::systemFile(u"UserFunctions.cfg");
+    const QString path = base::systemFile(assignmentFile);
     if (platform::isMissing(path))
         return {};
     return platform::readLines(path).map([](const QStringList &lines) {
         for (int channel = 0; channel < names->count(); ++channel) {
             const QString name = platform::trim(lines.value(channel));
             if (platform::isPlainFileName(name)
-                && platform::fileExists(base::systemFile(u"TvkUserFunctions\\") + name))
+                && platform::fileExists(base::systemFile(libraryFolder) + u'\\' + name))
                 (*names)[channel] = name;
         }
     });
+}
+
+Result<void> StoreUserFunctions(const base::Array<QString> &libraries)
+{
+    const QStringList lines(libraries.begin(), libraries.end());
+    return platform::replaceLines(base::systemFile(assignmentFile), lines).map([&] { *names = libraries; });
+}
+
+QStringList installedUserLibraries()
+{
+    return platform::findFiles(base::systemFile(libraryFolder), "*.dll");
 }
 
 } // namespace engine::link

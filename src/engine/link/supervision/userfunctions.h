@@ -4,6 +4,8 @@
 #include "engine/base/unit.h"
 #include "platform/result.h"
 
+#include <QStringList>
+
 namespace engine::link {
 
 Unit &userFunctionsUnit();
@@ -13,5 +15,9 @@ base::Array<QString> &userFunctionNames();
 
 // From UserFunctions.cfg, a line for each channel. A library that isn't there is not taken.
 Result<void> LoadUserFunctions();
+// They take effect once they are in the file.
+Result<void> StoreUserFunctions(const base::Array<QString> &libraries);
+
+QStringList installedUserLibraries();
 
 } // namespace engine::link

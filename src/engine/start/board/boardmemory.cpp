@@ -98,9 +98,8 @@ MsgType calibrationStyleRequest(int channel, Extent extent)
     return message;
 }
 
-Outcome exchange(int channel, Extent extent)
+Outcome exchange(int channel, Extent extent, bool direct)
 {
-    const bool direct = link::IsSecondGenBoard(channel);
     const MsgType request =
         direct ? guardedRequest(channel, link::ChannelCommand::ReadSegment, platform::bytesOf(extent))
                : calibrationStyleRequest(channel, extent);
@@ -162,21 +161,14 @@ std::optional<ReadError> checkReply(Outcome outcome, const MemoryBlockReply &rep
     return wrong.isEmpty() ? std::nullopt : std::optional(ReadError{WrongEcho, "Incorrect reply." + wrong});
 }
 
-} // namespace
-
-bool boardsAreVerified()
-{
-    return base::settings().SystemType < 1 || base::settings().SystemType > 4;
-}
-
-tl::expected<QByteArray, ReadError> TransferBoardSegment(int channel, quint16 address, int count)
+tl::expected<QByteArray, ReadError> readSegment(int channel, quint16 address, int count, bool direct)
 {
     if (count < 0 || count > maxSegmentRead)
         return tl::unexpected(
             ReadError{NotAsked, QString("A board can't send %1 bytes at once.").arg(count)});
 
     const Extent extent{address, u16(count), segmentOf(channel)};
-    const Outcome outcome = exchange(channel, extent);
+    const Outcome outcome = exchange(channel, extent, direct);
     const auto reply = link::lastReplyAs<MemoryBlockReply>();
     if (const std::optional<ReadError> error = checkReply(outcome, reply, extent)) {
         reportChannelEvent(channel, {.SysEventType = EventType::Normal,
@@ -190,6 +182,25 @@ tl::expected<QByteArray, ReadError> TransferBoardSegment(int channel, quint16 ad
     const qsizetype offset =
         base::settings().SystemType == 1 ? type1DataOffset : offsetof(MemoryBlockReply, data);
     return platform::bytesOf(reply).sliced(offset, count).toByteArray();
+}
+
+} // namespace
+
+bool boardsAreVerified()
+{
+    return base::settings().SystemType < 1 || base::settings().SystemType > 4;
+}
+
+tl::expected<QByteArray, ReadError> TransferBoardSegment(int channel, quint16 address, int count)
+{
+    return readSegment(channel, address, count, link::IsSecondGenBoard(channel));
+}
+
+tl::expected<QByteArray, ReadError> ReadBoardSegmentDirect(int channel, quint16 address, int count)
+{
+    if (base::settings().SystemType != 0)
+        return tl::unexpected(ReadError{NotAsked, "Only the boards of system type 0 know this request."});
+    return readSegment(channel, address, count, true);
 }
 
 tl::expected<QByteArray, ReadError> readBoardMemoryInPieces(int channel, quint16 address, qsizetype count,

@@ -28,6 +28,9 @@ struct ReadError {
 // One request. A failure is logged as well.
 tl::expected<QByteArray, ReadError> TransferBoardSegment(int channel, quint16 address, int count);
 
+// The same with the request of the second generation, whatever the board is. Only on system type 0.
+tl::expected<QByteArray, ReadError> ReadBoardSegmentDirect(int channel, quint16 address, int count);
+
 // As many requests as it takes.
 Result<QByteArray> readBoardMemory(int channel, quint16 address, qsizetype count);
 tl::expected<QByteArray, ReadError> readBoardMemoryInPieces(int channel, quint16 address, qsizetype count,

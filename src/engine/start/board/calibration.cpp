@@ -57,13 +57,6 @@ bool sendTable(int channel, const CalTable &table)
     return send(message);
 }
 
-bool SendCalConstants(int channel)
-{
-    MsgType message = link::channelRequest(channel, link::ChannelCommand::CalibrationConstants);
-    link::putBytes(message, link::parametersOffset, bytesOf(calConstants(shared().chParms[channel])));
-    return send(message);
-}
-
 // Whether the board answered everything.
 bool sendCalibration(int channel)
 {
@@ -73,9 +66,7 @@ bool sendCalibration(int channel)
         link::WaitPolling(shortWait);
         return sendTable(channel, markedCalTable(shared().chParms[channel]));
     }
-    if (isOneOf(systemType(), 6, 7))
-        return sendTable(channel, calTable(shared().chParms[channel]));
-    return !link::IsSecondGenBoard(channel) || SendCalConstants(channel);
+    return SendCalTable(channel) && SendCalConstants(channel);
 }
 
 CalCheck compare(const MdlParam &sent, const CalReply &reply)
@@ -166,6 +157,20 @@ Result<void> sendPowerSafety(int channel)
 }
 
 } // namespace
+
+bool SendCalTable(int channel)
+{
+    return !isOneOf(systemType(), 6, 7) || sendTable(channel, calTable(shared().chParms[channel]));
+}
+
+bool SendCalConstants(int channel)
+{
+    if (!link::IsSecondGenBoard(channel))
+        return true;
+    MsgType message = link::channelRequest(channel, link::ChannelCommand::CalibrationConstants);
+    link::putBytes(message, link::parametersOffset, bytesOf(calConstants(shared().chParms[channel])));
+    return send(message);
+}
 
 MsgType calibrationRequest(int channel, CalMessageType type)
 {

@@ -11,6 +11,11 @@ enum class CalMessageType : records::u8 { Load = 0, ReadBack = 1, ReadMemory = 3
 
 records::MsgType calibrationRequest(int channel, CalMessageType type);
 
+// The parts of SendCal for system types 6 and 7, and for boards of the second generation; other boards get
+// nothing. False when an answer was missed.
+bool SendCalTable(int channel);
+bool SendCalConstants(int channel);
+
 // Before a channel is calibrated: its outputs are then driven without any correction.
 void SendDefaultCalTable(int channel);
 

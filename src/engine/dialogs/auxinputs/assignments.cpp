@@ -1,0 +1,131 @@
+#include "engine/dialogs/auxinputs/assignments.h"
+
+#include "engine/base/state/arrays.h"
+#include "engine/base/stores/configstores.h"
+#include "engine/dialogs/channelnumbers.h"
+#include "engine/link/readings/auxinput.h"
+#include "platform/text.h"
+
+namespace engine::dialogs {
+namespace {
+
+using base::arrays;
+using link::auxinput::Place;
+
+constexpr std::size_t inputsInStatus = std::extent_v<decltype(records::Taux_data::AsWords)>;
+
+bool isAvailable(int channel)
+{
+    return base::shared().positions[channel].Stat == records::ChannelState::Available;
+}
+
+base::TAuxAssignment ordered(const std::vector<int> &inputs)
+{
+    base::TAuxAssignment assignment;
+    for (std::size_t kind = 1; kind <= assignment.NrInput.size(); ++kind) {
+        for (int input = 0; input < auxInputCount(); ++input) {
+            if (Place(input).panelParameters().Kind == kind && std::ranges::count(inputs, input) != 0) {
+                ++assignment.NrInput[kind - 1];
+                assignment.AbsAuxPos.push_back(quint16(input + 1));
+            }
+        }
+    }
+    return assignment;
+}
+
+// Only the inputs of the channel that was changed last carry a channel number.
+void markInputs(int channel)
+{
+    for (int input = 0; input < auxInputCount(); ++input)
+        Place(input).parameters().Chan.Channel = 0;
+    for (const int input : inputsOf(channel)) {
+        records::ChanParam &marks = Place(input).parameters().Chan;
+        marks.Channel = quint16(channel + 1);
+        marks.PosNotUsed = marks.BoardNotUsed = 0;
+    }
+}
+
+} // namespace
+
+int auxInputCount()
+{
+    return base::shared().auxBoards.count() * records::auxInputsPerBoard;
+}
+
+std::vector<int> inputsOf(int channel)
+{
+    std::vector<int> inputs;
+    for (const quint16 position : arrays().auxAssignments[channel].AbsAuxPos) {
+        if (position == 0)
+            break;
+        inputs.push_back(position - 1);
+    }
+    return inputs;
+}
+
+std::vector<int> channelsListing(int input)
+{
+    std::vector<int> channels;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (std::ranges::count(arrays().auxAssignments[channel].AbsAuxPos, input + 1) != 0)
+            channels.push_back(channel);
+    }
+    return channels;
+}
+
+std::vector<bool> inputsInUse()
+{
+    std::vector<bool> inUse(std::size_t(auxInputCount()), false);
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        for (const int input : inputsOf(channel)) {
+            if (input < auxInputCount())
+                inUse[std::size_t(input)] = true;
+        }
+    }
+    return inUse;
+}
+
+bool isInputIdle(int input)
+{
+    return std::ranges::all_of(channelsListing(input), isAvailable);
+}
+
+Result<void> AssignAuxInputs(int channel, const std::vector<int> &inputs)
+{
+    if (!isAvailable(channel))
+        return failure(
+            QString("Channel %1 is not available. Its inputs are NOT changed.").arg(shownNumber(channel)));
+    base::TAuxAssignment &assignment = arrays().auxAssignments[channel];
+    const base::TAuxAssignment before = std::exchange(assignment, ordered(inputs));
+    if (const Result<void> stored = base::StoreAuxAssignment(); !stored) {
+        assignment = before;
+        return stored;
+    }
+    markInputs(channel);
+    const std::size_t count = assignment.AbsAuxPos.size();
+    arrays().extendedAuxReadings[channel].assign(count - std::min(count, inputsInStatus), 0);
+    return {};
+}
+
+QStringList auxDescriptions()
+{
+    QStringList descriptions;
+    for (int input = 0; input < auxInputCount(); ++input)
+        descriptions << platform::trimmedText(Place(input).parameters().Descriptor);
+    return descriptions;
+}
+
+Result<void> storeAuxDescriptions(const QStringList &descriptions)
+{
+    bool anyChanged = false;
+    for (int input = 0; input < auxInputCount(); ++input) {
+        auto &stored = Place(input).parameters().Descriptor;
+        if (const QString text = platform::trim(descriptions.at(input)); text != platform::trimmedText(stored)) {
+            platform::setField(stored, text);
+            anyChanged = true;
+        }
+    }
+    return anyChanged ? base::StoreAIDataCfg(base::allRecords) : Result<void>();
+}
+
+} // namespace engine::dialogs

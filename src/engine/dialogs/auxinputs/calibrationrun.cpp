@@ -1,0 +1,154 @@
+#include "engine/dialogs/auxinputs/calibrationrun.h"
+
+#include "engine/base/stores/configstores.h"
+#include "engine/dialogs/auxinputs/assignments.h"
+#include "engine/dialogs/notices.h"
+#include "engine/link/readings/auxinput.h"
+#include "engine/link/wire/requests.h"
+#include "engine/prompts/calinputform.h"
+#include "platform/numbers.h"
+
+namespace engine::dialogs {
+namespace {
+
+using link::auxinput::Place;
+using platform::Button;
+
+constexpr int AvgNum = 20;
+constexpr std::chrono::milliseconds readingPeriod{200};
+
+Result<void> checkIdle(int input)
+{
+    if (isInputIdle(input))
+        return {};
+    return failure(QString("Aux pos %1 belongs to a channel that is not available. It is NOT calibrated.")
+                       .arg(input + 1));
+}
+
+bool isBoardDown(int input)
+{
+    return link::BoardLinkState(base::settings().Channel_Controller_Boards + Place(input).board) == 0;
+}
+
+Result<void> store(int input, const records::VBAiParam &calibrated)
+{
+    return checkIdle(input).and_then([&] {
+        const Place place(input);
+        const records::VBAiParam before = std::exchange(place.parameters(), calibrated);
+        const Result<void> stored = base::StoreAIDataCfg(place.board);
+        if (!stored)
+            place.parameters() = before;
+        return stored;
+    });
+}
+
+bool wantsToSave()
+{
+    return platform::ask({.text = "Do you want to save new calibration values?",
+                          .severity = platform::Severity::Question,
+                          .buttons = {Button::Yes, Button::Cancel}})
+           == Button::Yes;
+}
+
+void finish(int input, ReferencePoint high, ReferencePoint low)
+{
+    const Place place(input);
+    if (!isCalibrated(place.panelParameters()))
+        return;
+    const auto calibrated = fitted(place.panelParameters(), place.parameters(), high, low);
+    if (!warnIfFailed(calibrated))
+        return;
+    const bool isThermistor = place.panelParameters().Kind == link::auxinput::Thermistors;
+    if (!isThermistor && !wantsToSave())
+        return inform("Calibration cancelled.");
+    if (warnIfFailed(store(input, *calibrated)))
+        inform(isThermistor ? "Calibration complete. Remember to verify."
+                            : "Calibration saved. Remember to verify.");
+}
+
+} // namespace
+
+CalibrationRun::CalibrationRun(QWidget &window)
+    : m_input(new prompts::TCalInputForm(&window)), CalTimer(new QTimer(this))
+{
+    setObjectName("CalProgressBar");
+    setRange(0, 2 * AvgNum);
+    hide();
+    CalTimer->setObjectName("CalTimer");
+    CalTimer->setInterval(readingPeriod);
+    CalTimer->callOnTimeout(this, &CalibrationRun::CalTimerTimer);
+}
+
+void CalibrationRun::StartAuxCalibration(int input)
+{
+    if (CalData.CalStep != Step::Idle || !warnIfFailed(checkIdle(input)))
+        return;
+    const records::VBRangeParam &range = Place(input).parameters().RGE;
+    const auto at = [&](float share) { return ReferencePoint{range.low + (range.high - range.low) * share}; };
+    CalData = {.CalStep = Step::AskHigh, .AuxChan = input, .high = at(0.75f), .low = at(0.25f)};
+    setValue(0);
+    show();
+    CalTimer->start();
+}
+
+void CalibrationRun::stop()
+{
+    CalData.CalStep = Step::Idle;
+    CalTimer->stop();
+    m_input->hide();
+    hide();
+}
+
+void CalibrationRun::CalTimerTimer()
+{
+    switch (CalData.CalStep) {
+    case Step::Idle:
+        return;
+    case Step::AskHigh:
+        return ask("HIGH", CalData.high, Step::ReadHigh);
+    case Step::ReadHigh:
+        if (read(CalData.high))
+            CalData.CalStep = Step::AskLow;
+        return;
+    case Step::AskLow:
+        return ask("LOW", CalData.low, Step::ReadLow);
+    case Step::ReadLow:
+        if (read(CalData.low)) {
+            stop();
+            finish(CalData.AuxChan, CalData.high, CalData.low);
+        }
+    }
+}
+
+void CalibrationRun::ask(const char *level, const ReferencePoint &point, Step next)
+{
+    CalData.AvgCount = 0;
+    CalData.CalStep = next;
+    m_input->ask(QString("Set the %1 value and enter the actual value.").arg(level),
+                 platform::formatMask(u"0.00", point.value));
+}
+
+// Takes one more reading, once the operator has answered. True when the point is complete.
+bool CalibrationRun::read(ReferencePoint &point)
+{
+    if (m_input->isVisible())
+        return false;
+    if (!m_input->OK || isBoardDown(CalData.AuxChan)) {
+        abort(m_input->OK ? " The auxiliary board does not answer." : "");
+        return false;
+    }
+    point.raw += Place(CalData.AuxChan).raw();
+    setValue(value() + 1);
+    if (++CalData.AvgCount < AvgNum)
+        return false;
+    point = {m_input->Value, int(std::nearbyint(double(point.raw) / AvgNum))};
+    return true;
+}
+
+void CalibrationRun::abort(const QString &reason)
+{
+    stop();
+    warn("Calibration aborted." + reason);
+}
+
+} // namespace engine::dialogs

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "engine/dialogs/auxinputs/twopointfit.h"
+
+#include <QProgressBar>
+#include <QTimer>
+
+namespace engine::prompts {
+class TCalInputForm;
+}
+
+namespace engine::dialogs {
+
+// Calibrates one input at a time: asks for a high and a low reference value, averages the raw readings at each,
+// and stores the fit. It is the progress bar that shows meanwhile.
+class CalibrationRun : public QProgressBar
+{
+public:
+    explicit CalibrationRun(QWidget &window);
+
+    // Ignored while one runs.
+    void StartAuxCalibration(int input);
+    // Without a word.
+    void stop();
+
+private:
+    enum class Step { Idle, AskHigh, ReadHigh, AskLow, ReadLow };
+
+    struct TAuxCalData {
+        Step CalStep = Step::Idle;
+        int AuxChan = 0;
+        ReferencePoint high, low;
+        int AvgCount = 0;
+    };
+
+    void CalTimerTimer();
+    void ask(const char *level, const ReferencePoint &point, Step next);
+    bool read(ReferencePoint &point);
+    void abort(const QString &reason = {});
+
+    prompts::TCalInputForm *m_input;
+    QTimer *CalTimer;
+    TAuxCalData CalData;
+};
+
+} // namespace engine::dialogs

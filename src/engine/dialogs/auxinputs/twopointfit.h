@@ -1,0 +1,20 @@
+#pragma once
+
+#include "platform/result.h"
+#include "records/auxiliary.h"
+
+namespace engine::dialogs {
+
+struct ReferencePoint {
+    float value = 0; // as the operator measured it, in the input's unit
+    int raw = 0;
+};
+
+// Whether the inputs of such a panel have a calibration at all.
+bool isCalibrated(const records::VBAiPanelParam &panel);
+
+// The input with the constants that lead through both points. The failure is what the operator is told.
+Result<records::VBAiParam> fitted(const records::VBAiPanelParam &panel, records::VBAiParam input,
+                                  ReferencePoint high, ReferencePoint low);
+
+} // namespace engine::dialogs

@@ -1,0 +1,11 @@
+#pragma once
+
+class QWidget;
+
+// The further tabs of the controller board configuration.
+namespace engine::dialogs {
+
+QWidget *makeChannelAssignmentTab();
+QWidget *makeCombineTab();
+
+} // namespace engine::dialogs

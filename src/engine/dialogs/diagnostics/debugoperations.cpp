@@ -1,0 +1,119 @@
+#include "engine/dialogs/diagnostics/debugoperations.h"
+
+#include "engine/api/link.h"
+#include "engine/base/timing/maintimer.h"
+#include "engine/dialogs/channelnumbers.h"
+#include "engine/link/commands/memory.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/start/board/boardmemory.h"
+#include "platform/files.h"
+#include "platform/messages.h"
+#include "platform/numbers.h"
+
+namespace engine::dialogs {
+namespace {
+
+constexpr int bytesPerLine = 16;
+
+QString addressText(qsizetype address)
+{
+    return QString::asprintf("%08X", unsigned(address));
+}
+
+QStringList dump(int channel, const QString &subject, quint16 address, QByteArrayView bytes)
+{
+    QStringList lines{QString("Channel %1; %2").arg(shownNumber(channel)).arg(subject), {}};
+    for (qsizetype offset = 0; offset < bytes.size(); ++offset) {
+        const qsizetype place = offset % bytesPerLine + 1;
+        if (place == 1)
+            lines << addressText(address + offset) + ": ";
+        lines.last() += QString::asprintf("%02X", quint8(bytes[offset]));
+        if (place != bytesPerLine)
+            lines.last() += place == bytesPerLine / 2 ? u'|' : u' ';
+    }
+    return lines;
+}
+
+QString sentenceOf(const start::ReadError &error)
+{
+    return "The memory could not be read. " + error.text;
+}
+
+Result<QStringList> dumpArea(int channel, const QString &subject, quint16 address, int size)
+{
+    constexpr qsizetype pieceSize = 480;
+    QByteArray bytes;
+    while (bytes.size() < size) {
+        const auto piece = start::ReadBoardSegmentDirect(channel, quint16(address + bytes.size()),
+                                                         int(std::min(pieceSize, size - bytes.size())));
+        if (!piece)
+            return failure(sentenceOf(piece.error()));
+        bytes += *piece;
+        PollTester(-1, 0, 0);
+    }
+    return dump(channel, subject, address, bytes);
+}
+
+} // namespace
+
+Result<void> runHeld(const std::function<Result<void>()> &operation, const HeldPrompts &prompts)
+{
+    const base::HeldMainTimer held;
+    platform::ask({prompts.before});
+    return operation().map([&] { platform::ask({prompts.after}); });
+}
+
+std::optional<int> channelWithoutCurrentControl(int board)
+{
+    constexpr quint8 lostCurrentControl = 254;
+    for (const int channel : link::channelsOf(board)) {
+        if (base::shared().status[channel].RF2 == lostCurrentControl)
+            return channel;
+    }
+    return std::nullopt;
+}
+
+Result<void> sendProcessorImage(link::Processor target)
+{
+    const bool isCom = target == link::Processor::Com1 || target == link::Processor::Com2;
+    const QString path =
+        base::shared().paths.TrevikPath + (isCom ? "\\R950_SCR_COMM.bin" : "\\R950_SCR_Control.bin");
+    return platform::fileExists(path) ? link::SendBinSegmentFile(0, target, path) : Result<void>();
+}
+
+Result<QStringList> dumpMemoryBlock(int channel, quint16 address, int count, ReadMethod method)
+{
+    const auto read = method == ReadMethod::Old ? start::TransferBoardSegment : start::ReadBoardSegmentDirect;
+    return read(channel, address, count).map_error(sentenceOf).map([&](const QByteArray &bytes) {
+        QStringList lines = dump(channel, "Address 0x" + addressText(address), address, bytes);
+        if (count % bytesPerLine == 0)
+            lines << addressText(address + count) + ": ";
+        return lines;
+    });
+}
+
+Result<QStringList> dumpAllSteps(int channel)
+{
+    constexpr int stepTableSize = 2048;
+    return dumpArea(channel, "Steps", start::firstStepAddress, stepTableSize);
+}
+
+Result<QStringList> dumpAllEndsAndReports(int channel)
+{
+    constexpr int endAreaSize = 27008;
+    return dumpArea(channel, "ENDs and Reports", start::endAreaAddress, endAreaSize);
+}
+
+Result<void> sendTestSegment(int channel, int length, const QString &address, bool withStatusReply)
+{
+    constexpr int pauseUs = 10'000;
+    const std::optional<qint32> number = platform::parseInt(address);
+    if (!number || *number != quint16(*number))
+        return failure(address + " is not an address from 0 to 0xFFFF.");
+    const QByteArray data = QByteArray("Hello, board!").leftJustified(longestTestSegment - 3, 0) + "XYZ";
+    return link::SendChannelDataFast(channel, data.left(length), quint16(*number), pauseUs,
+                                     withStatusReply ? link::FastFrame::SubCommand16
+                                                     : link::FastFrame::SubCommand7);
+}
+
+} // namespace engine::dialogs

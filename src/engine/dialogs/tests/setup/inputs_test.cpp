@@ -1,0 +1,202 @@
+#include "engine/base/state/arrays.h"
+#include "engine/base/stores/configstores.h"
+#include "engine/dialogs/auxinputs/assignments.h"
+#include "engine/dialogs/auxinputs/twopointfit.h"
+#include "engine/dialogs/tests/setup/setupbench.h"
+#include "engine/link/readings/auxvalues.h"
+#include "platform/bytes.h"
+#include "platform/files.h"
+#include "records/rights.h"
+
+#include <QTabWidget>
+#include <QTimer>
+
+namespace {
+
+using namespace test;
+using namespace engine::dialogs;
+using enum records::ChannelState;
+using engine::base::arrays;
+using platform::Button;
+using testing::ElementsAre;
+
+TEST(DigitalIo, TiesPinsToChannelsAndSwitchesThemUnderMaintenance)
+{
+    SetupBench bench({.auxBoards = 1});
+    bench.settings.SW_DIG_OUT_Boards = 2;
+    bench.settings.SW_DIG_IN_Boards = 1;
+    putFile(bench.file("MaintDIO.cfg"), "");
+    bench.addBoard();
+    simulator::SimulatedAuxBoard &aux = bench.addAuxBoard();
+    aux.with([](auto &board) { board.moduleInputs[1] = 2; });
+    bench.switchOn();
+    ASSERT_TRUE(bench.reaches(7, Available));
+    bench.engine->SW_DIG_IO_Config();
+    QWidget &window = opened("TSW_DIG_IO_Form");
+
+    const Grid out(window, "OutGrid");
+    EXPECT_FALSE(out.click(32, 6)) << "no channel, so no bit";
+    out.choose(33, 5, "7");
+    out.choose(33, 6, "3");
+    out.choose(32, 5, "8");
+    out.choose(32, 6, "3");
+    out.choose(33, 5, "8");
+    EXPECT_EQ(out.text(33, 6), "None");
+    out.choose(32, 7, "ON");
+    lookAt(window);
+
+    bench.engine->MainTimerEnabled(0);
+    bench.positions[7].Stat = Active;
+    EXPECT_FALSE(out.click(32, 5));
+    click(window, "SaveOutBtn");
+    EXPECT_TRUE(bench.isTold("Channel 8 is not available"));
+    EXPECT_EQ(arrays().digitalLines[7].DigOut[2], 0xFFFF);
+    bench.positions[7].Stat = Available;
+    bench.engine->MainTimerEnabled(-1);
+
+    click(window, "SaveOutBtn");
+    EXPECT_EQ(contentOf(bench.file("SWDigXref.cfg")).mid(7 * 32, 8).toHex(), "ffffffff2000ffff");
+    EXPECT_EQ(contentOf(bench.file("MaintDIO.cfg")).indexOf(1), 64);
+    EXPECT_TRUE(eventually([&] { return aux.with([](auto &board) { return board.moduleOutputs[4]; }) == 1; }));
+
+    child<QTabWidget>(window, "PageControl1").setCurrentIndex(1);
+    const Grid in(window, "InGrid");
+    EXPECT_TRUE(eventually([&] { return in.at(9, 0).data(Qt::BackgroundRole) == QColor(Qt::green); }));
+    in.choose(9, 5, "1");
+    in.choose(9, 6, "8");
+    click(window, "SaveInBtn");
+    lookAt(window, "DigitalInputs");
+    must(engine::base::LoadSWDigXref());
+    EXPECT_EQ(arrays().digitalLines[0].DigIN[7], 9);
+    EXPECT_EQ(arrays().digitalLines[7].DigOut[2], 32);
+}
+
+class AuxInputs : public testing::Test
+{
+protected:
+    AuxInputs()
+    {
+        for (int panel = 0; panel < 5; ++panel) {
+            bench.auxBoards[0].Panel[panel].Kind = panel == 0 ? 2 : 1;
+            for (records::VBAiParam &input : bench.auxBoards[0].Panel[panel].Input) {
+                input = {.RGE = {.high = 10}, .Cal = {.slope = 0.001f}};
+                platform::setField(input.RGE.engUnit, u" V ");
+            }
+        }
+        bench.bind();
+        bench.engine->AssignAux();
+        window = &opened("TAuxAssignForm");
+        child<QTimer>(*window, "CalTimer").setInterval(1);
+    }
+
+    // Input 17 reads `raw` while the operator enters `value`; an empty one cancels.
+    void enterPoint(const QString &proposed, int raw, const QString &value)
+    {
+        ASSERT_TRUE(eventually([] { return openWindow("TCalInputForm"); }));
+        QWidget &box = opened("TCalInputForm");
+        EXPECT_EQ(child(box, "InputEdit").property("text"), proposed);
+        bench.rawAuxReadings[0].Input[17] = quint16(raw);
+        type(box, "InputEdit", value);
+        click(box, value.isEmpty() ? "CancelBtn" : "OKBtn");
+    }
+
+    SetupBench bench{{.auxBoards = 1}};
+    QWidget *window;
+};
+
+TEST_F(AuxInputs, AreKeptByKindAndOnlyForAvailableChannels)
+{
+    const Grid inputs(*window, "AuxGrid");
+    type(*window, "ChannelSE", "8");
+    for (const int row : {2, 19, 127}) {
+        inputs.click(row, 0);
+        click(*window, "AddBtn");
+    }
+    EXPECT_EQ(contentOf(bench.file("AuxAssignment.dat")).toHex(), "0700140007000300");
+    EXPECT_EQ(inputs.text(2, 8) + inputs.text(127, 8), "YESNO");
+
+    bench.positions[7].Stat = Active;
+    click(*window, "RemoveBtn");
+    EXPECT_TRUE(bench.isTold("Channel 8 is not available"));
+    bench.positions[7].Stat = Available;
+    bench.rawAuxReadings[0].Input[20] = 4200;
+    inputs.click(19, 0);
+    EXPECT_TRUE(eventually([&] { return inputs.text(19, 6) == "4.200  V "; }));
+    lookAt(*window);
+    click(*window, "RemoveBtn");
+    EXPECT_THAT(inputsOf(7), ElementsAre(2));
+
+    QTest::mouseDClick(inputs.view.viewport(), Qt::LeftButton, {}, inputs.view.visualRect(inputs.at(19, 0)).center());
+    QTest::keyClicks(inputs.click(19, 7), "Positive tab");
+    click(*window, "CloseBtn");
+    EXPECT_FALSE(bench.engine->AssignAuxVisible());
+    EXPECT_EQ(contentOf(bench.file("aiData.cfg")).mid(8 + 1311 + 2 + 3 * 77 + 37, 13), "Positive tab ");
+
+    std::vector<int> fifty(50);
+    std::iota(fifty.begin(), fifty.end(), 0);
+    must(AssignAuxInputs(0, fifty));
+    EXPECT_EQ(arrays().extendedAuxReadings[0].size(), 2u);
+}
+
+TEST_F(AuxInputs, OnlyAConfirmedCalibrationChangesAnything)
+{
+    const records::CalParam &cal = bench.auxBoards[0].Panel[1].Input[0].Cal;
+    const auto calibrate = [&](int lowRaw, const QString &lowValue, const QString &outcome) {
+        click(*window, "CalBtn");
+        enterPoint("7.50", 30000, "8");
+        enterPoint("2.50", lowRaw, lowValue);
+        EXPECT_TRUE(bench.isTold(outcome)) << outcome.toStdString();
+    };
+    Grid(*window, "AuxGrid").click(16, 0);
+    EXPECT_FALSE(child(*window, "CalBtn").isEnabled());
+    bench.enterPassword(*window, "EnterCalAuxPswd");
+    click(*window, "CalBtn");
+    EXPECT_TRUE(bench.isTold(records::featureDenied));
+    bench.engine->SetOperatorRights(records::flagOf(records::Right::CalibrateAux));
+
+    calibrate(10000, "", "Calibration aborted.");
+    calibrate(30000, "3", "Calibration failed.");
+    bench.user.willAnswer(Button::Cancel);
+    calibrate(10000, "3", "Calibration cancelled.");
+
+    must(AssignAuxInputs(3, {16}));
+    click(*window, "CalBtn");
+    bench.positions[3].Stat = Active;
+    enterPoint("7.50", 30000, "8");
+    enterPoint("2.50", 10000, "3");
+    EXPECT_TRUE(bench.isTold("NOT calibrated"));
+    EXPECT_EQ(cal.slope, 0.001f);
+    EXPECT_FALSE(platform::fileExists(bench.file("aiData.cfg")));
+
+    bench.positions[3].Stat = Available;
+    ASSERT_TRUE(eventually([&] { return child(*window, "CalBtn").isEnabled(); }));
+    calibrate(10000, "3", "Calibration saved.");
+    const auto stored =
+        platform::valueAt<records::CalParam>(contentOf(bench.file("aiData.cfg")), 8 + 1311 + 2 + 29);
+    EXPECT_FLOAT_EQ(stored.slope, 0.00025f);
+    EXPECT_NEAR(stored.offset, 0.5, 1e-5);
+}
+
+TEST_F(AuxInputs, ACalibratedSensorReadsItsReferenceTemperatures)
+{
+    struct Case {
+        quint16 kind, mode, equation;
+        float parallelOhms;
+    };
+    for (const Case &c : {Case{2}, Case{3, 0}, Case{3, 1, 0, 20000}, Case{3, 2, 0, 0}, Case{3, 3, 1, 20000}}) {
+        records::VBAiPanelParam &panel = bench.auxBoards[0].Panel[0];
+        panel = {.Kind = c.kind,
+                 .SubType = c.mode,
+                 .Linearisation = c.equation,
+                 .Constants = {0, 0, c.parallelOhms, 3950, 298.15f, 10000, 1.129e-3f, 2.341e-4f, 8.775e-8f}};
+        panel.Input[0].Chan.TCType = 2;
+        panel.Input[0] = must(fitted(panel, panel.Input[0], {60, 4000}, {10, 20000}));
+        for (const auto &[raw, celsius] : {std::pair(4000, 60), std::pair(20000, 10)}) {
+            bench.rawAuxReadings[0].Input[1] = quint16(raw);
+            EXPECT_NEAR(engine::link::AuxInputValue(0), celsius, c.mode == 0 ? 0.2 : 0.01) << c.kind << c.mode;
+        }
+        EXPECT_FALSE(fitted(panel, panel.Input[0], {60, 4000}, {10, 4000}));
+    }
+}
+
+} // namespace

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "engine/library/linkedengine.h"
+#include "testing/bench/tester.h"
+#include "testing/windows/windows.h"
+
+#include <QComboBox>
+#include <QTableView>
+#include <QTest>
+
+namespace test {
+
+struct SetupBench : Tester {
+    explicit SetupBench(const TesterSetup &setup = {}) : Tester(engine::linkedApi(), setup) {}
+
+    // Without boards.
+    void bind()
+    {
+        initialize();
+        engine->LoadPosXX();
+        for (records::VBPositionData &position : positions)
+            position.Stat = records::ChannelState::Available;
+    }
+
+    static QString file(const QString &name) { return sysPath + u'\\' + name; }
+
+    void enterPassword(QWidget &window, const QString &item = "EnterPassword")
+    {
+        user.willAnswer(platform::Button::Ok, "quorvin58");
+        click(window, item);
+    }
+
+    bool isTold(const QString &text) const
+    {
+        return eventually([&] { return !user.seen().isEmpty() && user.seen().last().contains(text); });
+    }
+};
+
+inline QWidget &opened(const QString &name)
+{
+    if (QWidget *window = openWindow(name))
+        return *window;
+    throw std::runtime_error(name.toStdString() + " is not open");
+}
+
+inline void choose(QComboBox &list, const QString &item)
+{
+    ASSERT_TRUE(list.isEnabled() && list.isVisible());
+    ASSERT_GE(list.findText(item), 0) << item.toStdString();
+    list.setCurrentText(item);
+    Q_EMIT list.activated(list.currentIndex());
+}
+
+inline void choose(QWidget &window, const QString &name, const QString &item)
+{
+    choose(child<QComboBox>(window, name), item);
+}
+
+struct Grid {
+    Grid(QWidget &window, const QString &name) : view(child<QTableView>(window, name)) {}
+
+    QModelIndex at(int row, int column) const { return view.model()->index(row, column); }
+    QString text(int row, int column) const { return at(row, column).data().toString(); }
+
+    // The editor that the click opens, or null.
+    QWidget *click(int row, int column) const
+    {
+        view.scrollTo(at(row, column));
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, view.visualRect(at(row, column)).center());
+        return view.indexWidget(at(row, column));
+    }
+
+    void choose(int row, int column, const QString &item) const
+    {
+        auto *list = qobject_cast<QComboBox *>(click(row, column));
+        ASSERT_TRUE(list);
+        test::choose(*list, item);
+    }
+
+    QTableView &view;
+};
+
+} // namespace test

@@ -1,0 +1,93 @@
+#include "engine/dialogs/userfunctions/setupdllform.h"
+
+#include "engine/api/dialogs.h"
+#include "engine/dialogs/channelnumbers.h"
+#include "engine/dialogs/notices.h"
+#include "engine/dialogs/places.h"
+#include "engine/dialogs/windowunit.h"
+#include "engine/link/supervision/userfunctions.h"
+#include "widgets/celllists.h"
+#include "widgets/dialog.h"
+#include "widgets/table.h"
+
+namespace engine::dialogs {
+namespace {
+
+using namespace widgets;
+
+constexpr char notAssigned[] = "Not assigned";
+constexpr int channelsInView = 16;
+
+constinit WindowUnit slot;
+
+bool isInUse(int channel)
+{
+    return base::shared().positions[channel].Stat != records::ChannelState::Available;
+}
+
+QString channelText(int channel)
+{
+    return QString(isInUse(channel) ? "In use (%1)" : "%1").arg(shownNumber(channel));
+}
+
+class TSetupDLLForm : public Dialog
+{
+public:
+    TSetupDLLForm() : Dialog("TSetupDLLForm", "Setup DLL links")
+    {
+        auto *model = new TableModel({{.title = "Channel", .cell = channelText, .widest = "In use (000000)"},
+                                      libraryColumn()});
+        model->refresh(m_names.count());
+        QTableView *grid = add(tableView("AssignGrid", model), 1);
+        showAllColumns(*grid, channelsInView);
+        editOnClick(*grid);
+
+        const auto save = [this] {
+            if (warnIfFailed(link::StoreUserFunctions(m_names)))
+                accept();
+        };
+        addButton("SaveBtn", "&Save", save, QDialogButtonBox::AcceptRole);
+        setEscapeButton(addButton(
+            "CancelBtn", "Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole));
+    }
+
+private:
+    Column libraryColumn()
+    {
+        const QStringList libraries = QStringList{notAssigned} + link::installedUserLibraries();
+        return {.title = "DLL name",
+                .cell =
+                    [this](int channel) {
+                        return m_names[channel].isEmpty() ? QString(notAssigned) : m_names[channel];
+                    },
+                .store =
+                    [this](int channel, const QString &name) {
+                        m_names[channel] = name == notAssigned ? QString() : name.trimmed();
+                        return true;
+                    },
+                .choices = [libraries](int) { return libraries; },
+                .widest = "A library with a long name.dll",
+                .isEditable = [](int channel) { return !isInUse(channel); }};
+    }
+
+    base::Array<QString> m_names = link::userFunctionNames();
+};
+
+} // namespace
+
+Unit &setupDllUnit()
+{
+    return slot;
+}
+
+extern "C" void SetupDLL()
+{
+    showWindow<TSetupDLLForm>(slot, Place::SetupDLL);
+}
+
+extern "C" qint16 SetupDLLVisible()
+{
+    return records::wordBool(isShown(slot));
+}
+
+} // namespace engine::dialogs
