@@ -18,6 +18,8 @@ void addDevices(platform::IniFile &systemIni)
 {
     systemIni.writeInt(u"Hardware_Configuration", u"EDA_Boards", 1);
     systemIni.writeInt(u"Hardware_Configuration", u"R950_Aux_Boards", 2); // only the board loader asks
+    systemIni.writeInt(u"Hardware_Configuration", u"SW_DIG_OUT_Boards", 1);
+    systemIni.writeInt(u"Hardware_Configuration", u"SW_DIG_IN_Boards", 1);
     systemIni.writeInt(u"EDA_Settings", u"FRAMuxSettlingTime", 10);
     systemIni.writeInt(u"System_Settings", u"Environmental_Chamber", 1);
     systemIni.writeInt(u"System_Settings", u"CellBalanceBoards", balancers);

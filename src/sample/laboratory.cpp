@@ -166,7 +166,7 @@ Result<void> addDeviceFiles()
         })
         .and_then([] { return add(rootPath, processorImages()); })
         .and_then([] {
-            return add(sysPath, {{"CellBalance.ini", cellBalanceIni()}});
+            return add(sysPath, {{"CellBalance.ini", cellBalanceIni()}, {"Debug.ini", "[General]\r\nEnableCommStats=1\r\n"}});
         });
 }
 

@@ -120,6 +120,7 @@ QWidget *TAuxAssignForm::makeCalibrationPanel()
     CalBtn = button("CalBtn", {}, [this] { CalBtnClick(); });
     m_calibration = new CalibrationRun(*this);
     QWidget *panel = group("Right-click to calibrate.", column({CalBtn, m_calibration}));
+    panel->setObjectName("CalPanel");
     panel->setToolTip("Right-click to calibrate.");
     panel->addAction(
         action(panel, {"EnterCalAuxPswd", "Enter password"}, [this] { m_permission.enterPassword(); }));

@@ -3,6 +3,7 @@
 #include "engine/api/base.h"
 #include "engine/link/readings/auxinput.h"
 #include "engine/link/readings/thermistors.h"
+#include "metrology/twopoint.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
 
@@ -23,10 +24,10 @@ struct Point {
 
 Result<VBAiParam> withLine(VBAiParam input, Point high, Point low)
 {
-    if (high.raw == low.raw)
+    const auto line = metrology::lineThrough({double(low.raw), low.value}, {double(high.raw), high.value});
+    if (!line)
         return failure(failed);
-    input.Cal.slope = float((high.value - low.value) / (high.raw - low.raw));
-    input.Cal.offset = float(high.value - high.raw * double(input.Cal.slope));
+    input.Cal = {float(line->slope), float(line->offset)};
     if (!std::isfinite(input.Cal.slope) || !std::isfinite(input.Cal.offset))
         return failure(failed);
     return input;

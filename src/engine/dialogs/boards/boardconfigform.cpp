@@ -32,6 +32,7 @@ public:
 
         QTabWidget *tabs = add(new QTabWidget, 1);
         tabs->setObjectName("PageControl");
+        tabs->setUsesScrollButtons(false);
         tabs->addTab(m_settings = new BoardSettingsTab, "Board Settings");
         tabs->addTab(makeChannelAssignmentTab(), "Channel Assignment");
         if (base::settings().SystemType == 1)

@@ -34,6 +34,7 @@ public:
     {
         auto *layout = new QVBoxLayout(this);
         layout->setSpacing(2);
+        m_fields->setHorizontalSpacing(fontMetrics().height() / 2);
         layout->addLayout(m_fields);
         layout->addLayout(m_buttons);
     }

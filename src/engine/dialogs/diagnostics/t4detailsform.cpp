@@ -119,7 +119,8 @@ TT4DetailsForm::TT4DetailsForm() : Dialog("TT4DetailsForm", {})
     add(row({column({VoltLabel, ChanVoltProgressBar}), column({CapVoltLabel, CapVoltProgressBar}),
              column({label("StartLabel", "Start test progress"), StartProgressBar})}));
     add(row({ReadingsGrid.view, DownloadStatusGrid.view, T5Grid.view}));
-    add(StartMemo, 1)->setMinimumWidth(StartMemo->fontMetrics().horizontalAdvance(QString(82, u'0')));
+    const QFontMetrics metrics = StartMemo->fontMetrics();
+    add(StartMemo, 1)->setMinimumSize(metrics.averageCharWidth() * 82, metrics.height() * 9);
     setEscapeButton(addButton(
         "CloseBtn", "Close", [this] { reject(); }, QDialogButtonBox::RejectRole));
 

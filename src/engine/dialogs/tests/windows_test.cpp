@@ -1,9 +1,11 @@
 #include "engine/base/state/arrays.h"
 #include "engine/library/linkedengine.h"
+#include "platform/broadcast.h"
 #include "platform/files.h"
 #include "platform/instancelock.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/problemreport.h"
 #include "testing/bench/bench.h"
 #include "testing/windows/windows.h"
 
@@ -163,9 +165,13 @@ TEST(ProblemReport, StartsOnceWithTheVersionsAsOneArgument)
                 testing::ContainsRegex("^1 EXE Ver. [0-9.]+,EXE Date .*,DLL Ver. 3.3.211,DLL Date "));
 
     const auto running = must(platform::InstanceLock::tryAcquire("Report Problem"));
+    bool wasRaised = false;
+    const auto listener = must(platform::BroadcastListener::listen(records::raiseProblemReportMessage,
+                                                                   [&](qint64, qint64) { wasRaised = true; }));
     bench.engine->ReportProblem();
     EXPECT_THAT(bench.user.seen(), ElementsAre("An instance is already running."));
     EXPECT_FALSE(bench.engine->ReportProblemVisible());
+    EXPECT_TRUE(eventually([&] { return wasRaised; }));
 }
 
 TEST(DeleteArchive, SortsAndDeletesTheSelectedFilesWithTheirProcedures)

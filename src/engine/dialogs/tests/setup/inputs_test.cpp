@@ -149,7 +149,7 @@ TEST_F(AuxInputs, OnlyAConfirmedCalibrationChangesAnything)
     };
     Grid(*window, "AuxGrid").click(16, 0);
     EXPECT_FALSE(child(*window, "CalBtn").isEnabled());
-    bench.enterPassword(*window, "EnterCalAuxPswd");
+    bench.enterPassword(child(*window, "CalPanel"));
     click(*window, "CalBtn");
     EXPECT_TRUE(bench.isTold(records::featureDenied));
     bench.engine->SetOperatorRights(records::flagOf(records::Right::CalibrateAux));

@@ -4,6 +4,7 @@
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"
 
+#include <QAction>
 #include <QComboBox>
 #include <QTableView>
 #include <QTest>
@@ -24,10 +25,11 @@ struct SetupBench : Tester {
 
     static QString file(const QString &name) { return sysPath + u'\\' + name; }
 
-    void enterPassword(QWidget &window, const QString &item = "EnterPassword")
+    // With the first item of its context menu.
+    void enterPassword(QWidget &widget)
     {
         user.willAnswer(platform::Button::Ok, "quorvin58");
-        click(window, item);
+        widget.actions().at(0)->trigger();
     }
 
     bool isTold(const QString &text) const
