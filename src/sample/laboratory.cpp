@@ -166,7 +166,8 @@ Result<void> addDeviceFiles()
         })
         .and_then([] { return add(rootPath, processorImages()); })
         .and_then([] {
-            return add(sysPath, {{"CellBalance.ini", cellBalanceIni()}, {"Debug.ini", "[General]\r\nEnableCommStats=1\r\n"}});
+            return add(sysPath, {{"CellBalance.ini", cellBalanceIni()},
+                                 {"Debug.ini", "[General]\r\nEnableCommStats=1\r\n"}});
         });
 }
 

@@ -2,7 +2,9 @@
 
 #include "engine/api/dialogs.h"
 #include "engine/base/neighbours/dialogs.h"
+#include "engine/dialogs/archive/delarchiveform.h"
 #include "engine/dialogs/auxinputs/auxassignform.h"
+#include "engine/dialogs/balancer/cellbalancedetailform.h"
 #include "engine/dialogs/boards/boardconfigform.h"
 #include "engine/dialogs/diagnostics/commstats.h"
 #include "engine/dialogs/diagnostics/commstatsform.h"
@@ -10,10 +12,6 @@
 #include "engine/dialogs/diagnostics/t4details.h"
 #include "engine/dialogs/diagnostics/t4detailsform.h"
 #include "engine/dialogs/digitalio/digitalioform.h"
-#include "engine/dialogs/userfunctions/setupdllform.h"
-#include "engine/dialogs/userfunctions/showalgform.h"
-#include "engine/dialogs/archive/delarchiveform.h"
-#include "engine/dialogs/balancer/cellbalancedetailform.h"
 #include "engine/dialogs/operator/reportproblem.h"
 #include "engine/dialogs/operator/wakefulness.h"
 #include "engine/dialogs/setup/setnetform.h"
@@ -23,23 +21,30 @@
 #include "engine/dialogs/starts/filestartform.h"
 #include "engine/dialogs/starts/init9form.h"
 #include "engine/dialogs/starts/initialize1form.h"
+#include "engine/dialogs/userfunctions/setupdllform.h"
+#include "engine/dialogs/userfunctions/showalgform.h"
 
 namespace engine::dialogs {
 
 Subsystem subsystem()
 {
-    return {.units = {&wakefulnessUnit(), &initialize1Unit(), &init9Unit(), &fileStartUnit(), &setNetUnit(), &boardConfigUnit(), &digitalIoUnit(), &auxAssignUnit(), &setupDllUnit(), &showAlgUnit(), &commStatsUnit(), &commStatsWindowUnit(), &t4DetailsUnit(), &t4DetailsWindowUnit(), &debugFormUnit(), &setNotInUseUnit(),
-                      &reportProblemUnit(), &delArchiveUnit(), &cellBalanceDetailUnit(), &setupSmbUnit(), &showSmb4Unit()},
+    return {.units = {&wakefulnessUnit(),       &initialize1Unit(),     &init9Unit(),
+                      &fileStartUnit(),         &setNetUnit(),          &boardConfigUnit(),
+                      &digitalIoUnit(),         &auxAssignUnit(),       &setupDllUnit(),
+                      &showAlgUnit(),           &commStatsUnit(),       &commStatsWindowUnit(),
+                      &t4DetailsUnit(),         &t4DetailsWindowUnit(), &debugFormUnit(),
+                      &setNotInUseUnit(),       &reportProblemUnit(),   &delArchiveUnit(),
+                      &cellBalanceDetailUnit(), &setupSmbUnit(),        &showSmb4Unit()},
             .enterCalls = [] {
                 neighbours::Dialogs &calls = neighbours::dialogs();
                 calls.showInitialDataWindow = DisplayIt;
                 calls.ChanShown = ChanShown;
-calls.InitCommStats = InitCommStats;
-calls.AddCommStatsMessage = AddCommStatsMessage;
-calls.StartT4Details = StartT4Details;
-calls.ShowT4Details = ShowT4Details;
-calls.showDownloadStatus = showDownloadStatus;
-calls.ShowDebugForm = ShowDebugForm;
+                calls.InitCommStats = InitCommStats;
+                calls.AddCommStatsMessage = AddCommStatsMessage;
+                calls.StartT4Details = StartT4Details;
+                calls.ShowT4Details = ShowT4Details;
+                calls.showDownloadStatus = showDownloadStatus;
+                calls.ShowDebugForm = ShowDebugForm;
             }};
 }
 

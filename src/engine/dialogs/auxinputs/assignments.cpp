@@ -120,7 +120,8 @@ Result<void> storeAuxDescriptions(const QStringList &descriptions)
     bool anyChanged = false;
     for (int input = 0; input < auxInputCount(); ++input) {
         auto &stored = Place(input).parameters().Descriptor;
-        if (const QString text = platform::trim(descriptions.at(input)); text != platform::trimmedText(stored)) {
+        if (const QString text = platform::trim(descriptions.at(input));
+            text != platform::trimmedText(stored)) {
             platform::setField(stored, text);
             anyChanged = true;
         }

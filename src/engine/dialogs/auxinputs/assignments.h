@@ -6,7 +6,8 @@
 
 #include <vector>
 
-// Which channel records which auxiliary inputs. An `input` counts from 0 over all boards: its "A Pos" less one.
+// Which channel records which auxiliary inputs. An `input` counts from 0 over all boards: its "A Pos" less
+// one.
 namespace engine::dialogs {
 
 int auxInputCount();

@@ -43,7 +43,10 @@ private:
     QWidget *makeCalibrationPanel();
 
     int selectedInput() const { return AuxGrid->currentIndex().row(); }
-    std::optional<int> listedInput() const { return m_channelInputs->inputAt(ChanGrid->currentIndex().row()); }
+    std::optional<int> listedInput() const
+    {
+        return m_channelInputs->inputAt(ChanGrid->currentIndex().row());
+    }
 
     void ShowAuxValues();
     void ShowChannelAux();
@@ -111,7 +114,8 @@ QWidget *TAuxAssignForm::makeChannelSide()
     ChanGrid = makeGrid("ChanGrid", m_channelInputs, inputsInView / 2);
     AddBtn = button("AddBtn", {}, [this] { AddBtnClick(); });
     RemoveBtn = button("RemoveBtn", {}, [this] { RemoveBtnClick(); });
-    RemoveBtn->setMinimumWidth(fontMetrics().horizontalAdvance("  Remove aux pos 0000 from channel 000000  "));
+    RemoveBtn->setMinimumWidth(
+        fontMetrics().horizontalAdvance("  Remove aux pos 0000 from channel 000000  "));
     return column({form, ChanGrid, AddBtn, RemoveBtn, makeCalibrationPanel()});
 }
 
@@ -160,7 +164,8 @@ void TAuxAssignForm::UpdateAuxButtons()
 
     const std::optional<int> listed = listedInput();
     RemoveBtn->setText(
-        listed ? QString("Remove aux pos %1 from channel %2").arg(*listed + 1).arg(shownNumber(channel)) : "");
+        listed ? QString("Remove aux pos %1 from channel %2").arg(*listed + 1).arg(shownNumber(channel))
+               : "");
     RemoveBtn->setEnabled(isAvailable && listed);
 
     CalBtn->setText(QString("Calibrate aux %1").arg(input + 1));

@@ -64,7 +64,8 @@ std::vector<Column> AuxInputModel::columnsOf(AuxInputModel *model)
              .cell = [model](int input) { return model->m_descriptions[input]; },
              .store = describe,
              .widest = "Negative tab of cell 000"},
-            {"In use", [model](int input) { return QString(model->m_inUse[std::size_t(input)] ? "YES" : "NO"); }}};
+            {"In use",
+             [model](int input) { return QString(model->m_inUse[std::size_t(input)] ? "YES" : "NO"); }}};
 }
 
 void AuxInputModel::ShowInUse()

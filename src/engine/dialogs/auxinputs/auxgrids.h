@@ -34,7 +34,7 @@ public:
 
 private:
     static widgets::Column column(const ChannelAuxModel *model, const QString &title, const QString &widest,
-                           std::function<QString(int row, int input)> text);
+                                  std::function<QString(int row, int input)> text);
 
     std::vector<int> m_inputs;
 };

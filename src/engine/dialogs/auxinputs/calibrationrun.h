@@ -11,8 +11,8 @@ class TCalInputForm;
 
 namespace engine::dialogs {
 
-// Calibrates one input at a time: asks for a high and a low reference value, averages the raw readings at each,
-// and stores the fit. It is the progress bar that shows meanwhile.
+// Calibrates one input at a time: asks for a high and a low reference value, averages the raw readings at
+// each, and stores the fit. It is the progress bar that shows meanwhile.
 class CalibrationRun : public QProgressBar
 {
 public:

@@ -90,7 +90,8 @@ bool isCalibrated(const VBAiPanelParam &panel)
     return panel.Kind >= 1 && panel.Kind <= lastLinearKind;
 }
 
-Result<VBAiParam> fitted(const VBAiPanelParam &panel, VBAiParam input, ReferencePoint high, ReferencePoint low)
+Result<VBAiParam> fitted(const VBAiPanelParam &panel, VBAiParam input, ReferencePoint high,
+                         ReferencePoint low)
 {
     if (panel.Kind == Thermistors)
         return fittedThermistor(panel, input, high, low);

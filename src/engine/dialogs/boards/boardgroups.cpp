@@ -77,7 +77,8 @@ Result<void> combineBoard(int board, int groupSize)
     }
     for (const int channel : entriesOf(board)) {
         if (channel % groupSize == 0)
-            base::joinChannels(channel, followersOf(channel, groupSize), base::GroupCurrentLimit::SumOfLimits);
+            base::joinChannels(channel, followersOf(channel, groupSize),
+                               base::GroupCurrentLimit::SumOfLimits);
     }
     base::frontEnd().UpdateMsGrd(-1);
     return {};

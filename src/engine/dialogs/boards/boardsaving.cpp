@@ -36,7 +36,8 @@ int systemType()
 QString specialDeviceCodes(const BoardSettings &settings)
 {
     QString codes(positionCount, QChar(char16_t(settings.passiveSmartBattery ? PassiveSmb : NoDevice)));
-    for (int position = 0; position < std::min<int>(positionCount, settings.specialDevices.size()); ++position)
+    for (int position = 0; position < std::min<int>(positionCount, settings.specialDevices.size());
+         ++position)
         codes[position] = QChar(char16_t(specialDeviceCode(settings.specialDevices[position])));
     return codes;
 }
@@ -58,7 +59,8 @@ Result<quint16> channelTickUs(double speed, int channels)
 
 void enterBuild(TVBBrdTypeStruct &board, const BoardSettings &settings)
 {
-    board.SpecialRange = quint8(hasVariableBoards() && !isHBrick(settings.brdType) ? settings.SpecialRange : 0);
+    board.SpecialRange =
+        quint8(hasVariableBoards() && !isHBrick(settings.brdType) ? settings.SpecialRange : 0);
     board.brdType = quint8(board.SpecialRange == hyperSwitch ? multiRangeType : settings.brdType);
     board.brkType = 0;
     board.activeChan = quint8((link::hasWideBoards() ? positionCount : settings.channels) - 1);
@@ -105,9 +107,10 @@ bool confirms(const QString &text, Severity severity)
 bool acceptsHighPower(const char *direction, float watts)
 {
     const QString warning =
-        QString("Serious damage to the Trevik tester can occur by using a channel with a %1 power limit (PBat "
-                "safe) of %2W without an H-brick controller.\nIf this board uses Ver. 6 bricks or needs these "
-                "settings for some specific reason, please contact Trevik Customer Support.\n")
+        QString(
+            "Serious damage to the Trevik tester can occur by using a channel with a %1 power limit (PBat "
+            "safe) of %2W without an H-brick controller.\nIf this board uses Ver. 6 bricks or needs these "
+            "settings for some specific reason, please contact Trevik Customer Support.\n")
             .arg(direction, platform::formatMask(u"0.###", watts));
     if (!confirms(warning, Severity::Warning))
         return false;
@@ -120,11 +123,12 @@ bool acceptsHighPower(const char *direction, float watts)
 
 bool acceptsLowPower(float watts)
 {
-    return confirms(QString("H-brick controllers are not intended to be used with low-power (PBat safe of %1W) "
-                            "channels. Please contact Trevik Customer Support before using the system in this "
-                            "configuration. ")
-                        .arg(platform::formatMask(u"0.###", watts)),
-                    Severity::Question);
+    return confirms(
+        QString("H-brick controllers are not intended to be used with low-power (PBat safe of %1W) "
+                "channels. Please contact Trevik Customer Support before using the system in this "
+                "configuration. ")
+            .arg(platform::formatMask(u"0.###", watts)),
+        Severity::Question);
 }
 
 } // namespace
@@ -158,8 +162,8 @@ tl::expected<TVBBrdTypeStruct, TimingRefusal> withSettings(TVBBrdTypeStruct boar
     if (!tick)
         return refusal(tick.error());
     board.minorTic = *tick;
-    const auto timed =
-        settings.timing ? enterUserTiming(board, *speed, *settings.timing) : enterDefaultTiming(board, *speed);
+    const auto timed = settings.timing ? enterUserTiming(board, *speed, *settings.timing)
+                                       : enterDefaultTiming(board, *speed);
     return timed.map([&] { return board; });
 }
 

@@ -47,15 +47,18 @@ void BoardSettingsTab::makeForm()
     BrdNumSE->setToolTip("0 based board number like the address switch on the board");
     BrdNumSE->setReadOnly(boards == 1);
     ActChansCombo = m_form->add("Active channels", choice("ActChansCombo", channelCountChoices()));
-    SpeedEdit = m_form->add(followsMains ? "Mains frequency (Hz)" : "Board speed (ms)", textField("SpeedEdit"));
+    SpeedEdit =
+        m_form->add(followsMains ? "Mains frequency (Hz)" : "Board speed (ms)", textField("SpeedEdit"));
     BoardTypeCombo = m_form->add("Board type", choice("BoardTypeCombo", boardTypeChoices(1)));
-    BoardTypeCombo->setToolTip("0-No Multirange, 1-Multirange, 3-Single chn multirange high speed, 4-Single chn "
-                               "singlerange high speed, 6-H3 brick, 7-H2 brick. Special hardware required for "
-                               "type 1, 3, 4, 6 and 7.");
-    RangeCombo =
-        m_form->add("Ranging By Power Module",
-                    choice("RangeCombo", {"Normal", "Dual range", "Triple range", "Quad range", "Hyper switch"}));
-    RAttnCombo = m_form->add("R Attenuation", choice("RAttnCombo", {"None", "2 times", "4 times", "8 times"}));
+    BoardTypeCombo->setToolTip(
+        "0-No Multirange, 1-Multirange, 3-Single chn multirange high speed, 4-Single chn "
+        "singlerange high speed, 6-H3 brick, 7-H2 brick. Special hardware required for "
+        "type 1, 3, 4, 6 and 7.");
+    RangeCombo = m_form->add(
+        "Ranging By Power Module",
+        choice("RangeCombo", {"Normal", "Dual range", "Triple range", "Quad range", "Hyper switch"}));
+    RAttnCombo =
+        m_form->add("R Attenuation", choice("RAttnCombo", {"None", "2 times", "4 times", "8 times"}));
     Sys3PAssSMBCheck = m_form->add({}, checkBox("Sys3PAssSMBCheck", "Passive Smart Battery"));
     PowerFailCB = m_form->add({}, checkBox("PowerFailCB", "Power fail board"));
     PowerFailCB->setEnabled(false);

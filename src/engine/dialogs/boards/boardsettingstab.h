@@ -57,7 +57,7 @@ private:
     widgets::RadioGroup *PulseModeRG;
     TimingPanel *BrdTimPanel;
     widgets::TableModel *m_deviceModel;
-    QStringList m_devices;                   // of all positions
+    QStringList m_devices;                  // of all positions
     std::pair<QString, int> m_checkedSpeed; // with its channel count: the operator is warned only once
 };
 

@@ -30,12 +30,13 @@ public:
                  hBrick ? "H Board Timing Diagram" : "Board Timing Diagram", parent)
     {
         const std::array<QStringList, 3> stages =
-            hBrick ? std::array<QStringList, 3>{{{"Send CHG/DIS signal"},
-                                                 {"Send I/O Relay close signal",
-                                                  "\"Soft\" close of Isolation Relay", "Switch Chg/Dis Relay"},
-                                                 {"Turn DAC power on"}}}
-                   : std::array<QStringList, 3>{
-                       {{"Change CHG/DIS Relay"}, {"Close Isolation Relay"}, {"Turn DAC power on"}}};
+            hBrick
+                ? std::array<QStringList, 3>{{{"Send CHG/DIS signal"},
+                                              {"Send I/O Relay close signal",
+                                               "\"Soft\" close of Isolation Relay", "Switch Chg/Dis Relay"},
+                                              {"Turn DAC power on"}}}
+                : std::array<QStringList, 3>{
+                    {{"Change CHG/DIS Relay"}, {"Close Isolation Relay"}, {"Turn DAC power on"}}};
         addStage("Start with power off and isolation relay open.");
         std::array<QLineEdit *, 3> edits{};
         for (std::size_t delay = 0; delay < edits.size(); ++delay) {

@@ -19,10 +19,10 @@ struct State {
 constinit UnitOf<State> state;
 
 constexpr std::pair<int, const char *> descriptions[] = {
-    {0x00, "LanTxSeg"},       {0x01, "SetupBrd"},    {0x02, "ChForceStep"},    {0x03, "ChStart"},
-    {0x04, "ChStop"},         {0x05, "ChMaint_ON/OFF"}, {0x06, "UploadMEM"},   {0x07, "LatchON/OFF"},
-    {0x08, "ChTerminate"},    {0x09, "Mem R/W"},     {0x0B, "SendDACCal"},     {0x0E, "SendCal/UploadMem"},
-    {0x0F, "ChClear"},        {0x10, "GetCheckSum"}, {0x13, "ChClearRepTime"}, {0x1F, "Ping ETC"}};
+    {0x00, "LanTxSeg"},    {0x01, "SetupBrd"},       {0x02, "ChForceStep"},    {0x03, "ChStart"},
+    {0x04, "ChStop"},      {0x05, "ChMaint_ON/OFF"}, {0x06, "UploadMEM"},      {0x07, "LatchON/OFF"},
+    {0x08, "ChTerminate"}, {0x09, "Mem R/W"},        {0x0B, "SendDACCal"},     {0x0E, "SendCal/UploadMem"},
+    {0x0F, "ChClear"},     {0x10, "GetCheckSum"},    {0x13, "ChClearRepTime"}, {0x1F, "Ping ETC"}};
 
 QString descriptionOf(int kind)
 {

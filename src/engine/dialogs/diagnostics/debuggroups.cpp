@@ -111,7 +111,8 @@ private:
         }
     }
 
-    QSpinBox *m_board = field("Board address", spinBox("ResetBoardSE", 0, base::shared().boards.count() - 1, 0));
+    QSpinBox *m_board =
+        field("Board address", spinBox("ResetBoardSE", 0, base::shared().boards.count() - 1, 0));
     QSpinBox *m_period = field("Period", spinBox("ResetPeriodSE", 5, 120, 10));
     QTimer *m_timer = new QTimer(this);
     QPushButton *m_switch = command("AutoResetBtn", "Start", [this] { setRunning(!m_timer->isActive()); });
@@ -225,13 +226,15 @@ QWidget *uploadMemory(QPlainTextEdit &memo)
     };
     const auto upload = [=](ReadMethod method) {
         warnIfFailed(runHeld([&] {
-            return show(dumpMemoryBlock(channel->channel(), quint16(offset->value()), bytes->value(), method));
+            return show(
+                dumpMemoryBlock(channel->channel(), quint16(offset->value()), bytes->value(), method));
         }));
     };
     box->command("OldMethodBtn", "Old method", [=] { upload(ReadMethod::Old); });
     box->command("NewMethodBtn", "New method", [=] { upload(ReadMethod::New); });
     box->command("AllStepsBtn", "All steps", [=] { warnIfFailed(show(dumpAllSteps(channel->channel()))); });
-    box->command("AllERsBtn", "All ERs", [=] { warnIfFailed(show(dumpAllEndsAndReports(channel->channel()))); });
+    box->command("AllERsBtn", "All ERs",
+                 [=] { warnIfFailed(show(dumpAllEndsAndReports(channel->channel()))); });
     return box;
 }
 
@@ -250,8 +253,9 @@ QWidget *labCalibration()
 QWidget *readMemoryButton()
 {
     constexpr int length = 2048;
-    return button("ReadMemoryBtn", "Read memory",
-                  [] { warnIfFailed(start::UploadChannelMemory(0, start::MemoryArea::PulseSamples, 0, length)); });
+    return button("ReadMemoryBtn", "Read memory", [] {
+        warnIfFailed(start::UploadChannelMemory(0, start::MemoryArea::PulseSamples, 0, length));
+    });
 }
 
 QWidget *forceJumpReport()
@@ -261,9 +265,11 @@ QWidget *forceJumpReport()
     auto *from = box->field("From", spinBox("ForceFromSE", 1, lastStep + 1, 2));
     auto *to = box->field("To", spinBox("ForceToSE", 1, lastStep + 1, 2));
     auto *code = box->field("ES", spinBox("ForceCodeSE", 0, lastByte, 2));
-    box->command("ForceStepBtn", "Force step", [=] { sendHeld([=] { ChForceStepDLL(channel->channel()); }); });
+    box->command("ForceStepBtn", "Force step",
+                 [=] { sendHeld([=] { ChForceStepDLL(channel->channel()); }); });
     box->command("JumpBtn", "Jump", [=] {
-        sendHeld([=] { ChForceStepFromToDLL(channel->channel(), from->value(), to->value(), code->value(), 0); });
+        sendHeld(
+            [=] { ChForceStepFromToDLL(channel->channel(), from->value(), to->value(), code->value(), 0); });
     });
     box->command("ReportBtn", "Report",
                  [=] { sendHeld([=] { link::SendGotoStep(channel->channel(), code->value()); }); });

@@ -61,10 +61,10 @@ void advanceProgress()
 QStringList logRecord(int channel)
 {
     const QTime time = platform::timeOf(platform::now());
-    return auxBlockValues(channel)
-           << platform::formatMask(u"0.0", link::ChannelVoltage(channel, base::shared().status[channel]))
-           << platform::formatMask(u"0.0", capacitorVoltage(channel))
-           << time.toString(u"hh:mm:ss.") + QString::number(time.msec());
+    return auxBlockValues(channel) << platform::formatMask(
+               u"0.0", link::ChannelVoltage(channel, base::shared().status[channel]))
+                                   << platform::formatMask(u"0.0", capacitorVoltage(channel))
+                                   << time.toString(u"hh:mm:ss.") + QString::number(time.msec());
 }
 
 Result<void> appendToLog(int channel)
@@ -75,7 +75,10 @@ Result<void> appendToLog(int channel)
     const QString path = dataFile.chopped(platform::extensionOf(dataFile).size()) + ".T4Log";
     QStringList lines;
     if (platform::isMissing(path))
-        lines << (auxBlockFields() << "Channel voltage" << "Capacitor voltage" << "Time stamp").join(u'\t');
+        lines << (auxBlockFields() << "Channel voltage"
+                                   << "Capacitor voltage"
+                                   << "Time stamp")
+                     .join(u'\t');
     lines << logRecord(channel).join(u'\t');
     return platform::appendToFile(path, platform::encodeLines(lines));
 }
@@ -83,7 +86,8 @@ Result<void> appendToLog(int channel)
 void UpdateDispTimerTimer()
 {
     state->logGuard.run([] {
-        if (const auto logged = state->details.LogT4Data ? appendToLog(state->details.channel) : Result<void>();
+        if (const auto logged =
+                state->details.LogT4Data ? appendToLog(state->details.channel) : Result<void>();
             !logged)
             throw std::runtime_error(logged.error().toStdString());
     });
@@ -128,9 +132,21 @@ const records::TAuxBlockSettings &auxBlockOf(int channel)
 
 QStringList auxBlockFields()
 {
-    return {"Cap_voltage_Offset", "Cap_voltage_Slope", "Cap_voltage_Zero", "Cap_bank_voltage_reading",
-            "Cap_Bank_Voltage_range", "PortA", "PortB", "PortC", "PortD", "ISCB01_ID", "ISCB02_ID",
-            "ISCB03_ID", "ISCB04_ID", "STFLAG", "CapTimeOutVal"};
+    return {"Cap_voltage_Offset",
+            "Cap_voltage_Slope",
+            "Cap_voltage_Zero",
+            "Cap_bank_voltage_reading",
+            "Cap_Bank_Voltage_range",
+            "PortA",
+            "PortB",
+            "PortC",
+            "PortD",
+            "ISCB01_ID",
+            "ISCB02_ID",
+            "ISCB03_ID",
+            "ISCB04_ID",
+            "STFLAG",
+            "CapTimeOutVal"};
 }
 
 QStringList auxBlockValues(int channel)

@@ -43,9 +43,10 @@ class FieldGrid
 {
 public:
     FieldGrid(const QString &name, const QString &title, const QStringList &fields)
-        : m_model(new TableModel(
-            {{title, [fields](int row) { return fields[row]; }},
-             {.title = "Value", .cell = [this](int row) { return m_values.value(row); }, .widest = "0x0000"}}))
+        : m_model(new TableModel({{title, [fields](int row) { return fields[row]; }},
+                                  {.title = "Value",
+                                   .cell = [this](int row) { return m_values.value(row); },
+                                   .widest = "0x0000"}}))
     {
         m_model->refresh(int(fields.size()));
         view = tableView(name, m_model);
@@ -69,8 +70,9 @@ QStringList type5Values()
 {
     const records::TSystemRecord &system = base::settings();
     QStringList values;
-    for (const int value : {system.RTG_DAC_hold_ticks, system.RTG_cntrl_tick_rate, system.RTG_single_read_duration,
-                            system.RTG_current_Avg_shifts, system.RTG_voltage_Avg_shifts})
+    for (const int value :
+         {system.RTG_DAC_hold_ticks, system.RTG_cntrl_tick_rate, system.RTG_single_read_duration,
+          system.RTG_current_Avg_shifts, system.RTG_voltage_Avg_shifts})
         values << QString::number(value);
     return values;
 }
@@ -166,7 +168,8 @@ void TT4DetailsForm::showReadings()
 void TT4DetailsForm::showVoltages(int channel)
 {
     const auto whole = [](double volts) { return platform::roundTo<int>(volts).value_or(0); };
-    const auto show = [&](QLabel &caption, QProgressBar &gauge, const QString &what, std::optional<double> volts) {
+    const auto show = [&](QLabel &caption, QProgressBar &gauge, const QString &what,
+                          std::optional<double> volts) {
         caption.setText(what + " voltage = " + (volts ? platform::formatMask(u"0", *volts) + " V" : "N/A"));
         gauge.setMaximum(volts ? std::max(whole(shared().chParms[channel].maxV), 1) : 1);
         gauge.setValue(std::clamp(whole(volts.value_or(0)), 0, gauge.maximum()));

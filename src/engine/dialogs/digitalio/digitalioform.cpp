@@ -81,8 +81,8 @@ PinPage::PinPage(PinDirection direction) : m_isInput(direction == PinDirection::
     const auto save = [this] { warnIfFailed(m_pins.save()); };
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(grid);
-    layout->addWidget(
-        row({stretch, m_isInput ? button("SaveInBtn", "Save IN", save) : button("SaveOutBtn", "Save OUT", save)}));
+    layout->addWidget(row({stretch, m_isInput ? button("SaveInBtn", "Save IN", save)
+                                              : button("SaveOutBtn", "Save OUT", save)}));
 
     Timer.callOnTimeout(this, [this, grid] {
         if (isVisible() && !isBeingEdited(*grid))
@@ -100,7 +100,8 @@ Cell PinPage::lit(int pin, const QString &text) const
 std::vector<Column> PinPage::placeColumns() const
 {
     const auto numbers = [this](const QString &title, int PinPlace::*part) {
-        return Column{title, [this, part](int pin) { return lit(pin, QString::number(PinPlace(pin).*part)); }};
+        return Column{title,
+                      [this, part](int pin) { return lit(pin, QString::number(PinPlace(pin).*part)); }};
     };
     return {{"Pin", [this](int pin) { return lit(pin, QString::number(pin + 1)); }},
             numbers("Aux Brd addr", &PinPlace::auxBoardAddress),

@@ -54,7 +54,8 @@ bool isInputPinOn(int pin)
     if (base::settings().Special_GUI != records::DigitalIoVariant)
         return link::isDigitalInputSet(pin);
     const int channel = pin / bitsPerChannel;
-    return arrays().channelInfo.has(channel) && (arrays().channelInfo[channel].DigIN >> pin % bitsPerChannel & 1);
+    return arrays().channelInfo.has(channel)
+           && (arrays().channelInfo[channel].DigIN >> pin % bitsPerChannel & 1);
 }
 
 PinTable::PinTable(PinDirection direction)

@@ -166,8 +166,8 @@ TEST(ProblemReport, StartsOnceWithTheVersionsAsOneArgument)
 
     const auto running = must(platform::InstanceLock::tryAcquire("Report Problem"));
     bool wasRaised = false;
-    const auto listener = must(platform::BroadcastListener::listen(records::raiseProblemReportMessage,
-                                                                   [&](qint64, qint64) { wasRaised = true; }));
+    const auto listener = must(platform::BroadcastListener::listen(
+        records::raiseProblemReportMessage, [&](qint64, qint64) { wasRaised = true; }));
     bench.engine->ReportProblem();
     EXPECT_THAT(bench.user.seen(), ElementsAre("An instance is already running."));
     EXPECT_FALSE(bench.engine->ReportProblemVisible());

@@ -17,8 +17,8 @@ constexpr int variableCount = std::extent_v<decltype(records::VBPositionDataExt:
 
 QStringList setPointDesignators()
 {
-    return {"Expression", "Parsed expression", "Flag",       "Current",
-            "Voltage",    "Power",             "Resistance", "Error value"};
+    return {"Expression", "Parsed expression", "Flag",       "Current", "Voltage",
+            "Power",      "Resistance",        "Error value"};
 }
 
 QString versionText(quint32 version)
@@ -45,10 +45,14 @@ QStringList setPointValues(const exec::THandleProcData &data)
     if (kind != records::StepKind::ChargeFunction && kind != records::StepKind::DischargeFunction)
         return QStringList(setPointDesignators().size(), "-");
     const exec::TSetPoints &points = data.SetPoints;
-    return {data.StepFormula.text(),  points.S,
-            QString::asprintf("0x%08X", points.Flag), decimal(points.I) + " A",
-            decimal(points.V) + " V", decimal(points.P) + " W",
-            decimal(points.R) + " Ohm", QString::number(points.Error)};
+    return {data.StepFormula.text(),
+            points.S,
+            QString::asprintf("0x%08X", points.Flag),
+            decimal(points.I) + " A",
+            decimal(points.V) + " V",
+            decimal(points.P) + " W",
+            decimal(points.R) + " Ohm",
+            QString::number(points.Error)};
 }
 
 QString writeBufferText(int channel)
@@ -75,7 +79,8 @@ FunctionStatus functionStatusOf(int channel)
     const exec::THandleProcData &data = exec::procData(channel);
     FunctionStatus status{
         .engineVersion = versionText(base::GetEngineVersion()),
-        .apiVersion = QString("%1.%2").arg(records::userDllRevision >> 8).arg(records::userDllRevision & 0xFF),
+        .apiVersion =
+            QString("%1.%2").arg(records::userDllRevision >> 8).arg(records::userDllRevision & 0xFF),
         .libraryVersion = versionText(data.SetPoints.DLLversion),
         .libraryVersionString = data.SetPoints.DLLversionString,
         .globalFlags = flagsText(base::arrays().globalFlags),

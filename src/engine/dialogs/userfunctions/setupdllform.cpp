@@ -35,8 +35,8 @@ class TSetupDLLForm : public Dialog
 public:
     TSetupDLLForm() : Dialog("TSetupDLLForm", "Setup DLL links")
     {
-        auto *model = new TableModel({{.title = "Channel", .cell = channelText, .widest = "In use (000000)"},
-                                      libraryColumn()});
+        auto *model = new TableModel(
+            {{.title = "Channel", .cell = channelText, .widest = "In use (000000)"}, libraryColumn()});
         model->refresh(m_names.count());
         QTableView *grid = add(tableView("AssignGrid", model), 1);
         showAllColumns(*grid, channelsInView);

@@ -140,9 +140,9 @@ TEST(BoardConfig, OwnTimingComesFromTheDiagram)
     click(window, "SaveBoardBtn");
 
     const records::BrdTypeStruct stored = storedBoard(0);
-    EXPECT_THAT(
-        (std::vector<int>{stored.ISO_CONN_USER, stored.CHG_CD_USER, stored.PWR_OFF_USER, stored.DL_lost_heartbeat}),
-        ElementsAre(26, 28, 31, 8000));
+    EXPECT_THAT((std::vector<int>{stored.ISO_CONN_USER, stored.CHG_CD_USER, stored.PWR_OFF_USER,
+                                  stored.DL_lost_heartbeat}),
+                ElementsAre(26, 28, 31, 8000));
     EXPECT_EQ(child<QLineEdit>(window, "DacOnDelayEdit").text(), "100.0 ms");
     EXPECT_EQ(child(window, "lost_heartbeat_SE").property("value"), 90);
     lookAt(window, "OwnTiming");

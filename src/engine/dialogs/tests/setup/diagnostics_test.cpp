@@ -85,7 +85,8 @@ TEST(CommStats, SortsEveryAttempt)
     bench.engine->ShowCommStats();
     QWidget &window = opened("TCommStatsForm");
     const auto count = [](int board, bool noPing, quint16 result) {
-        engine::neighbours::dialogs().AddCommStatsMessage(engine::link::boardRequest(board, 25), noPing, result);
+        engine::neighbours::dialogs().AddCommStatsMessage(engine::link::boardRequest(board, 25), noPing,
+                                                          result);
     };
     for (const quint16 result : {2, 2, 0, 13})
         count(0, false, result);
@@ -109,7 +110,8 @@ TEST(T4Details, FollowsAStartAndLogsOnWhenItIsClosed)
     bench.bind();
     putFile(bench.dataFile(3), "");
     records::TAuxBlockSettings &block = arrays().auxBlocks[3].AsSettings;
-    block = {.Cap_voltage_Offset = 0xAB, .Cap_bank_voltage_reading = 39321, .STFLAG = 0x30, .CapTimeOutVal = 77};
+    block = {
+        .Cap_voltage_Offset = 0xAB, .Cap_bank_voltage_reading = 39321, .STFLAG = 0x30, .CapTimeOutVal = 77};
 
     engine::neighbours::dialogs().ShowT4Details(3);
     QWidget &window = opened("TT4DetailsForm");
@@ -150,7 +152,10 @@ protected:
         EXPECT_TRUE(bench.reaches(7, Available));
     }
 
-    QStringList memo() { return child<QPlainTextEdit>(opened("TDebugForm"), "Memo").toPlainText().split(u'\n'); }
+    QStringList memo()
+    {
+        return child<QPlainTextEdit>(opened("TDebugForm"), "Memo").toPlainText().split(u'\n');
+    }
 
     SetupBench bench;
 };

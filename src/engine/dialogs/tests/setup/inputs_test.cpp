@@ -57,7 +57,8 @@ TEST(DigitalIo, TiesPinsToChannelsAndSwitchesThemUnderMaintenance)
     click(window, "SaveOutBtn");
     EXPECT_EQ(contentOf(bench.file("SWDigXref.cfg")).mid(7 * 32, 8).toHex(), "ffffffff2000ffff");
     EXPECT_EQ(contentOf(bench.file("MaintDIO.cfg")).indexOf(1), 64);
-    EXPECT_TRUE(eventually([&] { return aux.with([](auto &board) { return board.moduleOutputs[4]; }) == 1; }));
+    EXPECT_TRUE(
+        eventually([&] { return aux.with([](auto &board) { return board.moduleOutputs[4]; }) == 1; }));
 
     child<QTabWidget>(window, "PageControl1").setCurrentIndex(1);
     const Grid in(window, "InGrid");
@@ -126,7 +127,8 @@ TEST_F(AuxInputs, AreKeptByKindAndOnlyForAvailableChannels)
     click(*window, "RemoveBtn");
     EXPECT_THAT(inputsOf(7), ElementsAre(2));
 
-    QTest::mouseDClick(inputs.view.viewport(), Qt::LeftButton, {}, inputs.view.visualRect(inputs.at(19, 0)).center());
+    QTest::mouseDClick(inputs.view.viewport(), Qt::LeftButton, {},
+                       inputs.view.visualRect(inputs.at(19, 0)).center());
     QTest::keyClicks(inputs.click(19, 7), "Positive tab");
     click(*window, "CloseBtn");
     EXPECT_FALSE(bench.engine->AssignAuxVisible());
@@ -183,7 +185,8 @@ TEST_F(AuxInputs, ACalibratedSensorReadsItsReferenceTemperatures)
         quint16 kind, mode, equation;
         float parallelOhms;
     };
-    for (const Case &c : {Case{2}, Case{3, 0}, Case{3, 1, 0, 20000}, Case{3, 2, 0, 0}, Case{3, 3, 1, 20000}}) {
+    for (const Case &c :
+         {Case{2}, Case{3, 0}, Case{3, 1, 0, 20000}, Case{3, 2, 0, 0}, Case{3, 3, 1, 20000}}) {
         records::VBAiPanelParam &panel = bench.auxBoards[0].Panel[0];
         panel = {.Kind = c.kind,
                  .SubType = c.mode,
@@ -193,7 +196,8 @@ TEST_F(AuxInputs, ACalibratedSensorReadsItsReferenceTemperatures)
         panel.Input[0] = must(fitted(panel, panel.Input[0], {60, 4000}, {10, 20000}));
         for (const auto &[raw, celsius] : {std::pair(4000, 60), std::pair(20000, 10)}) {
             bench.rawAuxReadings[0].Input[1] = quint16(raw);
-            EXPECT_NEAR(engine::link::AuxInputValue(0), celsius, c.mode == 0 ? 0.2 : 0.01) << c.kind << c.mode;
+            EXPECT_NEAR(engine::link::AuxInputValue(0), celsius, c.mode == 0 ? 0.2 : 0.01)
+                << c.kind << c.mode;
         }
         EXPECT_FALSE(fitted(panel, panel.Input[0], {60, 4000}, {10, 4000}));
     }
