@@ -46,7 +46,7 @@ void holdInFront(QWidget &window, bool wanted)
     const bool changes = frame.flags().testFlag(Qt::WindowStaysOnTopHint) != inFront;
     if (changes)
         frame.setFlag(Qt::WindowStaysOnTopHint, inFront);
-    if (inFront) {
+    if (inFront && !QApplication::activePopupWidget()) {
         window.raise();
     } else if (changes) {
         for (QWidget *other : urgent)

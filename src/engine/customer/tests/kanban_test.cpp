@@ -159,6 +159,24 @@ TEST_F(Vesk, AWholeKanbanByScanner)
     EXPECT_FALSE(child(*screen, "TestBtn").isEnabled());
 }
 
+TEST_F(Vesk, AFailureStopsTheChannelOrSendsItOn)
+{
+    connectBoards();
+    switchOn();
+    begin("G1");
+    for (const auto &[note, outcome] :
+         {std::pair("CALC::VOLTAGE(4,5,all,T)", Suspended), {"CALC::VOLTAGE(4,5,all,J3)", Completed}}) {
+        putProcedure(
+            Tester::procedureFile("Screen.000"), "",
+            {noted(lasting(rest(), "0:0:1", "002"), note), lasting(rest(), "1:0:0", "003"), endStep()});
+        must(markChannels(station(), {0, 1, 2, 3, 4, 5, 6}, Mark::Empty));
+        must(StartTests(station()));
+        ASSERT_TRUE(tester.reaches(7, outcome)) << note;
+        EXPECT_TRUE(TestFinished(station()));
+        must(FinishTest(station()));
+    }
+}
+
 TEST_F(Vesk, NeitherResultsNorDataAreLostToFoldersThatCannotBeWritten)
 {
     connectBoards();

@@ -1,4 +1,7 @@
+#include "engine/base/stores/procstore.h"
+#include "engine/customer/pelmar/evaluation.h"
 #include "engine/customer/tests/customerbench.h"
+#include "engine/link/smartbattery/boards.h"
 #include "engine/link/vocabulary.h"
 
 #include <QLineEdit>
@@ -57,7 +60,7 @@ TEST_F(Pelmar, ATestGoesFromItsSerialNumberToItsResultFile)
 {
     putProcedure(Tester::procedureFile("Pack.000"), "Resistance and voltage",
                  {lasting(rest(), "0:0:1", "002"), lasting(discharge("1"), "0:0:1", "003"),
-                  lasting(rest(), "0:0:1", "004"), noted(lasting(rest(), "0:0:2", "005"), "dcir < 0.150 Ohm"),
+                  lasting(rest(), "0:0:1", "004"), noted(lasting(rest(), "0:0:8", "005"), "dcir < 0.150 Ohm"),
                   noted(lasting(rest(), "0:0:1", "006"), "Capacity = 9"),
                   noted(lasting(rest(), "0:0:1", "007"), "VOLTAGE > 3.5"), endStep()});
     QWidget &window = fillStartWindow(0, QString(26, u'7'));
@@ -105,6 +108,38 @@ TEST_F(Pelmar, ATestThatGoesPastItsPassStepFailsWithTheReason)
         ASSERT_TRUE(tester.reaches(0, state));
     }
     EXPECT_THAT(tester.user.seen(), ElementsAre("Are you sure you want to reset channel 1?"));
+}
+
+TEST(PelmarBattery, ALaterReadingThatFailsUndoesAnEarlierPass)
+{
+    constexpr int last = 511;
+    Bench bench(linkedApi(), {.channels = last + 1});
+    bench.settings.Special_GUI = records::PelmarGui;
+    bench.settings.Smart_Battery_Boards = 1;
+    bench.initialize();
+    bench.positions[last].Stat = Active;
+    bench.positions[last].SMBbrd = 1;
+    putFile(Bench::sysPath + "\\Active\\Pack.512", "");
+    base::procRows(last).text = {{}, noted(rest(), "smb val Charge > 40 %"), endStep()};
+    records::TSMBPosSettings &scanList = link::smbSetupOf(0, 0);
+    scanList.num_of_fields = 1;
+    scanList.Pos[0] = {.ByteCount = 2, .DataType = link::smbWordType, .InvalidMarker = -1};
+    platform::setField(scanList.Pos[0].FieldName, u"Charge");
+
+    for (const auto &[step, charge] : {std::pair(0, 41), {0, 39}, {0, 42}, {1, 42}}) {
+        bench.status[last].Step = quint8(step);
+        link::smbRawDataOf(0, 0) = {quint8(charge)};
+        customer::UpdatePelmarData(last);
+    }
+    EXPECT_THAT(Pelmar::resultOf("Pack.512"), ElementsAre("FAIL", "Step 1\t39.0", "Fail Step \t1",
+                                                          "Fail Code \tSMBUS", "Fail Code Parameter \t39.0"));
+
+    bench.positions[last].Stat = Completed;
+    bench.engine->VBInitComplete();
+    QWidget &screen = windowOnceOpen("TPelmarMainForm");
+    child<widgets::TileGrid>(screen, "Grid").setCurrentTile(last);
+    EXPECT_TRUE(tileText(screen, "Grid", last).startsWith("512 FAIL"));
+    lookAt(screen, "TPelmarMainForm-512");
 }
 
 } // namespace

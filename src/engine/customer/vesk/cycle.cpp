@@ -212,7 +212,8 @@ Result<void> FinishTest(Station &station)
     const Result<void> copied = copySummaryForExchange(station, QTime::currentTime());
     station.summaryName.clear();
     freeChannels(station);
-    ClearTestData(station); // the channels' last points have been seen
+    ClearTestData(station);               // the channels' last points have been seen
+    station.PendingStop = ticksAfterStop; // however long that took
     return copied.map_error([](const QString &reason) {
         return "The summary report is in the archive, but could not be copied to its exchange folder.\r\n"
                + reason;

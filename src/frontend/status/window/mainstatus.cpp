@@ -175,10 +175,11 @@ void MainStatus::autoDisplayChanged(int)
         m_service->showDisplayButtons();
 }
 
+// Qt forgets that a minimised window was maximised.
 void MainStatus::setMinimized(bool minimized)
 {
     if (minimized != isMinimized())
-        setWindowState(windowState().setFlag(Qt::WindowMinimized, minimized));
+        setWindowState(minimized ? windowState() | Qt::WindowMinimized : Qt::WindowMaximized);
 }
 
 // Menus and tool bar belong to the status page.
