@@ -7,13 +7,14 @@
 #include "engine/remote/requests/files/transfers.h"
 #include "engine/remote/server/log.h"
 #include "engine/remote/server/server.h"
+#include "engine/remote/users/setupform.h"
 
 namespace engine::remote {
 
 Subsystem subsystem()
 {
     return {.units = {&logUnit(), &directModeUnit(), &startDataUnit(), &requesterUnit(), &listingUnit(),
-                      &transfersUnit(), &serverUnit()},
+                      &transfersUnit(), &serverUnit(), &setupFormUnit()},
             .enterCalls = [] {
                 neighbours::Remote &calls = neighbours::remote();
                 calls.isServingRequest = isServingRequest;

@@ -80,6 +80,7 @@ public:
     bool isRunning() const { return mode() != Idle && mode() < WaitingForChamber; }
     bool isWaiting() const { return mode() == WaitingForChamber || mode() == WaitingForPc; }
     const records::chInfoType &status() const { return m_status; }
+    double amperes() const { return m_amperes; } // into the cell
     std::optional<records::chInfoType> takeDataPoint();
     // Nothing while an older data point waits.
     std::optional<records::THighSpeedDP> takeHighSpeedBlock();

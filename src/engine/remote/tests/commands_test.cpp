@@ -1,0 +1,212 @@
+#include "engine/remote/requests/commands/startdata.h"
+#include "platform/files.h"
+#include "records/remote/payload.h"
+#include "testing/bench/remotetester.h"
+#include "testing/bench/waveform.h"
+
+using namespace test;
+using enum records::ChannelState;
+using platform::trimmedText;
+
+namespace {
+
+struct Commands : testing::Test, RemoteTester {
+    Commands()
+    {
+        settings.CAN_Channels = 1;
+        settings.Initialization_Screen = 1;
+        addBoard(Transport::Udp, 4);
+        switchOn();
+        putProcedure(procedureFile("Long.000"), "An hour", {charge("0.1").end("StepTime", " = ", "1:0:0"), endStep()});
+    }
+
+    static Packet startData(quint16 channel, const QByteArray &name, float rate = 2)
+    {
+        return Packet(6, 14, channel).put(8, 5u).put(16, rate).put(60, char(name.size())).put(61, "\x03").put(62, name + "Mine");
+    }
+
+    int result(const Packet &request) { return client.ask(request).result(); }
+
+    RemoteClient client;
+};
+
+TEST_F(Commands, AClientSendsAProcedureRunsItAndFetchesItsData)
+{
+    putProcedure("C:\\Own.000", "Sent", {charge("1").end("StepTime", " = ", "0:0:6", "003"), endStep(), endStep()});
+    const QByteArray procedure = contentOf("C:\\Own.000");
+    RemoteClient tcp(RemoteClient::Tcp);
+    tcp.ask(Packet(1, 6).put(8, "\x03\x02\x08").put(12, "Sent.000"));
+    for (qsizetype at = 0; at <= procedure.size(); at += 500)
+        tcp.ask(Packet(1, 6, 0, quint16(4 + procedure.mid(at, 500).size())).put(8, "\x03\x03").put(12, procedure.mid(at, 500)));
+
+    positions[1].Stat = positions[2].Stat = Selected;
+    EXPECT_EQ(tcp.ask(startWithNames(11, 5, "Cell", "Sent")).result(), 0);
+    EXPECT_EQ(tcp.ask(startWithNames(2, 5, "Cell", "Sent")).payload(), QByteArray(2, '\0'));
+    ASSERT_TRUE(flows(5, 1) && reaches(5, Active));
+    EXPECT_TRUE(positions[1].Stat == Selected && positions[2].Stat == Selected);
+    EXPECT_EQ(tcp.ask(Packet(4, 11, 5)).payload(), "\x04" "Cell\x07" "By wire\x04Sent\x04Sent");
+    EXPECT_EQ(tcp.ask(Packet(4, 6, 5)).payload().left(33), "Cell                     By wire ");
+    EXPECT_TRUE(eventually([&] { return std::abs(tcp.ask(Packet(4, 7, 5)).at<float>(38) - 1) < 0.01; }));
+
+    tcp.ask(Packet(6, 6, 5));
+    tcp.ask(Packet(6, 3, 5));
+    ASSERT_TRUE(reaches(5, Suspended));
+    EXPECT_EQ(countEvents(7, 2), 1);
+    tcp.ask(Packet(6, 4, 5));
+    ASSERT_TRUE(reaches(5, Completed));
+    EXPECT_EQ(tcp.ask(Packet(4, 10, 5)).payload().toHex(), "02000200");
+    tcp.ask(Packet(6, 6, 5));
+    EXPECT_TRUE(positions[5].Stat == Available);
+
+    QByteArray fetched = tcp.ask(Packet(1, 7).put(8, "\x02\x01\x08").put(12, "Cell.006")).bytes.mid(12);
+    while (!fetched.isEmpty() && fetched.size() % 500 == 0 && fetched.size() < 1'000'000)
+        fetched += tcp.ask(Packet(1, 7).put(8, "\x02\x04")).bytes.mid(12);
+    EXPECT_TRUE(fetched == contentOf(sysPath + "\\Archive\\Cell.006"));
+    expectNoGaps(pointsIn(putFile("C:\\Cell.006", fetched)));
+    EXPECT_EQ(+settings.Initialization_Screen, 1);
+}
+
+TEST_F(Commands, ARefusedStartLeavesNoChannelSelectedAndOpensNoBox)
+{
+    putFile(sysPath + "\\Archive\\Old.001", "");
+    const auto restart = [](const QByteArray &name, float rate) {
+        return Packet(6, 13, 0).put(8, "\x03").put(140, rate).put(185, "\x01").putNames(207, {name, "Long"});
+    };
+    const std::pair<Packet, int> cases[] = {
+        {startWithNames(2, 0, "Old", "Long"), 19},
+        {startWithNames(2, 0, "A", ""), 14},
+        {startWithNames(2, 0, "..\\A", "Long"), 22},
+        {startWithNames(2, 0, "A", "..\\Procedur\\Long"), 22},
+        {startWithNames(2, 0, "A", "Long.000..\\Regime.QRF"), 22},
+        {startWithNames(2, 0, "A", "Long").put(10, INFINITY), 22},
+        {startDirect(0, 1).put(8, "Old   "), 19},
+        {startDirect(0, NAN), 3},
+        {restart(QByteArray(254, 'n'), 1), 18},
+        {restart("A", NAN), 22},
+        {restart("A", 1).put(185, "\x09"), 7},
+    };
+    positions[3].Stat = Selected;
+    for (int number = 0; const auto &[request, code] : cases) {
+        EXPECT_EQ(result(request), code) << number;
+        EXPECT_TRUE(positions[0].Stat == Available && positions[3].Stat == Selected) << number++;
+    }
+    processEventsFor(std::chrono::milliseconds(300));
+    EXPECT_EQ(user.seen(), QStringList());
+    EXPECT_FALSE(statusTexts.filter("Old is not a unique filename").isEmpty());
+    EXPECT_EQ(result(restart("A", 1)), 0);
+    EXPECT_TRUE(flows(0, 0.1) && positions[3].Stat == Available);
+}
+
+TEST_F(Commands, TheShortStartTakesTheSelectionAndNoCanPosition)
+{
+    positions[4].Stat = Selected;
+    client.ask(Packet(6, 1, 0xFFFF).put(8, "\x05"));
+    client.ask(Packet(6, 1, 2));
+    const Packet start = Packet(6, 2, 0xFFFF, 137).put(8, "\x01\x01" "A").put(35, "Long").put(144, '\0');
+    EXPECT_EQ(client.ask(start).bytes.size(), 8);
+    EXPECT_TRUE(reaches(0, Active) && positions[2].Stat == Available && positions[4].Stat == Available);
+    EXPECT_EQ(+positions[0].CANpos, 0);
+}
+
+TEST_F(Commands, ARegimeBeginsWithItsFirstProcedure)
+{
+    putFile(procedureFile("RegimeFiles\\Week.QRF"), "Long.000\r\n");
+    const Packet fixed = Packet(6, 2, 0).put(8, "\x02\x02" "A").put(35, "Other").put(194, "Week");
+    for (int channel = 0; const Packet &request : {fixed, startWithNames(2, 1, "B", "Long.000Week.QRF")}) {
+        EXPECT_EQ(result(request), 0);
+        EXPECT_TRUE(reaches(channel, Active));
+        EXPECT_EQ(+positions[channel++].RegimePos, 1);
+    }
+}
+
+TEST_F(Commands, StartDataGoToTheNextStart)
+{
+    putFile(sysPath + "\\Archive\\Old.001", "");
+    EXPECT_EQ(result(startData(0, "Own")), 24);
+    positions[0].Stat = positions[1].Stat = Selected;
+    for (const auto &[name, code] : {std::pair(QByteArray(251, 'n'), 18), {"", 22}, {"..\\A", 22}}) {
+        EXPECT_EQ(result(startData(0, name)), code);
+        EXPECT_FALSE(engine::remote::HasChannelStartData());
+    }
+    EXPECT_EQ(result(startData(0, "Old")), 19);
+    EXPECT_EQ(result(startData(0, "Own")), 0);
+    EXPECT_EQ(result(startWithNames(2, 0xFFFF, "All", "Long")), 0);
+    ASSERT_TRUE(reaches(0, Active) && reaches(1, Active));
+    EXPECT_EQ(trimmedText(positions[0].DataFileName) + trimmedText(positions[0].TestComment)
+                  + trimmedText(positions[1].DataFileName),
+              "Own.001MinAll.002");
+    EXPECT_EQ(std::tuple(+status[0].cycle, +positions[0].EndCycle, +positions[0].CrateVal), std::tuple(5, 0, 2));
+}
+
+TEST_F(Commands, AListOfNamesSelectsOnlyFreeChannelsAndBringsItsValues)
+{
+    ASSERT_EQ(result(startWithNames(2, 0, "Running", "Long")), 0);
+    ASSERT_TRUE(reaches(0, Active));
+    positions[2].Stat = Selected;
+    result(startData(2, "Own", 3));
+    engine::remote::setTestNames({{0, "A"}, {1, "B"}, {2, "C"}, {8, "D"}},
+                                 records::remote::messageFrom(startData(1, "", 0.5).bytes), {});
+    EXPECT_TRUE(positions[0].Stat == Active);
+    EXPECT_EQ(result(startWithNames(2, 0xFFFF, "All", "Long")), 0);
+    for (const auto &[channel, name, rate] : {std::tuple(0, "Running.001", 1.0), {1, "B.002", 0.5}, {2, "C.003", 3.0}})
+        EXPECT_EQ(std::pair(trimmedText(positions[channel].DataFileName), +positions[channel].CrateVal),
+                  std::pair(QString(name), float(rate)));
+}
+
+TEST_F(Commands, ACheckTellsWhyAProcedureWouldNotStart)
+{
+    putProcedure(procedureFile("Strong.000"), "", {charge("50").end("StepTime", " = ", "1:0:0"), endStep()});
+    EXPECT_EQ(result(startWithNames(11, 0, "A", "None")), 2);
+    EXPECT_EQ(result(startWithNames(11, 0, "A", "Strong")), 7);
+    int texts = 0;
+    while (client.ask(Packet(6, 12)).length() > 0)
+        ASSERT_LT(++texts, 100);
+    EXPECT_GT(texts, 0);
+}
+
+TEST_F(Commands, SafetyLimitsChangeOnlyOnAFreeChannelAndWithinItsRange)
+{
+    using Limits = std::array<float, 6>;
+    const Limits old{5, 0, 5, 5, 25, 25}, wanted{4.2f, 2.5, 1, 2, 3, 4};
+    const auto set = [&](quint16 channel, const Limits &limits) {
+        return client.ask(Packet(6, 10, channel).put(8, platform::bytesOf(limits))).at<Limits>(8);
+    };
+    for (std::size_t field = 0; field < wanted.size(); ++field) {
+        for (const float wrong : {NAN, INFINITY, -1.0f, 26.0f}) {
+            Limits limits = wanted;
+            limits[field] = wrong;
+            EXPECT_EQ(set(0, limits), old) << field << " " << wrong;
+        }
+    }
+    positions[7].Stat = Selected;
+    EXPECT_EQ(set(0xFFFF, wanted), old);
+    EXPECT_EQ(set(0, {}), wanted);
+    EXPECT_EQ(platform::valueAt<records::ChParm>(contentOf(sysPath + "\\ChData.cfg")).dis.Plim + 0, 4);
+}
+
+TEST_F(Commands, AnAnalyzersChannelIsNotStopped)
+{
+    engine->MainTimerEnabled(0);
+    positions[0].Stat = EDA;
+    EXPECT_EQ(client.ask(Packet(6, 3, 0, 9)).length(), 0);
+    EXPECT_EQ(countEvents(7, 2), 0);
+}
+
+TEST_F(Commands, ARunningWaveformTakesNewLimits)
+{
+    const auto limit = [&](float current) {
+        return result(Packet(6, 15, 0).put(8, platform::bytesOf(std::array{current, -1.f, -1.f, -1.f, -1.f, -1.f, 0.5f})));
+    };
+    EXPECT_EQ(limit(1), 1);
+    putWaveform("Drive", levels("C|I|2|||10||||T|1|4", 100));
+    putProcedure(procedureFile("Wave.000"), "",
+                 {rest().end("StepTime", " = ", "0:0:1"),
+                  Step("ZodeZaro", "", "Drive").end("StepTime", " = ", "1:0:0", "003"), endStep()});
+    ASSERT_EQ(result(startWithNames(2, 0, "A", "Wave")), 0);
+    ASSERT_TRUE(flows(0, 2));
+    ASSERT_TRUE(eventually([&] { return limit(1) == 0; }));
+    EXPECT_TRUE(flows(0, 1));
+    EXPECT_EQ(limit(1.4f) + limit(INFINITY), 4);
+}
+
+} // namespace

@@ -1,0 +1,172 @@
+#include "engine/api/remote.h"
+#include "engine/remote/server/log.h"
+#include "engine/remote/server/server.h"
+#include "engine/remote/server/settings.h"
+#include "engine/start/channel/underway.h"
+#include "platform/files.h"
+#include "testing/bench/remotetester.h"
+#include "testing/mutation.h"
+
+#include <QTimer>
+
+using namespace std::chrono_literals;
+using namespace test;
+using enum records::ChannelState;
+using testing::HasSubstr;
+
+namespace {
+
+struct Server : testing::Test, RemoteTester {
+    const QString systemIni = sysPath + "\\System.ini";
+    const Packet echo{0, 0};
+};
+
+TEST_F(Server, FindsItsPortsAndWritesThemBack)
+{
+    struct Case {
+        QByteArray keys;
+        std::array<int, 3> ports;
+    };
+    switchOn();
+    for (const Case &c : {Case{"", {57550, 57560, 57570}}, Case{"TvkNet_Port=6000\nTvkNet_UDP_Port=1", {6000, 57560, 57570}},
+                          Case{"TvkNet_UDP_Port=7000\nTvkNet_TCP_Port=7000\nTvkNet_JSON_Port=7000", {7000, 7010, 7000}}}) {
+        putFile(systemIni, "[Misc_Options]\n" + c.keys);
+        const engine::remote::Ports ports = engine::remote::ReadPortSettings();
+        EXPECT_EQ((std::array{ports.udp, ports.tcp, ports.json}), c.ports);
+        const auto ini = must(platform::IniFile::load(systemIni));
+        const auto stored = [&](const QString &key) { return ini.readInt(u"Misc_Options", "TvkNet_" + key, 0); };
+        EXPECT_EQ((std::array{stored("UDP_Port"), stored("TCP_Port"), stored("JSON_Port")}), c.ports);
+        EXPECT_EQ(stored("Port"), 0);
+    }
+}
+
+TEST_F(Server, APortInUseIsLoggedAndTheOthersOpen)
+{
+    auto squatter = platform::Socket::open(platform::Socket::Kind::Udp).value();
+    ASSERT_TRUE(squatter.bind({0, RemoteClient::Udp}));
+    switchOn();
+    EXPECT_EQ(countEvents(0, 102), 1);
+    EXPECT_EQ(RemoteClient(RemoteClient::Tcp).ask(echo).bytes.size(), 512);
+}
+
+TEST_F(Server, EchoesWhatItDoesNotKnowUntilItIsClosed)
+{
+    switchOn();
+    for (const auto port : {RemoteClient::Udp, RemoteClient::Tcp}) {
+        engine::remote::ResetRxMsgCheck();
+        EXPECT_FALSE(engine::remote::RxMsgCheck());
+        const Packet unknown = Packet(2, 9, 3, 4).put(8, "text");
+        EXPECT_EQ(RemoteClient(port).ask(unknown).bytes, unknown.bytes.leftJustified(512, '\0'));
+        EXPECT_TRUE(engine::remote::RxMsgCheck());
+    }
+    CloseTvkNet();
+    EXPECT_TRUE(platform::Socket::open(platform::Socket::Kind::Udp)->bind({0, RemoteClient::Udp}));
+}
+
+TEST_F(Server, ACommandThatEndsBeforeItsChannelIsIgnored)
+{
+    addBoard();
+    switchOn();
+    positions[0].Stat = Selected;
+    RemoteClient client;
+    client.send(QByteArray("\x06\x00\x05", 3));
+    EXPECT_EQ(client.ask(echo).at<quint16>(0), 0);
+    EXPECT_TRUE(positions[0].Stat == Selected);
+}
+
+TEST_F(Server, ServesOneRequestAtATime)
+{
+    addBoard();
+    switchOn();
+    putProcedure(procedureFile("Long.000"), "", {rest().end("StepTime", " = ", "1:0:0"), endStep()});
+    positions[7].Stat = Selected;
+    RemoteClient first, second(RemoteClient::Tcp);
+    QTimer inTheMiddle;
+    inTheMiddle.callOnTimeout([&] {
+        if (positions[0].Stat != Starting)
+            return;
+        inTheMiddle.stop();
+        second.send(Packet(4, 1, 7, 1).bytes);
+    });
+    inTheMiddle.start(0);
+    EXPECT_EQ(first.ask(startWithNames(2, 0, "A", "Long")).result(), 0);
+    // In the middle of the start it would have found the selection set aside.
+    EXPECT_EQ(Packet(second.receive()).at<quint16>(10), 1);
+}
+
+TEST_F(Server, AResetWaitsForTheOperatorsAndHoldsUpNoOtherClient)
+{
+    addBoard();
+    switchOn();
+    positions[0].Stat = Selected;
+    RemoteClient resetter, reader;
+    {
+        const engine::start::UnderWay operatorsStart;
+        resetter.send(Packet(6, 5, 0).bytes);
+        resetter.send(echo.bytes);
+        EXPECT_EQ(reader.ask(Packet(4, 1, 0, 1)).at<quint16>(10), 1);
+        EXPECT_FALSE(resetter.hasReply());
+    }
+    EXPECT_EQ(resetter.receive().size(), 8);
+    EXPECT_EQ(resetter.receive().size(), 512);
+    EXPECT_TRUE(positions[0].Stat == Available);
+}
+
+TEST_F(Server, LogsRequestsAndRepliesWithoutThePassword)
+{
+    switchOn();
+    status[1].voltage = 0xFFFF;
+    RemoteClient client;
+    client.ask(echo);
+    engine::remote::setLogging(true);
+    client.ask(Packet(4, 2, 0, 2));
+    client.ask(setOutput(1, 0.5));
+    client.logIn("anna", "secret");
+    const QString path = sysPath + "\\TvkNetLog.txt";
+    ASSERT_TRUE(eventually([&] { return platform::fileExists(path) && contentOf(path).count('\n') == 13; }));
+    const QStringList lines = must(platform::readLines(path));
+    const QString indent(10, u'\t');
+    EXPECT_TRUE(lines[0].startsWith("Time Stamp\tTime ms\tSource IP\t"));
+    EXPECT_EQ(lines[1].section(u'\t', 2, 7), QString("127.0.0.1\t\t%1\t\tUDP\t8").arg(client.ownPort()));
+    EXPECT_EQ(lines[2], indent + "RxType=4\tSubType=2\tChan=0\tLen=2\t");
+    EXPECT_EQ(lines[3].section(u'\t', 2, 7), "\t127.0.0.1\t\t57550\tUDP\t16");
+    EXPECT_EQ(lines[3].section(u'\t', 10), "  04 00 02 00 00 00 02 00   00 00 00 00 00 00 A0 40 ");
+    EXPECT_EQ(lines[4], indent + "TxType=4\tSubType=2\tChan=0\tLen=2\tVoltages\t0.000\t5.000\t");
+    EXPECT_THAT(lines[6].toStdString(), HasSubstr("Set direct mode output\tCurrent=0.500\tVoltage=-1.000\t"));
+    EXPECT_TRUE(lines[9].endsWith("04 61 6E 6E 61 06 ** **   ** ** ** ** "));
+}
+
+TEST_F(Server, SurvivesDamagedRequestsOfEveryKind)
+{
+    settings.SMB3_Boards = 1;
+    addBoard();
+    addSmartBatteryBoard();
+    switchOn();
+    positions[1].SMBbrd = 1;
+    putProcedure(procedureFile("Proc.000"), "", {rest().end("StepTime", " = ", "1:0:0"), endStep()});
+    engine::remote::setLogging(true);
+    std::vector<Packet> samples{
+        Packet(1, 3, 0, 4).put(8, "Proc"), Packet(1, 5, 0, 2).put(8, "\x03\x01"),
+        Packet(1, 6, 0, 9).put(8, "\x03\x02\x05").put(12, "A.000"), Packet(1, 6, 0, 9).put(8, "\x03\x03").put(12, "bytes"),
+        Packet(1, 7, 0, 12).put(8, "\x03\x01\x08").put(12, "Proc.000"), startWithNames(2, 2, "A", "Proc"),
+        startWithNames(11, 3, "B", "Proc"), startDirect(4, 1), setOutput(4, 2),
+        Packet(6, 13, 5).put(8, "\x03").put(185, "\x01").putNames(207, {"C", "Proc", "", ""}),
+        Packet(6, 14, 6).put(60, "\x01\x01" "DE"), Packet(8, 1).putNames(8, {"anna", "secret"})};
+    for (const quint16 group : {1, 3, 4, 5, 6, 7}) {
+        for (quint16 number = 1; number <= (group == 7 ? 24 : 15); ++number)
+            samples.push_back(Packet(group, number, 1, 2).put(8, QByteArray(40, 1)));
+    }
+    qputenv("TREVIK_MUTATION_MS", qgetenv("TREVIK_MUTATION_MS").isEmpty() ? "30" : qgetenv("TREVIK_MUTATION_MS"));
+    RemoteClient client;
+    const Packet marker = Packet(9, 9).put(8, "the end");
+    for (const Packet &sample : samples) {
+        forEachMutation(sample.bytes, [&](const QByteArray &bytes) {
+            client.send(bytes);
+            for (QByteArray reply = client.exchange(marker.bytes); !reply.startsWith(marker.bytes); reply = client.receive())
+                ASSERT_TRUE(reply.size() >= 8 && reply.size() <= 3848) << bytes.toHex().data();
+        });
+    }
+    EXPECT_EQ(countEvents(0, 102), 0);
+}
+
+} // namespace
