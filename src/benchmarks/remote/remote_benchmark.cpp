@@ -79,7 +79,8 @@ TEST(Remote, KeepsTheBoardsPolled)
         auto next = std::chrono::steady_clock::now();
         for (int round = 0; round < 50; ++round) {
             for (quint16 channel = 0; channel < 4; ++channel)
-                client.ask(RemoteTester::setOutput(channel, 1 + float(round) / 100, round % 10 < 5 ? 'C' : 'D'));
+                client.ask(
+                    RemoteTester::setOutput(channel, 1 + float(round) / 100, round % 10 < 5 ? 'C' : 'D'));
             std::this_thread::sleep_until(next += 100ms);
         }
     });
@@ -87,8 +88,9 @@ TEST(Remote, KeepsTheBoardsPolled)
         EXPECT_EQ(client.ask(Packet(7, 23, 7, 1)).length(), 1);
         std::this_thread::sleep_for(500ms);
     });
-    gapWhile("remote: poll gap while 60,000 files are listed",
-             [](RemoteClient &client) { EXPECT_EQ(client.ask(Packet(1, 5).put(8, "\x02")).at<quint16>(10), 60'000); });
+    gapWhile("remote: poll gap while 60,000 files are listed", [](RemoteClient &client) {
+        EXPECT_EQ(client.ask(Packet(1, 5).put(8, "\x02")).at<quint16>(10), 60'000);
+    });
 }
 
 } // namespace

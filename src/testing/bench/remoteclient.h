@@ -9,7 +9,8 @@
 
 namespace test {
 
-// Requests are built, and replies read, by the numbers and offsets of the protocol and not through our records.
+// Requests are built, and replies read, by the numbers and offsets of the protocol and not through our
+// records.
 struct Packet {
     Packet(quint16 type, quint16 subType, quint16 channel = 0, quint16 length = 0)
         : bytes(platform::bytesOf(std::array{type, subType, channel, length}).toByteArray())
@@ -58,7 +59,9 @@ public:
     enum Port : quint16 { Udp = 57550, Tcp = 57560, Json = 57570 };
 
     explicit RemoteClient(Port port = Udp, quint16 ownPort = 0)
-        : m_socket(platform::Socket::open(port == Udp ? platform::Socket::Kind::Udp : platform::Socket::Kind::Tcp).value())
+        : m_socket(
+            platform::Socket::open(port == Udp ? platform::Socket::Kind::Udp : platform::Socket::Kind::Tcp)
+                .value())
     {
         EXPECT_TRUE(m_socket.bind({loopback, ownPort}));
         EXPECT_TRUE(m_socket.connect({loopback, port}, std::chrono::seconds(5)));

@@ -32,9 +32,13 @@ public:
     }
 
     // 6/2 or 6/11 with the name block.
-    static Packet startWithNames(quint16 subType, quint16 channel, const QByteArray &test, const QByteArray &procedure)
+    static Packet startWithNames(quint16 subType, quint16 channel, const QByteArray &test,
+                                 const QByteArray &procedure)
     {
-        return Packet(6, subType, channel).put(8, "\x03").put(10, 1.0f).putNames(59, {test, procedure, "By wire", ""});
+        return Packet(6, subType, channel)
+            .put(8, "\x03")
+            .put(10, 1.0f)
+            .putNames(59, {test, procedure, "By wire", ""});
     }
 
     // Each with a current alone, in that range.
@@ -63,7 +67,10 @@ public:
 private:
     static QByteArray setPoint(float current, char mode, quint8 range)
     {
-        return platform::bytesOf(std::array{current, -1.0f, -1.0f, 0.0f}).toByteArray().append(char(range)).append(mode);
+        return platform::bytesOf(std::array{current, -1.0f, -1.0f, 0.0f})
+            .toByteArray()
+            .append(char(range))
+            .append(mode);
     }
 };
 

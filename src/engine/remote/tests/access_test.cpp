@@ -59,7 +59,8 @@ TEST_F(Access, EveryRequestNeedsItsRightOnBothBinaryPorts)
                 };
                 const auto isCarriedOut = [&](quint16 channel) {
                     const auto before = positions[channel].Stat;
-                    const bool isEcho = anna.ask(request(channel)).bytes == request(channel).bytes.leftJustified(512, '\0');
+                    const bool isEcho =
+                        anna.ask(request(channel)).bytes == request(channel).bytes.leftJustified(512, '\0');
                     return std::exchange(positions[channel].Stat, before) != before || !isEcho;
                 };
                 const bool alwaysEchoes = row.group == 5 || (row.group == 7 && number == 13);
@@ -68,8 +69,9 @@ TEST_F(Access, EveryRequestNeedsItsRightOnBothBinaryPorts)
                 EXPECT_EQ(isCarriedOut(1), !alwaysEchoes && row.needs != Row::Full);
                 anna.send(request(2).bytes);
                 stranger.ask(request(0)); // by now Anna's has been served
-                EXPECT_EQ(anna.receive(std::chrono::milliseconds(row.needs == Row::Nothing ? 5000 : 0)).isEmpty(),
-                          row.needs != Row::Nothing);
+                EXPECT_EQ(
+                    anna.receive(std::chrono::milliseconds(row.needs == Row::Nothing ? 5000 : 0)).isEmpty(),
+                    row.needs != Row::Nothing);
             }
         }
     }
@@ -79,7 +81,8 @@ TEST_F(Access, ARangeLeavesOutTheChannelsOfOthers)
 {
     RemoteClient anna = loggedIn("anna");
     for (const auto &[number, size] : {std::pair(2, 4), {3, 4}, {9, 4}, {12, 3}, {13, 80}}) {
-        const QByteArray payload = anna.ask(Packet(4, quint16(number), 0, 3).put(8, QByteArray(240, '?'))).payload();
+        const QByteArray payload =
+            anna.ask(Packet(4, quint16(number), 0, 3).put(8, QByteArray(240, '?'))).payload();
         EXPECT_EQ(payload.indexOf("???"), 2 * size) << number;
         EXPECT_EQ(payload.count('?'), size) << number;
     }

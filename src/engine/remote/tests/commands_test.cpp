@@ -17,12 +17,18 @@ struct Commands : testing::Test, RemoteTester {
         settings.Initialization_Screen = 1;
         addBoard(Transport::Udp, 4);
         switchOn();
-        putProcedure(procedureFile("Long.000"), "An hour", {charge("0.1").end("StepTime", " = ", "1:0:0"), endStep()});
+        putProcedure(procedureFile("Long.000"), "An hour",
+                     {charge("0.1").end("StepTime", " = ", "1:0:0"), endStep()});
     }
 
     static Packet startData(quint16 channel, const QByteArray &name, float rate = 2)
     {
-        return Packet(6, 14, channel).put(8, 5u).put(16, rate).put(60, char(name.size())).put(61, "\x03").put(62, name + "Mine");
+        return Packet(6, 14, channel)
+            .put(8, 5u)
+            .put(16, rate)
+            .put(60, char(name.size()))
+            .put(61, "\x03")
+            .put(62, name + "Mine");
     }
 
     int result(const Packet &request) { return client.ask(request).result(); }
@@ -32,19 +38,24 @@ struct Commands : testing::Test, RemoteTester {
 
 TEST_F(Commands, AClientSendsAProcedureRunsItAndFetchesItsData)
 {
-    putProcedure("C:\\Own.000", "Sent", {charge("1").end("StepTime", " = ", "0:0:6", "003"), endStep(), endStep()});
+    putProcedure("C:\\Own.000", "Sent",
+                 {charge("1").end("StepTime", " = ", "0:0:6", "003"), endStep(), endStep()});
     const QByteArray procedure = contentOf("C:\\Own.000");
     RemoteClient tcp(RemoteClient::Tcp);
     tcp.ask(Packet(1, 6).put(8, "\x03\x02\x08").put(12, "Sent.000"));
     for (qsizetype at = 0; at <= procedure.size(); at += 500)
-        tcp.ask(Packet(1, 6, 0, quint16(4 + procedure.mid(at, 500).size())).put(8, "\x03\x03").put(12, procedure.mid(at, 500)));
+        tcp.ask(Packet(1, 6, 0, quint16(4 + procedure.mid(at, 500).size()))
+                    .put(8, "\x03\x03")
+                    .put(12, procedure.mid(at, 500)));
 
     positions[1].Stat = positions[2].Stat = Selected;
     EXPECT_EQ(tcp.ask(startWithNames(11, 5, "Cell", "Sent")).result(), 0);
     EXPECT_EQ(tcp.ask(startWithNames(2, 5, "Cell", "Sent")).payload(), QByteArray(2, '\0'));
     ASSERT_TRUE(flows(5, 1) && reaches(5, Active));
     EXPECT_TRUE(positions[1].Stat == Selected && positions[2].Stat == Selected);
-    EXPECT_EQ(tcp.ask(Packet(4, 11, 5)).payload(), "\x04" "Cell\x07" "By wire\x04Sent\x04Sent");
+    EXPECT_EQ(tcp.ask(Packet(4, 11, 5)).payload(), "\x04"
+                                                   "Cell\x07"
+                                                   "By wire\x04Sent\x04Sent");
     EXPECT_EQ(tcp.ask(Packet(4, 6, 5)).payload().left(33), "Cell                     By wire ");
     EXPECT_TRUE(eventually([&] { return std::abs(tcp.ask(Packet(4, 7, 5)).at<float>(38) - 1) < 0.01; }));
 
@@ -102,7 +113,11 @@ TEST_F(Commands, TheShortStartTakesTheSelectionAndNoCanPosition)
     positions[4].Stat = Selected;
     client.ask(Packet(6, 1, 0xFFFF).put(8, "\x05"));
     client.ask(Packet(6, 1, 2));
-    const Packet start = Packet(6, 2, 0xFFFF, 137).put(8, "\x01\x01" "A").put(35, "Long").put(144, '\0');
+    const Packet start = Packet(6, 2, 0xFFFF, 137)
+                             .put(8, "\x01\x01"
+                                     "A")
+                             .put(35, "Long")
+                             .put(144, '\0');
     EXPECT_EQ(client.ask(start).bytes.size(), 8);
     EXPECT_TRUE(reaches(0, Active) && positions[2].Stat == Available && positions[4].Stat == Available);
     EXPECT_EQ(+positions[0].CANpos, 0);
@@ -111,7 +126,11 @@ TEST_F(Commands, TheShortStartTakesTheSelectionAndNoCanPosition)
 TEST_F(Commands, ARegimeBeginsWithItsFirstProcedure)
 {
     putFile(procedureFile("RegimeFiles\\Week.QRF"), "Long.000\r\n");
-    const Packet fixed = Packet(6, 2, 0).put(8, "\x02\x02" "A").put(35, "Other").put(194, "Week");
+    const Packet fixed = Packet(6, 2, 0)
+                             .put(8, "\x02\x02"
+                                     "A")
+                             .put(35, "Other")
+                             .put(194, "Week");
     for (int channel = 0; const Packet &request : {fixed, startWithNames(2, 1, "B", "Long.000Week.QRF")}) {
         EXPECT_EQ(result(request), 0);
         EXPECT_TRUE(reaches(channel, Active));
@@ -135,7 +154,8 @@ TEST_F(Commands, StartDataGoToTheNextStart)
     EXPECT_EQ(trimmedText(positions[0].DataFileName) + trimmedText(positions[0].TestComment)
                   + trimmedText(positions[1].DataFileName),
               "Own.001MinAll.002");
-    EXPECT_EQ(std::tuple(+status[0].cycle, +positions[0].EndCycle, +positions[0].CrateVal), std::tuple(5, 0, 2));
+    EXPECT_EQ(std::tuple(+status[0].cycle, +positions[0].EndCycle, +positions[0].CrateVal),
+              std::tuple(5, 0, 2));
 }
 
 TEST_F(Commands, AListOfNamesSelectsOnlyFreeChannelsAndBringsItsValues)
@@ -148,7 +168,8 @@ TEST_F(Commands, AListOfNamesSelectsOnlyFreeChannelsAndBringsItsValues)
                                  records::remote::messageFrom(startData(1, "", 0.5).bytes), {});
     EXPECT_TRUE(positions[0].Stat == Active);
     EXPECT_EQ(result(startWithNames(2, 0xFFFF, "All", "Long")), 0);
-    for (const auto &[channel, name, rate] : {std::tuple(0, "Running.001", 1.0), {1, "B.002", 0.5}, {2, "C.003", 3.0}})
+    for (const auto &[channel, name, rate] :
+         {std::tuple(0, "Running.001", 1.0), {1, "B.002", 0.5}, {2, "C.003", 3.0}})
         EXPECT_EQ(std::pair(trimmedText(positions[channel].DataFileName), +positions[channel].CrateVal),
                   std::pair(QString(name), float(rate)));
 }
@@ -195,7 +216,8 @@ TEST_F(Commands, AnAnalyzersChannelIsNotStopped)
 TEST_F(Commands, ARunningWaveformTakesNewLimits)
 {
     const auto limit = [&](float current) {
-        return result(Packet(6, 15, 0).put(8, platform::bytesOf(std::array{current, -1.f, -1.f, -1.f, -1.f, -1.f, 0.5f})));
+        return result(Packet(6, 15, 0).put(
+            8, platform::bytesOf(std::array{current, -1.f, -1.f, -1.f, -1.f, -1.f, 0.5f})));
     };
     EXPECT_EQ(limit(1), 1);
     putWaveform("Drive", levels("C|I|2|||10||||T|1|4", 100));

@@ -40,8 +40,8 @@ TEST_F(Direct, TheCellFollowsTheSetPoints)
         quint8 range;
         double flowing;
     };
-    for (const Case &c : {Case{2, 'C', 4, 2}, Case{0.5, 'D', 4, -0.5}, Case{0.1f, 'C', 3, 0.1}, Case{1, 'D', 3, -0.15},
-                          Case{1, 'R', 4, 0}, Case{1.5, 'C', 7, 1.5}}) {
+    for (const Case &c : {Case{2, 'C', 4, 2}, Case{0.5, 'D', 4, -0.5}, Case{0.1f, 'C', 3, 0.1},
+                          Case{1, 'D', 3, -0.15}, Case{1, 'R', 4, 0}, Case{1.5, 'C', 7, 1.5}}) {
         ASSERT_TRUE(takes(setOutput(2, c.current, c.mode, c.range)));
         EXPECT_TRUE(flows(2, c.flowing)) << c.current << c.mode << " " << amperes(2);
     }
@@ -58,7 +58,8 @@ TEST_F(Direct, SetPointsInQuickSuccessionAreRefused)
     switchOn();
     ASSERT_EQ(result(startDirect(0, 1)), 0);
     ASSERT_TRUE(flows(0, 1));
-    EXPECT_TRUE(eventually([&] { return result(setOutput(0, float(status[0].test_time % 100) / 100)) == 3; }));
+    EXPECT_TRUE(
+        eventually([&] { return result(setOutput(0, float(status[0].test_time % 100) / 100)) == 3; }));
 }
 
 TEST_F(Direct, ARangeThatTheBoardLacksGivesTheSameCurrent)
@@ -86,7 +87,9 @@ TEST_F(Direct, TheNextTestOfTheChannelGetsNoSetPoint)
     ASSERT_EQ(result(startDirect(0, 1)), 0);
     ASSERT_TRUE(flows(0, 1));
     client.ask(Packet(6, 5, 0));
-    start({rest().end("StepTime", " = ", "1:0:0"), charge("2").end("StepTime", " = ", "1:0:0", "003"), endStep()}, {0});
+    start({rest().end("StepTime", " = ", "1:0:0"), charge("2").end("StepTime", " = ", "1:0:0", "003"),
+           endStep()},
+          {0});
     ASSERT_TRUE(eventually([&] { return status[0].test_time > 300; }));
     EXPECT_EQ(result(setOutput(0, 1)), 4);
     EXPECT_EQ(+status[0].Step, 0);
@@ -99,22 +102,29 @@ TEST_F(Direct, ItsProcedureControlsAndLimitsWhatTheSetPointMakesUsable)
     const auto target = engine::start::compileTarget(0);
     using Case = std::pair<engine::remote::SetPoint, const char *>;
     for (const auto &[point, letters] :
-         {Case{{1, 3, 2, 9, 4, 'D'}, "RIVP"}, Case{{1, 3, 2, 0, 4, 'D'}, "PIV"}, Case{{1, 3, -1, 0, 4, 'C'}, "IV"},
-          Case{{4.5, 3, 30, 0, 4, 'D'}, "V"}, Case{{1, 3, -1, 0, 3, 'C'}, "V"}, Case{{9, 6, -1, 0, 4, 'C'}, "I"}})
+         {Case{{1, 3, 2, 9, 4, 'D'}, "RIVP"}, Case{{1, 3, 2, 0, 4, 'D'}, "PIV"},
+          Case{{1, 3, -1, 0, 4, 'C'}, "IV"}, Case{{4.5, 3, 30, 0, 4, 'D'}, "V"},
+          Case{{1, 3, -1, 0, 3, 'C'}, "V"}, Case{{9, 6, -1, 0, 4, 'C'}, "I"}})
         EXPECT_EQ(engine::remote::DirectModeLimits(target, point), letters);
 
     const engine::remote::SetPoint point{1, 3, 2, 10, 4, 'D'};
     const records::dlAlgParam codes = engine::remote::withSetPoint({}, target, point, "RIVP");
-    EXPECT_EQ(std::tuple(+codes.ILim, +codes.VLim, +codes.PLim, +codes.RLim), std::tuple(16384, 39321, 429496730u, 8192u));
+    EXPECT_EQ(std::tuple(+codes.ILim, +codes.VLim, +codes.PLim, +codes.RLim),
+              std::tuple(16384, 39321, 429496730u, 8192u));
 
-    EXPECT_EQ(must(engine::remote::BuildDirectModeProcedure(0, target, point, {1.5, 0.01f, 9})), "DO NOT MODIFY TvkNet 0001.000");
-    const QString text = QString(contentOf(procedureFile("DO NOT MODIFY TvkNet 0001.000"))).remove("\r\n").remove("  ");
-    EXPECT_THAT(text.section("<TestStep>", 6, 6).toStdString(),
-                HasSubstr("<StepValue>1.000E+1</StepValue><Limits><Current>0.000000</Current><Voltage>3.00000</Voltage>"
-                          "<Power>2.000E+0</Power></Limits>"));
-    EXPECT_THAT(text.section("<TestStep>", 2, 2).toStdString(),
-                HasSubstr("<Value>0:0:1.500</Value></ReportEntry><ReportEntry><ReportType>Voltage </ReportType>"
-                          "<Value>0.01</Value></ReportEntry></Reports><Range>4</Range>"));
+    EXPECT_EQ(must(engine::remote::BuildDirectModeProcedure(0, target, point, {1.5, 0.01f, 9})),
+              "DO NOT MODIFY TvkNet 0001.000");
+    const QString text =
+        QString(contentOf(procedureFile("DO NOT MODIFY TvkNet 0001.000"))).remove("\r\n").remove("  ");
+    EXPECT_THAT(
+        text.section("<TestStep>", 6, 6).toStdString(),
+        HasSubstr(
+            "<StepValue>1.000E+1</StepValue><Limits><Current>0.000000</Current><Voltage>3.00000</Voltage>"
+            "<Power>2.000E+0</Power></Limits>"));
+    EXPECT_THAT(
+        text.section("<TestStep>", 2, 2).toStdString(),
+        HasSubstr("<Value>0:0:1.500</Value></ReportEntry><ReportEntry><ReportType>Voltage </ReportType>"
+                  "<Value>0.01</Value></ReportEntry></Reports><Range>4</Range>"));
     ASSERT_EQ(result(startDirect(0, 1, 'D').put(37, 2.0f).put(45, 10.0f).put(41, 10.0f)), 0);
     EXPECT_TRUE(eventually([&] { return amperes(0) < -0.2 && amperes(0) > -0.5; })) << amperes(0);
 }

@@ -16,7 +16,11 @@ struct Files : testing::Test, RemoteTester {
 
     static Packet transfer(quint16 subType, char type, Operation operation, const QByteArray &tail = {})
     {
-        return Packet(1, subType, 0, quint16(4 + tail.size())).put(8, type).put(9, char(operation)).put(10, quint16(tail.size())).put(12, tail);
+        return Packet(1, subType, 0, quint16(4 + tail.size()))
+            .put(8, type)
+            .put(9, char(operation))
+            .put(10, quint16(tail.size()))
+            .put(12, tail);
     }
 
     using Outcome = std::pair<int, int>; // the operation and its number
@@ -76,9 +80,10 @@ TEST_F(Files, AreListedByKindAndFoundByName)
         QByteArray name;
         char exists;
     };
-    for (const Case &c : {Case{3, " a ", 1}, Case{3, "b", 0}, Case{3, "..\\Procedur\\A", 0}, Case{4, "old", 1},
-                          Case{4, "Older", 1}, Case{4, "Ol*", 0}, Case{4, "New", 0}})
-        EXPECT_EQ(client.ask(Packet(1, c.subType, 0, quint16(c.name.size())).put(8, c.name)).payload(), QByteArray(1, c.exists))
+    for (const Case &c : {Case{3, " a ", 1}, Case{3, "b", 0}, Case{3, "..\\Procedur\\A", 0},
+                          Case{4, "old", 1}, Case{4, "Older", 1}, Case{4, "Ol*", 0}, Case{4, "New", 0}})
+        EXPECT_EQ(client.ask(Packet(1, c.subType, 0, quint16(c.name.size())).put(8, c.name)).payload(),
+                  QByteArray(1, c.exists))
             << c.name.data();
 }
 
@@ -129,7 +134,8 @@ TEST_F(Files, NoNameLeadsOutOfItsFolder)
     putFile(sysPath + "\\Secret.ini", "key");
     for (const char *name : {"..\\Secret.ini", "../Secret.ini", "C:Secret.ini", "..", "", "TestPro"})
         EXPECT_EQ(ask(transfer(7, 1, ReadRequest, name)), Outcome(Error, 4)) << name;
-    for (const auto &[type, name] : {std::pair(3, "..\\A.000"), {3, "A.000.jumpstart "}, {3, ""}, {1, "A.001"}, {2, "A.001"}, {8, "A"}})
+    for (const auto &[type, name] :
+         {std::pair(3, "..\\A.000"), {3, "A.000.jumpstart "}, {3, ""}, {1, "A.001"}, {2, "A.001"}, {8, "A"}})
         EXPECT_EQ(ask(transfer(6, char(type), WriteRequest, name)), Outcome(Error, 3)) << name;
     putFile(sysPath + "\\SysEvent.log", "events");
     EXPECT_EQ(get(8, "..\\Secret.ini"), "events");
@@ -150,7 +156,8 @@ TEST_F(Files, TwentyTransfersRunAtOnceAndSilentOnesExpire)
 TEST_F(Files, GoOnWhereTheBlockNumberWraps)
 {
     const auto serve = [](const Packet &request) {
-        const auto reply = engine::remote::HandleRemoteRequest(records::remote::messageFrom(request.bytes), {}).value();
+        const auto reply =
+            engine::remote::HandleRemoteRequest(records::remote::messageFrom(request.bytes), {}).value();
         return records::remote::wireBytes(reply.message, reply.length).toByteArray().mid(10);
     };
     serve(transfer(6, 7, WriteRequest, "Large.QWF"));

@@ -28,13 +28,16 @@ TEST_F(Server, FindsItsPortsAndWritesThemBack)
         std::array<int, 3> ports;
     };
     switchOn();
-    for (const Case &c : {Case{"", {57550, 57560, 57570}}, Case{"TvkNet_Port=6000\nTvkNet_UDP_Port=1", {6000, 57560, 57570}},
-                          Case{"TvkNet_UDP_Port=7000\nTvkNet_TCP_Port=7000\nTvkNet_JSON_Port=7000", {7000, 7010, 7000}}}) {
+    for (const Case &c :
+         {Case{"", {57550, 57560, 57570}}, Case{"TvkNet_Port=6000\nTvkNet_UDP_Port=1", {6000, 57560, 57570}},
+          Case{"TvkNet_UDP_Port=7000\nTvkNet_TCP_Port=7000\nTvkNet_JSON_Port=7000", {7000, 7010, 7000}}}) {
         putFile(systemIni, "[Misc_Options]\n" + c.keys);
         const engine::remote::Ports ports = engine::remote::ReadPortSettings();
         EXPECT_EQ((std::array{ports.udp, ports.tcp, ports.json}), c.ports);
         const auto ini = must(platform::IniFile::load(systemIni));
-        const auto stored = [&](const QString &key) { return ini.readInt(u"Misc_Options", "TvkNet_" + key, 0); };
+        const auto stored = [&](const QString &key) {
+            return ini.readInt(u"Misc_Options", "TvkNet_" + key, 0);
+        };
         EXPECT_EQ((std::array{stored("UDP_Port"), stored("TCP_Port"), stored("JSON_Port")}), c.ports);
         EXPECT_EQ(stored("Port"), 0);
     }
@@ -146,23 +149,32 @@ TEST_F(Server, SurvivesDamagedRequestsOfEveryKind)
     putProcedure(procedureFile("Proc.000"), "", {rest().end("StepTime", " = ", "1:0:0"), endStep()});
     engine::remote::setLogging(true);
     std::vector<Packet> samples{
-        Packet(1, 3, 0, 4).put(8, "Proc"), Packet(1, 5, 0, 2).put(8, "\x03\x01"),
-        Packet(1, 6, 0, 9).put(8, "\x03\x02\x05").put(12, "A.000"), Packet(1, 6, 0, 9).put(8, "\x03\x03").put(12, "bytes"),
-        Packet(1, 7, 0, 12).put(8, "\x03\x01\x08").put(12, "Proc.000"), startWithNames(2, 2, "A", "Proc"),
-        startWithNames(11, 3, "B", "Proc"), startDirect(4, 1), setOutput(4, 2),
+        Packet(1, 3, 0, 4).put(8, "Proc"),
+        Packet(1, 5, 0, 2).put(8, "\x03\x01"),
+        Packet(1, 6, 0, 9).put(8, "\x03\x02\x05").put(12, "A.000"),
+        Packet(1, 6, 0, 9).put(8, "\x03\x03").put(12, "bytes"),
+        Packet(1, 7, 0, 12).put(8, "\x03\x01\x08").put(12, "Proc.000"),
+        startWithNames(2, 2, "A", "Proc"),
+        startWithNames(11, 3, "B", "Proc"),
+        startDirect(4, 1),
+        setOutput(4, 2),
         Packet(6, 13, 5).put(8, "\x03").put(185, "\x01").putNames(207, {"C", "Proc", "", ""}),
-        Packet(6, 14, 6).put(60, "\x01\x01" "DE"), Packet(8, 1).putNames(8, {"anna", "secret"})};
+        Packet(6, 14, 6).put(60, "\x01\x01"
+                                 "DE"),
+        Packet(8, 1).putNames(8, {"anna", "secret"})};
     for (const quint16 group : {1, 3, 4, 5, 6, 7}) {
         for (quint16 number = 1; number <= (group == 7 ? 24 : 15); ++number)
             samples.push_back(Packet(group, number, 1, 2).put(8, QByteArray(40, 1)));
     }
-    qputenv("TREVIK_MUTATION_MS", qgetenv("TREVIK_MUTATION_MS").isEmpty() ? "30" : qgetenv("TREVIK_MUTATION_MS"));
+    qputenv("TREVIK_MUTATION_MS",
+            qgetenv("TREVIK_MUTATION_MS").isEmpty() ? "30" : qgetenv("TREVIK_MUTATION_MS"));
     RemoteClient client;
     const Packet marker = Packet(9, 9).put(8, "the end");
     for (const Packet &sample : samples) {
         forEachMutation(sample.bytes, [&](const QByteArray &bytes) {
             client.send(bytes);
-            for (QByteArray reply = client.exchange(marker.bytes); !reply.startsWith(marker.bytes); reply = client.receive())
+            for (QByteArray reply = client.exchange(marker.bytes); !reply.startsWith(marker.bytes);
+                 reply = client.receive())
                 ASSERT_TRUE(reply.size() >= 8 && reply.size() <= 3848) << bytes.toHex().data();
         });
     }

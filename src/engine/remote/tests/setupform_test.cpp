@@ -44,14 +44,17 @@ TEST_F(SetupForm, GivesTwoUsersTheirChannels)
 {
     initialize();
     open();
-    EXPECT_EQ(click("AddUserBtn", {"Ann"}), "The entered user ID contains invalid characters or is too short.");
-    EXPECT_EQ(click("AddUserBtn", {"Anna", "sécret"}), "The entered password contains invalid characters or is too short.");
+    EXPECT_EQ(click("AddUserBtn", {"Ann"}),
+              "The entered user ID contains invalid characters or is too short.");
+    EXPECT_EQ(click("AddUserBtn", {"Anna", "sécret"}),
+              "The entered password contains invalid characters or is too short.");
     click("AddUserBtn", {"Anna", "secret"});
     EXPECT_EQ(click("AddUserBtn", {"ANNA", "other"}), "User ID already exists.");
     lookAt(*window, "Narrow");
     EXPECT_EQ(click("TvkNetLockChanByUserCB", {"qwpltrzn"}), "Password is incorrect.");
     EXPECT_FALSE(isChecked("TvkNetLockChanByUserCB") || isChecked("UseProtectionCB"));
-    EXPECT_EQ(click("TvkNetLockChanByUserCB", {"QWPLTRZN"}), "Add User, or click existing User to set up Channels.");
+    EXPECT_EQ(click("TvkNetLockChanByUserCB", {"QWPLTRZN"}),
+              "Add User, or click existing User to set up Channels.");
 
     list("UserAsnFAChkLB").item(511)->setCheckState(Qt::Checked);
     for (const int channel : {1, 511})
@@ -79,8 +82,9 @@ TEST_F(SetupForm, GivesTwoUsersTheirChannels)
     click("OKBtn");
     EXPECT_EQ(TvkNetSetupVisible(), 0);
     EXPECT_TRUE(engine::remote::isLogging());
-    for (const char *line : {"LockChannelByUser=1", "TimeOut=1464", "Full_Access_Chans=511\r\n0-based_Read_Only_Chans=1\r",
-                             "Full_Access_Chans=1, 2, 3\r"})
+    for (const char *line :
+         {"LockChannelByUser=1", "TimeOut=1464", "Full_Access_Chans=511\r\n0-based_Read_Only_Chans=1\r",
+          "Full_Access_Chans=1, 2, 3\r"})
         EXPECT_TRUE(contentOf(file).contains(line)) << line;
 }
 
@@ -93,7 +97,8 @@ TEST_F(SetupForm, OnlyTheAdministratorEndsTheLocking)
     EXPECT_TRUE(isChecked("TvkNetLockChanByUserCB") && isChecked("UseProtectionCB"));
     user.willAnswer(Button::No);
     click("SetAsnChnsBtn", {"QWPLTRZN"});
-    EXPECT_FALSE(isChecked("TvkNetLockChanByUserCB") || isChecked("UseProtectionCB") || list("UserAsnFAChkLB").isVisible());
+    EXPECT_FALSE(isChecked("TvkNetLockChanByUserCB") || isChecked("UseProtectionCB")
+                 || list("UserAsnFAChkLB").isVisible());
     EXPECT_EQ(RemoteClient().ask(Packet(1, 1)).length(), 26);
 }
 

@@ -13,14 +13,15 @@ ChannelTicks::ChannelTicks(const QString &name, int channels)
     setWrapping(true);
     setUniformItemSizes(true);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
-    const QSize cell(fontMetrics().horizontalAdvance("00000") + 2 * fontMetrics().height(), fontMetrics().height() + 4);
+    const QSize cell(fontMetrics().horizontalAdvance("00000") + 2 * fontMetrics().height(),
+                     fontMetrics().height() + 4);
     for (int channel = 0; channel < channels; ++channel) {
         auto *added = new QListWidgetItem(QString::number(channel + 1), this);
         added->setCheckState(Qt::Unchecked);
         added->setSizeHint(cell);
     }
-    setFixedHeight(rowsInColumn * cell.height() + cell.height() / 2 + horizontalScrollBar()->sizeHint().height()
-                   + 2 * frameWidth());
+    setFixedHeight(rowsInColumn * cell.height() + cell.height() / 2
+                   + horizontalScrollBar()->sizeHint().height() + 2 * frameWidth());
     connect(this, &QListWidget::itemChanged, this, [this](QListWidgetItem *changed) {
         const QSignalBlocker once(this);
         for (QListWidgetItem *each : changed->isSelected() ? selectedItems() : QList<QListWidgetItem *>())

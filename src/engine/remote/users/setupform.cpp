@@ -43,11 +43,11 @@ QString askNewPassword()
 
 bool askAdministrator()
 {
-    const std::optional<QString> entry =
-        platform::askSecret("Enter adminstrator password",
-                            "Administrator permission is required to change this setting. Please enter the password,\n"
-                            "or contact Trevik Support for assistance.",
-                            "*");
+    const std::optional<QString> entry = platform::askSecret(
+        "Enter adminstrator password",
+        "Administrator permission is required to change this setting. Please enter the password,\n"
+        "or contact Trevik Support for assistance.",
+        "*");
     const bool isRight = entry && prompts::matchesSetting(passwords::customerService, *entry);
     if (!isRight)
         platform::notify({.text = "Password is incorrect."});
@@ -61,7 +61,8 @@ public:
     {
         add(settings());
         add(row({group("Users", users()), m_channels}), 1);
-        m_close = addButton("OKBtn", "Close", [this] { accept(); }, QDialogButtonBox::AcceptRole);
+        m_close = addButton(
+            "OKBtn", "Close", [this] { accept(); }, QDialogButtonBox::AcceptRole);
         connect(m_authentication, &QCheckBox::clicked, this, &TTvkNetSetupForm::clickAuthentication);
         connect(m_locking, &QCheckBox::clicked, this, &TTvkNetSetupForm::clickLocking);
         connect(m_users, &QListWidget::currentRowChanged, this, &TTvkNetSetupForm::showChannels);
@@ -82,9 +83,12 @@ private:
         auto *form = new Form;
         form->add({}, m_authentication);
         form->add({}, m_locking);
-        form->add({}, m_log)->setToolTip("When checked the TvkNet communication will be logged in TvkNetLog.txt");
-        form->add("Log in time out (minutes)", m_timeOut)->setToolTip("Automatic log out after this time period");
-        return row({form, stretch});
+        form->add({}, m_log)->setToolTip(
+            "When checked the TvkNet communication will be logged in TvkNetLog.txt");
+        form->add("Log in time out (minutes)", m_timeOut)
+            ->setToolTip("Automatic log out after this time period");
+        m_timeOut->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+        return form;
     }
 
     QWidget *users()
@@ -94,14 +98,16 @@ private:
         m_users->setMinimumWidth(fontMetrics().averageCharWidth() * 24);
         for (const base::RemoteUser &user : remoteUsers().users)
             m_users->addItem(user.UserID);
-        return row({m_users, column({button("AddUserBtn", "Add user", [this] { askUser(); }),
-                                     button("RemoveUserBtn", "Remove user", [this] { removeUser(); }),
-                                     button("ChangePWBtn", "Change password", [this] { askPassword(); }), stretch})});
+        return row({m_users,
+                    column({button("AddUserBtn", "Add user", [this] { askUser(); }),
+                            button("RemoveUserBtn", "Remove user", [this] { removeUser(); }),
+                            button("ChangePWBtn", "Change password", [this] { askPassword(); }), stretch})});
     }
 
     base::RemoteUser *selectedUser() const
     {
-        return remoteUsers().users.has(m_users->currentRow()) ? &remoteUsers().users[m_users->currentRow()] : nullptr;
+        return remoteUsers().users.has(m_users->currentRow()) ? &remoteUsers().users[m_users->currentRow()]
+                                                              : nullptr;
     }
 
     void showSwitches()
@@ -122,7 +128,8 @@ private:
     {
         const base::RemoteUser *user = selectedUser();
         m_full->tick([&](int channel) { return user && user->access[channel] == ChannelAccess::Full; });
-        m_readOnly->tick([&](int channel) { return user && user->access[channel] == ChannelAccess::ReadOnly; });
+        m_readOnly->tick(
+            [&](int channel) { return user && user->access[channel] == ChannelAccess::ReadOnly; });
         m_set->setEnabled(user || m_users->count() == 0);
     }
 
@@ -139,9 +146,10 @@ private:
     void clickLocking(bool on)
     {
         if (switchLocking(on))
-            platform::notify({.text = on ? "Add User, or click existing User to set up Channels."
-                                         : "You have successfully disabled the Lock Channels by User feature.\n"
-                                           "Settings will be retained but not used."});
+            platform::notify(
+                {.text = on ? "Add User, or click existing User to set up Channels."
+                            : "You have successfully disabled the Lock Channels by User feature.\n"
+                              "Settings will be retained but not used."});
     }
 
     void clickAuthentication(bool on)
@@ -197,21 +205,22 @@ private:
                                     : m_readOnly->isTicked(channel) ? ChannelAccess::ReadOnly
                                                                     : ChannelAccess::None;
         }
-        platform::notify({.text = "Channel assignments exclusive to " + user->UserID + " set. Save upon form Close."});
+        platform::notify(
+            {.text = "Channel assignments exclusive to " + user->UserID + " set. Save upon form Close."});
         m_close->setText("Save and Close");
     }
 
     QCheckBox *m_authentication = checkBox("UseProtectionCB", "Use authentication");
     QCheckBox *m_locking = checkBox("TvkNetLockChanByUserCB", "Lock Channel by User");
     QCheckBox *m_log = checkBox("LogTvkNetCB", "Log TvkNet communication", isLogging());
-    QSpinBox *m_timeOut =
-        spinBox("TimeOutSE", 1, longestTimeOut, qRound(remoteUsers().TvkNetAuthenticationTimeOut * minutesPerDay));
+    QSpinBox *m_timeOut = spinBox("TimeOutSE", 1, longestTimeOut,
+                                  qRound(remoteUsers().TvkNetAuthenticationTimeOut *minutesPerDay));
     QListWidget *m_users = new QListWidget;
     ChannelTicks *m_full = new ChannelTicks("UserAsnFAChkLB", base::channelCount());
     ChannelTicks *m_readOnly = new ChannelTicks("UserAsnROChkLB", base::channelCount());
     QPushButton *m_set = button("SetAsnChnsBtn", "Set", [this] { setChannels(); });
-    QWidget *m_channels =
-        column({row({group("Full-Access", m_full), group("Read-Only", m_readOnly)}), row({stretch, m_set}), stretch});
+    QWidget *m_channels = column({row({group("Full-Access", m_full), group("Read-Only", m_readOnly)}),
+                                  row({stretch, m_set}), stretch});
     QPushButton *m_close = nullptr;
 };
 

@@ -18,10 +18,13 @@ Result<void> addUser(const QString &user, const QString &password)
 {
     RemoteUser added{.UserID = user};
     added.access.resize(std::size_t(base::channelCount()));
-    if (const Result<void> valid = checkUserId(user).and_then([&] { return changePassword(added, password); }); !valid)
+    if (const Result<void> valid =
+            checkUserId(user).and_then([&] { return changePassword(added, password); });
+        !valid)
         return valid;
     auto &users = base::remoteUsers().users;
-    if (std::ranges::any_of(users, [&](const RemoteUser &each) { return each.UserID.toUpper() == user.toUpper(); }))
+    if (std::ranges::any_of(users,
+                            [&](const RemoteUser &each) { return each.UserID.toUpper() == user.toUpper(); }))
         return failure("User ID already exists.");
     users.push_back(added);
     return {};
