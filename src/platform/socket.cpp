@@ -3,6 +3,7 @@
 #include "platform/posix.h"
 
 #include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <sys/ioctl.h>
@@ -188,6 +189,9 @@ SocketResult<void> Socket::connect(Endpoint peer, milliseconds limit)
     if (peer.address == 0)
         return failed(EADDRNOTAVAIL);
     switchOn(m_descriptor, SO_REUSEADDR);
+    // Instruments rely on the pauses between their commands, so none is held back to join the next.
+    const int atOnce = 1;
+    ::setsockopt(m_descriptor, IPPROTO_TCP, TCP_NODELAY, &atOnce, sizeof atOnce);
     Address address(peer);
     if (::connect(m_descriptor, address.raw(), address.length) != 0 && errno != EINPROGRESS)
         return failed();

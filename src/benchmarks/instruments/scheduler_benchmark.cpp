@@ -46,7 +46,7 @@ TEST(FraScheduler, StartsAndTicksWithTenFullUnits)
     FraTester tester(QByteArrayList(10, "FRA_Type=0\nMUX_Chans=64"), {.channels = 512});
     tester.initialize();
     bench::report("FRA scheduler: start with 512 assigned channels",
-                  bench::secondsOf([] { scheduler().Init(makeDriver); }), 2, "s");
+                  bench::secondsOf([] { scheduler().Init(DriverFactory()); }), 2, "s");
     bench::report("FRA scheduler: a tick over 10 units of 64 entries",
                   1000 * bench::secondsOf([] { scheduler().TimerTimer(); }), 1, "ms");
 }

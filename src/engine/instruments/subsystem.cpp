@@ -14,7 +14,7 @@ void enterCalls()
 {
     enterNetworkCalls();
     enterSchedulerCalls();
-    neighbours::instruments().InitFRA = [] { scheduler().Init(makeDriver); };
+    neighbours::instruments().InitFRA = [] { scheduler().Init(DriverFactory()); };
     neighbours::instruments().FRAdllVersion = [] { return std::optional(fralib::FRAdllVersion()); };
     neighbours::instruments().CloseFRA = [] {
         closeAssignmentWindow();

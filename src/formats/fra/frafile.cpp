@@ -22,7 +22,7 @@ FraSetupText setupTextOf(const platform::IniFile &ini)
     text.Comment = ini.readString(general, u"Comment");
     const int type = ini.readInt(general, u"FRAType", 0);
     text.FRAType = type > 0 && type <= int(FraType::ModuLab) ? FraType(type) : FraType::None;
-    text.galvanostatic = ini.readInt(setup, u"Mode", 0) == 1;
+    text.galvanostatic = ini.readInt(setup, u"Mode", 0) != 0;
     text.DataQuality = ini.readInt(setup, u"DataQuality", text.DataQuality);
     text.MeasDelay = ini.readInt(setup, u"MeasDelay", text.MeasDelay);
     text.Range = ini.readString(setup, u"Range");

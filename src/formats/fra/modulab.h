@@ -42,7 +42,16 @@ struct ModuLabExperiment {
     int IntegrationCycles = 1;
 };
 
+// Any experiment, also one that the editor could not have written.
+struct ModuLabDocument {
+    ModuLabExperiment experiment;
+    int steps = 0;
+    bool hasImpedanceStep = false;
+    int statedVersion = 0, statedBandwidth = 0; // 0 where it has no number for them
+};
+
 QByteArray moduLabDocument(const ModuLabExperiment &experiment);
+Result<ModuLabDocument> readModuLabDocument(const QByteArray &content);
 Result<ModuLabExperiment> parseModuLabDocument(const QByteArray &content);
 
 struct ExternalBooster {

@@ -9,6 +9,9 @@
 namespace formats {
 namespace {
 
+constexpr char versionPath[] = "FileHeader/ProcedureWorkbenchModulabVersion";
+constexpr char bandwidthPath[] = "PotentiostatSetup/Ranges/Bandwidth";
+
 // Texts and attributes by their path below the root: "HardwareRequirements/HV". Steps are numbered from 1, as
 // in "Steps/2/StepType".
 class Values
@@ -59,7 +62,7 @@ private:
     QHash<QString, QString> m_values;
 };
 
-QString impedanceStepOf(const Values &values)
+std::optional<QString> impedanceStepOf(const Values &values)
 {
     for (int number = 1; number <= values.steps; ++number) {
         const QString step = QString("Steps/%1/").arg(number);
@@ -67,12 +70,12 @@ QString impedanceStepOf(const Values &values)
             || values.says(step + "StepType", u"GalvanostaticImpedance"))
             return step;
     }
-    return "Steps/1/";
+    return std::nullopt;
 }
 
 void readStep(const Values &values, ModuLabExperiment &experiment)
 {
-    const QString step = impedanceStepOf(values), sweep = step + "ImpedanceSetup/";
+    const QString step = impedanceStepOf(values).value_or("Steps/1/"), sweep = step + "ImpedanceSetup/";
     experiment.galvanostatic = values.says(step + "StepType", u"GalvanostaticImpedance");
     experiment.BaseLevel = values.text(step + "ScanSetup/BaseLevel/Value");
     experiment.Versus = values.text(step + "ScanSetup/BaseLevel/Versus");
@@ -95,7 +98,7 @@ void readHardware(const Values &values, ModuLabExperiment &experiment)
     experiment.EbActive = !values.says(hardware + "EbActive", u"false");
     experiment.PolarityConvention = values.text(hardware + "PolarityConvention");
     experiment.Grounding = values.text(hardware + "Grounding");
-    experiment.Bandwidth = values.whole(ranges + "Bandwidth", -1);
+    experiment.Bandwidth = values.whole(bandwidthPath, -1);
     experiment.CurrentRange = values.whole(ranges + "CurrentRangeMax", 0);
     experiment.HighStability = values.text(ranges + "HighStability");
     for (size_t quantity = 0; const char *name : {"Voltage", "Current", "Charge"}) {
@@ -108,23 +111,31 @@ void readHardware(const Values &values, ModuLabExperiment &experiment)
 
 } // namespace
 
-Result<ModuLabExperiment> parseModuLabDocument(const QByteArray &content)
+Result<ModuLabDocument> readModuLabDocument(const QByteArray &content)
 {
     QXmlStreamReader xml(content);
     const Values values(xml);
     if (xml.hasError())
         return failure(QString("Invalid XML in line %1: %2").arg(xml.lineNumber()).arg(xml.errorString()));
-    if (values.steps == 0)
-        return failure("Invalid XML: step-count in experiment file");
 
     ModuLabExperiment experiment;
     experiment.comment = values.rawText("sComment").replace(QRegularExpression(R"(\\([\\ ]))"), "\\1");
-    experiment.version = values.whole("FileHeader/ProcedureWorkbenchModulabVersion", 1);
+    experiment.version = values.whole(versionPath, 1);
     experiment.wrapOpenCircuit = values.steps == 3;
     experiment.AdvSettings = values.says("AdvSettings", u"true");
     readHardware(values, experiment);
     readStep(values, experiment);
-    return experiment;
+    return ModuLabDocument{experiment, values.steps, impedanceStepOf(values).has_value(),
+                           values.whole(versionPath, 0), values.whole(bandwidthPath, 0)};
+}
+
+Result<ModuLabExperiment> parseModuLabDocument(const QByteArray &content)
+{
+    return readModuLabDocument(content).and_then([](const ModuLabDocument &read) -> Result<ModuLabExperiment> {
+        if (read.steps == 0)
+            return failure("Invalid XML: step-count in experiment file");
+        return read.experiment;
+    });
 }
 
 } // namespace formats

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <complex>
+#include <functional>
+#include <optional>
 #include <vector>
 
 namespace simulator {
@@ -14,6 +16,9 @@ struct CellImpedance {
 
     std::complex<double> at(double hertz) const;
 };
+
+// The cell that outside relays connect to an analyzer, if there is just one.
+using CellSource = std::function<std::optional<CellImpedance>()>;
 
 // From `first` down to `last`, evenly spaced in their logarithm. Empty for a sweep that makes no sense.
 std::vector<double> sweepFrequencies(double first, double last, double stepsPerDecade);

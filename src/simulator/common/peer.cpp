@@ -69,9 +69,17 @@ void Peer::serve(Line &line)
     const auto from =
         isConnection ? line.socket->peerEndpoint().value_or(platform::Endpoint()) : (*received)->from;
     const QByteArray reply = receive(line.port, {buffer.data(), (*received)->size}, from);
-    if (!reply.isEmpty() && !useUp(faults.lostReplies)) {
-        m_replies.push_back({Clock::now() + (useUp(faults.lateReplies) ? faults.delay : 0ms), line.socket,
-                             isConnection ? std::nullopt : std::optional(replyAddress(from)), reply});
+    if (reply.isEmpty() || useUp(faults.lostReplies))
+        return;
+
+    constexpr qsizetype longestWhole = 4;
+    const auto due = Clock::now() + (useUp(faults.lateReplies) ? faults.delay : 0ms);
+    if (isConnection && answersInPieces && reply.size() > longestWhole) {
+        m_replies.push_back({due, line.socket, std::nullopt, reply.first(reply.size() / 2)});
+        m_replies.push_back({due + 2ms, line.socket, std::nullopt, reply.sliced(reply.size() / 2)});
+    } else {
+        m_replies.push_back(
+            {due, line.socket, isConnection ? std::nullopt : std::optional(replyAddress(from)), reply});
     }
 }
 

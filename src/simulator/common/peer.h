@@ -30,6 +30,7 @@ public:
     void powerCycle();
 
     Faults faults;
+    bool answersInPieces = false; // on a connection, all but the shortest replies come in two halves
 
 protected:
     using Clock = std::chrono::steady_clock;

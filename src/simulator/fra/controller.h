@@ -27,7 +27,7 @@ public:
 
     std::array<CellImpedance, 32> cells; // at its own multiplexer
     // In their place, what outside relays connect. Without a cell the sweep ends in a problem.
-    std::function<std::optional<CellImpedance>()> outsideCell;
+    CellSource outsideCell;
 
     records::FraState state = records::FraState::Idle;
     records::FraProblem problem = records::FraProblem::None;

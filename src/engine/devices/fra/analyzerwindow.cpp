@@ -26,15 +26,18 @@ QString clockText(double seconds)
     return QTime(0, 0).addSecs(ofDay).toString(u"hh:mm:ss");
 }
 
-PointFields::PointFields(Form &form)
-    : FreqEdit(addReading(form, "FreqEdit", "Frequency (Hz)")),
-      ZrEdit(addReading(form, "ZrEdit", "Z real (Ohm)")),
-      ZiEdit(addReading(form, "ZiEdit", "Z imag (Ohm)")),
-      MagEdit(addReading(form, "MagEdit", "Z mag (Ohm)")),
-      PhaseEdit(addReading(form, "PhaseEdit", "Z phase (Deg)")),
-      ACVEdit(addReading(form, "ACVEdit", "AC amplitude (mV)")),
-      ACIEdit(addReading(form, "ACIEdit", "AC current (mA)"))
+PointFields::PointFields(Form &form, bool captionsHaveUnits)
 {
+    const auto add = [&](const char *name, const QString &caption, const char *unit) {
+        return addReading(form, name, captionsHaveUnits ? caption + " (" + unit + ')' : caption);
+    };
+    FreqEdit = add("FreqEdit", "Frequency", "Hz");
+    ZrEdit = add("ZrEdit", "Z real", "Ohm");
+    ZiEdit = add("ZiEdit", "Z imag", "Ohm");
+    MagEdit = add("MagEdit", "Z mag", "Ohm");
+    PhaseEdit = add("PhaseEdit", "Z phase", "Deg");
+    ACVEdit = add("ACVEdit", "AC amplitude", "mV");
+    ACIEdit = add("ACIEdit", "AC current", "mA");
     ZrEdit->setMinimumWidth(ZrEdit->fontMetrics().horizontalAdvance(" -10000.000000 Ohm "));
 }
 

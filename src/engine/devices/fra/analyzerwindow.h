@@ -20,7 +20,7 @@ QString clockText(double seconds); // "hh:mm:ss"
 class PointFields
 {
 public:
-    explicit PointFields(widgets::Form &form);
+    explicit PointFields(widgets::Form &form, bool captionsHaveUnits = true);
 
     void show(const records::TFRADataPoint &point, QStringView frequencyMask = u"0.0000");
     void showFrequency(double hertz, QStringView mask = u"0.0000");

@@ -12,7 +12,7 @@ constexpr int sequencePlace = 1500;
 constexpr auto lookInterval = 2ms;
 
 struct Pace {
-    double factor = 1;
+    std::atomic<double> factor = 1; // the analyzers' threads read it too
 };
 
 constinit UnitOf<Pace> pace;
@@ -31,7 +31,7 @@ void setPace(double factor)
 
 std::chrono::milliseconds paced(std::chrono::milliseconds time)
 {
-    return std::chrono::ceil<std::chrono::milliseconds>(time / pace->factor);
+    return std::chrono::ceil<std::chrono::milliseconds>(time / pace->factor.load());
 }
 
 void Stopwatch::restart()

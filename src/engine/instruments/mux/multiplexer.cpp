@@ -14,7 +14,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr int noPosition = 8;
-constexpr auto offTimeOut = 500ms, selectTimeOut = 1000ms;
+constexpr auto offTimeOut = 500ms;
 
 class Controllers
 {
@@ -35,14 +35,14 @@ public:
         return allAnswered;
     }
 
-    bool select(int MuxChan)
+    bool select(int MuxChan, std::chrono::milliseconds timeOut)
     {
         const int target = m_first + MuxChan / m_width, position = MuxChan % m_width;
         if (!othersOff(target, &Controllers::off))
             return false;
         m_link.mayBeConnected.insert(target);
         if (m_isWide)
-            return m_link.PingIP32Mux(target, MuxChan + 1, selectTimeOut);
+            return askWide(target, MuxChan + 1, timeOut);
 
         const auto bit = quint16(1 << position);
         if (base::HexStrToIntDef(m_link.PingIP(target, MuxCommand::BitMap, bit).value_or(""), 0) == bit)
@@ -53,7 +53,17 @@ public:
                       == bit;
     }
 
+    MuxFault fault = MuxFault::Unconfirmed; // should the switching fail
+
 private:
+    bool askWide(int board, int position, std::chrono::milliseconds timeOut)
+    {
+        const bool answered = m_link.PingIP32Mux(board, position, timeOut);
+        if (!answered)
+            fault = m_link.addressOfBoard(board) == 0 ? MuxFault::Offline : MuxFault::NoResponse;
+        return answered;
+    }
+
     bool noteOff(int board, bool answered)
     {
         if (answered)
@@ -69,7 +79,7 @@ private:
     bool off(int board)
     {
         if (m_isWide)
-            return noteOff(board, m_link.PingIP32Mux(board, 0, offTimeOut));
+            return noteOff(board, askWide(board, 0, offTimeOut));
         return noteOff(board, m_link.PingIP(board, MuxCommand::BitMap, 0).has_value())
                || offByPosition(board);
     }
@@ -97,9 +107,10 @@ int channelsPerController(TMuxType type)
     return type == TMuxType::CH32MUX ? 32 : 8;
 }
 
-Multiplexer::Multiplexer(FraSettings &settings, int FRANum, TMuxType type)
+Multiplexer::Multiplexer(FraSettings &settings, int FRANum, TMuxType type, std::chrono::milliseconds selectTimeOut)
     : m_unit(settings.FRASettings.at(FRANum)),
       m_type(type),
+      m_selectTimeOut(selectTimeOut),
       m_isOnlyUnit(settings.FRASettings.size() == 1),
       m_storeFirstAddress(std::make_shared<std::function<void(int)>>([&unit = m_unit, FRANum](int address) {
           if (unit.MuxFirstAddress >= 0)
@@ -124,10 +135,11 @@ std::shared_future<bool> Multiplexer::switchTo(std::optional<int> MuxChan)
 {
     if (!platform::isOneOf(m_type, TMuxType::CH08MUX, TMuxType::CH32MUX)) {
         base::ShowSafeMessage("Invalid Mux");
+        *m_fault = MuxFault::Unconfirmed;
         return m_last = askNetwork([](IpLink &) { return false; });
     }
     return m_last =
-               askNetwork([MuxChan, type = m_type, count = m_unit.MUXChans, first = m_unit.MuxFirstAddress,
+               askNetwork([MuxChan, type = m_type, timeOut = m_selectTimeOut, fault = m_fault, count = m_unit.MUXChans, first = m_unit.MuxFirstAddress,
                            maySearch = m_isOnlyUnit && m_unit.hasMuxControllers(),
                            store = std::weak_ptr(m_storeFirstAddress)](IpLink &link) mutable {
                    if (first < 0 && maySearch && (first = link.FirstArduinoMuxAddr()) >= 0) {
@@ -137,7 +149,9 @@ std::shared_future<bool> Multiplexer::switchTo(std::optional<int> MuxChan)
                        });
                    }
                    Controllers controllers(link, type, first, count);
-                   return first >= 0 && (MuxChan ? controllers.select(*MuxChan) : controllers.allOff());
+                   const bool isDone = first >= 0 && (MuxChan ? controllers.select(*MuxChan, timeOut) : controllers.allOff());
+                   *fault = isDone ? MuxFault::None : controllers.fault;
+                   return isDone;
                });
 }
 

@@ -7,25 +7,33 @@ namespace engine::instruments {
 
 int channelsPerController(TMuxType type);
 
+// Only controllers of 32 channels tell the last two apart.
+enum class MuxFault { None, Unconfirmed, NoResponse, Offline };
+
 // The multiplexer controllers of one unit. It is used on the UI thread; the switching is done in order on the
 // thread of askNetwork(). On a tester with one unit it finds and stores a first address that isn't known.
 class Multiplexer
 {
 public:
-    Multiplexer(FraSettings &settings, int FRANum, TMuxType type);
+    // `selectTimeOut` is for a controller of 32 channels that is given one.
+    Multiplexer(FraSettings &settings, int FRANum, TMuxType type,
+                std::chrono::milliseconds selectTimeOut = std::chrono::seconds(1));
 
     // True when this channel is connected and no other one can be.
     std::shared_future<bool> SetMux(int MuxChan);
     // True when every controller has answered.
     std::shared_future<bool> ResetMux();
     bool isBusy() const { return m_last.valid() && !isReady(m_last); }
+    MuxFault lastFault() const { return *m_fault; } // once it is not busy
 
 private:
     std::shared_future<bool> switchTo(std::optional<int> MuxChan);
 
     TFRASettings &m_unit;
     TMuxType m_type;
+    std::chrono::milliseconds m_selectTimeOut;
     bool m_isOnlyUnit;
+    std::shared_ptr<std::atomic<MuxFault>> m_fault = std::make_shared<std::atomic<MuxFault>>();
     std::shared_ptr<std::function<void(int)>> m_storeFirstAddress; // jobs hold it weakly
     std::shared_future<bool> m_last;
 };

@@ -29,6 +29,7 @@ public:
     std::optional<int> clientCount();
     std::optional<TClient> client(int index);
 
+    quint32 addressOfBoard(int Brd); // 0 for none
     quint32 GetIPfromMAC(const QString &MACAddrS); // 0 for none
     int FirstArduinoMuxAddr();                     // the lowest that answers a ping; -1 for none
     QString FirstPrologixMAC();                    // empty for none
@@ -49,7 +50,6 @@ public:
 private:
     std::optional<TClient> ask(records::IpRequest request, int argument);
     std::vector<TClient> clients();
-    quint32 addressOfBoard(int Brd);
     std::optional<QByteArray> exchange(platform::Endpoint to, QByteArrayView request,
                                        std::chrono::milliseconds timeOut);
 

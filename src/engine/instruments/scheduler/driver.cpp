@@ -5,15 +5,16 @@
 
 namespace engine::instruments {
 
-void Measurement::report(int event, int P3) const
+void Measurement::report(int event, int P3, const QString &text) const
 {
     base::ReportSysEvent({.SysEventType = base::EventType::Normal,
                           .SysEventID = event,
                           .P1 = FRANum,
                           .P2 = MuxChan,
                           .P3 = P3,
-                          .Brd = link::boardNumberOf(TestChan),
-                          .Chan = TestChan});
+                          .Brd = TestChan < 0 ? -1 : link::boardNumberOf(TestChan),
+                          .Chan = TestChan,
+                          .WinErrorStr = text});
 }
 
 } // namespace engine::instruments

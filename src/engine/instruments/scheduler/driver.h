@@ -11,7 +11,7 @@ struct Measurement : Profile {
     int FRANum = -1, MuxChan = -1, TestChan = -1;
 
     // A system event about it: one of FraEvent, or a driver's own.
-    void report(int event, int P3 = 0) const;
+    void report(int event, int P3 = 0, const QString &text = {}) const;
 };
 
 struct SweepOutcome {

@@ -40,6 +40,11 @@ FraUnit::FraUnit(int FRANum, const TFRASettings &settings, std::unique_ptr<FraDr
     }
 }
 
+bool FraUnit::hasActiveEntry() const
+{
+    return m_held && isOneOf(m_held->Status, Running, Waiting);
+}
+
 void FraUnit::assign(int MuxChan, int TestChan)
 {
     if (TFRAQueue &entry = FRAQueue.at(MuxChan); entry.Status == Idle && !holds(MuxChan))

@@ -38,6 +38,7 @@ public:
     FraDriver *driver() const { return m_driver.get(); }
     const std::vector<TFRAQueue> &queue() const { return FRAQueue; }
     bool holds(int MuxChan) const { return m_held == &FRAQueue.at(MuxChan); }
+    bool hasActiveEntry() const; // one that runs, or waits after a problem
     // Only an entry that is idle, and whose cell is free, takes another channel.
     void assign(int MuxChan, int TestChan);
 

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "engine/instruments/drivers/outside/display.h"
+#include "engine/instruments/drivers/outside/sweepthread.h"
+#include "engine/instruments/mux/multiplexer.h"
+#include "engine/instruments/scheduler/fraunit.h"
+
+namespace engine::instruments {
+
+struct UnitContext {
+    FraSettings &settings;
+    int FRANum;
+    std::shared_ptr<InstrumentDisplay> display;
+};
+
+enum class Switching { On, Off };
+
+// The conversation with one analyzer of another maker. An OutsideDriver decides when it takes place.
+class Analyzer
+{
+public:
+    explicit Analyzer(const UnitContext &context);
+    virtual ~Analyzer() = default;
+
+    // On the UI thread, and never while a job runs: takes copies of what the sweep needs of the engine.
+    virtual void prepare(const Measurement &measurement);
+    void stopStoring() { m_visit.reset(); }
+    virtual void beforeSwitching(Switching) {}
+    virtual void afterSwitching(Switching, MuxFault, devices::fra::Sequence &) {}
+    InstrumentDisplay &display() const { return *m_context.display; }
+
+    // The jobs of its thread.
+    virtual void switchOn() {}
+    virtual SweepOutcome sweep() = 0; // opens the analyzer, starts it and follows it to the end
+    virtual void StopIT() = 0;        // wherever sweep() was cancelled, and also without one
+    virtual void switchOff() {}
+
+    SweepThread thread;
+    std::function<void()> ResetMux; // for a sweep that can't leave it to its end; on the UI thread
+
+protected:
+    static SweepOutcome failed(FraProblem problem, FraEvent event) { return {SweepOutcome::Failed, problem, event}; }
+
+    // All of these hand their work to the UI thread.
+    void report(int event, int value = 0, const QString &text = {});
+    void explain(const QString &sentence); // a failure that has no event of its own
+    void WriteDataPoint(const InstrumentPoint &point);
+    void show(std::function<void(InstrumentDisplay &)> change);
+    template<typename Value>
+    void storeSetting(Value TFRASettings::*member, const QString &key, const Value &value)
+    {
+        m_unit.*member = value;
+        thread.onUi([=, this] {
+            unitInForce().*member = value;
+            storeKey(key, QVariant(value).toString());
+        });
+    }
+
+    TFRASettings &unitInForce() const { return m_context.settings.FRASettings[FRANum]; } // on the UI thread
+
+    const int FRANum;
+    const bool m_isOnlyUnit;
+    TFRASettings m_unit;
+    Measurement m_measurement;
+
+private:
+    void storeKey(const QString &key, const QString &value) const;
+
+    UnitContext m_context;
+    std::optional<StepVisit> m_visit; // to which the points belong
+};
+
+} // namespace engine::instruments

@@ -1,0 +1,234 @@
+#include "engine/instruments/drivers/solartron/solartron1470.h"
+
+#include "net/addresses.h"
+
+namespace engine::instruments {
+namespace {
+
+using namespace std::chrono_literals;
+using std::chrono::milliseconds;
+using Complex = std::complex<float>;
+
+constexpr milliseconds afterCommand = 50ms, longTimeOut = 1s, shortTimeOut = 100ms;
+constexpr float leakagePerHertz = 1.34E-10f; // siemens
+
+int rangeNamed(const QString &name)
+{
+    return std::max(int(QStringList{"5A", "500MA", "50MA", "5MA", "500UA", "50UA"}.indexOf(name)) + 1, 1);
+}
+
+Complex constantAt(Complex constant, float hertz)
+{
+    return {constant.real(), constant.imag() * hertz};
+}
+
+} // namespace
+
+WindowLook TSolartron1470Socket::look()
+{
+    return {"Solartron1470Form", "Solartron 1470", "Solartron Active"};
+}
+
+bool TSolartron1470Socket::OpenSolartron()
+{
+    if (!Solartron::OpenSolartron())
+        return false;
+    m_gpib.Set1260();
+    net::NamedEndpoint unit;
+    return unit.setAddress(m_unit.IPAddrOf1470) && unit.setPort(m_unit.PortOf1470) && m_line.connect(unit.endpoint);
+}
+
+void TSolartron1470Socket::CloseSolartron()
+{
+    m_line.close();
+    Solartron::CloseSolartron();
+}
+
+// The frames that came after the command.
+QByteArrayList TSolartron1470Socket::Query1470(const QString &command, milliseconds TimeOut)
+{
+    m_line.gatherWaiting();
+    takeFramesOf1470(m_line.received);
+    m_line.send(frameOf1470(command));
+    thread.pause(GpibLink::usualPause);
+    QByteArrayList frames;
+    m_line.gather([&] { return !(frames = takeFramesOf1470(m_line.received)).isEmpty(); }, TimeOut);
+    return frames;
+}
+
+// The answer to the last one.
+QByteArrayList TSolartron1470Socket::tell1470(const QStringList &commands, milliseconds TimeOut)
+{
+    QByteArrayList frames;
+    for (const QString &command : commands) {
+        frames = Query1470(command, TimeOut);
+        thread.pause(afterCommand);
+    }
+    return frames;
+}
+
+bool TSolartron1470Socket::start(const SweepFile &file)
+{
+    m_values = {float(file.values.InitFreq), float(file.values.EndFreq), float(file.values.Amplitude),
+                file.StepPerDec};
+    m_isGalvanostatic = file.galvanostatic;
+    FixedRange = rangeNamed(file.rangeName());
+
+    const QByteArrayList answer = tell1470({"CH0;ID;", "CH0;VN;", "CH0;HS;", "CH1;YR;"}, longTimeOut);
+    const auto calibration = answer.isEmpty() ? std::nullopt : calibrationIn(answer.last());
+    if (!calibration) {
+        explain("The Solartron 1470 has not sent its calibration.");
+        return false;
+    }
+    ComplexCalData = *calibration;
+    setUpAnalyzer();
+    tell1470({"CH1;", "CS;", "CB;", "AV1;", programme(), "CH1;CC;"}, longTimeOut);
+    m_state = {};
+    FRAProgress = Stage::AwaitingStep;
+    startClock();
+    return true;
+}
+
+void TSolartron1470Socket::setUpAnalyzer()
+{
+    m_gpib.SendCMD("TT1", 1s);
+    m_gpib.SendCMD("OT3");
+    for (const char *query : {"*IDN?", "TS?", "ER?"})
+        m_gpib.ReadCMD(query);
+    m_gpib.sendAll({"CE", "OT1", "OP3,0", "OP2,0", "VI0", "CV0", "UW0", "FV0", "CI0", "CZ0", "CY0", "SO1,2"});
+    m_gpib.sendAll({"BP0", "CE", "OP2,1", "VA0", "VB0.0000E+00"});
+}
+
+QString TSolartron1470Socket::programme() const
+{
+    const QString rest = "PO6;AE0;MM0;MI2;QA0;SD5;";
+    const QString hold = QString("%1AE0;BW1;RV1;RI%2;MM0;MI2;QA0;QB0;QC0;QD0;QE0;QF0;QG0;SD3.1536E+07;")
+                             .arg(m_isGalvanostatic ? "PO1;PM0;" : "PO0;PM2;")
+                             .arg(FixedRange);
+    return "UB;US1;LV10;SN1;" + rest + "SN2;" + hold + "SN3;" + rest + "UF;";
+}
+
+// It tells each change once, so a report that came after its time-out is read too.
+bool TSolartron1470Socket::followReports()
+{
+    m_line.gatherWaiting();
+    QByteArrayList reports = takeFramesOf1470(m_line.received);
+    reports += Query1470("GR01,25000;", longTimeOut);
+    for (const QByteArray &report : reports) {
+        const StateOf1470::News news = m_state.take(report);
+        if (news == StateOf1470::News::Ended)
+            return false;
+        if (news == StateOf1470::News::MeasuringStepBegun) {
+            FRAStepTime.restart();
+            FRAProgress = Stage::InStep;
+        }
+    }
+    return true;
+}
+
+bool TSolartron1470Socket::hasEveryPoint() const
+{
+    return FRAProgress == Stage::BetweenPoints ? !m_values.reaches(m_values.frequencyAt(FreqNum + 1))
+                                               : FRAProgress >= Stage::Swept;
+}
+
+Solartron::Progress TSolartron1470Socket::step()
+{
+    if (!followReports())
+        return hasEveryPoint() ? Progress::Complete : Progress::Failed;
+
+    if (FRAProgress == Stage::InStep && FRAStepTime.hasRun(1s))
+        setUpSweep();
+    else if (FRAProgress == Stage::BetweenPoints && FRAStepTime.hasRun(4s))
+        startNextPoint();
+    else if (FRAProgress == Stage::Measuring)
+        pollPoint();
+    else if (FRAProgress == Stage::Swept)
+        endProgramme();
+    return Progress::Running;
+}
+
+void TSolartron1470Socket::setUpSweep()
+{
+    constexpr double highestSmallLevel = 0.03, firstShunt = 1.02 / 100;
+    const double level = m_values.Amplitude * (m_isGalvanostatic ? std::pow(10, FixedRange - 1) * firstShunt : 1);
+    const bool isSmall = level <= highestSmallLevel;
+    tell1470({"CH1;", QString("RI%1;").arg(FixedRange), "RV1;", "CH1;", "FV0;", "FI0;", "FB1;",
+              isSmall ? "FG1;" : "FG0;", "FX0;", "FY0;", "FP0;", "FM;"},
+             shortTimeOut);
+    Freq = float(m_values.InitFreq);
+    FreqNum = -1;
+    m_gpib.sendAll({"VA" + levelText(level * (isSmall ? 100 : 10)), "FR" + frequencyText(Freq), "SO1,2"});
+    FRAProgress = Stage::BetweenPoints;
+}
+
+void TSolartron1470Socket::startNextPoint()
+{
+    Freq = m_values.frequencyAt(++FreqNum);
+    FRAProgress = m_values.reaches(Freq) ? Stage::Measuring : Stage::Swept;
+    if (FRAProgress == Stage::Swept)
+        return;
+    m_gpib.sendAll({"FR" + frequencyText(Freq), "SO1,2"});
+    m_gpib.SendCMD("SI", 10ms);
+}
+
+void TSolartron1470Socket::pollPoint()
+{
+    const QString result = m_gpib.PollData().value_or(QString());
+    if (result.isEmpty())
+        return;
+    if (readingIn(result))
+        measurePoint();
+    FRAProgress = Stage::BetweenPoints;
+}
+
+std::optional<Complex> TSolartron1470Socket::readChannel(const QString &source)
+{
+    constexpr int attempts = 5;
+    m_gpib.SendCMD(source);
+    QString answer;
+    for (int attempt = 0; attempt < attempts && answer.isEmpty(); ++attempt) {
+        m_gpib.SendCMD("DO", 5ms);
+        answer = m_gpib.ReadAnalyzer();
+    }
+    const auto reading = readingIn(answer);
+    return reading ? std::optional(Complex(*reading)) : std::nullopt;
+}
+
+// A channel that could not be read leaves its magnitude and the impedance at 0.
+void TSolartron1470Socket::measurePoint()
+{
+    const Complex volts = readChannel("SO1,0").value_or(0) * constantAt(ComplexCalData.V_X1, Freq);
+    const Complex leakage = Complex(0, leakagePerHertz * Freq) * volts;
+    const std::optional<Complex> raw = readChannel("SO2,0");
+    const Complex amperes = raw ? *raw * constantAt(ComplexCalData.I_X1[FixedRange - 1], Freq) - leakage : 0;
+    record({.PolarVolt = m_state.CellV,
+            .DCcur = m_state.CellI,
+            .CurrRange = 5 * std::pow(10, 1 - FixedRange),
+            .Freq = Freq,
+            .impedance = amperes == Complex() ? Complex() : volts / amperes,
+            .VoltMag = std::abs(volts),
+            .CurrMag = std::abs(amperes)});
+}
+
+void TSolartron1470Socket::endProgramme()
+{
+    m_gpib.SendCMD("VA 0");
+    thread.pause(afterCommand);
+    tell1470({"CH1;", "FP1;", "CH0;FM;", "CH1;", "ST;"}, shortTimeOut);
+    FRAProgress = Stage::AwaitingEnd;
+}
+
+void TSolartron1470Socket::bringToRest()
+{
+    m_line.reconnect();
+    tell1470({"CH0;FM;"}, shortTimeOut);
+    tell1470({"CH1;", "CS;", "CB;"}, longTimeOut);
+    if (m_gpib.reopenIfBroken())
+        m_gpib.Set1260();
+    m_gpib.sendAll({"OP2,0", "VA0", "IA0"});
+    m_gpib.SendCMD("BK", 220ms);
+    m_gpib.SendCMD("TT2", 1s);
+}
+
+} // namespace engine::instruments

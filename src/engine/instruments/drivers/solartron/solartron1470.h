@@ -1,0 +1,51 @@
+#pragma once
+
+#include "engine/instruments/drivers/solartron/frames1470.h"
+#include "engine/instruments/drivers/solartron/solartron.h"
+
+namespace engine::instruments {
+
+// Unit type 5: a 1470 runs a programme of rest, hold and rest on the cell, and a 1260 sweeps during the hold.
+class TSolartron1470Socket final : public Solartron
+{
+public:
+    using Solartron::Solartron;
+
+    static WindowLook look();
+
+private:
+    enum class Stage { AwaitingStep, InStep, BetweenPoints, Measuring, Swept, AwaitingEnd };
+
+    bool OpenSolartron() override;
+    void CloseSolartron() override;
+    bool start(const SweepFile &file) override;
+    Progress step() override;
+    void bringToRest() override;
+
+    QByteArrayList Query1470(const QString &command, std::chrono::milliseconds TimeOut);
+    QByteArrayList tell1470(const QStringList &commands, std::chrono::milliseconds TimeOut);
+    void setUpAnalyzer();
+    QString programme() const;
+
+    bool followReports(); // false once the programme has ended
+    bool hasEveryPoint() const;
+    void setUpSweep();
+    void startNextPoint();
+    void pollPoint();
+    std::optional<std::complex<float>> readChannel(const QString &source);
+    void measurePoint();
+    void endProgramme();
+
+    TcpLine m_line{thread};
+    SweepValues m_values;
+    bool m_isGalvanostatic = false;
+    int FixedRange = 1;
+    TComplexCalData ComplexCalData;
+    StateOf1470 m_state;
+    Stage FRAProgress = Stage::AwaitingStep;
+    devices::fra::Stopwatch FRAStepTime;
+    int FreqNum = -1;
+    float Freq = 0;
+};
+
+} // namespace engine::instruments

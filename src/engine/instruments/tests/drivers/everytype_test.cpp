@@ -1,0 +1,145 @@
+#include "engine/base/neighbours/instruments.h"
+#include "engine/instruments/tests/drivers/analyzerstand.h"
+#include "platform/files.h"
+
+namespace {
+
+using namespace test;
+using enum records::ChannelState;
+
+const auto everyType = testing::Values(FraType::Eda, FraType::InHouse, FraType::ParStat, FraType::Solartron1260,
+                                       FraType::Solartron1470, FraType::ModuLab);
+
+std::string nameOf(FraType type)
+{
+    return "Type" + std::to_string(int(type));
+}
+
+struct EveryAnalyzer : testing::TestWithParam<FraType> {};
+
+TEST_P(EveryAnalyzer, GivesEachChannelTheSpectrumOfItsOwnCellBetweenChargeAndDischarge)
+{
+    AnalyzerStand stand(GetParam());
+    stand.start({1, 4, 6});
+    for (const int channel : {1, 4, 6}) {
+        stand.expectSpectrum(channel);
+        const auto points = stand.tester.pointsOf(channel);
+        for (const int step : {1, 3})
+            EXPECT_EQ(std::ranges::count(points, step, &formats::TTimeData::StepNum), 2);
+    }
+    EXPECT_TRUE(stand.hasLetGo());
+}
+
+INSTANTIATE_TEST_SUITE_P(, EveryAnalyzer, everyType, [](const auto &each) { return nameOf(each.param); });
+
+constexpr int channel = 2;
+
+void raiseSmokeAlarm(FraTester &tester)
+{
+    const auto setSmoke = [&](bool smoke) {
+        tester.simulatedBoards[0]->with([&](simulator::Board &board) { board.smoke = smoke; });
+    };
+    setSmoke(true);
+    EXPECT_TRUE(eventually([&] {
+        tester.engine->UpdateStat();
+        return tester.engine->FRATestChanStat(channel) == FraSuspended;
+    }));
+    setSmoke(false);
+    EXPECT_TRUE(eventually([&] { return tester.status[0].cycle >> 24 == 3; }));
+}
+
+void jumpToDischarge(FraTester &tester)
+{
+    putFile(FraTester::sysPath + "\\Active\\TestPro\\JumpStart.9999",
+            must(platform::readFile(FraTester::procedureFile("Road.000"))));
+    tester.advancedStart = {.AdvStart = -1, .AdvChannel = channel, .Step = 3, .JumpStart = -1};
+    tester.submit(tester.dialog());
+}
+
+void restartProgram(FraTester &tester)
+{
+    engine::neighbours::instruments().InitFRA();
+    tester.positions[channel].Stat = Active;
+    tester.engine->InitChanStatDLL();
+    EXPECT_TRUE(tester.reaches(channel, EDA));
+}
+
+// Its files go to the archive, where they would bar another test of that name.
+void reset(FraTester &tester)
+{
+    tester.engine->ResetChan(channel);
+    EXPECT_TRUE(tester.reaches(channel, Available));
+    for (const QString &folder : QStringList{FraTester::sysPath + "\\Archive", FraTester::sysPath + "\\Archive\\TestPro"}) {
+        for (const QString &name : platform::findFiles(folder, "Cell*"))
+            must(platform::removeFile(folder + u'\\' + name));
+    }
+}
+
+struct Interruption {
+    enum Sequel { WaitsForResume, GoesOn, Ends };
+
+    const char *name;
+    void (*happen)(FraTester &);
+    Sequel sequel;
+};
+
+const Interruption interruptions[] = {
+    {"Suspend", [](FraTester &tester) { tester.engine->SuspendFRAStep(channel); }, Interruption::WaitsForResume},
+    {"SmokeAlarm", raiseSmokeAlarm, Interruption::WaitsForResume},
+    {"Restart", restartProgram, Interruption::WaitsForResume},
+    {"ForceStep", [](FraTester &tester) { tester.engine->LeaveFRAStep(channel); }, Interruption::GoesOn},
+    {"Jump", jumpToDischarge, Interruption::GoesOn},
+    {"Reset", reset, Interruption::Ends},
+};
+
+struct InMidSweep : testing::TestWithParam<std::tuple<FraType, Interruption>> {};
+
+TEST_P(InMidSweep, TheAnalyzerLetsGoAndServesTheNextCell)
+{
+    constexpr int next = 5;
+    const auto &[type, interruption] = GetParam();
+    AnalyzerStand stand(type);
+    FraTester &tester = stand.tester;
+    tester.settings.Interlock_Smoke_detect = records::wordBool(interruption.happen == raiseSmokeAlarm);
+    tester.simulatedBoards[0]->with(
+        [&](simulator::Board &board) { board.hasAlarmInputs = tester.settings.Interlock_Smoke_detect; });
+    ASSERT_NO_FATAL_FAILURE(stand.startAndDwell({channel}));
+
+    interruption.happen(tester);
+    ASSERT_TRUE(eventually([&] {
+        const bool hasMovedOn = tester.simulatedBoards[0]->status(channel).Step > 1, hasLetGo = stand.hasLetGo();
+        EXPECT_TRUE(hasLetGo || !hasMovedOn) << "the channel works on a cell that the analyzer still has";
+        return hasLetGo;
+    }));
+    stand.allowPoints(SIZE_MAX);
+    stand.start({next});
+    stand.expectSpectrum(next);
+
+    if (interruption.sequel == Interruption::WaitsForResume) {
+        EXPECT_EQ(tester.engine->FRATestChanStat(channel), FraSuspended);
+        tester.engine->ResumePosDLL(channel, 0);
+        stand.expectSpectrum(channel, {1000, 100, 1000, 100, 10, 1});
+    } else if (interruption.sequel == Interruption::GoesOn) {
+        stand.expectSpectrum(channel, {1000, 100});
+    }
+    EXPECT_EQ(tester.engine->FRATestChanStat(channel), FraIdle);
+}
+
+INSTANTIATE_TEST_SUITE_P(, InMidSweep, testing::Combine(everyType, testing::ValuesIn(interruptions)),
+                         [](const auto &each) { return nameOf(std::get<0>(each.param)) + std::get<1>(each.param).name; });
+
+TEST(OtherMakersAnalyzers, RefuseSweepValuesThatMakeNoSense)
+{
+    for (const FraType type : {FraType::ParStat, FraType::Solartron1260, FraType::Solartron1470, FraType::ModuLab}) {
+        AnalyzerStand stand(type);
+        formats::FraSetupText text = stand.setupText();
+        formats::ModuLabExperiment experiment = stand.experiment();
+        text.EndFreq = experiment.EndFrequency = type == FraType::ParStat ? "low" : "0";
+        stand.putSweep(type == FraType::ModuLab ? formats::FraFile(experiment) : text);
+        stand.start({int(type)});
+        ASSERT_TRUE(stand.tester.entryReaches(int(type), FraWaiting));
+        EXPECT_EQ(stand.tester.engine->FRATestChanProblem(int(type)), 3) << nameOf(type);
+    }
+}
+
+} // namespace
