@@ -3,8 +3,8 @@
 // What the library "ModuLabAPI.so" in the root folder exports, so that ModuLab analyzers can be driven.
 // This header is also C.
 //
-// Every function returns null, or the UTF-8 text of an error, which stays valid until the next call. The calls
-// come one at a time, but from changing threads, and each must return even when its instrument is gone.
+// Every function returns null, or the UTF-8 text of an error, which stays valid until the next call. The
+// calls come one at a time, but from changing threads, and each must return even when its instrument is gone.
 // A flag is 0 or 1; texts are zero-terminated UTF-16, and paths are this machine's own.
 
 #include <stdint.h>

@@ -1,7 +1,7 @@
 #include "sample/devices.h"
 
 #include "formats/datafile/smbfields.h"
-#include "formats/fra/frafile.h"
+#include "sample/analyzers.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -20,7 +20,7 @@ void addDevices(platform::IniFile &systemIni)
     systemIni.writeInt(u"Hardware_Configuration", u"R950_Aux_Boards", 2); // only the board loader asks
     systemIni.writeInt(u"Hardware_Configuration", u"SW_DIG_OUT_Boards", 1);
     systemIni.writeInt(u"Hardware_Configuration", u"SW_DIG_IN_Boards", 1);
-    systemIni.writeInt(u"EDA_Settings", u"FRAMuxSettlingTime", 10);
+    addAnalyzers(systemIni);
     systemIni.writeInt(u"System_Settings", u"Environmental_Chamber", 1);
     systemIni.writeInt(u"System_Settings", u"CellBalanceBoards", balancers);
     systemIni.writeInt(u"CAN", u"Channels", 2);
@@ -65,12 +65,6 @@ QByteArray packProfile()
            "[Data00]\r\nID=256\r\nName=SOC\r\nBits=8\r\nSign=UNSIGNED\r\nScale=0.5\r\nComment=%\r\n"
            "[Data01]\r\nID=256\r\nName=PackVoltage\r\nByteNum=1\r\nBits=16\r\nSign=UNSIGNED\r\nScale=0.01\r\n"
            "Comment=V\r\n";
-}
-
-QByteArray analyzerSweep()
-{
-    return formats::fraFileContent(formats::EdaFile{
-        .EDA_Cmd = {.Amplitude = 0.01f, .InitFreq = 10'000, .FinalFreq = 0.1f, .StepSize = 6}});
 }
 
 } // namespace sample

@@ -9,6 +9,5 @@ void addDevices(platform::IniFile &systemIni);
 QByteArray cellBalanceIni();                 // three balancers on channel 1
 QByteArray smartBatterySetup(int positions); // each reads voltage, current, temperature and charge
 QByteArray packProfile();
-QByteArray analyzerSweep();
 
 } // namespace sample

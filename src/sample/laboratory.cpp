@@ -9,8 +9,10 @@
 #include "records/auxiliary.h"
 #include "records/boardmessage.h"
 #include "records/position.h"
+#include "sample/analyzers.h"
 #include "sample/devices.h"
 #include "sample/procedures.h"
+#include "simulator/analyzers/rig.h"
 #include "simulator/common/loader.h"
 
 namespace sample {
@@ -161,9 +163,8 @@ Result<void> addDeviceFiles()
         .and_then([] {
             return add(rootPath + "\\CAN", {{"Pack.CAN", packProfile()}});
         })
-        .and_then([] {
-            return add(rootPath + "\\FRA", {{"Sweep.EDA", analyzerSweep()}});
-        })
+        .and_then([] { return add(rootPath + "\\FRA", analyzerSweeps()); })
+        .and_then([] { return simulator::AnalyzerRig::installLibraries(rootPath); })
         .and_then([] { return add(rootPath, processorImages()); })
         .and_then([] {
             return add(sysPath, {{"CellBalance.ini", cellBalanceIni()},

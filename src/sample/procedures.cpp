@@ -1,6 +1,7 @@
 #include "sample/procedures.h"
 
 #include "formats/procedure/writer.h"
+#include "sample/analyzers.h"
 
 namespace sample {
 namespace {
@@ -114,19 +115,20 @@ std::vector<Procedure> deviceProcedures()
                                    .Limit = {{{"Voltage ", "3.7"}, {"Current ", "0.5"}}},
                                    .Ends = {after("00:10:00")}});
     const Step warm{.SType = "EnvChmbr", .Range = '4', .Ends = {{{"DegreesC", " = ", "30"}}}};
-    return {
+    std::vector<Procedure> all{
         {"CanSignal.000",
          "With the CAN profile Pack.CAN: rest until the pack is half full",
          {rest("00:00:03"), untilHalfFull, end}},
         {"Balance.000", "On channel 1: balance 20 cells to 3.7 V", {rest("00:00:03"), balance, end}},
-        {"Impedance.000",
-         "On channels 1 to 8: charge, impedance spectrum, discharge",
-         {charge("2", "00:00:05"),
-          {.SType = "  FRA   ", .Value = "Sweep", .Range = '4'},
-          discharge("2", "00:00:05"),
-          end}},
         {"Warm.000", "Bring the chamber to 30 degrees C, then charge", {warm, charge("2", "00:00:10"), end}},
     };
+    for (const AnalyzerUse &use : analyzerUses()) {
+        const Step sweep{.SType = "  FRA   ", .Value = use.sweep, .Range = '4'};
+        all.push_back({use.procedure,
+                       use.description,
+                       {charge("2", "00:00:05"), sweep, discharge("2", "00:00:05"), end}});
+    }
+    return all;
 }
 
 Result<QByteArray> contentOf(Procedure procedure)

@@ -131,11 +131,12 @@ Result<ModuLabDocument> readModuLabDocument(const QByteArray &content)
 
 Result<ModuLabExperiment> parseModuLabDocument(const QByteArray &content)
 {
-    return readModuLabDocument(content).and_then([](const ModuLabDocument &read) -> Result<ModuLabExperiment> {
-        if (read.steps == 0)
-            return failure("Invalid XML: step-count in experiment file");
-        return read.experiment;
-    });
+    return readModuLabDocument(content).and_then(
+        [](const ModuLabDocument &read) -> Result<ModuLabExperiment> {
+            if (read.steps == 0)
+                return failure("Invalid XML: step-count in experiment file");
+            return read.experiment;
+        });
 }
 
 } // namespace formats

@@ -24,7 +24,8 @@ int boardOf(FraType type, int place)
 
 quint32 addressOf(FraType type, int place)
 {
-    return type == ParStat && place == Analyzer ? Potentiostat::firstUsbAddress : network + boardOf(type, place);
+    return type == ParStat && place == Analyzer ? Potentiostat::firstUsbAddress
+                                                : network + boardOf(type, place);
 }
 
 bool hasConverter(FraType type)
@@ -49,8 +50,8 @@ Result<std::unique_ptr<AnalyzerRig>> AnalyzerRig::start(FraType type)
 {
     std::unique_ptr<AnalyzerRig> rig(new AnalyzerRig(type));
     for (int index = 0; index < cellCount / controllerWidth; ++index) {
-        const Result<void> started =
-            startAs(rig->muxControllers.emplace_back(), addressOf(type, FirstMux + index), MuxController::Kind::Eight);
+        const Result<void> started = startAs(rig->muxControllers.emplace_back(),
+                                             addressOf(type, FirstMux + index), MuxController::Kind::Eight);
         if (!started)
             return failure(started.error());
     }
@@ -62,7 +63,9 @@ Result<void> AnalyzerRig::startAnalyzer()
     const CellSource cells = [this] { return connectedCell(); };
     const quint32 address = addressOf(m_type, Analyzer);
     if (m_type == InHouse)
-        return startAs(inHouse, address).map([&] { inHouse->with([&](FraController &fra) { fra.outsideCell = cells; }); });
+        return startAs(inHouse, address).map([&] {
+            inHouse->with([&](FraController &fra) { fra.outsideCell = cells; });
+        });
     if (!hasConverter(m_type))
         return startAs(potentiostat, address, cells);
     if (const Result<void> started = startAs(converter, address, cells); !started || m_type == Solartron1260)
@@ -102,8 +105,9 @@ Result<void> AnalyzerRig::installLibraries(const QString &rootFolder)
 {
     const auto install = [&](const char *simulated, const char *name) {
         const QString path = rootFolder + u'\\' + name;
-        return platform::isMissing(path) ? platform::copyFile(platform::programFolder() + u'/' + simulated, path)
-                                         : Result<void>();
+        return platform::isMissing(path)
+                   ? platform::copyFile(platform::programFolder() + u'/' + simulated, path)
+                   : Result<void>();
     };
     return install("libSimulatedVersaStat.so", "VersaSTATwrapper.so").and_then([&] {
         return install("libSimulatedModuLab.so", "ModuLabAPI.so");

@@ -17,6 +17,9 @@ class AnalyzerRig
 {
 public:
     static constexpr int cellCount = 16;
+    static constexpr formats::FraType types[] = {formats::FraType::InHouse, formats::FraType::ParStat,
+                                                 formats::FraType::Solartron1260,
+                                                 formats::FraType::Solartron1470, formats::FraType::ModuLab};
 
     static Result<std::unique_ptr<AnalyzerRig>> start(formats::FraType type);
 
@@ -29,7 +32,7 @@ public:
 
     std::vector<records::TClient> clients() const; // for serveAddresses
 
-    quint32 relays() const; // a bit for each cell that is connected
+    quint32 relays() const;                                  // a bit for each cell that is connected
     bool hasJoinedCells() const { return m_hasJoinedCells; } // the analyzer has found two at once
     bool isMeasuring() const;
     void allowPoints(std::size_t count);

@@ -63,8 +63,9 @@ const char *ModuLab_SetMode(int32_t, int32_t isVirtual)
     return nullptr;
 }
 
-const char *ModuLab_CreateInstrument(const char16_t *address, const char16_t *, ModuLabNewResults *onNewResults,
-                                     void *context, ModuLabInstrument **instrument)
+const char *ModuLab_CreateInstrument(const char16_t *address, const char16_t *,
+                                     ModuLabNewResults *onNewResults, void *context,
+                                     ModuLabInstrument **instrument)
 {
     const std::optional<quint32> parsed = platform::parseAddress(QStringView(address));
     if (!parsed)
@@ -81,7 +82,8 @@ const char *ModuLab_Release(ModuLabInstrument *instrument)
 
 const char *ModuLab_Connect(ModuLabInstrument *instrument)
 {
-    return deliver(numberFrom(instrument->address, wantsVirtual ? "Connect virtual" : "Connect"), &instrument->isConnected);
+    return deliver(numberFrom(instrument->address, wantsVirtual ? "Connect virtual" : "Connect"),
+                   &instrument->isConnected);
 }
 
 const char *ModuLab_Disconnect(ModuLabInstrument *instrument)
@@ -96,7 +98,8 @@ const char *ModuLab_IsConnected(ModuLabInstrument *instrument, int32_t *connecte
     return nullptr;
 }
 
-const char *ModuLab_Start(ModuLabInstrument *instrument, const char16_t *experimentFile, const char16_t *resultPath)
+const char *ModuLab_Start(ModuLabInstrument *instrument, const char16_t *experimentFile,
+                          const char16_t *resultPath)
 {
     const auto ask = [&](const QByteArray &request) { return askInstrument(instrument->address, request); };
     instrument->delivered = 0;
@@ -104,7 +107,9 @@ const char *ModuLab_Start(ModuLabInstrument *instrument, const char16_t *experim
                        .and_then(formats::parseModuLabDocument)
                        .map(sweepRequest)
                        .and_then(ask)
-                       .and_then([&](const QByteArray &) { return ask("Start " + QString::fromUtf16(resultPath).toUtf8()); }));
+                       .and_then([&](const QByteArray &) {
+                           return ask("Start " + QString::fromUtf16(resultPath).toUtf8());
+                       }));
 }
 
 const char *ModuLab_Stop(ModuLabInstrument *instrument)
@@ -114,8 +119,11 @@ const char *ModuLab_Stop(ModuLabInstrument *instrument)
 
 const char *ModuLab_GetState(ModuLabInstrument *instrument, int32_t *state)
 {
-    static_assert(int(Potentiostat::Finished) == ModuLabFinished && int(Potentiostat::Running) == ModuLabRunning);
+    static_assert(int(Potentiostat::Finished) == ModuLabFinished
+                  && int(Potentiostat::Running) == ModuLabRunning);
     if (const char *error = deliver(numberFrom(instrument->address, "State"), state))
         return error;
-    return errorOf(numberFrom(instrument->address, "Count").and_then([&](int count) { return deliverResults(*instrument, count); }));
+    return errorOf(numberFrom(instrument->address, "Count").and_then([&](int count) {
+        return deliverResults(*instrument, count);
+    }));
 }

@@ -8,7 +8,8 @@ Result<QByteArray> askInstrument(quint32 address, const QByteArray &request)
 {
     constexpr auto patience = 1s;
     auto socket = platform::Socket::open(platform::Socket::Kind::Tcp);
-    if (!socket || !socket->connect({address, Potentiostat::port}, patience) || !socket->send(request + '\n', patience))
+    if (!socket || !socket->connect({address, Potentiostat::port}, patience)
+        || !socket->send(request + '\n', patience))
         return failure("There is no instrument at " + platform::addressText(address) + '.');
     QByteArray answer;
     for (std::array<char, 1024> buffer; !answer.endsWith('\n');) {

@@ -23,7 +23,8 @@ Result<int> ask(int32_t slot, const QByteArray &word, const char16_t *text = nul
 
 const char *valueOf(int32_t slot, int32_t point, Potentiostat::Value which, double *value)
 {
-    return deliver(pointFrom(addressOfSlot[slot], point).map([&](const PointValues &all) { return all[which]; }), value);
+    return deliver(
+        pointFrom(addressOfSlot[slot], point).map([&](const PointValues &all) { return all[which]; }), value);
 }
 
 Result<std::complex<double>> impedanceOf(int32_t slot, int32_t point)
@@ -93,12 +94,14 @@ const char *Instrument_Experiment_AddCommon(int32_t slot, const char16_t *text)
 
 const char *Instrument_Experiment_AddEISPotentiostatic(int32_t slot, const char16_t *text, int32_t *accepted)
 {
-    return deliver(ask(slot, "Potentiostatic").and_then([&](int) { return ask(slot, "Sweep", text); }), accepted);
+    return deliver(ask(slot, "Potentiostatic").and_then([&](int) { return ask(slot, "Sweep", text); }),
+                   accepted);
 }
 
 const char *Instrument_Experiment_AddEISGalvanostatic(int32_t slot, const char16_t *text, int32_t *accepted)
 {
-    return deliver(ask(slot, "Galvanostatic").and_then([&](int) { return ask(slot, "Sweep", text); }), accepted);
+    return deliver(ask(slot, "Galvanostatic").and_then([&](int) { return ask(slot, "Sweep", text); }),
+                   accepted);
 }
 
 const char *Instrument_Experiment_Start(int32_t slot, int32_t *started)
@@ -128,7 +131,9 @@ const char *Instrument_Experiment_GetDataImpedanceMagnitude(int32_t slot, int32_
 
 const char *Instrument_Experiment_GetDataImpedancePhase(int32_t slot, int32_t point, double *value)
 {
-    return deliver(impedanceOf(slot, point).map([](auto ohms) { return std::arg(ohms) * 180 / std::numbers::pi; }), value);
+    return deliver(
+        impedanceOf(slot, point).map([](auto ohms) { return std::arg(ohms) * 180 / std::numbers::pi; }),
+        value);
 }
 
 const char *Instrument_Experiment_GetDataEGain(int32_t, int32_t, double *value)

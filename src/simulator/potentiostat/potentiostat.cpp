@@ -49,7 +49,9 @@ QByteArray Potentiostat::control(const QByteArray &word, const QByteArray &text)
     if (word == "Booster")
         return QByteArray::number(hasBooster);
     if (word == "Sweep") {
-        const auto field = [fields = text.split(',')](SweepField index) { return fields.value(index).toDouble(); };
+        const auto field = [fields = text.split(',')](SweepField index) {
+            return fields.value(index).toDouble();
+        };
         m_frequencies = sweepFrequencies(field(FirstFrequency), field(LastFrequency), field(StepsPerDecade));
         m_amplitude = field(Amplitude);
         return QByteArray::number(!m_frequencies.empty());
@@ -78,8 +80,9 @@ void Potentiostat::measure()
     }
     const std::complex ohms = cell->at(m_frequencies[index]);
     QByteArrayList values;
-    for (const double value : {double(index + 1), cell->voltage, 0.0, range, m_frequencies[index], ohms.real(),
-                               ohms.imag(), m_amplitude, acAmperes.value_or(m_amplitude / std::abs(ohms))})
+    for (const double value :
+         {double(index + 1), cell->voltage, 0.0, range, m_frequencies[index], ohms.real(), ohms.imag(),
+          m_amplitude, acAmperes.value_or(m_amplitude / std::abs(ohms))})
         values << QByteArray::number(value, 'g', 15);
     m_points << values.join(',');
     if (index + 1 == m_frequencies.size())

@@ -8,22 +8,24 @@
 
 namespace simulator {
 
-// The instrument behind the simulated libraries of a ParSTAT and a ModuLab, in simulator/libraries. It measures
-// a point each time that it is asked for its state.
+// The instrument behind the simulated libraries of a ParSTAT and a ModuLab, in simulator/libraries. It
+// measures a point each time that it is asked for its state.
 //
-// A request is a line with a word and perhaps a blank and a text; so is the answer, which begins with "!" when
-// it is an error. "Sweep" takes the fields of a ParSTAT's experiment.
+// A request is a line with a word and perhaps a blank and a text; so is the answer, which begins with "!"
+// when it is an error. "Sweep" takes the fields of a ParSTAT's experiment.
 class Potentiostat final : public Peer
 {
 public:
     static constexpr quint16 port = 57600;
     static constexpr int usualId = 4711;
-    static constexpr quint32 firstUsbAddress = 0x7F000101; // 127.0.1.1: what USB would find, one after the other
+    static constexpr quint32 firstUsbAddress =
+        0x7F000101; // 127.0.1.1: what USB would find, one after the other
     enum State { Idle, Finished, Running, Failed };
     // The answer to "Point N" has them in this order.
     enum Value { Seconds, Volts, Amperes, Range, Hertz, Real, Imaginary, AcVolts, AcAmperes, valueCount };
 
-    Potentiostat(quint32 address, CellSource cell) : Peer(address, {.tcp = {port}}), m_cell(std::move(cell)) {}
+    Potentiostat(quint32 address, CellSource cell) : Peer(address, {.tcp = {port}}), m_cell(std::move(cell))
+    {}
 
     int id = usualId;
     bool isParStat4000 = false, hasBooster = false;

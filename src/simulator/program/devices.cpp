@@ -1,4 +1,6 @@
 #include "platform/numbers.h"
+#include "simulator/addresses/addressserver.h"
+#include "simulator/analyzers/rig.h"
 #include "simulator/balancer/balancer.h"
 #include "simulator/can/gateway.h"
 #include "simulator/chamber/controller.h"
@@ -37,6 +39,22 @@ std::vector<CanGateway::Frame> packFrames(double seconds)
         {257, QByteArray(8, 0x19)}};
 }
 
+// No DHCP server runs, so it answers for the addresses too.
+struct Analyzers {
+    Analyzers()
+    {
+        std::vector<records::TClient> clients;
+        for (const formats::FraType type : AnalyzerRig::types) {
+            rigs.push_back(started(AnalyzerRig::start(type)));
+            std::ranges::copy(rigs.back()->clients(), std::back_inserter(clients));
+        }
+        addresses = started(serveAddresses(clients));
+    }
+
+    std::vector<std::unique_ptr<AnalyzerRig>> rigs;
+    std::optional<platform::RequestServer> addresses;
+};
+
 } // namespace
 
 int main(int argc, char **argv)
@@ -47,7 +65,9 @@ int main(int argc, char **argv)
     parser.setApplicationDescription("Simulated devices that stand beside a tester's boards.");
     parser.addHelpOption();
     parser.addOptions(
-        {{"can", "CAN gateways of type 3 at 192.168.127.240 and of type 1 at .241, each with a pack."},
+        {{"analyzers",
+          "Impedance analyzers of types 2 to 6 with their multiplexers, from 192.168.127.120 on."},
+         {"can", "CAN gateways of type 3 at 192.168.127.240 and of type 1 at .241, each with a pack."},
          {"balancers", "Cell balancers at 192.168.127.11 to .13."},
          {"boot-loaders", "Twelve processor boards that wait for their firmware, from 192.168.127.40 on."},
          {"chambers", "A chamber controller with its chambers."},
@@ -66,6 +86,7 @@ int main(int argc, char **argv)
     for (quint32 index = 0; parser.isSet("balancers") && index < balancerCount; ++index)
         balancers.push_back(started(SimulatedBalancer::start(firstBalancer + index)));
     const BootLoaders loaders = parser.isSet("boot-loaders") ? started(startBootLoaders()) : BootLoaders();
+    const auto analyzers = parser.isSet("analyzers") ? std::make_unique<Analyzers>() : nullptr;
     std::optional<ChamberController> chambers;
     if (parser.isSet("chambers"))
         chambers = started(ChamberController::start(chamberDegreesPerSecond));

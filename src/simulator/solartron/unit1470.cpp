@@ -39,7 +39,8 @@ QByteArray tag(Tag code, int value)
 QByteArray frameOf(const QByteArray &items)
 {
     const QByteArray payload = QByteArray(itemsAt - payloadAt, 0) + items;
-    return QByteArray("\x55\x55\0\0", 4) + bigEndian(qint16(payload.size() + frameOverhead)) + payload + "\xAA\xAA";
+    return QByteArray("\x55\x55\0\0", 4) + bigEndian(qint16(payload.size() + frameOverhead)) + payload
+           + "\xAA\xAA";
 }
 
 QByteArray calibration()
@@ -52,7 +53,8 @@ QByteArray calibration()
 
 } // namespace
 
-Unit1470::Unit1470(quint32 address, CellSource cell) : Peer(address, {.tcp = {usualPort}}), m_cell(std::move(cell))
+Unit1470::Unit1470(quint32 address, CellSource cell)
+    : Peer(address, {.tcp = {usualPort}}), m_cell(std::move(cell))
 {}
 
 void Unit1470::restart()
@@ -67,7 +69,8 @@ std::optional<GpibConverter::Channels> Unit1470::outputsAt(double hertz) const
     const std::optional<CellImpedance> cell = m_step == Step::Hold ? m_cell() : std::nullopt;
     if (!cell)
         return std::nullopt;
-    const std::complex amperes = signalVolts * (1.0 / cell->at(hertz) + std::complex(0.0, leakagePerHertz * hertz));
+    const std::complex amperes =
+        signalVolts * (1.0 / cell->at(hertz) + std::complex(0.0, leakagePerHertz * hertz));
     return {{signalVolts / at(voltageConstant, hertz), amperes / at(currentConstant(m_range), hertz)}};
 }
 
@@ -76,7 +79,8 @@ QByteArray Unit1470::receive(quint16, QByteArrayView bytes, platform::Endpoint)
     QByteArray replies;
     m_received.append(bytes);
     while (m_received.size() >= frameOverhead) {
-        const qsizetype length = std::max<qsizetype>(qFromBigEndian<quint16>(&m_received[frameLengthAt]), frameOverhead);
+        const qsizetype length =
+            std::max<qsizetype>(qFromBigEndian<quint16>(&m_received[frameLengthAt]), frameOverhead);
         if (m_received.size() < length)
             break;
         if (m_received.startsWith("\x55\x55") && m_received.first(length).endsWith("\xAA\xAA"))

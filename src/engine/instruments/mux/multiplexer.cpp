@@ -107,7 +107,8 @@ int channelsPerController(TMuxType type)
     return type == TMuxType::CH32MUX ? 32 : 8;
 }
 
-Multiplexer::Multiplexer(FraSettings &settings, int FRANum, TMuxType type, std::chrono::milliseconds selectTimeOut)
+Multiplexer::Multiplexer(FraSettings &settings, int FRANum, TMuxType type,
+                         std::chrono::milliseconds selectTimeOut)
     : m_unit(settings.FRASettings.at(FRANum)),
       m_type(type),
       m_selectTimeOut(selectTimeOut),
@@ -138,21 +139,22 @@ std::shared_future<bool> Multiplexer::switchTo(std::optional<int> MuxChan)
         *m_fault = MuxFault::Unconfirmed;
         return m_last = askNetwork([](IpLink &) { return false; });
     }
-    return m_last =
-               askNetwork([MuxChan, type = m_type, timeOut = m_selectTimeOut, fault = m_fault, count = m_unit.MUXChans, first = m_unit.MuxFirstAddress,
-                           maySearch = m_isOnlyUnit && m_unit.hasMuxControllers(),
-                           store = std::weak_ptr(m_storeFirstAddress)](IpLink &link) mutable {
-                   if (first < 0 && maySearch && (first = link.FirstArduinoMuxAddr()) >= 0) {
-                       platform::postToUi([store, first] {
-                           if (const auto alive = store.lock())
-                               (*alive)(first);
-                       });
-                   }
-                   Controllers controllers(link, type, first, count);
-                   const bool isDone = first >= 0 && (MuxChan ? controllers.select(*MuxChan, timeOut) : controllers.allOff());
-                   *fault = isDone ? MuxFault::None : controllers.fault;
-                   return isDone;
-               });
+    return m_last = askNetwork([MuxChan, type = m_type, timeOut = m_selectTimeOut, fault = m_fault,
+                                count = m_unit.MUXChans, first = m_unit.MuxFirstAddress,
+                                maySearch = m_isOnlyUnit && m_unit.hasMuxControllers(),
+                                store = std::weak_ptr(m_storeFirstAddress)](IpLink &link) mutable {
+               if (first < 0 && maySearch && (first = link.FirstArduinoMuxAddr()) >= 0) {
+                   platform::postToUi([store, first] {
+                       if (const auto alive = store.lock())
+                           (*alive)(first);
+                   });
+               }
+               Controllers controllers(link, type, first, count);
+               const bool isDone =
+                   first >= 0 && (MuxChan ? controllers.select(*MuxChan, timeOut) : controllers.allOff());
+               *fault = isDone ? MuxFault::None : controllers.fault;
+               return isDone;
+           });
 }
 
 } // namespace engine::instruments

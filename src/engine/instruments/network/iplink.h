@@ -29,7 +29,7 @@ public:
     std::optional<int> clientCount();
     std::optional<TClient> client(int index);
 
-    quint32 addressOfBoard(int Brd); // 0 for none
+    quint32 addressOfBoard(int Brd);               // 0 for none
     quint32 GetIPfromMAC(const QString &MACAddrS); // 0 for none
     int FirstArduinoMuxAddr();                     // the lowest that answers a ping; -1 for none
     QString FirstPrologixMAC();                    // empty for none

@@ -84,6 +84,8 @@ void FraUnit::restore(int MuxChan, QueueStatus status)
     TFRAQueue &entry = FRAQueue.at(MuxChan);
     entry.Status = status;
     entry.visit = StepVisit::of(entry.TestChan);
+    if (status == Suspended && m_driver && !m_held)
+        attempt([&] { m_driver->afterRestart(); });
 }
 
 void FraUnit::SuspendOrStopFRA(int MuxChan, QueueStatus next)

@@ -23,20 +23,21 @@ constexpr auto afterExperiment = 500ms;
 InstrumentPoint pointOf(const ModuLabResult &result, const formats::ExternalBooster &booster)
 {
     const double volts = result.potential * booster.VScale;
-    return {.stored = {.TestTime = wholeTime(result.time),
-                       .StepTime = wholeTime(result.time),
-                       .TestVoltage = float(volts),
-                       .FRAFreq = float(result.frequency),
-                       .fZreal = float(result.impedance[0]) * booster.ZScale,
-                       .fZImag = float(result.impedance[1]) * booster.ZScale,
-                       .fVSenseGain = float(result.voltageGain),
-                       .fISenseGain = float(result.current),
-                       .fVoltMag = float(Magnitude(result.acVoltage[1], result.acVoltage[0]) * booster.VScale),
-                       .fCurrMag = float(Magnitude(result.acCurrent[1], result.acCurrent[0]) * booster.IScale)},
-            .stepSeconds = result.time,
-            .volts = -volts,
-            .amperes = -result.current * booster.IScale,
-            .range = pointRangeText(platform::roundTo<int>(result.rangeIndex).value_or(0), booster.IScale)};
+    return {
+        .stored = {.TestTime = wholeTime(result.time),
+                   .StepTime = wholeTime(result.time),
+                   .TestVoltage = float(volts),
+                   .FRAFreq = float(result.frequency),
+                   .fZreal = float(result.impedance[0]) * booster.ZScale,
+                   .fZImag = float(result.impedance[1]) * booster.ZScale,
+                   .fVSenseGain = float(result.voltageGain),
+                   .fISenseGain = float(result.current),
+                   .fVoltMag = float(Magnitude(result.acVoltage[1], result.acVoltage[0]) * booster.VScale),
+                   .fCurrMag = float(Magnitude(result.acCurrent[1], result.acCurrent[0]) * booster.IScale)},
+        .stepSeconds = result.time,
+        .volts = -volts,
+        .amperes = -result.current * booster.IScale,
+        .range = pointRangeText(platform::roundTo<int>(result.rangeIndex).value_or(0), booster.IScale)};
 }
 
 SweepValues sweepOf(const formats::ModuLabExperiment &experiment)
@@ -86,16 +87,18 @@ Result<void> TModuLabBox::OpenModuLab()
     InstrumentLibrary &library = *m_library;
     if (!Instrument) {
         const auto created = library.call(LIBRARY_ENTRY(ModuLab_SetMode), 0, m_isVirtual).and_then([&] {
-            return library.ask<ModuLabInstrument *>(LIBRARY_ENTRY(ModuLab_CreateInstrument), wideText(m_unit.Modulab.IPAddr),
+            return library.ask<ModuLabInstrument *>(LIBRARY_ENTRY(ModuLab_CreateInstrument),
+                                                    wideText(m_unit.Modulab.IPAddr),
                                                     wideText(m_unit.Modulab.FRAIPAddr), &onNewResults, this);
         });
         if (!created)
             return failure(created.error());
         Instrument = *created;
     }
-    return library.ask<qint32>(LIBRARY_ENTRY(ModuLab_IsConnected), Instrument).and_then([&](bool isConnected) {
-        return isConnected ? Result<void>() : library.call(LIBRARY_ENTRY(ModuLab_Connect), Instrument);
-    });
+    return library.ask<qint32>(LIBRARY_ENTRY(ModuLab_IsConnected), Instrument)
+        .and_then([&](bool isConnected) {
+            return isConnected ? Result<void>() : library.call(LIBRARY_ENTRY(ModuLab_Connect), Instrument);
+        });
 }
 
 void TModuLabBox::CloseModulab()
@@ -120,9 +123,9 @@ bool TModuLabBox::RunFRATest()
     if (!resultPath || thread.isCancelled())
         return false;
 
-    const Result<void> started =
-        m_library->call(LIBRARY_ENTRY(ModuLab_Start), Instrument, wideText(platform::nativePath(m_measurement.FRAProcName)),
-                        wideText(platform::nativePath(*resultPath)));
+    const Result<void> started = m_library->call(LIBRARY_ENTRY(ModuLab_Start), Instrument,
+                                                 wideText(platform::nativePath(m_measurement.FRAProcName)),
+                                                 wideText(platform::nativePath(*resultPath)));
     if (!started) {
         report(NotStarted, 0, started.error());
         StopIT();
@@ -143,9 +146,10 @@ Result<void> TModuLabBox::LoadTestInfo()
     if (m_measurement.ExtFile)
         return {};
     if (!document->hasImpedanceStep) {
-        base::ShowSafeMessage(document->steps == 0
-                                  ? "invalid experiment (xml) file!"
-                                  : "invalid experiment (xml) file: no galvanostatic|potentiostatic step found!");
+        base::ShowSafeMessage(
+            document->steps == 0
+                ? "invalid experiment (xml) file!"
+                : "invalid experiment (xml) file: no galvanostatic|potentiostatic step found!");
         return {};
     }
 

@@ -18,7 +18,8 @@ QString wishedName(const Measurement &measurement, const QString &DataFileName)
     if (name.isEmpty())
         return baseNameOf(measurement.FRAProcName) + extension;
     if (name.compare(formats::ModuLabImport::nameOfTest, Qt::CaseInsensitive) == 0)
-        name = (DataFileName.contains("Arbitrary file name") ? "Arbitrary Name" : baseNameOf(DataFileName)) + extension;
+        name = (DataFileName.contains("Arbitrary file name") ? "Arbitrary Name" : baseNameOf(DataFileName))
+               + extension;
     return name.replace(u' ', u'_');
 }
 

@@ -50,15 +50,17 @@ int boosterIndexOf(const ModuLabExperiment &experiment)
     const auto found = std::ranges::find_if(externalBoosters, [&](const formats::ExternalBooster &each) {
         return name.compare(QLatin1String(each.name), Qt::CaseInsensitive) == 0;
     });
-    return usesExternalBooster(experiment) && found != externalBoosters.end() ? int(found - externalBoosters.begin())
-                                                                              : noBooster;
+    return usesExternalBooster(experiment) && found != externalBoosters.end()
+               ? int(found - externalBoosters.begin())
+               : noBooster;
 }
 
 TestInfo testInfoOf(const formats::ModuLabDocument &document, const QString &path)
 {
     const ModuLabExperiment &experiment = document.experiment;
     const int booster = boosterIndexOf(experiment);
-    const double amplitude = numberOf(experiment.AcLevel).value_or(0) * externalBoosters[booster].IScale * 1000;
+    const double amplitude =
+        numberOf(experiment.AcLevel).value_or(0) * externalBoosters[booster].IScale * 1000;
     TestInfo info{
         .texts = {{"FileNameEdit", platform::fileNameOf(path)},
                   {"CommentEdit", formats::XmlUnescape(experiment.comment).remove(u'\\')},
@@ -68,7 +70,8 @@ TestInfo testInfoOf(const formats::ModuLabDocument &document, const QString &pat
                   {"StepSizeEdit", QString::number(experiment.NumPoints)},
                   {"RangeEdit", setupRangeText(booster, experiment.CurrentRange)},
                   {"ModeEdit", experiment.galvanostatic ? "Galvanostatic" : "Potentiostatic"},
-                  {"BoosterEdit", usesExternalBooster(experiment) ? experiment.ExternalBooster : experiment.WiringConfiguration},
+                  {"BoosterEdit", usesExternalBooster(experiment) ? experiment.ExternalBooster
+                                                                  : experiment.WiringConfiguration},
                   {"BiasLbl", experiment.Versus.isEmpty() ? "Bias" : "Bias vs. " + experiment.Versus}},
         .hasAdvancedOptions = experiment.AdvSettings || platform::extensionOf(path).toLower() == u".info",
         .wantsSavingAgain = usesExternalBooster(experiment) && document.statedVersion < firstScalingVersion};
@@ -90,10 +93,12 @@ QString pointRangeText(int rangeIndex, float BoosterIscale)
 {
     const QString unknown = QString("? %1").arg(rangeIndex);
     if (BoosterIscale == 10000)
-        return QStringList{"Auto", "3 kA", "300 A", "30 A", "3 A", "300 mA", "30 mA", "3 mA"}.value(rangeIndex, unknown);
+        return QStringList{"Auto", "3 kA", "300 A", "30 A", "3 A", "300 mA", "30 mA", "3 mA"}.value(
+            rangeIndex, unknown);
     if (BoosterIscale == 1000)
         return QStringList{"Auto", "300 A", "30 A", "3 A", "300 mA"}.value(rangeIndex, unknown);
-    return QStringList{"Auto", "2A", "300 mA", "30 mA", "3 mA", "300 uA", "30 uA", "3 uA", "300 nA", "30 nA", "3 nA"}
+    return QStringList{"Auto",  "2A",   "300 mA", "30 mA", "3 mA", "300 uA",
+                       "30 uA", "3 uA", "300 nA", "30 nA", "3 nA"}
         .value(qsizetype(rangeIndex) + 1, unknown);
 }
 

@@ -39,7 +39,10 @@ public:
     std::function<void()> ResetMux; // for a sweep that can't leave it to its end; on the UI thread
 
 protected:
-    static SweepOutcome failed(FraProblem problem, FraEvent event) { return {SweepOutcome::Failed, problem, event}; }
+    static SweepOutcome failed(FraProblem problem, FraEvent event)
+    {
+        return {SweepOutcome::Failed, problem, event};
+    }
 
     // All of these hand their work to the UI thread.
     void report(int event, int value = 0, const QString &text = {});

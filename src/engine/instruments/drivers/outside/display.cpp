@@ -21,10 +21,14 @@ QString ampereText(double amperes)
 
 std::vector<WindowLook::Box> setupBoxes(std::initializer_list<WindowLook::Box> own)
 {
-    std::vector<WindowLook::Box> boxes{{"FileNameEdit", "File Name"},     {"CommentEdit", "Comment"},
-                                       {"AmplEdit", "Amplitude"},         {"InitFEdit", "Initial Frequency"},
-                                       {"FinalFEdit", "Final Frequency"}, {"StepSizeEdit", "Steps per Decade"},
-                                       {"RangeEdit", "Range"},            {"ModeEdit", "Mode"}};
+    std::vector<WindowLook::Box> boxes{{"FileNameEdit", "File Name"},
+                                       {"CommentEdit", "Comment"},
+                                       {"AmplEdit", "Amplitude"},
+                                       {"InitFEdit", "Initial Frequency"},
+                                       {"FinalFEdit", "Final Frequency"},
+                                       {"StepSizeEdit", "Steps per Decade"},
+                                       {"RangeEdit", "Range"},
+                                       {"ModeEdit", "Mode"}};
     std::ranges::copy(own, std::back_inserter(boxes));
     return boxes;
 }
@@ -51,8 +55,9 @@ void InstrumentDisplay::Show()
 {
     m_window.open(
         [this] {
-            return new InstrumentWindow(m_look, m_state, [this](int FRANum) { select(FRANum); },
-                                        [](int FRANum) { return scheduler().unit(FRANum).hasActiveEntry(); });
+            return new InstrumentWindow(
+                m_look, m_state, [this](int FRANum) { select(FRANum); },
+                [](int FRANum) { return scheduler().unit(FRANum).hasActiveEntry(); });
         },
         Qt::NonModal);
 }

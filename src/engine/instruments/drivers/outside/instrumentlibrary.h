@@ -12,10 +12,15 @@ template<typename Function>
 struct LibraryEntry {
     const char *name;
 };
-#define LIBRARY_ENTRY(function) ::engine::instruments::LibraryEntry<decltype(function)>{#function}
+#define LIBRARY_ENTRY(function)                                                                              \
+    ::engine::instruments::LibraryEntry<decltype(function)>                                                  \
+    {                                                                                                        \
+#function                                                                                            \
+    }
 
-// The library through which another maker's instruments are reached. It is loaded by the first call that finds
-// its file. Calls come from the sweeps' threads and take turns; an error or a crash in one is its failure.
+// The library through which another maker's instruments are reached. It is loaded by the first call that
+// finds its file. Calls come from the sweeps' threads and take turns; an error or a crash in one is its
+// failure.
 class InstrumentLibrary
 {
 public:

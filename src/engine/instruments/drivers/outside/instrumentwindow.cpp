@@ -34,7 +34,8 @@ Form *formOf(const std::vector<WindowLook::Box> &boxes)
 QString currentText(double amperes)
 {
     constexpr double leastInAmperes = 0.005;
-    return std::abs(amperes) < leastInAmperes ? formatMask(u"0.0000", amperes * 1000) + " mA" : ampereText(amperes);
+    return std::abs(amperes) < leastInAmperes ? formatMask(u"0.0000", amperes * 1000) + " mA"
+                                              : ampereText(amperes);
 }
 
 } // namespace
@@ -47,11 +48,13 @@ InstrumentWindow::InstrumentWindow(const WindowLook &look, const DisplayState &s
     add(look.setup.empty() ? pointGroup() : row({setupGroup(), pointGroup()}));
     if (!look.noteName.isEmpty())
         addNote();
-    QPushButton *closeButton = addButton("CloseBtn", "Close", [this] { close(); }, QDialogButtonBox::RejectRole);
+    QPushButton *closeButton = addButton(
+        "CloseBtn", "Close", [this] { close(); }, QDialogButtonBox::RejectRole);
     closeButton->setFocus();
     layout()->setSizeConstraint(QLayout::SetFixedSize);
 
-    connect(FRANumCombo, &QComboBox::activated, this, [=, this] { selected(FRANumCombo->currentData().toInt()); });
+    connect(FRANumCombo, &QComboBox::activated, this,
+            [=, this] { selected(FRANumCombo->currentData().toInt()); });
     FlashTimer.callOnTimeout([=, this] {
         ActiveLabel->setVisible(ActiveLabel->isHidden() && isActive(FRANumCombo->currentData().toInt()));
     });
@@ -70,6 +73,7 @@ QWidget *InstrumentWindow::unitRow(const QList<int> &units)
     for (QLineEdit *box :
          {addReading(*form, "MuxChanEdit", "MUX channel"), addReading(*form, "TestChanEdit", "Test channel")})
         box->setFixedWidth(characters * fontMetrics().averageCharWidth());
+    form->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
 
     ActiveLabel = label("ActiveLabel");
     setEmphasis(*ActiveLabel, font().pointSize() + 2);

@@ -13,8 +13,8 @@ namespace engine::instruments {
 class InstrumentWindow : public widgets::Dialog
 {
 public:
-    InstrumentWindow(const WindowLook &look, const DisplayState &state, std::function<void(int FRANum)> selected,
-                     std::function<bool(int FRANum)> isActive);
+    InstrumentWindow(const WindowLook &look, const DisplayState &state,
+                     std::function<void(int FRANum)> selected, std::function<bool(int FRANum)> isActive);
 
     void present(const DisplayState &state);
 

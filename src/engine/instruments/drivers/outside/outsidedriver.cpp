@@ -20,7 +20,9 @@ OutsideDriver::~OutsideDriver()
 void OutsideDriver::run(std::function<void()> job)
 {
     const auto hasEnded = [this] { return !m_analyzer->thread.isRunning(); };
-    m_steps.until(hasEnded).then([this, job = std::move(job)] { m_analyzer->thread.start(job); }).until(hasEnded);
+    m_steps.until(hasEnded)
+        .then([this, job = std::move(job)] { m_analyzer->thread.start(job); })
+        .until(hasEnded);
 }
 
 void OutsideDriver::switchMux(Switching switching)

@@ -16,6 +16,7 @@ public:
     std::optional<bool> muxResult() override { return m_isSwitched; }
     std::optional<SweepOutcome> measure() override;
     void StopIT() override;
+    void afterRestart() override { ResetMux(); }
     bool isBusy() const override { return !m_steps.isIdle(); }
     void Show() override { m_analyzer->display().Show(); }
     void CloseIt() override;
@@ -31,7 +32,7 @@ private:
     Multiplexer m_mux;
     Measurement m_measurement;
     Stage m_stage = Stage::Free;
-    bool m_mayHaveCell = false;
+    bool m_mayHaveCell = true; // until this program has switched the multiplexer off
     std::optional<bool> m_isSwitched;
     SweepOutcome m_outcome; // the sweep's thread writes it; read once that has ended
     devices::fra::Sequence m_steps;

@@ -40,7 +40,8 @@ Result<void> checkSweep(const SweepValues &values, const QString &path)
     const auto isSound = [](double value) {
         return value >= std::numeric_limits<float>::min() && value <= std::numeric_limits<float>::max();
     };
-    if (isSound(values.InitFreq) && isSound(values.EndFreq) && isSound(values.Amplitude) && values.StepPerDec > 0)
+    if (isSound(values.InitFreq) && isSound(values.EndFreq) && isSound(values.Amplitude)
+        && values.StepPerDec > 0)
         return {};
     return failure(
         QString("The frequencies, the amplitude and the steps per decade in \"%1\" must be numbers above 0.")

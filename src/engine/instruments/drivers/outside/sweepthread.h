@@ -8,8 +8,8 @@
 
 namespace engine::instruments {
 
-// The thread on which one analyzer is talked to, a job at a time. A job reads from top to bottom and may wait.
-// Once it is cancelled it runs out: its waits return at once, and nothing of it reaches the UI thread.
+// The thread on which one analyzer is talked to, a job at a time. A job reads from top to bottom and may
+// wait. Once it is cancelled it runs out: its waits return at once, and nothing of it reaches the UI thread.
 class SweepThread
 {
 public:

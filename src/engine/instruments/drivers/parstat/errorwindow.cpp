@@ -37,15 +37,18 @@ constexpr char advice[] =
 QWidget *instrumentErrorWindow(const QString &error, QRect bounds)
 {
     const QString said = platform::trim(error);
-    auto *window = new widgets::Dialog("InstrumentErrorForm", QString("Instrument Error! [%1]").arg(instrumentId));
-    auto *memo = window->add(new QPlainTextEdit(QString(advice).arg(said.isEmpty() ? "None!" : said, instrumentId)), 1);
+    auto *window =
+        new widgets::Dialog("InstrumentErrorForm", QString("Instrument Error! [%1]").arg(instrumentId));
+    auto *memo = window->add(
+        new QPlainTextEdit(QString(advice).arg(said.isEmpty() ? "None!" : said, instrumentId)), 1);
     memo->setObjectName("Memo");
     memo->setReadOnly(true);
     memo->setTabChangesFocus(true);
     QFont font = QFontDatabase::systemFont(QFontDatabase::FixedFont);
     font.setPointSize(memoPoints);
     memo->setFont(font);
-    window->setEnterButton(window->addButton("OKBtn", "OK", [window] { window->close(); }, QDialogButtonBox::AcceptRole));
+    window->setEnterButton(window->addButton(
+        "OKBtn", "OK", [window] { window->close(); }, QDialogButtonBox::AcceptRole));
 
     window->setWindowFlag(Qt::WindowStaysOnTopHint);
     window->resize(windowSize);

@@ -32,13 +32,15 @@ QString params(const SweepFile &file, const QString &firstFrequency, const QStri
 
 QString commonParams(const SweepFile &file)
 {
-    return file.currentLimit > 0 ? "0,CURRENT,>," + formatGeneral(file.currentLimit) + ",EXTERNAL" : "0,NONE,<,0";
+    return file.currentLimit > 0 ? "0,CURRENT,>," + formatGeneral(file.currentLimit) + ",EXTERNAL"
+                                 : "0,NONE,<,0";
 }
 
 QString BuildPotentiostaticParams(const SweepFile &file, bool hasBooster)
 {
-    return params(file, sixDigits(file.values.InitFreq),
-                  {file.PotentialVs == versusReference ? "VS REF" : "VS OC", hasBooster ? "2MA" : file.rangeName()});
+    return params(
+        file, sixDigits(file.values.InitFreq),
+        {file.PotentialVs == versusReference ? "VS REF" : "VS OC", hasBooster ? "2MA" : file.rangeName()});
 }
 
 QString BuildGalvanostaticParams(const SweepFile &file)
@@ -65,7 +67,8 @@ BoxTexts parStatSetupTexts(const SweepFile &file)
 {
     BoxTexts texts = sweepTexts(file);
     texts["RangeEdit"] = file.rangeName();
-    texts["BiasLbl"] = file.galvanostatic || file.PotentialVs > 0 ? "Bias vs. Reference" : "Bias vs. Open Circuit";
+    texts["BiasLbl"] =
+        file.galvanostatic || file.PotentialVs > 0 ? "Bias vs. Reference" : "Bias vs. Open Circuit";
     texts["MeasureDelayEdit"] = formatMask(u"0.0", file.MeasDelay);
     texts["DataQEdit"] = QString::number(file.DataQuality);
     texts["bandwidthEdit"] = bandwidthOf(file);

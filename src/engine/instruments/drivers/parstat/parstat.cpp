@@ -66,7 +66,9 @@ void ParStat::afterSwitching(Switching switching, MuxFault fault, devices::fra::
 
 void ParStat::progress(const QString &text)
 {
-    show([line = progressLine(m_unit.SerialNumber, text)](InstrumentDisplay &window) { window.setTexts(line); });
+    show([line = progressLine(m_unit.SerialNumber, text)](InstrumentDisplay &window) {
+        window.setTexts(line);
+    });
 }
 
 void ParStat::ShowInstrumentError(const QString &text)
@@ -98,9 +100,10 @@ SweepOutcome ParStat::sweep()
 {
     if (!OpenParSTAT())
         return failed(FraProblem::CannotConnect, FraEvent::ParStatOpenFailed);
-    const Result<SweepOutcome> outcome = RunFRATest().and_then([this](bool isStarted) -> Result<SweepOutcome> {
-        return isStarted ? follow() : failed(FraProblem::StartFailed, FraEvent::ParStatStartFailed);
-    });
+    const Result<SweepOutcome> outcome =
+        RunFRATest().and_then([this](bool isStarted) -> Result<SweepOutcome> {
+            return isStarted ? follow() : failed(FraProblem::StartFailed, FraEvent::ParStatStartFailed);
+        });
     if (outcome)
         return *outcome;
     explain(outcome.error());
@@ -124,7 +127,8 @@ bool ParStat::OpenParSTAT()
         report(CannotConnect, 0, connected ? QString() : connected.error());
         return false;
     }
-    if (const Result<void> cleared = m_library->call(LIBRARY_ENTRY(Instrument_Experiment_Clear), FRANum); !cleared)
+    if (const Result<void> cleared = m_library->call(LIBRARY_ENTRY(Instrument_Experiment_Clear), FRANum);
+        !cleared)
         ShowInstrumentError(cleared.error());
     show(&InstrumentDisplay::ClearDataPoint);
     return true;
@@ -168,9 +172,10 @@ Result<bool> ParStat::RunFRATest()
 Result<bool> ParStat::startExperiment(const SweepFile &file)
 {
     InstrumentLibrary &library = *m_library;
-    const Result<void> cleared = library.call(LIBRARY_ENTRY(Instrument_Immediate_UpdateStatus), FRANum).and_then([&] {
-        return library.call(LIBRARY_ENTRY(Instrument_Experiment_Clear), FRANum);
-    });
+    const Result<void> cleared =
+        library.call(LIBRARY_ENTRY(Instrument_Immediate_UpdateStatus), FRANum).and_then([&] {
+            return library.call(LIBRARY_ENTRY(Instrument_Experiment_Clear), FRANum);
+        });
     if (!cleared)
         return failure(cleared.error());
     const Result<qint32> isPS4K = library.ask<qint32>(LIBRARY_ENTRY(Instrument_isPS4K), FRANum);
@@ -178,10 +183,12 @@ Result<bool> ParStat::startExperiment(const SweepFile &file)
         ShowInstrumentError(isPS4K.error());
     thread.pause(2s);
 
-    const auto limited = library.call(LIBRARY_ENTRY(Instrument_Experiment_AddCommon), FRANum, wideText(commonParams(file)));
+    const auto limited =
+        library.call(LIBRARY_ENTRY(Instrument_Experiment_AddCommon), FRANum, wideText(commonParams(file)));
     if (!limited)
         report(NoCurrentLimit, 0, limited.error());
-    const auto hasBooster = library.ask<qint32>(LIBRARY_ENTRY(Instrument_Immediate_GetBoosterEnabled), FRANum);
+    const auto hasBooster =
+        library.ask<qint32>(LIBRARY_ENTRY(Instrument_Immediate_GetBoosterEnabled), FRANum);
     if (!hasBooster)
         return failure(hasBooster.error());
     FRAChanStat = {file.rangeName() == u"AUTO", *hasBooster != 0, isPS4K.value_or(0) != 0};
@@ -221,9 +228,10 @@ void ParStat::StopIT()
 {
     if (!Connected)
         return;
-    const Result<void> stopped = m_library->call(LIBRARY_ENTRY(Instrument_Experiment_Stop), FRANum).and_then([this] {
-        return m_library->call(LIBRARY_ENTRY(Instrument_Experiment_Clear), FRANum);
-    });
+    const Result<void> stopped =
+        m_library->call(LIBRARY_ENTRY(Instrument_Experiment_Stop), FRANum).and_then([this] {
+            return m_library->call(LIBRARY_ENTRY(Instrument_Experiment_Clear), FRANum);
+        });
     if (!stopped)
         ShowInstrumentError(stopped.error());
     thread.pause(1s);

@@ -32,7 +32,8 @@ Result<SweepOutcome> ParStat::follow()
         if (!fetched)
             return failure(fetched.error());
         if (!*isRunning)
-            return *fetched == Fetched::Error ? failed(FraProblem::CannotConnect, FraEvent::RunFailed) : SweepOutcome();
+            return *fetched == Fetched::Error ? failed(FraProblem::CannotConnect, FraEvent::RunFailed)
+                                              : SweepOutcome();
         if (*fetched == Fetched::BadRange) {
             StopIT();
             thread.onUi(ResetMux);
@@ -45,21 +46,25 @@ Result<SweepOutcome> ParStat::follow()
 
 Result<bool> ParStat::TestRunning()
 {
-    return m_library->ask<qint32>(LIBRARY_ENTRY(Instrument_Experiment_IsSequenceRunning), FRANum).map([this](bool runs) {
-        if (!runs) {
-            progress("Experiment concluded");
-            thread.pause(250ms);
-        } else if (const auto done = m_library->call(LIBRARY_ENTRY(Instrument_Immediate_UpdateStatus), FRANum); !done) {
-            ShowInstrumentError("Instrument_Immediate_UpdateStatus FAILED\n" + done.error());
-        }
-        return runs;
-    });
+    return m_library->ask<qint32>(LIBRARY_ENTRY(Instrument_Experiment_IsSequenceRunning), FRANum)
+        .map([this](bool runs) {
+            if (!runs) {
+                progress("Experiment concluded");
+                thread.pause(250ms);
+            } else if (const auto done =
+                           m_library->call(LIBRARY_ENTRY(Instrument_Immediate_UpdateStatus), FRANum);
+                       !done) {
+                ShowInstrumentError("Instrument_Immediate_UpdateStatus FAILED\n" + done.error());
+            }
+            return runs;
+        });
 }
 
 // After an error it goes on next time with the point that failed.
 Result<ParStat::Fetched> ParStat::ProcessData()
 {
-    const auto count = m_library->ask<qint32>(LIBRARY_ENTRY(Instrument_Experiment_GetNumPointsAvailable), FRANum);
+    const auto count =
+        m_library->ask<qint32>(LIBRARY_ENTRY(Instrument_Experiment_GetNumPointsAvailable), FRANum);
     if (!count)
         return failure(count.error());
     if (LastIndex < *count)
@@ -101,7 +106,8 @@ Result<InstrumentPoint> ParStat::pointAt(int index, double &CurrentRange)
     CurrentRange = value(LIBRARY_ENTRY(Instrument_Experiment_GetDataCurrentRange));
     stored.FRAFreq = float(value(LIBRARY_ENTRY(Instrument_Experiment_GetDataFrequency)));
     const double ohms = value(LIBRARY_ENTRY(Instrument_Experiment_GetDataImpedanceMagnitude));
-    const double radians = value(LIBRARY_ENTRY(Instrument_Experiment_GetDataImpedancePhase)) * std::numbers::pi / 180;
+    const double radians =
+        value(LIBRARY_ENTRY(Instrument_Experiment_GetDataImpedancePhase)) * std::numbers::pi / 180;
     stored.fVSenseGain = float(value(LIBRARY_ENTRY(Instrument_Experiment_GetDataEGain)));
     stored.fISenseGain = float(value(LIBRARY_ENTRY(Instrument_Experiment_GetDataIGain)));
     stored.fVoltMag = float(value(LIBRARY_ENTRY(Instrument_Experiment_GetDataVACMagnitude)));
@@ -117,9 +123,12 @@ Result<InstrumentPoint> ParStat::pointAt(int index, double &CurrentRange)
 
 void ParStat::stopForOverload()
 {
-    show([](InstrumentDisplay &window) { window.change([](DisplayState &state) { state.isOverloaded = true; }); });
+    show([](InstrumentDisplay &window) {
+        window.change([](DisplayState &state) { state.isOverloaded = true; });
+    });
     report(overloadEvent);
-    if (const Result<void> stopped = m_library->call(LIBRARY_ENTRY(Instrument_Experiment_Stop), FRANum); !stopped)
+    if (const Result<void> stopped = m_library->call(LIBRARY_ENTRY(Instrument_Experiment_Stop), FRANum);
+        !stopped)
         ShowInstrumentError(stopped.error());
     progress("Overload detected!!!");
     base::ShowSafeMessage(QString("Current overload! Test stopped on FRA %1").arg(FRANum));

@@ -74,7 +74,8 @@ StateOf1470::News StateOf1470::take(QByteArrayView frame)
             IRangeExponent = qint8(value);
         } else if (tag == EndOfTest && platform::isOneOf(value, 1, 4)) {
             news = News::Ended;
-        } else if (tag == StepState && std::exchange(Step1470, value) == restingStep && value == measuringStep) {
+        } else if (tag == StepState && std::exchange(Step1470, value) == restingStep
+                   && value == measuringStep) {
             news = News::MeasuringStepBegun;
         }
     }

@@ -86,7 +86,9 @@ bool GpibLink::hasAnswerBegun() const
 std::optional<QString> GpibLink::answer(milliseconds timeOut)
 {
     const QByteArray &bytes = m_line.received;
-    const auto lineEnd = [&] { return std::find_if(std::ranges::find_if(bytes, isText), bytes.end(), endsLine); };
+    const auto lineEnd = [&] {
+        return std::find_if(std::ranges::find_if(bytes, isText), bytes.end(), endsLine);
+    };
     m_line.gather([&] { return lineEnd() != bytes.end(); }, timeOut);
     if (bytes.isEmpty())
         return std::nullopt;

@@ -119,7 +119,8 @@ void Interface1287::setUpGalvanostat()
     if (DCBiasI != 0)
         m_link.SendCMD("PC" + levelText(-DCBiasI));
     m_link.SendCMD("RR1", 1s);
-    m_link.sendAll({"RG0", "DG0", "CC0", "ON0", "BY1", "PI1", "FI0", "IL6", "OL2", "GB" + m_bandwidth, "IR0"});
+    m_link.sendAll(
+        {"RG0", "DG0", "CC0", "ON0", "BY1", "PI1", "FI0", "IL6", "OL2", "GB" + m_bandwidth, "IR0"});
     if (DCBiasI != 0)
         m_link.SendCMD("IR" + levelText(-DCBiasI));
     m_link.sendAll({"VX0", "IX0", "BR0", "FI0"});

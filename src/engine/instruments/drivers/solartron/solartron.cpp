@@ -32,7 +32,8 @@ SweepOutcome Solartron::follow()
     while (progress == Progress::Running && thread.awaitTick())
         progress = step();
     bringToRest();
-    return progress == Progress::Complete ? SweepOutcome() : failed(FraProblem::CannotConnect, FraEvent::RunFailed);
+    return progress == Progress::Complete ? SweepOutcome()
+                                          : failed(FraProblem::CannotConnect, FraEvent::RunFailed);
 }
 
 void Solartron::StopIT()

@@ -14,8 +14,8 @@ struct TSolartron1470Data {
     float VoltMag = 0, CurrMag = 0;
 };
 
-// What the two Solartron set-ups do alike: each has an analyzer behind a GPIB converter, and takes one step of
-// its sweep on each tick.
+// What the two Solartron set-ups do alike: each has an analyzer behind a GPIB converter, and takes one step
+// of its sweep on each tick.
 class Solartron : public Analyzer
 {
 public:

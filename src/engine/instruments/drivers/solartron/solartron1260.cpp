@@ -147,7 +147,8 @@ void TSolartronSocket::setUpAnalyzer()
     m_gpib.sendAll({"OT1", "OP3,0", "OP2,0", "VI0", "SW0", "CV0", "UW0"});
     if (FRAType == Model::S1260)
         m_gpib.sendAll({"GT0", "IA0", "IB0", "ME0", "RA3,5", "DC3,0", "FV0", "CI0", "CZ0", "CY0"});
-    m_gpib.sendAll({"VA0", "VB0.0000E+00", "AU0", "IS" + levelText(integrationTimeOf(m_file)), "MS1.0000E+00"});
+    m_gpib.sendAll(
+        {"VA0", "VB0.0000E+00", "AU0", "IS" + levelText(integrationTimeOf(m_file)), "MS1.0000E+00"});
     m_gpib.sendAll({"RA1,0", "RA2,0", "DC1,0", "DC2,0", "IP1,0", "IP2,0", "OU1,1", "OU2,1", "SO2,1"});
     m_gpib.sendAll({"BP0", "CE", "OP2,1", "VA0", "VB0.0000E+00"});
 }
@@ -220,7 +221,8 @@ Solartron::Progress TSolartronSocket::takeReading(std::complex<double> reading)
     const auto Iac = float(m_file.galvanostatic ? amplitude : sqrt2 * amplitude / ohms);
     const auto Vac = float(m_file.galvanostatic ? sqrt2 * amplitude * ohms : amplitude);
 
-    if (const int best = RangeOf1287ForCurrent(Iac); m_1287->FixedRange == automatic1287Range && best != Range) {
+    if (const int best = RangeOf1287ForCurrent(Iac);
+        m_1287->FixedRange == automatic1287Range && best != Range) {
         m_gpib.Set1287();
         m_1287->changeRange(Range = best);
         m_gpib.Set1260();

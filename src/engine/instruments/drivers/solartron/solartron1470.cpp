@@ -35,7 +35,8 @@ bool TSolartron1470Socket::OpenSolartron()
         return false;
     m_gpib.Set1260();
     net::NamedEndpoint unit;
-    return unit.setAddress(m_unit.IPAddrOf1470) && unit.setPort(m_unit.PortOf1470) && m_line.connect(unit.endpoint);
+    return unit.setAddress(m_unit.IPAddrOf1470) && unit.setPort(m_unit.PortOf1470)
+           && m_line.connect(unit.endpoint);
 }
 
 void TSolartron1470Socket::CloseSolartron()
@@ -151,7 +152,8 @@ Solartron::Progress TSolartron1470Socket::step()
 void TSolartron1470Socket::setUpSweep()
 {
     constexpr double highestSmallLevel = 0.03, firstShunt = 1.02 / 100;
-    const double level = m_values.Amplitude * (m_isGalvanostatic ? std::pow(10, FixedRange - 1) * firstShunt : 1);
+    const double level =
+        m_values.Amplitude * (m_isGalvanostatic ? std::pow(10, FixedRange - 1) * firstShunt : 1);
     const bool isSmall = level <= highestSmallLevel;
     tell1470({"CH1;", QString("RI%1;").arg(FixedRange), "RV1;", "CH1;", "FV0;", "FI0;", "FB1;",
               isSmall ? "FG1;" : "FG0;", "FX0;", "FY0;", "FP0;", "FM;"},

@@ -47,13 +47,17 @@ struct AnalyzerStand {
     formats::FraFile usualSweep() const
     {
         if (type == FraType::Eda)
-            return formats::EdaFile{.EDA_Cmd = {.Amplitude = 0.01f, .InitFreq = 1000, .FinalFreq = 1, .StepSize = 1}};
+            return formats::EdaFile{
+                .EDA_Cmd = {.Amplitude = 0.01f, .InitFreq = 1000, .FinalFreq = 1, .StepSize = 1}};
         if (type == FraType::InHouse)
             return formats::InHouseFraFile{
                 .load = {.Amplitude = 0.01f, .InitFreq = 1000, .FinalFreq = 1, .StepsPerDecade = 1}};
         return type == FraType::ModuLab ? formats::FraFile(experiment()) : setupText();
     }
-    void putSweep(const formats::FraFile &file) const { FraTester::putSweep("Sweep" + formats::fraExtension(type), file); }
+    void putSweep(const formats::FraFile &file) const
+    {
+        FraTester::putSweep("Sweep" + formats::fraExtension(type), file);
+    }
 
     void allowPoints(std::size_t count)
     {
@@ -86,10 +90,13 @@ struct AnalyzerStand {
 
     void expectSpectrum(int channel, const std::vector<double> &hertz = wholeSweep)
     {
-        ASSERT_TRUE(eventually([&] {
-            return tester.positions[channel].Stat == records::ChannelState::Completed
-                   || tester.engine->FRATestChanStat(channel) == FraWaiting;
-        }, std::chrono::seconds(40))) << tester.user.seen().join('|').toStdString();
+        ASSERT_TRUE(eventually(
+            [&] {
+                return tester.positions[channel].Stat == records::ChannelState::Completed
+                       || tester.engine->FRATestChanStat(channel) == FraWaiting;
+            },
+            std::chrono::seconds(40)))
+            << tester.user.seen().join('|').toStdString();
         ASSERT_EQ(tester.engine->FRATestChanProblem(channel), 0);
         expectPoints(channel, hertz);
     }
@@ -123,7 +130,8 @@ struct AnalyzerStand {
         QWidget &control = child(*openWindow(window), name);
         return control.property("text").toString();
     }
-    static void expectShown(const char *window, const std::vector<std::pair<const char *, const char *>> &texts)
+    static void expectShown(const char *window,
+                            const std::vector<std::pair<const char *, const char *>> &texts)
     {
         for (const auto &[name, text] : texts)
             EXPECT_EQ(shown(window, name).toStdString(), text) << name;

@@ -1,4 +1,5 @@
 #include "engine/base/neighbours/instruments.h"
+#include "engine/instruments/drivers/outside/display.h"
 #include "engine/instruments/tests/drivers/analyzerstand.h"
 #include "platform/files.h"
 
@@ -7,15 +8,16 @@ namespace {
 using namespace test;
 using enum records::ChannelState;
 
-const auto everyType = testing::Values(FraType::Eda, FraType::InHouse, FraType::ParStat, FraType::Solartron1260,
-                                       FraType::Solartron1470, FraType::ModuLab);
+const auto everyType = testing::Values(FraType::Eda, FraType::InHouse, FraType::ParStat,
+                                       FraType::Solartron1260, FraType::Solartron1470, FraType::ModuLab);
 
 std::string nameOf(FraType type)
 {
     return "Type" + std::to_string(int(type));
 }
 
-struct EveryAnalyzer : testing::TestWithParam<FraType> {};
+struct EveryAnalyzer : testing::TestWithParam<FraType> {
+};
 
 TEST_P(EveryAnalyzer, GivesEachChannelTheSpectrumOfItsOwnCellBetweenChargeAndDischarge)
 {
@@ -69,7 +71,8 @@ void reset(FraTester &tester)
 {
     tester.engine->ResetChan(channel);
     EXPECT_TRUE(tester.reaches(channel, Available));
-    for (const QString &folder : QStringList{FraTester::sysPath + "\\Archive", FraTester::sysPath + "\\Archive\\TestPro"}) {
+    for (const QString &folder :
+         QStringList{FraTester::sysPath + "\\Archive", FraTester::sysPath + "\\Archive\\TestPro"}) {
         for (const QString &name : platform::findFiles(folder, "Cell*"))
             must(platform::removeFile(folder + u'\\' + name));
     }
@@ -84,7 +87,8 @@ struct Interruption {
 };
 
 const Interruption interruptions[] = {
-    {"Suspend", [](FraTester &tester) { tester.engine->SuspendFRAStep(channel); }, Interruption::WaitsForResume},
+    {"Suspend", [](FraTester &tester) { tester.engine->SuspendFRAStep(channel); },
+     Interruption::WaitsForResume},
     {"SmokeAlarm", raiseSmokeAlarm, Interruption::WaitsForResume},
     {"Restart", restartProgram, Interruption::WaitsForResume},
     {"ForceStep", [](FraTester &tester) { tester.engine->LeaveFRAStep(channel); }, Interruption::GoesOn},
@@ -92,7 +96,8 @@ const Interruption interruptions[] = {
     {"Reset", reset, Interruption::Ends},
 };
 
-struct InMidSweep : testing::TestWithParam<std::tuple<FraType, Interruption>> {};
+struct InMidSweep : testing::TestWithParam<std::tuple<FraType, Interruption>> {
+};
 
 TEST_P(InMidSweep, TheAnalyzerLetsGoAndServesTheNextCell)
 {
@@ -107,7 +112,8 @@ TEST_P(InMidSweep, TheAnalyzerLetsGoAndServesTheNextCell)
 
     interruption.happen(tester);
     ASSERT_TRUE(eventually([&] {
-        const bool hasMovedOn = tester.simulatedBoards[0]->status(channel).Step > 1, hasLetGo = stand.hasLetGo();
+        const bool hasMovedOn = tester.simulatedBoards[0]->status(channel).Step > 1,
+                   hasLetGo = stand.hasLetGo();
         EXPECT_TRUE(hasLetGo || !hasMovedOn) << "the channel works on a cell that the analyzer still has";
         return hasLetGo;
     }));
@@ -126,11 +132,47 @@ TEST_P(InMidSweep, TheAnalyzerLetsGoAndServesTheNextCell)
 }
 
 INSTANTIATE_TEST_SUITE_P(, InMidSweep, testing::Combine(everyType, testing::ValuesIn(interruptions)),
-                         [](const auto &each) { return nameOf(std::get<0>(each.param)) + std::get<1>(each.param).name; });
+                         [](const auto &each) {
+                             return nameOf(std::get<0>(each.param)) + std::get<1>(each.param).name;
+                         });
+
+TEST(OtherMakersAnalyzers, GiveUpACellThatAProgramLeftConnectedWhenItDied)
+{
+    AnalyzerStand stand(FraType::Solartron1260);
+    stand.startAndDwell({channel});
+    engine::neighbours::instruments().CloseFRA();
+    stand.rig->muxControllers[0]->with([](simulator::MuxController &each) { each.relays = 1 << channel; });
+    restartProgram(stand.tester);
+    EXPECT_TRUE(eventually([&] { return stand.hasLetGo(); }));
+}
+
+TEST(OtherMakersAnalyzers, TheirWindowShowsOnlyTheUnitThatIsSelected)
+{
+    FraTester tester({"FRA_Type=5", "FRA_Type=0", "FRA_Type=5"});
+    tester.initialize();
+    engine::instruments::InstrumentDisplay display({.name = "Analyzers"});
+    display.addUnit(0);
+    display.addUnit(2);
+    display.Show();
+    const auto showPointOf = [&](int unit, double amperes) {
+        display.ShowDataPoint({.FRANum = unit, .MuxChan = 0, .TestChan = 6}, {.amperes = amperes});
+    };
+    showPointOf(0, -0.004);
+    showPointOf(2, 1);
+    AnalyzerStand::expectShown("Analyzers", {{"CurrentEdit", "-4.0000 mA"}, {"TestChanEdit", "7"}});
+
+    QWidget &window = *openWindow("Analyzers");
+    child(window, "FRANumCombo").setFocus();
+    press(window, Qt::Key_Down);
+    AnalyzerStand::expectShown("Analyzers", {{"TestChanEdit", ""}});
+    showPointOf(2, 0.005);
+    AnalyzerStand::expectShown("Analyzers", {{"CurrentEdit", "0.0050 A"}});
+}
 
 TEST(OtherMakersAnalyzers, RefuseSweepValuesThatMakeNoSense)
 {
-    for (const FraType type : {FraType::ParStat, FraType::Solartron1260, FraType::Solartron1470, FraType::ModuLab}) {
+    for (const FraType type :
+         {FraType::ParStat, FraType::Solartron1260, FraType::Solartron1470, FraType::ModuLab}) {
         AnalyzerStand stand(type);
         formats::FraSetupText text = stand.setupText();
         formats::ModuLabExperiment experiment = stand.experiment();

@@ -17,7 +17,8 @@ struct PotentiostatStand : AnalyzerStand {
     void change(const std::function<void(Potentiostat &)> &edit) { rig->potentiostat->with(edit); }
     std::string requests() const
     {
-        return rig->potentiostat->with([](Potentiostat &each) { return each.requests.join('|').toStdString(); });
+        return rig->potentiostat->with(
+            [](Potentiostat &each) { return each.requests.join('|').toStdString(); });
     }
 };
 
@@ -41,21 +42,25 @@ TEST(ParStat, FindsItsInstrumentAndBuildsItsExperiments)
             "[Limits]\nCurrent=1,5\n[Sweep]\nInitFreq=1000\nStepPerDec=1");
     stand.start({0});
     stand.expectSpectrum(0);
-    EXPECT_THAT(stand.requests(),
-                HasSubstr("Common 0,CURRENT,>,1.5,EXTERNAL|Booster|Potentiostatic|Sweep 1000.00,1.00000,0.01000000,"
-                          "LOGARITHMIC,1,1,2,-0.250000,VS REF,20MA,DIFFERENTIAL,NO,EXTERNAL,AUTO,AUTO|Start"));
+    EXPECT_THAT(
+        stand.requests(),
+        HasSubstr("Common 0,CURRENT,>,1.5,EXTERNAL|Booster|Potentiostatic|Sweep 1000.00,1.00000,0.01000000,"
+                  "LOGARITHMIC,1,1,2,-0.250000,VS REF,20MA,DIFFERENTIAL,NO,EXTERNAL,AUTO,AUTO|Start"));
     EXPECT_EQ(stand.tester.spectraOf(0).at(0).back().TestTime, 40);
-    EXPECT_EQ(must(platform::IniFile::load(FraTester::sysPath + "\\System.ini")).readInt(u"FRA_000", u"Serial_Number", 0),
+    EXPECT_EQ(must(platform::IniFile::load(FraTester::sysPath + "\\System.ini"))
+                  .readInt(u"FRA_000", u"Serial_Number", 0),
               4711);
-    stand.expectShown("ParSTAT4000Form",
-                      {{"BiasLbl", "Bias vs. Reference"}, {"CurrLmtEdit", "1.5 A"}, {"StepTimeEdit", "00:00:04"}});
+    stand.expectShown(
+        "ParSTAT4000Form",
+        {{"BiasLbl", "Bias vs. Reference"}, {"CurrLmtEdit", "1.5 A"}, {"StepTimeEdit", "00:00:04"}});
 
     formats::FraSetupText text = stand.setupText();
     text.galvanostatic = true;
     stand.putSweep(text);
     stand.startAndDwell({1});
-    EXPECT_THAT(stand.requests(), HasSubstr("Common 0,NONE,<,0|Booster|Galvanostatic|Sweep 1000,1.00000,0.01000000,"
-                                            "LOGARITHMIC,1,1,0,0.00000,DIFFERENTIAL,NO,EXTERNAL,AUTO,AUTO|Start"));
+    EXPECT_THAT(stand.requests(),
+                HasSubstr("Common 0,NONE,<,0|Booster|Galvanostatic|Sweep 1000,1.00000,0.01000000,"
+                          "LOGARITHMIC,1,1,0,0.00000,DIFFERENTIAL,NO,EXTERNAL,AUTO,AUTO|Start"));
     EXPECT_EQ(stand.shown("ParSTAT4000Form", "ProgressLbl"), "4711: Processing datapoint [1 of 1]");
     lookAt(*openWindow("ParSTAT4000Form"));
 }
@@ -120,8 +125,12 @@ TEST(ModuLab, ShowsTheImpedanceStepOfItsExperiment)
     experiment.CurrentRange = experiment.Bandwidth = 1;
     stand.putSweep(experiment);
     stand.startAndDwell({0});
-    stand.expectShown("ModuLabForm", {{"CommentEdit", "Cell & holder"}, {"AmplEdit", "500 mA"}, {"InitFEdit", "1000 Hz"},
-                                      {"RangeEdit", "30 A"}, {"IRangeEdit", "30 A"}, {"OCPEdit", "-36.0000 V"},
+    stand.expectShown("ModuLabForm", {{"CommentEdit", "Cell & holder"},
+                                      {"AmplEdit", "500 mA"},
+                                      {"InitFEdit", "1000 Hz"},
+                                      {"RangeEdit", "30 A"},
+                                      {"IRangeEdit", "30 A"},
+                                      {"OCPEdit", "-36.0000 V"},
                                       {"BwdthEdit", "100 kHz"}});
     EXPECT_TRUE(stand.shown("ModuLabForm", "ProcVerLbl").contains("V1 (Please edit"));
     EXPECT_THAT(stand.requests(), testing::EndsWith("/TempFraFiles/Result.01.data"));
