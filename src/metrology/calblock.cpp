@@ -1,5 +1,6 @@
 #include "metrology/calblock.h"
 
+#include "metrology/ranges.h"
 #include "platform/bytes.h"
 #include "platform/numbers.h"
 
@@ -21,6 +22,21 @@ i16 slopeWord(double slope, int divisor)
 i16 offsetWord(double offset)
 {
     return i16(ToHalfSignedWord(offset));
+}
+
+int currentDivisorOf(int systemType)
+{
+    return systemType == 4 || systemType == 5 ? 4 : 2;
+}
+
+bool slopeFits(double slope, int divisor)
+{
+    return platform::roundTo<u16>(slope / divisor * 65536).has_value();
+}
+
+bool offsetFits(double offset)
+{
+    return platform::roundTo<i16>(std::abs(std::nearbyint(offset)) / 2).has_value();
 }
 
 // A slope that was never calibrated is 0.
@@ -54,13 +70,9 @@ void enterRatios(MCalsParam &cal, const CdParm &chg)
 // Eight words for each of the ranges, from icOffset3 to vdSlope.
 void enterRangeBlocks(MCalsParam &cal, const TVBChParm &channel, int currentDivisor)
 {
-    using Field = float CdParm::*;
-    constexpr std::pair<Field, Field> ranges[] = {{&CdParm::Ioffset3, &CdParm::Islope3},
-                                                  {&CdParm::Ioffset2, &CdParm::Islope2},
-                                                  {&CdParm::Ioffset1, &CdParm::Islope1},
-                                                  {&CdParm::Ioffset, &CdParm::Islope}};
     auto place = platform::writableBytesOf(cal).begin() + offsetof(MCalsParam, icOffset3);
-    for (const auto &[offset, slope] : ranges) {
+    for (int range = fullRange; range >= 1; --range) {
+        const auto [slope, offset] = measuredFields(range);
         for (const CdParm &side : {channel.chg, channel.dis}) {
             const std::array words = {offsetWord(side.*offset), slopeWord(orOne(side.*slope), currentDivisor),
                                       offsetWord(side.Voffset), slopeWord(side.Vslope, 2)};
@@ -73,12 +85,9 @@ struct Output {
     float slope, offset;
 };
 
-std::array<Output, 4> outputsOf(const CdParm &side) // ranges 4 to 1
+Output outputOf(const CdParm &side, int range)
 {
-    return {{{side.IoutSlope4, side.IoutOffset4},
-             {side.IoutSlope3, side.IoutOffset3},
-             {side.IoutSlope2, side.IoutOffset2},
-             {side.IoutSlope1, side.IoutOffset1}}};
+    return {side.*outputFields(range).slope, side.*outputFields(range).offset};
 }
 
 // `wordsOf` makes the offset word and the slope word of an output.
@@ -86,9 +95,9 @@ CalTable tableOf(const TVBChParm &channel, std::initializer_list<u16> marks, con
 {
     CalTable table{};
     auto word = std::ranges::copy(marks, table.begin()).out;
-    for (std::size_t range = 0; range < 4; ++range) {
+    for (int range = fullRange; range >= 1; --range) {
         for (const CdParm &side : {channel.chg, channel.dis})
-            word = std::ranges::copy(wordsOf(outputsOf(side)[range]), word).out;
+            word = std::ranges::copy(wordsOf(outputOf(side, range)), word).out;
     }
     return table;
 }
@@ -99,6 +108,29 @@ u16 ToHalfSignedWord(double value)
 {
     const double whole = std::nearbyint(value);
     return u16(lowWord(std::abs(whole) / 2) + (whole < 0 ? 0x8000 : 0));
+}
+
+bool boardCanHold(Constant constant, float value, int systemType)
+{
+    const bool isUnused = systemType >= 1 && systemType <= 3; // of the outputs' constants
+    const bool isScale = hasOutputScales(systemType);
+    switch (constant) {
+    case Constant::VoltageSlope:
+        return slopeFits(value, 2) && slopeWord(value, 2) != 0;
+    case Constant::CurrentSlope:
+        return slopeFits(value, currentDivisorOf(systemType));
+    case Constant::ExternalSlope:
+        return slopeFits(value, 2);
+    case Constant::Offset:
+        return offsetFits(value);
+    case Constant::OutputSlope:
+        return isUnused || (isScale ? platform::roundTo<u16>(value).has_value() : slopeFits(value, 4));
+    case Constant::OutputOffset:
+        if (systemType == 4 || systemType == 5)
+            return offsetFits(value);
+        return isUnused || platform::roundTo<i16>(value) || (isScale && platform::roundTo<u16>(value));
+    }
+    return false;
 }
 
 MdlParam BuildCalMessage(const CalibrationSource &source)
@@ -128,7 +160,7 @@ MdlParam BuildCalMessage(const CalibrationSource &source)
     cal.LowCurrentCtrlDelay = channel.chg.LowCurrentCtrlDelay;
     cal.Add_Relay_Cycle_Time = channel.chg.Add_Relay_Cycle_Time;
     enterRatios(cal, channel.chg);
-    enterRangeBlocks(cal, channel, source.systemType == 4 || source.systemType == 5 ? 4 : 2);
+    enterRangeBlocks(cal, channel, currentDivisorOf(source.systemType));
     return block;
 }
 
@@ -137,7 +169,8 @@ std::array<u16, 16> calConstants(const TVBChParm &channel)
     std::array<u16, 16> words{};
     auto word = words.begin();
     for (const CdParm &side : {channel.chg, channel.dis}) {
-        for (const auto &[slope, offset] : outputsOf(side)) {
+        for (int range = fullRange; range >= 1; --range) {
+            const auto [slope, offset] = outputOf(side, range);
             *word++ = u16(slopeWord(slope, 4));
             *word++ = u16(lowWord(offset));
         }

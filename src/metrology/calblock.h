@@ -29,6 +29,18 @@ CalTable defaultCalTable();                                 // changes nothing
 
 std::array<records::i32, 4> powerSafetyBlock(const records::TVBChParm &channel);
 
+// On these systems the outputs' slopes and offsets are whole-number scales of another meaning.
+constexpr bool hasOutputScales(int systemType)
+{
+    return systemType == 6 || systemType == 7;
+}
+
+enum class Constant { VoltageSlope, CurrentSlope, ExternalSlope, Offset, OutputSlope, OutputOffset };
+
+// Whether the value would reach the board as itself. A voltage slope must not reach it as 0, which would
+// blind the safe voltages.
+bool boardCanHold(Constant constant, float value, int systemType);
+
 // Half of the magnitude, with the sign in bit 15.
 records::u16 ToHalfSignedWord(double value);
 

@@ -76,7 +76,7 @@ Result<QString> THxTcpClient::GetXAddr() const
     return platform::addressText(local->address);
 }
 
-Result<bool> THxTcpClient::Connect()
+Result<bool> THxTcpClient::Connect(const std::stop_token &stop)
 {
     if (GetConnected())
         return true;
@@ -87,10 +87,13 @@ Result<bool> THxTcpClient::Connect()
     if (!socket)
         return failure("Invalid socket returned, message: " + socketErrorText(socket.error()));
 
-    const auto connected = socket->connect(target.endpoint, longestConnect);
+    const auto connected = [&] {
+        const std::stop_callback giveUp(stop, [&] { socket->shutDown(); });
+        return socket->connect(target.endpoint, longestConnect);
+    }();
     qCDebug(lcClient, "TvkNetLib: BlockSkt.Connect| winsock.setopt: %d, winsock.connect: %d", 0,
             connected ? 0 : -1);
-    if (!connected) {
+    if (!connected || stop.stop_requested()) {
         resetTexts();
         return false;
     }

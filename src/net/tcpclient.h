@@ -27,8 +27,8 @@ public:
     Result<QString> GetXAddr() const; // our own address on this connection; empty without one
 
     // False when the peer refuses or can't be reached, which can take 21 seconds to find out.
-    // A failure when no attempt could be made.
-    Result<bool> Connect();
+    // A failure when no attempt could be made. Another thread may give the attempt up through `stop`.
+    Result<bool> Connect(const std::stop_token &stop = {});
     bool GetConnected() const { return m_socket.isConnected(); }
     Result<void> SetConnected(bool connected);
 

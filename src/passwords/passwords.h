@@ -21,6 +21,8 @@ struct Setting {
 };
 inline constexpr Setting customerService{u"CustomerService", "QWPLTRZN"}; // guards the service commands
 inline constexpr Setting master{u"Master", "quorvin58"};                  // grants the edit permission
+// Ends the monthly code that opens the ISO verification. Nothing matches until the installation sets it.
+inline constexpr Setting verificationSuffix{u"VerificationSuffix", ""};
 
 Result<bool> matchesSetting(const QString &systemIni, const Setting &setting, const QString &typed);
 

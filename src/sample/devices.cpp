@@ -23,6 +23,8 @@ void addDevices(platform::IniFile &systemIni)
     addAnalyzers(systemIni);
     systemIni.writeInt(u"System_Settings", u"Environmental_Chamber", 1);
     systemIni.writeInt(u"System_Settings", u"CellBalanceBoards", balancers);
+    systemIni.writeBool(u"System_Settings", u"Combined_Channels", true);
+    systemIni.writeString(u"Passwords", u"VerificationSuffix", "check");
     systemIni.writeInt(u"CAN", u"Channels", 2);
     systemIni.writeInt(u"CAN_002", u"Type", 1);
     systemIni.writeString(u"CAN_002", u"IP", "192.168.127.241");

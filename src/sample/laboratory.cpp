@@ -156,6 +156,12 @@ Files processorImages()
     return images;
 }
 
+Files verificationFiles()
+{
+    return {{"Debug.ini", "[ISO_Testing]\r\nLabAsR950=1\r\n"},
+            {"Tester_ID.txt", "Tester identity\r\nCustomer: Sample Laboratory\r\n"}};
+}
+
 Result<void> addDeviceFiles()
 {
     return deviceProcedureFiles()
@@ -166,6 +172,7 @@ Result<void> addDeviceFiles()
         .and_then([] { return add(rootPath + "\\FRA", analyzerSweeps()); })
         .and_then([] { return simulator::AnalyzerRig::installLibraries(rootPath); })
         .and_then([] { return add(rootPath, processorImages()); })
+        .and_then([] { return add(sysPath, verificationFiles()); })
         .and_then([] {
             return add(sysPath, {{"CellBalance.ini", cellBalanceIni()},
                                  {"Debug.ini", "[General]\r\nEnableCommStats=1\r\n"}});

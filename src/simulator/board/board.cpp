@@ -13,6 +13,7 @@ constexpr int addressAt = parametersAt;
 constexpr int dataAt = 17;
 constexpr int safetyMarkAt = 32;
 constexpr int widePositionAt = 30;
+constexpr int setValueAt = 16, rangeAt = 46; // of a maintenance command
 
 // Channel commands: the base plus the channel's position
 enum Command : quint8 {
@@ -20,6 +21,7 @@ enum Command : quint8 {
     Goto = 16,
     Start = 24,
     Stop = 32,
+    Maintenance = 40,
     ReadBlock = 48,
     Terminate = 64,
     AreaBlock = 72,
@@ -160,6 +162,10 @@ std::optional<QByteArray> Board::command(Channel &target, int base, QByteArrayVi
         break;
     case Stop:
         frame[safetyMarkAt] == 'S' ? target.stop(Problem, SafetyStop) : target.stop(Suspended, Stopped);
+        break;
+    case Maintenance:
+        target.maintain(quint8(frame[parametersAt]), valueAt<quint32>(frame, setValueAt),
+                        valueAt<quint8>(frame, rangeAt));
         break;
     case Terminate:
         target.terminate();

@@ -18,6 +18,7 @@ public:
     void reset() override; // only the cells stay as they were
 
     Channel &channel(int position) { return m_channels.at(position); }
+    int channelCount() const { return int(m_channels.size()); }
 
     bool supplyFails = false; // it runs on for a while, and says so in every status
     bool interlockOpen = false;

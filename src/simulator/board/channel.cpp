@@ -71,7 +71,7 @@ void Channel::write(int address, QByteArrayView bytes)
                 m_memory.begin() + address);
     if (address == statusPointAddress)
         takeStatus();
-    else if (isRunning()) // new set points and gotos hold at once
+    else if (isRunning() && !m_isMaintained) // new set points and gotos hold at once
         m_step = readStep(m_memory, m_status.Step);
 }
 
@@ -80,6 +80,7 @@ void Channel::write(int address, QByteArrayView bytes)
 void Channel::takeStatus()
 {
     const bool wasRunning = isRunning();
+    m_isMaintained = m_isUnregulated = false;
     m_status = platform::valueAt<chInfoType>(m_memory, statusPointAddress);
     m_status.Chan = m_key;
     m_step = readStep(m_memory, m_status.Step);
@@ -116,19 +117,22 @@ void Channel::stop(Mode mode, quint8 code)
     m_status.Flags1 = 0;
     m_status.MRBstate &= quint8(~stepUnderWay);
     regulate();
-    record(code);
+    if (!m_isMaintained)
+        record(code);
 }
 
 void Channel::reset()
 {
     Channel fresh(m_hardware, m_key);
     fresh.cell = cell;
+    fresh.errors = errors;
     *this = std::move(fresh);
 }
 
 void Channel::terminate()
 {
     m_status = {.Chan = m_key};
+    m_isMaintained = m_isUnregulated = false;
     m_points.clear();
     m_sampler = {};
     regulate();
@@ -136,7 +140,9 @@ void Channel::terminate()
 
 void Channel::tick()
 {
-    if (!isRunning())
+    if (m_isMaintained)
+        cell.pass(m_amperes, m_hardware.tickSeconds);
+    if (!isRunning() || m_isMaintained)
         return regulate();
     // The PC doesn't get faster with the simulated time, so whoever waits for it keeps the real one.
     if (isParked() && std::fmod(++m_parkedTicks, m_hardware.speed) >= 1)

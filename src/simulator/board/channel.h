@@ -1,6 +1,7 @@
 #pragma once
 
 #include "records/boardmessage.h"
+#include "simulator/board/converters.h"
 #include "simulator/board/program.h"
 #include "simulator/board/sampler.h"
 #include "simulator/common/cell.h"
@@ -71,6 +72,10 @@ public:
     void reset();
     void tick();
 
+    // Driven by hand: it records nothing, and reports its raw words in place of the test time.
+    void maintain(quint8 mode, quint32 setValue, quint8 range);
+    bool isMaintained() const { return m_isMaintained; }
+
     // Steps count from 1 here, as on the wire. A jump from another step than the present one is ignored.
     void forceNextStep();
     void jump(int from, int to, quint8 code);
@@ -86,6 +91,7 @@ public:
     std::optional<records::THighSpeedDP> takeHighSpeedBlock();
 
     Cell cell;
+    HiddenErrors errors;
     double excessAmperes = 0; // a stage that has lost control delivers this much more
     quint8 digitalInputs = 0;
 
@@ -104,6 +110,10 @@ private:
 
     // The power stage, in channelstage.cpp
     void regulate();
+    double regulatedAmperes() const;
+    void measure();
+    const HiddenErrors::OfRange &currentErrors() const;
+    Scaling correction(int offsetWord) const;
     void count();
     double fullScale() const;
     double rangeGain() const;
@@ -116,6 +126,8 @@ private:
     records::chInfoType m_status{};
     std::deque<records::chInfoType> m_points;
     double m_amperes = 0;
+    bool m_isMaintained = false;
+    bool m_isUnregulated = false; // the set value goes straight to the DAC
 
     Sampler m_sampler;
     Step m_step;

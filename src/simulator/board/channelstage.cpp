@@ -7,9 +7,11 @@ namespace {
 constexpr double fullCode = 65535;
 constexpr quint32 noLimit = 0xFFFFFFFF;
 
-quint16 codeOf(double fraction)
+constexpr int currentWords = 0, voltageWords = 2; // of a direction's four in the calibration block
+
+quint16 wordOf(double code)
 {
-    return fraction > 0 ? quint16(std::nearbyint(std::min(fraction, 1.0) * fullCode)) : 0;
+    return code > 0 ? quint16(std::nearbyint(std::min(code, fullCode))) : 0;
 }
 
 records::dlAlgParam limitsOf(const Step &step, bool pulseIsLow)
@@ -30,33 +32,80 @@ records::dlAlgParam limitsOf(const Step &step, bool pulseIsLow)
 
 } // namespace
 
-// The largest current that keeps every limit of the step.
 void Channel::regulate()
 {
-    const double span = m_hardware.maxVoltage - m_hardware.minVoltage;
     m_amperes = 0;
     if (isRunning() && m_step.direction()) {
-        const double direction = m_step.direction();
-        const records::dlAlgParam limits = limitsOf(m_step, m_pulseIsLow);
-        const double open = cell.openVoltage();
-        const double voltageLimit = m_hardware.minVoltage + limits.VLim / fullCode * span;
-        double amperes = std::min(limits.ILim / fullCode * fullScale(),
-                                  direction * (voltageLimit - open) / cell.resistance);
-        if (limits.PLim != noLimit) {
-            const double watts = double(limits.PLim) / noLimit * fullScale() * span;
-            const double root =
-                std::sqrt(std::max(0.0, open * open + direction * 4 * cell.resistance * watts));
-            amperes = std::min(amperes, direction * (root - open) / (2 * cell.resistance));
-        }
-        if (limits.RLim != noLimit) {
-            const double siemens = limits.RLim / 65536.0 * fullScale() / span;
-            amperes =
-                std::min(amperes, open * siemens / std::max(1e-6, 1 - direction * siemens * cell.resistance));
-        }
-        m_amperes = direction * (std::max(amperes, 0.0) + excessAmperes);
+        const double amperes = m_step.head.ILim == 0 && m_isMaintained ? 0
+                               : m_isUnregulated
+                                   ? currentErrors().output.apply(m_step.head.ILim) / fullCode * fullScale()
+                                   : regulatedAmperes();
+        m_amperes = m_step.direction() * (std::max(amperes, 0.0) + excessAmperes);
     }
-    m_status.current = codeOf(std::abs(m_amperes) / fullScale());
-    m_status.voltage = codeOf((cell.voltageAt(m_amperes) - m_hardware.minVoltage) / span);
+    measure();
+}
+
+// The largest current that keeps every limit of the step, as far as the board can tell.
+double Channel::regulatedAmperes() const
+{
+    const double span = m_hardware.maxVoltage - m_hardware.minVoltage;
+    const double direction = m_step.direction();
+    const records::dlAlgParam limits = limitsOf(m_step, m_pulseIsLow);
+    const double open = cell.openVoltage();
+    const double voltageCode = errors.voltage.undo(correction(voltageWords).undo(limits.VLim));
+    const double currentCode = currentErrors().measuring.undo(correction(currentWords).undo(limits.ILim));
+    const double voltageLimit = m_hardware.minVoltage + voltageCode / fullCode * span;
+    double amperes =
+        std::min(currentCode / fullCode * fullScale(), direction * (voltageLimit - open) / cell.resistance);
+    if (limits.PLim != noLimit) {
+        const double watts = double(limits.PLim) / noLimit * fullScale() * span;
+        const double root = std::sqrt(std::max(0.0, open * open + direction * 4 * cell.resistance * watts));
+        amperes = std::min(amperes, direction * (root - open) / (2 * cell.resistance));
+    }
+    if (limits.RLim != noLimit) {
+        const double siemens = limits.RLim / 65536.0 * fullScale() / span;
+        amperes =
+            std::min(amperes, open * siemens / std::max(1e-6, 1 - direction * siemens * cell.resistance));
+    }
+    return amperes;
+}
+
+void Channel::measure()
+{
+    const double span = m_hardware.maxVoltage - m_hardware.minVoltage;
+    const double current = std::abs(m_amperes) / fullScale() * fullCode;
+    const double voltage = (cell.voltageAt(m_amperes) - m_hardware.minVoltage) / span * fullCode;
+    const quint16 Iin = m_amperes == 0 ? 0 : wordOf(currentErrors().measuring.apply(current));
+    const quint16 Vin = wordOf(errors.voltage.apply(voltage));
+    m_status.current = m_amperes == 0 ? 0 : wordOf(correction(currentWords).apply(Iin));
+    m_status.voltage = wordOf(correction(voltageWords).apply(Vin));
+    if (m_isMaintained) {
+        const quint16 Iout = m_amperes == 0 ? 0 : wordOf(currentErrors().output.undo(current));
+        m_status.test_time = Iout | quint64(Iin) << 16 | quint64(Vin) << 32;
+    }
+}
+
+const HiddenErrors::OfRange &Channel::currentErrors() const
+{
+    const int range = m_hardware.fourRanges ? records::currentRangeOf(m_status.MRBstate) : 4;
+    return (mode() != Idle && m_step.direction() > 0 ? errors.charge : errors.discharge)[range - 1];
+}
+
+// The pair of the present range and direction that begins at that word.
+Scaling Channel::correction(int offsetWord) const
+{
+    constexpr int wordsOfRange = 8, wordsOfDirection = 4;
+    constexpr quint16 signBit = 0x8000;
+    const int type = m_hardware.systemType;
+    const int range = type == 1 ? 1 : m_hardware.fourRanges ? records::currentRangeOf(m_status.MRBstate) : 4;
+    const bool charges = mode() != Idle && m_step.direction() > 0;
+    const int word = (4 - range) * wordsOfRange + (charges ? 0 : wordsOfDirection) + offsetWord;
+    const auto [offset, slope] = platform::valueAt<std::array<quint16, 2>>(
+        platform::bytesOf(m_calibration.cal), offsetof(records::MCalsParam, icOffset3) + 2 * word);
+    if (slope == 0 || type == 5) // it has none yet, or leaves correcting to the PC
+        return {};
+    const double unity = type == 4 && offsetWord == currentWords ? 16384 : 32768;
+    return {slope / unity, (offset & signBit ? -2.0 : 2.0) * (offset & ~signBit)};
 }
 
 // Charge and energy are counted in codes of range 1, whatever the range.

@@ -76,7 +76,7 @@ void Peer::serve(Line &line)
     const auto due = Clock::now() + (useUp(faults.lateReplies) ? faults.delay : 0ms);
     if (isConnection && answersInPieces && reply.size() > longestWhole) {
         m_replies.push_back({due, line.socket, std::nullopt, reply.first(reply.size() / 2)});
-        m_replies.push_back({due + 2ms, line.socket, std::nullopt, reply.sliced(reply.size() / 2)});
+        m_replies.push_back({due + betweenPieces, line.socket, std::nullopt, reply.sliced(reply.size() / 2)});
     } else {
         m_replies.push_back(
             {due, line.socket, isConnection ? std::nullopt : std::optional(replyAddress(from)), reply});

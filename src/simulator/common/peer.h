@@ -31,6 +31,7 @@ public:
 
     Faults faults;
     bool answersInPieces = false; // on a connection, all but the shortest replies come in two halves
+    std::chrono::milliseconds betweenPieces{2};
 
 protected:
     using Clock = std::chrono::steady_clock;

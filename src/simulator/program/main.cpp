@@ -3,6 +3,7 @@
 #include "simulator/board/simulatedboard.h"
 #include "simulator/chamberboard/chamberboard.h"
 #include "simulator/eda/edaboard.h"
+#include "simulator/meter/meter.h"
 #include "simulator/smb4/server.h"
 
 #include <QCommandLineParser>
@@ -25,6 +26,19 @@ Result<std::unique_ptr<simulator::SimulatedChamberBoard>> startChamberBoard(int 
     });
 }
 
+// The last channel of the first board is left for it to calibrate.
+Result<std::unique_ptr<simulator::SimulatedMeter>>
+startMeter(const std::vector<std::unique_ptr<simulator::SimulatedBoard>> &boards)
+{
+    constexpr double shuntOhms = 0.01, error = 0.02;
+    boards.front()->with([](simulator::Board &board) {
+        board.channel(board.channelCount() - 1).errors = simulator::HiddenErrors::about(error);
+    });
+    std::vector<simulator::SimulatedBoard *> all;
+    std::ranges::transform(boards, std::back_inserter(all), [](const auto &board) { return board.get(); });
+    return simulator::SimulatedMeter::start(simulator::leadsTo(all, shuntOhms));
+}
+
 } // namespace
 
 int main(int argc, char **argv)
@@ -41,6 +55,7 @@ int main(int argc, char **argv)
          {"smb4-boards", "The number of SMB4 servers, each with twelve smart batteries.", "count", "0"},
          {"chamber-board", "A board of analog chamber outputs, if no other has that number.", "number"},
          {"eda-board", "An impedance analyzer board behind the other boards."},
+         {"meter", "A meter at 192.168.127.200 with a shunt of 0.01 ohm. Channel 8 then reads 2 % high."},
          {"four-ranges", "The channels have four current ranges instead of one."},
          {"adapter", "Answer raw Ethernet frames on this adapter instead of UDP.", "name"},
          {"speed", "Simulated seconds a second, up to 1000.", "factor", "1"}});
@@ -97,6 +112,13 @@ int main(int argc, char **argv)
         chamberBoard = startChamberBoard(*number, parser.value("adapter"));
     if (!chamberBoard) {
         qCritical().noquote() << chamberBoard.error();
+        return 1;
+    }
+    Result<std::unique_ptr<simulator::SimulatedMeter>> meter;
+    if (parser.isSet("meter"))
+        meter = startMeter(boards);
+    if (!meter) {
+        qCritical().noquote() << meter.error();
         return 1;
     }
     qInfo() << "Simulated boards listening:" << count + auxCount;

@@ -199,6 +199,13 @@ Result<void> sendSafetyValues(int channel)
     return sendPowerSafety(channel);
 }
 
+bool deliverCalibration(int channel)
+{
+    return base::guarded(sendPlace, false, [&] {
+        return sendCalibration(channel) && checkCalibration(channel) == CalCheck::Equal;
+    });
+}
+
 void SendDefaultCalTable(int channel)
 {
     base::guarded(tablePlace, [&] { sendTable(channel, defaultCalTable()); });

@@ -19,6 +19,9 @@ bool SendCalConstants(int channel);
 // Before a channel is calibrated: its outputs are then driven without any correction.
 void SendDefaultCalTable(int channel);
 
+// SendCal and CheckCal in one: whether the board has answered, and holds the block as far as it can tell.
+bool deliverCalibration(int channel);
+
 // Gives the board the channel's calibration, safe voltages and power limits. Fails unless the board has them.
 Result<void> sendSafetyValues(int channel);
 

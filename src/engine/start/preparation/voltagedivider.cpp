@@ -31,6 +31,20 @@ void setScaledValues(TVBChParm &channel, const TVoltDivSpec &spec, double factor
 
 } // namespace
 
+bool isScaledByDivider(int channel)
+{
+    const TVoltDivSpec &backup = shared().voltageDividers[channel];
+    return backup.Values[0] != 0 || backup.Values[1] != 0;
+}
+
+TVBChParm unscaledParameters(int channel)
+{
+    TVBChParm parameters = shared().chParms[channel];
+    if (isScaledByDivider(channel))
+        setScaledValues(parameters, shared().voltageDividers[channel], 1);
+    return parameters;
+}
+
 // Both write their files in the order in which a crash between the two loses nothing.
 
 Result<void> ApplyVoltageDivider(int channel)
@@ -49,12 +63,11 @@ Result<void> ApplyVoltageDivider(int channel)
 
 Result<void> RestoreVoltageDivider(int channel)
 {
-    TVoltDivSpec &backup = shared().voltageDividers[channel];
-    if (backup.Values[0] == 0 && backup.Values[1] == 0)
+    if (!isScaledByDivider(channel))
         return {};
-    setScaledValues(shared().chParms[channel], backup, 1);
+    shared().chParms[channel] = unscaledParameters(channel);
     return base::StoreChDataCfg(channel).and_then([&] {
-        backup = {};
+        shared().voltageDividers[channel] = {};
         return base::StoreVoltDivSpec();
     });
 }

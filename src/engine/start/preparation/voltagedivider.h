@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
+#include "records/channel.h"
 
 // A test behind a voltage divider runs with the channel's voltages and powers scaled up; the channel's own
 // values wait in a file until it is over.
@@ -10,5 +11,8 @@ namespace engine::start {
 Result<void> ApplyVoltageDivider(int channel);
 // Nor without waiting values.
 Result<void> RestoreVoltageDivider(int channel);
+
+bool isScaledByDivider(int channel);
+records::TVBChParm unscaledParameters(int channel);
 
 } // namespace engine::start

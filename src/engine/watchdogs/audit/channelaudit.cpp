@@ -105,7 +105,7 @@ void ChannelAudit::stopSomeIdleChannels()
     for (int channel = 0, stops = 0; channel < m_channels.count() && stops < idleStopsPerTick; ++channel) {
         // A test may have begun there since; a resumed one shows as free for a moment.
         if (std::exchange(m_channels[channel].isStopDue, false) && stateOf(channel) == Available
-            && shared().positions[channel].HdrPtr == 0) {
+            && shared().positions[channel].HdrPtr == 0 && !base::isUnderMaintenance(channel)) {
             ChStopDLL(channel, 0, 0);
             ++stops;
         }

@@ -1,0 +1,132 @@
+#include "engine/calibration/check/limits.h"
+
+#include "engine/base/state/shared.h"
+#include "engine/calibration/channel/maintenance.h"
+#include "engine/calibration/channel/recordchange.h"
+#include "engine/link/commands/boardconfig.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/frame.h"
+#include "engine/start/preparation/voltagedivider.h"
+#include "platform/numbers.h"
+#include "widgets/form.h"
+
+namespace engine::calibration {
+namespace {
+
+using base::shared;
+using records::CdParm;
+
+// What the operator reads on the screen is what he may type.
+double shown(double value)
+{
+    return platform::parseFloat(specText(value)).value_or(value);
+}
+
+Result<void> store(int board, const std::vector<int> &channels,
+                   const std::function<void(records::TVBChParm &)> &edit)
+{
+    const auto editAll = [&] {
+        for (const int channel : channels)
+            edit(shared().chParms[channel]);
+    };
+    return changeAndStore(channels, Files::Specifications, editAll).and_then([&] {
+        if (!link::hasWideBoards())
+            link::SendBoardConfig(board);
+        return sendToBoards(channels);
+    });
+}
+
+void copyLimits(const CdParm &from, CdParm &to)
+{
+    to.Ilim = from.Ilim;
+    to.Vsafe = from.Vsafe;
+    to.Plim = from.Plim;
+    to.TempMaxChanTemp = from.TempMaxChanTemp;
+    to.R1UsefulPct = from.R1UsefulPct;
+}
+
+// A channel behind a voltage divider has its limits scaled, and gets its old ones back after its test.
+Result<void> copy(int source, int board, std::vector<int> targets)
+{
+    std::vector<int> skipped;
+    std::ranges::copy_if(targets, std::back_inserter(skipped), start::isScaledByDivider);
+    std::erase_if(targets, start::isScaledByDivider);
+    const records::TVBChParm from = start::unscaledParameters(source);
+    const Result<void> stored = store(board, targets, [&](records::TVBChParm &to) {
+        copyLimits(from.chg, to.chg);
+        copyLimits(from.dis, to.dis);
+    });
+    if (skipped.empty())
+        return stored;
+    return failure(
+        (stored ? QString() : stored.error() + '\n')
+        + QString("Channel %1 runs behind a voltage divider and was skipped.").arg(channelList(skipped)));
+}
+
+} // namespace
+
+float Limit::of(const records::TVBChParm &channel) const
+{
+    return metrology::sideOf(channel, direction).*field;
+}
+
+void Limit::set(records::TVBChParm &channel, double value) const
+{
+    metrology::sideOf(channel, direction).*field = float(value);
+}
+
+QString specText(double value)
+{
+    return platform::formatMask(u"0.0####", value);
+}
+
+Result<double> checkLimit(int channel, Limit limit, const QString &text)
+{
+    const std::optional<double> typed = widgets::typedNumber(text);
+    if (!typed || std::abs(*typed) > std::numeric_limits<float>::max())
+        return failure("Invalid value; try again");
+    const records::TVBChParm &parameters = shared().chParms[channel];
+    if (limit.field == &CdParm::Vsafe && limit.direction == Direction::Discharge) {
+        if (*typed < shown(parameters.minV))
+            return failure("Limit must not exceed Minimum.");
+        return *typed;
+    }
+    const double amperes = shown(metrology::sideOf(parameters, limit.direction).Imax),
+                 volts = shown(parameters.maxV);
+    const double maximum = limit.field == &CdParm::Vsafe  ? volts
+                           : limit.field == &CdParm::Ilim ? amperes
+                                                          : amperes * volts;
+    if (float(std::abs(*typed)) > float(maximum))
+        return failure("Limit must not exceed Maximum.");
+    return std::abs(*typed);
+}
+
+int highestAuxNumber()
+{
+    return records::auxInputsPerBoard * base::settings().Auxiliary_Input_Boards;
+}
+
+Result<void> setSpecifications(int channel, const std::function<void(records::TVBChParm &)> &edit)
+{
+    return checkHoldsNoTest(channel).and_then(
+        [&] { return store(link::boardNumberOf(channel), {channel}, edit); });
+}
+
+Result<void> copyFromPreviousChannel(int channel)
+{
+    return checkHoldsNoTest(channel).and_then(
+        [&] { return copy(std::max(channel - 1, 0), link::boardNumberOf(channel), {channel}); });
+}
+
+Result<void> copyToBoard(int channel)
+{
+    const int board = link::boardNumberOf(channel);
+    const std::vector<int> channels = link::channelsOf(board);
+    if (std::ranges::any_of(channels, [](int each) {
+            return shared().positions[each].Stat == records::ChannelState::Blocked;
+        }))
+        return failure("All channels on this board must be uncombined to set the specs.");
+    return checkHoldsNoTest(channel).and_then([&] { return copy(channel, board, channels); });
+}
+
+} // namespace engine::calibration

@@ -1,0 +1,270 @@
+#include "engine/calibration/runs/calsheet.h"
+#include "engine/calibration/tests/workshop.h"
+#include "platform/text.h"
+
+#include <QDate>
+#include <QLabel>
+
+namespace engine::calibration {
+namespace {
+
+using namespace test;
+using simulator::Meter;
+using testing::HasSubstr;
+
+void miscalibrate(Workshop &shop)
+{
+    shop.withChannel(
+        0, [](simulator::Channel &channel) { channel.errors = simulator::HiddenErrors::about(0.02); });
+}
+
+// Reads the instrument once "OK" allows it.
+void answer(const std::function<double()> &instrument)
+{
+    QWidget &prompt = Workshop::window("TCalInputForm");
+    ASSERT_TRUE(eventually([&] { return child(prompt, "OKBtn").isEnabled(); }));
+    type(prompt, "InputEdit", QString::number(instrument(), 'f', 6));
+    click(prompt, "OKBtn");
+}
+
+QWidget &openVerification(Workshop &shop)
+{
+    QWidget &form = shop.calibration();
+    type(form, "VerifyEdit", QString("   %1AB123").arg(QDate::currentDate().month()));
+    Q_EMIT child<QLineEdit>(form, "VerifyEdit").returnPressed();
+    QWidget &uncertainties = shop.window("TUncertaintyForm");
+    type(uncertainties, "ShuntValEdit", "0.01");
+    lookAt(uncertainties);
+    click(uncertainties, "ContinueBtn");
+    QWidget &verification = shop.window("TSimpleVerForm");
+    child<QLineEdit>(verification, "MeterIPEdit").setText("192.168.127.200");
+    return verification;
+}
+
+void allowVerification()
+{
+    putFile(Workshop::sysPath + "\\Debug.ini", "[ISO_Testing]\nLabAsR950=1\n");
+}
+
+void calibrateCurrentAndVoltage(Workshop &shop)
+{
+    QWidget &form = shop.openCalibration();
+    click(form, "KeysightRB");
+    type(form, "ShuntEdit", "0.01");
+    shop.meter->with([](Meter &meter) {
+        meter.overloads = meter.garbled = 2;
+        meter.answersInPieces = true;
+    });
+    ASSERT_EQ(shop.run(form), "Done");
+    EXPECT_NEAR(shop.cell(form, "CalGrid", 3, 2).toDouble(), 1 / 1.02, 1e-4);
+    EXPECT_NEAR(shop.cell(form, "CalGrid", 13, 2).toDouble(), 1 / 0.99, 1e-4);
+    lookAt(form);
+
+    shop.choose(form, "CalModeCB", "Voltage");
+    click(form, "ManualRB");
+    const auto typeVoltages = [&] {
+        for (const double volts : {1.25, 3.75}) {
+            shop.applyVoltage(volts);
+            answer([=] { return volts; });
+        }
+    };
+    ASSERT_EQ(shop.run(form, typeVoltages), "Done");
+    click(form, "SaveBtn");
+    EXPECT_EQ(shop.cell(form, "CalGrid", 3, 2), "");
+    EXPECT_EQ(shop.user.seen().last(), "Done");
+}
+
+TEST(Calibration, BringsAChannelFromTwoPercentToTwoHundredths)
+{
+    constexpr double tolerance = 5 * 0.0002;
+    records::ChParm saved;
+    {
+        Workshop shop;
+        shop.boards[0].brdType = 1;
+        shop.open();
+        miscalibrate(shop);
+        calibrateCurrentAndVoltage(shop);
+        saved = shop.stored(0);
+        EXPECT_EQ(saved.chg.Islope2, 1);
+    }
+    Workshop shop;
+    shop.boards[0].brdType = 1;
+    shop.chParms[0].chg = saved.chg;
+    allowVerification();
+    shop.open();
+    miscalibrate(shop);
+    shop.openCalibration();
+    QWidget &form = openVerification(shop);
+    ASSERT_EQ(shop.run(form), "Done");
+    for (const int point : {1, 2, 3})
+        EXPECT_NEAR(shop.cell(form, "VerGrid", 1, point).toDouble(),
+                    shop.cell(form, "VerGrid", 3, point).toDouble(), 1.5 * tolerance);
+    EXPECT_NEAR(shop.cell(form, "VerGrid", 1, 3).toDouble(), 3.71, 0.01);
+    EXPECT_EQ(child<QLabel>(form, "Label3").text(), "Meter ACAL performed");
+    lookAt(form);
+    click(shop.calibration(), "CloseBtn");
+    shop.check();
+    EXPECT_FALSE(openWindow("TSimpleVerForm"));
+
+    shop.applyVoltage(3.5);
+    shop.start({charge("4").end("StepTime", " = ", "1:0:0").report("StepTime", "0:0:0.1"), endStep()}, {0});
+    ASSERT_TRUE(eventually([&] { return shop.status[0].Rec_Number > 2; }));
+    const double amperes = shop.trueAmperes();
+    shop.engine->ChStopDLL(0, 0, 0);
+    ASSERT_TRUE(shop.reaches(0, ChannelState::Suspended));
+    const formats::TTimeData point = shop.pointsOf(0).at(1);
+    EXPECT_NEAR(amperes, 4, tolerance);
+    EXPECT_NEAR(point.Current, amperes, tolerance);
+    EXPECT_NEAR(point.Voltage, 3.5 + amperes * simulator::Cell().resistance, tolerance);
+}
+
+TEST(Calibration, TakesTypedValuesOnlyWithTheirOwnAverage)
+{
+    Workshop shop;
+    shop.open();
+    miscalibrate(shop);
+    QWidget &form = shop.openCalibration();
+    click(form, "DirectionRG1");
+    click(form, "CurrModeToggle");
+    type(form, "ShuntEdit", "0");
+    EXPECT_EQ(shop.run(form), "Illegal shunt value.");
+    type(form, "ShuntEdit", "0.01");
+    const auto typeMillivolts = [&] {
+        for (int point = 0; point < 2; ++point) {
+            QWidget &prompt = shop.window("TCalInputForm");
+            press(prompt, Qt::Key_Return);
+            EXPECT_TRUE(prompt.isVisible());
+            answer([&] { return shop.trueAmperes() * 10; });
+        }
+    };
+    ASSERT_EQ(shop.run(form, typeMillivolts), "Done");
+    click(form, "SaveBtn");
+    const records::CdParm side = shop.stored(0).dis;
+    EXPECT_NEAR(side.Islope3, 1 / 1.019, 1e-4);
+    EXPECT_NEAR(side.IoutSlope4, 1 / 1.019 / 0.98, 1e-4);
+    EXPECT_EQ(std::tuple(side.Islope, side.IoutOffset2),
+              std::tuple(side.Islope3, side.IoutOffset4)); // it has one range
+
+    EXPECT_EQ(shop.run(
+                  form, [] {}, "CalDACBtn"),
+              "Done. Remember to save.");
+    EXPECT_NEAR(shop.cell(form, "CalGrid", 13, 2).toDouble(), 1 / 0.98, 2e-4);
+}
+
+TEST(Calibration, HaltsTheChannelOnEveryWayOut)
+{
+    Workshop shop;
+    shop.open();
+    QWidget &form = shop.openCalibration();
+    const auto whenDriven = [&](std::function<void()> act) {
+        return [&, act] {
+            ASSERT_TRUE(eventually([&] { return shop.trueAmperes() > 0; }));
+            act();
+        };
+    };
+    const std::pair<std::function<void()>, const char *> cases[] = {
+        {[&] { click(shop.window("TCalMeterForm"), "StopBtn"); }, "Calibration aborted."},
+        {[&] { shop.engine->SafetyChStopDLL(0, 1); }, "Channel 1 has left the run: Problem."},
+        {[&] { shop.meter->with([](Meter &meter) { meter.overloads = 5; }); }, "five times in a row"},
+        {[&] { shop.meter->with(&Meter::powerCycle); }, "five times in a row"}};
+    click(form, "MeterRB");
+    for (const auto &[act, message] : cases) {
+        EXPECT_THAT(shop.run(form, whenDriven(act)).toStdString(), HasSubstr(message));
+        EXPECT_TRUE(shop.comesToRest()) << message;
+        EXPECT_EQ(shop.cell(form, "CalGrid", 3, 2), "");
+    }
+    EXPECT_EQ(
+        shop.meter->with([](Meter &meter) { return meter.heard.first(9).join(';'); }),
+        "SYST:BEEP;*RST;*CLS;DISP:TEXT ' TREVIK';DISP:WIND2:TEXT 'Calibrating....';DISP:TEXT?;DISP:TEXT:CLE;"
+        "DISP:WIND2:TEXT:CLE;CONF:CURR:DC DEF, DEF");
+
+    shop.meter->setFaults({.silent = true});
+    EXPECT_EQ(shop.told([&] { shop.run(form); }), "Cannot connect to the meter");
+    click(form, "ManualRB");
+    click(form, "StartBtn");
+    whenDriven([&] { form.close(); })();
+    EXPECT_EQ(shop.engine->CheckChanDLLVisible(), -1);
+    shop.check();
+    EXPECT_TRUE(shop.comesToRest());
+    EXPECT_FALSE(openWindow("TCalInputForm"));
+}
+
+TEST(Calibration, SavesAllValuesOrNone)
+{
+    Workshop shop;
+    shop.open();
+    for (const char *slope : {"2.1", "0", "-1", "one", "1e39"}) {
+        CalSheet sheet;
+        sheet.newValues[1] = slope;
+        sheet.newValues[4] = "7";
+        EXPECT_THAT(sheet.store(false).error().toStdString(), HasSubstr("V slope")) << slope;
+    }
+    EXPECT_EQ(std::tuple(shop.chParms[0].chg.Ioffset3, platform::trimmedText(shop.extParams[0].Idt)),
+              std::tuple(0, ""));
+
+    QWidget &form = shop.openCalibration();
+    QAbstractItemModel &grid = *child<QTableView>(form, "CalGrid").model();
+    grid.setData(grid.index(10, 2), "1.5");
+    shop.simulatedBoards[0]->setFaults({.silent = true});
+    click(form, "SaveBtn");
+    EXPECT_THAT(shop.user.seen().last().toStdString(),
+                HasSubstr("channel 1 are stored, but board 1 did not take them"));
+    EXPECT_EQ(shop.extParams[0].eccslope, 1.5);
+    EXPECT_EQ(std::tuple(shop.text(form, "IdtEdit").size(), shop.text(form, "ExtdtEdit").size() > 15),
+              std::tuple(5, true));
+}
+
+TEST(Calibration, KeepsTheRulesOfSystemType7)
+{
+    Workshop shop({.systemType = 7});
+    shop.initialize();
+    CalSheet sheet;
+    sheet.newValues[1] = "1.5";
+    sheet.newValues[15] = "70000";
+    sheet.newValues[16] = "-5";
+    must(sheet.store(true));
+    EXPECT_EQ(std::tuple(shop.stored(0).dis.Vslope, shop.stored(0).chg.IoutSlope3), std::tuple(1.5, 1));
+    must(sheet.store(false));
+    EXPECT_EQ(std::tuple(shop.stored(0).chg.IoutSlope3, shop.stored(0).chg.IoutOffset3),
+              std::tuple(65535, -5));
+}
+
+TEST(Verification, NeedsItsCodeAndTellsOfWhatFailed)
+{
+    Workshop shop;
+    allowVerification();
+    shop.open();
+    QWidget &calibration = shop.openCalibration();
+    type(calibration, "VerifyEdit", QString("   %1AB124").arg(QDate::currentDate().month()));
+    Q_EMIT child<QLineEdit>(calibration, "VerifyEdit").returnPressed();
+    EXPECT_FALSE(openWindow("TUncertaintyForm"));
+
+    QWidget &form = openVerification(shop);
+    shop.meter->with([](Meter &meter) { meter.failsAcal = true; });
+    EXPECT_EQ(shop.run(
+                  form, [] {}, "ACALBtn"),
+              "ACAL failed; please manually run meter ACAL before verifying calibration.");
+    EXPECT_EQ(std::tuple(child<QLabel>(form, "Label3").text(), shop.text(form, "TempEdit")),
+              std::tuple("ACAL has not been performed.", "28.4"));
+
+    // Nobody turns the knob of the voltage source.
+    shop.choose(form, "VerModeCB", "Voltage");
+    type(form, "NPLCedit", "5");
+    EXPECT_EQ(shop.run(form), "Failed: Low- and high-point readings identical");
+    EXPECT_THAT(shop.user.seen(),
+                testing::Contains("Set voltage source to 1.88 V and click OK when stabilized."));
+    EXPECT_THAT(shop.meter->with([](Meter &meter) { return meter.heard; }),
+                testing::Contains("VOLT:DC:NPLC 10"));
+    EXPECT_EQ(shop.cell(form, "VerGrid", 3, 1), "3.60");
+    EXPECT_TRUE(shop.comesToRest());
+
+    shop.choose(form, "VerModeCB", "Current");
+    click(form, "ShuntEdit");
+    type(shop.window("TUncertaintyForm"), "Unc10VEdit", "");
+    EXPECT_EQ(shop.run(form),
+              "Meter must have valid DC Voltage calibration uncertainties. Aborting calibration...");
+    EXPECT_TRUE(child(shop.window("TUncertaintyForm"), "NoteLabel").isVisible());
+}
+
+} // namespace
+} // namespace engine::calibration

@@ -1,0 +1,257 @@
+#include "engine/calibration/check/combining.h"
+#include "engine/calibration/check/livevalues.h"
+#include "engine/calibration/tests/workshop.h"
+#include "engine/start/remote/remotecheck.h"
+#include "platform/files.h"
+
+namespace engine::calibration {
+namespace {
+
+using namespace test;
+using platform::Button;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr int stopCommand = 32, maintenanceCommand = 40, calibrationCommand = 112;
+
+TEST(ChannelCheck, RunsAChannelByHandAndKeepsTestsOffIt)
+{
+    Workshop shop;
+    shop.boards[0].brdType = 1;
+    shop.chParms[0].dis.Ilim = 2;
+    shop.open();
+    QWidget &form = shop.check();
+    click(form, "rgControlType1");
+    type(form, "ValueEdit", "2.5");
+    EXPECT_EQ(shop.told([&] { click(form, "mnuStart"); }),
+              "Required discharge current exceeds range current limit.\r\nCannot run discharge.");
+    EXPECT_EQ(shop.heard(maintenanceCommand), 0);
+
+    shop.enterPassword();
+    click(form, "IgnoreSafetyCheck");
+    click(form, "mnuStart");
+    EXPECT_EQ(shop.text(form, "ControlValueEdit"), "Control: 8000");
+    ASSERT_TRUE(shop.reaches(0, ChannelState::Active));
+    EXPECT_TRUE(eventually([&] { return shop.text(form, "CalIinEdit") == "Curr :   2.500"; }));
+    EXPECT_EQ(shop.text(form, "IinEdit"), "Iin :       8000");
+    EXPECT_NEAR(shop.trueAmperes(), -2.5, 1e-3);
+    lookAt(form);
+
+    // Between two commands of a run the channel shows as Available.
+    shop.positions[0].Stat = ChannelState::Available;
+    EXPECT_EQ(start::CheckRemoteStartFile(0, "Cell", "Road.000", 0, 0),
+              start::RemoteCheckResult::ChannelBusy);
+    EXPECT_EQ(shop.told([&] { shop.startLongTest(0); }), "No Channels were selected to be started.");
+    shop.positions[0].Stat = ChannelState::Active;
+
+    shop.select(2);
+    EXPECT_TRUE(shop.comesToRest(0));
+    type(form, "ValueEdit", "1");
+    click(form, "mnuStart");
+    click(form, "mnuExit");
+    EXPECT_EQ(shop.engine->CheckChanDLLVisible(), -1);
+    EXPECT_TRUE(eventually([&] { return shop.engine->CheckChanDLLVisible() == 0; }));
+    EXPECT_TRUE(shop.comesToRest(1));
+    EXPECT_FALSE(platform::fileExists(shop.dataFile(0)));
+    EXPECT_EQ(shop.countEvents(0, 102), 0);
+}
+
+TEST(ChannelCheck, SendsNothingToAChannelThatATestHasTaken)
+{
+    Workshop shop;
+    shop.open();
+    QWidget &calibration = shop.openCalibration();
+    shop.startLongTest(0);
+    ASSERT_TRUE(shop.reaches(0, ChannelState::Active));
+    const auto traffic = [&] {
+        return shop.heard(stopCommand) + shop.heard(maintenanceCommand) + shop.heard(calibrationCommand);
+    };
+    const int before = traffic();
+    const QString refusal = "Channel 1 is not Available. Choose another channel.";
+    for (const char *command : {"StartBtn", "CalDACBtn", "SaveBtn"})
+        EXPECT_EQ(shop.told([&] { click(calibration, command); }), refusal) << command;
+    click(calibration, "CloseBtn");
+    for (const char *command : {"mnuStart", "SpecSetButton", "CopyToBoardButton"})
+        EXPECT_EQ(shop.told([&] { click(shop.check(), command); }), refusal) << command;
+    click(shop.check(), "mnuStop");
+    click(shop.check(), "mnuExit");
+    EXPECT_TRUE(eventually([&] { return shop.engine->CheckChanDLLVisible() == 0; }));
+    EXPECT_EQ(traffic(), before);
+    EXPECT_NEAR(shop.trueAmperes(), 1, 1e-3);
+}
+
+TEST(ChannelCheck, EncodesEachModeForItsBoard)
+{
+    using enum ControlMode;
+    using enum Direction;
+    struct Case {
+        int systemType;
+        quint8 specialRange;
+        ManualSetting setting;
+        double value;
+        const char *modeAndValue;
+        int range;
+    };
+    const Case cases[] = {{0, 0, {1, Discharge, 3, Current}, 9e-2, "1299990000", 0x11},
+                          {0, 0, {1, Charge, 4, Output}, -1, "0100000000", 0},
+                          {0, 0, {1, Charge, 4, Voltage}, 6, "03ffff0000", 0},
+                          {0, 0, {1, Charge, 4, Power}, -12.5, "04ffffff7f", 0},
+                          {0, 0, {1, Discharge, 4, Resistance}, 0.4, "15ff7f0200", 0},
+                          {0, 0, {1, Discharge, 3, ECC}, 3, "0600800000", 0},
+                          {0, 4, {1, Charge, 4, Current}, 5, "02ffff0000", 0x33},
+                          {0, 4, {1, Discharge, 4, Current}, 5, "02ffff0000", 0},
+                          {5, 0, {1, Charge, 4, Current}, 1.25, "02007f0000", 0},
+                          {5, 0, {1, Charge, 4, Current}, 5, "02ffff0000", 0}};
+    for (const Case &c : cases) {
+        SCOPED_TRACE(c.modeAndValue);
+        Workshop shop({.systemType = c.systemType});
+        shop.boards[0].brdType = 1;
+        shop.boards[0].SpecialRange = c.specialRange;
+        shop.extParams[1].ECCminV = 1;
+        shop.extParams[1].ECCmaxV = 5;
+        shop.chParms[1].chg.Islope3 = 0.5;
+        shop.chParms[1].chg.Ioffset3 = 128;
+        shop.open();
+        must(startManualRun(c.setting, *CheckSetValue(c.setting, c.value)));
+        const QByteArray frame = shop.simulatedBoards[0]->with(
+            [](simulator::Board &board) { return board.lastRequest(maintenanceCommand + 1); });
+        EXPECT_EQ(frame.mid(15, 5).toHex(), c.modeAndValue);
+        EXPECT_EQ(frame.at(46), c.range);
+        EXPECT_FALSE(CheckSetValue({.mode = Resistance}, 0));
+    }
+}
+
+TEST(ChannelCheck, ChoosesAvailableChannelsAndNamesWhatStoppedOne)
+{
+    Workshop shop;
+    shop.initialize();
+    for (const int busy : {1, 6, 7})
+        shop.positions[busy].Stat = ChannelState::Active;
+    const std::array<int, 3> cases[] = {{0, 1, 2}, {2, 1, 0}, {5, 6, 7}, {7, 8, 0}, {0, -1, 5}};
+    for (const auto &[previous, wanted, chosen] : cases)
+        EXPECT_EQ(chooseChannel(previous, wanted), chosen) << previous << " to " << wanted;
+
+    shop.positions[0].Stat = ChannelState::Problem;
+    shop.status[0].RF2 = 0xFD;
+    base::arrays().safety[0].ProblemBM = 0x50;
+    EXPECT_EQ(liveValuesOf({}).culprit, Quantity::Power);
+    EXPECT_EQ(liveValuesOf({}).resistance, "Resis: 999.99");
+}
+
+TEST(ChannelLimits, AreCheckedStoredAndSent)
+{
+    Workshop shop({.auxBoards = 2});
+    shop.chParms[0].chg.LowCurrentCtrlDelay = 9;
+    shop.addAuxBoard(0);
+    shop.addAuxBoard(1);
+    shop.open();
+    QWidget &form = shop.check();
+    const auto set = [&] { click(form, "SpecSetButton"); };
+    const std::array<const char *, 3> refused[] = {
+        {"R4ILimChgEdit", "6", "Limit must not exceed Maximum."},
+        {"R4PBatDisEdit", "25.1", "Limit must not exceed Maximum."},
+        {"VSafeDisEdit", "-1", "Limit must not exceed Minimum."},
+        {"VSafeChgEdit", "4V", "Invalid value; try again"}};
+    for (const auto &[field, text, message] : refused) {
+        const QString before = shop.text(form, field);
+        type(form, field, text);
+        EXPECT_EQ(shop.told(set), message);
+        EXPECT_EQ(shop.text(form, field), before);
+    }
+
+    type(form, "R4ILimChgEdit", "-3");
+    type(form, "VSafeChgEdit", "4,25");
+    for (const char *answer : {"256", "45.3", "257"})
+        shop.user.willAnswer(Button::Ok, answer);
+    click(form, "TempMaxEdit");
+    EXPECT_EQ(shop.told([&] { click(form, "GlobalChanEdit"); }), "Invalid entry");
+    shop.engine->SetOperatorRights(~records::flagOf(records::Right::EditChannelSpecs));
+    EXPECT_EQ(shop.told(set), records::featureDenied);
+    shop.engine->SetOperatorRights(records::allRights);
+    set();
+    const records::ChParm stored = shop.stored(0);
+    EXPECT_EQ(
+        std::tuple(stored.chg.Ilim, stored.chg.Vsafe, stored.chg.TempMaxChanTemp, stored.dis.TempMaxChanTemp),
+        std::tuple(3, 4.25, 256, 453));
+    EXPECT_EQ(std::tuple(stored.chg.R1UsefulPct, stored.chg.LowCurrentCtrlDelay, stored.chg.GlobalAuxMonChan),
+              std::tuple(100, 9, 0));
+    EXPECT_EQ(shop.withChannel(
+                  0, [](simulator::Channel &channel) { return quint16(channel.calibration().cal.VSafeHi); }),
+              55705);
+    lookAt(form, "TCheckChanForm-aux");
+
+    // chData.cfg can be written, Ext.cfg cannot.
+    must(platform::removeFile(shop.sysPath + "\\Ext.cfg"));
+    must(platform::makeFolders(shop.sysPath + "\\Ext.cfg"));
+    const int sent = shop.heard(calibrationCommand);
+    type(form, "R4ILimChgEdit", "1");
+    EXPECT_THAT(shop.told(set).toStdString(), HasSubstr("Nothing was changed."));
+    EXPECT_EQ(std::tuple(shop.chParms[0].chg.Ilim, shop.stored(0).chg.Ilim, shop.heard(calibrationCommand)),
+              std::tuple(3, 3, sent));
+}
+
+TEST(ChannelLimits, AreCopiedWithoutTheScaleOfAVoltageDivider)
+{
+    Workshop shop;
+    shop.open();
+    shop.chParms[0].chg.Vsafe = 42;
+    shop.voltageDividers[0] = {{0, 5, 4.2f, 20, 0, 0, 2.5f, 10}};
+    shop.select(2);
+    click(shop.check(), "CopyButton");
+    EXPECT_EQ(shop.text(shop.check(), "VSafeChgEdit"), "4.2");
+    EXPECT_EQ(shop.told([&] { click(shop.check(), "CopyToBoardButton"); }),
+              "Channel 1 runs behind a voltage divider and was skipped.");
+    EXPECT_EQ(std::tuple(shop.chParms[0].chg.Vsafe, shop.stored(7).chg.Vsafe, shop.stored(7).dis.Plim),
+              std::tuple(42, 4.2f, 10));
+}
+
+TEST(CombinedChannels, AreOfferedByPositionAndLimit)
+{
+    Workshop shop;
+    shop.initialize();
+    EXPECT_THAT(groupsOffered(0, 8), ElementsAre(0, 1, 3, 7));
+    EXPECT_THAT(groupsOffered(0, 4), ElementsAre(0, 1, 3));
+    EXPECT_THAT(groupsOffered(0, 0), ElementsAre(0));
+    EXPECT_THAT(groupsOffered(1, 8), ElementsAre(0));
+    EXPECT_THAT(groupsOffered(2, 8), ElementsAre(0, 1));
+    EXPECT_THAT(groupsOffered(4, 8), ElementsAre(0, 1, 3));
+    shop.positions[2].Stat = ChannelState::Blocked;
+    EXPECT_THAT(groupsOffered(0, 8), ElementsAre(0, 1));
+    shop.boards[0].brdType = 3;
+    EXPECT_THAT(groupsOffered(0, 8), ElementsAre());
+}
+
+TEST(CombinedChannels, AreJoinedAndGetTheirOwnValuesBack)
+{
+    Workshop shop;
+    shop.chParms[1].chg.Imax = 15;
+    shop.chParms[3].maxV = 10;
+    shop.open();
+    QWidget &form = shop.check();
+    const auto combine = [&](const char *item) {
+        return shop.told([&] { shop.choose(form, "CombinedComboBox", item); });
+    };
+    const QString reminder = "Remember to check the current and power safety values.";
+    EXPECT_EQ(combine("This channel + 3"),
+              "Channels cannot be combined because they do not have the same voltage specs.");
+    shop.engine->SetOperatorRights(~records::flagOf(records::Right::Combine));
+    EXPECT_EQ(combine("This channel + 1"), records::featureDenied);
+    shop.engine->SetOperatorRights(records::allRights);
+
+    EXPECT_EQ(combine("This channel + 1"), reminder);
+    EXPECT_EQ(std::tuple(shop.stored(0).chg.Imax, shop.stored(0).chg.Plim, shop.positions[1].Stat),
+              std::tuple(20, 100, ChannelState::Blocked));
+    EXPECT_EQ(contentOf(shop.sysPath + "\\combCh.cfg").toHex(),
+              "01000000a0400000a040" + QByteArray(140, '0'));
+    EXPECT_EQ(shop.told([&] { click(form, "mnuStart"); }),
+              "This channel is combined with others. It must be uncombined to run in this mode.");
+
+    EXPECT_EQ(combine("This channel only"), reminder);
+    EXPECT_EQ(std::tuple(shop.stored(0).chg.Imax, shop.stored(1).chg.Imax, shop.stored(1).chg.Ilim),
+              std::tuple(5, 15, 5));
+    EXPECT_TRUE(shop.comesToRest(0) && shop.comesToRest(1));
+    EXPECT_EQ(shop.heard(maintenanceCommand + 1), 4);
+}
+
+} // namespace
+} // namespace engine::calibration

@@ -1,0 +1,100 @@
+#include "engine/calibration/windows/calibrationform.h"
+
+#include "engine/calibration/channel/recordchange.h"
+#include "engine/calibration/runs/dspicrun.h"
+#include "engine/calibration/runs/servicecode.h"
+#include "platform/numbers.h"
+
+#include <QPointer>
+
+// The commands of the calibration window.
+namespace engine::calibration {
+
+void TZiraziVuzForm::reject()
+{
+    m_uncertainties.closeWithVerification();
+    RunWindow::reject();
+}
+
+void TZiraziVuzForm::LoadCalGrid()
+{
+    m_sheet.direction = directionOf(*m_direction);
+    m_sheet.newValues = {};
+    m_grid->refresh();
+}
+
+CalRequest TZiraziVuzForm::request(double shuntOhms) const
+{
+    return {.mode = mode(),
+            .range = rangeOf(*m_range),
+            .percents = {double(m_low->value()), double(m_high->value())},
+            .control = m_constantCurrent->isChecked() ? Control::ConstantCurrent : Control::ConstantOutput,
+            .shuntOhms = shuntOhms,
+            .meterAddress = usesMeter() ? std::optional(m_address->text()) : std::nullopt,
+            .meterHasSecondDisplay = m_agilent->isChecked()};
+}
+
+void TZiraziVuzForm::start()
+{
+    const double shuntOhms = platform::parseFloat(m_shunt->text()).value_or(0);
+    if (shuntOhms <= 0) {
+        m_shunt->setFocus();
+        return platform::notify({"Illegal shunt value."});
+    }
+    if (!tellIfFailed(checkCanTake(m_sheet.channel)))
+        return;
+    if (mode() < CalMode::dsPIC)
+        return begin(std::make_unique<TwoPointRun>(m_station, m_sheet, m_processor, request(shuntOhms)));
+    if (!canAdjustAuxProcessors())
+        return platform::notify(
+            {"On this system type the dsPIC can be read with Get, but not calibrated or verified."});
+    begin(std::make_unique<DsPicRun>(
+        m_station, m_sheet, m_processor, request(shuntOhms), [this](const QString &found) {
+            m_verify->setEchoMode(QLineEdit::Normal);
+            m_verify->setReadOnly(true);
+            m_verify->setText(found);
+            m_verify->setMinimumWidth(fontMetrics().horizontalAdvance(found + "00"));
+            m_verify->show();
+        }));
+}
+
+void TZiraziVuzForm::calibrateDac()
+{
+    m_constantCurrent->setChecked(false);
+    if (tellIfFailed(checkCanTake(m_sheet.channel)))
+        begin(std::make_unique<DacRun>(m_station, m_sheet, request(1)));
+}
+
+void TZiraziVuzForm::save()
+{
+    if (mode() == CalMode::dsPIC && canAdjustAuxProcessors()) {
+        const QString scalar = m_sheet.newValues[CalRow::vsense],
+                      offset = m_sheet.newValues[CalRow::vsense + 1];
+        if (scalar.isEmpty() || offset.isEmpty())
+            return;
+        tellOfProcessor(m_processor.saveVsense(scalar, offset).map([this] { LoadCalGrid(); }));
+    } else if (tellIfFailed(m_sheet.store(mode() == CalMode::Voltage))) {
+        LoadCalGrid();
+        tellIfFailed(sendToBoards({m_sheet.channel}));
+    }
+}
+
+void TZiraziVuzForm::tellOfProcessor(const Result<void> &saved)
+{
+    refresh();
+    if (tellIfFailed(saved))
+        platform::notify({"Etherconfig saved"});
+}
+
+void TZiraziVuzForm::enterServiceCode()
+{
+    const QPointer stillThere(this);
+    if (m_verify->isReadOnly() || !isMonthlyServiceCode(m_verify->text()) || !stillThere || isBusy())
+        return;
+    m_verify->clear();
+    m_station.readings.stop();
+    m_station.meter.close();
+    m_uncertainties.ask();
+}
+
+} // namespace engine::calibration

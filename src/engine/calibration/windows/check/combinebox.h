@@ -1,0 +1,32 @@
+#pragma once
+
+#include "engine/calibration/channel/maintenance.h"
+#include "widgets/busycursor.h"
+
+#include <QComboBox>
+#include <QGroupBox>
+
+namespace engine::calibration {
+
+// "Combined Channels". It is hidden unless System.ini allows combining.
+class CombineBox : public QGroupBox
+{
+public:
+    // `changed` is called when a change begins to take time, and when it is over.
+    explicit CombineBox(std::function<void()> changed);
+
+    void FillCombineList(int channel);
+    bool isBusy() const { return m_hourglass.has_value(); }
+
+private:
+    void choose(int followers);
+
+    std::function<void()> m_changed;
+    std::vector<int> m_boardLimits;
+    int m_channel = 0;
+    QComboBox *m_list;
+    std::optional<widgets::BusyCursor> m_hourglass;
+    Sequence m_steps;
+};
+
+} // namespace engine::calibration

@@ -1,0 +1,34 @@
+#include "formats/config/combinedsupplies.h"
+#include "formats/config/testerid.h"
+#include "testing/support.h"
+
+namespace formats {
+namespace {
+
+const QString folder = "C:\\Lab";
+
+TEST(CombinedSupplies, FallBackOnTheDefaultForWhatIsMissingOrDamaged)
+{
+    EXPECT_THAT(LoadCombinedSupplies(folder, 1, 2), testing::ElementsAre(32, 32));
+    const auto record = [](char length, const char *text) {
+        return (length + QByteArray(text)).leftJustified(268, '7');
+    };
+    test::putFile(folder + "\\CombSply.cfg",
+                  record(1, "4") + record(char(255), "2") + record(1, "0") + record(1, "2").left(100));
+    EXPECT_THAT(LoadCombinedSupplies(folder, 0, 5), testing::ElementsAre(4, 8, 0, 8, 8));
+}
+
+TEST(TesterId, GivesTheCustomersInitials)
+{
+    EXPECT_EQ(customerInitials(folder), "   ");
+    const std::pair<const char *, const char *> cases[] = {
+        {"Customer: ACME Labs", "ACM"}, {"CUSTOMER:    Bo", "Bo"}, {"Our customer Zed Ltd", "Zed"},
+        {"Customer: B", "   "},         {"Customer:", "   "},      {"Serial: 1", "   "}};
+    for (const auto &[line, initials] : cases) {
+        test::putFile(folder + "\\Tester_ID.txt", "Customer: First line\r\n" + QByteArray(line));
+        EXPECT_EQ(customerInitials(folder), initials) << line;
+    }
+}
+
+} // namespace
+} // namespace formats

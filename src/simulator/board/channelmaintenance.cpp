@@ -1,0 +1,55 @@
+#include "simulator/board/channel.h"
+
+namespace simulator {
+namespace {
+
+constexpr quint8 dischargeFlag = 16;
+constexpr quint16 fullCode = 0xFFFF;
+constexpr quint32 noLimit = 0xFFFFFFFF;
+
+enum Control : quint8 {
+    AtRest,
+    ConstantOutput,
+    ConstantCurrent,
+    ConstantVoltage,
+    ConstantPower,
+    ConstantResistance,
+    ExternalCharge,
+    ExternalLoad,
+};
+
+StepKind kindOf(quint8 mode)
+{
+    switch (mode) {
+    case AtRest:
+        return StepKind::Rest;
+    case ExternalCharge:
+        return StepKind::ExternalCharge;
+    case ExternalLoad:
+        return StepKind::ExternalDischarge;
+    default:
+        return mode & dischargeFlag ? StepKind::Discharge : StepKind::Charge;
+    }
+}
+
+} // namespace
+
+// It takes over whatever the channel was doing, as a step without an end.
+void Channel::maintain(quint8 mode, quint32 setValue, quint8 range)
+{
+    const int control = mode & ~dischargeFlag;
+    const bool hasOwnCurrent = control < ConstantVoltage || control > ConstantResistance;
+    m_step = {.range = range};
+    m_step.head.SType = quint16(kindOf(mode));
+    m_step.head.ILim = hasOwnCurrent ? quint16(setValue) : fullCode;
+    m_step.head.VLim = control == ConstantVoltage ? quint16(setValue) : m_step.direction() > 0 ? fullCode : 0;
+    m_step.head.PLim = control == ConstantPower ? setValue : noLimit;
+    m_step.head.RLim = control == ConstantResistance ? setValue : noLimit;
+    m_isMaintained = true;
+    m_isUnregulated = control == ConstantOutput;
+    m_status.RF1 = quint8(m_step.kind());
+    m_status.MRBstate = range;
+    regulate();
+}
+
+} // namespace simulator
