@@ -193,21 +193,21 @@ bool BoardSettingsTab::eventFilter(QObject *, QEvent *event)
     if (event->type() == QEvent::FocusOut && SpeedEdit->isEnabled()) {
         const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
         if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason)
-            QMetaObject::invokeMethod(this, &BoardSettingsTab::SpeedEditExit, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(this, [this] { SpeedEditExit(); }, Qt::QueuedConnection);
     }
     return false;
 }
 
-void BoardSettingsTab::SpeedEditExit()
+// False when it has just warned.
+bool BoardSettingsTab::SpeedEditExit()
 {
     const std::pair speed(SpeedEdit->text(), channels());
-    if (!isVisible() || std::exchange(m_checkedSpeed, speed) == speed)
-        return;
-    if (const Result<void> usual = checkSpeed(speed.first, speed.second); !usual) {
-        SpeedEdit->setFocus();
-        SpeedEdit->selectAll();
-        warn(usual.error());
-    }
+    if (!isVisible() || std::exchange(m_checkedSpeed, speed) == speed
+        || warnIfFailed(checkSpeed(speed.first, speed.second)))
+        return true;
+    SpeedEdit->setFocus();
+    SpeedEdit->selectAll();
+    return false;
 }
 
 // The boards are polled, and a remote client may start a test, while the operator is asked.
@@ -230,8 +230,7 @@ void BoardSettingsTab::SaveBoardBtnClick()
     const auto changed = withSettings(base::shared().boards[board], settings);
     if (!changed)
         return refuse(changed.error());
-    SpeedEditExit();
-    if (warnIfFailed(saveBoard(board, *changed))) {
+    if (SpeedEditExit() && warnIfFailed(saveBoard(board, *changed))) {
         ShowBoard();
         inform("Board saved");
     }

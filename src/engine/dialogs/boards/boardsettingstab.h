@@ -45,7 +45,7 @@ private:
     void showWhatApplies();
     void ActChansComboChange();
     void BoardTypeComboChange();
-    void SpeedEditExit();
+    bool SpeedEditExit();
     void SaveBoardBtnClick();
     void refuse(const TimingRefusal &refusal);
 

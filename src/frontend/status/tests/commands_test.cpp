@@ -188,7 +188,7 @@ TEST_F(Commands, MissingProgramsAreNamedAndAboutTellsTheMode)
 TEST_F(Commands, ServiceButtonsDoNothingWithoutAGoodAnswer)
 {
     lab.load();
-    state().debugSwitches.ShowDebugButtons = 1;
+    state().debugSwitches.ShowDebugButtons = records::wordTrue;
     open();
     std::vector<int> switched;
     const StandIn relay(dll::SetIsoRelay, [&](int channel, int) { switched.push_back(channel); });

@@ -89,7 +89,7 @@ QWidget *MainStatus::makeStatusPage()
     layout->setContentsMargins(margin, margin, margin, margin);
     layout->addWidget(m_tabs, 1);
     layout->addWidget(m_infoPanel);
-    if (state().debugSwitches.ShowDebugButtons == 1)
+    if (state().debugSwitches.ShowDebugButtons != 0)
         layout->addWidget(m_service = new ServicePanel);
     return page;
 }

@@ -89,7 +89,7 @@ void MainStatus::makeMenus()
     QMenu *setup = addMenu(*menuBar(), "mnuSetup", "&Maintenance");
     add(setup, {"mnuMaint", "&Setup and maintenance", "configure"}, issuing(this, Command::Maintenance));
     add(setup, {"mnuShowCommStats", "Show Comm Stats"}, issuing(this, Command::CommStats),
-        state().debugSwitches.EnableCommStats == 1);
+        state().debugSwitches.EnableCommStats != 0);
 
     QMenu *help = addMenu(*menuBar(), "MnuHlp", "&Help");
     add(help, {"MnuHlpT", "Help &Topics", "help-contents", Qt::Key_F1, "Help"}, issuing(this, Command::Help));

@@ -184,6 +184,7 @@ TEST(BoardConfig, AnUnusualSpeedOnlyWarns)
     bench.enterPassword(window);
     type(window, "SpeedEdit", "8");
     click(window, "SaveBoardBtn");
+    click(window, "SaveBoardBtn");
     EXPECT_TRUE(bench.isTold("Board saved"));
     EXPECT_EQ(bench.user.seen().count("The board speed must be between 10 and 200 ms."), 1);
     EXPECT_EQ(storedBoard(0).minorTic, 1000);
