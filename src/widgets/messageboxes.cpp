@@ -104,11 +104,20 @@ QDialog *inputBox(const Message &message, const Answered &answered)
     return box;
 }
 
+// Such a window would hide the box that blocks it.
+bool anyWindowStaysOnTop()
+{
+    return std::ranges::any_of(QApplication::topLevelWidgets(), [](const QWidget *window) {
+        return window->isVisible() && window->windowFlags().testFlag(Qt::WindowStaysOnTopHint);
+    });
+}
+
 // A box has no parent: a window that closes meanwhile would take it along unanswered.
 void showBox(const Message &message, const Answered &answered)
 {
     QDialog *box = message.input ? inputBox(message, answered) : messageBox(message, answered);
     box->setWindowTitle(message.title.isEmpty() ? QApplication::applicationDisplayName() : message.title);
+    box->setWindowFlag(Qt::WindowStaysOnTopHint, anyWindowStaysOnTop());
     box->setWindowModality(Qt::ApplicationModal);
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->setAttribute(Qt::WA_QuitOnClose, false);

@@ -170,7 +170,8 @@ void TAuxAssignForm::UpdateAuxButtons()
 
     CalBtn->setText(QString("Calibrate aux %1").arg(input + 1));
     CalBtn->setEnabled(m_mayEdit && input >= 0 && isInputIdle(input));
-    CalBtn->setAttribute(Qt::WA_TransparentForMouseEvents, !CalBtn->isEnabled()); // or it eats the right-click
+    CalBtn->setAttribute(Qt::WA_TransparentForMouseEvents,
+                         !CalBtn->isEnabled()); // or it eats the right-click
 }
 
 void TAuxAssignForm::AddBtnClick()

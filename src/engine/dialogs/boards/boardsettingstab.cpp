@@ -193,7 +193,8 @@ bool BoardSettingsTab::eventFilter(QObject *, QEvent *event)
     if (event->type() == QEvent::FocusOut && SpeedEdit->isEnabled()) {
         const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
         if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason)
-            QMetaObject::invokeMethod(this, [this] { SpeedEditExit(); }, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(
+                this, [this] { SpeedEditExit(); }, Qt::QueuedConnection);
     }
     return false;
 }

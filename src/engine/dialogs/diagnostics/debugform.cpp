@@ -23,7 +23,8 @@ public:
     {
         using namespace widgets;
         using namespace debuggroup;
-        setWindowFlags(Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
+        setWindowFlags(Qt::Window | Qt::CustomizeWindowHint
+                       | Qt::WindowTitleHint); // with a place in the task bar
         auto *memo = new ColoredLog("Memo", mostDumpLines);
         memo->setMinimumWidth(memo->fontMetrics().horizontalAdvance(QString(dumpColumns, u'0')));
         QWidget *buttons = row({button("SetNetBtn", "Set net", [] { SetNetAdapter(""); }), readMemoryButton(),
