@@ -4,6 +4,8 @@
 
 namespace engine::remote {
 
+Q_LOGGING_CATEGORY(lcRemote, "trevik.engine.remote")
+
 void reportStop(int channel)
 {
     constexpr int suspended = 2;

@@ -2,7 +2,11 @@
 
 #include "engine/base/events/sysevents.h"
 
+#include <QLoggingCategory>
+
 namespace engine::remote {
+
+Q_DECLARE_LOGGING_CATEGORY(lcRemote)
 
 // The numbers by which system event 102 names a routine.
 namespace Place {

@@ -18,6 +18,8 @@
 #include "platform/bytes.h"
 #include "platform/oneof.h"
 
+#include <QScopedValueRollback>
+
 namespace engine::remote {
 namespace {
 
@@ -37,6 +39,7 @@ struct TDirectData {
     quint64 LastPingTime = 0;
     QString ModeLimits;
     SetPoint LastSetPoint{};
+    bool isBeingSet = false; // the step supervision runs in the pauses
 };
 
 struct State {
@@ -109,14 +112,16 @@ SetPointResult apply(int channel, SetPoint point, bool restores)
         && ticksSinceSet(channel) <= repeatInterval)
         return Unchanged;
 
-    // Before the pauses, in which the step supervision runs and would restore the channel a second time.
-    data.LastSetTime = shared().status[channel].test_time;
+    const QScopedValueRollback beingSet(data.isBeingSet, true);
+    const qint64 now = shared().status[channel].test_time;
     data.OpModeStep = step;
     if (!writeStep(channel, step, compiled))
         return NotRunning;
     data.dlAlg = compiled;
     if (!isThere)
         forceInto(channel, step);
+    // A rewrite counts from before its pause, or ten set points a second would be too many.
+    data.LastSetTime = isThere ? now : shared().status[channel].test_time;
     return isThere ? Rewritten : Forced;
 }
 
@@ -191,7 +196,7 @@ void RestoreDirectModeSetPoint(int channel)
         return;
     const TDirectData &data = state->channels[channel];
     const int step = presentStep(channel);
-    if (step == data.OpModeStep || ticksSinceSet(channel) <= restoreInterval
+    if (step == data.OpModeStep || data.isBeingSet || ticksSinceSet(channel) <= restoreInterval
         || shared().status[channel].test_time <= firstRest || hasBoardJustBeenSet(channel))
         return;
     const SetPointResult result = apply(channel, data.LastSetPoint, true);

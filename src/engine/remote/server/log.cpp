@@ -2,14 +2,13 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/remote/events.h"
 #include "platform/files.h"
 #include "platform/localdates.h"
 #include "platform/text.h"
 
 namespace engine::remote {
 namespace {
-
-Q_LOGGING_CATEGORY(lcRemote, "trevik.engine.remote")
 
 constexpr platform::DateTime off = -1;
 constexpr platform::DateTime twoHours = 1.0 / 12;

@@ -55,11 +55,21 @@ TEST_F(Direct, TheCellFollowsTheSetPoints)
 
 TEST_F(Direct, SetPointsInQuickSuccessionAreRefused)
 {
-    switchOn();
+    switchOn(1, 1);
     ASSERT_EQ(result(startDirect(0, 1)), 0);
     ASSERT_TRUE(flows(0, 1));
     EXPECT_TRUE(
         eventually([&] { return result(setOutput(0, float(status[0].test_time % 100) / 100)) == 3; }));
+}
+
+TEST_F(Direct, ASetPointThatTheBoardDoesNotTakeIsNoSuccess)
+{
+    switchOn();
+    ASSERT_EQ(result(startDirect(0, 1)), 0);
+    ASSERT_TRUE(flows(0, 1) && eventually([&] { return status[0].step_time > 200 && status[0].Step == 1; }));
+    engine->MainTimerEnabled(0);
+    simulatedBoards.clear();
+    EXPECT_EQ(result(setOutput(0, 2)), 2);
 }
 
 TEST_F(Direct, ARangeThatTheBoardLacksGivesTheSameCurrent)
@@ -71,10 +81,10 @@ TEST_F(Direct, ARangeThatTheBoardLacksGivesTheSameCurrent)
 
 TEST_F(Direct, ASilentClientsChannelIsStoppedAlsoAfterASecondStart)
 {
-    putFile(sysPath + "\\System.ini", "[Misc_Options]\r\nTvkNetDirectModeWD=1\r\n");
+    putFile(sysPath + "\\System.ini", "[Misc_Options]\r\nTvkNetDirectModeWD=2\r\n");
     switchOn();
     ASSERT_EQ(result(startDirect(0, 1)), 0);
-    ASSERT_TRUE(eventually([&] { return client.ask(Packet(4, 9, 0, 1)).at<float>(8) > 10; }));
+    ASSERT_TRUE(eventually([&] { return client.ask(Packet(4, 9, 0, 1)).at<float>(8) > 12; }));
     EXPECT_TRUE(positions[0].Stat == Active);
     EXPECT_EQ(result(startDirect(0, 2)), 2);
     EXPECT_TRUE(reaches(0, Suspended) && flows(0, 0));

@@ -1,6 +1,5 @@
 #include "engine/remote/requests/files/transfers.h"
 
-#include "engine/base/events/guard.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/disksync.h"
@@ -64,9 +63,10 @@ void refuse(Exchange &exchange, TransferError error)
     answer(exchange, TransferOp::Error, int(error), QByteArray(texts[int(error) - 1]) + '\0');
 }
 
+// No system event: a client that tries again and again would have the audit shut the tester down.
 void giveUp(Exchange &exchange, const QString &reason)
 {
-    base::reportFailure(Place::Request, reason);
+    qCWarning(lcRemote).noquote() << reason;
     endTransfer(exchange.client);
     refuse(exchange, IllegalClient);
 }
