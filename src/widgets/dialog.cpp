@@ -27,25 +27,21 @@ public:
         if (event->type() == QEvent::WindowBlocked)
             QMetaObject::invokeMethod(
                 this, [this] { takeLead(); }, Qt::QueuedConnection);
-        else if (event->type() == QEvent::Show && QApplication::activeModalWidget())
-            QMetaObject::invokeMethod(
-                this, [this] { takeLead(); }, Qt::QueuedConnection);
+        else if (event->type() == QEvent::Show) // before the window manager sees it
+            takeLead();
         return false;
     }
 
 private:
     // Becomes a child of the modal window in the eyes of the window system, without changing its owner.
+    // It is not shown anew for that: the window manager would forget that it is maximised and on top.
     void takeLead()
     {
         QWidget *modal = QApplication::activeModalWidget();
         if (!modal || modal == &m_window || !m_window.isVisible()
             || modal->findChild<QObject *>("alarmGuard"))
             return;
-        if (m_window.windowHandle()->transientParent() == modal->windowHandle())
-            return;
-        m_window.windowHandle()->hide();
         m_window.windowHandle()->setTransientParent(modal->windowHandle());
-        m_window.windowHandle()->setVisible(true);
     }
 
     QWidget &m_window;
