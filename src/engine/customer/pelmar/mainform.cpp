@@ -10,6 +10,7 @@
 #include "engine/customer/pelmar/verdict.h"
 #include "engine/customer/places.h"
 #include "engine/dialogs/channelnumbers.h"
+#include "engine/start/channel/underway.h"
 #include "engine/watchdogs/events.h"
 #include "platform/files.h"
 #include "platform/messages.h"
@@ -164,11 +165,17 @@ private:
     QPushButton *command(const QString &caption, std::function<void(int channel)> act)
     {
         return button(caption + "Btn", caption, [this, act = std::move(act)] {
-            base::guarded(Place::PelmarClick, [&, self = QPointer(this)] {
-                act(m_grid->currentTile());
-                if (self)
-                    refresh();
-            });
+            start::outsideStartOrReset(
+                *this, [this, act, channel = m_grid->currentTile()] { carryOut(act, channel); });
+        });
+    }
+
+    void carryOut(const std::function<void(int channel)> &act, int channel)
+    {
+        base::guarded(Place::PelmarClick, [&, self = QPointer(this)] {
+            act(channel);
+            if (self)
+                refresh();
         });
     }
 

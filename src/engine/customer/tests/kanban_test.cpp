@@ -1,6 +1,7 @@
 #include "engine/customer/tests/customerbench.h"
 #include "engine/customer/vesk/cycle.h"
 #include "engine/customer/vesk/screen.h"
+#include "engine/start/channel/underway.h"
 #include "passwords/passwords.h"
 #include "platform/inifile.h"
 
@@ -175,6 +176,40 @@ TEST_F(Vesk, AFailureStopsTheChannelOrSendsItOn)
         EXPECT_TRUE(TestFinished(station()));
         must(FinishTest(station()));
     }
+}
+
+TEST_F(Vesk, AStopThatIsClickedDuringAStartFollowsIt)
+{
+    connectBoards();
+    switchOn();
+    begin("G1");
+    must(markChannels(station(), {1, 2, 3, 4, 5, 6, 7}, Mark::Empty));
+    click(*screen, "TestBtn");
+    {
+        const start::UnderWay boardIsBeingLoaded;
+        click(*screen, "TestBtn");
+        EXPECT_FALSE(AllChannelsAvailable());
+    }
+    EXPECT_TRUE(eventually(AllChannelsAvailable));
+    EXPECT_EQ(xpath(archive + "\\XML\\" + findFiles(archive + "\\XML", "*").value(0), "string(//Pass_Fail)"),
+              "INCOMPLETE");
+}
+
+TEST_F(Vesk, ANoteSetsTheWholeOutputByte)
+{
+    connectBoards();
+    putFile(setupFile, "[General]\nDigOutOption=1\n");
+    putProcedure(Tester::procedureFile("Screen.000"), "",
+                 {noted(lasting(rest(), "1:0:0", "002"), "Relays DIGITAL_A6"), endStep()});
+    switchOn();
+    begin("G1");
+    must(markChannels(station(), {0, 1, 2, 3, 4, 6, 7}, Mark::Empty));
+    must(StartTests(station()));
+    EXPECT_TRUE(eventually([&] {
+        return outputs->with([](auto &board) {
+            return board.groupOutputs[2] == std::array<quint8, 4>{0, 0xA6, 0, 0};
+        });
+    }));
 }
 
 TEST_F(Vesk, NeitherResultsNorDataAreLostToFoldersThatCannotBeWritten)

@@ -113,12 +113,12 @@ private:
 
     void start()
     {
-        m_grid->setFocus(); // which stores the cell that is being edited
-        if (const std::optional<RowRefusal> refusal = CheckStartRows(m_rows)) {
+        m_grid->setFocus();                        // which stores the cell that is being edited
+        const std::vector<StartRow> rows = m_rows; // the check polls, which may let an edit through
+        if (const std::optional<RowRefusal> refusal = CheckStartRows(rows)) {
             m_grid->setCurrentIndex(m_model->index(refusal->row, refusal->field));
             return platform::notify({.text = refusal->text, .severity = Severity::Warning});
         }
-        const std::vector<StartRow> rows = m_rows;
         accept();
         startRows(rows);
     }

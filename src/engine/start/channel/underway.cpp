@@ -1,5 +1,7 @@
 #include "engine/start/channel/underway.h"
 
+#include <QTimer>
+
 namespace engine::start {
 namespace {
 
@@ -26,6 +28,14 @@ UnderWay::~UnderWay()
 bool isStartOrResetUnderWay()
 {
     return *depth > 0;
+}
+
+void outsideStartOrReset(QObject &window, const std::function<void()> &command)
+{
+    constexpr int retryMs = 10;
+    if (!isStartOrResetUnderWay())
+        return command();
+    QTimer::singleShot(retryMs, &window, [&window, command] { outsideStartOrReset(window, command); });
 }
 
 } // namespace engine::start

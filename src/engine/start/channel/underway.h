@@ -2,7 +2,9 @@
 
 #include "engine/base/unit.h"
 
-#include <QtGlobal>
+#include <QObject>
+
+#include <functional>
 
 namespace engine::start {
 
@@ -18,5 +20,9 @@ public:
 };
 
 bool isStartOrResetUnderWay();
+
+// For a click that may have come in their middle. Its command would work on a channel that is half started,
+// and its question would hold up the supervision until it is answered. It is dropped when its window goes.
+void outsideStartOrReset(QObject &window, const std::function<void()> &command);
 
 } // namespace engine::start

@@ -9,6 +9,7 @@
 #include "engine/customer/vesk/windows/adminbox.h"
 #include "engine/customer/vesk/windows/channeltile.h"
 #include "engine/customer/vesk/windows/startlotform.h"
+#include "engine/start/channel/underway.h"
 #include "platform/messages.h"
 #include "widgets/controls.h"
 #include "widgets/form.h"
@@ -47,10 +48,12 @@ QLineEdit *shownField(Form &form, const QString &caption, const QString &name)
     return field;
 }
 
-QPushButton *largeButton(const QString &name, const QString &longestText, std::function<void()> clicked)
+QPushButton *largeButton(QWidget &screen, const QString &name, const QString &longestText,
+                         std::function<void()> clicked)
 {
-    QPushButton *made = button(name, longestText,
-                               [clicked = std::move(clicked)] { base::guarded(Place::VeskClick, clicked); });
+    QPushButton *made = button(name, longestText, [&screen, clicked = std::move(clicked)] {
+        start::outsideStartOrReset(screen, [clicked] { base::guarded(Place::VeskClick, clicked); });
+    });
     setEmphasis(*made, buttonPoints);
     made->setFixedSize(made->sizeHint().grownBy({buttonPoints, 0, buttonPoints, 0}));
     return made;
@@ -79,7 +82,7 @@ TVESKForm::TVESKForm(Station &station)
 
 QWidget *TVESKForm::makeKanbanBox()
 {
-    m_kanbanButton = largeButton("LOTBtn", "BEGIN\nKANBAN", [this] { LOTBtnClick(); });
+    m_kanbanButton = largeButton(*this, "LOTBtn", "BEGIN\nKANBAN", [this] { LOTBtnClick(); });
     auto *numbers = new Form, *rules = new Form;
     m_script = shownField(*numbers, "Test Script #", "PartNoEdit");
     m_part = shownField(*numbers, "Part #", "LOTEdit");
@@ -93,7 +96,7 @@ QWidget *TVESKForm::makeKanbanBox()
 QWidget *TVESKForm::makeTestBox()
 {
     m_testButton =
-        largeButton("TestBtn", "TEST\nCOMPLETED\nClick to\nSTART TEST", [this] { TestBtnClick(); });
+        largeButton(*this, "TestBtn", "TEST\nCOMPLETED\nClick to\nSTART TEST", [this] { TestBtnClick(); });
     m_summary = textField("SumRepEdit");
     m_summary->setReadOnly(true);
     m_summary->setFocusPolicy(Qt::NoFocus);
