@@ -12,6 +12,7 @@
 #include "engine/dialogs/diagnostics/t4details.h"
 #include "engine/dialogs/diagnostics/t4detailsform.h"
 #include "engine/dialogs/digitalio/digitalioform.h"
+#include "engine/dialogs/firing/service.h"
 #include "engine/dialogs/operator/reportproblem.h"
 #include "engine/dialogs/operator/wakefulness.h"
 #include "engine/dialogs/setup/setnetform.h"
@@ -34,7 +35,7 @@ Subsystem subsystem()
                       &showAlgUnit(),           &commStatsUnit(),       &commStatsWindowUnit(),
                       &t4DetailsUnit(),         &t4DetailsWindowUnit(), &debugFormUnit(),
                       &setNotInUseUnit(),       &reportProblemUnit(),   &delArchiveUnit(),
-                      &cellBalanceDetailUnit(), &setupSmbUnit(),        &showSmb4Unit()},
+                      &cellBalanceDetailUnit(), &setupSmbUnit(),        &showSmb4Unit(), &firing::firingUnit()},
             .enterCalls = [] {
                 neighbours::Dialogs &calls = neighbours::dialogs();
                 calls.showInitialDataWindow = DisplayIt;

@@ -65,6 +65,8 @@ public:
     Loader loader;
 
 protected:
+    explicit Device(QByteArray tag) : m_number(0), m_tag(std::move(tag)) {} // for what is no board
+
     enum ReplyKind : quint8 {
         Status = 1,
         WideStatus = 2,

@@ -5,6 +5,7 @@
 #include "simulator/can/gateway.h"
 #include "simulator/chamber/controller.h"
 #include "simulator/r950/bootloaders.h"
+#include "simulator/firing/firingcontroller.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>
@@ -71,6 +72,7 @@ int main(int argc, char **argv)
          {"balancers", "Cell balancers at 192.168.127.11 to .13."},
          {"boot-loaders", "Twelve processor boards that wait for their firmware, from 192.168.127.40 on."},
          {"chambers", "A chamber controller with its chambers."},
+         {"firing", "The two firing supplies, and their controller on this Ethernet adapter.", "adapter"},
          {"speed", "Simulated seconds a second, for packs and chambers.", "factor", "1"}});
     parser.process(application);
     const double speed = platform::parseFloat(parser.value("speed")).value_or(0);
@@ -90,6 +92,9 @@ int main(int argc, char **argv)
     std::optional<ChamberController> chambers;
     if (parser.isSet("chambers"))
         chambers = started(ChamberController::start(chamberDegreesPerSecond));
+    std::optional<FiringRig> firing;
+    if (parser.isSet("firing"))
+        firing = started(FiringRig::start(parser.value("firing")));
 
     double seconds = 0;
     QTimer cycle;

@@ -1,7 +1,11 @@
 #include "frontend/start/tests/desk.h"
 #include "frontend/startup/config/systemini.h"
+#include "frontend/startup/files/activefiles.h"
+#include "platform/bytes.h"
 #include "platform/paths.h"
+#include "simulator/firing/firingcontroller.h"
 
+#include <QComboBox>
 #include <QDir>
 
 #include <fcntl.h>
@@ -140,6 +144,34 @@ TEST_F(Firing, WithTwoSuppliesTheFiringControlDecides)
     click("StartBtn");
     EXPECT_EQ(requests.size(), 1u);
     EXPECT_EQ(shownFor, 3);
+}
+
+using FiringRoad = Desk;
+
+TEST_F(FiringRoad, LeadsFromTheStartDialogToThePulseInTheDataFile)
+{
+    const simulator::FiringRig rig = must(simulator::FiringRig::start("boards0"));
+    settings().Special_GUI = records::TwoFiringSupplies;
+    lab.putProcedure("Thermal", {rest().end("StepTime", " = ", "1:0:0", "002"), endStep()});
+    lab.switchOn();
+    open(3);
+    choose("Thermal.000");
+    onceOpen("FiringControlForm", [](QWidget &window) {
+        EXPECT_TRUE(eventually([&] { return child(window, "StatusRow0").styleSheet().endsWith("lime"); }));
+        child<QComboBox>(window, "PSCombo").setCurrentIndex(2);
+        type(window, "VoltageEdit", "30");
+        type(window, "ThresholdEdit", "5");
+        test::click(window, "StartBtn");
+    });
+    click("StartBtn");
+    ASSERT_TRUE(lab.runUntil([] { return child(*openWindow("FiringControlForm"), "ActualTime").isVisible(); }));
+
+    const QByteArray file = contentOf(LocateActiveFile(FindActiveFile(3)));
+    const qint32 slot = platform::valueAt<qint32>(file, 181) - 1;
+    EXPECT_EQ(platform::valueAt<quint16>(file, slot), 2);
+    EXPECT_NEAR(platform::valueAt<float>(file, slot + 6), 15, 0.1);
+    EXPECT_EQ(platform::valueAt<quint32>(file, slot + 10), 10'000u);
+    EXPECT_THAT(told(), IsEmpty());
 }
 
 } // namespace

@@ -1,6 +1,5 @@
 #include "frontend/startup/engine/dll.h"
 
-#include "frontend/startup/operator/alerts.h"
 #include "platform/library.h"
 
 #include <stdexcept>
@@ -42,11 +41,6 @@ void throwMissing(const char *name)
 {
     throw std::runtime_error(std::string("The library TvkTest32 has no ") + name
                              + ". Install the library that came with this program.");
-}
-
-void tellUnavailable(const char *what)
-{
-    alert(QString("%1 is not available in this version.").arg(what));
 }
 
 } // namespace frontend::dll

@@ -16,7 +16,6 @@ void detach();
 // Null when the library has no such export.
 void *addressOf(const char *name);
 [[noreturn]] void throwMissing(const char *name);
-void tellUnavailable(const char *what);
 
 extern bool attached;
 
@@ -29,7 +28,7 @@ class Export<Value(Parameters...)>
 public:
     using Function = Value(Parameters...);
 
-    constexpr Export(const char *name, Function *fallback = nullptr) : m_name(name), m_fallback(fallback) {}
+    constexpr Export(const char *name) : m_name(name) {}
 
     Value operator()(Parameters... arguments)
     {
@@ -40,35 +39,23 @@ public:
         return m_function(arguments...);
     }
 
-    // Whether the engine has it.
-    bool exists() const { return standIn || addressOf(m_name); }
-
     const std::function<Function> *standIn = nullptr; // see test::StandIn
 
 private:
     void bind()
     {
-        auto *found = reinterpret_cast<Function *>(addressOf(m_name));
-        m_function = found ? found : m_fallback;
+        m_function = reinterpret_cast<Function *>(addressOf(m_name));
         if (!m_function)
             throwMissing(m_name);
     }
 
     const char *m_name;
-    Function *m_fallback;
     Function *m_function = nullptr;
 };
 
 #define EXPORT(result, name, parameters) inline constinit Export<result parameters> name{#name};
 #include "engine/api/exports.def"
 #undef EXPORT
-
-#define OPTIONAL(result, name, parameters, answer)                                                           \
-    inline constinit Export<result parameters> name{#name, [] parameters -> result { return answer; }};
-#define WINDOW(name, parameters, what) OPTIONAL(void, name, parameters, tellUnavailable(what))
-#include "frontend/startup/engine/optional.def"
-#undef WINDOW
-#undef OPTIONAL
 
 } // namespace frontend::dll
 

@@ -1,0 +1,195 @@
+#include "engine/dialogs/firing/firingcontrolform.h"
+
+#include "engine/base/events/safemessage.h"
+#include "engine/base/stores/debugsettings.h"
+#include "engine/prompts/passworddlg.h"
+#include "platform/messages.h"
+#include "platform/numbers.h"
+#include "widgets/form.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QPointer>
+
+namespace engine::dialogs::firing {
+namespace {
+
+using namespace widgets;
+using base::ShowSafeMessage;
+using platform::Button;
+using platform::formatFixed;
+
+enum SupplyChoice { NoFiring, Agilent, Tdk };
+constexpr int defaultDurationMs = 1000, longestDurationMs = 300'000'000;
+constexpr std::chrono::milliseconds typingPause{400};
+
+std::optional<float> checked(QLineEdit &field, const Result<float> &value)
+{
+    if (value)
+        return *value;
+    field.selectAll();
+    field.setFocus();
+    ShowSafeMessage(value.error());
+    return std::nullopt;
+}
+
+bool agrees(const QString &question, Button yes, Button no)
+{
+    return platform::ask({.text = question, .severity = platform::Severity::Question, .buttons = {yes, no}}) == yes;
+}
+
+} // namespace
+
+TFiringControlForm::TFiringControlForm(Firing &firing) : Dialog("FiringControlForm", "Firing Control"), m_firing(firing)
+{
+    setWindowFlags(Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint);
+    add(row({group("Input", inputPanel()), group("Status", m_status = new StatusPanel)}), 1);
+    VCalBtn = addButton("VCalBtn", "Cal voltage", [this] { startCalibration(Quantity::Voltage); }, QDialogButtonBox::ResetRole);
+    ICalBtn = addButton("ICalBtn", "Cal current", [this] { startCalibration(Quantity::Current); }, QDialogButtonBox::ResetRole);
+    VCalBtn->hide();
+    ICalBtn->hide();
+    StartBtn = addButton("StartBtn", "Start", [this] { start(); });
+    AbortBtn = addButton("AbortBtn", "Abort", [this] { abort(); });
+    CloseBtn = addButton("CloseBtn", "Close", [this] { abort(); });
+
+    // A hash is too slow to be made for each key.
+    m_typingPause.setSingleShot(true);
+    m_typingPause.callOnTimeout(this, &TFiringControlForm::tryLockString);
+    qApp->installEventFilter(this);
+
+    connect(PSCombo, &QComboBox::currentIndexChanged, this, &TFiringControlForm::enableControls);
+    m_firing.changed = [window = QPointer(this)] {
+        if (window) {
+            window->enableControls();
+            window->m_status->display(window->m_firing);
+        }
+    };
+    m_firing.changed();
+}
+
+
+QWidget *TFiringControlForm::inputPanel()
+{
+    auto *form = new Form;
+    PSCombo = form->add("Power supply", choice("PSCombo", {"No firing - just start", agilentSupply.name, tdkSupply.name}, -1));
+    VoltageEdit = form->add("Firing voltage (V)", textField("VoltageEdit"));
+    DurationEdit = form->add("Pulse duration (ms)", spinBox("DurationEdit", 0, longestDurationMs, defaultDurationMs));
+    DurationEdit->setToolTip("Firing pulse duration in ms (min=50ms, max=300000 seconds).  Relays have several ms of "
+                             "contact bounce and that will impact the minimum. Please verify if the entered time is "
+                             "close to the minimum value.");
+    ThresholdEdit = form->add("Current threshold (A)", textField("ThresholdEdit"));
+    DebugFiringBtn = form->add({}, button("DebugFiringBtn", "Debug firing", [this] { startDebugFiring(); }));
+    form->setRowVisible(DebugFiringBtn, base::ReadDebugIniBool(u"General", u"DebugFiring", false));
+    return form;
+}
+
+const SupplyKind *TFiringControlForm::chosenSupply() const
+{
+    return PSCombo->currentIndex() == Agilent ? &agilentSupply : PSCombo->currentIndex() == Tdk ? &tdkSupply : nullptr;
+}
+
+void TFiringControlForm::enableControls()
+{
+    const bool isIdle = m_firing.state() == Idle && !m_isCalibrating;
+    for (QWidget *control : QWidgetList{PSCombo, VCalBtn, ICalBtn, DebugFiringBtn})
+        control->setEnabled(isIdle);
+    for (QWidget *input : QWidgetList{VoltageEdit, DurationEdit, ThresholdEdit})
+        input->setEnabled(isIdle && chosenSupply());
+    StartBtn->setEnabled(isIdle && PSCombo->currentIndex() >= 0);
+    AbortBtn->setEnabled(m_firing.state() < FiringInProgress);
+    CloseBtn->setVisible(m_firing.state() == FiringComplete);
+}
+
+void TFiringControlForm::start()
+{
+    const SupplyKind *supply = chosenSupply();
+    if (!supply) {
+        m_firing.startWithoutFiring();
+        return accept();
+    }
+    if (!m_firing.rig.controller.wasAnswered())
+        return ShowSafeMessage(noControllerText);
+    const std::optional<float> volts = checked(*VoltageEdit, firingVoltage(*supply, VoltageEdit->text()));
+    if (!volts)
+        return;
+    if (const auto threshold = checked(*ThresholdEdit, firingThreshold(*supply, ThresholdEdit->text())))
+        m_firing.start(*supply, *volts, *threshold, DurationEdit->value());
+}
+
+void TFiringControlForm::startDebugFiring()
+{
+    if (const auto threshold = checked(*ThresholdEdit, firingThreshold(tdkSupply, ThresholdEdit->text())))
+        m_firing.startWithoutSupply({chosenSupply() ? chosenSupply() : &agilentSupply, *threshold, DurationEdit->value()});
+}
+
+void TFiringControlForm::abort()
+{
+    m_firing.abort();
+    accept();
+}
+
+bool TFiringControlForm::eventFilter(QObject *receiver, QEvent *event)
+{
+    if (event->type() == QEvent::KeyPress && receiver == (focusWidget() ? focusWidget() : this)) {
+        const QString text = static_cast<QKeyEvent *>(event)->text();
+        if (!text.isEmpty() && text != u"\t" && VCalBtn->isHidden()) {
+            LockString += text;
+            m_typingPause.start(typingPause);
+        }
+    }
+    return Dialog::eventFilter(receiver, event);
+}
+
+void TFiringControlForm::tryLockString()
+{
+    const QPointer window(this);
+    if (m_firing.state() == Idle && prompts::matchesSetting(passwords::customerService, QString(LockString)) && window) {
+        VCalBtn->show();
+        ICalBtn->show();
+    }
+}
+
+void TFiringControlForm::startCalibration(Quantity quantity)
+{
+    const QPointer window(this);
+    const char *question = quantity == Quantity::Voltage
+                               ? "Calibrate firing voltage.\r\nPlease connect I+ to S+ and I- to S- and click OK."
+                               : "Calibrate firing current.\r\nPlease short I+ and I- and click OK.";
+    if (!agrees(question, Button::Ok, Button::Cancel) || !window)
+        return;
+    const SupplyKind *supply = chosenSupply();
+    if (!supply)
+        return ShowSafeMessage("You must select a power supply");
+    m_isCalibrating = true;
+    enableControls();
+    calibrate(m_firing.rig, *supply, quantity, [window, supply, quantity](const Result<SupplyCalibration> &found) {
+        // The sequence must not wait for the operator.
+        QTimer::singleShot(0, window, [=] {
+            window->m_isCalibrating = false;
+            window->enableControls();
+            found ? window->offerCalibration(*supply, quantity, *found) : ShowSafeMessage(found.error());
+        });
+    });
+}
+
+void TFiringControlForm::offerCalibration(const SupplyKind &supply, Quantity quantity, const SupplyCalibration &found)
+{
+    const bool isVoltage = quantity == Quantity::Voltage;
+    const metrology::Line line = isVoltage ? found.V : found.I;
+    QStringList lines = {"Slope=" + formatFixed(line.slope, 4), "Offset=" + formatFixed(line.offset, 2)};
+    if (isVoltage)
+        lines << "Time offset=" + formatFixed(found.T.offset, 0);
+    lines << "Do you want to save?";
+
+    const QPointer window(this);
+    if (agrees(lines.join("\r\n"), Button::Yes, Button::No) && window) {
+        TSET_TWO_EXT_PS changed = m_firing.rig.settings;
+        changed.calibration[supply.index()] = found;
+        if (const Result<void> stored = storeCalibration(changed); !stored)
+            return ShowSafeMessage(stored.error());
+        m_firing.rig.settings = changed;
+    }
+    ShowSafeMessage(isVoltage ? "V cal done" : "I cal done");
+}
+
+} // namespace engine::dialogs::firing

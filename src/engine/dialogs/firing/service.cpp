@@ -1,0 +1,82 @@
+#include "engine/dialogs/firing/service.h"
+
+#include "engine/api/dialogs.h"
+#include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
+#include "engine/base/state/shared.h"
+#include "engine/dialogs/firing/firingcontrolform.h"
+#include "widgets/windowslot.h"
+
+namespace engine::dialogs::firing {
+namespace {
+
+constexpr int firingPlace = 1540;
+
+struct State {
+    std::optional<Firing> firing; // from the first start until the shutdown
+    widgets::WindowSlot window;
+};
+
+constinit UnitOf<State> state;
+
+Result<void> openWindow(int channel)
+{
+    if (!base::shared().positions.has(channel))
+        return failure(QString("There is no channel %1.").arg(channel + 1));
+    Firing &firing = state->firing ? *state->firing : state->firing.emplace();
+    firing.begin(channel);
+    const Result<void> ready = loadSupplySettings().and_then([&](const TSET_TWO_EXT_PS &settings) {
+        firing.rig.settings = settings;
+        return firing.rig.supplies.StartUDP();
+    });
+    if (ready)
+        state->window.open([&] { return new TFiringControlForm(firing); }, Qt::NonModal);
+    else
+        base::ShowSafeMessage("The firing control can't be opened. " + ready.error());
+    if (!state->window.isVisible())
+        firing.abort();
+    return ready;
+}
+
+} // namespace
+
+Unit &firingUnit()
+{
+    return state;
+}
+
+extern "C" void ShowFiringControlForm(qint32 Chan)
+{
+    if (!state->window.isVisible())
+        base::guarded(firingPlace, [&] { return openWindow(qint16(Chan)); });
+}
+
+extern "C" qint16 FiringStartTest()
+{
+    return records::wordBool(state->firing && state->firing->mayStartTest());
+}
+
+extern "C" qint16 FiringStartCancel()
+{
+    return records::wordBool(!state->window.isVisible());
+}
+
+extern "C" qint16 FiringControlVisible()
+{
+    return records::wordBool(state->window.isVisible());
+}
+
+extern "C" void StopFiringControl()
+{
+    base::guarded(firingPlace, [] {
+        if (!state->firing)
+            return;
+        if (state->window.isVisible())
+            state->firing->abort();
+        state->window.close();
+        state->firing->rig.sequence.finish();
+        state->firing.reset();
+    });
+}
+
+} // namespace engine::dialogs::firing

@@ -1,0 +1,121 @@
+#include "engine/dialogs/firing/supplies.h"
+
+#include "platform/numbers.h"
+
+#include <QDeadlineTimer>
+
+namespace engine::dialogs::firing {
+namespace {
+
+using namespace std::chrono_literals;
+using platform::formatFixed;
+
+constexpr auto shortPause = 100ms, longPause = 1500ms;
+constexpr auto longestSilence = 1500ms;
+constexpr int agilentTries = 3;
+constexpr qsizetype longestReply = 1024;
+
+} // namespace
+
+Supplies::Supplies(devices::fra::Sequence &sequence, const TSET_TWO_EXT_PS &settings)
+    : m_sequence(sequence), m_settings(settings)
+{
+    UDP.OnDataAvailable = [this](const QByteArray &bytes, const QString &sender, const QString &) {
+        if (net::ResolveHostAddress(sender) == m_address)
+            UDPReceiveStr = bytes.left(longestReply);
+    };
+}
+
+Result<void> Supplies::StartUDP()
+{
+    const QString port = QString::number(m_settings.Port);
+    return UDP.SetDestinationPort(port).and_then(
+        [&] { return UDP.ListeningPort() == port ? UDP.Listen() : UDP.SetListeningPort(port); });
+}
+
+void Supplies::InitPowerSupply(const SupplyKind &supply, const std::function<void(bool)> &done)
+{
+    m_sequence.then([this, &supply, done] {
+        const bool isTdk = &supply == &tdkSupply;
+        const QString name = isTdk ? m_settings.TDK_IP : m_settings.AgilentIP;
+        m_supply = &supply;
+        m_address = net::ResolveHostAddress(name);
+        if (m_address == 0u || !UDP.SetDestinationAddress(name))
+            done(false);
+        else if (isTdk)
+            initTdk(done);
+        else
+            initAgilent(agilentTries, done);
+    });
+}
+
+void Supplies::initAgilent(int tries, const std::function<void(bool)> &done)
+{
+    send("SYST:REM\n", longPause);
+    send("*RST\n", shortPause);
+    send("SYST:BEEP\n", shortPause);
+    send("DISP:TEXT 'TREVIK INC'\n", longPause);
+    query("DISP:TEXT?\n", longPause);
+    send("DISP:TEXT:CLE\n", shortPause);
+    m_sequence.then([this, tries, done] {
+        const bool answered = UDPReceiveStr.startsWith("\"TREVIK INC\"");
+        if (answered || tries == 1)
+            done(answered);
+        else
+            initAgilent(tries - 1, done);
+    });
+}
+
+void Supplies::initTdk(const std::function<void(bool)> &done)
+{
+    query(QString("ADR %1\n\r").arg(m_settings.TDK_Addr), shortPause);
+    m_sequence.then([this, done] {
+        const bool isAddressed = UDPReceiveStr.contains("OK");
+        query("RST\n\r", shortPause);
+        m_sequence.then([this, done, isAddressed] { done(isAddressed && UDPReceiveStr.contains("OK")); });
+    });
+}
+
+void Supplies::SetPowerSupply(SupplyOutput output)
+{
+    m_sequence.then([this, output] {
+        m_mayBeLive = true;
+        const QString volts = formatFixed(output.volts, 3);
+        if (m_supply == &tdkSupply) {
+            send("PV " + volts + "\n\r", shortPause);
+            send("PC " + formatFixed(output.amps, 0) + "\n\r", shortPause);
+            return send("OUT ON\n\r");
+        }
+        for (const char *command : {"SYST:REM\n", "*RST\n", "VOLT:RANG HIGH\n", "CURR:PROT MAX\n"})
+            send(command);
+        send("APPL " + volts + ", " + formatFixed(output.amps, 3) + u'\n');
+        send("OUTP ON\n");
+    });
+}
+
+void Supplies::withdrawOutput()
+{
+    if (!m_mayBeLive)
+        return;
+    SetPowerSupply({});
+    m_sequence.then([this] { m_mayBeLive = false; });
+}
+
+void Supplies::send(const QString &command, std::chrono::milliseconds pause)
+{
+    m_sequence.then([this, command] { std::ignore = UDP.SendData(command.toLatin1()); }).pause(pause);
+}
+
+// The reply reaches this thread as an event, so a busy program gets longer than the pause to see it.
+void Supplies::query(const QString &command, std::chrono::milliseconds pause)
+{
+    m_sequence.then([this, command, pause] {
+        UDPReceiveStr.clear();
+        send(command, pause);
+        m_sequence.until([this, deadline = QDeadlineTimer(longestSilence)] {
+            return !UDPReceiveStr.isEmpty() || deadline.hasExpired();
+        });
+    });
+}
+
+} // namespace engine::dialogs::firing

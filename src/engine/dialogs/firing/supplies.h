@@ -1,0 +1,39 @@
+#pragma once
+
+#include "engine/devices/fra/sequence.h"
+#include "engine/dialogs/firing/settings.h"
+#include "engine/dialogs/firing/supplykinds.h"
+#include "net/udp.h"
+
+namespace engine::dialogs::firing {
+
+// The text commands to the supplies, as steps of a sequence.
+class Supplies
+{
+public:
+    Supplies(devices::fra::Sequence &sequence, const TSET_TWO_EXT_PS &settings);
+
+    Result<void> StartUDP();
+    // Chooses the supply that the later commands go to.
+    void InitPowerSupply(const SupplyKind &supply, const std::function<void(bool answered)> &done);
+    void SetPowerSupply(SupplyOutput output);
+    // Back to 0 V and 0 A, if it may have been set since the last call of keepOutput().
+    void withdrawOutput();
+    void keepOutput() { m_mayBeLive = false; }
+
+private:
+    void initAgilent(int tries, const std::function<void(bool)> &done);
+    void initTdk(const std::function<void(bool)> &done);
+    void send(const QString &command, std::chrono::milliseconds pause = {});
+    void query(const QString &command, std::chrono::milliseconds pause);
+
+    devices::fra::Sequence &m_sequence;
+    const TSET_TWO_EXT_PS &m_settings;
+    const SupplyKind *m_supply = &agilentSupply;
+    std::optional<quint32> m_address;
+    bool m_mayBeLive = false;
+    QByteArray UDPReceiveStr;
+    net::THxUdp UDP;
+};
+
+} // namespace engine::dialogs::firing

@@ -1,0 +1,194 @@
+#include "engine/dialogs/firing/firing.h"
+#include "engine/library/linkedengine.h"
+#include "platform/inifile.h"
+#include "records/vocabulary.h"
+#include "simulator/firing/firingcontroller.h"
+#include "testing/bench/tester.h"
+#include "testing/windows/windows.h"
+
+#include <QComboBox>
+#include <QLabel>
+#include <QSpinBox>
+#include <QTest>
+
+using namespace test;
+using namespace engine::dialogs::firing;
+using platform::Button;
+using simulator::FiringSupply;
+using Controller = simulator::FiringController;
+
+namespace {
+
+constexpr double pace = 25;
+constexpr int channel = 2, agilent = 1, tdk = 2;
+constexpr QStringView section = u"SET-TWO-EXT-PS";
+
+struct FiringControl : testing::Test, Tester {
+    FiringControl() : Tester(engine::linkedApi())
+    {
+        settings.Special_GUI = records::TwoFiringSupplies;
+        putFile(sysPath + "\\System.ini", "[SET-TWO-EXT-PS]\r\nT1Offset=25\r\nV1Slope=2\r\n");
+        addBoard();
+        switchOn();
+        engine::devices::fra::setPace(pace);
+        rig.controller->with([](Controller &inside) { inside.speed = pace; });
+        engine->ShowFiringControlForm(channel);
+        window = openWindow("FiringControlForm");
+        EXPECT_TRUE(isIn(Idle));
+    }
+    ~FiringControl() override { engine->StopFiringControl(); }
+
+    void fill(int supply, const QString &volts = "20", const QString &threshold = "5")
+    {
+        child<QComboBox>(*window, "PSCombo").setCurrentIndex(supply);
+        child<QLineEdit>(*window, "VoltageEdit").setText(volts);
+        child<QLineEdit>(*window, "ThresholdEdit").setText(threshold);
+    }
+
+    bool isIn(FireState state)
+    {
+        return eventually([&] { return child(*window, QString("StatusRow%1").arg(state)).styleSheet().endsWith("lime"); });
+    }
+
+    bool isTold(const QString &words) const
+    {
+        return eventually([&] { return !user.seen().filter(words).isEmpty(); }, std::chrono::seconds(30));
+    }
+
+    void calibrate(const char *button, int supply, double ohms, double gain)
+    {
+        rig.controller->with([&](Controller &inside) { inside.igniterOhms = ohms, inside.gain = gain, inside.relayDelay = 40; });
+        if (child(*window, button).isHidden())
+            QTest::keyClicks(window->focusWidget() ? window->focusWidget() : window, "QWPLTRZN");
+        ASSERT_TRUE(eventually([&] { return child(*window, button).isVisible(); }));
+        fill(supply);
+        user.willAnswer(Button::Ok);
+        user.willAnswer(Button::Yes);
+        click(*window, button);
+    }
+
+    static double key(QStringView name)
+    {
+        return must(platform::IniFile::load(sysPath + "\\System.ini")).readFloat(section, name, -1);
+    }
+
+    static bool isDead(simulator::SimulatedFiringSupply &supply)
+    {
+        return eventually([&] { return supply.with(&FiringSupply::output) == FiringSupply::Output(); });
+    }
+
+    simulator::FiringRig rig = must(simulator::FiringRig::start("boards0"));
+    QWidget *window;
+};
+
+TEST(FiringInputs, HaveTheLimitsOfTheirSupply)
+{
+    struct Case {
+        decltype(&firingVoltage) read;
+        const SupplyKind &supply;
+        const char *text, *refusal;
+    };
+    for (const Case &c : {Case{firingVoltage, agilentSupply, "19,999", ""},
+                          Case{firingVoltage, agilentSupply, "20", "The firing voltage must be smaller than 20 Volts."},
+                          Case{firingVoltage, tdkSupply, "15", ""},
+                          Case{firingVoltage, tdkSupply, "14.9", "The firing voltage must be larger than 15 Volts."},
+                          Case{firingVoltage, tdkSupply, "NaN", "Not a number"},
+                          Case{firingThreshold, tdkSupply, "67", ""},
+                          Case{firingThreshold, agilentSupply, "10.1", "The threshold current must be smaller than 10 Amps."},
+                          Case{firingThreshold, agilentSupply, "0", "The firing current must be larger than 0 Amps."}}) {
+        const Result<float> value = c.read(c.supply, c.text);
+        EXPECT_EQ(value ? QString() : value.error(), c.refusal) << c.text;
+    }
+}
+
+TEST_F(FiringControl, FiresOnlyWhenTheChannelRunsAndRecordsThePulse)
+{
+    fill(agilent, "12");
+    click(*window, "StartBtn");
+    ASSERT_TRUE(isIn(WaitingToStart) && engine->FiringStartTest());
+    EXPECT_EQ(rig.agilent->with([](FiringSupply &supply) { return supply.heard.join(); }),
+              "SYST:REM\n*RST\nSYST:BEEP\nDISP:TEXT 'TREVIK INC'\nDISP:TEXT?\nDISP:TEXT:CLE\n"
+              "SYST:REM\n*RST\nVOLT:RANG HIGH\nCURR:PROT MAX\nAPPL 12.000, 10.000\nOUTP ON\n");
+    processEventsFor(std::chrono::milliseconds(100));
+    EXPECT_EQ(rig.controller->with([](Controller &inside) { return inside.state; }), Controller::SetUp);
+
+    start({rest().end("StepTime", " = ", "1:0:0", "002"), endStep()}, {channel});
+    ASSERT_TRUE(eventually([&] { return child(*window, "ActualTime").isVisible(); }));
+    EXPECT_EQ(child<QLineEdit>(*window, "ActualVoltage").text(), "24.01 V");
+    EXPECT_EQ(child<QLineEdit>(*window, "ActualTime").text(), "1002 ms");
+    lookAt(*window);
+    EXPECT_EQ(rig.controller->with([](Controller &inside) { return inside.commands.join(); }),
+              QByteArray::fromHex("0301 0000 0000 00000000  0101 0202 0001 24270000"
+                                  "0302 0202 0001 24270000  0304 0202 0002 24270000"));
+
+    const QByteArray file = contentOf(dataFile(channel));
+    const QByteArray slot = file.mid(platform::valueAt<qint32>(file, 181) - 1, 55);
+    EXPECT_EQ(std::tuple(platform::valueAt<quint16>(slot), platform::valueAt<quint32>(slot, 10), +slot[54]), std::tuple(1, 10020u, 41));
+    EXPECT_NEAR(platform::valueAt<float>(slot, 6), 6, 0.01);
+    click(*window, "CloseBtn");
+    EXPECT_FALSE(engine->FiringControlVisible());
+}
+
+TEST_F(FiringControl, AStartThatFailsOrIsAbortedStartsNothingAndLeavesTheSupplyDead)
+{
+    fill(tdk);
+    rig.tdk->with([](FiringSupply &supply) { supply.answersWrongly = true; });
+    click(*window, "StartBtn");
+    EXPECT_TRUE(isTold("Could not initialize communication with firing power supply."));
+    rig.tdk->with([](FiringSupply &supply) { supply.answersWrongly = false; });
+
+    click(*window, "StartBtn");
+    rig.controller->setFaults({.silent = true});
+    EXPECT_TRUE(isTold("Communication failure with the Firing Controller"));
+    EXPECT_TRUE(isDead(*rig.tdk) && !engine->FiringStartTest());
+    EXPECT_TRUE(rig.tdk->with([](FiringSupply &supply) { return supply.heard.contains("PV 20.000\n\r"); }));
+
+    rig.controller->setFaults({});
+    ASSERT_TRUE(isIn(Idle));
+    click(*window, "StartBtn");
+    click(*window, "AbortBtn");
+    processEventsFor(std::chrono::milliseconds(200));
+    EXPECT_TRUE(isDead(*rig.tdk) && !engine->FiringStartTest() && engine->FiringStartCancel());
+}
+
+TEST_F(FiringControl, AnAbortDisarmsThoughItsFirstStopIsLost)
+{
+    rig.controller->with([](Controller &inside) { inside.isButtonPressed = false; });
+    fill(tdk);
+    click(*window, "StartBtn");
+    start({rest().end("StepTime", " = ", "1:0:0", "002"), endStep()}, {channel});
+    const auto reaches = [&](Controller::State state) {
+        return eventually([&] { return rig.controller->with([&](Controller &inside) { return inside.state == state; }); });
+    };
+    ASSERT_TRUE(reaches(Controller::Armed));
+    rig.controller->setFaults({.lostRequests = 1});
+    click(*window, "AbortBtn");
+    EXPECT_TRUE(reaches(Controller::Stopped));
+}
+
+TEST_F(FiringControl, CalibratesVoltageAndCurrent)
+{
+    calibrate("VCalBtn", tdk, 1000, 0.8);
+    ASSERT_TRUE(isTold("V cal done"));
+    EXPECT_NEAR(key(u"V2Slope"), 1.25, 0.005);
+    EXPECT_EQ(key(u"T2Offset"), 40);
+    lookAt(*window, "FiringControlForm-Calibration");
+
+    calibrate("ICalBtn", agilent, 0.01, 0.5);
+    ASSERT_TRUE(isTold("I cal done"));
+    EXPECT_NEAR(key(u"I1Slope"), 2, 0.01);
+    EXPECT_NEAR(key(u"I1Offset"), 0, 0.05);
+    EXPECT_TRUE(isDead(*rig.tdk) && isDead(*rig.agilent));
+}
+
+TEST_F(FiringControl, ACalibrationThatFailsChangesNothingAndLeavesTheSupplyDead)
+{
+    calibrate("VCalBtn", tdk, 1000, 0);
+    EXPECT_TRUE(isTold("the same reading") && isDead(*rig.tdk));
+    rig.controller->with([](Controller &inside) { inside.isButtonPressed = false; });
+    calibrate("VCalBtn", tdk, 1000, 1);
+    EXPECT_TRUE(isTold("No reply from PIC") && isDead(*rig.tdk));
+    EXPECT_EQ(key(u"V2Slope"), 1);
+}
+
+} // namespace
