@@ -18,6 +18,17 @@ Result<UdpSocket> UdpSocket::open(Endpoint local)
     return UdpSocket(std::move(*socket));
 }
 
+Result<UdpSocket> UdpSocket::openTowards(Endpoint peer)
+{
+    Result<UdpSocket> socket = open({0, peer.port});
+    if (socket)
+        return socket;
+    auto probe = Socket::open(Socket::Kind::Udp);
+    if (!probe || !probe->connect(peer, std::chrono::milliseconds(20)))
+        return socket;
+    return open({probe->localEndpoint().value_or(Endpoint()).address, peer.port});
+}
+
 Endpoint UdpSocket::localEndpoint() const
 {
     return m_socket.localEndpoint().value_or(Endpoint());

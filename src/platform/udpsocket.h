@@ -11,6 +11,9 @@ public:
     using Datagram = Socket::Received; // its size is that of what was put into the buffer
 
     static Result<UdpSocket> open(Endpoint local = {});
+    // For a device that answers to its own port number. Where that is taken at another address of this
+    // machine, as by a simulated device, only the address that faces the peer is bound.
+    static Result<UdpSocket> openTowards(Endpoint peer);
 
     int setReceiveBuffer(int bytes) { return m_socket.setReceiveBuffer(bytes); }
     Endpoint localEndpoint() const;

@@ -25,14 +25,6 @@ FraInquiry inquiryOf(MessageCode code)
     return Unexpected;
 }
 
-std::optional<quint32> ownAddressTowards(platform::Endpoint peer)
-{
-    auto probe = platform::Socket::open(platform::Socket::Kind::Udp);
-    if (!probe || !probe->connect(peer, interruptionCheck))
-        return std::nullopt;
-    return probe->localEndpoint().value_or(platform::Endpoint()).address;
-}
-
 } // namespace
 
 Result<void> TUDPForm::InitUDP()
@@ -41,11 +33,7 @@ Result<void> TUDPForm::InitUDP()
     m_latePoints.clear();
     m_isInterrupted = false;
 
-    const platform::Endpoint unit = endpointOf(0);
-    auto socket = platform::UdpSocket::open({0, unit.port});
-    // The port may be taken at another address of this machine, as by a simulated controller.
-    if (const auto own = socket ? std::nullopt : ownAddressTowards(unit))
-        socket = platform::UdpSocket::open({*own, unit.port});
+    auto socket = platform::UdpSocket::openTowards(endpointOf(0));
     if (!socket) {
         qCWarning(lcFraLink).noquote() << socket.error();
         return failure(socket.error());

@@ -3,7 +3,7 @@
 namespace simulator {
 namespace {
 
-constexpr quint32 firstAddress = 0xC0A87FFB, testerAddress = 0xC0A87F01;
+constexpr quint32 firstAddress = 0xC0A87FFB;
 constexpr quint16 supplyPort = 6767;
 
 } // namespace
@@ -30,12 +30,6 @@ QByteArray FiringSupply::receive(quint16, QByteArrayView bytes, platform::Endpoi
     if (command == "DISP:TEXT?")
         return '"' + (answersWrongly ? QByteArray() : m_display) + "\"\r\n";
     return {};
-}
-
-// On one machine a datagram to a local address seems to come from that address.
-platform::Endpoint FiringSupply::replyAddress(platform::Endpoint sender) const
-{
-    return sender.address == address() ? platform::Endpoint{testerAddress, sender.port} : sender;
 }
 
 void FiringSupply::restart()

@@ -25,7 +25,6 @@ public:
 
 private:
     QByteArray receive(quint16 port, QByteArrayView bytes, platform::Endpoint from) override;
-    platform::Endpoint replyAddress(platform::Endpoint sender) const override;
     void restart() override;
 
     Kind m_kind;

@@ -152,13 +152,12 @@ QString clientVersionsText(const TSMBPosStatus &status)
 
 QString busVoltageText(const TSMBPosStatus &status)
 {
-    return formatFixed(status.ModuleWord1 * voltsPerCount, 2) + " V";
+    return formatFixed(status.ModuleWord1 * records::smbVoltsPerCount, 2) + " V";
 }
 
 QString busTemperatureText(const TSMBPosStatus &status)
 {
-    constexpr double degreesPerCount = 0.07333, degreesAtZero = -49.98221;
-    return formatFixed(status.ModuleWord2 * degreesPerCount + degreesAtZero, 1) + " degC";
+    return formatFixed(smbCelsius(status.ModuleWord2), 1) + " degC";
 }
 
 std::optional<int> programmingProgress(const TSMBPosStatus &status)

@@ -11,7 +11,7 @@ using namespace FieldColumn;
 quint16 PositionDraft::busVoltageCode() const
 {
     const double volts = platform::parseFloat(QString(busVoltage).replace(u',', u'.')).value_or(0);
-    return platform::roundTo<quint16>(volts / voltsPerCount).value_or(0);
+    return platform::roundTo<quint16>(volts / records::smbVoltsPerCount).value_or(0);
 }
 
 QStringList busTypeNames()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
+#include "records/smbunits.h"
 
 #include <QStringList>
 
@@ -21,7 +22,6 @@ enum class ListKind { Position, Header, Battery };
 enum BusType { NoBus = 0, SmbAndI2c = 1, Hdq8 = 2 };
 
 inline constexpr int smartBatteryAddress = 0x16, defaultErrorValue = 0xFFFF;
-inline constexpr double voltsPerCount = 5.4 / 4095;
 
 struct PositionDraft {
     static constexpr int defaultClockDivisor = 260, defaultAccessDelay = 20;

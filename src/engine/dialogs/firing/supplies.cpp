@@ -1,5 +1,6 @@
 #include "engine/dialogs/firing/supplies.h"
 
+#include "net/addresses.h"
 #include "platform/numbers.h"
 
 #include <QDeadlineTimer>
@@ -10,37 +11,48 @@ namespace {
 using namespace std::chrono_literals;
 using platform::formatFixed;
 
+Q_LOGGING_CATEGORY(lcFiring, "trevik.firing")
+
 constexpr auto shortPause = 100ms, longPause = 1500ms;
 constexpr auto longestSilence = 1500ms;
-constexpr int agilentTries = 3;
+constexpr int agilentTries = 3, mostRepliesAtOnce = 100;
 constexpr qsizetype longestReply = 1024;
 
 } // namespace
 
-Supplies::Supplies(devices::fra::Sequence &sequence, const TSET_TWO_EXT_PS &settings)
-    : m_sequence(sequence), m_settings(settings)
+bool Supplies::StartUDP(const QString &address)
 {
-    UDP.OnDataAvailable = [this](const QByteArray &bytes, const QString &sender, const QString &) {
-        if (net::ResolveHostAddress(sender) == m_address)
-            UDPReceiveStr = bytes.left(longestReply);
-    };
+    UDP.reset();
+    m_address = {net::ResolveHostAddress(address), quint16(m_settings.Port)};
+    if (m_address.address == 0)
+        return false;
+    Result<platform::UdpSocket> socket = platform::UdpSocket::openTowards(m_address);
+    if (!socket) {
+        qCWarning(lcFiring).noquote() << socket.error();
+        return false;
+    }
+    UDP = std::move(*socket);
+    return true;
 }
 
-Result<void> Supplies::StartUDP()
+void Supplies::takeReplies()
 {
-    const QString port = QString::number(m_settings.Port);
-    return UDP.SetDestinationPort(port).and_then(
-        [&] { return UDP.ListeningPort() == port ? UDP.Listen() : UDP.SetListeningPort(port); });
+    std::array<char, longestReply> buffer;
+    for (int count = 0; count < mostRepliesAtOnce; ++count) {
+        const auto datagram = UDP->receive(buffer, 0us).value_or(std::nullopt);
+        if (!datagram)
+            return;
+        if (datagram->from.address == m_address.address)
+            UDPReceiveStr = QByteArray(buffer.data(), datagram->size);
+    }
 }
 
 void Supplies::InitPowerSupply(const SupplyKind &supply, const std::function<void(bool)> &done)
 {
     m_sequence.then([this, &supply, done] {
         const bool isTdk = &supply == &tdkSupply;
-        const QString name = isTdk ? m_settings.TDK_IP : m_settings.AgilentIP;
         m_supply = &supply;
-        m_address = net::ResolveHostAddress(name);
-        if (m_address == 0u || !UDP.SetDestinationAddress(name))
+        if (!StartUDP(isTdk ? m_settings.TDK_IP : m_settings.AgilentIP))
             done(false);
         else if (isTdk)
             initTdk(done);
@@ -103,16 +115,17 @@ void Supplies::withdrawOutput()
 
 void Supplies::send(const QString &command, std::chrono::milliseconds pause)
 {
-    m_sequence.then([this, command] { std::ignore = UDP.SendData(command.toLatin1()); }).pause(pause);
+    m_sequence.then([this, command] { std::ignore = UDP.value().sendTo(m_address, command.toLatin1()); }).pause(pause);
 }
 
-// The reply reaches this thread as an event, so a busy program gets longer than the pause to see it.
 void Supplies::query(const QString &command, std::chrono::milliseconds pause)
 {
     m_sequence.then([this, command, pause] {
+        takeReplies();
         UDPReceiveStr.clear();
         send(command, pause);
         m_sequence.until([this, deadline = QDeadlineTimer(longestSilence)] {
+            takeReplies();
             return !UDPReceiveStr.isEmpty() || deadline.hasExpired();
         });
     });

@@ -3,7 +3,7 @@
 #include "engine/devices/fra/sequence.h"
 #include "engine/dialogs/firing/settings.h"
 #include "engine/dialogs/firing/supplykinds.h"
-#include "net/udp.h"
+#include "platform/udpsocket.h"
 
 namespace engine::dialogs::firing {
 
@@ -11,9 +11,10 @@ namespace engine::dialogs::firing {
 class Supplies
 {
 public:
-    Supplies(devices::fra::Sequence &sequence, const TSET_TWO_EXT_PS &settings);
+    Supplies(devices::fra::Sequence &sequence, const TSET_TWO_EXT_PS &settings)
+        : m_sequence(sequence), m_settings(settings)
+    {}
 
-    Result<void> StartUDP();
     // Chooses the supply that the later commands go to.
     void InitPowerSupply(const SupplyKind &supply, const std::function<void(bool answered)> &done);
     void SetPowerSupply(SupplyOutput output);
@@ -22,6 +23,8 @@ public:
     void keepOutput() { m_mayBeLive = false; }
 
 private:
+    bool StartUDP(const QString &address);
+    void takeReplies();
     void initAgilent(int tries, const std::function<void(bool)> &done);
     void initTdk(const std::function<void(bool)> &done);
     void send(const QString &command, std::chrono::milliseconds pause = {});
@@ -30,10 +33,10 @@ private:
     devices::fra::Sequence &m_sequence;
     const TSET_TWO_EXT_PS &m_settings;
     const SupplyKind *m_supply = &agilentSupply;
-    std::optional<quint32> m_address;
+    platform::Endpoint m_address;
     bool m_mayBeLive = false;
     QByteArray UDPReceiveStr;
-    net::THxUdp UDP;
+    std::optional<platform::UdpSocket> UDP;
 };
 
 } // namespace engine::dialogs::firing

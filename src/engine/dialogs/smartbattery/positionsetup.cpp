@@ -129,7 +129,7 @@ PositionDraft smbDraftOf(SmbPlace place)
             .deviceAddress = list.dev_addrs,
             .clockDivisor = list.Pos[0].ClockDivisor,
             .accessDelay = list.Pos[0].AccessDelay,
-            .busVoltage = platform::formatFixed(list.Pos[0].BusLogicVoltage * voltsPerCount, 2),
+            .busVoltage = platform::formatFixed(list.Pos[0].BusLogicVoltage * records::smbVoltsPerCount, 2),
             .errorChecking = list.Pos[0].ErrorChecking == 1,
             .fields = rowsOf(list),
             .headerFields = rowsOf(headerListOf(place))};

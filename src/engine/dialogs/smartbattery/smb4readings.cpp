@@ -128,7 +128,7 @@ Smb4Readings smb4ReadingsOf(SmbPlace place)
         readings.versions =
             versionsHint(QString("%1:%2").arg(client.BL_FW_Ver_Major).arg(client.BL_FW_Ver_Minor),
                          QString("%1:%2").arg(client.App_FW_Ver_Major).arg(client.App_FW_Ver_Minor));
-        readings.busVoltage = formatFixed(client.BusVoltage * voltsPerCount, 2) + " V";
+        readings.busVoltage = formatFixed(client.BusVoltage * records::smbVoltsPerCount, 2) + " V";
     }
     return readings;
 }

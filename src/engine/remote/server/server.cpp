@@ -6,6 +6,7 @@
 #include "engine/base/timing/profiling.h"
 #include "engine/remote/direct/directmode.h"
 #include "engine/remote/events.h"
+#include "engine/remote/json/jsonrpc.h"
 #include "engine/remote/requests/files/transfers.h"
 #include "engine/remote/server/arrival.h"
 #include "engine/remote/server/log.h"
@@ -163,6 +164,7 @@ void StartTvkNet()
     const Ports ports = ReadPortSettings();
     noteOpening("UDP", ports.udp, openDatagramPort(ports.udp));
     noteOpening("TCP", ports.tcp, openStreamPort(server->TCP, ports.tcp, Client::Tcp, binaryProtocol()));
+    noteOpening("JSON", ports.json, openStreamPort(server->JSON, ports.json, Client::Json, json::protocol()));
     setLogging(false);
     if (!server->WDTimer.isActive()) {
         server->WDTimer.callOnTimeout(WDTimerTimer);

@@ -97,7 +97,7 @@ PositionDraft draftOf(const PositionSetup &setup)
     return {.busType = std::max<int>(bus.bus_type, SmbAndI2c),
             .clockDivisor = bus.I2C_BRG ? +bus.I2C_BRG : PositionDraft::defaultClockDivisor,
             .accessDelay = bus.read_delay ? +bus.read_delay : PositionDraft::defaultAccessDelay,
-            .busVoltage = platform::formatFixed(bus.Bus_Logic_voltage * voltsPerCount, 2),
+            .busVoltage = platform::formatFixed(bus.Bus_Logic_voltage * records::smbVoltsPerCount, 2),
             .errorChecking = bus.error_checking == 1,
             .fields = rowsOf(setup.SMB4Setup, ListKind::Position),
             .headerFields = rowsOf(setup.SMB4HeaderSetup, ListKind::Header)};
