@@ -35,7 +35,8 @@ Subsystem subsystem()
                       &showAlgUnit(),           &commStatsUnit(),       &commStatsWindowUnit(),
                       &t4DetailsUnit(),         &t4DetailsWindowUnit(), &debugFormUnit(),
                       &setNotInUseUnit(),       &reportProblemUnit(),   &delArchiveUnit(),
-                      &cellBalanceDetailUnit(), &setupSmbUnit(),        &showSmb4Unit(), &firing::firingUnit()},
+                      &cellBalanceDetailUnit(), &setupSmbUnit(),        &showSmb4Unit(),
+                      &firing::firingUnit()},
             .enterCalls = [] {
                 neighbours::Dialogs &calls = neighbours::dialogs();
                 calls.showInitialDataWindow = DisplayIt;

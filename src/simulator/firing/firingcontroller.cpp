@@ -51,7 +51,8 @@ Device::Frames FiringController::carryOut(QByteArrayView frame)
 
 void FiringController::advance()
 {
-    const std::chrono::duration<double, std::ratio<1, 10'000>> elapsed = std::chrono::steady_clock::now() - m_start;
+    const std::chrono::duration<double, std::ratio<1, 10'000>> elapsed =
+        std::chrono::steady_clock::now() - m_start;
     if (state == Armed && isButtonPressed)
         fire();
     else if (state == Firing && m_hasThreshold && elapsed.count() * speed >= m_width)
@@ -62,7 +63,9 @@ void FiringController::fire()
 {
     const FiringSupply::Output set = m_supplies[m_supply]->with(&FiringSupply::output);
     const double amps = std::min(set.amps, set.volts / igniterOhms);
-    const auto reading = [this](double share) { return quint16(std::lround(std::min(share * gain, 1.0) * 1023)); };
+    const auto reading = [this](double share) {
+        return quint16(std::lround(std::min(share * gain, 1.0) * 1023));
+    };
     m_readings = {};
     m_readings[2 * m_supply] = reading(amps * igniterOhms / fullScales[m_supply].volts);
     m_readings[2 * m_supply + 1] = reading(amps / fullScales[m_supply].amps);

@@ -4,8 +4,8 @@
 #include "simulator/balancer/balancer.h"
 #include "simulator/can/gateway.h"
 #include "simulator/chamber/controller.h"
-#include "simulator/r950/bootloaders.h"
 #include "simulator/firing/firingcontroller.h"
+#include "simulator/r950/bootloaders.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>

@@ -42,7 +42,8 @@ quint16 thresholdWord(const Pulse &pulse, double scale)
 
 link::MsgType pulseFrame(MessageType type, Command command, const Pulse &pulse, quint16 detect)
 {
-    return frameOf({type, command, outputPort, pulse.supply->fireBit, detect, quint32(pulse.durationMs * 10)});
+    return frameOf(
+        {type, command, outputPort, pulse.supply->fireBit, detect, quint32(pulse.durationMs * 10)});
 }
 
 } // namespace
@@ -50,7 +51,8 @@ link::MsgType pulseFrame(MessageType type, Command command, const Pulse &pulse, 
 SupplyOutput ControllerReply::measured(const SupplyKind &supply) const
 {
     const Readings readings = PS[supply.index()];
-    return {readings.volts / fullReading * supply.fullScale.volts, readings.amps / fullReading * supply.fullScale.amps};
+    return {readings.volts / fullReading * supply.fullScale.volts,
+            readings.amps / fullReading * supply.fullScale.amps};
 }
 
 QString ControllerReply::errorText() const
@@ -80,7 +82,8 @@ void FiringController::PollPIC()
 
 void FiringController::SendPICSetup(const Pulse &pulse)
 {
-    exchange(pulseFrame(SetupMessage, Plain, pulse, pulse.threshold < 0 ? 1 : thresholdWord(pulse, pulse.supply->armScale)));
+    exchange(pulseFrame(SetupMessage, Plain, pulse,
+                        pulse.threshold < 0 ? 1 : thresholdWord(pulse, pulse.supply->armScale)));
 }
 
 void FiringController::SendPICArm(const Pulse &pulse)
@@ -90,7 +93,8 @@ void FiringController::SendPICArm(const Pulse &pulse)
 
 void FiringController::SendPICThreshold(const Pulse &pulse)
 {
-    exchange(pulseFrame(CommandMessage, Threshold, pulse, thresholdWord(pulse, pulse.supply->thresholdScale)));
+    exchange(
+        pulseFrame(CommandMessage, Threshold, pulse, thresholdWord(pulse, pulse.supply->thresholdScale)));
 }
 
 void FiringController::exchange(const link::MsgType &request, int tries)

@@ -27,9 +27,11 @@ Result<float> firingVoltage(const SupplyKind &supply, const QString &text)
 {
     return numberIn(text).and_then([&](float volts) -> Result<float> {
         if (volts >= supply.fullScale.volts)
-            return failure(QString("The firing voltage must be smaller than %1 Volts.").arg(supply.fullScale.volts));
+            return failure(
+                QString("The firing voltage must be smaller than %1 Volts.").arg(supply.fullScale.volts));
         if (volts <= 0 || volts < supply.leastVolts)
-            return failure(QString("The firing voltage must be larger than %1 Volts.").arg(supply.leastVolts));
+            return failure(
+                QString("The firing voltage must be larger than %1 Volts.").arg(supply.leastVolts));
         return volts;
     });
 }
@@ -38,7 +40,8 @@ Result<float> firingThreshold(const SupplyKind &supply, const QString &text)
 {
     return numberIn(text).and_then([&](float amps) -> Result<float> {
         if (amps > supply.thresholdScale)
-            return failure(QString("The threshold current must be smaller than %1 Amps.").arg(supply.thresholdScale));
+            return failure(
+                QString("The threshold current must be smaller than %1 Amps.").arg(supply.thresholdScale));
         if (amps <= 0)
             return failure("The firing current must be larger than 0 Amps.");
         return amps;
@@ -144,7 +147,8 @@ void Firing::followController()
     } else if (m_state >= Armed && status == ControllerReply::PulseMeasured && !m_result) {
         takeResult();
         next = FiringComplete; // a short pulse begins and ends between two polls
-    } else if (m_state == WaitingToStart && base::shared().positions[TestChan].Stat == records::ChannelState::Active) {
+    } else if (m_state == WaitingToStart
+               && base::shared().positions[TestChan].Stat == records::ChannelState::Active) {
         rig.controller.SendPICArm(m_pulse);
         next = Armed;
     }
@@ -156,9 +160,10 @@ void Firing::takeResult()
     const SupplyKind &supply = *m_pulse.supply;
     m_result = pulseRecord(rig.controller.reply(), supply, rig.settings.calibration[supply.index()]);
     if (const Result<void> stored = storePulseRecord(TestChan, *m_result); !stored) {
-        base::ShowSafeMessage(QString("The firing pulse of channel %1 is not in its data file; please note it down. %2")
-                                  .arg(base::shownNumber(TestChan))
-                                  .arg(stored.error()));
+        base::ShowSafeMessage(
+            QString("The firing pulse of channel %1 is not in its data file; please note it down. %2")
+                .arg(base::shownNumber(TestChan))
+                .arg(stored.error()));
     }
 }
 

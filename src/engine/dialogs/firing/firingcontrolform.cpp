@@ -35,17 +35,20 @@ std::optional<float> checked(QLineEdit &field, const Result<float> &value)
 
 bool agrees(const QString &question, Button yes, Button no)
 {
-    return platform::ask({.text = question, .severity = platform::Severity::Question, .buttons = {yes, no}}) == yes;
+    return platform::ask({.text = question, .severity = platform::Severity::Question, .buttons = {yes, no}})
+           == yes;
 }
 
 } // namespace
 
-TFiringControlForm::TFiringControlForm(Firing &firing) : Dialog("FiringControlForm", "Firing Control"), m_firing(firing)
+TFiringControlForm::TFiringControlForm(Firing &firing)
+    : Dialog("FiringControlForm", "Firing Control"), m_firing(firing)
 {
     setWindowFlags(Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint);
     add(row({group("Input", inputPanel()), group("Status", m_status = new StatusPanel)}), 1);
-    VCalBtn = addButton("VCalBtn", "Cal voltage", [this] { startCalibration(Quantity::Voltage); }, QDialogButtonBox::ResetRole);
-    ICalBtn = addButton("ICalBtn", "Cal current", [this] { startCalibration(Quantity::Current); }, QDialogButtonBox::ResetRole);
+    VCalBtn = button("VCalBtn", "Cal voltage", [this] { startCalibration(Quantity::Voltage); });
+    ICalBtn = button("ICalBtn", "Cal current", [this] { startCalibration(Quantity::Current); });
+    add(row({VCalBtn, ICalBtn, stretch})); // the row of buttons would show them again whenever it is laid out
     VCalBtn->hide();
     ICalBtn->hide();
     StartBtn = addButton("StartBtn", "Start", [this] { start(); });
@@ -67,16 +70,19 @@ TFiringControlForm::TFiringControlForm(Firing &firing) : Dialog("FiringControlFo
     m_firing.changed();
 }
 
-
 QWidget *TFiringControlForm::inputPanel()
 {
     auto *form = new Form;
-    PSCombo = form->add("Power supply", choice("PSCombo", {"No firing - just start", agilentSupply.name, tdkSupply.name}, -1));
+    PSCombo =
+        form->add("Power supply",
+                  choice("PSCombo", {"No firing - just start", agilentSupply.name, tdkSupply.name}, -1));
     VoltageEdit = form->add("Firing voltage (V)", textField("VoltageEdit"));
-    DurationEdit = form->add("Pulse duration (ms)", spinBox("DurationEdit", 0, longestDurationMs, defaultDurationMs));
-    DurationEdit->setToolTip("Firing pulse duration in ms (min=50ms, max=300000 seconds).  Relays have several ms of "
-                             "contact bounce and that will impact the minimum. Please verify if the entered time is "
-                             "close to the minimum value.");
+    DurationEdit =
+        form->add("Pulse duration (ms)", spinBox("DurationEdit", 0, longestDurationMs, defaultDurationMs));
+    DurationEdit->setToolTip(
+        "Firing pulse duration in ms (min=50ms, max=300000 seconds).  Relays have several ms of "
+        "contact bounce and that will impact the minimum. Please verify if the entered time is "
+        "close to the minimum value.");
     ThresholdEdit = form->add("Current threshold (A)", textField("ThresholdEdit"));
     DebugFiringBtn = form->add({}, button("DebugFiringBtn", "Debug firing", [this] { startDebugFiring(); }));
     form->setRowVisible(DebugFiringBtn, base::ReadDebugIniBool(u"General", u"DebugFiring", false));
@@ -85,7 +91,9 @@ QWidget *TFiringControlForm::inputPanel()
 
 const SupplyKind *TFiringControlForm::chosenSupply() const
 {
-    return PSCombo->currentIndex() == Agilent ? &agilentSupply : PSCombo->currentIndex() == Tdk ? &tdkSupply : nullptr;
+    return PSCombo->currentIndex() == Agilent ? &agilentSupply
+           : PSCombo->currentIndex() == Tdk   ? &tdkSupply
+                                              : nullptr;
 }
 
 void TFiringControlForm::enableControls()
@@ -119,7 +127,8 @@ void TFiringControlForm::start()
 void TFiringControlForm::startDebugFiring()
 {
     if (const auto threshold = checked(*ThresholdEdit, firingThreshold(tdkSupply, ThresholdEdit->text())))
-        m_firing.startWithoutSupply({chosenSupply() ? chosenSupply() : &agilentSupply, *threshold, DurationEdit->value()});
+        m_firing.startWithoutSupply(
+            {chosenSupply() ? chosenSupply() : &agilentSupply, *threshold, DurationEdit->value()});
 }
 
 void TFiringControlForm::abort()
@@ -143,7 +152,8 @@ bool TFiringControlForm::eventFilter(QObject *receiver, QEvent *event)
 void TFiringControlForm::tryLockString()
 {
     const QPointer window(this);
-    if (m_firing.state() == Idle && prompts::matchesSetting(passwords::customerService, QString(LockString)) && window) {
+    if (m_firing.state() == Idle && prompts::matchesSetting(passwords::customerService, QString(LockString))
+        && window) {
         VCalBtn->show();
         ICalBtn->show();
     }
@@ -152,9 +162,10 @@ void TFiringControlForm::tryLockString()
 void TFiringControlForm::startCalibration(Quantity quantity)
 {
     const QPointer window(this);
-    const char *question = quantity == Quantity::Voltage
-                               ? "Calibrate firing voltage.\r\nPlease connect I+ to S+ and I- to S- and click OK."
-                               : "Calibrate firing current.\r\nPlease short I+ and I- and click OK.";
+    const char *question =
+        quantity == Quantity::Voltage
+            ? "Calibrate firing voltage.\r\nPlease connect I+ to S+ and I- to S- and click OK."
+            : "Calibrate firing current.\r\nPlease short I+ and I- and click OK.";
     if (!agrees(question, Button::Ok, Button::Cancel) || !window)
         return;
     const SupplyKind *supply = chosenSupply();
@@ -162,17 +173,19 @@ void TFiringControlForm::startCalibration(Quantity quantity)
         return ShowSafeMessage("You must select a power supply");
     m_isCalibrating = true;
     enableControls();
-    calibrate(m_firing.rig, *supply, quantity, [window, supply, quantity](const Result<SupplyCalibration> &found) {
-        // The sequence must not wait for the operator.
-        QTimer::singleShot(0, window, [=] {
-            window->m_isCalibrating = false;
-            window->enableControls();
-            found ? window->offerCalibration(*supply, quantity, *found) : ShowSafeMessage(found.error());
+    calibrate(
+        m_firing.rig, *supply, quantity, [window, supply, quantity](const Result<SupplyCalibration> &found) {
+            // The sequence must not wait for the operator.
+            QTimer::singleShot(0, window, [=] {
+                window->m_isCalibrating = false;
+                window->enableControls();
+                found ? window->offerCalibration(*supply, quantity, *found) : ShowSafeMessage(found.error());
+            });
         });
-    });
 }
 
-void TFiringControlForm::offerCalibration(const SupplyKind &supply, Quantity quantity, const SupplyCalibration &found)
+void TFiringControlForm::offerCalibration(const SupplyKind &supply, Quantity quantity,
+                                          const SupplyCalibration &found)
 {
     const bool isVoltage = quantity == Quantity::Voltage;
     const metrology::Line line = isVoltage ? found.V : found.I;

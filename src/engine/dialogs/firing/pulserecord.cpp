@@ -29,13 +29,15 @@ Result<void> storePulseRecord(int channel, const TSpecial_GUI_Data05 &record)
         return failure("The channel has no active data file.");
     FlushCloseDataFile(qint16(channel), base::closeDataFile);
     Result<File> file = File::open(path, File::Mode::Update);
-    const Result<HeaderType> header = file.and_then([](const File &open) { return open.recordAt<HeaderType>(0); });
+    const Result<HeaderType> header =
+        file.and_then([](const File &open) { return open.recordAt<HeaderType>(0); });
     if (!header)
         return failure(header.error());
 
     constexpr qint64 size = sizeof record;
     const qint64 offset = qint64(header->Special_GUI_DataPtr) - 1;
-    if (header->Special_GUI != records::TwoFiringSupplies || header->Special_GUI_DataLen != size || offset < 0)
+    if (header->Special_GUI != records::TwoFiringSupplies || header->Special_GUI_DataLen != size
+        || offset < 0)
         return {};
     if (offset < qint64(sizeof(HeaderType)) || offset + size > file->size().value_or(0))
         return failure("The header of " + path + " is damaged.");

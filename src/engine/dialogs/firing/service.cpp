@@ -25,7 +25,8 @@ Result<void> openWindow(int channel)
         return failure(QString("There is no channel %1.").arg(channel + 1));
     Firing &firing = state->firing ? *state->firing : state->firing.emplace();
     firing.begin(channel);
-    const Result<void> ready = loadSupplySettings().map([&](const TSET_TWO_EXT_PS &settings) { firing.rig.settings = settings; });
+    const Result<void> ready =
+        loadSupplySettings().map([&](const TSET_TWO_EXT_PS &settings) { firing.rig.settings = settings; });
     if (ready)
         state->window.open([&] { return new TFiringControlForm(firing); }, Qt::NonModal);
     else

@@ -47,11 +47,14 @@ Result<TSET_TWO_EXT_PS> loadSupplySettings()
 {
     TSET_TWO_EXT_PS settings;
     const auto read = [&](IniFile &ini) {
-        for (const auto &[key, text] : {std::pair(QStringView(u"AgilentIP"), &settings.AgilentIP), {u"TDK_IP", &settings.TDK_IP}})
+        for (const auto &[key, text] :
+             {std::pair(QStringView(u"AgilentIP"), &settings.AgilentIP), {u"TDK_IP", &settings.TDK_IP}})
             ini.writeString(section, key, *text = ini.readString(section, key, *text).trimmed());
-        for (const auto &[key, number] : {std::pair(QStringView(u"TDK_Addr"), &settings.TDK_Addr), {u"Port", &settings.Port}})
+        for (const auto &[key, number] :
+             {std::pair(QStringView(u"TDK_Addr"), &settings.TDK_Addr), {u"Port", &settings.Port}})
             ini.writeInt(section, key, *number = ini.readInt(section, key, *number));
-        forEachConstant(settings, [&](const QString &key, double &value) { value = ini.readFloat(section, key, value); });
+        forEachConstant(
+            settings, [&](const QString &key, double &value) { value = ini.readFloat(section, key, value); });
         writeCalibration(ini, settings);
     };
     return changeSystemIni(read).map([&] { return settings; });

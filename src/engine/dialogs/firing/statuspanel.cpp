@@ -11,7 +11,8 @@ namespace {
 
 using namespace widgets;
 
-constexpr const char *rowTexts[] = {"Idle", "Setting PS", "Waiting to start", "Armed", "Firing in progress", "Firing complete", "Problem"};
+constexpr const char *rowTexts[] = {
+    "Idle", "Setting PS", "Waiting to start", "Armed", "Firing in progress", "Firing complete", "Problem"};
 constexpr int problemRow = 6;
 constexpr int lampSize = 28;
 
@@ -19,7 +20,8 @@ QString barGround(double share)
 {
     constexpr double edge = 0.001;
     const double end = std::clamp(share, edge, 1 - 2 * edge);
-    return QString("qlineargradient(x1:0, y1:0, x2:1, y2:0, stop:0 red, stop:%1 red, stop:%2 white, stop:1 white)")
+    return QString("qlineargradient(x1:0, y1:0, x2:1, y2:0, stop:0 red, stop:%1 red, stop:%2 white, stop:1 "
+                   "white)")
         .arg(end)
         .arg(end + edge);
 }
@@ -28,7 +30,7 @@ QLineEdit *reading(const QString &name)
 {
     QLineEdit *field = textField(name);
     field->setReadOnly(true);
-    field->setMaximumWidth(field->fontMetrics().horizontalAdvance("  000000000 ms  "));
+    field->setFixedWidth(field->fontMetrics().horizontalAdvance("  000000000 ms  "));
     return field;
 }
 

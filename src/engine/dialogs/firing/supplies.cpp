@@ -115,7 +115,8 @@ void Supplies::withdrawOutput()
 
 void Supplies::send(const QString &command, std::chrono::milliseconds pause)
 {
-    m_sequence.then([this, command] { std::ignore = UDP.value().sendTo(m_address, command.toLatin1()); }).pause(pause);
+    m_sequence.then([this, command] { std::ignore = UDP.value().sendTo(m_address, command.toLatin1()); })
+        .pause(pause);
 }
 
 void Supplies::query(const QString &command, std::chrono::milliseconds pause)

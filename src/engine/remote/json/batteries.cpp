@@ -48,10 +48,20 @@ bool beginsWithZeros(const Answer &answer)
 
 QString statusText(int status)
 {
-    constexpr Wording texts[] = {{0, "Problem"}, {1, "Client idle"}, {2, "Reading"}, {3, "Reading"}, {4, "Scanlist downloaded"},
-                                 {5, "Scanlist DL timeout"}, {6, "Boot loader running"}, {128, "Verifying client"},
-                                 {129, "Verify OK"}, {130, "Verify FAIL"}, {131, "Programming client"},
-                                 {132, "Programming done"}, {133, "Programming abort"}, {134, "Programming timeout"}};
+    constexpr Wording texts[] = {{0, "Problem"},
+                                 {1, "Client idle"},
+                                 {2, "Reading"},
+                                 {3, "Reading"},
+                                 {4, "Scanlist downloaded"},
+                                 {5, "Scanlist DL timeout"},
+                                 {6, "Boot loader running"},
+                                 {128, "Verifying client"},
+                                 {129, "Verify OK"},
+                                 {130, "Verify FAIL"},
+                                 {131, "Programming client"},
+                                 {132, "Programming done"},
+                                 {133, "Programming abort"},
+                                 {134, "Programming timeout"}};
     const auto found = std::ranges::find(texts, status, &Wording::code);
     return found != std::end(texts) ? found->text : QString("Unknown status %1").arg(status);
 }
@@ -92,7 +102,9 @@ void fillWord(Call &call)
 
 Members word(const Answer &answer)
 {
-    return {{"SMBDevAddr", answer.reply.get<u8>(0)}, {"SMBRegAddr", answer.reply.get<u8>(1)}, {"SMBRegValue", answer.reply.get<u16>(2)}};
+    return {{"SMBDevAddr", answer.reply.get<u8>(0)},
+            {"SMBRegAddr", answer.reply.get<u8>(1)},
+            {"SMBRegValue", answer.reply.get<u16>(2)}};
 }
 
 void withDevices(Call &call)
@@ -105,11 +117,15 @@ Members scanList(const Answer &answer)
     const auto list = answer.reply.get<TAsSMBScanList>();
     const auto fieldAt = [&](std::size_t index) {
         const TAsSMBScanField field = list.Fields[index];
-        return objectOf({{"DevAddr", field.dev_addrs}, {"Addr", field.reg_addrs}, {"Ptr", field.Offset}, {"Len", field.Len}});
+        return objectOf({{"DevAddr", field.dev_addrs},
+                         {"Addr", field.reg_addrs},
+                         {"Ptr", field.Offset},
+                         {"Len", field.Len}});
     };
     Members members{{"NumOfRegs", list.NumOfRegs}};
     if (list.NumOfRegs > 0)
-        members.push_back({"ScanList", arrayOf(std::min<int>(list.NumOfRegs, records::smbMaxFields), fieldAt)});
+        members.push_back(
+            {"ScanList", arrayOf(std::min<int>(list.NumOfRegs, records::smbMaxFields), fieldAt)});
     return members;
 }
 
@@ -122,7 +138,8 @@ Members smb4Data(QByteArrayView scan, int format)
     Value fields(Value::Kind::Array);
     while (scan.size() >= records::smb4FieldHead) {
         const QByteArrayView data = partOf(scan, records::smb4FieldHead, u8(scan[2]));
-        fields.append(objectOf({{"Dev", u8(scan[0])}, {"Addr", u8(scan[1])}, {"Len", u8(scan[2])}, {"Data", byteArray(data)}}));
+        fields.append(objectOf(
+            {{"Dev", u8(scan[0])}, {"Addr", u8(scan[1])}, {"Len", u8(scan[2])}, {"Data", byteArray(data)}}));
         scan = scan.sliced(records::smb4FieldHead + data.size());
     }
     return {{"Data", fields}};
@@ -157,7 +174,8 @@ Members dataIn(const Answer &answer, int format)
         return format == Fields ? Members{{"Data", {}}} : Members();
     if (exec::hasSmb4Boards())
         return smb4Data(answer.payload, format);
-    const auto &table = answer.reply.request() == Request::SmbRawData ? arrays.smbSetup : arrays.smbHeaderSetup;
+    const auto &table =
+        answer.reply.request() == Request::SmbRawData ? arrays.smbSetup : arrays.smbHeaderSetup;
     return olderData(answer.payload, link::fieldsOf(table[place->board].Pos[place->position]), format);
 }
 
@@ -178,8 +196,9 @@ void fillBytes(Call &call)
 
 TAsSMBGenericRead transferIn(Params &params, Range busType, bool isPlainI2c)
 {
-    TAsSMBGenericRead transfer{byteIn(params, "BusAddr"), byteIn(params, "StartDataAddr"), byteIn(params, "EndDataAddr"),
-                               byteIn(params, "NumOfBytes"), u8(params.integer("BusType", busType) & ~plainI2cOption)};
+    TAsSMBGenericRead transfer{byteIn(params, "BusAddr"), byteIn(params, "StartDataAddr"),
+                               byteIn(params, "EndDataAddr"), byteIn(params, "NumOfBytes"),
+                               u8(params.integer("BusType", busType) & ~plainI2cOption)};
     if (params.find("I2COption") ? params.integer("I2COption", {0, 1}) == 1 : isPlainI2c)
         transfer.BusType |= plainI2cOption;
     return transfer;
@@ -223,7 +242,9 @@ Members readData(const Answer &answer)
     auto read = answer.reply.get<TAsSMBGenericReadData>();
     if (exec::hasSmb4Boards()) {
         const auto timed = answer.reply.get<TAsSMBTimedReadData>();
-        members = {{"RequestTime", timed.RequestTime_us}, {"ReplyTime", timed.ReplyTime_us}, {"RequestSize", timed.RequestSize}};
+        members = {{"RequestTime", timed.RequestTime_us},
+                   {"ReplyTime", timed.ReplyTime_us},
+                   {"RequestSize", timed.RequestSize}};
         read = timed.Read;
     }
     members.insert(members.end(), {{"Status", read.ClientStatus}, {"NumOfBytes", read.NumOfBytes}});
@@ -237,8 +258,12 @@ Members setup(const Answer &answer)
     if (answer.isAdmitted && answer.reply.Len == 0)
         return okOrFail(false);
     const auto setup = answer.reply.get<TAsSMBPosSetup>();
-    return {{"BusType", setup.BusType}, {"DeviceAddr", setup.DeviceAddr}, {"ClockFreqDivisor", setup.ClockFreqDivisor},
-            {"BusLogicV", setup.BusLogicV}, {"AccessDelay", setup.AccessDelay}, {"PctOfMax", setup.PctOfMax},
+    return {{"BusType", setup.BusType},
+            {"DeviceAddr", setup.DeviceAddr},
+            {"ClockFreqDivisor", setup.ClockFreqDivisor},
+            {"BusLogicV", setup.BusLogicV},
+            {"AccessDelay", setup.AccessDelay},
+            {"PctOfMax", setup.PctOfMax},
             {"PctOfMaxHdr", setup.PctOfMaxHdr}};
 }
 
@@ -266,8 +291,13 @@ void fillIndex(Call &call)
 Members entry(const Answer &answer)
 {
     const auto entry = answer.reply.get<TSMBScanListEntry>();
-    return {{"Index", entry.Index}, {"dev_addrs", entry.dev_addrs}, {"reg_addrs", entry.reg_addrs}, {"Len", entry.Len},
-            {"data_type", entry.data_type}, {"ErrorVal", entry.ErrorVal}, {"Designator", trimmedText(entry.Designator)},
+    return {{"Index", entry.Index},
+            {"dev_addrs", entry.dev_addrs},
+            {"reg_addrs", entry.reg_addrs},
+            {"Len", entry.Len},
+            {"data_type", entry.data_type},
+            {"ErrorVal", entry.ErrorVal},
+            {"Designator", trimmedText(entry.Designator)},
             {"FormatType", entry.FormatType}};
 }
 

@@ -12,7 +12,7 @@ using namespace records::remote;
 
 constexpr char illegalSystemType[] = "Illegal system type. This feature only works for type 0";
 constexpr std::array safetyKeys{"VSafeMax", "VSafeMin", "ISafeChg", "ISafeDis", "PBatSafeChg", "PBatSafeDis"};
-constexpr std::array waveformKeys{"IChgLimit", "IDisLimit", "VChgLimit", "VDisLimit", "PChgLimit",
+constexpr std::array waveformKeys{"IChgLimit", "IDisLimit",  "VChgLimit",  "VDisLimit", "PChgLimit",
                                   "PDisLimit", "IThreshold", "VThreshold", "PThreshold"};
 static_assert(safetyKeys.size() * sizeof(float) == sizeof(TSafetySpec));
 static_assert(waveformKeys.size() * sizeof(float) == sizeof(TAsWFLimit));
@@ -53,8 +53,16 @@ void fillDirectStart(Call &call)
     Params &params = call.params;
     const QByteArray name = params.text("TestName", nameLength);
     const TAsSetOutputDirectMode point = setPointIn(params);
-    TAsStartDirectMode start{{}, point.Current, point.Voltage, point.Power, point.Resistance, point.CurrentRange, point.ChMode,
-                             params.number("DataTime"), params.number("DataV"), params.number("DataI")};
+    TAsStartDirectMode start{{},
+                             point.Current,
+                             point.Voltage,
+                             point.Power,
+                             point.Resistance,
+                             point.CurrentRange,
+                             point.ChMode,
+                             params.number("DataTime"),
+                             params.number("DataV"),
+                             params.number("DataI")};
     start.TestName.fill(longDirectNameMark);
     call.request.put(start);
     putBytes(call.request, sizeof start, name.leftJustified(sizeof(LongDirectName), ' '));
@@ -63,7 +71,9 @@ void fillDirectStart(Call &call)
 Members directStarted(const Answer &answer)
 {
     return outcomeOf(answer.reply.get<u8>(),
-                     {{1, illegalSystemType}, {2, "The channel is not available"}, {3, "Failed creating the pseudo test procedure"}},
+                     {{1, illegalSystemType},
+                      {2, "The channel is not available"},
+                      {3, "Failed creating the pseudo test procedure"}},
                      "Unknown reply ");
 }
 
@@ -84,7 +94,8 @@ Members directOutputSet(const Answer &answer)
 
 void fillVariable(Call &call)
 {
-    call.request.put(TAsSetVAR{u8(call.params.integer("VarNum", {1, variableCount})), call.params.number("Value")});
+    call.request.put(
+        TAsSetVAR{u8(call.params.integer("VarNum", {1, variableCount})), call.params.number("Value")});
 }
 
 template<const auto &keys>
@@ -104,7 +115,8 @@ Members safetyLimits(const Answer &answer)
 
 Members waveformLimitsSet(const Answer &answer)
 {
-    return outcomeOf(answer.reply.get<u16>(), {{1, "Not in active WF step"}, {2, "OK but no limits changed"}}, "Unknown error ");
+    return outcomeOf(answer.reply.get<u16>(), {{1, "Not in active WF step"}, {2, "OK but no limits changed"}},
+                     "Unknown error ");
 }
 
 constexpr Translation translations[] = {

@@ -38,7 +38,8 @@ tl::unexpected<Error> refusal(ErrorCode code, const char *message)
 Value parsed(const QByteArray &arrival)
 {
     QByteArray text = arrival.left(longestCall);
-    std::ranges::replace_if(text, [](char each) { return quint8(each) > 127; }, '?');
+    std::ranges::replace_if(
+        text, [](char each) { return quint8(each) > 127; }, '?');
     return Value::parse(text).value_or(Value());
 }
 
@@ -57,7 +58,8 @@ OrError<Call> callIn(const Value &envelope)
     if (!params || params->kind() != Value::Kind::Object)
         return refusal(InvalidParams, "Invalid params");
 
-    const std::optional<int> group = integerIn(params->find(u"FClass")), number = integerIn(params->find(u"FNum"));
+    const std::optional<int> group = integerIn(params->find(u"FClass")),
+                             number = integerIn(params->find(u"FNum"));
     if (!group)
         return refusal(NoFClass, "'FClass' key does not exist or value syntax error");
     if (!number)
@@ -126,7 +128,9 @@ Value resultOf(const Translation &translation, const Call &call, const Reply &re
 OrError<Value> serve(Call &call, const Client &client)
 {
     return translationOf(call.request.request()).and_then([&](const Translation *translation) {
-        return carryOut(*translation, call, client).map([&](const Reply &reply) { return resultOf(*translation, call, reply); });
+        return carryOut(*translation, call, client).map([&](const Reply &reply) {
+            return resultOf(*translation, call, reply);
+        });
     });
 }
 
@@ -138,11 +142,12 @@ QByteArray answer(const QByteArray &arrival, const Client &client)
         return arrival.left(longestCall);
 
     const OrError<Value> result = call ? serve(*call, client) : tl::unexpected(call.error());
-    const QByteArray id = (envelope.find(u"id") ? *envelope.find(u"id") : Value()).written(Value::Characters::Ascii);
+    const QByteArray id =
+        (envelope.find(u"id") ? *envelope.find(u"id") : Value()).written(Value::Characters::Ascii);
     if (result)
         return R"({"jsonrpc":"2.0","result": )" + result->written() + R"(,"id":)" + id + "}\r\n";
-    return R"({"jsonrpc": "2.0", "error": {"code": )" + QByteArray::number(result.error().code) + R"(,"message": ")"
-           + result.error().message.toLatin1() + R"("},"id": )" + id + "}\r\n";
+    return R"({"jsonrpc": "2.0", "error": {"code": )" + QByteArray::number(result.error().code)
+           + R"(,"message": ")" + result.error().message.toLatin1() + R"("},"id": )" + id + "}\r\n";
 }
 
 Request requestIn(const QByteArray &arrival)
@@ -152,7 +157,8 @@ Request requestIn(const QByteArray &arrival)
     return call ? call->request.request() : Request::Echo;
 }
 
-// Where the end of the password can't be told, in broken JSON or behind a key with escapes, the whole rest goes.
+// Where the end of the password can't be told, in broken JSON or behind a key with escapes, the whole rest
+// goes.
 QByteArray withoutPassword(QByteArray text)
 {
     const QRegularExpression secret(

@@ -12,7 +12,8 @@ enum ErrorCode { MissingMember = -9, IllegalValue = -10 };
 
 std::optional<int> integerIn(const Value *value, Range range)
 {
-    const std::optional<int> number = value ? platform::parseInt(platform::trim(value->text())) : std::nullopt;
+    const std::optional<int> number =
+        value ? platform::parseInt(platform::trim(value->text())) : std::nullopt;
     return number && range.holds(*number) ? number : std::nullopt;
 }
 

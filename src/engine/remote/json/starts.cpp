@@ -79,7 +79,8 @@ Members started(const Answer &answer)
 
 QList<QByteArray> testProcedureAndComment(Params &params)
 {
-    return {params.text("TestName", nameLength), params.text("ProcName", nameLength), params.text("Comment", textLength)};
+    return {params.text("TestName", nameLength), params.text("ProcName", nameLength),
+            params.text("Comment", textLength)};
 }
 
 void fillCheck(Call &call)
@@ -162,7 +163,8 @@ std::vector<TestName> testNamesIn(Params &params)
         const QStringList parts = item.text().split(u'|');
         const std::optional<int> channel = platform::parseInt(parts.first());
         const QString name = platform::fromAnsi(platform::toAnsi(platform::trim(parts.last())));
-        if (parts.size() == 2 && channel && nameLength.holds(double(name.size())) && platform::isPlainFileName(name))
+        if (parts.size() == 2 && channel && nameLength.holds(double(name.size()))
+            && platform::isPlainFileName(name))
             names.push_back({*channel, name});
         else
             params.missing("TestNames [Invalid/Bad-Format]");
@@ -174,7 +176,8 @@ void fillStartData(Call &call)
 {
     constexpr Range cycles{0, 32767};
     Params &params = call.params;
-    QByteArray name = params.find("TestName") ? platform::toAnsi(platform::trim(params.find("TestName")->text())) : "";
+    QByteArray name =
+        params.find("TestName") ? platform::toAnsi(platform::trim(params.find("TestName")->text())) : "";
     if (!nameLength.holds(double(name.size())))
         name.clear();
     call.testNames = testNamesIn(params);
@@ -190,7 +193,8 @@ void fillStartData(Call &call)
 
 Members startDataStored(const Answer &answer)
 {
-    return outcomeOf(answer.reply.get<u16>(), {nameTooLong, nameExists, invalidEntry, noChannels}, "Unknown problem ");
+    return outcomeOf(answer.reply.get<u16>(), {nameTooLong, nameExists, invalidEntry, noChannels},
+                     "Unknown problem ");
 }
 
 constexpr Translation translations[] = {

@@ -28,8 +28,9 @@ template<typename Entry>
 Members entries(const Answer &answer, const char *key, Value (*valueOf)(Entry))
 {
     const TUDPData &reply = answer.reply;
-    return {{"Len", reply.Len},
-            {key, arrayOf(reply.Len, [&](std::size_t at) { return valueOf(reply.get<Entry>(at * sizeof(Entry))); })}};
+    return {{"Len", reply.Len}, {key, arrayOf(reply.Len, [&](std::size_t at) {
+                                     return valueOf(reply.get<Entry>(at * sizeof(Entry)));
+                                 })}};
 }
 
 template<typename Number>
@@ -71,17 +72,19 @@ void oneChannel(Call &call)
 Members specs(const Answer &answer)
 {
     return fieldsInTurn(answer.reply,
-                        {"TickSpeed", "Vmax", "Vmin", "VSafeMax", "VSafeMin", "IR4Chg", "IR3Chg", "IR2Chg", "IR1Chg",
-                         "IR4Dis", "IR3Dis", "IR2Dis", "IR1Dis", "ISafeChg", "ISafeDis", "PBatSafeChg", "PBatSafeDis",
-                         "PChanSafeChg", "PChanSafeDis", "PSVChg", "PSVDis"},
+                        {"TickSpeed",    "Vmax",     "Vmin",     "VSafeMax",    "VSafeMin",    "IR4Chg",
+                         "IR3Chg",       "IR2Chg",   "IR1Chg",   "IR4Dis",      "IR3Dis",      "IR2Dis",
+                         "IR1Dis",       "ISafeChg", "ISafeDis", "PBatSafeChg", "PBatSafeDis", "PChanSafeChg",
+                         "PChanSafeDis", "PSVChg",   "PSVDis"},
                         asItIs<float>);
 }
 
 Members calibrationDates(const Answer &answer)
 {
-    return fieldsInTurn(answer.reply,
-                        {"VChg", "VDis", "IChgR4", "IDisR4", "IChgR3", "IDisR3", "IChgR2", "IDisR2", "IChgR1", "IDisR1"},
-                        timeOf);
+    return fieldsInTurn(
+        answer.reply,
+        {"VChg", "VDis", "IChgR4", "IDisR4", "IChgR3", "IDisR3", "IChgR2", "IDisR2", "IChgR1", "IDisR1"},
+        timeOf);
 }
 
 // The reply has only their beginnings.
@@ -97,9 +100,19 @@ Members names(const Answer &answer)
 Members status(const Answer &answer)
 {
     const auto now = answer.reply.get<TAsChannelStatus>();
-    return {{"RF1", now.RF1}, {"RF2", now.RF2}, {"Stat", now.Stat}, {"LastRecNum", now.RecNum}, {"Cycle", now.Cycle},
-            {"Step", now.Step}, {"TestTime", now.TestTime}, {"StepTime", now.StepTime}, {"Capacity", now.Capacity},
-            {"Energy", now.Energy}, {"Current", now.Current}, {"Voltage", now.Voltage}, {"TesterTime", timeOf(now.TesterTime)}};
+    return {{"RF1", now.RF1},
+            {"RF2", now.RF2},
+            {"Stat", now.Stat},
+            {"LastRecNum", now.RecNum},
+            {"Cycle", now.Cycle},
+            {"Step", now.Step},
+            {"TestTime", now.TestTime},
+            {"StepTime", now.StepTime},
+            {"Capacity", now.Capacity},
+            {"Energy", now.Energy},
+            {"Current", now.Current},
+            {"Voltage", now.Voltage},
+            {"TesterTime", timeOf(now.TesterTime)}};
 }
 
 Members variables(const Answer &answer)
@@ -113,10 +126,16 @@ Members bulkStatus(const Answer &answer)
     Members members{{"Len", answer.reply.Len}};
     for (int index = 0; index < answer.reply.Len; ++index) {
         const auto info = answer.reply.get<TBulkInfo>(index * sizeof(TBulkInfo));
-        const Value entry = objectOf({{"RF1", info.RF1}, {"RF2", info.RF2}, {"Stat", info.Stat}, {"Voltage", info.Voltage},
-                                      {"Current", info.Current}, {"TestTime", info.TestTime}, {"AUX[0]", info.Aux0},
+        const Value entry = objectOf({{"RF1", info.RF1},
+                                      {"RF2", info.RF2},
+                                      {"Stat", info.Stat},
+                                      {"Voltage", info.Voltage},
+                                      {"Current", info.Current},
+                                      {"TestTime", info.TestTime},
+                                      {"AUX[0]", info.Aux0},
                                       {"VAR1-15", variablesOf(info)}});
-        members.push_back({QString("Ch%1").arg(answer.reply.Chan + index), arrayOf(1, [&](qsizetype) { return entry; })});
+        members.push_back(
+            {QString("Ch%1").arg(answer.reply.Chan + index), arrayOf(1, [&](qsizetype) { return entry; })});
     }
     return members;
 }
@@ -129,17 +148,24 @@ constexpr Translation translations[] = {
     {StatusFlags, aboutChannel, nullptr, [](const Answer &a) { return entries(a, "Status", flagsOf); }},
     {Voltages, aboutChannel, nullptr, [](const Answer &a) { return entries(a, "Voltage", asItIs<float>); }},
     {Currents, aboutChannel, nullptr, [](const Answer &a) { return entries(a, "Current", asItIs<float>); }},
-    {AuxValues, aboutChannel, nullptr, [](const Answer &a) { return entries(a, "AuxValues", asItIs<float>); }},
+    {AuxValues, aboutChannel, nullptr,
+     [](const Answer &a) { return entries(a, "AuxValues", asItIs<float>); }},
     {AuxUnits, aboutChannel, nullptr, [](const Answer &a) { return entries(a, "AuxUnit", unitOf); }},
     {FixedNames, aboutChannel, nullptr, names},
     {ChannelStatus, aboutChannel, nullptr, status},
     {Variables, aboutChannel, nullptr, variables},
-    {TestTimes, aboutChannel, nullptr, [](const Answer &a) { return entries(a, "TestTimes", asItIs<float>); }},
-    {EndStatus, aboutChannel, nullptr, [](const Answer &a) { return fieldsInTurn(a.reply, {"NumOfEnds", "EndNum"}, asItIs<u16>); }},
+    {TestTimes, aboutChannel, nullptr,
+     [](const Answer &a) { return entries(a, "TestTimes", asItIs<float>); }},
+    {EndStatus, aboutChannel, nullptr,
+     [](const Answer &a) {
+         return fieldsInTurn(a.reply, {"NumOfEnds", "EndNum"}, asItIs<u16>);
+     }},
     {StepInfo, aboutChannel, nullptr, [](const Answer &a) { return entries(a, "StepActivity", stepOf); }},
     {BulkStatus, aboutChannel, nullptr, bulkStatus},
     {RemainingLoops, aboutChannel, nullptr,
-     [](const Answer &a) { return fieldsInTurn(a.reply, {"Loop1", "Loop2", "Loop3", "Loop4"}, asItIs<u16>); }},
+     [](const Answer &a) {
+         return fieldsInTurn(a.reply, {"Loop1", "Loop2", "Loop3", "Loop4"}, asItIs<u16>);
+     }},
 };
 
 } // namespace

@@ -56,23 +56,27 @@ void fillName(Call &call)
 
 Members nameExists(const Answer &answer)
 {
-    return {{isAboutProcedure(answer.call) ? "ProcedurExists" : "TestNameExists", answer.reply.get<u8>() == 1 ? "TRUE" : "FALSE"}};
+    return {{isAboutProcedure(answer.call) ? "ProcedurExists" : "TestNameExists",
+             answer.reply.get<u8>() == 1 ? "TRUE" : "FALSE"}};
 }
 
 void fillListing(Call &call)
 {
-    call.request.put(TFileListData{
-        .FileType = FileKind(call.params.integer("FileType", {int(FileKind::ActiveData), int(FileKind::Waveform)})),
-        .Command = ListCommand(call.params.integer("Command", {0, 1}))});
+    call.request.put(TFileListData{.FileType = FileKind(call.params.integer(
+                                       "FileType", {int(FileKind::ActiveData), int(FileKind::Waveform)})),
+                                   .Command = ListCommand(call.params.integer("Command", {0, 1}))});
 }
 
 Members listing(const Answer &answer)
 {
     constexpr qsizetype longestName = 472;
     const auto entry = answer.reply.get<TFileListData>();
-    Members members{{"FileType", u8(entry.FileType)}, {"Command", u8(entry.Command)}, {"NumberOfFiles", entry.NumberOfFiles}};
+    Members members{{"FileType", u8(entry.FileType)},
+                    {"Command", u8(entry.Command)},
+                    {"NumberOfFiles", entry.NumberOfFiles}};
     if (answer.call.request.get<TFileListData>().Command == ListCommand::Next) {
-        const QByteArrayView name = payloadBytes(answer.reply, sizeof entry, std::min<qsizetype>(entry.FileNameLength, longestName));
+        const QByteArrayView name =
+            payloadBytes(answer.reply, sizeof entry, std::min<qsizetype>(entry.FileNameLength, longestName));
         members.insert(members.end(), {{"Index", entry.Index},
                                        {"FileDate", UnixTimeToText(entry.FileDate)},
                                        {"Size", entry.Size},
@@ -97,7 +101,8 @@ Members globalFlags(const Answer &)
 
 void fillLogIn(Call &call)
 {
-    putNameBlock(call.request, 0, {call.params.rawText("UserID", anyByte), call.params.rawText("Password", anyByte)});
+    putNameBlock(call.request, 0,
+                 {call.params.rawText("UserID", anyByte), call.params.rawText("Password", anyByte)});
 }
 
 Members loggedIn(const Answer &answer)

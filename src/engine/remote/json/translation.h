@@ -21,7 +21,7 @@ struct Call {
 
 struct Answer {
     const Call &call;
-    const TUDPData &reply; // all zeros for a client that is not logged in
+    const TUDPData &reply;  // all zeros for a client that is not logged in
     QByteArrayView payload; // as far as the reply goes
     bool isAdmitted;
 };

@@ -104,7 +104,8 @@ QByteArray Value::written(Characters characters) const
         return m_text.toLatin1();
     QByteArrayList parts;
     for (const Value &item : m_items)
-        parts << (m_kind == Kind::Object ? quoted(item.m_key, characters) + ':' : QByteArray()) + item.written(characters);
+        parts << (m_kind == Kind::Object ? quoted(item.m_key, characters) + ':' : QByteArray())
+                     + item.written(characters);
     return m_kind == Kind::Object ? '{' + parts.join(',') + '}' : '[' + parts.join(',') + ']';
 }
 

@@ -164,7 +164,8 @@ TEST_F(FiringRoad, LeadsFromTheStartDialogToThePulseInTheDataFile)
         test::click(window, "StartBtn");
     });
     click("StartBtn");
-    ASSERT_TRUE(lab.runUntil([] { return child(*openWindow("FiringControlForm"), "ActualTime").isVisible(); }));
+    ASSERT_TRUE(
+        lab.runUntil([] { return child(*openWindow("FiringControlForm"), "ActualTime").isVisible(); }));
 
     const QByteArray file = contentOf(LocateActiveFile(FindActiveFile(3)));
     const qint32 slot = platform::valueAt<qint32>(file, 181) - 1;

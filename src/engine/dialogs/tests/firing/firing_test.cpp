@@ -47,7 +47,8 @@ struct FiringControl : testing::Test, Tester {
 
     bool isIn(FireState state)
     {
-        return eventually([&] { return child(*window, QString("StatusRow%1").arg(state)).styleSheet().endsWith("lime"); });
+        return eventually(
+            [&] { return child(*window, QString("StatusRow%1").arg(state)).styleSheet().endsWith("lime"); });
     }
 
     bool isTold(const QString &words) const
@@ -57,7 +58,9 @@ struct FiringControl : testing::Test, Tester {
 
     void calibrate(const char *button, int supply, double ohms, double gain)
     {
-        rig.controller->with([&](Controller &inside) { inside.igniterOhms = ohms, inside.gain = gain, inside.relayDelay = 40; });
+        rig.controller->with([&](Controller &inside) {
+            inside.igniterOhms = ohms, inside.gain = gain, inside.relayDelay = 40;
+        });
         if (child(*window, button).isHidden())
             QTest::keyClicks(window->focusWidget() ? window->focusWidget() : window, "QWPLTRZN");
         ASSERT_TRUE(eventually([&] { return child(*window, button).isVisible(); }));
@@ -88,14 +91,14 @@ TEST(FiringInputs, HaveTheLimitsOfTheirSupply)
         const SupplyKind &supply;
         const char *text, *refusal;
     };
-    for (const Case &c : {Case{firingVoltage, agilentSupply, "19,999", ""},
-                          Case{firingVoltage, agilentSupply, "20", "The firing voltage must be smaller than 20 Volts."},
-                          Case{firingVoltage, tdkSupply, "15", ""},
-                          Case{firingVoltage, tdkSupply, "14.9", "The firing voltage must be larger than 15 Volts."},
-                          Case{firingVoltage, tdkSupply, "NaN", "Not a number"},
-                          Case{firingThreshold, tdkSupply, "67", ""},
-                          Case{firingThreshold, agilentSupply, "10.1", "The threshold current must be smaller than 10 Amps."},
-                          Case{firingThreshold, agilentSupply, "0", "The firing current must be larger than 0 Amps."}}) {
+    for (const Case &c :
+         {Case{firingVoltage, agilentSupply, "19,999", ""},
+          Case{firingVoltage, agilentSupply, "20", "The firing voltage must be smaller than 20 Volts."},
+          Case{firingVoltage, tdkSupply, "15", ""},
+          Case{firingVoltage, tdkSupply, "14.9", "The firing voltage must be larger than 15 Volts."},
+          Case{firingVoltage, tdkSupply, "NaN", "Not a number"}, Case{firingThreshold, tdkSupply, "67", ""},
+          Case{firingThreshold, agilentSupply, "10.1", "The threshold current must be smaller than 10 Amps."},
+          Case{firingThreshold, agilentSupply, "0", "The firing current must be larger than 0 Amps."}}) {
         const Result<float> value = c.read(c.supply, c.text);
         EXPECT_EQ(value ? QString() : value.error(), c.refusal) << c.text;
     }
@@ -116,6 +119,7 @@ TEST_F(FiringControl, FiresOnlyWhenTheChannelRunsAndRecordsThePulse)
     ASSERT_TRUE(eventually([&] { return child(*window, "ActualTime").isVisible(); }));
     EXPECT_EQ(child<QLineEdit>(*window, "ActualVoltage").text(), "24.01 V");
     EXPECT_EQ(child<QLineEdit>(*window, "ActualTime").text(), "1002 ms");
+    EXPECT_FALSE(child(*window, "VCalBtn").isVisible());
     lookAt(*window);
     EXPECT_EQ(rig.controller->with([](Controller &inside) { return inside.commands.join(); }),
               QByteArray::fromHex("0301 0000 0000 00000000  0101 0202 0001 24270000"
@@ -123,7 +127,8 @@ TEST_F(FiringControl, FiresOnlyWhenTheChannelRunsAndRecordsThePulse)
 
     const QByteArray file = contentOf(dataFile(channel));
     const QByteArray slot = file.mid(platform::valueAt<qint32>(file, 181) - 1, 55);
-    EXPECT_EQ(std::tuple(platform::valueAt<quint16>(slot), platform::valueAt<quint32>(slot, 10), +slot[54]), std::tuple(1, 10020u, 41));
+    EXPECT_EQ(std::tuple(platform::valueAt<quint16>(slot), platform::valueAt<quint32>(slot, 10), +slot[54]),
+              std::tuple(1, 10020u, 41));
     EXPECT_NEAR(platform::valueAt<float>(slot, 6), 6, 0.01);
     click(*window, "CloseBtn");
     EXPECT_FALSE(engine->FiringControlVisible());
@@ -158,7 +163,8 @@ TEST_F(FiringControl, AnAbortDisarmsThoughItsFirstStopIsLost)
     click(*window, "StartBtn");
     start({rest().end("StepTime", " = ", "1:0:0", "002"), endStep()}, {channel});
     const auto reaches = [&](Controller::State state) {
-        return eventually([&] { return rig.controller->with([&](Controller &inside) { return inside.state == state; }); });
+        return eventually(
+            [&] { return rig.controller->with([&](Controller &inside) { return inside.state == state; }); });
     };
     ASSERT_TRUE(reaches(Controller::Armed));
     rig.controller->setFaults({.lostRequests = 1});

@@ -34,7 +34,8 @@ struct Json : testing::Test, RemoteTester {
     {
         addBoard();
         switchOn();
-        putProcedure(procedureFile("Long.000"), "A long rest", {rest().end("StepTime", " = ", "1:0:0"), endStep()});
+        putProcedure(procedureFile("Long.000"), "A long rest",
+                     {rest().end("StepTime", " = ", "1:0:0"), endStep()});
     }
 };
 
@@ -45,17 +46,20 @@ TEST_F(Json, TheEnvelopeIsCheckedAndTheRepliesKeepTheirSpacing)
         return R"({"jsonrpc":"2.0","method":"TvkNet","params":{)" + params + R"(},"id":)" + id + "}";
     };
     const auto error = [](const QByteArray &code, const QByteArray &message, const QByteArray &id = "1") {
-        return R"({"jsonrpc": "2.0", "error": {"code": )" + code + R"(,"message": ")" + message + R"("},"id": )" + id + "}\r\n";
+        return R"({"jsonrpc": "2.0", "error": {"code": )" + code + R"(,"message": ")" + message
+               + R"("},"id": )" + id + "}\r\n";
     };
     const QByteArray echo = call("\"FClass\":0, \"FNum\":\"\x20\x35\", \"x\":\"\xE9\"");
     positionExts[2].VarF[0] = 2, positionExts[2].VarF[1] = 0.1f, positionExts[2].VarF[2] = NAN;
     const std::pair<QByteArray, QByteArray> cases[] = {
         {echo, echo},
         {"[1]", error("-32700", "Parse error", "null")},
-        {call(R"("FClass":0,"FNum":0,"x":")" + QByteArray(1400, 'x') + '"'), error("-32700", "Parse error", "null")},
+        {call(R"("FClass":0,"FNum":0,"x":")" + QByteArray(1400, 'x') + '"'),
+         error("-32700", "Parse error", "null")},
         {R"({"jsonrpc":2.00,"method":"TvkNet","id":"a\"\u00e9"})",
          error("-32601", "Method TvkNet, jsonrpc 2.0 or id not found", R"("a\"\u00E9")")},
-        {R"({"id":[1.50,{"a":null}],"jsonrpc":2.0,"method":"TvkNet"})", error("-32602", "Invalid params", R"([1.50,{"a":null}])")},
+        {R"({"id":[1.50,{"a":null}],"jsonrpc":2.0,"method":"TvkNet"})",
+         error("-32602", "Invalid params", R"([1.50,{"a":null}])")},
         {call(R"("FClass":"x")"), error("-4", "'FClass' key does not exist or value syntax error")},
         {call(R"("FClass":4)"), error("-5", "'FNum' key does not exist or value syntax error")},
         {call(R"("FClass":2,"FNum":1)"), error("-6", "Invalid FClass")},
@@ -78,19 +82,23 @@ TEST_F(Json, TheFirstBadMemberIsNamed)
         const char *message;
     };
     JsonClient client;
-    for (const Case &c : {Case{1, 5, {{"FileType", {}}, {"Command", 2}}, "Missing 'FileType' object"},
-                          Case{5, 1, {{"GlobFlags", "1G"}}, "Illegal value of 'GlobFlags'"},
-                          Case{6, 2, {{"TestName", "  "}, {"Crate", {}}}, "Illegal value of 'TestName'"},
-                          Case{6, 2, {{"Vrate", "x"}}, "Illegal value of 'rate'"},
-                          Case{6, 2, {{"RegimeName", "..\\Long"}, {"ProcName", ""}}, "Illegal value of 'ProcName'"},
-                          Case{6, 7, {{"CurrentRange", 5}}, "Illegal value of 'CurrentRange'"},
-                          Case{6, 8, {{"Current", "NaN"}}, "Illegal value of 'Current'"},
-                          Case{6, 9, {{"Value", 1e39}}, "Illegal value of 'Value'"},
-                          Case{6, 13, {{"TestTime", -2}}, "Illegal value of 'TestTime'"},
-                          Case{6, 14, {{"TestNames", QJsonArray{"1|A", "3|"}}}, "Missing 'TestNames [Invalid/Bad-Format]' object"},
-                          Case{7, 9, {{"Data", QJsonArray{256}}}, "Illegal value of 'Data'"},
-                          Case{7, 15, {{"BusLogicV", 5.5}}, "Illegal value of 'BusLogicV'"},
-                          Case{8, 1, {{"UserID", "a"}, {"Password", QString(256, u'p')}}, "Illegal value of 'Password'"}})
+    for (const Case &c :
+         {Case{1, 5, {{"FileType", {}}, {"Command", 2}}, "Missing 'FileType' object"},
+          Case{5, 1, {{"GlobFlags", "1G"}}, "Illegal value of 'GlobFlags'"},
+          Case{6, 2, {{"TestName", "  "}, {"Crate", {}}}, "Illegal value of 'TestName'"},
+          Case{6, 2, {{"Vrate", "x"}}, "Illegal value of 'rate'"},
+          Case{6, 2, {{"RegimeName", "..\\Long"}, {"ProcName", ""}}, "Illegal value of 'ProcName'"},
+          Case{6, 7, {{"CurrentRange", 5}}, "Illegal value of 'CurrentRange'"},
+          Case{6, 8, {{"Current", "NaN"}}, "Illegal value of 'Current'"},
+          Case{6, 9, {{"Value", 1e39}}, "Illegal value of 'Value'"},
+          Case{6, 13, {{"TestTime", -2}}, "Illegal value of 'TestTime'"},
+          Case{6,
+               14,
+               {{"TestNames", QJsonArray{"1|A", "3|"}}},
+               "Missing 'TestNames [Invalid/Bad-Format]' object"},
+          Case{7, 9, {{"Data", QJsonArray{256}}}, "Illegal value of 'Data'"},
+          Case{7, 15, {{"BusLogicV", 5.5}}, "Illegal value of 'BusLogicV'"},
+          Case{8, 1, {{"UserID", "a"}, {"Password", QString(256, u'p')}}, "Illegal value of 'Password'"}})
         EXPECT_EQ(client.outcome(c.group, c.number, 0, c.changes), c.message);
     EXPECT_TRUE(positions[0].Stat == Available && positions[1].Stat == Available);
 }
@@ -100,7 +108,9 @@ TEST_F(Json, AClientStartsWatchesStopsAndArchives)
     begin();
     JsonClient client;
     const QString name = "Z\u00E4ll" + QString(60, u'e');
-    const auto start = [&] { return client.exchange(client.callText(6, 2, 3, {{"TestName", name}}).replace("\xC3\xA4", "\\u00e4")); };
+    const auto start = [&] {
+        return client.exchange(client.callText(6, 2, 3, {{"TestName", name}}).replace("\xC3\xA4", "\\u00e4"));
+    };
     EXPECT_EQ(client.call(1, 3)["ProcedurExists"], "TRUE");
     EXPECT_EQ(client.outcome(6, 11, 3, {{"ProcName", "None"}}), "Procedure does not exist");
     EXPECT_EQ(client.call(6, 10, 3)["ISafeDis"], 3);
@@ -113,7 +123,8 @@ TEST_F(Json, AClientStartsWatchesStopsAndArchives)
 
     const QJsonObject bulk = client.call(4, 13, 2, {{"Len", 2}});
     EXPECT_EQ(bulk.keys().join(u' '), "Ch2 Ch3 Chan FClass FNum Len");
-    EXPECT_EQ(std::pair(bulk["Ch3"][0]["Stat"].toInt(), bulk["Ch3"][0]["VAR1-15"][2].toDouble()), std::pair(2, 0.5));
+    EXPECT_EQ(std::pair(bulk["Ch3"][0]["Stat"].toInt(), bulk["Ch3"][0]["VAR1-15"][2].toDouble()),
+              std::pair(2, 0.5));
     EXPECT_EQ(client.outcome(6, 3, 3), "OK");
     ASSERT_TRUE(reaches(3, Suspended));
     EXPECT_EQ(client.outcome(6, 5, 3), "OK");
@@ -137,7 +148,9 @@ TEST_F(Json, TheOtherStartsReachTheirChannels)
     EXPECT_TRUE(reaches(1, Active));
     EXPECT_EQ(client.outcome(6, 7, 2, {{"TestName", "Direct"}}), "OK");
     EXPECT_TRUE(flows(2, 1));
-    EXPECT_TRUE(eventually([&] { return client.outcome(6, 8, 2, {{"Current", 2}, {"ChMode", "d"}}) == "OK"; }));
+    EXPECT_TRUE(eventually([&] {
+        return client.outcome(6, 8, 2, {{"Current", 2}, {"ChMode", "d"}}) == "OK";
+    }));
     EXPECT_TRUE(flows(2, -2));
 
     EXPECT_EQ(client.outcome(6, 1, 0, {{"Chans", QJsonArray{4, 9, 0, "x"}}}), "OK");
@@ -163,7 +176,8 @@ TEST_F(Json, EveryCallNeedsItsRight)
         for (const int number : row.numbers) {
             SCOPED_TRACE(testing::Message() << row.group << "/" << number);
             QJsonObject refusal = stranger.call(row.group, number, 0, {{"TestNames", QJsonArray{"2|Mine"}}});
-            EXPECT_EQ(std::pair(refusal.take("FClass").toInt(-1), refusal.take("FNum").toInt()), std::pair(0, 65535));
+            EXPECT_EQ(std::pair(refusal.take("FClass").toInt(-1), refusal.take("FNum").toInt()),
+                      std::pair(0, 65535));
             EXPECT_EQ(refusal.take("Result").toString("Fail"), "Fail");
             EXPECT_FALSE(QString(compact(refusal)).contains(data)) << compact(refusal).data();
 
@@ -186,7 +200,9 @@ void converseWithABattery(const QByteArray &fields)
     JsonClient client;
     for (const int number : {22, 21, 23, 15})
         EXPECT_EQ(client.outcome(7, number, 2), "OK") << number;
-    EXPECT_TRUE(eventually([&] { return client.call(7, 4, 2, {{"SMBDevAddr", 300}})["SMBRegValue"] == 0x6261; }));
+    EXPECT_TRUE(eventually([&] {
+        return client.call(7, 4, 2, {{"SMBDevAddr", 300}})["SMBRegValue"] == 0x6261;
+    }));
     EXPECT_EQ(client.call(7, 20, 2)["Designator"], "Volts");
     EXPECT_EQ(client.call(7, 14, 2)["ClockFreqDivisor"], 300);
     EXPECT_EQ(client.call(7, 5, 2)["ScanList"][0]["Addr"], 9);
@@ -209,7 +225,8 @@ TEST_F(Json, TalksToABatteryOnAnOlderBoard)
     begin();
     positions[2].SMBbrd = 1, positions[2].SMBpos = 4;
     converseWithABattery(R"([{"Addr":9,"Data":[97,98],"Len":2}])");
-    EXPECT_EQ(compact(JsonClient().call(7, 6, 0, {{"Format", 2}})), R"({"Chan":0,"Data":null,"FClass":7,"FNum":6,"Format":2})");
+    EXPECT_EQ(compact(JsonClient().call(7, 6, 0, {{"Format", 2}})),
+              R"({"Chan":0,"Data":null,"FClass":7,"FNum":6,"Format":2})");
 }
 
 TEST(JsonSmb4, TalksToABattery)
@@ -223,7 +240,8 @@ TEST(JsonSmb4, TalksToABattery)
 TEST(JsonLog, NeverShowsAPassword)
 {
     const std::pair<QByteArray, QByteArray> cases[] = {
-        {R"({"params":{"Password" : "a\"b", "UserID":"x"},"id":1})", R"({"params":{"Password" : "****", "UserID":"x"},"id":1})"},
+        {R"({"params":{"Password" : "a\"b", "UserID":"x"},"id":1})",
+         R"({"params":{"Password" : "****", "UserID":"x"},"id":1})"},
         {R"({"params":{"Password":"ab"}})", R"({"params":{"Password":"**"}})"},
         {R"({"Password":"a"b,c"})", R"({"Password":********)"},
         {R"({password: 1234)", R"({password: ****)"},
@@ -243,7 +261,8 @@ TEST_F(Json, DamagedCallsGetAnAnswerThatIsJson)
             forEachMutation(JsonClient::callText(row.group, number), [&](const QByteArray &bytes) {
                 const QByteArray reply = protocol().answer(bytes, client);
                 protocol().logText(bytes, false);
-                ASSERT_TRUE(bytes.startsWith(reply) || QJsonDocument::fromJson(QString::fromLatin1(reply).toUtf8()).isObject())
+                ASSERT_TRUE(bytes.startsWith(reply)
+                            || QJsonDocument::fromJson(QString::fromLatin1(reply).toUtf8()).isObject())
                     << bytes.data() << reply.data();
             });
         }

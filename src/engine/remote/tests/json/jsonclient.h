@@ -19,7 +19,8 @@ public:
     {
         const char *text = "{}";
         if (group == 6) {
-            text = R"({"Chans":[],"TestName":"Cell","ProcName":"Long","Comment":"By wire","CANprof":"","Crate":1,
+            text =
+                R"({"Chans":[],"TestName":"Cell","ProcName":"Long","Comment":"By wire","CANprof":"","Crate":1,
                 "ChamberNum":0,"StartCycle":0,"TotCycles":0,"Mass":2.5,"VGain":0,"AbsTRepAlign":0,"ParallelR":0,
                 "VDivHiR":0,"VDivLoR":0,"CANpos":-1,"Current":1,"Voltage":-1,"Power":-1,"Resistance":0,
                 "CurrentRange":4,"ChMode":"c","DataTime":1,"DataV":0,"DataI":0,"VarNum":3,"Value":0.5,
@@ -29,7 +30,8 @@ public:
                 "Capacity":-1,"Energy":-1,"IChgLimit":1,"IDisLimit":1,"VChgLimit":1,"VDisLimit":1,"PChgLimit":1,
                 "PDisLimit":1,"IThreshold":1,"VThreshold":1,"PThreshold":1})";
         } else if (group == 7) {
-            text = R"({"SMBRegAddr":9,"Data":[120,121],"RegAddr":9,"BusAddr":22,"StartDataAddr":9,"EndDataAddr":9,
+            text =
+                R"({"SMBRegAddr":9,"Data":[120,121],"RegAddr":9,"BusAddr":22,"StartDataAddr":9,"EndDataAddr":9,
                 "NumOfBytes":2,"BusType":1,"I2COption":0,"CheckSum":0,"DeviceAddr":22,"ClockFreqDivisor":300,
                 "BusLogicV":3.3,"AccessDelay":7,"Index":0,"reg_addrs":9,"Len":2,"data_type":2,"ErrorVal":65535,
                 "Designator":" Volts ","FormatType":2})";
