@@ -43,7 +43,9 @@ QString reindented(const QString &reply)
     QString text;
     int level = 0;
     bool isInString = false;
-    for (const QChar character : QString(reply).remove(u'\n')) {
+    for (const QChar character : reply) {
+        if (character == u'\n')
+            continue;
         isInString ^= character == u'"';
         if (!isInString && (character == u'{' || character == u'[')) {
             text += newLine(level) + character + newLine(level + 1);
