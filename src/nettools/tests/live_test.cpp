@@ -130,4 +130,37 @@ TEST_P(LiveNetTest, WalksFromTheLogInToTheFetchedDataFile)
 
 INSTANTIATE_TEST_SUITE_P(OverUdpAndTcp, LiveNetTest, testing::Bool());
 
+TEST_F(Live, JsonProbeStartsWatchesAndStopsATest)
+{
+    requireLogIn();
+    lab.putProcedure("Procedure Name", steps);
+    lab.switchOn(20);
+    jsonprobe::TMainForm window;
+    window.show();
+    click(window, "ConnectBtn");
+    ASSERT_TRUE(window.isConnected());
+    child<QSpinBox>(window, "ChanSE").setValue(8);
+    const auto replyTo = [&](const QString &request, const QString &example = {}, const QString &own = {}) {
+        click(window, "Msg_" + request + "_Btn");
+        window.write(child<QPlainTextEdit>(window, "SendMemo").toPlainText().replace(example, own));
+        window.clearReply();
+        click(window, "SendBtn");
+        EXPECT_TRUE(lab.runUntil([&] { return !window.reply().isEmpty(); }));
+        return window.reply().toStdString();
+    };
+    const auto isOk = testing::HasSubstr(R"("Result":"OK")");
+
+    EXPECT_THAT(replyTo("6_2"), testing::Not(isOk));
+    EXPECT_THAT(replyTo("8_1", "Alex\",\n    \"Password\": \"password", R"(anna", "Password": "secret)"),
+                testing::HasSubstr("PASSED"));
+    EXPECT_THAT(replyTo("6_2", "Random", "Outside"), isOk);
+    ASSERT_TRUE(lab.reaches(7, ChannelState::Active));
+    EXPECT_TRUE(lab.runUntil([&] { return replyTo("4_7").find(R"("Step":1,)") != std::string::npos; }));
+    EXPECT_THAT(replyTo("6_3"), isOk);
+    ASSERT_TRUE(lab.reaches(7, ChannelState::Suspended));
+    EXPECT_THAT(replyTo("6_5"), isOk);
+    ASSERT_TRUE(lab.reaches(7, ChannelState::Available));
+    EXPECT_FALSE(archived("Outside.008").isEmpty());
+}
+
 } // namespace
