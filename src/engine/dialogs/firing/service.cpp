@@ -45,23 +45,24 @@ Unit &firingUnit()
 
 extern "C" void ShowFiringControlForm(qint32 Chan)
 {
-    if (!state->window.isVisible())
+    if (!FiringControlVisible())
         base::guarded(firingPlace, [&] { return openWindow(qint16(Chan)); });
 }
 
 extern "C" qint16 FiringStartTest()
 {
-    return records::wordBool(state->firing && state->firing->mayStartTest());
+    return records::wordBool(
+        base::guarded(firingPlace, false, [] { return state->firing && state->firing->mayStartTest(); }));
 }
 
 extern "C" qint16 FiringStartCancel()
 {
-    return records::wordBool(!state->window.isVisible());
+    return records::wordBool(!FiringControlVisible());
 }
 
 extern "C" qint16 FiringControlVisible()
 {
-    return records::wordBool(state->window.isVisible());
+    return records::wordBool(base::guarded(firingPlace, false, [] { return state->window.isVisible(); }));
 }
 
 extern "C" void StopFiringControl()
