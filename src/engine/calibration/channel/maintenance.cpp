@@ -60,8 +60,11 @@ Unit &maintenanceUnit()
 
 Result<void> checkHoldsNoTest(int channel)
 {
-    if (base::hasActiveDataFile(channel)
-        || (stateOf(channel) != ChannelState::Available && !base::isUnderMaintenance(channel)))
+    using enum ChannelState;
+    // In a state such as PowerFail it would be driven without becoming Active, and so without the audit.
+    const bool isOwn =
+        base::isUnderMaintenance(channel) && link::isOneOf(stateOf(channel), Active, Suspended, Problem);
+    if (base::hasActiveDataFile(channel) || (stateOf(channel) != Available && !isOwn))
         return refusal("Channel %1 is not Available. Choose another channel.", channel);
     return {};
 }

@@ -184,7 +184,7 @@ Result<void> startManualRun(const ManualSetting &setting, const SetValue &value)
 int chooseChannel(int previous, int wanted)
 {
     const int count = base::channelCount();
-    if (wanted >= count)
+    if (wanted >= count || (wanted == count - 1 && wanted > previous && !isAvailable(wanted)))
         return searchUpwards(0);
     if (wanted > previous)
         return searchUpwards(wanted);

@@ -89,6 +89,7 @@ void TwoPointRun::measureCurrent(int index)
                                                    : m_value;
         CalVals[index] = {word, m_average.raw.Iin, m_average.raw.Iout,
                           std::abs(hasShunt ? read / m_request.shuntOhms : read)};
+        m_station.readings.useMeter(nullptr);
     });
 }
 

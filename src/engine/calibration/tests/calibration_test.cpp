@@ -187,6 +187,15 @@ TEST(Calibration, HaltsTheChannelOnEveryWayOut)
     shop.check();
     EXPECT_TRUE(shop.comesToRest());
     EXPECT_FALSE(openWindow("TCalInputForm"));
+
+    // It was running by hand, and the run is still calling the meter.
+    type(shop.check(), "ValueEdit", "1");
+    click(shop.check(), "mnuStart");
+    QWidget &again = shop.openCalibration();
+    click(again, "MeterRB");
+    click(again, "StartBtn");
+    again.close();
+    EXPECT_TRUE(shop.comesToRest());
 }
 
 TEST(Calibration, SavesAllValuesOrNone)

@@ -42,6 +42,8 @@ TEST(ChannelCheck, RunsAChannelByHandAndKeepsTestsOffIt)
     EXPECT_EQ(start::CheckRemoteStartFile(0, "Cell", "Road.000", 0, 0),
               start::RemoteCheckResult::ChannelBusy);
     EXPECT_EQ(shop.told([&] { shop.startLongTest(0); }), "No Channels were selected to be started.");
+    shop.positions[0].Stat = ChannelState::PowerFail;
+    EXPECT_THAT(shop.told([&] { click(form, "mnuStart"); }).toStdString(), HasSubstr("not Available"));
     shop.positions[0].Stat = ChannelState::Active;
 
     shop.select(2);
@@ -127,7 +129,7 @@ TEST(ChannelCheck, ChoosesAvailableChannelsAndNamesWhatStoppedOne)
     shop.initialize();
     for (const int busy : {1, 6, 7})
         shop.positions[busy].Stat = ChannelState::Active;
-    const std::array<int, 3> cases[] = {{0, 1, 2}, {2, 1, 0}, {5, 6, 7}, {7, 8, 0}, {0, -1, 5}};
+    const std::array<int, 3> cases[] = {{0, 1, 2}, {2, 1, 0}, {5, 6, 7}, {5, 7, 0}, {7, 8, 0}, {0, -1, 5}};
     for (const auto &[previous, wanted, chosen] : cases)
         EXPECT_EQ(chooseChannel(previous, wanted), chosen) << previous << " to " << wanted;
 
@@ -203,6 +205,12 @@ TEST(ChannelLimits, AreCopiedWithoutTheScaleOfAVoltageDivider)
               "Channel 1 runs behind a voltage divider and was skipped.");
     EXPECT_EQ(std::tuple(shop.chParms[0].chg.Vsafe, shop.stored(7).chg.Vsafe, shop.stored(7).dis.Plim),
               std::tuple(42, 4.2f, 10));
+
+    // The test ends while its scaled limit is on the screen.
+    shop.select(1);
+    shop.chParms[0].chg.Vsafe = 4.2f;
+    EXPECT_EQ(shop.told([&] { click(shop.check(), "SpecSetButton"); }), "Limit must not exceed Maximum.");
+    EXPECT_EQ(+shop.chParms[0].chg.Vsafe, 4.2f);
 }
 
 TEST(CombinedChannels, AreOfferedByPositionAndLimit)

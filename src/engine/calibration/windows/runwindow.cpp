@@ -39,7 +39,7 @@ void RunWindow::reject()
     const int channel = m_station.channel;
     if (m_run)
         m_run->cancel();
-    else if (takeChannel(channel, Driver::Run))
+    if (takeChannel(channel, Driver::Run)) // unless a run had it, and halts it
         haltChannel(channel);
     m_steps.until([this, channel] { return !isBeingHalted(channel) && !hasOpenChild(); }).then([this] {
         m_station.readings.stop();

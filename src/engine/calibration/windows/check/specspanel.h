@@ -22,7 +22,7 @@ public:
     void ApplyEditPermission(bool granted);
     bool ignoresSafeties() const { return m_ignoreSafeties->isChecked(); }
 
-    // False after the refusal of a limit that was still being typed.
+    // False after the refusal of a limit that is not the record's.
     bool checkTypedLimits();
     // Only what is shown.
     void enterInto(records::TVBChParm &channel) const;
