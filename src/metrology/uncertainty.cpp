@@ -2,7 +2,8 @@
 
 #include "metrology/twopoint.h"
 
-#include <numeric>
+#include <algorithm>
+#include <cmath>
 
 namespace metrology {
 namespace {
@@ -24,7 +25,11 @@ Statistics statisticsOf(std::span<const double> readings)
     const int count = int(readings.size());
     if (count == 0)
         return {};
-    const double average = std::reduce(readings.begin(), readings.end()) / count;
+    // Summed from the first one, so that equal readings have no deviation at all.
+    double excess = 0;
+    for (const double reading : readings)
+        excess += reading - readings.front();
+    const double average = readings.front() + excess / count;
     double squares = 0;
     for (const double reading : readings)
         squares += (reading - average) * (reading - average);

@@ -60,6 +60,7 @@ TEST(Uncertainty, CombinesItsTerms)
     const Statistics found = statisticsOf(std::array{1.0, 2.0, 3.0, 6.0});
     EXPECT_DOUBLE_EQ(found.average, 3);
     EXPECT_DOUBLE_EQ(found.deviation, std::sqrt(14.0 / 3));
+    EXPECT_EQ(statisticsOf(std::array{0.1, 0.1, 0.1}).deviation, 0);
 }
 
 } // namespace
