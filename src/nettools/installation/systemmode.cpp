@@ -2,6 +2,7 @@
 
 #include "formats/rootconfig.h"
 #include "platform/files.h"
+#include "platform/folders.h"
 #include "platform/instancelock.h"
 #include "platform/messages.h"
 #include "platform/programs.h"
@@ -20,8 +21,7 @@ bool findLegacyInstallation()
 
 bool hasVeruZuvProfile()
 {
-    const QString folder = qEnvironmentVariable("LOCALAPPDATA");
-    return !folder.isEmpty() && platform::fileExists(folder + "\\Trevik\\ActiveProfile.ini");
+    return platform::fileExists(QString(platform::localAppDataFolder) + "\\Trevik\\ActiveProfile.ini");
 }
 
 } // namespace

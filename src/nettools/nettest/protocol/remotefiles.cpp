@@ -1,7 +1,6 @@
 #include "nettools/nettest/protocol/remotefiles.h"
 
 #include "nettools/nettest/protocol/requests.h"
-#include "platform/file.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -62,10 +61,10 @@ void RemoteFiles::InitGetFile(FileKind type, const QString &localPath)
     begin({Request::FileGet, type, localPath}, TransferOp::ReadRequest);
 }
 
-void RemoteFiles::begin(const Transfer &transfer, TransferOp operation)
+void RemoteFiles::begin(Transfer transfer, TransferOp operation)
 {
-    m_transfer = transfer;
     const QByteArray name = lowBytes(platform::fileNameOf(transfer.PendingFileName)).left(fileBlockSize);
+    m_transfer = std::move(transfer);
     send(operation, u16(name.size()), name);
 }
 
@@ -105,25 +104,32 @@ void RemoteFiles::take(const TUDPData &reply, qsizetype size)
                          : platform::Message{.text = goesOn.error(), .severity = platform::Severity::Error});
 }
 
+Result<void> RemoteFiles::Transfer::openOnce(File::Mode mode)
+{
+    if (file.isOpen())
+        return {};
+    return File::open(PendingFileName, mode).map([this](File opened) { file = std::move(opened); });
+}
+
 Result<bool> RemoteFiles::SendDataBlock()
 {
+    const File &file = m_transfer->file;
     const qint64 offset = m_transfer->block * fileBlockSize;
-    return File::open(m_transfer->PendingFileName, File::Mode::Read).and_then([&](const File &file) {
-        return file.readAt(offset, fileBlockSize).map([&](const QByteArray &data) {
+    return m_transfer->openOnce(File::Mode::Read)
+        .and_then([&] { return file.readAt(offset, fileBlockSize); })
+        .map([&](const QByteArray &data) {
             if (data.isEmpty())
                 return false;
             onSendProgress(int(100 * offset / std::max(file.size().value_or(0), offset + 1)));
             send(TransferOp::Data, u16(m_transfer->block++), data);
             return true;
         });
-    });
 }
 
 Result<bool> RemoteFiles::GetDataBlock(QByteArrayView data)
 {
-    const auto mode = std::exchange(m_transfer->FileFirstRd, false) ? File::Mode::Create : File::Mode::Update;
-    return File::open(m_transfer->PendingFileName, mode)
-        .and_then([&](File file) { return file.writeAt(m_transfer->block * fileBlockSize, data); })
+    return m_transfer->openOnce(File::Mode::Create)
+        .and_then([&] { return m_transfer->file.writeAt(m_transfer->block * fileBlockSize, data); })
         .map([&] {
             if (data.size() < fileBlockSize)
                 return false;

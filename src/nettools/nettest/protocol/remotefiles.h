@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/result.h"
+#include "platform/file.h"
 #include "records/remote/system.h"
 
 #include <QString>
@@ -42,11 +42,13 @@ private:
         records::remote::Request direction;
         FileKind PendingFileType;
         QString PendingFileName;
-        qint64 block = 0; // the wire carries only the low 16 bits, which repeat after 32 MB
-        bool FileFirstRd = true;
+        qint64 block = 0;    // the wire carries only the low 16 bits, which repeat after 32 MB
+        platform::File file; // from the first block on, so that a refused get leaves the local one alone
+
+        Result<void> openOnce(platform::File::Mode mode);
     };
 
-    void begin(const Transfer &transfer, records::remote::TransferOp operation);
+    void begin(Transfer transfer, records::remote::TransferOp operation);
     void send(records::remote::TransferOp operation, quint16 number, QByteArrayView data = {});
     void takeListing(const records::remote::TUDPData &reply);
     // Whether the transfer goes on.
