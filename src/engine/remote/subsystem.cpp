@@ -3,6 +3,7 @@
 #include "engine/remote/direct/directmode.h"
 #include "engine/remote/requests/commands/startdata.h"
 #include "engine/remote/requests/commands/startscope.h"
+#include "engine/remote/requests/commands/stops.h"
 #include "engine/remote/requests/files/listing.h"
 #include "engine/remote/requests/files/transfers.h"
 #include "engine/remote/server/log.h"
@@ -13,7 +14,7 @@ namespace engine::remote {
 
 Subsystem subsystem()
 {
-    return {.units = {&logUnit(), &directModeUnit(), &startDataUnit(), &requesterUnit(), &listingUnit(),
+    return {.units = {&logUnit(), &directModeUnit(), &startDataUnit(), &requesterUnit(), &stopsUnit(), &listingUnit(),
                       &transfersUnit(), &serverUnit(), &setupFormUnit()},
             .enterCalls = [] {
                 neighbours::Remote &calls = neighbours::remote();

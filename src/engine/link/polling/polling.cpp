@@ -31,6 +31,7 @@ namespace {
 enum ProfileSlot { FirstCallerSlot = 27, SmartBatteryStepSlot = 49 };
 
 constexpr int slowExecutionEvent = 203;
+constexpr int fromMainLoop = 1; // as the front end calls MainPollTester
 constexpr int mainPollCaller = 1;
 constexpr int pauseCaller = 4;
 constexpr int frontEndChambersMode = 18;
@@ -227,15 +228,19 @@ extern "C" quint16 PollTester(qint16 board, qint16 allowDownload, qint16 caller)
     return pass.result();
 }
 
-extern "C" void MainPollTester(qint32)
+extern "C" void MainPollTester(qint32 source)
 {
     const qint64 end = platform::counter() + mainPollTime;
     while (base::isBound() && !base::MainTimerHold() && platform::counter() < end) {
         if (isOneOf(PollTester(-1, records::wordTrue, mainPollCaller), AlreadyPolling, DownloadStarted))
             return;
-        if (!base::isBound() || isAnyBoardDueBefore(platform::counter()))
-            continue;
-        if (platform::waitForInput(restBefore(std::min(end, nextDueMoment()))))
+        if (!base::isBound())
+            return;
+        // The main loop comes back at once, so it gets its events also on a tester that never rests: a remote
+        // client would otherwise have fifty answers a second. A timer's call must use all of its time.
+        if (isAnyBoardDueBefore(platform::counter())
+                ? source == fromMainLoop && platform::isInputWaiting()
+                : platform::waitForInput(restBefore(std::min(end, nextDueMoment()))))
             return;
     }
 }

@@ -146,6 +146,8 @@ TEST_F(Access, RequestsForAllChannelsChangeOnlyOnesOwn)
     EXPECT_TRUE(positions[1].Stat == Available && positions[2].Stat == Selected);
     EXPECT_EQ(anna.ask(startDirect(0, 1)).result(), 0);
     EXPECT_TRUE(positions[2].Stat == Selected);
+    EXPECT_EQ(bert.ask(startWithNames(2, 0xFFFF, "All", "Long")).result(), 0);
+    EXPECT_EQ(platform::trimmedText(positions[2].DataFileName), "B.003");
 }
 
 } // namespace

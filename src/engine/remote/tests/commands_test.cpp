@@ -123,6 +123,45 @@ TEST_F(Commands, TheShortStartTakesTheSelectionAndNoCanPosition)
     EXPECT_EQ(+positions[0].CANpos, 0);
 }
 
+TEST_F(Commands, AStopThatOvertakesItsStartIsNotLost)
+{
+    engine->MainTimerEnabled(0);
+    positions[0].Stat = positions[1].Stat = Selected;
+    ASSERT_EQ(result(startWithNames(2, 0xFFFF, "A", "Long")), 0);
+    for (const Packet &request : {Packet(6, 3, 0), Packet(6, 3, 1), Packet(6, 4, 1)})
+        client.ask(request);
+    engine->MainTimerEnabled(records::wordTrue);
+    EXPECT_TRUE(reaches(0, Suspended) && flows(1, 0.1));
+    EXPECT_EQ(amperes(0), 0);
+}
+
+TEST_F(Commands, AnArchivedTestGoesOnInAnotherChannel)
+{
+    ASSERT_EQ(result(startWithNames(2, 0, "Cell", "Long")), 0);
+    ASSERT_TRUE(eventually([&] { return client.ask(Packet(4, 7, 0)).at<float>(22) > 2; }));
+    client.ask(Packet(6, 3, 0));
+    ASSERT_TRUE(reaches(0, Suspended));
+    const float testTime = client.ask(Packet(4, 7, 0)).at<float>(22);
+    client.ask(Packet(6, 5, 0));
+    const std::size_t archived = pointsIn(sysPath + "\\Archive\\Cell.001").size();
+
+    // Appended, with the archived procedure, and at the archived times, step and counts.
+    const auto restart = [](const QByteArray &name) {
+        Packet request = Packet(6, 13, 2).put(8, "\x03").put(140, 1.0f).put(145, "\x03");
+        for (const int offset : {177, 181, 199, 203})
+            request.put(offset, -1.0f);
+        return request.put(185, QByteArray(14, '\xFF')).putNames(207, {"", "", "Again", name});
+    };
+    EXPECT_EQ(result(restart("None.001")), 4);
+    EXPECT_EQ(result(restart("..\\Archive\\Cell.001")), 5);
+    ASSERT_EQ(result(restart("Cell.001")), 0);
+    ASSERT_TRUE(flows(2, 0.1) && reaches(2, Active));
+    client.ask(Packet(6, 5, 2));
+    const auto points = pointsIn(sysPath + "\\Archive\\Cell.003");
+    ASSERT_GT(points.size(), archived);
+    EXPECT_GE(points[archived].TestTime, testTime - 0.01);
+}
+
 TEST_F(Commands, ARegimeBeginsWithItsFirstProcedure)
 {
     putFile(procedureFile("RegimeFiles\\Week.QRF"), "Long.000\r\n");

@@ -59,7 +59,7 @@ class TTvkNetSetupForm : public Dialog
 public:
     TTvkNetSetupForm() : Dialog("TTvkNetSetupForm", "Setup TvkNet")
     {
-        add(settings());
+        add(row({settings(), stretch}));
         add(row({group("Users", users()), m_channels}), 1);
         m_close = addButton(
             "OKBtn", "Close", [this] { accept(); }, QDialogButtonBox::AcceptRole);

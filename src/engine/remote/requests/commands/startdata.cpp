@@ -2,6 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/link/supervision/channelstate.h"
+#include "engine/remote/requests/commands/startscope.h"
 #include "engine/remote/requests/handlers.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/names.h"
@@ -105,21 +106,27 @@ void setTestNames(const std::vector<TestName> &names, const TUDPData &request, c
 
 bool HasChannelStartData()
 {
-    return std::ranges::any_of(state->ChannelStartData, [](const auto &each) { return each.second.Active; });
+    return std::ranges::any_of(state->ChannelStartData, [](const auto &each) {
+        return each.second.Active && requesterMayStart(each.first);
+    });
 }
 
 std::vector<neighbours::ChannelStartData> takeChannelStartData()
 {
-    std::vector<neighbours::ChannelStartData> taken;
-    for (auto &[channel, entry] : state->ChannelStartData) {
-        if (std::exchange(entry.Active, false) && state->TestNames.empty())
-            taken.push_back(entry.values);
-    }
+    std::vector<neighbours::ChannelStartData> named, active;
     for (const TestName &name : std::exchange(state->TestNames, {})) {
-        taken.push_back(state->ChannelStartData[name.Chan].values);
-        taken.back().TestName = name.Name;
+        if (!requesterMayStart(name.Chan)) {
+            state->TestNames.push_back(name);
+            continue;
+        }
+        named.push_back(state->ChannelStartData[name.Chan].values);
+        named.back().TestName = name.Name;
     }
-    return taken;
+    for (auto &[channel, entry] : state->ChannelStartData) {
+        if (requesterMayStart(channel) && std::exchange(entry.Active, false))
+            active.push_back(entry.values);
+    }
+    return named.empty() ? active : named;
 }
 
 void outdateStartData(int channel)

@@ -19,6 +19,7 @@ struct TestName {
 // the client's to change, or isn't free, is left out.
 void setTestNames(const std::vector<TestName> &names, const TUDPData &request, const Client &client);
 
+// A client's start neither sees nor uses up what waits for channels that aren't the client's.
 bool HasChannelStartData();
 std::vector<neighbours::ChannelStartData> takeChannelStartData();
 // The channel's values were for the test that is now started or put away.
