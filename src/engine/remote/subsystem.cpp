@@ -14,8 +14,8 @@ namespace engine::remote {
 
 Subsystem subsystem()
 {
-    return {.units = {&logUnit(), &directModeUnit(), &startDataUnit(), &requesterUnit(), &stopsUnit(), &listingUnit(),
-                      &transfersUnit(), &serverUnit(), &setupFormUnit()},
+    return {.units = {&logUnit(), &directModeUnit(), &startDataUnit(), &requesterUnit(), &stopsUnit(),
+                      &listingUnit(), &transfersUnit(), &serverUnit(), &setupFormUnit()},
             .enterCalls = [] {
                 neighbours::Remote &calls = neighbours::remote();
                 calls.isServingRequest = isServingRequest;

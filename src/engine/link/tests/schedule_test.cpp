@@ -7,6 +7,7 @@
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/text.h"
+#include "platform/uithread.h"
 
 using namespace engine;
 using namespace engine::link;
@@ -39,6 +40,19 @@ struct Schedule : testing::Test {
     LinkBench bench{{.channels = 16, .auxBoards = 1}};
     Cable cable;
 };
+
+TEST_F(Schedule, ATesterThatNeverRestsLetsTheMainLoopHaveItsEvents)
+{
+    open();
+    static int passes;
+    passes = 0;
+    neighbours::exec().ExecuteAll = [] {
+        ++passes;
+        platform::postToUi([] {});
+    };
+    MainPollTester(1);
+    EXPECT_EQ(passes, 1);
+}
 
 TEST_F(Schedule, PollsTheBoardsThatAreDueOrTheOneThatIsNamed)
 {
