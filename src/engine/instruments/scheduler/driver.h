@@ -45,6 +45,10 @@ public:
     // switch its multiplexer off.
     virtual void SetMux(const Measurement &measurement) = 0;
     virtual std::optional<bool> muxResult() = 0;
+    virtual SweepOutcome whyNotSwitched() const
+    {
+        return {SweepOutcome::Failed, FraProblem::MuxNotWorking, FraEvent::MuxNotWorking};
+    }
 
     // Once a second from the end of the settling time, until there is an outcome: opens, loads, starts and
     // follows the sweep. By then it has closed the analyzer and switched the multiplexer off, or isBusy()

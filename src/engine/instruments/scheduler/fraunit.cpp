@@ -199,7 +199,8 @@ void FraUnit::switchMux(TFRAQueue &entry)
             StartDT.restart();
             m_driver->Show();
         } else if (isSwitched == false) {
-            refuse(entry, FraProblem::MuxNotWorking, FraEvent::MuxNotWorking);
+            const SweepOutcome why = m_driver->whyNotSwitched();
+            refuse(entry, why.problem, why.event.value());
         }
         return isSwitched.has_value();
     });

@@ -62,14 +62,18 @@ void TModuLabBox::prepare(const Measurement &measurement)
     DataFileName = platform::trimmedText(base::shared().positions[measurement.TestChan].DataFileName);
 }
 
-SweepOutcome TModuLabBox::sweep()
+std::optional<SweepOutcome> TModuLabBox::open()
 {
     const Result<void> opened = OpenModuLab();
     show(&InstrumentDisplay::ClearDataPoint);
-    if (!opened) {
-        report(CannotConnect, 0, opened.error());
-        return failed(FraProblem::CannotConnectSolartron, FraEvent::OpenFailed);
-    }
+    if (opened)
+        return std::nullopt;
+    report(CannotConnect, 0, opened.error());
+    return failed(FraProblem::CannotConnectSolartron, FraEvent::OpenFailed);
+}
+
+SweepOutcome TModuLabBox::sweep()
+{
     if (!RunFRATest())
         return failed(FraProblem::StartFailed, FraEvent::StartFailed);
 

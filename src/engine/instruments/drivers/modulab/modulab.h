@@ -15,6 +15,7 @@ public:
     ~TModuLabBox() override { CloseModulab(); }
 
     void prepare(const Measurement &measurement) override;
+    std::optional<SweepOutcome> open() override;
     SweepOutcome sweep() override;
     void StopIT() override;
     void switchOff() override { CloseModulab(); }

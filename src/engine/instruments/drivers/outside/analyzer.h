@@ -28,13 +28,16 @@ public:
     virtual void beforeSwitching(Switching) {}
     virtual void afterSwitching(Switching, MuxFault, devices::fra::Sequence &) {}
     InstrumentDisplay &display() const { return *m_context.display; }
+    void leaveDisplay() { m_context.display.reset(); } // once its last job is cancelled
 
     // The jobs of its thread.
     virtual void switchOn() {}
-    virtual SweepOutcome sweep() = 0; // opens the analyzer, starts it and follows it to the end
-    virtual void StopIT() = 0;        // wherever sweep() was cancelled, and also without one
+    virtual std::optional<SweepOutcome> open() = 0; // the failure, if it fails
+    virtual SweepOutcome sweep() = 0; // after open(): starts the analyzer and follows it to the end
+    virtual void StopIT() = 0;        // wherever those two were cancelled, and also without them
     virtual void switchOff() {}
 
+    const int FRANum;
     SweepThread thread;
     std::function<void()> ResetMux; // for a sweep that can't leave it to its end; on the UI thread
 
@@ -61,7 +64,6 @@ protected:
 
     TFRASettings &unitInForce() const { return m_context.settings.FRASettings[FRANum]; } // on the UI thread
 
-    const int FRANum;
     const bool m_isOnlyUnit;
     TFRASettings m_unit;
     Measurement m_measurement;

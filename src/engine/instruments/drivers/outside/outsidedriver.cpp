@@ -1,28 +1,68 @@
 #include "engine/instruments/drivers/outside/outsidedriver.h"
 
 #include "engine/base/events/guard.h"
+#include "platform/oneof.h"
+#include "platform/uithread.h"
+
+#include <QDeadlineTimer>
 
 namespace engine::instruments {
 
-OutsideDriver::OutsideDriver(std::unique_ptr<Analyzer> analyzer, Multiplexer mux)
-    : m_analyzer(std::move(analyzer)), m_mux(std::move(mux))
+using namespace std::chrono_literals;
+
+OutsideDriver::OutsideDriver(std::unique_ptr<Analyzer> analyzer, Multiplexer mux,
+                             std::chrono::milliseconds patience)
+    : m_analyzer(std::move(analyzer)), m_mux(std::move(mux)), m_patience(patience)
 {
     m_analyzer->ResetMux = [this] { ResetMux(); };
-    run([this] { m_analyzer->switchOn(); });
+    start([&analyzer = *m_analyzer] { analyzer.switchOn(); });
 }
 
+// A call that hangs in a library can't be ended, and may yet return: its analyzer is left to it.
 OutsideDriver::~OutsideDriver()
 {
-    m_analyzer->thread.cancel();
-    m_analyzer->thread.join();
+    SweepThread &thread = m_analyzer->thread;
+    thread.cancel();
+    if (platform::waitServingCalls([&] { return !thread.isRunning(); }, m_isStuck ? 0ms : m_patience))
+        thread.join();
+    else
+        m_analyzer.release()->leaveDisplay();
+}
+
+// A job may outlive this driver, so it reaches it only through onUi.
+void OutsideDriver::start(std::function<void()> job)
+{
+    m_isStuck = false;
+    m_analyzer->thread.start(std::move(job));
 }
 
 void OutsideDriver::run(std::function<void()> job)
 {
-    const auto hasEnded = [this] { return !m_analyzer->thread.isRunning(); };
-    m_steps.until(hasEnded)
-        .then([this, job = std::move(job)] { m_analyzer->thread.start(job); })
-        .until(hasEnded);
+    awaitJob();
+    m_steps.then([this, job = std::move(job)] {
+        if (!m_analyzer->thread.isRunning())
+            start(job);
+    });
+    awaitJob();
+}
+
+void OutsideDriver::awaitJob()
+{
+    m_steps.until([this, deadline = std::optional<QDeadlineTimer>()]() mutable {
+        if (m_isStuck || !m_analyzer->thread.isRunning())
+            return true;
+        if (!deadline)
+            deadline.emplace(m_patience);
+        if (!deadline->hasExpired())
+            return false;
+        m_isStuck = m_mayBeLive = true;
+        m_analyzer->thread.cancel();
+        base::reportFailure(schedulerPlace,
+                            QString("The analyzer of FRA unit %1 does not respond, and could not be stopped. "
+                                    "Switch it off and on, and start the program again if that doesn't help.")
+                                .arg(m_analyzer->FRANum));
+        return true;
+    });
 }
 
 void OutsideDriver::switchMux(Switching switching)
@@ -43,11 +83,47 @@ void OutsideDriver::ResetMux()
         switchMux(Switching::Off);
 }
 
+void OutsideDriver::afterRestart()
+{
+    m_mayBeLive = true;
+    ResetMux();
+}
+
 void OutsideDriver::SetMux(const Measurement &measurement)
 {
     m_measurement = measurement;
-    m_stage = Stage::Connected;
     m_isSwitched.reset();
+    m_openFailure.reset();
+    if (!m_mayBeLive)
+        return connectCell();
+    m_stage = Stage::MakingSafe;
+    m_analyzer->prepare(m_measurement);
+    m_analyzer->stopStoring();
+    start([this, &analyzer = *m_analyzer] {
+        const std::optional<SweepOutcome> failure = analyzer.open();
+        if (!failure)
+            analyzer.StopIT();
+        analyzer.thread.onUi([this, failure] { m_openFailure = failure; });
+    });
+}
+
+std::optional<bool> OutsideDriver::muxResult()
+{
+    if (m_stage != Stage::MakingSafe || m_analyzer->thread.isRunning())
+        return m_isSwitched;
+    m_mayBeLive = m_openFailure.has_value();
+    if (m_mayBeLive) {
+        m_stage = Stage::Free;
+        m_isSwitched = false;
+    } else {
+        connectCell();
+    }
+    return m_isSwitched;
+}
+
+void OutsideDriver::connectCell()
+{
+    m_stage = Stage::Connected;
     switchMux(Switching::On);
     m_steps.then([this] {
         m_isSwitched = m_mux.lastFault() == MuxFault::None;
@@ -63,9 +139,14 @@ std::optional<SweepOutcome> OutsideDriver::measure()
         m_stage = Stage::Sweeping;
         m_analyzer->prepare(m_measurement);
         m_outcome = {SweepOutcome::Failed, FraProblem::StartFailed, FraEvent::StartFailed};
-        thread.start([this] {
-            if (!base::guarded(schedulerPlace, [this] { m_outcome = m_analyzer->sweep(); }))
-                m_analyzer->StopIT();
+        start([this, &analyzer = *m_analyzer] {
+            const auto sweep = [&] {
+                const std::optional<SweepOutcome> failure = analyzer.open();
+                analyzer.thread.onUi(
+                    [this, outcome = failure ? *failure : analyzer.sweep()] { m_outcome = outcome; });
+            };
+            if (!base::guarded(schedulerPlace, sweep))
+                analyzer.StopIT();
         });
     }
     if (thread.isRunning()) {
@@ -73,6 +154,7 @@ std::optional<SweepOutcome> OutsideDriver::measure()
         return std::nullopt;
     }
     m_stage = Stage::Free;
+    m_mayBeLive = m_outcome.event == FraEvent::RunFailed;
     m_analyzer->stopStoring();
     ResetMux();
     return m_outcome;
@@ -81,10 +163,10 @@ std::optional<SweepOutcome> OutsideDriver::measure()
 // The multiplexer is switched off in any case: it may have missed the last time.
 void OutsideDriver::StopIT()
 {
-    if (std::exchange(m_stage, Stage::Free) == Stage::Sweeping)
+    if (platform::isOneOf(std::exchange(m_stage, Stage::Free), Stage::MakingSafe, Stage::Sweeping))
         m_analyzer->thread.cancel();
     m_analyzer->stopStoring();
-    run([this] { m_analyzer->StopIT(); });
+    run([&analyzer = *m_analyzer] { analyzer.StopIT(); });
     switchMux(Switching::Off);
 }
 
@@ -92,7 +174,7 @@ void OutsideDriver::CloseIt()
 {
     if (m_stage != Stage::Free)
         StopIT();
-    run([this] { m_analyzer->switchOff(); });
+    run([&analyzer = *m_analyzer] { analyzer.switchOff(); });
     m_steps.finish();
 }
 

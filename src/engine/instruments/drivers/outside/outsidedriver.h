@@ -8,33 +8,46 @@ namespace engine::instruments {
 class OutsideDriver final : public FraDriver
 {
 public:
-    OutsideDriver(std::unique_ptr<Analyzer> analyzer, Multiplexer mux);
+    // A stop and the shutdown wait for the analyzer no longer than `patience`.
+    OutsideDriver(std::unique_ptr<Analyzer> analyzer, Multiplexer mux,
+                  std::chrono::milliseconds patience = std::chrono::seconds(20));
     ~OutsideDriver() override;
 
-    bool isReady() const override { return !isBusy(); }
+    bool isReady() const override { return !isBusy() && !m_analyzer->thread.isRunning(); }
     void SetMux(const Measurement &measurement) override;
-    std::optional<bool> muxResult() override { return m_isSwitched; }
+    std::optional<bool> muxResult() override;
+    SweepOutcome whyNotSwitched() const override
+    {
+        return m_openFailure.value_or(FraDriver::whyNotSwitched());
+    }
     std::optional<SweepOutcome> measure() override;
     void StopIT() override;
-    void afterRestart() override { ResetMux(); }
+    void afterRestart() override;
     bool isBusy() const override { return !m_steps.isIdle(); }
     void Show() override { m_analyzer->display().Show(); }
     void CloseIt() override;
 
 private:
-    enum class Stage { Free, Connected, Sweeping };
+    enum class Stage { Free, MakingSafe, Connected, Sweeping };
 
+    void start(std::function<void()> job);
     void run(std::function<void()> job);
+    void awaitJob();
+    void connectCell();
     void switchMux(Switching switching);
     void ResetMux();
 
     std::unique_ptr<Analyzer> m_analyzer;
     Multiplexer m_mux;
+    const std::chrono::milliseconds m_patience;
     Measurement m_measurement;
     Stage m_stage = Stage::Free;
     bool m_mayHaveCell = true; // until this program has switched the multiplexer off
+    bool m_mayBeLive = false;  // it may have missed its stop, and would drive the next cell like the last
+    bool m_isStuck = false;    // the job that runs was given up
     std::optional<bool> m_isSwitched;
-    SweepOutcome m_outcome; // the sweep's thread writes it; read once that has ended
+    std::optional<SweepOutcome> m_openFailure;
+    SweepOutcome m_outcome;
     devices::fra::Sequence m_steps;
 };
 

@@ -96,19 +96,25 @@ void ParStat::FindInstrument()
         storeSetting(&TFRASettings::SerialNumber, "Serial_Number", first);
 }
 
+std::optional<SweepOutcome> ParStat::open()
+{
+    if (OpenParSTAT())
+        return std::nullopt;
+    return failed(FraProblem::CannotConnect, FraEvent::ParStatOpenFailed);
+}
+
 SweepOutcome ParStat::sweep()
 {
-    if (!OpenParSTAT())
-        return failed(FraProblem::CannotConnect, FraEvent::ParStatOpenFailed);
-    const Result<SweepOutcome> outcome =
-        RunFRATest().and_then([this](bool isStarted) -> Result<SweepOutcome> {
-            return isStarted ? follow() : failed(FraProblem::StartFailed, FraEvent::ParStatStartFailed);
-        });
+    const Result<bool> started = RunFRATest();
+    const Result<SweepOutcome> outcome = started.and_then([this](bool isStarted) -> Result<SweepOutcome> {
+        return isStarted ? follow() : failed(FraProblem::StartFailed, FraEvent::ParStatStartFailed);
+    });
     if (outcome)
         return *outcome;
     explain(outcome.error());
     StopIT();
-    return failed(FraProblem::StartFailed, FraEvent::StartFailed);
+    return started ? failed(FraProblem::CannotConnect, FraEvent::RunFailed)
+                   : failed(FraProblem::StartFailed, FraEvent::StartFailed);
 }
 
 bool ParStat::OpenParSTAT()

@@ -17,6 +17,7 @@ public:
     void afterSwitching(Switching switching, MuxFault fault, devices::fra::Sequence &steps) override;
 
     void switchOn() override { FindInstrument(); }
+    std::optional<SweepOutcome> open() override;
     SweepOutcome sweep() override;
     void StopIT() override;
 

@@ -19,6 +19,7 @@ public:
     bool open(quint32 address);
     void close() { m_line.close(); }
     bool isInUse() const { return m_line.isInUse(); }
+    bool isBroken() const { return m_line.isBroken(); }
     bool reopenIfBroken(); // whether it did
 
     void Set1260() { SendCMD("++addr 2", {}); }

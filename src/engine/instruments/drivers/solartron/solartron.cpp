@@ -12,6 +12,14 @@ enum Event { CannotConnect = 914, WrongFileType = 915, NoFile = 916 };
 
 } // namespace
 
+std::optional<SweepOutcome> Solartron::open()
+{
+    if (OpenSolartron())
+        return std::nullopt;
+    CloseSolartron();
+    return failed(FraProblem::CannotConnectSolartron, FraEvent::OpenFailed);
+}
+
 // A sweep that was cancelled leaves its links to StopIT.
 SweepOutcome Solartron::sweep()
 {
@@ -23,8 +31,6 @@ SweepOutcome Solartron::sweep()
 
 SweepOutcome Solartron::follow()
 {
-    if (!OpenSolartron())
-        return failed(FraProblem::CannotConnectSolartron, FraEvent::OpenFailed);
     if (!RunFRATest())
         return failed(FraProblem::StartFailed, FraEvent::StartFailed);
 

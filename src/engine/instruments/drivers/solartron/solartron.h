@@ -21,6 +21,7 @@ class Solartron : public Analyzer
 public:
     using Analyzer::Analyzer;
 
+    std::optional<SweepOutcome> open() final;
     SweepOutcome sweep() final;
     void StopIT() final;
 

@@ -137,6 +137,11 @@ Solartron::Progress TSolartron1470Socket::step()
 {
     if (!followReports())
         return hasEveryPoint() ? Progress::Complete : Progress::Failed;
+    // Silence may pass, but over a connection that has broken nothing comes any more.
+    if (m_line.isBroken() || m_gpib.isBroken()) {
+        explain("The connection to the Solartron 1470 or to its analyzer has broken.");
+        return Progress::Failed;
+    }
 
     if (FRAProgress == Stage::InStep && FRAStepTime.hasRun(1s))
         setUpSweep();

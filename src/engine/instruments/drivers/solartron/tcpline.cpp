@@ -26,7 +26,7 @@ bool TcpLine::connect(platform::Endpoint peer)
 bool TcpLine::reconnect()
 {
     gatherWaiting();
-    return m_peer && !m_socket && connectWithin(*m_peer, longestReconnect);
+    return isBroken() && connectWithin(*m_peer, longestReconnect);
 }
 
 bool TcpLine::connectWithin(platform::Endpoint peer, milliseconds limit)

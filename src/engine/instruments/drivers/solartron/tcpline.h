@@ -14,6 +14,7 @@ public:
     bool connect(platform::Endpoint peer);
     void close();
     bool isInUse() const { return m_peer.has_value(); } // from connect() to close(), even when it has broken
+    bool isBroken() const { return m_peer && !m_socket; }
     // Connects once more if it has broken; whether it did.
     bool reconnect();
 

@@ -1,7 +1,9 @@
 #include "engine/base/neighbours/instruments.h"
-#include "engine/instruments/drivers/outside/display.h"
+#include "engine/instruments/drivers/outside/outsidedriver.h"
 #include "engine/instruments/tests/drivers/analyzerstand.h"
 #include "platform/files.h"
+
+#include <semaphore>
 
 namespace {
 
@@ -142,8 +144,69 @@ TEST(OtherMakersAnalyzers, GiveUpACellThatAProgramLeftConnectedWhenItDied)
     stand.startAndDwell({channel});
     engine::neighbours::instruments().CloseFRA();
     stand.rig->muxControllers[0]->with([](simulator::MuxController &each) { each.relays = 1 << channel; });
+    stand.rig->converter->with([](simulator::GpibConverter &gpib) { gpib.isPolarising = true; });
     restartProgram(stand.tester);
-    EXPECT_TRUE(eventually([&] { return stand.hasLetGo(); }));
+    EXPECT_TRUE(eventually([&] { return stand.rig->relays() == 0; }));
+
+    stand.start({channel + 1});
+    ASSERT_TRUE(eventually([&] { return stand.rig->relays() != 0; }));
+    EXPECT_FALSE(stand.rig->isMeasuring());
+}
+
+TEST(OtherMakersAnalyzers, ReachTheirCellsThroughAControllerOf32Channels)
+{
+    using simulator::MuxController;
+    for (const FraType type : {FraType::ParStat, FraType::Solartron1260, FraType::ModuLab}) {
+        AnalyzerStand stand(type);
+        const int cell = int(type);
+        const quint32 address = stand.rig->muxControllers[0]->with(&MuxController::address);
+        stand.rig->muxControllers.clear();
+        stand.rig->muxControllers.push_back(
+            must(simulator::SimulatedMuxController::start(address, MuxController::Kind::ThirtyTwo)));
+        std::vector<records::TClient> clients = stand.rig->clients();
+        clients[0] = simulator::ipClient(records::ClientKind::Mux32, quint8(address), address);
+        stand.addresses.reset();
+        stand.addresses = must(simulator::serveAddresses(clients));
+        const QString ini = FraTester::sysPath + "\\System.ini";
+        putFile(ini, must(platform::readFile(ini)).replace("MaxFRA", "MUX_Type=1\nMaxFRA"));
+
+        stand.start({cell});
+        stand.expectSpectrum(cell);
+        EXPECT_TRUE(stand.hasLetGo()) << nameOf(type);
+    }
+}
+
+TEST(OtherMakersAnalyzers, ACallThatNeverReturnsHoldsUpNeitherTheStopNorTheShutdown)
+{
+    using namespace engine::instruments;
+    struct Hanging : Analyzer {
+        using Analyzer::Analyzer;
+        std::optional<SweepOutcome> open() override { return std::nullopt; }
+        SweepOutcome sweep() override { return returns.acquire(), SweepOutcome(); }
+        void StopIT() override {}
+
+        std::binary_semaphore returns{0};
+    };
+    AnalyzerStand stand(FraType::ModuLab);
+    stand.tester.switchOn();
+    FraSettings settings = must(loadFraSettings());
+    auto *analyzer = new Hanging({settings, 0, std::make_shared<InstrumentDisplay>(WindowLook())});
+    {
+        OutsideDriver driver(std::unique_ptr<Analyzer>(analyzer), Multiplexer(settings, 0, TMuxType::CH08MUX),
+                             std::chrono::milliseconds(300));
+        ASSERT_TRUE(eventually([&] { return driver.isReady(); }));
+        driver.SetMux({.FRANum = 0, .MuxChan = channel, .TestChan = channel});
+        ASSERT_TRUE(eventually([&] { return driver.muxResult() == true; }));
+        driver.measure();
+        driver.StopIT();
+        EXPECT_TRUE(eventually([&] { return !driver.isBusy() && stand.hasLetGo(); }));
+        EXPECT_FALSE(driver.isReady());
+        driver.CloseIt();
+    }
+    EXPECT_EQ(stand.tester.countEvents(0, 102), 1);
+    analyzer->returns.release();
+    analyzer->thread.join();
+    delete analyzer;
 }
 
 TEST(OtherMakersAnalyzers, TheirWindowShowsOnlyTheUnitThatIsSelected)

@@ -98,7 +98,7 @@ TEST(ParStat, ErrorsOfItsLibraryNeitherLoseNorRepeatAPoint)
     lookAt(*openWindow("InstrumentErrorForm"));
 
     const std::tuple<QByteArray, int, std::vector<int>> cases[] = {
-        {"Start", 3, {803, 1005}}, {"State", 3, {1001}}, {"Point 3", 2, {1003}}};
+        {"Start", 3, {803, 1005}}, {"State", 2, {1003}}, {"Point 3", 2, {1003}}};
     for (int channel = 1; const auto &[request, problem, events] : cases) {
         stand.change([&](Potentiostat &each) { each.errors = {{request, 1}}; });
         stand.start({channel});

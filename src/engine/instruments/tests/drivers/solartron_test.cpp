@@ -123,6 +123,21 @@ TEST(Solartron1260, AFailedSweepLeavesTheCellUnpolarised)
     EXPECT_EQ(stand.tester.countEvents(1, 914), 1);
 }
 
+TEST(Solartron1260, OneThatMissedItsStopIsStoppedBeforeItGetsTheNextCell)
+{
+    SolartronStand stand(FraType::Solartron1260);
+    stand.startAndDwell({0});
+    stand.willAnswer("ER?", {"5", "5", "5"});
+    stand.allowPoints(SIZE_MAX);
+    stand.expectFailure(0, 2, {910, 910, 910, 1003});
+    stand.rig->converter->with([](GpibConverter &gpib) { gpib.isPolarising = true; });
+
+    stand.start({1});
+    ASSERT_TRUE(eventually([&] { return stand.rig->relays() != 0; }));
+    EXPECT_FALSE(stand.rig->isMeasuring());
+    stand.expectSpectrum(1);
+}
+
 TEST(Solartron1260, GoesOnAfterARestartOfThe1287AndWithLateAnswersWithoutLineEnds)
 {
     SolartronStand stand(FraType::Solartron1260);
@@ -190,6 +205,17 @@ TEST(Solartron1470, FailsWithoutItsCalibrationAndWhenItsProgrammeEndsEarly)
     stand.expectFailure(0, 2, {1003});
     stand.start({1});
     stand.expectFailure(1, 3, {1001});
+}
+
+TEST(Solartron1470, ABrokenConnectionFailsTheRun)
+{
+    SolartronStand stand(FraType::Solartron1470);
+    stand.startAndDwell({0});
+    stand.rig->unit1470->with([](Unit1470 &unit) { unit.powerCycle(); });
+    stand.expectFailure(0, 2, {1003});
+    stand.startAndDwell({1});
+    stand.rig->converter->with([](GpibConverter &gpib) { gpib.powerCycle(); });
+    stand.expectFailure(1, 2, {1003});
 }
 
 TEST(Solartron1470, ReadsWholeFramesAndOnlyTheStepFromOneToTwo)
