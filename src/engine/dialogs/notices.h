@@ -1,28 +1,11 @@
 #pragma once
 
-#include "platform/messages.h"
-#include "platform/result.h"
+#include "engine/base/events/notices.h"
 
-// What the windows tell the operator. Nobody waits for the answer.
 namespace engine::dialogs {
 
-inline void inform(const QString &text)
-{
-    platform::notify({.text = text, .severity = platform::Severity::Information});
-}
-
-inline void warn(const QString &text)
-{
-    platform::notify({.text = text, .severity = platform::Severity::Warning});
-}
-
-// Whether it went well.
-template<typename T>
-bool warnIfFailed(const Result<T> &outcome)
-{
-    if (!outcome)
-        warn(outcome.error());
-    return outcome.has_value();
-}
+using base::inform;
+using base::warn;
+using base::warnIfFailed;
 
 } // namespace engine::dialogs

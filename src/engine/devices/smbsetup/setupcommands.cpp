@@ -20,17 +20,6 @@ widgets::FileRequest smbFileRequest()
 
 } // namespace
 
-void warn(const QString &text)
-{
-    platform::notify({.text = text, .severity = platform::Severity::Warning});
-}
-
-void warnIfFailed(const Result<void> &outcome)
-{
-    if (!outcome)
-        warn(outcome.error());
-}
-
 void SetupWindow::saveAssignment()
 {
     for (const Place place : saveAssignments(m_assignments))

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/events/notices.h"
 #include "engine/devices/smbsetup/assignment.h"
 #include "engine/devices/smbsetup/scanlistpage.h"
 #include "widgets/controls.h"
@@ -10,8 +11,8 @@ class QTabWidget;
 
 namespace engine::devices::smb {
 
-void warn(const QString &text);
-void warnIfFailed(const Result<void> &outcome);
+using base::warn;
+using base::warnIfFailed;
 
 // What the setup windows of all generations have: which channel reads which battery, and what each position
 // reads. Nothing counts until it is saved. A derived window arranges the pieces, then calls showFirstRow().

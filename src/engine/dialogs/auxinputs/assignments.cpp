@@ -1,6 +1,7 @@
 #include "engine/dialogs/auxinputs/assignments.h"
 
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/dialogs/channelnumbers.h"
 #include "engine/link/readings/auxinput.h"
@@ -10,14 +11,10 @@ namespace engine::dialogs {
 namespace {
 
 using base::arrays;
+using base::isAvailable;
 using link::auxinput::Place;
 
 constexpr std::size_t inputsInStatus = std::extent_v<decltype(records::Taux_data::AsWords)>;
-
-bool isAvailable(int channel)
-{
-    return base::shared().positions[channel].Stat == records::ChannelState::Available;
-}
 
 base::TAuxAssignment ordered(const std::vector<int> &inputs)
 {

@@ -2,6 +2,7 @@
 
 #include "engine/api/dialogs.h"
 #include "engine/base/events/safemessage.h"
+#include "engine/base/state/availability.h"
 #include "engine/dialogs/auxinputs/assignments.h"
 #include "engine/dialogs/auxinputs/auxgrids.h"
 #include "engine/dialogs/auxinputs/calibrationrun.h"
@@ -158,7 +159,7 @@ void TAuxAssignForm::ShowChannelAux()
 void TAuxAssignForm::UpdateAuxButtons()
 {
     const int channel = ChannelSE->channel(), input = selectedInput();
-    const bool isAvailable = base::shared().positions[channel].Stat == records::ChannelState::Available;
+    const bool isAvailable = base::isAvailable(channel);
     AddBtn->setText(QString("Assign aux pos %1 to channel %2").arg(input + 1).arg(shownNumber(channel)));
     AddBtn->setEnabled(isAvailable && input >= 0 && std::ranges::count(inputsOf(channel), input) == 0);
 

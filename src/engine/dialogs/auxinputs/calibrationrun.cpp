@@ -25,9 +25,10 @@ Result<void> checkIdle(int input)
                        .arg(input + 1));
 }
 
-bool isBoardDown(int input)
+// The failures that are left until the input's board is down.
+int linkStateOf(int input)
 {
-    return link::BoardLinkState(base::settings().Channel_Controller_Boards + Place(input).board) == 0;
+    return link::BoardLinkState(base::settings().Channel_Controller_Boards + Place(input).board);
 }
 
 Result<void> store(int input, const records::VBAiParam &calibrated)
@@ -133,10 +134,12 @@ bool CalibrationRun::read(ReferencePoint &point)
 {
     if (m_input->isVisible())
         return false;
-    if (!m_input->OK || isBoardDown(CalData.AuxChan)) {
+    if (!m_input->OK || linkStateOf(CalData.AuxChan) == 0) {
         abort(m_input->OK ? " The auxiliary board does not answer." : "");
         return false;
     }
+    if (linkStateOf(CalData.AuxChan) != link::LinkRecord::healthy)
+        return false; // the reading is an old one
     point.raw += Place(CalData.AuxChan).raw();
     setValue(value() + 1);
     if (++CalData.AvgCount < AvgNum)

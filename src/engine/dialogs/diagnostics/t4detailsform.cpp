@@ -8,6 +8,7 @@
 #include "engine/dialogs/windowunit.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
 #include "platform/numbers.h"
 #include "widgets/coloredlog.h"
 #include "widgets/controls.h"
@@ -139,9 +140,11 @@ TT4DetailsForm::TT4DetailsForm() : Dialog("TT4DetailsForm", {})
     ChanSEChange();
 }
 
+// The flag of a board that is down stays as it last was.
 void TT4DetailsForm::reject()
 {
-    if (T5STFLAG(ChanSE->channel()) == 0)
+    const int channel = ChanSE->channel();
+    if (T5STFLAG(channel) == 0 || link::BoardLinkState(link::boardNumberOf(channel)) == 0)
         Dialog::reject();
 }
 

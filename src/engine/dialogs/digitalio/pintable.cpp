@@ -1,6 +1,7 @@
 #include "engine/dialogs/digitalio/pintable.h"
 
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/dialogs/channelnumbers.h"
 #include "engine/link/commands/outputs.h"
@@ -11,6 +12,7 @@ namespace engine::dialogs {
 namespace {
 
 using base::arrays;
+using base::isAvailable;
 using records::TSWDigXref;
 
 constexpr int bitsPerPort = 8;
@@ -28,11 +30,6 @@ std::span<quint16, bitsPerChannel> linesOf(TSWDigXref &lines, PinDirection direc
 quint8 &maintenanceState(int pin)
 {
     return arrays().maintDigIO[pin / pinsPerBoard].Dig_Out[pin % pinsPerBoard];
-}
-
-bool isAvailable(int channel)
-{
-    return base::shared().positions[channel].Stat == records::ChannelState::Available;
 }
 
 Result<void> refusal(int channel)

@@ -4,6 +4,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/recording/testinfo.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/values/numbertexts.h"
 #include "engine/dialogs/places.h"
 #include "platform/broadcast.h"
 #include "platform/instancelock.h"
@@ -22,9 +23,7 @@ constinit UnitOf<bool> busy;
 
 QString versionItems(const char *part, quint32 version, platform::DateTime built)
 {
-    return QString::asprintf("%s Ver. %u.%u.%u,%s Date ", part, version >> 24, version >> 16 & 0xFF,
-                             version & 0xFFFF, part)
-           + platform::dateTimeText(built);
+    return QString("%1 Ver. %2,%1 Date %3").arg(part, base::versionText(version), platform::dateTimeText(built));
 }
 
 std::optional<platform::Message> startReport()

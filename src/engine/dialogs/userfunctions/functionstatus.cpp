@@ -21,11 +21,6 @@ QStringList setPointDesignators()
             "Power",      "Resistance",        "Error value"};
 }
 
-QString versionText(quint32 version)
-{
-    return QString::asprintf("%u.%u.%u", version >> 24, version >> 16 & 0xFF, version & 0xFFFF);
-}
-
 QString flagsText(quint32 flags)
 {
     QString text;
@@ -78,10 +73,10 @@ FunctionStatus functionStatusOf(int channel)
 {
     const exec::THandleProcData &data = exec::procData(channel);
     FunctionStatus status{
-        .engineVersion = versionText(base::GetEngineVersion()),
+        .engineVersion = base::versionText(base::GetEngineVersion()),
         .apiVersion =
             QString("%1.%2").arg(records::userDllRevision >> 8).arg(records::userDllRevision & 0xFF),
-        .libraryVersion = versionText(data.SetPoints.DLLversion),
+        .libraryVersion = base::versionText(data.SetPoints.DLLversion),
         .libraryVersionString = data.SetPoints.DLLversionString,
         .globalFlags = flagsText(base::arrays().globalFlags),
         .smbWriteBuffer = writeBufferText(channel),

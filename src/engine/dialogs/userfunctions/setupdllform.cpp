@@ -1,6 +1,7 @@
 #include "engine/dialogs/userfunctions/setupdllform.h"
 
 #include "engine/api/dialogs.h"
+#include "engine/base/state/availability.h"
 #include "engine/dialogs/channelnumbers.h"
 #include "engine/dialogs/notices.h"
 #include "engine/dialogs/places.h"
@@ -20,14 +21,9 @@ constexpr int channelsInView = 16;
 
 constinit WindowUnit slot;
 
-bool isInUse(int channel)
-{
-    return base::shared().positions[channel].Stat != records::ChannelState::Available;
-}
-
 QString channelText(int channel)
 {
-    return QString(isInUse(channel) ? "In use (%1)" : "%1").arg(shownNumber(channel));
+    return QString(base::isAvailable(channel) ? "%1" : "In use (%1)").arg(shownNumber(channel));
 }
 
 class TSetupDLLForm : public Dialog
@@ -67,7 +63,7 @@ private:
                     },
                 .choices = [libraries](int) { return libraries; },
                 .widest = "A library with a long name.dll",
-                .isEditable = [](int channel) { return !isInUse(channel); }};
+                .isEditable = base::isAvailable};
     }
 
     base::Array<QString> m_names = link::userFunctionNames();

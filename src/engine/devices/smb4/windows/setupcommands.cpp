@@ -85,8 +85,8 @@ void TSetupSMB4Form::copyToChannel(int channel, const PositionDraft &source, con
         plugin.QSCI_Configured ? old.QSCI_Loaded : old.QSCI_Configured)
         disablePlugin(target);
     if (!plugin.QSCI_Configured)
-        return warnIfFailed(applyPosition(target, source));
-    if (configurePlugin(target, plugin.QSCI_DLL_Path, plugin.QSCI_Comments))
+        warnIfFailed(applyPosition(target, source));
+    else if (configurePlugin(target, plugin.QSCI_DLL_Path, plugin.QSCI_Comments))
         QSCISetandLoadStartupTask({.place = target, .Chan = channel, .draft = source});
 }
 

@@ -140,6 +140,25 @@ TEST(T4Details, FollowsAStartAndLogsOnWhenItIsClosed)
     lookAt(download);
 }
 
+TEST(T4Details, AbortsAStartAndClosesOnceItsBoardIsDown)
+{
+    SetupBench bench({.systemType = 5, .channels = 4});
+    simulator::SimulatedBoard &board = bench.addBoard();
+    bench.switchOn();
+    ASSERT_TRUE(bench.reaches(3, Available));
+    bench.engine->MainTimerEnabled(0);
+    arrays().auxBlocks[3].AsSettings.STFLAG = 0x30;
+    bench.engine->ShowT4Details(3);
+    QWidget &window = opened("TT4DetailsForm");
+    click(window, "AbortBtn");
+    EXPECT_GT(board.with([](auto &inside) { return inside.heard(32 + 3); }), 0);
+
+    board.with([](auto &inside) { inside.faults.silent = true; });
+    EXPECT_FALSE(window.close());
+    bench.engine->MainTimerEnabled(records::wordTrue);
+    EXPECT_TRUE(eventually([&] { return window.close(); }));
+}
+
 class DebugPanel : public testing::Test
 {
 protected:
@@ -147,7 +166,7 @@ protected:
     {
         bench.debugSwitches.ShowDebugButtons = 1;
         putFile(bench.file("Debug.ini"), "[General]\nEnableCommStats=1\n");
-        bench.addBoard();
+        board = &bench.addBoard();
         bench.switchOn();
         EXPECT_TRUE(bench.reaches(7, Available));
     }
@@ -158,6 +177,7 @@ protected:
     }
 
     SetupBench bench;
+    simulator::SimulatedBoard *board;
 };
 
 TEST_F(DebugPanel, ReadsBackWhatItSentAndPollsNothingMeanwhile)
@@ -189,6 +209,27 @@ TEST_F(DebugPanel, ReadsBackWhatItSentAndPollsNothingMeanwhile)
     click(window, "AllERsBtn");
     EXPECT_EQ(memo().size(), 2 + 27008 / 16);
     lookAt(window);
+}
+
+TEST_F(DebugPanel, EachButtonSendsItsCommand)
+{
+    QWidget &window = opened("TDebugForm");
+    putFile(bench.rootPath + "\\R950_SCR_COMM.bin", "image");
+    const std::pair<const char *, quint8> commands[] = {
+        {"BlankBtn", 64},     {"SendCom2Btn", 19}, {"TogglePicBtn", 104}, {"SetPulseBtn", 152},
+        {"OldMethodBtn", 49}, {"LabCalBtn", 88},   {"ReadMemoryBtn", 72}, {"ForceStepBtn", 17},
+        {"JumpBtn", 17},      {"ReportBtn", 17}};
+    for (const auto &[name, command] : commands) {
+        const auto heard = [&, byte = command] {
+            return board->with([&](auto &inside) { return inside.heard(byte); });
+        };
+        const int before = heard();
+        click(window, name);
+        EXPECT_TRUE(eventually([&] { return heard() > before; })) << name;
+    }
+    for (const char *forOtherBoards : {"SendPic1Btn", "R950CalBtn", "WriteWordBtn", "WriteGenericBtn"})
+        click(window, forOtherBoards);
+    EXPECT_EQ(bench.countEvents(0, 102), 0);
 }
 
 TEST_F(DebugPanel, ResetsABoardUntilAChannelLosesCurrentControl)

@@ -4,6 +4,7 @@
 #include "engine/dialogs/auxinputs/twopointfit.h"
 #include "engine/dialogs/tests/setup/setupbench.h"
 #include "engine/link/readings/auxvalues.h"
+#include "engine/link/wire/requests.h"
 #include "platform/bytes.h"
 #include "platform/files.h"
 #include "records/rights.h"
@@ -177,6 +178,29 @@ TEST_F(AuxInputs, OnlyAConfirmedCalibrationChangesAnything)
         platform::valueAt<records::CalParam>(contentOf(bench.file("aiData.cfg")), 8 + 1311 + 2 + 29);
     EXPECT_FLOAT_EQ(stored.slope, 0.00025f);
     EXPECT_NEAR(stored.offset, 0.5, 1e-5);
+}
+
+TEST(AuxCalibration, TakesNoReadingFromABoardThatHasStoppedAnswering)
+{
+    SetupBench bench({.auxBoards = 1});
+    bench.auxBoards[0].Panel[0].Kind = 1;
+    bench.addBoard();
+    simulator::SimulatedAuxBoard &aux = bench.addAuxBoard();
+    bench.switchOn();
+    ASSERT_TRUE(bench.reaches(7, Available));
+    bench.engine->SetOperatorRights(records::flagOf(records::Right::CalibrateAux));
+    bench.engine->AssignAux();
+    QWidget &window = opened("TAuxAssignForm");
+    child<QTimer>(window, "CalTimer").setInterval(1);
+    bench.enterPassword(child(window, "CalPanel"));
+    click(window, "CalBtn");
+    ASSERT_TRUE(eventually([] { return openWindow("TCalInputForm"); }));
+
+    aux.with([](auto &board) { board.faults.silent = true; });
+    ASSERT_TRUE(eventually([] { return engine::link::BoardLinkState(1) < engine::link::LinkRecord::healthy; }));
+    click(opened("TCalInputForm"), "OKBtn");
+    EXPECT_TRUE(bench.isTold("Calibration aborted. The auxiliary board does not answer."));
+    EXPECT_EQ(child(window, "CalProgressBar").property("value"), 0);
 }
 
 TEST_F(AuxInputs, ACalibratedSensorReadsItsReferenceTemperatures)

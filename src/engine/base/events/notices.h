@@ -1,0 +1,28 @@
+#pragma once
+
+#include "platform/messages.h"
+#include "platform/result.h"
+
+// What the windows tell the operator. Nobody waits for the answer.
+namespace engine::base {
+
+inline void inform(const QString &text)
+{
+    platform::notify({.text = text, .severity = platform::Severity::Information});
+}
+
+inline void warn(const QString &text)
+{
+    platform::notify({.text = text, .severity = platform::Severity::Warning});
+}
+
+// Whether it went well.
+template<typename T>
+bool warnIfFailed(const Result<T> &outcome)
+{
+    if (!outcome)
+        warn(outcome.error());
+    return outcome.has_value();
+}
+
+} // namespace engine::base
