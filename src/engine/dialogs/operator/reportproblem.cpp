@@ -23,7 +23,8 @@ constinit UnitOf<bool> busy;
 
 QString versionItems(const char *part, quint32 version, platform::DateTime built)
 {
-    return QString("%1 Ver. %2,%1 Date %3").arg(part, base::versionText(version), platform::dateTimeText(built));
+    return QString("%1 Ver. %2,%1 Date %3")
+        .arg(part, base::versionText(version), platform::dateTimeText(built));
 }
 
 std::optional<platform::Message> startReport()

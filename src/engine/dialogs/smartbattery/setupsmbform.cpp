@@ -93,6 +93,7 @@ QWidget *TSetupSMBForm::modulePanel()
     ClientPingTimeSE = form->add("Client ping period (ms)",
                                  spinBox("ClientPingTimeSE", shortestPingMs, longestPingMs, longestPingMs));
     ClientPingTimeSE->setEnabled(false);
+    ClientPingTimeSE->setToolTip("Right-click the window to enter the password.");
     form->add({}, button("SaveModuleBtn", "Save",
                          [this] { warnIfFailed(savePingPeriod(m_place.board, ClientPingTimeSE->value())); }));
     ServerSettingsGB = group("SB Module Settings", form);

@@ -197,7 +197,8 @@ TEST(AuxCalibration, TakesNoReadingFromABoardThatHasStoppedAnswering)
     ASSERT_TRUE(eventually([] { return openWindow("TCalInputForm"); }));
 
     aux.with([](auto &board) { board.faults.silent = true; });
-    ASSERT_TRUE(eventually([] { return engine::link::BoardLinkState(1) < engine::link::LinkRecord::healthy; }));
+    ASSERT_TRUE(
+        eventually([] { return engine::link::BoardLinkState(1) < engine::link::LinkRecord::healthy; }));
     click(opened("TCalInputForm"), "OKBtn");
     EXPECT_TRUE(bench.isTold("Calibration aborted. The auxiliary board does not answer."));
     EXPECT_EQ(child(window, "CalProgressBar").property("value"), 0);
