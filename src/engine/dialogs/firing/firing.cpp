@@ -4,6 +4,7 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/dialogs/firing/pulserecord.h"
 #include "platform/numbers.h"
+#include "platform/oneof.h"
 
 namespace engine::dialogs::firing {
 namespace {
@@ -12,6 +13,24 @@ using namespace std::chrono_literals;
 
 constexpr auto tickPeriod = 500ms;
 constexpr int pulseEndLeadMs = 20;
+constexpr char notStartedText[] = "its test did not start";
+
+records::ChannelState stateOf(int channel)
+{
+    return base::shared().positions[channel].Stat;
+}
+
+bool isStartingOrRunning(int channel)
+{
+    using enum records::ChannelState;
+    return platform::isOneOf(stateOf(channel), Start, Starting, Active, Waiting, EDA);
+}
+
+bool hasNoTestToRun(int channel)
+{
+    using enum records::ChannelState;
+    return platform::isOneOf(stateOf(channel), Available, Selected, Completed, Problem, Reset);
+}
 
 Result<float> numberIn(QString text)
 {
@@ -57,7 +76,7 @@ void Firing::begin(int channel)
 {
     TestChan = channel;
     m_state = Idle;
-    m_mayStartTest = false;
+    m_mayStartTest = m_wasRequested = false;
     m_result.reset();
     rig.controller.SendPICStop();
     m_timer.start(devices::fra::paced(tickPeriod));
@@ -95,7 +114,8 @@ void Firing::setUpController()
     rig.sequence.then([this] {
         if (!rig.controller.wasAnswered())
             return giveUp(noControllerText);
-        rig.supplies.keepOutput();
+        if (isStartingOrRunning(TestChan))
+            return callOff("another test was started on it meanwhile");
         m_mayStartTest = true;
         enter(WaitingToStart);
     });
@@ -106,6 +126,22 @@ void Firing::giveUp(const QString &sentence)
     rig.supplies.withdrawOutput();
     enter(Idle);
     base::ShowSafeMessage(sentence);
+}
+
+void Firing::startEnded(bool wasRequested)
+{
+    m_wasRequested = wasRequested;
+    if (m_state < Armed && (!wasRequested || hasNoTestToRun(TestChan)))
+        callOff(notStartedText);
+}
+
+void Firing::callOff(const QString &reason)
+{
+    abort();
+    base::ShowSafeMessage(
+        QString("Channel %1 was not fired: %2.").arg(base::shownNumber(TestChan)).arg(reason));
+    if (calledOff)
+        calledOff();
 }
 
 void Firing::abort()
@@ -130,6 +166,8 @@ void Firing::tick()
 {
     if (m_state == FiringInProgress) {
         enter(m_pulse.durationMs < FireT0.elapsed() + pulseEndLeadMs ? FiringComplete : FiringInProgress);
+    } else if (m_state == WaitingToStart && m_wasRequested && hasNoTestToRun(TestChan)) {
+        callOff(notStartedText);
     } else if (rig.sequence.isIdle()) {
         rig.controller.PollPIC();
         rig.sequence.then([this] { followController(); });
@@ -147,8 +185,8 @@ void Firing::followController()
     } else if (m_state >= Armed && status == ControllerReply::PulseMeasured && !m_result) {
         takeResult();
         next = FiringComplete; // a short pulse begins and ends between two polls
-    } else if (m_state == WaitingToStart
-               && base::shared().positions[TestChan].Stat == records::ChannelState::Active) {
+    } else if (m_state == WaitingToStart && stateOf(TestChan) == records::ChannelState::Active) {
+        rig.supplies.keepOutput();
         rig.controller.SendPICArm(m_pulse);
         next = Armed;
     }

@@ -26,6 +26,8 @@ public:
     void start(const SupplyKind &supply, float volts, float threshold, int durationMs);
     void startWithoutSupply(const Pulse &pulse);
     void startWithoutFiring();
+    // The pulse is for this start alone: when it comes to nothing, no later one may inherit it.
+    void startEnded(bool wasRequested);
     void abort();
 
     FireState state() const { return m_state; }
@@ -35,10 +37,12 @@ public:
 
     Rig rig;
     std::function<void()> changed; // also after each tick
+    std::function<void()> calledOff;
 
 private:
     void setUpController();
     void giveUp(const QString &sentence);
+    void callOff(const QString &reason);
     void tick();
     void followController();
     void takeResult();
@@ -47,6 +51,7 @@ private:
     int TestChan = 0;
     FireState m_state = Idle;
     bool m_mayStartTest = false;
+    bool m_wasRequested = false;
     Pulse m_pulse;
     QElapsedTimer FireT0;
     std::optional<records::TSpecial_GUI_Data05> m_result;

@@ -67,6 +67,10 @@ TFiringControlForm::TFiringControlForm(Firing &firing)
             window->m_status->display(window->m_firing);
         }
     };
+    m_firing.calledOff = [window = QPointer(this)] {
+        if (window)
+            window->accept();
+    };
     m_firing.changed();
 }
 

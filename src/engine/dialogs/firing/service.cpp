@@ -60,6 +60,12 @@ extern "C" qint16 FiringStartCancel()
     return records::wordBool(!FiringControlVisible());
 }
 
+extern "C" void FiringStartEnded(qint16 requested)
+{
+    if (FiringControlVisible())
+        base::guarded(firingPlace, [&] { state->firing->startEnded(requested != 0); });
+}
+
 extern "C" qint16 FiringControlVisible()
 {
     return records::wordBool(base::guarded(firingPlace, false, [] { return state->window.isVisible(); }));

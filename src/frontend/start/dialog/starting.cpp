@@ -29,7 +29,11 @@ void Initialize2::start()
         || !m_panel->finishEditing())
         return;
     m_phase = Phase::Starting;
-    const auto ended = qScopeGuard([this] { m_phase = Phase::Entering; });
+    bool requested = false;
+    const auto ended = qScopeGuard([&] {
+        m_phase = Phase::Entering;
+        dll::FiringStartEnded(records::wordBool(requested));
+    });
 
     const StartEntries entered = entries();
     const tl::expected<QString, Refusal> procedure = check(entered);
@@ -54,6 +58,7 @@ void Initialize2::start()
     m_page->fillRecord();
     state().AdvancedStartRecord = entered.advanced;
     StartTest(requestFor(entered, *procedure));
+    requested = true;
 }
 
 void Initialize2::reject()

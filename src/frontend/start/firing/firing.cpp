@@ -52,12 +52,14 @@ bool awaitFiringControl(const Pause &pause)
         return refuse("No channel selected");
     if (CountSelected() > 1)
         return refuse("You can only start with one channel selected.");
-    dll::ShowFiringControlForm(SelectedChan());
+    const int channel = SelectedChan();
+    dll::ShowFiringControlForm(channel);
     while (!dll::FiringStartTest()) {
         if (dll::FiringStartCancel() || !pause(20ms))
             return false;
     }
-    return true;
+    // The pulse is set up for this channel, and the request would start whichever are selected by now.
+    return !dll::FiringControlVisible() || (CountSelected() == 1 && SelectedChan() == channel);
 }
 
 } // namespace

@@ -146,24 +146,49 @@ TEST_F(Firing, WithTwoSuppliesTheFiringControlDecides)
     EXPECT_EQ(shownFor, 3);
 }
 
-using FiringRoad = Desk;
+class FiringRoad : public Desk
+{
+protected:
+    FiringRoad()
+    {
+        settings().Special_GUI = records::TwoFiringSupplies;
+        lab.putProcedure("Thermal", {rest().end("StepTime", " = ", "1:0:0", "002"), endStep()});
+        lab.switchOn();
+    }
+
+    void startWithFiring(const std::function<void()> &meanwhile = [] {})
+    {
+        open(3);
+        choose("Thermal.000");
+        onceOpen("FiringControlForm", [=](QWidget &window) {
+            EXPECT_TRUE(
+                eventually([&] { return child(window, "StatusRow0").styleSheet().endsWith("lime"); }));
+            child<QComboBox>(window, "PSCombo").setCurrentIndex(2);
+            type(window, "VoltageEdit", "30");
+            type(window, "ThresholdEdit", "5");
+            test::click(window, "StartBtn");
+            meanwhile();
+        });
+        click("StartBtn");
+    }
+
+    const simulator::FiringRig rig = must(simulator::FiringRig::start("boards0"));
+};
+
+TEST_F(FiringRoad, EndsWhenTheSelectionChangesOrTheEngineStartsNothing)
+{
+    catchRequests();
+    startWithFiring([] { state().positions[4].Stat = records::ChannelState::Selected; });
+    EXPECT_TRUE(requests.empty() && !dll::FiringControlVisible());
+
+    state().positions[4].Stat = records::ChannelState::Available;
+    startWithFiring();
+    EXPECT_TRUE(requests.size() == 1 && !dll::FiringControlVisible());
+}
 
 TEST_F(FiringRoad, LeadsFromTheStartDialogToThePulseInTheDataFile)
 {
-    const simulator::FiringRig rig = must(simulator::FiringRig::start("boards0"));
-    settings().Special_GUI = records::TwoFiringSupplies;
-    lab.putProcedure("Thermal", {rest().end("StepTime", " = ", "1:0:0", "002"), endStep()});
-    lab.switchOn();
-    open(3);
-    choose("Thermal.000");
-    onceOpen("FiringControlForm", [](QWidget &window) {
-        EXPECT_TRUE(eventually([&] { return child(window, "StatusRow0").styleSheet().endsWith("lime"); }));
-        child<QComboBox>(window, "PSCombo").setCurrentIndex(2);
-        type(window, "VoltageEdit", "30");
-        type(window, "ThresholdEdit", "5");
-        test::click(window, "StartBtn");
-    });
-    click("StartBtn");
+    startWithFiring();
     ASSERT_TRUE(
         lab.runUntil([] { return child(*openWindow("FiringControlForm"), "ActualTime").isVisible(); }));
 

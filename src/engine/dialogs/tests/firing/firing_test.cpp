@@ -20,7 +20,7 @@ using Controller = simulator::FiringController;
 namespace {
 
 constexpr double pace = 25;
-constexpr int channel = 2, agilent = 1, tdk = 2;
+constexpr int channel = 2, noFiring = 0, agilent = 1, tdk = 2;
 constexpr QStringView section = u"SET-TWO-EXT-PS";
 
 struct FiringControl : testing::Test, Tester {
@@ -32,11 +32,24 @@ struct FiringControl : testing::Test, Tester {
         switchOn();
         engine::devices::fra::setPace(pace);
         rig.controller->with([](Controller &inside) { inside.speed = pace; });
+        open();
+    }
+    ~FiringControl() override { engine->StopFiringControl(); }
+
+    void open()
+    {
         engine->ShowFiringControlForm(channel);
         window = openWindow("FiringControlForm");
         EXPECT_TRUE(isIn(Idle));
     }
-    ~FiringControl() override { engine->StopFiringControl(); }
+
+    void startTest() { start({rest().end("StepTime", " = ", "1:0:0", "002"), endStep()}, {channel}); }
+
+    bool controllerReaches(Controller::State state)
+    {
+        return eventually(
+            [&] { return rig.controller->with([&](Controller &inside) { return inside.state == state; }); });
+    }
 
     void fill(int supply, const QString &volts = "20", const QString &threshold = "5")
     {
@@ -115,7 +128,8 @@ TEST_F(FiringControl, FiresOnlyWhenTheChannelRunsAndRecordsThePulse)
     processEventsFor(std::chrono::milliseconds(100));
     EXPECT_EQ(rig.controller->with([](Controller &inside) { return inside.state; }), Controller::SetUp);
 
-    start({rest().end("StepTime", " = ", "1:0:0", "002"), endStep()}, {channel});
+    startTest();
+    engine->FiringStartEnded(records::wordTrue);
     ASSERT_TRUE(eventually([&] { return child(*window, "ActualTime").isVisible(); }));
     EXPECT_EQ(child<QLineEdit>(*window, "ActualVoltage").text(), "24.01 V");
     EXPECT_EQ(child<QLineEdit>(*window, "ActualTime").text(), "1002 ms");
@@ -161,15 +175,53 @@ TEST_F(FiringControl, AnAbortDisarmsThoughItsFirstStopIsLost)
     rig.controller->with([](Controller &inside) { inside.isButtonPressed = false; });
     fill(tdk);
     click(*window, "StartBtn");
-    start({rest().end("StepTime", " = ", "1:0:0", "002"), endStep()}, {channel});
-    const auto reaches = [&](Controller::State state) {
-        return eventually(
-            [&] { return rig.controller->with([&](Controller &inside) { return inside.state == state; }); });
-    };
-    ASSERT_TRUE(reaches(Controller::Armed));
+    ASSERT_TRUE(isIn(WaitingToStart));
+    startTest();
+    ASSERT_TRUE(controllerReaches(Controller::Armed));
     rig.controller->setFaults({.lostRequests = 1});
     click(*window, "AbortBtn");
-    EXPECT_TRUE(reaches(Controller::Stopped));
+    EXPECT_TRUE(controllerReaches(Controller::Stopped));
+}
+
+TEST_F(FiringControl, FiresForNoStartButItsOwn)
+{
+    fill(tdk);
+    click(*window, "StartBtn");
+    ASSERT_TRUE(isIn(WaitingToStart));
+    engine->FiringStartEnded(records::wordTrue); // and refused
+    EXPECT_FALSE(engine->FiringControlVisible());
+    EXPECT_TRUE(isTold("Channel 3 was not fired: its test did not start."));
+    EXPECT_TRUE(isDead(*rig.tdk) && controllerReaches(Controller::Stopped));
+
+    open();
+    startTest();
+    fill(tdk);
+    click(*window, "StartBtn");
+    EXPECT_TRUE(isTold("another test was started on it meanwhile"));
+    EXPECT_TRUE(isDead(*rig.tdk) && controllerReaches(Controller::Stopped));
+    EXPECT_TRUE(!engine->FiringStartTest() && engine->FiringStartCancel());
+}
+
+TEST_F(FiringControl, StartsWithoutFiringOrWithoutASupplyAndShowsTheControllersError)
+{
+    fill(noFiring);
+    click(*window, "StartBtn");
+    EXPECT_TRUE(engine->FiringStartTest() && !engine->FiringControlVisible());
+
+    putFile(sysPath + "\\Debug.ini", "[General]\r\nDebugFiring=1\r\n");
+    open();
+    EXPECT_FALSE(engine->FiringStartTest());
+    fill(tdk, "", "15");
+    click(*window, "DebugFiringBtn");
+    ASSERT_TRUE(isIn(WaitingToStart) && engine->FiringStartTest());
+    EXPECT_EQ(rig.controller->with([](Controller &inside) { return inside.commands.last(); }),
+              QByteArray::fromHex("0101 0208 6600 10270000"));
+    EXPECT_TRUE(rig.tdk->with([](FiringSupply &supply) { return supply.heard.isEmpty(); }));
+
+    rig.controller->with([](Controller &inside) { inside.state = Controller::ArmAborted; });
+    const QLabel &problem = child<QLabel>(*window, "StatusRow6");
+    EXPECT_TRUE(eventually([&] { return problem.text() == "Arm aborted"; }));
+    EXPECT_TRUE(problem.styleSheet().endsWith("red"));
 }
 
 TEST_F(FiringControl, CalibratesVoltageAndCurrent)
