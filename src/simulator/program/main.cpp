@@ -26,17 +26,23 @@ Result<std::unique_ptr<simulator::SimulatedChamberBoard>> startChamberBoard(int 
     });
 }
 
-// The last channel of the first board is left for it to calibrate.
-Result<std::unique_ptr<simulator::SimulatedMeter>>
-startMeter(const std::vector<std::unique_ptr<simulator::SimulatedBoard>> &boards)
+// The last channel of the first board is left for them to calibrate.
+Result<void> startMeters(const std::vector<std::unique_ptr<simulator::SimulatedBoard>> &boards,
+                         std::vector<std::unique_ptr<simulator::SimulatedMeter>> &meters)
 {
-    constexpr double shuntOhms = 0.01, error = 0.02;
-    boards.front()->with([](simulator::Board &board) {
-        board.channel(board.channelCount() - 1).errors = simulator::HiddenErrors::about(error);
-    });
-    std::vector<simulator::SimulatedBoard *> all;
+    using namespace simulator;
+    constexpr double error = 0.02;
+    constexpr std::pair<quint32, double> shunts[] = {{Meter::usualAddress, 0.01}, {Meter::usualAddress + 15, 1.562885581}};
+    boards.front()->with([](Board &board) { board.channel(board.channelCount() - 1).errors = HiddenErrors::about(error); });
+    std::vector<SimulatedBoard *> all;
     std::ranges::transform(boards, std::back_inserter(all), [](const auto &board) { return board.get(); });
-    return simulator::SimulatedMeter::start(simulator::leadsTo(all, shuntOhms));
+    for (const auto &[address, ohms] : shunts) {
+        auto meter = SimulatedMeter::start(leadsTo(all, ohms), address);
+        if (!meter)
+            return failure(meter.error());
+        meters.push_back(std::move(*meter));
+    }
+    return {};
 }
 
 } // namespace
@@ -55,7 +61,7 @@ int main(int argc, char **argv)
          {"smb4-boards", "The number of SMB4 servers, each with twelve smart batteries.", "count", "0"},
          {"chamber-board", "A board of analog chamber outputs, if no other has that number.", "number"},
          {"eda-board", "An impedance analyzer board behind the other boards."},
-         {"meter", "A meter at 192.168.127.200 with a shunt of 0.01 ohm. Channel 8 then reads 2 % high."},
+         {"meters", "Meters with shunts at 192.168.127.200 and .215. Channel 8 then reads 2 % high."},
          {"four-ranges", "The channels have four current ranges instead of one."},
          {"adapter", "Answer raw Ethernet frames on this adapter instead of UDP.", "name"},
          {"speed", "Simulated seconds a second, up to 1000.", "factor", "1"}});
@@ -114,11 +120,9 @@ int main(int argc, char **argv)
         qCritical().noquote() << chamberBoard.error();
         return 1;
     }
-    Result<std::unique_ptr<simulator::SimulatedMeter>> meter;
-    if (parser.isSet("meter"))
-        meter = startMeter(boards);
-    if (!meter) {
-        qCritical().noquote() << meter.error();
+    std::vector<std::unique_ptr<simulator::SimulatedMeter>> meters;
+    if (const auto started = parser.isSet("meters") ? startMeters(boards, meters) : Result<void>(); !started) {
+        qCritical().noquote() << started.error();
         return 1;
     }
     qInfo() << "Simulated boards listening:" << count + auxCount;

@@ -2,6 +2,7 @@
 #include "engine/calibration/check/livevalues.h"
 #include "engine/calibration/tests/workshop.h"
 #include "engine/start/remote/remotecheck.h"
+#include "engine/watchdogs/audit/safeties.h"
 #include "platform/files.h"
 
 namespace engine::calibration {
@@ -19,6 +20,7 @@ TEST(ChannelCheck, RunsAChannelByHandAndKeepsTestsOffIt)
     Workshop shop;
     shop.boards[0].brdType = 1;
     shop.chParms[0].dis.Ilim = 2;
+    shop.auditSkipChannel = 0;
     shop.open();
     QWidget &form = shop.check();
     click(form, "rgControlType1");
@@ -46,6 +48,9 @@ TEST(ChannelCheck, RunsAChannelByHandAndKeepsTestsOffIt)
     EXPECT_THAT(shop.told([&] { click(form, "mnuStart"); }).toStdString(), HasSubstr("not Available"));
     shop.positions[0].Stat = ChannelState::Active;
 
+    shop.auditSkipChannel = -1;
+    EXPECT_TRUE(watchdogs::ProcessSafeties(0));
+    EXPECT_TRUE(shop.reaches(0, ChannelState::Problem));
     shop.select(2);
     EXPECT_TRUE(shop.comesToRest(0));
     type(form, "ValueEdit", "1");

@@ -39,8 +39,9 @@ public:
 
     bool run()
     {
+        // A channel in maintenance mode runs no step whose time could tell that it has settled.
         if (double(m_status.step_time) * link::ChannelTickSeconds(m_channel) < settlingSeconds * 0.9999
-            && m_status.RF2 != checkAtOnceCode)
+            && m_status.RF2 != checkAtOnceCode && !base::isUnderMaintenance(m_channel))
             return false;
         const double volts = voltage();
         checkVoltage(volts);

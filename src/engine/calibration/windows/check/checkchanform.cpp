@@ -29,6 +29,7 @@ void offer(RadioGroup &group, int index, bool isOffered, int otherwise)
 {
     const QSignalBlocker unnoticed(group);
     group.button(index)->setEnabled(isOffered);
+    group.button(index)->setAttribute(Qt::WA_TransparentForMouseEvents, !isOffered); // for the group's menu
     if (!isOffered && group.current() == index)
         group.setCurrent(otherwise);
 }
