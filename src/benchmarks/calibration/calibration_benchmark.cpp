@@ -2,61 +2,63 @@
 #include "benchmarks/pollgap.h"
 #include "engine/calibration/tests/workshop.h"
 
-#include <numeric>
-
 namespace {
 
 using namespace test;
 
 constexpr int channels = 512;
 
-// All but the first few run a test. The pauses last as long as they do at a real tester.
-struct BusyTester : testing::Test {
-    void leaveFree(int count)
-    {
-        shop.open();
-        engine::devices::fra::setPace(1);
-        std::vector<int> others(channels - count);
-        std::iota(others.begin(), others.end(), count);
-        shop.start({charge("0.1").end("StepTime", " = ", "1:0:0").report("StepTime", "0:0:10"), endStep()},
-                   others);
-        for (const int channel : others)
-            ASSERT_TRUE(shop.reaches(channel, ChannelState::Active));
-    }
-
-    double longestGap(const std::function<void()> &work)
-    {
-        return bench::longestPollGapMs(*shop.simulatedBoards.back(), work);
-    }
-
-    Workshop shop{{.channels = channels}};
-};
-
-TEST_F(BusyTester, IsPolledWhileACalibrationWaitsForItsMeter)
+void startTests(Workshop &shop, const char *name, int first, int end)
 {
-    leaveFree(1);
-    QWidget &form = shop.openCalibration();
-    click(form, "KeysightRB");
+    for (int channel = first; channel < end; ++channel)
+        shop.positions[channel].Stat = ChannelState::Selected;
+    records::TStartTestParams params = shop.dialog();
+    platform::setField(params.TName, QString(name));
+    shop.submit(params);
+    for (int channel = first; channel < end; ++channel)
+        ASSERT_TRUE(shop.reaches(channel, ChannelState::Active));
+}
+
+void chooseGroup(Workshop &shop, const char *item)
+{
+    const qsizetype told = shop.user.seen().size();
+    shop.choose(shop.check(), "CombinedComboBox", item);
+    ASSERT_TRUE(eventually([&] { return shop.user.seen().size() > told; }, std::chrono::seconds(60)));
+    EXPECT_TRUE(shop.user.seen().last().startsWith("Remember"));
+}
+
+void calibrateWithSilentMeter(Workshop &shop, QWidget &form)
+{
     const auto fallSilent = [&] {
         ASSERT_TRUE(eventually([&] { return shop.trueAmperes() > 0; }));
         shop.meter->setFaults({.silent = true});
     };
-    const double gap = longestGap([&] { EXPECT_TRUE(shop.run(form, fallSilent).contains("five times")); });
-    bench::report("Longest poll gap, calibration with a silent meter beside 511 tests", gap, 50, "ms");
+    click(form, "KeysightRB");
+    EXPECT_TRUE(shop.run(form, fallSilent).contains("five times"));
 }
 
-TEST_F(BusyTester, IsPolledWhileEightChannelsAreUncombined)
+// One test, since starting all the channels takes longer than the rest.
+TEST(Maintenance, LeavesAFullTesterPolled)
 {
-    leaveFree(8);
-    const auto choose = [&](const char *item) {
-        const qsizetype told = shop.user.seen().size();
-        shop.choose(shop.check(), "CombinedComboBox", item);
-        EXPECT_TRUE(eventually([&] { return shop.user.seen().size() > told; }, std::chrono::seconds(60)));
-        EXPECT_TRUE(shop.user.seen().last().startsWith("Remember"));
-    };
-    choose("This channel + 7");
+    Workshop shop({.channels = channels});
+    shop.settings.MaxPingRate = 50;
+    shop.open();
+    engine::devices::fra::setPace(1);
+    simulator::SimulatedBoard &lastBoard = *shop.simulatedBoards.back();
+    putProcedure(shop.procedureFile("Road.000"), "",
+                 {charge("0.1").end("StepTime", " = ", "1:0:0").report("StepTime", "0:0:10"), endStep()});
+    startTests(shop, "Most", 8, channels);
+
+    chooseGroup(shop, "This channel + 7");
     bench::report("Longest poll gap, uncombining 8 channels beside 504 tests",
-                  longestGap([&] { choose("This channel only"); }), 50, "ms");
+                  bench::longestPollGapMs(lastBoard, [&] { chooseGroup(shop, "This channel only"); }), 50,
+                  "ms");
+
+    startTests(shop, "Rest", 1, 8);
+    QWidget &form = shop.openCalibration();
+    bench::report("Longest poll gap, calibration with a silent meter beside 511 tests",
+                  bench::longestPollGapMs(lastBoard, [&] { calibrateWithSilentMeter(shop, form); }), 50,
+                  "ms");
 }
 
 } // namespace

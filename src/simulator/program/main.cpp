@@ -32,8 +32,10 @@ Result<void> startMeters(const std::vector<std::unique_ptr<simulator::SimulatedB
 {
     using namespace simulator;
     constexpr double error = 0.02;
-    constexpr std::pair<quint32, double> shunts[] = {{Meter::usualAddress, 0.01}, {Meter::usualAddress + 15, 1.562885581}};
-    boards.front()->with([](Board &board) { board.channel(board.channelCount() - 1).errors = HiddenErrors::about(error); });
+    constexpr std::pair<quint32, double> shunts[] = {{Meter::usualAddress, 0.01},
+                                                     {Meter::usualAddress + 15, 1.562885581}};
+    boards.front()->with(
+        [](Board &board) { board.channel(board.channelCount() - 1).errors = HiddenErrors::about(error); });
     std::vector<SimulatedBoard *> all;
     std::ranges::transform(boards, std::back_inserter(all), [](const auto &board) { return board.get(); });
     for (const auto &[address, ohms] : shunts) {
@@ -121,7 +123,8 @@ int main(int argc, char **argv)
         return 1;
     }
     std::vector<std::unique_ptr<simulator::SimulatedMeter>> meters;
-    if (const auto started = parser.isSet("meters") ? startMeters(boards, meters) : Result<void>(); !started) {
+    if (const auto started = parser.isSet("meters") ? startMeters(boards, meters) : Result<void>();
+        !started) {
         qCritical().noquote() << started.error();
         return 1;
     }
