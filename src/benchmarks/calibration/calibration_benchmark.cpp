@@ -48,6 +48,9 @@ TEST(Maintenance, LeavesAFullTesterPolled)
     putProcedure(shop.procedureFile("Road.000"), "",
                  {charge("0.1").end("StepTime", " = ", "1:0:0").report("StepTime", "0:0:10"), endStep()});
     startTests(shop, "Most", 8, channels);
+    bench::report("Longest poll gap of 504 tests alone, for comparison",
+                  bench::longestPollGapMs(lastBoard, [] { processEventsFor(std::chrono::seconds(12)); }), 50,
+                  "ms");
 
     chooseGroup(shop, "This channel + 7");
     bench::report("Longest poll gap, uncombining 8 channels beside 504 tests",
