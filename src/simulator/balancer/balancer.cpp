@@ -50,6 +50,7 @@ QByteArray Balancer::receive(quint16, QByteArrayView bytes, platform::Endpoint)
 
 void Balancer::start(const QJsonObject &params)
 {
+    m_lastTick = Clock::now();
     m_setVoltage = params["Vset"].toDouble();
     m_activeCells = std::size_t(params["activeCells"].toInt());
     isBalancing = m_setVoltage > 0 && params["Iset"].toDouble() > 0 && m_activeCells <= cells.size();
@@ -68,6 +69,11 @@ void Balancer::tick()
         cell = std::clamp(m_setVoltage, cell - step, cell + step);
     isBalancing =
         error == 0 && std::ranges::any_of(active, [&](double cell) { return cell != m_setVoltage; });
+}
+
+Peer::Clock::duration Balancer::timeToTick() const
+{
+    return isBalancing ? std::chrono::milliseconds(1) : longestRest;
 }
 
 void Balancer::restart()

@@ -33,6 +33,7 @@ private:
         return {sender.address, quint16(m_port + 1)};
     }
     void tick() override;
+    Clock::duration timeToTick() const override;
     void restart() override;
 
     void start(const QJsonObject &params);

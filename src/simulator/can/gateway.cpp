@@ -92,6 +92,12 @@ void CanGateway::tick()
         forward(textOf(bus[std::size_t(framesSent++) % bus.size()]));
 }
 
+Peer::Clock::duration CanGateway::timeToTick() const
+{
+    const bool sends = m_isConfigured && !bus.empty() && framesPerSecond > 0;
+    return sends ? Clock::duration(std::chrono::seconds(1)) / framesPerSecond : longestRest;
+}
+
 void CanGateway::restart()
 {
     m_isConfigured = false;

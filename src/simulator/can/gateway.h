@@ -38,6 +38,7 @@ private:
     QByteArray receive(quint16 port, QByteArrayView bytes, platform::Endpoint from) override;
     platform::Endpoint replyAddress(platform::Endpoint) const override { return m_destination; }
     void tick() override;
+    Clock::duration timeToTick() const override;
     void restart() override;
 
     QByteArray setUp(const QByteArray &command);

@@ -95,6 +95,14 @@ void Peer::sendDueReplies()
     });
 }
 
+std::chrono::milliseconds Peer::timeToRest() const
+{
+    Clock::duration rest = timeToTick();
+    for (const Reply &reply : m_replies)
+        rest = std::min(rest, reply.due - Clock::now());
+    return std::clamp(std::chrono::ceil<std::chrono::milliseconds>(rest), 1ms, longestRest);
+}
+
 PeerHost::~PeerHost()
 {
     std::ignore = reappear();
@@ -123,13 +131,14 @@ Result<void> PeerHost::setPlugged(bool plugged)
 // Only this thread adds and removes lines.
 void PeerHost::serve(const std::stop_token &stop)
 {
-    platform::SocketWatch watch;
+    const std::stop_callback wakeToStop(stop, [this] { m_watch.wake(); });
+    std::chrono::milliseconds rest(0);
     std::list<Peer::Line> &lines = m_peer->m_lines;
     while (!stop.stop_requested()) {
         std::vector<const Socket *> sockets;
         for (const Peer::Line &line : lines)
             sockets.push_back(line.socket.get());
-        const std::vector<size_t> readable = watch.wait(sockets, 1ms);
+        const std::vector<size_t> readable = m_watch.wait(sockets, rest);
 
         const std::scoped_lock lock(m_mutex);
         for (const size_t index : readable)
@@ -137,6 +146,7 @@ void PeerHost::serve(const std::stop_token &stop)
         m_peer->tick();
         m_peer->sendDueReplies();
         std::erase_if(lines, std::mem_fn(&Peer::Line::isClosed));
+        rest = m_peer->timeToRest();
     }
 }
 

@@ -35,13 +35,15 @@ public:
 
 protected:
     using Clock = std::chrono::steady_clock;
+    static constexpr std::chrono::milliseconds longestRest{100};
 
     // A datagram, or the bytes that came on a connection. Returns the reply; an empty one is none.
     virtual QByteArray receive(quint16 port, QByteArrayView bytes, platform::Endpoint from) = 0;
     // Where the reply to a datagram goes.
     virtual platform::Endpoint replyAddress(platform::Endpoint sender) const { return sender; }
-    // About once a millisecond.
+    // After each request and each look from outside, and at the latest when `timeToTick` has passed.
     virtual void tick() {}
+    virtual Clock::duration timeToTick() const { return longestRest; }
     virtual void restart() {}
 
     // From its first UDP port.
@@ -67,6 +69,7 @@ private:
     Result<void> open();
     void serve(Line &line);
     void sendDueReplies();
+    std::chrono::milliseconds timeToRest() const;
 
     quint32 m_address;
     Ports m_ports;
@@ -89,6 +92,7 @@ protected:
 
     std::mutex m_mutex; // the device is shared with whoever throws its switches
     std::unique_ptr<Peer> m_peer;
+    platform::SocketWatch m_watch;
 
 private:
     Result<void> setPlugged(bool plugged);
@@ -117,6 +121,7 @@ public:
     auto with(Use &&use)
     {
         const std::scoped_lock lock(m_mutex);
+        m_watch.wake(); // what `use` changes may end its rest
         return std::invoke(use, static_cast<Kind &>(*m_peer));
     }
 

@@ -65,6 +65,7 @@ int main(int argc, char **argv)
          {"eda-board", "An impedance analyzer board behind the other boards."},
          {"meters", "Meters with shunts at 192.168.127.200 and .215. Channel 8 then reads 2 % high."},
          {"four-ranges", "The channels have four current ranges instead of one."},
+         {"switched-on", "The channel boards begin in their loader, as after a loss of power."},
          {"adapter", "Answer raw Ethernet frames on this adapter instead of UDP.", "name"},
          {"speed", "Simulated seconds a second, up to 1000.", "factor", "1"}});
     parser.process(application);
@@ -86,6 +87,8 @@ int main(int argc, char **argv)
             qCritical().noquote() << board.error();
             return 1;
         }
+        if (parser.isSet("switched-on"))
+            (*board)->with([](simulator::Board &device) { device.reset(); });
         boards.push_back(std::move(*board));
     }
     std::list<simulator::SimulatedAuxBoard> auxBoards;

@@ -162,13 +162,18 @@ void Smb4Server::tick()
 {
     constexpr std::chrono::milliseconds longestBacklog(20);
     const Clock::time_point now = Clock::now();
-    if (!m_tester || bootLoader.isRunning || scanPeriod.count() == 0)
+    if (!sendsScans())
         return;
     for (m_nextScan = std::max(m_nextScan, now - longestBacklog); m_nextScan <= now;
          m_nextScan += scanPeriod) {
         for (quint16 number = 0; number < positions.size(); ++number, ++m_scansSent)
             send(*m_tester, message(number, Scan, scanOf(positions[number])).left(longestScan));
     }
+}
+
+Peer::Clock::duration Smb4Server::timeToTick() const
+{
+    return sendsScans() ? m_nextScan - Clock::now() : longestRest;
 }
 
 void Smb4Server::restart()

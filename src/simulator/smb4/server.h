@@ -40,8 +40,10 @@ public:
 private:
     QByteArray receive(quint16 port, QByteArrayView bytes, platform::Endpoint from) override;
     void tick() override;
+    Clock::duration timeToTick() const override;
     void restart() override;
 
+    bool sendsScans() const { return m_tester && !bootLoader.isRunning && scanPeriod.count() > 0; }
     QByteArray servePosition(quint16 number, int type, QByteArrayView data);
 
     std::optional<platform::Endpoint> m_tester;

@@ -36,6 +36,7 @@ constexpr qint64 graceMs = 2000, graceWithSlowChamberMs = 5000;
 struct Clocks {
     qint64 timerCalls = 0;
     quint64 lastActivity = 0;
+    qint64 excusedMs = 0; // since then
 };
 
 constinit UnitOf<Clocks> state;
@@ -121,6 +122,7 @@ extern "C" void UpdateTimer()
 bool checkActivityAt(quint64 now, qint32 expectedMs)
 {
     const quint64 last = std::exchange(state->lastActivity, now);
+    const qint64 excused = std::exchange(state->excusedMs, 0);
     if (expectedMs <= 0)
         return true;
     if (base::takeProfilingRequest())
@@ -128,11 +130,16 @@ bool checkActivityAt(quint64 now, qint32 expectedMs)
     const auto passed = qint64(now - last);
     const qint64 grace =
         settings().Environmental_Chamber == slowChamberMode ? graceWithSlowChamberMs : graceMs;
-    const bool stalled = last != 0 && passed - expectedMs > grace;
+    const bool stalled = last != 0 && passed - excused - expectedMs > grace;
     if (stalled)
         reportStall(passed);
     base::StartProfileSample();
     return !stalled;
+}
+
+void excuseWait(qint64 milliseconds)
+{
+    state->excusedMs += milliseconds;
 }
 
 extern "C" qint16 CheckActivity(qint32 expectedMs)

@@ -1,6 +1,7 @@
 #include "engine/link/supervision/periodic.h"
 
 #include "engine/base/neighbours/instruments.h"
+#include "engine/link/polling/waiting.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "platform/broadcast.h"
 #include "platform/files.h"
@@ -59,6 +60,17 @@ TEST(CheckActivity, ReportsAStallBeyondItsGrace)
     RequestProfiling();
     EXPECT_TRUE(link::checkActivityAt(now + 10000, 10000));
     EXPECT_EQ(bench.countEvents(0, 225), 1);
+}
+
+TEST(CheckActivity, TakesThePausesOfAStartForNoStall)
+{
+    test::SupervisedBench bench;
+    bench.initialize();
+    quint64 now = 1000;
+    link::checkActivityAt(now, 0);
+    link::WaitPolling(0.2);
+    EXPECT_TRUE(link::checkActivityAt(now += 12100, 10000));
+    EXPECT_FALSE(link::checkActivityAt(now += 12100, 10000));
 }
 
 } // namespace
