@@ -121,7 +121,8 @@ Result<EthernetPort> EthernetPort::open(const QString &adapterName)
     pcap_set_immediate_mode(capture, 1);
     const int status = pcap_activate(capture);
     if (status == PCAP_ERROR_PERM_DENIED || status == PCAP_ERROR_PROMISC_PERM_DENIED)
-        return cannotOpen(adapterName, "the program needs the capability CAP_NET_RAW (see docs/real-boards.md)");
+        return cannotOpen(adapterName,
+                          "the program needs the capability CAP_NET_RAW (see docs/real-boards.md)");
     if (status < 0 && status != PCAP_ERROR)
         return cannotOpen(adapterName, pcap_statustostr(status));
     if (status < 0 || pcap_setdirection(capture, PCAP_D_IN) != 0)

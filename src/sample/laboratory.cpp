@@ -156,9 +156,10 @@ Files processorImages()
     return images;
 }
 
-Files verificationFiles()
+Files deviceSystemFiles()
 {
-    return {{"Debug.ini", "[ISO_Testing]\r\nLabAsR950=1\r\n"},
+    return {{"CellBalance.ini", cellBalanceIni()},
+            {"Debug.ini", "[General]\r\nEnableCommStats=1\r\n[ISO_Testing]\r\nLabAsR950=1\r\n"},
             {"Tester_ID.txt", "Tester identity\r\nCustomer: Sample Laboratory\r\n"}};
 }
 
@@ -172,11 +173,7 @@ Result<void> addDeviceFiles()
         .and_then([] { return add(rootPath + "\\FRA", analyzerSweeps()); })
         .and_then([] { return simulator::AnalyzerRig::installLibraries(rootPath); })
         .and_then([] { return add(rootPath, processorImages()); })
-        .and_then([] { return add(sysPath, verificationFiles()); })
-        .and_then([] {
-            return add(sysPath, {{"CellBalance.ini", cellBalanceIni()},
-                                 {"Debug.ini", "[General]\r\nEnableCommStats=1\r\n"}});
-        });
+        .and_then([] { return add(sysPath, deviceSystemFiles()); });
 }
 
 } // namespace
