@@ -1,5 +1,6 @@
 #include "testing/soak/soak.h"
 
+#include "platform/paths.h"
 #include "testing/soak/audit.h"
 #include "testing/soak/client.h"
 #include "testing/soak/mishaps.h"
@@ -56,13 +57,16 @@ Outcome Run::carryOut()
         const std::jthread client([this](const std::stop_token &stop) { keepChannelsBusy(stop); });
         endure();
     }
-    if (const QString picture = qEnvironmentVariable("TREVIK_SOAK_PICTURE"); !picture.isEmpty())
-        m_desktop.savePicture(picture);
+    const QString remains = qEnvironmentVariable("TREVIK_SOAK_REMAINS");
+    if (!remains.isEmpty())
+        m_desktop.savePicture(platform::nativePath("C:\\Screen.png"));
 
     std::vector<double> kills = m_mishaps.momentsOf(Mishaps::Kill);
     m_hardware.reset();
     wait(2);
     m_desktop.killTester();
+    if (!remains.isEmpty())
+        QProcess::execute("cp", {"-rT", platform::nativePath("C:\\"), remains});
 
     m_outcome.testsStarted = m_client.testsStarted();
     auditFiles(m_plan, m_ledgers, kills, m_outcome);
