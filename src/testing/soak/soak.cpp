@@ -153,11 +153,10 @@ void Run::judgeGaps()
     std::ranges::sort(gaps, std::greater());
     m_outcome.longestPollGapMs =
         1000 * (gaps.empty() ? BoardLedger::shortestNotedGap : std::get<0>(gaps.front()));
-    std::set<int> toldSeconds;
-    for (const auto &[length, from, board] : gaps) {
-        if (length > 0.1 && toldSeconds.size() < 12 && toldSeconds.insert(int(from)).second)
-            tell(QString::asprintf("board %d heard nothing for %.0f ms from %.2f", board + 1, length * 1000,
-                                   from));
+    for (int told = 0; told < 12 && !gaps.empty() && std::get<0>(gaps.front()) > 0.1; ++told) {
+        const auto [length, from, board] = gaps.front();
+        const auto count = std::erase_if(gaps, [&](const auto &gap) { return std::abs(std::get<1>(gap) - from) < 0.06; });
+        tell(QString::asprintf("board %d and %zu more heard nothing for %.0f ms from %.2f", board + 1, count - 1, length * 1000, from));
     }
 }
 

@@ -86,6 +86,7 @@ void putDevices()
     const QString path = sample::sysPath + "\\System.ini";
     platform::IniFile ini = must(platform::IniFile::load(path));
     ini.writeInt(u"System_Settings", u"Environmental_Chamber", 1);
+    ini.writeBool(u"System_Settings", u"CreateTextEventLog", true);
     ini.writeInt(u"CAN", u"Channels", 1);
     ini.writeInt(u"FRA_Settings", u"MaxFRA", 1);
     ini.writeInt(u"FRA_000", u"FRA_Type", 2);
