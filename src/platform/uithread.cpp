@@ -153,4 +153,9 @@ void processPendingEvents()
     QCoreApplication::processEvents();
 }
 
+void processEventsButInput()
+{
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+}
+
 } // namespace platform

@@ -25,5 +25,7 @@ bool isInputWaiting();
 // The same, but rests until one comes or the time has passed.
 bool waitForInput(std::chrono::milliseconds limit);
 void processPendingEvents();
+// Mouse and keys stay in their queue, so nothing that they would open can keep this call from returning.
+void processEventsButInput();
 
 } // namespace platform

@@ -172,7 +172,7 @@ void BoardPoll::handleTimeOut() const
     }
     if (isSmartBatteryBoard(m_board))
         HandleSmbScanReply(m_board, true);
-    platform::processPendingEvents();
+    platform::processEventsButInput();
 }
 
 } // namespace engine::link

@@ -8,6 +8,7 @@
 #include "engine/link/commands/shellstatus.h"
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
+#include "engine/start/loading/startmessage.h"
 #include "records/layouts.h"
 
 namespace engine::start {
@@ -48,6 +49,7 @@ extern "C" void InitChanStatDLL()
         for (int channel = 0; channel < base::channelCount(); ++channel)
             base::guarded(Place::InitChanStatDLL, [&] { return takeUpTest(channel); });
         neighbours::instruments().IntializeSuspendStatus();
+        takeUpInterruptedStarts();
     });
 }
 

@@ -186,6 +186,17 @@ Unit &startMessageUnit()
     return state;
 }
 
+void takeUpInterruptedStarts()
+{
+    // Where a screen comes before each start, a new test may still lack the operator's confirmation.
+    const bool startsAtOnce = base::settings().Initialization_Screen == 0;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        const ChannelState now = shared().positions[channel].Stat;
+        if (now == ChannelState::Starting || (now == ChannelState::Start && (startsAtOnce || continuesRunningTest(channel))))
+            *shared().startPending = wordTrue;
+    }
+}
+
 void cancelPreparedStart(int channel)
 {
     DeleteActiveProcedureCopies(channel);

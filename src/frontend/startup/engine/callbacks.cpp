@@ -10,7 +10,6 @@
 #include "frontend/startup/state/mainwindow.h"
 #include "frontend/startup/values/conversions.h"
 #include "platform/datetime.h"
-#include "platform/uithread.h"
 
 namespace frontend {
 namespace {
@@ -35,7 +34,7 @@ void shielded(Arguments... arguments)
 void RegisterEngineCallbacks()
 {
     dll::SetMainTimerVBCallBack(RunMainTimer);
-    dll::SetDoEventsCallBack(platform::processPendingEvents);
+    dll::SetDoEventsCallBack(DoEventsVB);
     dll::SetDispTextCallBack(shielded<DispText>);
     dll::SetInsertQuickViewDataCallBack(shielded<InsertQuickViewData>);
     dll::SetHandleAutomatedTestCallBack(shielded<HandleAutomatedTest>);

@@ -7,6 +7,8 @@
 #include "platform/messages.h"
 #include "platform/uithread.h"
 
+#include <QApplication>
+#include <QMainWindow>
 #include <QScopedValueRollback>
 #include <QThread>
 
@@ -153,6 +155,14 @@ void RunMainTimer()
             pollForTheLoop();
         runBranches();
     });
+}
+
+void DoEventsVB()
+{
+    const QScopedValueRollback waits(mainLoop().engineWaits, true);
+    platform::processEventsButInput();
+    if (qobject_cast<QMainWindow *>(QApplication::activeWindow()))
+        platform::processPendingEvents();
 }
 
 void pollMeanwhile()

@@ -18,9 +18,13 @@ struct MainLoopState {
     qint64 LastPollTick = 0;
     bool PollBusy = false;
     bool TimerBusy = false;
+    bool engineWaits = false; // it is in the middle of a start, and has let events run
     int BusyTicks = 0;
     bool shuttingDown = false;
     bool ended = false;
+
+    // A question that opened now would hold up polling, supervision or the remote control until it is answered.
+    bool isInsideWork() const { return TimerBusy || PollBusy || engineWaits; }
 };
 
 MainLoopState &mainLoop();
@@ -37,6 +41,9 @@ void endProgram();
 
 // The engine's main timer calls this.
 void RunMainTimer();
+
+// The engine calls this in its waits. Only the main window gets mouse and keys, since it puts its commands off.
+void DoEventsVB();
 
 // For a command that takes long: polls if the boards have waited, and processes no events. Cheap otherwise.
 void pollMeanwhile();

@@ -34,14 +34,14 @@ QString helpFor(MainStatus::Tab tab)
 
 } // namespace
 
-// A question that is open inside a branch of the main timer would hold up all branches, and input arrives
-// there while tests are being started. The command waits, and keeps its channel.
+// Input also arrives while tests are being started, by the main timer or by a remote request, and a question
+// that is open there would hold them up. The command waits, and keeps its channel.
 void MainStatus::outsideTimer(const std::function<void()> &command)
 {
     constexpr int retryMs = 10;
     if (m_shutdown.isStopping()) // a question would hold up the stops that are still to be sent
         return;
-    if (!mainLoop().TimerBusy)
+    if (!mainLoop().isInsideWork())
         return command();
     QTimer::singleShot(retryMs, this, [this, command, channel = m_channels.current()] {
         if (channel != m_channels.current())
