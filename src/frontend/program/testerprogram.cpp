@@ -160,8 +160,7 @@ bool TesterProgram::connectEngine()
 
 void TesterProgram::restoreChannels()
 {
-    if (dll::LoadPosXX() != 0)
-        alert("Power fail timeout too long for AutoRestart! Channels must be manually resumed.");
+    m_lostPower = dll::LoadPosXX() != 0;
     dll::InitChanStatDLL();
     progress(35, "35% Chan stat in DLL initialized");
     progress(40, "40% LAN adapter initialized");
@@ -204,6 +203,9 @@ void TesterProgram::finishStart()
     reportStart(EngineStarted, dll::TvkTest32DLLDT_DLL());
     dll::VBInitComplete();
     enterMainLoop();
+    // Not before: other channels may be running, and nobody may be there to answer.
+    if (m_lostPower)
+        postAlert("Power fail timeout too long for AutoRestart! Channels must be manually resumed.");
 }
 
 void TesterProgram::progress(int percent, const QString &caption)

@@ -40,6 +40,7 @@ private:
     std::optional<platform::InstanceLock> m_instance;
     std::unique_ptr<Splash> m_splash;
     std::unique_ptr<MainStatus> m_window;
+    bool m_lostPower = false;
 };
 
 } // namespace frontend

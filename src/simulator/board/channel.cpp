@@ -18,6 +18,7 @@ constexpr int statusAreaAddress = 18; // where the status can be read
 constexpr std::size_t pointBufferSize = 4096;
 constexpr int maxControlSteps = 100'000; // in a row; more is a procedure that spins
 constexpr qint64 endlessStepTime = 2147483647;
+constexpr double readBackSeconds = 0.1;
 constexpr quint8 multiLevelTiming = 5;
 
 Mode modeOf(const Step &step)
@@ -87,6 +88,7 @@ void Channel::takeStatus()
     if (wasRunning && !(isRunning() && isParked())) // on a marker step it keeps the mode that it was sent
         m_status.RF1 = modeOf(m_step);
     m_stepBegin = m_lastPoint = sample();
+    m_readBackTicks = wasRunning ? 0 : readBackSeconds / m_hardware.tickSeconds * m_hardware.speed;
 }
 
 QByteArray Channel::read(int address, int count) const
@@ -103,6 +105,7 @@ QByteArray &Channel::area(quint16 number)
 
 void Channel::start()
 {
+    m_readBackTicks = 0;
     if (isRunning() || mode() == Complete)
         return;
     m_status.Step = quint8(passControlSteps(m_status.Step));
@@ -145,7 +148,7 @@ void Channel::tick()
     if (!isRunning() || m_isMaintained)
         return regulate();
     // The PC doesn't get faster with the simulated time, so whoever waits for it keeps the real one.
-    if (isParked() && std::fmod(++m_parkedTicks, m_hardware.speed) >= 1)
+    if ((isParked() || --m_readBackTicks > 0) && std::fmod(++m_parkedTicks, m_hardware.speed) >= 1)
         return;
 
     count();

@@ -135,6 +135,7 @@ private:
     Sample m_lastPoint;
     bool m_pulseIsLow = false;
     double m_parkedTicks = 0;
+    double m_readBackTicks = 0; // left, in which the PC may check the status that it has sent
 };
 
 } // namespace simulator

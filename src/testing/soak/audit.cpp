@@ -3,6 +3,7 @@
 #include "formats/datafile/readdatafile.h"
 #include "platform/files.h"
 #include "sample/laboratory.h"
+#include "simulator/board/channel.h"
 #include "testing/soak/workload.h"
 
 #include <map>
@@ -84,7 +85,8 @@ void compare(int channel, const std::vector<HandedPoint> &handed, const std::vec
         }
     }
     for (const HandedPoint &point : handed) {
-        if (unclaimed.erase(point.key))
+        // A spectrum's records are copies of the point with which its step began.
+        if (unclaimed.erase(point.key) && point.endCode != simulator::Paused)
             outcome.doubledPoints << describe(channel, point);
     }
 }

@@ -106,9 +106,15 @@ bool Client::attend(int channel)
         break;
     case Suspended:
     case PowerFail:
-        if (m_states[channel] == PowerFail && now() - m_idleSince[channel] < 20) // the tester resumes it
+        if (m_states[channel] == PowerFail && now() - m_idleSince[channel] < 15 + m_plan.channels / 2) // the tester's to resume
             return false;
         command(Request::Resume);
+        break;
+    case EDA:
+        // After a restart of the program its sweep waits for an operator.
+        if (now() - m_idleSince[channel] < 90)
+            return false;
+        command(Request::Reset);
         break;
     case Problem:
         tell(QString("channel %1 has problem %2").arg(channel + 1).arg(m_endCodes[channel]));

@@ -17,6 +17,7 @@ struct MainTimer {
     std::optional<platform::Ticker> ticker;
     bool running = false;
     int holds = 0;
+    bool hasStarted = false;
     bool showingFailure = false;
 };
 
@@ -62,6 +63,11 @@ bool MainTimerHold()
     return mainTimer->holds > 0;
 }
 
+bool hasMainTimerStarted()
+{
+    return mainTimer->hasStarted;
+}
+
 HeldMainTimer::HeldMainTimer()
 {
     ++mainTimer->holds;
@@ -83,6 +89,7 @@ extern "C" void MainTimerEnabled(qint16 enabled)
     }
     try {
         mainTimer->ticker.emplace(dueTime, period, MainTimerTimer);
+        mainTimer->hasStarted = true;
     } catch (const std::exception &error) {
         qCCritical(lcMainTimer) << "The main timer could not be started:" << error.what();
     }

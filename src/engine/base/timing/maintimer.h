@@ -21,4 +21,7 @@ public:
     HeldMainTimer &operator=(const HeldMainTimer &) = delete;
 };
 
+// The front end switches it on as the last step of its start-up.
+bool hasMainTimerStarted();
+
 } // namespace engine::base

@@ -118,6 +118,18 @@ TEST_F(Journey, ASuspendedTestGoesOnWhereItStood)
     EXPECT_EQ(countEvents(7, 3), 1);
 }
 
+TEST_F(Journey, AStartThatACrashInterruptedGoesOn)
+{
+    start({timed(charge("2"), "0:0:5", "002"), endStep()}, {channel});
+    ASSERT_EQ(positions[channel].Stat, Start);
+    engine->StorePosXX(channel);
+    startPending = 0;
+
+    engine->LoadPosXX();
+    engine->InitChanStatDLL();
+    EXPECT_EQ(history(pointsAtEnd()), "C2");
+}
+
 TEST_F(Journey, AResumeLeavesAPauseStep)
 {
     start({timed(rest(), "0:2:0", "002"), Step(" Pause  "), timed(charge("2"), "0:0:5", "004"), endStep()},

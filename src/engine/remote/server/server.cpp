@@ -3,6 +3,7 @@
 #include "engine/api/remote.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/base/timing/maintimer.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/remote/direct/directmode.h"
 #include "engine/remote/events.h"
@@ -52,7 +53,8 @@ void enqueue(const Arrival &arrival)
     const auto mustWait = [arrival] {
         return start::isStartOrResetUnderWay() && startsOrResets(arrival.protocol.requestIn(arrival.bytes));
     };
-    if (!server->turns.isFull())
+    // A box may hold up the start-up, and until its end a running test looks like a free channel.
+    if (base::hasMainTimerStarted() && !server->turns.isFull())
         server->turns.add({arrival.client, mustWait, [arrival] { serve(arrival); }});
 }
 

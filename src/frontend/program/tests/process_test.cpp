@@ -67,18 +67,6 @@ TEST_F(Shell, ATestFromTheRequestFolderOutlivesAKilledTester)
     EXPECT_GE(count + 1, last.RecNum) << "only the point on its way may die with the program";
 }
 
-TEST_F(Shell, StartsThatAKillInterruptedGoOn)
-{
-    for (int number = 1; number <= 8; ++number)
-        test::putFile(request(qPrintable(QString::asprintf("RemStart.%04d", number))), "ShortCycles.000\r\nLate\r\n");
-    std::optional<TesterProcess> tester(std::in_place);
-    ASSERT_TRUE(sees(8, ChannelState::Start));
-    ASSERT_TRUE(eventually([] { return !platform::findFiles(sample::sysPath + "\\Active", "Late.*").isEmpty(); }));
-
-    tester.emplace();
-    EXPECT_TRUE(sees(8, ChannelState::Active));
-}
-
 TEST_F(Shell, ASecondInstanceEndsAtOnceAndTheFirstOnRequest)
 {
     TesterProcess first;

@@ -74,6 +74,7 @@ TEST_F(StartUp, GoesOnWithTheAdapterThatIsChosenAndAfterALongPowerFailure)
     const test::StandIn powerFailed(dll::LoadPosXX, [] { return -1; });
     EXPECT_TRUE(program.startUp());
     EXPECT_EQ(settings().Net_Adapter_Name, "tester0");
+    lab.runUntil([&] { return lab.user->seen().size() > 1; });
     EXPECT_EQ(lab.user->seen().value(1),
               "Power fail timeout too long for AutoRestart! Channels must be manually resumed.");
 }
