@@ -1,7 +1,7 @@
 #pragma once
 
 #include "memshare/memshare.h"
-#include "platform/sharedmemory.h"
+#include "platform/processes/sharedmemory.h"
 
 namespace memshare {
 

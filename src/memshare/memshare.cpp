@@ -1,7 +1,7 @@
 #include "memshare/memshare.h"
 
 #include "memshare/block.h"
-#include "platform/broadcast.h"
+#include "platform/processes/broadcast.h"
 #include "records/layouts.h"
 
 namespace memshare {

@@ -1,6 +1,6 @@
 #include "net/addresses.h"
 
-#include "platform/hosts.h"
+#include "platform/network/hosts.h"
 #include "platform/text.h"
 
 namespace net {

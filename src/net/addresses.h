@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/socket.h"
+#include "platform/network/socket.h"
 
 namespace net {
 

@@ -1,7 +1,7 @@
 #include "platform/folders.h"
 
 #include "platform/paths.h"
-#include "platform/programs.h"
+#include "platform/processes/programs.h"
 
 #include <QDir>
 #include <QStandardPaths>

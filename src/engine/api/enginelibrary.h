@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/api/exports.h"
-#include "platform/library.h"
+#include "platform/processes/library.h"
 
 namespace engine {
 

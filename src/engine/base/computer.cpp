@@ -5,9 +5,9 @@
 #include "engine/base/neighbours/link.h"
 #include "engine/base/state/shared.h"
 #include "platform/files.h"
-#include "platform/instancelock.h"
 #include "platform/machine.h"
 #include "platform/paths.h"
+#include "platform/processes/instancelock.h"
 #include "platform/text.h"
 
 namespace engine::base {

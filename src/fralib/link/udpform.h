@@ -4,7 +4,7 @@
 #include "fralib/link/message.h"
 #include "fralib/settings.h"
 #include "platform/datetime.h"
-#include "platform/udpsocket.h"
+#include "platform/network/udpsocket.h"
 #include "records/fraunit.h"
 
 #include <atomic>

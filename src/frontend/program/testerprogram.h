@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/instancelock.h"
-#include "platform/programversion.h"
+#include "platform/processes/instancelock.h"
+#include "platform/processes/programversion.h"
 
 #include <memory>
 

@@ -1,6 +1,6 @@
 #include "net/udp.h"
 
-#include "platform/udpsocket.h"
+#include "platform/network/udpsocket.h"
 #include "platform/uithread.h"
 #include "testing/support.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/udpsocket.h"
+#include "platform/network/udpsocket.h"
 
 #include <QByteArray>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "nettools/boardloader/pace.h"
-#include "platform/socket.h"
+#include "platform/network/socket.h"
 
 #include <atomic>
 #include <thread>

@@ -3,9 +3,9 @@
 #include "formats/rootconfig.h"
 #include "platform/files.h"
 #include "platform/folders.h"
-#include "platform/instancelock.h"
 #include "platform/messages.h"
-#include "platform/programs.h"
+#include "platform/processes/instancelock.h"
+#include "platform/processes/programs.h"
 
 namespace nettools {
 namespace {

@@ -2,9 +2,9 @@
 
 #include "net/typedaddress.h"
 #include "nettools/netlib/tvknetlib.h"
+#include "platform/network/socket.h"
 #include "platform/oneof.h"
 #include "platform/paths.h"
-#include "platform/socket.h"
 #include "platform/text.h"
 #include "records/remote/commands.h"
 

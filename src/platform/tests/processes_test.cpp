@@ -1,10 +1,10 @@
-#include "platform/broadcast.h"
 #include "platform/files.h"
-#include "platform/instancelock.h"
-#include "platform/library.h"
 #include "platform/paths.h"
-#include "platform/programs.h"
-#include "platform/sharedmemory.h"
+#include "platform/processes/broadcast.h"
+#include "platform/processes/instancelock.h"
+#include "platform/processes/library.h"
+#include "platform/processes/programs.h"
+#include "platform/processes/sharedmemory.h"
 #include "testing/support.h"
 
 #include <csignal>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/programversion.h"
+#include "platform/processes/programversion.h"
 #include "procedure_editor/core/steps/procedure.h"
 
 // Saving, with its questions and messages. False: nothing was written, and the user knows why.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/programversion.h"
+#include "platform/processes/programversion.h"
 
 class QWidget;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/programversion.h"
+#include "platform/processes/programversion.h"
 #include "procedure_editor/editing/copiedcells.h"
 
 #include <QMainWindow>

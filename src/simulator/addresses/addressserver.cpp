@@ -1,7 +1,7 @@
 #include "simulator/addresses/addressserver.h"
 
 #include "platform/bytes.h"
-#include "platform/sharedmemory.h"
+#include "platform/processes/sharedmemory.h"
 
 #include <QtEndian>
 

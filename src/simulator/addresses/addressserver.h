@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/requests.h"
+#include "platform/processes/requests.h"
 #include "records/ipclient.h"
 
 #include <vector>

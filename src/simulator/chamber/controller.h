@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/instancelock.h"
-#include "platform/sharedmemory.h"
+#include "platform/processes/instancelock.h"
+#include "platform/processes/sharedmemory.h"
 #include "records/chambershare.h"
 
 namespace simulator {

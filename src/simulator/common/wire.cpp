@@ -1,7 +1,7 @@
 #include "simulator/common/wire.h"
 
 #include "platform/bytes.h"
-#include "platform/ethernet.h"
+#include "platform/network/ethernet.h"
 
 namespace simulator {
 namespace {

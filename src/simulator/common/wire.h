@@ -1,7 +1,7 @@
 #pragma once
 
+#include "platform/network/udpsocket.h"
 #include "platform/result.h"
-#include "platform/udpsocket.h"
 
 namespace simulator {
 

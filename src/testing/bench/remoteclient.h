@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/bytes.h"
-#include "platform/socket.h"
+#include "platform/network/socket.h"
 #include "platform/uithread.h"
 #include "testing/support.h"
 

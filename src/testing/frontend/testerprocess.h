@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/programs.h"
+#include "platform/processes/programs.h"
 #include "testing/support.h"
 
 #include <QProcess>

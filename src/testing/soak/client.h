@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/udpsocket.h"
+#include "platform/network/udpsocket.h"
 #include "records/position.h"
 #include "records/remote/message.h"
 #include "testing/soak/workload.h"

@@ -4,8 +4,8 @@
 #include "engine/base/events/eventfiles.h"
 #include "engine/base/state/shared.h"
 #include "events/eventtext.h"
-#include "platform/broadcast.h"
 #include "platform/files.h"
+#include "platform/processes/broadcast.h"
 #include "platform/text.h"
 
 #include <deque>

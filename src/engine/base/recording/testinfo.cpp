@@ -4,13 +4,13 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
-#include "platform/ethernet.h"
 #include "platform/file.h"
 #include "platform/files.h"
 #include "platform/inifile.h"
 #include "platform/machine.h"
-#include "platform/programs.h"
-#include "platform/programversion.h"
+#include "platform/network/ethernet.h"
+#include "platform/processes/programs.h"
+#include "platform/processes/programversion.h"
 
 using records::TBinFooter;
 using records::TDebugData;

@@ -3,7 +3,7 @@
 #include "engine/base/state/checked.h"
 #include "engine/base/unit.h"
 #include "formats/canprofile.h"
-#include "platform/udpsocket.h"
+#include "platform/network/udpsocket.h"
 #include "records/auxiliary.h"
 #include "records/boardmessage.h"
 #include "records/channel.h"

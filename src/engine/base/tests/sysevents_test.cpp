@@ -2,7 +2,7 @@
 
 #include "engine/base/neighbours/link.h"
 #include "engine/base/tests/storefixture.h"
-#include "platform/broadcast.h"
+#include "platform/processes/broadcast.h"
 #include "platform/text.h"
 #include "testing/fulldisk.h"
 

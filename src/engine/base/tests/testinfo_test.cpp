@@ -3,7 +3,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/library/linkedengine.h"
 #include "platform/bytes.h"
-#include "platform/programversion.h"
+#include "platform/processes/programversion.h"
 #include "testing/bench/bench.h"
 
 using namespace engine::base;

@@ -3,8 +3,8 @@
 #include "engine/base/values/numbertexts.h"
 #include "engine/library/linkedengine.h"
 #include "platform/files.h"
-#include "platform/instancelock.h"
 #include "platform/paths.h"
+#include "platform/processes/instancelock.h"
 #include "testing/bench/bench.h"
 
 #include <QFile>

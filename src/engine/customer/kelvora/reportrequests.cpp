@@ -6,10 +6,10 @@
 #include "engine/customer/places.h"
 #include "engine/dialogs/filestems.h"
 #include "platform/files.h"
-#include "platform/instancelock.h"
 #include "platform/oneof.h"
 #include "platform/paths.h"
-#include "platform/programs.h"
+#include "platform/processes/instancelock.h"
+#include "platform/processes/programs.h"
 #include "platform/text.h"
 
 #include <map>

@@ -1,6 +1,6 @@
 #include "engine/customer/kelvora/reportrequests.h"
 #include "engine/customer/tests/customerbench.h"
-#include "platform/instancelock.h"
+#include "platform/processes/instancelock.h"
 
 using namespace engine;
 using namespace test;

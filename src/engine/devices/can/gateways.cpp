@@ -3,7 +3,7 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/devices/can/tcpsetup.h"
 #include "platform/clock.h"
-#include "platform/hosts.h"
+#include "platform/network/hosts.h"
 #include "platform/oneof.h"
 #include "platform/ticker.h"
 

@@ -2,7 +2,7 @@
 
 #include "engine/devices/can/frametable.h"
 #include "engine/devices/can/settings.h"
-#include "platform/udpsocket.h"
+#include "platform/network/udpsocket.h"
 
 #include <deque>
 #include <thread>

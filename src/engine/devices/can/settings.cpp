@@ -5,8 +5,8 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/supervision/chambers.h"
 #include "platform/inifile.h"
+#include "platform/network/socket.h"
 #include "platform/numbers.h"
-#include "platform/socket.h"
 
 namespace engine::devices {
 namespace {

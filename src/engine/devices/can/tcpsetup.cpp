@@ -1,7 +1,7 @@
 #include "engine/devices/can/tcpsetup.h"
 
 #include "platform/clock.h"
-#include "platform/socket.h"
+#include "platform/network/socket.h"
 #include "platform/text.h"
 #include "platform/ticker.h"
 

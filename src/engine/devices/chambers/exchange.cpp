@@ -10,9 +10,9 @@
 #include "platform/bytes.h"
 #include "platform/clock.h"
 #include "platform/inifile.h"
-#include "platform/instancelock.h"
 #include "platform/oneof.h"
-#include "platform/programs.h"
+#include "platform/processes/instancelock.h"
+#include "platform/processes/programs.h"
 
 namespace engine::devices {
 namespace {

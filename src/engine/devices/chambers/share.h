@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/sharedmemory.h"
+#include "platform/processes/sharedmemory.h"
 #include "records/chambershare.h"
 
 namespace engine::devices {

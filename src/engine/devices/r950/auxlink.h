@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/udpsocket.h"
+#include "platform/network/udpsocket.h"
 #include "records/r950.h"
 
 #include <functional>

@@ -11,10 +11,10 @@
 #include "platform/bytes.h"
 #include "platform/files.h"
 #include "platform/inifile.h"
-#include "platform/instancelock.h"
 #include "platform/numbers.h"
 #include "platform/oneof.h"
-#include "platform/programs.h"
+#include "platform/processes/instancelock.h"
+#include "platform/processes/programs.h"
 #include "records/auxiliary.h"
 
 #include <QObject>

@@ -3,7 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/devices/balancer/cellbalance.h"
 #include "platform/files.h"
-#include "platform/programs.h"
+#include "platform/processes/programs.h"
 
 namespace engine::dialogs {
 namespace {

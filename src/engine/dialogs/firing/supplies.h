@@ -3,7 +3,7 @@
 #include "engine/devices/fra/sequence.h"
 #include "engine/dialogs/firing/settings.h"
 #include "engine/dialogs/firing/supplykinds.h"
-#include "platform/udpsocket.h"
+#include "platform/network/udpsocket.h"
 
 namespace engine::dialogs::firing {
 

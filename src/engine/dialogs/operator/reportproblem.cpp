@@ -6,10 +6,10 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/values/numbertexts.h"
 #include "engine/dialogs/places.h"
-#include "platform/broadcast.h"
-#include "platform/instancelock.h"
 #include "platform/messages.h"
-#include "platform/programs.h"
+#include "platform/processes/broadcast.h"
+#include "platform/processes/instancelock.h"
+#include "platform/processes/programs.h"
 #include "records/problemreport.h"
 
 #include <QScopedValueRollback>

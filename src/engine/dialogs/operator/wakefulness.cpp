@@ -1,6 +1,6 @@
 #include "engine/dialogs/operator/wakefulness.h"
 
-#include "platform/sleepinhibitor.h"
+#include "platform/processes/sleepinhibitor.h"
 
 #include <QLoggingCategory>
 

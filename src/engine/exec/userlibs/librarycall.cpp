@@ -1,6 +1,6 @@
 #include "engine/exec/userlibs/librarycall.h"
 
-#include "platform/plugin.h"
+#include "platform/processes/plugin.h"
 
 #include <QScopedValueRollback>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/exec/userlibs/trevik_userlib.h"
-#include "platform/plugin.h"
+#include "platform/processes/plugin.h"
 
 namespace engine::exec {
 

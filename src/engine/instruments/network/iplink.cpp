@@ -4,7 +4,7 @@
 #include "net/addresses.h"
 #include "platform/bytes.h"
 #include "platform/oneof.h"
-#include "platform/requests.h"
+#include "platform/processes/requests.h"
 #include "platform/text.h"
 
 #include <QDeadlineTimer>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/sharedmemory.h"
-#include "platform/udpsocket.h"
+#include "platform/network/udpsocket.h"
+#include "platform/processes/sharedmemory.h"
 #include "records/ipclient.h"
 
 #include <set>

@@ -5,8 +5,8 @@
 #include "engine/link/logging.h"
 #include "engine/link/wire/adapters.h"
 #include "platform/inifile.h"
-#include "platform/instancelock.h"
-#include "platform/programs.h"
+#include "platform/processes/instancelock.h"
+#include "platform/processes/programs.h"
 
 #include <condition_variable>
 #include <deque>

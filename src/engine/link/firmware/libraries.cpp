@@ -6,7 +6,7 @@
 #include "engine/base/recording/testinfo.h"
 #include "engine/base/state/shared.h"
 #include "memshare/memshare.h"
-#include "platform/library.h"
+#include "platform/processes/library.h"
 #include "platform/text.h"
 
 namespace engine::link {

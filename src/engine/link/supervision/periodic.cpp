@@ -15,9 +15,9 @@
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/parallelresistor.h"
 #include "engine/link/vocabulary.h"
-#include "platform/broadcast.h"
-#include "platform/instancelock.h"
-#include "platform/programs.h"
+#include "platform/processes/broadcast.h"
+#include "platform/processes/instancelock.h"
+#include "platform/processes/programs.h"
 #include "records/vocabulary.h"
 
 namespace engine::link {

@@ -3,7 +3,7 @@
 #include "engine/base/recording/datapaths.h"
 #include "engine/library/linkedengine.h"
 #include "platform/bytes.h"
-#include "platform/ethernet.h"
+#include "platform/network/ethernet.h"
 #include "testing/bench/bench.h"
 
 #include <numeric>

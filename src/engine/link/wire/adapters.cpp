@@ -2,7 +2,7 @@
 
 #include "engine/api/link.h"
 #include "engine/base/events/guard.h"
-#include "platform/ethernet.h"
+#include "platform/network/ethernet.h"
 #include "platform/text.h"
 
 namespace engine::link {

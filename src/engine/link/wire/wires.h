@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/link/wire/frame.h"
-#include "platform/ethernet.h"
-#include "platform/udpsocket.h"
+#include "platform/network/ethernet.h"
+#include "platform/network/udpsocket.h"
 
 namespace engine::link {
 

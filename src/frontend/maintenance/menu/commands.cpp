@@ -7,7 +7,7 @@
 #include "passwords/passwords.h"
 #include "platform/datetime.h"
 #include "platform/messages.h"
-#include "platform/programs.h"
+#include "platform/processes/programs.h"
 #include "platform/text.h"
 #include "printing/printer/printer.h"
 

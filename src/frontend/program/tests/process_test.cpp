@@ -1,7 +1,7 @@
 #include "formats/datafile/readdatafile.h"
 #include "memshare/memshare.h"
-#include "platform/broadcast.h"
 #include "platform/files.h"
+#include "platform/processes/broadcast.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/frontend/testerprocess.h"
 

@@ -1,6 +1,6 @@
 #include "frontend/start/tests/desk.h"
 #include "platform/files.h"
-#include "platform/instancelock.h"
+#include "platform/processes/instancelock.h"
 #include "platform/text.h"
 #include "records/chambershare.h"
 

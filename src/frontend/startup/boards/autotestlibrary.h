@@ -1,7 +1,7 @@
 #pragma once
 
 #include "autotest/autotest.h"
-#include "platform/library.h"
+#include "platform/processes/library.h"
 
 namespace frontend {
 

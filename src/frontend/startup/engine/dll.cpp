@@ -1,6 +1,6 @@
 #include "frontend/startup/engine/dll.h"
 
-#include "platform/library.h"
+#include "platform/processes/library.h"
 
 #include <stdexcept>
 

@@ -1,9 +1,9 @@
 #include "frontend/startup/remote/maintenanceoutput.h"
 #include "frontend/startup/remote/requestfolder.h"
 #include "frontend/startup/remote/shelllink.h"
-#include "platform/broadcast.h"
 #include "platform/files.h"
-#include "platform/programs.h"
+#include "platform/processes/broadcast.h"
+#include "platform/processes/programs.h"
 #include "platform/text.h"
 #include "testing/frontend/laboratory.h"
 

@@ -5,7 +5,7 @@
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/mainwindow.h"
-#include "platform/programs.h"
+#include "platform/processes/programs.h"
 
 namespace frontend {
 namespace {

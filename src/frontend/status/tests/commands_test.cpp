@@ -4,7 +4,7 @@
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/status/service/displaytexts.h"
-#include "platform/programs.h"
+#include "platform/processes/programs.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "nettools/boardloader/downloadform.h"
-#include "platform/broadcast.h"
-#include "platform/instancelock.h"
 #include "platform/messages.h"
-#include "platform/programs.h"
+#include "platform/processes/broadcast.h"
+#include "platform/processes/instancelock.h"
+#include "platform/processes/programs.h"
 #include "records/r950.h"
 #include "widgets/program.h"
 

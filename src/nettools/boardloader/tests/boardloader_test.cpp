@@ -1,10 +1,10 @@
 #include "nettools/boardloader/discovery.h"
 #include "nettools/boardloader/downloadform.h"
 #include "platform/inifile.h"
-#include "platform/instancelock.h"
+#include "platform/network/udpsocket.h"
 #include "platform/paths.h"
-#include "platform/programs.h"
-#include "platform/udpsocket.h"
+#include "platform/processes/instancelock.h"
+#include "platform/processes/programs.h"
 #include "simulator/r950/bootloaders.h"
 #include "testing/windows/windows.h"
 

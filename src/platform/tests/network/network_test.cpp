@@ -1,6 +1,6 @@
-#include "platform/ethernet.h"
-#include "platform/hosts.h"
-#include "platform/udpsocket.h"
+#include "platform/network/ethernet.h"
+#include "platform/network/hosts.h"
+#include "platform/network/udpsocket.h"
 #include "testing/support.h"
 
 #include <QFile>

@@ -1,8 +1,8 @@
 // The other program of the tests between processes: it holds a lock, counts in shared memory and
 // returns every "ping" as a "pong" until it is killed.
-#include "platform/broadcast.h"
-#include "platform/instancelock.h"
-#include "platform/sharedmemory.h"
+#include "platform/processes/broadcast.h"
+#include "platform/processes/instancelock.h"
+#include "platform/processes/sharedmemory.h"
 
 #include <QCoreApplication>
 #include <QTimer>

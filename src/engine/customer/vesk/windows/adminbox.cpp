@@ -10,7 +10,7 @@
 #include "engine/customer/vesk/windows/testconfform.h"
 #include "platform/messages.h"
 #include "platform/numbers.h"
-#include "platform/programs.h"
+#include "platform/processes/programs.h"
 #include "widgets/controls.h"
 #include "widgets/filedialogs.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/inifile.h"
-#include "platform/socket.h"
+#include "platform/network/socket.h"
 
 // SMB4BoardAddresses.cfg
 namespace engine::devices::smb4 {

@@ -4,8 +4,8 @@
 #include "engine/library/linkedengine.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/start/request/chamber.h"
-#include "platform/instancelock.h"
-#include "platform/programs.h"
+#include "platform/processes/instancelock.h"
+#include "platform/processes/programs.h"
 #include "testing/bench/tester.h"
 
 #include <QProcess>

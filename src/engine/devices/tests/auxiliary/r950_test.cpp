@@ -3,7 +3,7 @@
 #include "engine/library/linkedengine.h"
 #include "formats/rootconfig.h"
 #include "platform/bytes.h"
-#include "platform/instancelock.h"
+#include "platform/processes/instancelock.h"
 #include "records/thermistor.h"
 #include "simulator/r950/processor.h"
 #include "testing/bench/bench.h"

@@ -9,8 +9,8 @@
 #include "fralib/procedure.h"
 #include "platform/clock.h"
 #include "platform/files.h"
+#include "platform/network/socket.h"
 #include "platform/oneof.h"
-#include "platform/socket.h"
 #include "platform/text.h"
 
 #include <future>

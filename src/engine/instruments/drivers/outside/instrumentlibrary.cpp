@@ -1,6 +1,6 @@
 #include "engine/instruments/drivers/outside/instrumentlibrary.h"
 
-#include "platform/plugin.h"
+#include "platform/processes/plugin.h"
 
 namespace engine::instruments {
 

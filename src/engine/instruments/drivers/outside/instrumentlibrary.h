@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/library.h"
+#include "platform/processes/library.h"
 
 #include <functional>
 #include <mutex>

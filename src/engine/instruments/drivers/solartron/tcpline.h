@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/instruments/drivers/outside/sweepthread.h"
-#include "platform/socket.h"
+#include "platform/network/socket.h"
 
 namespace engine::instruments {
 

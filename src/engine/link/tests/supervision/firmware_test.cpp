@@ -7,8 +7,8 @@
 #include "engine/link/firmware/download.h"
 #include "engine/link/firmware/images.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
-#include "platform/library.h"
 #include "platform/paths.h"
+#include "platform/processes/library.h"
 
 using namespace engine;
 using simulator::firmwareImage;

@@ -3,8 +3,8 @@
 #include "engine/base/neighbours/instruments.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
-#include "platform/broadcast.h"
 #include "platform/files.h"
+#include "platform/processes/broadcast.h"
 
 using namespace engine;
 

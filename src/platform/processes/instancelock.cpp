@@ -1,4 +1,4 @@
-#include "platform/instancelock.h"
+#include "platform/processes/instancelock.h"
 
 #include "platform/posix.h"
 

@@ -1,4 +1,4 @@
-#include "platform/programs.h"
+#include "platform/processes/programs.h"
 
 #include "platform/files.h"
 #include "platform/paths.h"

@@ -1,4 +1,4 @@
-#include "platform/udpsocket.h"
+#include "platform/network/udpsocket.h"
 
 #include "platform/posix.h"
 

@@ -1,4 +1,4 @@
-#include "platform/library.h"
+#include "platform/processes/library.h"
 
 #include "platform/paths.h"
 #include "platform/posix.h"

@@ -1,4 +1,4 @@
-#include "platform/sharedmemory.h"
+#include "platform/processes/sharedmemory.h"
 
 #include "platform/posix.h"
 

@@ -1,7 +1,7 @@
-#include "platform/programversion.h"
+#include "platform/processes/programversion.h"
 
 #include "platform/file.h"
-#include "platform/programs.h"
+#include "platform/processes/programs.h"
 
 #include <elf.h>
 

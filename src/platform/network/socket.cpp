@@ -1,4 +1,4 @@
-#include "platform/socket.h"
+#include "platform/network/socket.h"
 
 #include "platform/posix.h"
 

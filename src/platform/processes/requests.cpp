@@ -1,4 +1,4 @@
-#include "platform/requests.h"
+#include "platform/processes/requests.h"
 
 #include "platform/posix.h"
 

@@ -1,8 +1,8 @@
-#include "platform/hosts.h"
+#include "platform/network/hosts.h"
 
 #include "platform/bytes.h"
 #include "platform/clock.h"
-#include "platform/socket.h"
+#include "platform/network/socket.h"
 
 #include <QRandomGenerator>
 

@@ -1,4 +1,4 @@
-#include "platform/broadcast.h"
+#include "platform/processes/broadcast.h"
 
 #include "platform/posix.h"
 

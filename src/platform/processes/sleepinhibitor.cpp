@@ -1,4 +1,4 @@
-#include "platform/sleepinhibitor.h"
+#include "platform/processes/sleepinhibitor.h"
 
 #include "platform/posix.h"
 

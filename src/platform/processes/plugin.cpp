@@ -1,4 +1,4 @@
-#include "platform/plugin.h"
+#include "platform/processes/plugin.h"
 
 #include "platform/files.h"
 #include "platform/posix.h"
