@@ -106,7 +106,8 @@ bool Client::attend(int channel)
         break;
     case Suspended:
     case PowerFail:
-        if (m_states[channel] == PowerFail && now() - m_idleSince[channel] < 15 + m_plan.channels / 2) // the tester's to resume
+        if (m_states[channel] == PowerFail
+            && now() - m_idleSince[channel] < 15 + m_plan.channels / 2) // the tester's to resume
             return false;
         command(Request::Resume);
         break;

@@ -36,7 +36,8 @@ Desktop::Desktop() : m_clockShift(platform::nativePath("C:\\ClockShift"))
         throw std::runtime_error("Xvfb did not start.");
     m_environment.insert("DISPLAY", u':' + QString(m_screen.readAll().trimmed()));
     m_environment.insert("QT_QPA_PLATFORM", "xcb");
-    m_environment.insert("QT_LOGGING_RULES", "trevik.engine.events=false"); // a full disk is told for each file
+    m_environment.insert("QT_LOGGING_RULES",
+                         "trevik.engine.events=false"); // a full disk is told for each file
     m_windowManager.setStandardErrorFile(QProcess::nullDevice());
     launch(m_windowManager, "openbox");
 }

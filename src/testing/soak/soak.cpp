@@ -155,8 +155,10 @@ void Run::judgeGaps()
         1000 * (gaps.empty() ? BoardLedger::shortestNotedGap : std::get<0>(gaps.front()));
     for (int told = 0; told < 12 && !gaps.empty() && std::get<0>(gaps.front()) > 0.1; ++told) {
         const auto [length, from, board] = gaps.front();
-        const auto count = std::erase_if(gaps, [&](const auto &gap) { return std::abs(std::get<1>(gap) - from) < 0.06; });
-        tell(QString::asprintf("board %d and %zu more heard nothing for %.0f ms from %.2f", board + 1, count - 1, length * 1000, from));
+        const auto count =
+            std::erase_if(gaps, [&](const auto &gap) { return std::abs(std::get<1>(gap) - from) < 0.06; });
+        tell(QString::asprintf("board %d and %zu more heard nothing for %.0f ms from %.2f", board + 1,
+                               count - 1, length * 1000, from));
     }
 }
 

@@ -192,7 +192,8 @@ void takeUpInterruptedStarts()
     const bool startsAtOnce = base::settings().Initialization_Screen == 0;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         const ChannelState now = shared().positions[channel].Stat;
-        if (now == ChannelState::Starting || (now == ChannelState::Start && (startsAtOnce || continuesRunningTest(channel))))
+        if (now == ChannelState::Starting
+            || (now == ChannelState::Start && (startsAtOnce || continuesRunningTest(channel))))
             *shared().startPending = wordTrue;
     }
 }

@@ -23,7 +23,8 @@ struct MainLoopState {
     bool shuttingDown = false;
     bool ended = false;
 
-    // A question that opened now would hold up polling, supervision or the remote control until it is answered.
+    // A question that opened now would hold up polling, supervision or the remote control until it is
+    // answered.
     bool isInsideWork() const { return TimerBusy || PollBusy || engineWaits; }
 };
 
@@ -42,7 +43,8 @@ void endProgram();
 // The engine's main timer calls this.
 void RunMainTimer();
 
-// The engine calls this in its waits. Only the main window gets mouse and keys, since it puts its commands off.
+// The engine calls this in its waits. Only the main window gets mouse and keys, since it puts its commands
+// off.
 void DoEventsVB();
 
 // For a command that takes long: polls if the boards have waited, and processes no events. Cheap otherwise.

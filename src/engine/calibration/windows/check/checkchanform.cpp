@@ -213,15 +213,17 @@ void TCheckChanForm::start()
 
 void TCheckChanForm::handOver()
 {
+    m_calibration.open(
+        [this] {
+            auto *form = new TZiraziVuzForm(m_channel, m_uncertainties);
+            connect(form, &QDialog::finished, this, [this] {
+                show();
+                m_mode->setCurrent(int(ControlMode::Current));
+            });
+            return form;
+        },
+        Qt::NonModal);
     hide();
-    m_calibration.open([this] {
-        auto *form = new TZiraziVuzForm(m_channel, m_uncertainties);
-        connect(form, &QDialog::finished, this, [this] {
-            show();
-            m_mode->setCurrent(int(ControlMode::Current));
-        });
-        return form;
-    });
 }
 
 void TCheckChanForm::changeSpecs(const std::function<Result<void>()> &change, bool refusesCombined)

@@ -24,12 +24,12 @@ Unit &checkChannelsUnit()
     return state;
 }
 
-// Modal, so that a channel which is being driven never gets out of sight behind the main window.
 extern "C" void CheckChanDLL()
 {
     base::guarded(Place::CheckChannels, [] {
         if (!state->isCalibrating())
-            state->slot.open([] { return (state->form = new TCheckChanForm(state->uncertainties)).data(); });
+            state->slot.open([] { return (state->form = new TCheckChanForm(state->uncertainties)).data(); },
+                             Qt::NonModal);
     });
 }
 
