@@ -1,7 +1,7 @@
 #include "engine/dialogs/firing/settings.h"
 
 #include "engine/base/state/shared.h"
-#include "platform/inifile.h"
+#include "platform/inichange.h"
 #include "platform/numbers.h"
 
 namespace engine::dialogs::firing {
@@ -33,12 +33,7 @@ void writeCalibration(IniFile &ini, const TSET_TWO_EXT_PS &settings)
 
 Result<void> changeSystemIni(const std::function<void(IniFile &)> &change)
 {
-    const QString path = base::systemFile(u"System.ini");
-    return IniFile::load(path).and_then([&](IniFile ini) {
-        const QByteArray before = ini.toBytes();
-        change(ini);
-        return ini.toBytes() == before ? Result<void>() : ini.save(path);
-    });
+    return platform::changeIni(base::systemFile(u"System.ini"), change);
 }
 
 } // namespace

@@ -3,7 +3,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/state/shared.h"
 #include "engine/remote/events.h"
-#include "platform/inifile.h"
+#include "platform/inichange.h"
 
 namespace engine::remote {
 namespace {
@@ -16,13 +16,7 @@ constexpr QStringView section = u"Misc_Options";
 void update(const std::function<void(IniFile &)> &change)
 {
     const QString path = base::systemFile(u"System.ini");
-    base::guarded(Place::StartTvkNet, [&] {
-        return IniFile::load(path).and_then([&](IniFile ini) {
-            const QByteArray before = ini.toBytes();
-            change(ini);
-            return ini.toBytes() == before ? Result<void>() : ini.save(path);
-        });
-    });
+    base::guarded(Place::StartTvkNet, [&] { return platform::changeIni(path, change); });
 }
 
 int kept(IniFile &ini, QStringView key, int value)

@@ -4,6 +4,7 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
 #include "platform/files.h"
+#include "platform/inichange.h"
 
 namespace frontend {
 namespace {
@@ -24,15 +25,6 @@ constexpr int shortestAuxPingDelay = 100;
 QString systemIniPath()
 {
     return systemFile(u"System.ini");
-}
-
-Result<void> changeIni(const QString &path, const std::function<void(IniFile &)> &change)
-{
-    return IniFile::load(path).and_then([&](IniFile ini) -> Result<void> {
-        const QByteArray before = ini.toBytes();
-        change(ini);
-        return ini.toBytes() == before ? Result<void>() : ini.save(path);
-    });
 }
 
 // The tester runs with a file that it can't write.
@@ -267,7 +259,7 @@ void readCompanionFiles(Settings &to)
     const QString debugPath = systemFile(u"Debug.ini");
     if (!platform::fileExists(debugPath))
         return;
-    logIfFailed(changeIni(debugPath, [&](IniFile &ini) {
+    logIfFailed(platform::changeIni(debugPath, [&](IniFile &ini) {
         QStringList misfits;
         SettingKeys keys = SettingKeys(ini, misfits).in(u"General");
         state().debugSwitches.ShowDebugButtons = keys.flag(u"ShowDebugButtons", ReadOnly);
@@ -321,7 +313,7 @@ Result<IniFile> loadSystemIni()
 
 Result<void> changeSystemIni(const std::function<void(IniFile &)> &change)
 {
-    return changeIni(systemIniPath(), change);
+    return platform::changeIni(systemIniPath(), change);
 }
 
 QString GetIniString(const IniFile &ini, QStringView section, QStringView key, const QString &fallback)

@@ -8,7 +8,7 @@
 #include "engine/start/events.h"
 #include "platform/bytes.h"
 #include "platform/files.h"
-#include "platform/inifile.h"
+#include "platform/inichange.h"
 
 namespace engine::exec {
 namespace {
@@ -130,11 +130,9 @@ Result<void> LoadCurrentAdjustSettings()
         settings->InUse = false;
         return {};
     }
-    return platform::IniFile::load(path).and_then([&](platform::IniFile ini) {
-        const QByteArray before = ini.toBytes();
+    return platform::changeIni(path, [](platform::IniFile &ini) {
         *settings = {};
         readAndComplete(ini, *settings);
-        return ini.toBytes() == before ? Result<void>() : ini.save(path);
     });
 }
 
