@@ -1,6 +1,7 @@
 #include "formats/datafile/smbfields.h"
 
 #include "formats/datafile/thermistors.h"
+#include "platform/hexdigits.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
 #include "records/smartbattery.h"
@@ -28,11 +29,6 @@ quint64 numberOf(const SmbField &field, QByteArrayView raw, int mostBytes)
     for (int i = 0; i < bytes; ++i)
         value |= quint64(platform::valueAt<quint8>(raw, field.offset + i)) << (8 * i);
     return value;
-}
-
-QString hexadecimal(quint64 value, int digits)
-{
-    return QString::number(value, 16).toUpper().rightJustified(digits, '0');
 }
 
 QString textOf(const SmbField &field, QByteArrayView raw, const Reading &reading)
@@ -70,7 +66,7 @@ void decode(const SmbField &field, QByteArrayView raw, const Reading &reading, S
     switch (field.format) {
     case Hexadecimal:
         value.SMBvalFloat = float(v);
-        value.SMBvalStr = "0x" + hexadecimal(v, std::min(field.length, longText));
+        value.SMBvalStr = "0x" + platform::hexDigits(v, std::min(field.length, longText));
         break;
     case Binary:
         value.SMBvalFloat = float(v);
@@ -151,7 +147,7 @@ QByteArray readSmbHeaderData(DataInput &input, qint64 offset, SmbGeneration gene
 
 QString smbRegName(const SmbField &field)
 {
-    return field.name + "(0x" + hexadecimal(quint64(field.command), 2) + ')';
+    return field.name + "(0x" + platform::hexDigits(quint64(field.command), 2) + ')';
 }
 
 quint64 smbNumber(const SmbField &field, QByteArrayView raw)
@@ -172,7 +168,8 @@ QString smbHeaderString(const std::vector<SmbField> &fields, QByteArrayView raw)
         SmbValue value;
         decode(field, raw, {sizeof(quint32), shortText, field.generation == SmbGeneration::Older, true},
                value);
-        texts << field.name + " (0x" + hexadecimal(quint64(field.command), 2) + ')' << value.SMBvalStr;
+        texts << field.name + " (0x" + platform::hexDigits(quint64(field.command), 2) + ')'
+              << value.SMBvalStr;
     }
     return texts.join('\t');
 }

@@ -1,6 +1,7 @@
 #include "engine/devices/smbsetup/draft.h"
 
 #include "engine/base/values/numbertexts.h"
+#include "platform/hexdigits.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
 
@@ -41,7 +42,7 @@ QStringList deviceAddressNames()
 
 QString hexText(int value, int digits)
 {
-    return "0x" + QString::number(value, 16).toUpper().rightJustified(digits, '0');
+    return "0x" + platform::hexDigits(value, digits);
 }
 
 QString designatorText(const QString &text)

@@ -8,6 +8,7 @@
 #include "engine/link/readings/measurements.h"
 #include "engine/start/events.h"
 #include "platform/files.h"
+#include "platform/hexdigits.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
 
@@ -40,7 +41,7 @@ Result<void> WriteDllDumpLine(int channel, const TUserSetpoints &given)
     for (const float value : {readings.TestTime, readings.StepTime, readings.Voltage, readings.Current,
                               given.V, given.I, given.P, given.R})
         line << platform::formatFixed(value, 3);
-    line << quoted(QString::number(quint32(given.StepFlag), 16).toUpper().rightJustified(4, u'0'));
+    line << quoted(platform::hexDigits(quint32(given.StepFlag), 4));
 
     const QString folder = base::systemFile(u"DLLdump");
     const QString path = folder + u'\\' + platform::trimmedText(shared().positions[channel].DataFileName);

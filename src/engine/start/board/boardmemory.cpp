@@ -7,6 +7,7 @@
 #include "engine/start/board/calibration.h"
 #include "engine/start/board/dumps.h"
 #include "engine/start/events.h"
+#include "platform/hexdigits.h"
 
 namespace engine::start {
 namespace {
@@ -140,7 +141,7 @@ Outcome exchange(int channel, Extent extent, bool direct)
 
 std::optional<ReadError> checkReply(Outcome outcome, const MemoryBlockReply &reply, Extent extent)
 {
-    const auto hex = [](u16 value) { return QString("%1").arg(value, 4, 16, QChar(u'0')).toUpper(); };
+    const auto hex = [](u16 value) { return platform::hexDigits(value, 4); };
     const bool type1 = base::settings().SystemType == 1;
     if (outcome != Outcome::Information)
         return ReadError{type1 ? Type1NoBlock : NoBlock, QString("CheckMsg replied %1").arg(int(outcome))};

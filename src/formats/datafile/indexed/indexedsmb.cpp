@@ -1,5 +1,6 @@
 #include "formats/datafile/indexed/indexedsmb.h"
 
+#include "platform/hexdigits.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
 
@@ -76,7 +77,7 @@ SmbValue registerValue(const Register &source, QByteArrayView data)
     case AverageTime: // to empty, or else to full
         return decimal(wordAt(statusWord) >> dischargingBit & 1 ? word : wordAt(source.word + 1));
     case Hexadecimal:
-        return {word, float(word), '$' + QString::number(word, 16).toUpper().rightJustified(4, '0')};
+        return {word, float(word), '$' + platform::hexDigits(word, 4)};
     }
     return decimal(word);
 }

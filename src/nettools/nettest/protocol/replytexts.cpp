@@ -1,6 +1,7 @@
 #include "nettools/nettest/protocol/replytexts.h"
 
 #include "platform/datetime.h"
+#include "platform/hexdigits.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
 #include "records/remote/batteries.h"
@@ -213,7 +214,7 @@ std::optional<QStringList> channelLines(const TUDPData &reply, nettools::SystemM
 
 QString hex(quint64 value, int digits)
 {
-    return "0x" + QString::number(value, 16).toUpper().rightJustified(digits, u'0');
+    return "0x" + platform::hexDigits(value, digits);
 }
 
 std::optional<QString> messageAbout(const TUDPData &reply, nettools::SystemMode mode)
