@@ -1,5 +1,6 @@
 #include "engine/calibration/windows/calibrationform.h"
 
+#include "engine/base/events/notices.h"
 #include "engine/calibration/channel/recordchange.h"
 #include "engine/calibration/runs/dspicrun.h"
 #include "engine/calibration/runs/servicecode.h"
@@ -41,7 +42,7 @@ void TZiraziVuzForm::start()
         m_shunt->setFocus();
         return platform::notify({"Illegal shunt value."});
     }
-    if (!tellIfFailed(checkCanTake(m_sheet.channel)))
+    if (!base::warnIfFailed(checkCanTake(m_sheet.channel)))
         return;
     if (mode() < CalMode::dsPIC)
         return begin(std::make_unique<TwoPointRun>(m_station, m_sheet, m_processor, request(shuntOhms)));
@@ -61,7 +62,7 @@ void TZiraziVuzForm::start()
 void TZiraziVuzForm::calibrateDac()
 {
     m_constantCurrent->setChecked(false);
-    if (tellIfFailed(checkCanTake(m_sheet.channel)))
+    if (base::warnIfFailed(checkCanTake(m_sheet.channel)))
         begin(std::make_unique<DacRun>(m_station, m_sheet, request(1)));
 }
 
@@ -73,16 +74,16 @@ void TZiraziVuzForm::save()
         if (scalar.isEmpty() || offset.isEmpty())
             return;
         tellOfProcessor(m_processor.saveVsense(scalar, offset).map([this] { LoadCalGrid(); }));
-    } else if (tellIfFailed(m_sheet.store(mode() == CalMode::Voltage))) {
+    } else if (base::warnIfFailed(m_sheet.store(mode() == CalMode::Voltage))) {
         LoadCalGrid();
-        tellIfFailed(sendToBoards({m_sheet.channel}));
+        base::warnIfFailed(sendToBoards({m_sheet.channel}));
     }
 }
 
 void TZiraziVuzForm::tellOfProcessor(const Result<void> &saved)
 {
     refresh();
-    if (tellIfFailed(saved))
+    if (base::warnIfFailed(saved))
         platform::notify({"Etherconfig saved"});
 }
 

@@ -88,11 +88,4 @@ int rangeOf(const QComboBox &list)
     return list.currentData().toInt();
 }
 
-bool tellIfFailed(const Result<void> &outcome)
-{
-    if (!outcome)
-        platform::notify({.text = outcome.error(), .severity = platform::Severity::Warning});
-    return outcome.has_value();
-}
-
 } // namespace engine::calibration

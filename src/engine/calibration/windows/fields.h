@@ -41,7 +41,4 @@ widgets::Cell directedCell(const QString &text, metrology::Direction direction);
 QComboBox *rangeList(const std::vector<int> &ranges);
 int rangeOf(const QComboBox &list);
 
-// Tells the operator of a failure; whether there was none.
-bool tellIfFailed(const Result<void> &outcome);
-
 } // namespace engine::calibration

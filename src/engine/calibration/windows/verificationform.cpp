@@ -1,5 +1,6 @@
 #include "engine/calibration/windows/verificationform.h"
 
+#include "engine/base/events/notices.h"
 #include "engine/calibration/channel/boardkinds.h"
 #include "engine/calibration/runs/servicecode.h"
 #include "engine/link/wire/boardtable.h"
@@ -209,7 +210,7 @@ void TSimpleVerForm::start()
             return;
         request.percents[index] = *percent;
     }
-    if (tellIfFailed(checkCanTake(m_station.channel)))
+    if (base::warnIfFailed(checkCanTake(m_station.channel)))
         begin(std::make_unique<VerificationRun>(m_station, m_acal, m_results, std::move(request)));
 }
 

@@ -1,13 +1,13 @@
 #include "engine/dialogs/auxinputs/auxassignform.h"
 
 #include "engine/api/dialogs.h"
+#include "engine/base/events/notices.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/availability.h"
 #include "engine/dialogs/auxinputs/assignments.h"
 #include "engine/dialogs/auxinputs/auxgrids.h"
 #include "engine/dialogs/auxinputs/calibrationrun.h"
 #include "engine/dialogs/channelbox.h"
-#include "engine/dialogs/notices.h"
 #include "engine/dialogs/places.h"
 #include "engine/dialogs/windowunit.h"
 #include "engine/prompts/editpermission.h"
@@ -137,7 +137,7 @@ void TAuxAssignForm::done(int result)
 {
     m_calibration->stop();
     ChannelSE->setFocus(); // ends a description that is being typed
-    warnIfFailed(storeAuxDescriptions(m_inputs->descriptions()));
+    base::warnIfFailed(storeAuxDescriptions(m_inputs->descriptions()));
     Dialog::done(result);
 }
 
@@ -191,7 +191,7 @@ void TAuxAssignForm::RemoveBtnClick()
 
 void TAuxAssignForm::assign(const std::vector<int> &inputs)
 {
-    warnIfFailed(AssignAuxInputs(ChannelSE->channel(), inputs));
+    base::warnIfFailed(AssignAuxInputs(ChannelSE->channel(), inputs));
     m_inputs->ShowInUse();
     ShowChannelAux();
 }

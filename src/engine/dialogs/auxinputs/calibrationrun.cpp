@@ -1,8 +1,8 @@
 #include "engine/dialogs/auxinputs/calibrationrun.h"
 
+#include "engine/base/events/notices.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/dialogs/auxinputs/assignments.h"
-#include "engine/dialogs/notices.h"
 #include "engine/link/readings/auxinput.h"
 #include "engine/link/wire/requests.h"
 #include "engine/prompts/calinputform.h"
@@ -57,14 +57,14 @@ void finish(int input, ReferencePoint high, ReferencePoint low)
     if (!isCalibrated(place.panelParameters()))
         return;
     const auto calibrated = fitted(place.panelParameters(), place.parameters(), high, low);
-    if (!warnIfFailed(calibrated))
+    if (!base::warnIfFailed(calibrated))
         return;
     const bool isThermistor = place.panelParameters().Kind == link::auxinput::Thermistors;
     if (!isThermistor && !wantsToSave())
-        return inform("Calibration cancelled.");
-    if (warnIfFailed(store(input, *calibrated)))
-        inform(isThermistor ? "Calibration complete. Remember to verify."
-                            : "Calibration saved. Remember to verify.");
+        return base::inform("Calibration cancelled.");
+    if (base::warnIfFailed(store(input, *calibrated)))
+        base::inform(isThermistor ? "Calibration complete. Remember to verify."
+                                  : "Calibration saved. Remember to verify.");
 }
 
 } // namespace
@@ -82,7 +82,7 @@ CalibrationRun::CalibrationRun(QWidget &window)
 
 void CalibrationRun::StartAuxCalibration(int input)
 {
-    if (CalData.CalStep != Step::Idle || !warnIfFailed(checkIdle(input)))
+    if (CalData.CalStep != Step::Idle || !base::warnIfFailed(checkIdle(input)))
         return;
     const records::VBRangeParam &range = Place(input).parameters().RGE;
     const auto at = [&](float share) { return ReferencePoint{range.low + (range.high - range.low) * share}; };
@@ -151,7 +151,7 @@ bool CalibrationRun::read(ReferencePoint &point)
 void CalibrationRun::abort(const QString &reason)
 {
     stop();
-    warn("Calibration aborted." + reason);
+    base::warn("Calibration aborted." + reason);
 }
 
 } // namespace engine::dialogs

@@ -1,11 +1,11 @@
 #include "engine/dialogs/boards/boardsaving.h"
 
 #include "engine/api/start.h"
+#include "engine/base/events/notices.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/dialogs/boards/boardchoices.h"
 #include "engine/dialogs/channelnumbers.h"
-#include "engine/dialogs/notices.h"
 #include "engine/link/commands/boardconfig.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/frame.h"
@@ -117,7 +117,7 @@ bool acceptsHighPower(const char *direction, float watts)
     const auto typed = platform::askSecret("Override Board Settings Safety", "Please enter password.");
     if (typed && prompts::matchesSetting(overridePassword, *typed))
         return true;
-    warn("Incorrect password");
+    base::warn("Incorrect password");
     return false;
 }
 

@@ -1,9 +1,9 @@
 #include "engine/dialogs/boards/boardsettingstab.h"
 
+#include "engine/base/events/notices.h"
 #include "engine/base/state/shared.h"
 #include "engine/dialogs/boards/boardchoices.h"
 #include "engine/dialogs/boards/timingpanel.h"
-#include "engine/dialogs/notices.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/text.h"
 #include "widgets/celllists.h"
@@ -204,7 +204,7 @@ bool BoardSettingsTab::SpeedEditExit()
 {
     const std::pair speed(SpeedEdit->text(), channels());
     if (!isVisible() || std::exchange(m_checkedSpeed, speed) == speed
-        || warnIfFailed(checkSpeed(speed.first, speed.second)))
+        || base::warnIfFailed(checkSpeed(speed.first, speed.second)))
         return true;
     SpeedEdit->setFocus();
     SpeedEdit->selectAll();
@@ -215,7 +215,7 @@ bool BoardSettingsTab::SpeedEditExit()
 void BoardSettingsTab::SaveBoardBtnClick()
 {
     const int board = BrdNumSE->value();
-    if (!warnIfFailed(checkBoardIsIdle(board)))
+    if (!base::warnIfFailed(checkBoardIsIdle(board)))
         return;
     const BoardSettings settings = chosenSettings();
     const std::vector<int> channels = link::channelsOf(board);
@@ -231,9 +231,9 @@ void BoardSettingsTab::SaveBoardBtnClick()
     const auto changed = withSettings(base::shared().boards[board], settings);
     if (!changed)
         return refuse(changed.error());
-    if (SpeedEditExit() && warnIfFailed(saveBoard(board, *changed))) {
+    if (SpeedEditExit() && base::warnIfFailed(saveBoard(board, *changed))) {
         ShowBoard();
-        inform("Board saved");
+        base::inform("Board saved");
     }
 }
 
@@ -245,7 +245,7 @@ void BoardSettingsTab::refuse(const TimingRefusal &refusal)
         BrdTimPanel->show();
         BrdTimPanel->focusOn(refusal.field);
     }
-    warn(refusal.text);
+    base::warn(refusal.text);
 }
 
 } // namespace engine::dialogs

@@ -1,9 +1,9 @@
 #include "engine/dialogs/boards/channeltabs.h"
 
+#include "engine/base/events/notices.h"
 #include "engine/base/state/combinations.h"
 #include "engine/dialogs/boards/boardgroups.h"
 #include "engine/dialogs/channelnumbers.h"
-#include "engine/dialogs/notices.h"
 #include "engine/link/wire/frame.h"
 #include "engine/prompts/rights.h"
 #include "formats/config/defaults.h"
@@ -117,8 +117,9 @@ private:
 
     void CombinedRGClick(int index)
     {
-        if (prompts::requireRight(records::Right::Combine) && warnIfFailed(combineBoard(board(), 1 << index)))
-            inform(base::combinationReminder);
+        if (prompts::requireRight(records::Right::Combine)
+            && base::warnIfFailed(combineBoard(board(), 1 << index)))
+            base::inform(base::combinationReminder);
         QMetaObject::invokeMethod(this, &CombineTab::ShowCombinedState, Qt::QueuedConnection);
     }
 

@@ -1,8 +1,8 @@
 #include "engine/dialogs/diagnostics/debuggroups.h"
 
+#include "engine/base/events/notices.h"
 #include "engine/dialogs/channelbox.h"
 #include "engine/dialogs/diagnostics/debugoperations.h"
-#include "engine/dialogs/notices.h"
 #include "engine/dialogs/places.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/gotostep.h"
@@ -72,7 +72,7 @@ QWidget *channelCommand(const QString &title, const QString &name, const QString
 
 void sendHeld(const std::function<void()> &send)
 {
-    warnIfFailed(runHeld([&] {
+    base::warnIfFailed(runHeld([&] {
         send();
         return Result<void>();
     }));
@@ -138,7 +138,7 @@ QWidget *sendBin()
     using enum link::Processor;
     auto *box = new Group("Send bin to PIC");
     const auto offer = [box](const QString &name, const QString &caption, link::Processor target) {
-        box->command(name, caption, [target] { warnIfFailed(sendProcessorImage(target)); });
+        box->command(name, caption, [target] { base::warnIfFailed(sendProcessorImage(target)); });
     };
     offer("SendCom1Btn", "Send COM 1", Com1);
     offer("SendCom2Btn", "Send COM 2", Com2);
@@ -225,16 +225,17 @@ QWidget *uploadMemory(QPlainTextEdit &memo)
         return lines.map([](const QStringList &) {});
     };
     const auto upload = [=](ReadMethod method) {
-        warnIfFailed(runHeld([&] {
+        base::warnIfFailed(runHeld([&] {
             return show(
                 dumpMemoryBlock(channel->channel(), quint16(offset->value()), bytes->value(), method));
         }));
     };
     box->command("OldMethodBtn", "Old method", [=] { upload(ReadMethod::Old); });
     box->command("NewMethodBtn", "New method", [=] { upload(ReadMethod::New); });
-    box->command("AllStepsBtn", "All steps", [=] { warnIfFailed(show(dumpAllSteps(channel->channel()))); });
+    box->command("AllStepsBtn", "All steps",
+                 [=] { base::warnIfFailed(show(dumpAllSteps(channel->channel()))); });
     box->command("AllERsBtn", "All ERs",
-                 [=] { warnIfFailed(show(dumpAllEndsAndReports(channel->channel()))); });
+                 [=] { base::warnIfFailed(show(dumpAllEndsAndReports(channel->channel()))); });
     return box;
 }
 
@@ -254,7 +255,7 @@ QWidget *readMemoryButton()
 {
     constexpr int length = 2048;
     return button("ReadMemoryBtn", "Read memory", [] {
-        warnIfFailed(start::UploadChannelMemory(0, start::MemoryArea::PulseSamples, 0, length));
+        base::warnIfFailed(start::UploadChannelMemory(0, start::MemoryArea::PulseSamples, 0, length));
     });
 }
 
@@ -287,7 +288,7 @@ QWidget *fastSegment()
         const auto send = [&] {
             return sendTestSegment(channel->channel(), length->value(), address->text(), reply->isChecked());
         };
-        warnIfFailed(runHeld(send, {"Click OK to send the message", "Sent. Click OK to proceed"}));
+        base::warnIfFailed(runHeld(send, {"Click OK to send the message", "Sent. Click OK to proceed"}));
     });
     return box;
 }

@@ -1,9 +1,9 @@
 #include "engine/dialogs/digitalio/digitalioform.h"
 
 #include "engine/api/dialogs.h"
+#include "engine/base/events/notices.h"
 #include "engine/dialogs/channelnumbers.h"
 #include "engine/dialogs/digitalio/pintable.h"
-#include "engine/dialogs/notices.h"
 #include "engine/dialogs/places.h"
 #include "engine/dialogs/windowunit.h"
 #include "widgets/celllists.h"
@@ -78,7 +78,7 @@ PinPage::PinPage(PinDirection direction) : m_isInput(direction == PinDirection::
     showAllColumns(*grid, rowsInView);
     editOnClick(*grid);
 
-    const auto save = [this] { warnIfFailed(m_pins.save()); };
+    const auto save = [this] { base::warnIfFailed(m_pins.save()); };
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(grid);
     layout->addWidget(row({stretch, m_isInput ? button("SaveInBtn", "Save IN", save)

@@ -1,5 +1,6 @@
 #include "engine/dialogs/starts/initialize1form.h"
 
+#include "engine/base/events/notices.h"
 #include "engine/base/state/shared.h"
 #include "engine/dialogs/starts/sheetprint.h"
 #include "engine/start/files/channelfiles.h"
@@ -24,13 +25,6 @@ constexpr int leadAndConditioningNames = 2; // of RANDOM_As_Default_Name
 constexpr QStringView optionsSection = u"Misc_Options", digitsKey = u"Init_Screen_01_Digits";
 
 constinit UnitOf<WindowSlot> slot;
-
-bool warnUnless(const Result<void> &outcome)
-{
-    if (!outcome)
-        platform::notify({.text = outcome.error(), .severity = platform::Severity::Warning});
-    return outcome.has_value();
-}
 
 Result<platform::IniFile> systemIni()
 {
@@ -91,9 +85,9 @@ TInitialize1Form::TInitialize1Form(StartSheet sheet)
     add(row({group("Values", makeValueBoxes()), group("Names of the selected rows", makeNameBoxes())}));
     // A copy: the tester goes on while the printer is asked, and may refill the window.
     addButton("PrintBtn", "&Print", [this, text = headingLabel->text()] {
-        warnUnless(printSheet(StartSheet(m_sheet), QString(text)));
+        base::warnIfFailed(printSheet(StartSheet(m_sheet), QString(text)));
     });
-    addOkCancel([this] { return warnUnless(confirmStarts(m_sheet)); });
+    addOkCancel([this] { return base::warnIfFailed(confirmStarts(m_sheet)); });
 
     m_grid->selectAll();
     m_grid->selectionModel()->setCurrentIndex(m_model->index(0, 0), QItemSelectionModel::NoUpdate);
@@ -219,7 +213,7 @@ void TInitialize1Form::setRows(int first, int count)
 void TInitialize1Form::enterNames()
 {
     if (std::exchange(InitScreen01Digits, m_digits->value()) != m_digits->value())
-        warnUnless(storeDigits(InitScreen01Digits));
+        base::warnIfFailed(storeDigits(InitScreen01Digits));
     const QModelIndexList selected = m_grid->selectionModel()->selectedRows();
     if (selected.isEmpty())
         return;

@@ -1,9 +1,9 @@
 #include "engine/dialogs/userfunctions/setupdllform.h"
 
 #include "engine/api/dialogs.h"
+#include "engine/base/events/notices.h"
 #include "engine/base/state/availability.h"
 #include "engine/dialogs/channelnumbers.h"
-#include "engine/dialogs/notices.h"
 #include "engine/dialogs/places.h"
 #include "engine/dialogs/windowunit.h"
 #include "engine/link/supervision/userfunctions.h"
@@ -39,7 +39,7 @@ public:
         editOnClick(*grid);
 
         const auto save = [this] {
-            if (warnIfFailed(link::StoreUserFunctions(m_names)))
+            if (base::warnIfFailed(link::StoreUserFunctions(m_names)))
                 accept();
         };
         addButton("SaveBtn", "&Save", save, QDialogButtonBox::AcceptRole);

@@ -1,6 +1,7 @@
 #include "engine/calibration/windows/check/checkchanform.h"
 
 #include "engine/base/events/guard.h"
+#include "engine/base/events/notices.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/calibration/channel/boardkinds.h"
@@ -187,7 +188,7 @@ std::optional<SetValue> TCheckChanForm::checkSetValue()
     const auto checked = CheckSetValue(setting(), *typed);
     setColors(*m_value, !checked && checked.error().exceedsSafety ? Qt::red : Qt::blue, Qt::white);
     if (!checked) {
-        tellIfFailed(failure(checked.error().sentence));
+        base::warn(checked.error().sentence);
         return std::nullopt;
     }
     if (checked->value != *typed)
@@ -207,7 +208,7 @@ void TCheckChanForm::start()
     const std::optional<SetValue> value = checkSetValue();
     if (!value || (calibrates && !prompts::requireRight(records::Right::Calibration)))
         return;
-    if (tellIfFailed(startManualRun(setting(), *value)) && calibrates)
+    if (base::warnIfFailed(startManualRun(setting(), *value)) && calibrates)
         handOver();
 }
 
@@ -234,7 +235,7 @@ void TCheckChanForm::changeSpecs(const std::function<Result<void>()> &change, bo
         && shared().combinedChannels[m_channel].NumBlocked != 0)
         return platform::notify(
             {"This channel is combined with others. It must be uncombined to set the specs."});
-    tellIfFailed(change());
+    base::warnIfFailed(change());
     ShowChannelSpecs();
 }
 

@@ -1,5 +1,6 @@
 #include "engine/calibration/windows/check/combinebox.h"
 
+#include "engine/base/events/notices.h"
 #include "engine/base/state/combinations.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
@@ -53,14 +54,14 @@ void CombineBox::choose(int followers)
         return FillCombineList(m_channel);
     const auto members =
         followers > 0 ? combineChannels(m_channel, followers) : UncombineChannels(m_channel, m_steps);
-    if (!tellIfFailed(members.map([](const auto &) {})))
+    if (!base::warnIfFailed(members))
         return FillCombineList(m_channel);
     m_hourglass.emplace();
     m_changed();
     m_steps.then([this, members = *members] {
         m_hourglass.reset();
         m_changed();
-        tellIfFailed(sendToBoards(members));
+        base::warnIfFailed(sendToBoards(members));
         platform::notify({base::combinationReminder});
     });
 }
