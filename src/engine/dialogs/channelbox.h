@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/dialogs/channelnumbers.h"
+#include "engine/base/state/channelnumbers.h"
 
 #include <QSpinBox>
 
@@ -13,7 +13,7 @@ public:
     explicit ChannelBox(const QString &name, int channel = 0)
     {
         setObjectName(name);
-        setRange(int(shownNumber(0)), int(shownNumber(base::channelCount() - 1)));
+        setRange(int(base::shownNumber(0)), int(base::shownNumber(base::channelCount() - 1)));
         setChannel(channel);
     }
 

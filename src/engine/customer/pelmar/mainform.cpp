@@ -4,12 +4,12 @@
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/customer/colors.h"
 #include "engine/customer/pelmar/evaluation.h"
 #include "engine/customer/pelmar/startform.h"
 #include "engine/customer/pelmar/verdict.h"
 #include "engine/customer/places.h"
-#include "engine/dialogs/channelnumbers.h"
 #include "engine/start/channel/underway.h"
 #include "engine/watchdogs/events.h"
 #include "platform/files.h"
@@ -54,7 +54,7 @@ Tile tileOf(int channel)
 {
     const auto tile = [channel](const char *text, QColor ground) {
         return Tile{.ground = ground,
-                    .lines = {{QString("%1 %2").arg(dialogs::shownNumber(channel)).arg(text)}}};
+                    .lines = {{QString("%1 %2").arg(base::shownNumber(channel)).arg(text)}}};
     };
     switch (stateOf(channel)) {
     case Available:
@@ -103,7 +103,7 @@ void reset(int channel)
 {
     using platform::Button;
     if (platform::ask(
-            {.text = QString("Are you sure you want to reset channel %1?").arg(dialogs::shownNumber(channel)),
+            {.text = QString("Are you sure you want to reset channel %1?").arg(base::shownNumber(channel)),
              .severity = platform::Severity::Question,
              .buttons = {Button::Ok, Button::Cancel}})
         == Button::Ok)

@@ -2,8 +2,8 @@
 
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/customer/places.h"
-#include "engine/dialogs/channelnumbers.h"
 #include "engine/dialogs/starts/channelstart.h"
 #include "engine/dialogs/starts/procedurelist.h"
 #include "engine/start/files/channelfiles.h"
@@ -20,8 +20,7 @@ namespace engine::customer {
 using namespace widgets;
 
 TPelmarStartForm::TPelmarStartForm(int ChannelToStart, QString &LastProcedure, QWidget *parent)
-    : Dialog("TPelmarStartForm", QString("Start channel %1").arg(dialogs::shownNumber(ChannelToStart)),
-             parent),
+    : Dialog("TPelmarStartForm", QString("Start channel %1").arg(base::shownNumber(ChannelToStart)), parent),
       m_channel(ChannelToStart),
       m_lastProcedure(LastProcedure)
 {

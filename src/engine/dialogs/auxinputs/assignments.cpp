@@ -2,8 +2,8 @@
 
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/availability.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/stores/configstores.h"
-#include "engine/dialogs/channelnumbers.h"
 #include "engine/link/readings/auxinput.h"
 #include "platform/text.h"
 
@@ -90,8 +90,8 @@ bool isInputIdle(int input)
 Result<void> AssignAuxInputs(int channel, const std::vector<int> &inputs)
 {
     if (!isAvailable(channel))
-        return failure(
-            QString("Channel %1 is not available. Its inputs are NOT changed.").arg(shownNumber(channel)));
+        return failure(QString("Channel %1 is not available. Its inputs are NOT changed.")
+                           .arg(base::shownNumber(channel)));
     base::TAuxAssignment &assignment = arrays().auxAssignments[channel];
     const base::TAuxAssignment before = std::exchange(assignment, ordered(inputs));
     if (const Result<void> stored = base::StoreAuxAssignment(); !stored) {

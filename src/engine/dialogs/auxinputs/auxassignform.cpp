@@ -160,12 +160,13 @@ void TAuxAssignForm::UpdateAuxButtons()
 {
     const int channel = ChannelSE->channel(), input = selectedInput();
     const bool isAvailable = base::isAvailable(channel);
-    AddBtn->setText(QString("Assign aux pos %1 to channel %2").arg(input + 1).arg(shownNumber(channel)));
+    AddBtn->setText(
+        QString("Assign aux pos %1 to channel %2").arg(input + 1).arg(base::shownNumber(channel)));
     AddBtn->setEnabled(isAvailable && input >= 0 && std::ranges::count(inputsOf(channel), input) == 0);
 
     const std::optional<int> listed = listedInput();
     RemoveBtn->setText(
-        listed ? QString("Remove aux pos %1 from channel %2").arg(*listed + 1).arg(shownNumber(channel))
+        listed ? QString("Remove aux pos %1 from channel %2").arg(*listed + 1).arg(base::shownNumber(channel))
                : "");
     RemoveBtn->setEnabled(isAvailable && listed);
 
@@ -202,7 +203,7 @@ void TAuxAssignForm::AuxGridDblClick(const QModelIndex &cell)
         return;
     QStringList numbers;
     for (const int channel : channelsListing(cell.row()))
-        numbers << QString::number(shownNumber(channel));
+        numbers << QString::number(base::shownNumber(channel));
     if (!numbers.isEmpty())
         base::ShowSafeMessage("Assigned to channel(s) " + numbers.join(", "));
     AuxGrid->setCurrentIndex(cell.siblingAtColumn(AuxInputModel::descriptionColumn));

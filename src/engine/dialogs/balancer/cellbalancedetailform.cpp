@@ -2,9 +2,9 @@
 
 #include "engine/api/dialogs.h"
 #include "engine/base/events/guard.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/devices/balancer/cellbalance.h"
 #include "engine/dialogs/balancer/balancedetails.h"
-#include "engine/dialogs/channelnumbers.h"
 #include "platform/messages.h"
 #include "widgets/controls.h"
 #include "widgets/dialog.h"
@@ -48,7 +48,7 @@ TCellBalanceDetailForm::TCellBalanceDetailForm(int TestChan)
     : Dialog("CellBalanceDetailForm", "Cell Balance Details")
 {
     for (const int each : balancedChannels())
-        ChanCB->addItem(QString::number(shownNumber(each)), each);
+        ChanCB->addItem(QString::number(base::shownNumber(each)), each);
     ChanCB->setCurrentIndex(std::max(ChanCB->findData(TestChan), 0));
     add(widgets::row({widgets::label("ChanLabel", "Channel"), ChanCB, widgets::stretch}));
     add(makeGrid(), 1);

@@ -1,8 +1,8 @@
 #include "engine/dialogs/boards/boardgroups.h"
 
 #include "engine/base/state/callbacks.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/combinations.h"
-#include "engine/dialogs/channelnumbers.h"
 #include "engine/link/wire/boardtable.h"
 
 #include <ranges>
@@ -68,7 +68,7 @@ Result<void> combineBoard(int board, int groupSize)
 {
     if (const std::optional<int> busy = busyChannelOf(board)) {
         return failure(QString("Channel %1 is not available. The channels of board %2 are NOT changed.")
-                           .arg(shownNumber(*busy))
+                           .arg(base::shownNumber(*busy))
                            .arg(board));
     }
     for (const int channel : entriesOf(board)) {

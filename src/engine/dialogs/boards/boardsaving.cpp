@@ -3,9 +3,9 @@
 #include "engine/api/start.h"
 #include "engine/base/events/notices.h"
 #include "engine/base/state/callbacks.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/dialogs/boards/boardchoices.h"
-#include "engine/dialogs/channelnumbers.h"
 #include "engine/link/commands/boardconfig.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/frame.h"
@@ -139,7 +139,7 @@ Result<void> checkBoardIsIdle(int board)
     for (const int channel : link::channelsOf(board)) {
         if (!platform::isOneOf(shared().positions[channel].Stat, Available, Blocked, NotApplicable)) {
             return failure(QString("Channel %1 is not available. The settings for board %2 are NOT saved.")
-                               .arg(shownNumber(channel))
+                               .arg(base::shownNumber(channel))
                                .arg(board));
         }
     }

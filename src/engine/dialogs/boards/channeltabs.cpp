@@ -1,9 +1,9 @@
 #include "engine/dialogs/boards/channeltabs.h"
 
 #include "engine/base/events/notices.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/combinations.h"
 #include "engine/dialogs/boards/boardgroups.h"
-#include "engine/dialogs/channelnumbers.h"
 #include "engine/link/wire/frame.h"
 #include "engine/prompts/rights.h"
 #include "formats/config/defaults.h"
@@ -48,7 +48,7 @@ public:
             m_positions.push_back(place.BrdPos);
         }
         auto *model = new TableModel(
-            {{"Channel no.", [](int channel) { return QString::number(shownNumber(channel)); }},
+            {{"Channel no.", [](int channel) { return QString::number(base::shownNumber(channel)); }},
              numberColumn("Board address", m_boards, [](int) { return shared().boards.count(); }),
              numberColumn("Position on Board", m_positions,
                           [this](int channel) { return positionsOn(m_boards[std::size_t(channel)]); })});

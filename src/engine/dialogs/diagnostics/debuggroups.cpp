@@ -104,7 +104,8 @@ private:
     void tick()
     {
         if (const std::optional<int> channel = channelWithoutCurrentControl(m_board->value())) {
-            m_result->setText(QString("Channel %1 has lost current control.").arg(shownNumber(*channel)));
+            m_result->setText(
+                QString("Channel %1 has lost current control.").arg(base::shownNumber(*channel)));
             setRunning(false);
         } else {
             ResetBoard(m_board->value());

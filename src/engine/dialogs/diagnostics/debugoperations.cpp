@@ -1,8 +1,8 @@
 #include "engine/dialogs/diagnostics/debugoperations.h"
 
 #include "engine/api/link.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/timing/maintimer.h"
-#include "engine/dialogs/channelnumbers.h"
 #include "engine/link/commands/memory.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/boardmemory.h"
@@ -22,7 +22,7 @@ QString addressText(qsizetype address)
 
 QStringList dump(int channel, const QString &subject, quint16 address, QByteArrayView bytes)
 {
-    QStringList lines{QString("Channel %1; %2").arg(shownNumber(channel)).arg(subject), {}};
+    QStringList lines{QString("Channel %1; %2").arg(base::shownNumber(channel)).arg(subject), {}};
     for (qsizetype offset = 0; offset < bytes.size(); ++offset) {
         const qsizetype place = offset % bytesPerLine + 1;
         if (place == 1)

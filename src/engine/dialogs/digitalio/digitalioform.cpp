@@ -2,7 +2,7 @@
 
 #include "engine/api/dialogs.h"
 #include "engine/base/events/notices.h"
-#include "engine/dialogs/channelnumbers.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/dialogs/digitalio/pintable.h"
 #include "engine/dialogs/places.h"
 #include "engine/dialogs/windowunit.h"
@@ -60,7 +60,7 @@ private:
 
     bool m_isInput;
     PinTable m_pins;
-    Numbering m_channels{shownNumber(0)}, m_bits{1};
+    Numbering m_channels{base::shownNumber(0)}, m_bits{1};
     TableModel *m_model;
     QTimer Timer;
 };

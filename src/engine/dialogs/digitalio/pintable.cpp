@@ -2,8 +2,8 @@
 
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/availability.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/stores/configstores.h"
-#include "engine/dialogs/channelnumbers.h"
 #include "engine/link/commands/outputs.h"
 #include "engine/link/polling/auxreplies.h"
 #include "records/vocabulary.h"
@@ -34,7 +34,8 @@ quint8 &maintenanceState(int pin)
 
 Result<void> refusal(int channel)
 {
-    return failure(QString("Channel %1 is not available. The pins are NOT saved.").arg(shownNumber(channel)));
+    return failure(
+        QString("Channel %1 is not available. The pins are NOT saved.").arg(base::shownNumber(channel)));
 }
 
 } // namespace

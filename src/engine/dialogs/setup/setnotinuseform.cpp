@@ -2,8 +2,8 @@
 
 #include "engine/api/dialogs.h"
 #include "engine/base/events/guard.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
-#include "engine/dialogs/channelnumbers.h"
 #include "engine/dialogs/places.h"
 #include "engine/dialogs/setup/channeluse.h"
 #include "platform/messages.h"
@@ -27,7 +27,7 @@ public:
         m_list->setObjectName("CheckListBox");
         m_list->setMinimumSize(fontMetrics().averageCharWidth() * 40, fontMetrics().height() * 22);
         for (int channel = 0; channel < base::channelCount(); ++channel) {
-            auto *item = new QListWidgetItem(QString("Channel %1").arg(shownNumber(channel)), m_list);
+            auto *item = new QListWidgetItem(QString("Channel %1").arg(base::shownNumber(channel)), m_list);
             item->setCheckState(isOutOfUse(channel) ? Qt::Checked : Qt::Unchecked);
             item->setFlags(item->flags().setFlag(Qt::ItemIsEnabled, mayChangeUse(channel)));
         }
@@ -51,7 +51,7 @@ private:
     {
         QStringList refused;
         for (const int channel : changeUse(marks()))
-            refused << QString::number(shownNumber(channel));
+            refused << QString::number(base::shownNumber(channel));
         if (!refused.isEmpty())
             platform::notify(
                 {.text = "Not changed, because the channel or its board is no longer available: channel "

@@ -1,8 +1,8 @@
 #include "engine/dialogs/starts/startfile.h"
 
 #include "engine/base/state/callbacks.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
-#include "engine/dialogs/channelnumbers.h"
 #include "engine/dialogs/filestems.h"
 #include "engine/dialogs/starts/channelstart.h"
 #include "engine/dialogs/textfile.h"
@@ -26,9 +26,9 @@ constexpr QLatin1String randomName("Random");
 std::optional<int> channelOf(const StartRow &row)
 {
     const std::optional<qint64> number = platform::parseInt64(row[Channel]);
-    if (!number || *number < shownNumber(0) || *number >= shownNumber(base::channelCount()))
+    if (!number || *number < base::shownNumber(0) || *number >= base::shownNumber(base::channelCount()))
         return std::nullopt;
-    return int(*number - shownNumber(0));
+    return int(*number - base::shownNumber(0));
 }
 
 bool isFree(int channel)
@@ -128,7 +128,7 @@ QStringList startableChannels()
     QStringList entries{skippedChannel};
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (isFree(channel))
-            entries << QString::number(shownNumber(channel));
+            entries << QString::number(base::shownNumber(channel));
     }
     return entries;
 }

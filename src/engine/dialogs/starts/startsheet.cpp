@@ -1,8 +1,8 @@
 #include "engine/dialogs/starts/startsheet.h"
 
 #include "engine/base/recording/datapaths.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
-#include "engine/dialogs/channelnumbers.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/loading/startmessage.h"
@@ -72,7 +72,7 @@ float amountIn(const QString &text)
 
 Result<void> checkExtension(const QString &extension, int channel)
 {
-    if (platform::parseInt64(extension) != shownNumber(channel))
+    if (platform::parseInt64(extension) != base::shownNumber(channel))
         return failure("Invalid file extension. It must match the channel number");
     // The channel's data file is looked for under exactly this extension.
     if (extension == base::FormatChannelNumber(channel))
@@ -95,7 +95,7 @@ Result<void> checkRow(const StartRow &row)
         return failure(named.error().text);
     if (countIn(row.initCycle) > lastCycle - countIn(row.numCycles))
         return failure(QString("The cycles of channel %1 must end at cycle %2 or before.")
-                           .arg(shownNumber(row.channel))
+                           .arg(base::shownNumber(row.channel))
                            .arg(lastCycle));
     return {};
 }
@@ -139,7 +139,7 @@ bool StartSheet::has(QString StartRow::*text) const
 QString StartSheet::cell(int row, int column) const
 {
     const auto text = columns[column].text;
-    return text ? rows[row].*text : QString::number(shownNumber(rows[row].channel));
+    return text ? rows[row].*text : QString::number(base::shownNumber(rows[row].channel));
 }
 
 bool StartSheet::holdsBack(int channel) const

@@ -3,7 +3,7 @@
 #include "engine/api/dialogs.h"
 #include "engine/base/events/notices.h"
 #include "engine/base/state/availability.h"
-#include "engine/dialogs/channelnumbers.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/dialogs/places.h"
 #include "engine/dialogs/windowunit.h"
 #include "engine/link/supervision/userfunctions.h"
@@ -23,7 +23,7 @@ constinit WindowUnit slot;
 
 QString channelText(int channel)
 {
-    return QString(base::isAvailable(channel) ? "%1" : "In use (%1)").arg(shownNumber(channel));
+    return QString(base::isAvailable(channel) ? "%1" : "In use (%1)").arg(base::shownNumber(channel));
 }
 
 class TSetupDLLForm : public Dialog
