@@ -168,6 +168,10 @@ Result<void> addDeviceFiles()
     return deviceProcedureFiles()
         .and_then([](const Files &procedures) { return add(rootPath + "\\Procedur", procedures); })
         .and_then([] {
+            return add(rootPath + "\\Procedur\\RegimeFiles",
+                       {{"TwoChecks.QRF", "QuickCheck.000\r\nFourRanges.000\r\n"}});
+        })
+        .and_then([] {
             return add(rootPath + "\\CAN", {{"Pack.CAN", packProfile()}});
         })
         .and_then([] { return add(rootPath + "\\FRA", analyzerSweeps()); })

@@ -70,7 +70,10 @@ QPushButton *Dialog::addButton(const QString &name, const QString &caption, std:
                                QDialogButtonBox::ButtonRole role)
 {
     QPushButton *added = button(name, caption, std::move(clicked));
-    m_buttons->addButton(added, role);
+    QList<QAbstractButton *> hidden = m_buttons->buttons();
+    hidden.removeIf(std::not_fn(&QWidget::isHidden));
+    m_buttons->addButton(added, role); // shows all the others too
+    std::ranges::for_each(hidden, &QWidget::hide);
     m_buttons->show();
     return added;
 }

@@ -80,6 +80,16 @@ TEST(Dialog, TakesEnterAndEscapeOnlyWhereAButtonIsNamed)
     EXPECT_EQ(dialog.mass->value(), 4.5);
 }
 
+TEST(Dialog, KeepsAButtonHiddenWhenOthersFollow)
+{
+    CellDialog dialog;
+    dialog.addButton("DetailBtn", "Details", [] {})->hide();
+    dialog.addOkCancel();
+    dialog.show();
+    EXPECT_FALSE(test::child(dialog, "DetailBtn").isVisible());
+    EXPECT_TRUE(test::child(dialog, "OKBtn").isVisible());
+}
+
 TEST(NumberField, HasNoValueForRubbish)
 {
     NumberField field("count", {.min = -5, .max = 2000, .whole = true});
