@@ -19,7 +19,8 @@ constexpr int cyclesBetweenTests = 100;
 constexpr int commandsPerLook = 4;
 constexpr double settleSeconds = 1.5; // a state that lasts less is one between two others
 
-TStartData01 startData(StartForm form, Work work, int number)
+// `number` counts the tests of the channel.
+TStartData01 startData(StartForm form, Work work, int number, int channel = -1)
 {
     TStartData01 data{.StartDataType = form,
                       .StartDataVersion = 1,
@@ -27,7 +28,7 @@ TStartData01 startData(StartForm form, Work work, int number)
                       .ChamberNum = work == Work::Chamber,
                       .StartCycle = quint16(number * cyclesBetweenTests),
                       .CANpos = qint16(work == Work::Can ? 0 : -1)};
-    platform::setField(data.TestName, QString::asprintf("%04d %s", number, procedureOf(work)));
+    platform::setField(data.TestName, QString::asprintf("%04d %s %d", number, procedureOf(work), channel + 1));
     platform::setField(data.ProcName, QString(procedureOf(work)));
     platform::setField(data.CANprof, QString(work == Work::Can ? "Pack.CAN" : ""));
     return data;
@@ -147,7 +148,7 @@ void Client::startAll(Work work)
 void Client::start(int channel)
 {
     TUDPData request = message(Request::StartTest, quint16(channel));
-    request.put(startData(StartForm::Single, workOf(channel, m_plan), m_starts[channel]++));
+    request.put(startData(StartForm::Single, workOf(channel, m_plan), m_starts[channel]++, channel));
     const auto reply = ask(request, 5);
     if (reply && reply->get<quint16>() != 0)
         tell(QString("channel %1 refuses a start with %2").arg(channel + 1).arg(reply->get<quint16>()));

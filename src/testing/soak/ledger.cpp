@@ -11,6 +11,8 @@ namespace {
 constexpr int senderAt = 10, kindAt = 13, blockAt = 14;
 constexpr char channelReply = 1;
 
+constexpr quint16 pollMark = 0xFFFF;
+
 class TappedWire final : public simulator::Wire
 {
 public:
@@ -22,10 +24,11 @@ public:
     {
         Result<QByteArrayView> request = m_wire->receive(wait);
         if (request && !request->isEmpty()) {
-            const Period gap{m_lastRequest, now()};
-            m_lastRequest = gap.to;
+            const Period gap{m_lastPoll, now()};
             if (gap.from > 0 && gap.to - gap.from > BoardLedger::shortestNotedGap)
                 m_ledger.gaps.push_back(gap);
+            const bool isPoll = platform::valueAt<quint16>(*request, simulator::commandAt) == pollMark;
+            m_lastPoll = isPoll ? gap.to : 0;
         }
         return request;
     }
@@ -49,7 +52,7 @@ private:
     std::unique_ptr<Wire> m_wire;
     char m_sender;
     BoardLedger &m_ledger;
-    double m_lastRequest = 0;
+    double m_lastPoll = 0; // 0 after a command
 };
 
 } // namespace

@@ -27,7 +27,7 @@ struct BoardLedger {
     static constexpr double shortestNotedGap = 0.06;
 
     std::array<std::vector<HandedPoint>, positions> points;
-    std::vector<Period> gaps; // between two requests
+    std::vector<Period> gaps; // behind a poll; behind a command the board is owed a pause
 };
 
 std::unique_ptr<simulator::Wire> tapped(std::unique_ptr<simulator::Wire> wire, int board,
