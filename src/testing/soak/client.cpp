@@ -28,7 +28,8 @@ TStartData01 startData(StartForm form, Work work, int number, int channel = -1)
                       .ChamberNum = work == Work::Chamber,
                       .StartCycle = quint16(number * cyclesBetweenTests),
                       .CANpos = qint16(work == Work::Can ? 0 : -1)};
-    platform::setField(data.TestName, QString::asprintf("%04d %s %d", number, procedureOf(work), channel + 1));
+    platform::setField(data.TestName,
+                       QString::asprintf("%04d %s %d", number, procedureOf(work), channel + 1));
     platform::setField(data.ProcName, QString(procedureOf(work)));
     platform::setField(data.CANprof, QString(work == Work::Can ? "Pack.CAN" : ""));
     return data;

@@ -120,7 +120,8 @@ Work workOf(int channel, const Plan &plan)
         return Work::Calls;
     if (fromEnd % 64 == 9)
         return Work::Waveform;
-    return fromEnd % 4 == 2 ? Work::Formulas : Work::Cycling;
+    // Each end by formula costs its board a pause of 0.1 s, and the PC serves one at a time.
+    return fromEnd % 16 == 2 ? Work::Formulas : Work::Cycling;
 }
 
 const char *procedureOf(Work work)
