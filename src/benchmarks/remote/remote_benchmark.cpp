@@ -28,7 +28,7 @@ TEST(Remote, AnswersTheBulkStatus)
 {
     constexpr int requests = 1000;
     RemoteTester tester({.channels = 48});
-    tester.initialize();
+    tester.openRemoteControl();
     const auto request = records::remote::message(records::remote::Request::BulkStatus, 0, 48);
     const double seconds = bench::secondsOf([&] {
         for (int count = 0; count < requests; ++count)

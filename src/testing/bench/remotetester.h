@@ -15,6 +15,14 @@ class RemoteTester : public Tester
 public:
     explicit RemoteTester(const TesterSetup &setup = {}) : Tester(engine::linkedApi(), setup) {}
 
+    // It answers, but polls no board.
+    void openRemoteControl()
+    {
+        initialize();
+        engine->MainTimerEnabled(records::wordTrue);
+        engine->MainTimerEnabled(0);
+    }
+
     // With authentication and locked channels. The password is "secret"; the lists count from 0.
     static void addUser(const QByteArray &user, const QString &fullAccess, const QString &readOnly = {})
     {

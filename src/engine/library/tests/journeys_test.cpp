@@ -120,9 +120,11 @@ TEST_F(Journey, ASuspendedTestGoesOnWhereItStood)
 
 TEST_F(Journey, AStartThatACrashInterruptedGoesOn)
 {
-    start({timed(charge("2"), "0:0:5", "002"), endStep()}, {channel});
+    putProcedure(procedureFile("Road.000"), "", {timed(charge("2"), "0:0:5", "002"), endStep()});
+    positions[channel].Stat = Selected;
+    const records::TStartTestParams params = dialog();
+    engine->StartTestDLL(&params);
     ASSERT_EQ(positions[channel].Stat, Start);
-    engine->StorePosXX(channel);
     startPending = 0;
 
     engine->LoadPosXX();

@@ -142,7 +142,7 @@ TEST_F(Direct, ItsProcedureControlsAndLimitsWhatTheSetPointMakesUsable)
 TEST(DirectMode, IsRefusedOnOtherSystems)
 {
     RemoteTester tester({.systemType = 3});
-    tester.initialize();
+    tester.openRemoteControl();
     RemoteClient client;
     EXPECT_EQ(client.ask(tester.startDirect(0, 1)).result(), 1);
     EXPECT_EQ(client.ask(tester.setOutput(0, 1)).result(), 1);

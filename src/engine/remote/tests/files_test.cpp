@@ -12,7 +12,7 @@ namespace {
 enum Operation : char { ReadRequest = 1, WriteRequest, Data, Acknowledgment, Error };
 
 struct Files : testing::Test, RemoteTester {
-    explicit Files(const TesterSetup &setup = {}) : RemoteTester(setup) { initialize(); }
+    explicit Files(const TesterSetup &setup = {}) : RemoteTester(setup) { openRemoteControl(); }
 
     static Packet transfer(quint16 subType, char type, Operation operation, const QByteArray &tail = {})
     {

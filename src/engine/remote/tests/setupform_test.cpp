@@ -42,7 +42,7 @@ struct SetupForm : testing::Test, RemoteTester {
 
 TEST_F(SetupForm, GivesTwoUsersTheirChannels)
 {
-    initialize();
+    openRemoteControl();
     open();
     EXPECT_EQ(click("AddUserBtn", {"Ann"}),
               "The entered user ID contains invalid characters or is too short.");
@@ -91,7 +91,7 @@ TEST_F(SetupForm, GivesTwoUsersTheirChannels)
 TEST_F(SetupForm, OnlyTheAdministratorEndsTheLocking)
 {
     addUser("Anna", "");
-    initialize();
+    openRemoteControl();
     open();
     EXPECT_EQ(click("UseProtectionCB", {"guess"}), "Password is incorrect.");
     EXPECT_TRUE(isChecked("TvkNetLockChanByUserCB") && isChecked("UseProtectionCB"));
@@ -105,7 +105,7 @@ TEST_F(SetupForm, OnlyTheAdministratorEndsTheLocking)
 TEST_F(SetupForm, TheFileOfARemovedUserStaysUntilTheClose)
 {
     addUser("Anna", "0");
-    initialize();
+    openRemoteControl();
     open();
     click("RemoveUserBtn");
     EXPECT_FALSE(RemoteClient().logIn("anna", "secret"));

@@ -6,10 +6,20 @@ using namespace test;
 namespace {
 
 struct Status : testing::Test, RemoteTester {
-    Status() : RemoteTester({.channels = 200, .auxBoards = 1}) { initialize(); }
+    Status() : RemoteTester({.channels = 200, .auxBoards = 1}) { openRemoteControl(); }
 
     RemoteClient client;
 };
+
+TEST(RemoteStartUp, NoRequestIsServedBeforeItsEnd)
+{
+    RemoteTester tester;
+    tester.initialize();
+    RemoteClient client;
+    client.send(Packet(6, 1).bytes);
+    processEventsFor(std::chrono::milliseconds(200));
+    EXPECT_EQ(tester.positions[0].Stat, records::ChannelState::Available);
+}
 
 TEST_F(Status, TellsOfTheSystem)
 {
