@@ -77,7 +77,7 @@ void calibrateCurrentAndVoltage(Workshop &shop)
 TEST(Calibration, BringsAChannelFromTwoPercentToTwoHundredths)
 {
     constexpr double tolerance = 5 * 0.0002;
-    records::ChParm saved;
+    Workshop::Sides saved;
     {
         Workshop shop;
         shop.boards[0].brdType = 1;

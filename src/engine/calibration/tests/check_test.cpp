@@ -176,7 +176,7 @@ TEST(ChannelLimits, AreCheckedStoredAndSent)
     EXPECT_EQ(shop.told(set), records::featureDenied);
     shop.engine->SetOperatorRights(records::allRights);
     set();
-    const records::ChParm stored = shop.stored(0);
+    const auto stored = shop.stored(0);
     EXPECT_EQ(
         std::tuple(stored.chg.Ilim, stored.chg.Vsafe, stored.chg.TempMaxChanTemp, stored.dis.TempMaxChanTemp),
         std::tuple(3, 4.25, 256, 453));

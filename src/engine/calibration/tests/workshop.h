@@ -143,10 +143,17 @@ public:
               {channel});
     }
 
-    static records::ChParm stored(int channel)
+    // In the file's record they are not aligned, so nothing could refer to their fields.
+    struct Sides {
+        alignas(8) records::CdParm chg;
+        alignas(8) records::CdParm dis;
+    };
+
+    static Sides stored(int channel)
     {
-        return platform::valueAt<records::ChParm>(contentOf(sysPath + "\\chData.cfg"),
-                                                  channel * qsizetype(sizeof(records::ChParm)));
+        const auto parm = platform::valueAt<records::ChParm>(contentOf(sysPath + "\\chData.cfg"),
+                                                             channel * qsizetype(sizeof(records::ChParm)));
+        return {parm.chg, parm.dis};
     }
 
     std::unique_ptr<simulator::SimulatedMeter> meter;

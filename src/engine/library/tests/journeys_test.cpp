@@ -125,6 +125,7 @@ TEST_F(Journey, AStartThatACrashInterruptedGoesOn)
     const records::TStartTestParams params = dialog();
     engine->StartTestDLL(&params);
     ASSERT_EQ(positions[channel].Stat, Start);
+    engine->StorePosXX(channel);
     startPending = 0;
 
     engine->LoadPosXX();

@@ -96,7 +96,7 @@ TEST(SmbSetup, ReachesTheBoardAndSurvivesARestart)
     EXPECT_EQ(rowText(*lab.window, "AssignGrid", lab.smb3Row + 2), "2|3|103");
     enterCell(*lab.window, "AssignGrid", lab.smb3Row + 2, 2, "103");
     EXPECT_EQ(rowText(*lab.window, "SetupGrid", 10), "0x16|0x09|2|Word|0xFFFE|Voltage|Float2UD1000");
-    EXPECT_EQ(link::smbSetupOf(1, 2).Pos[0].BusLogicVoltage, 2502);
+    EXPECT_EQ(+link::smbSetupOf(1, 2).Pos[0].BusLogicVoltage, 2502);
 }
 
 TEST(SmbSetup, LeavesAPositionAloneWhoseTestStartedMeanwhile)
