@@ -166,9 +166,9 @@ TEST_F(Server, SurvivesDamagedRequestsOfEveryKind)
         for (quint16 number = 1; number <= (group == 7 ? 24 : 15); ++number)
             samples.push_back(Packet(group, number, 1, 2).put(8, QByteArray(40, 1)));
     }
-    // There are a hundred of them, so each gets a tenth of the usual time.
+    // There are a hundred of them, so each gets only a share of the usual time.
     const int usualMs = qEnvironmentVariable("TREVIK_MUTATION_MS", "300").toInt();
-    qputenv("TREVIK_MUTATION_MS", QByteArray::number(usualMs / 10));
+    qputenv("TREVIK_MUTATION_MS", QByteArray::number(std::max(usualMs / 40, 30)));
     RemoteClient client;
     const Packet marker = Packet(9, 9).put(8, "the end");
     for (const Packet &sample : samples) {

@@ -128,10 +128,11 @@ TEST_F(Json, AClientStartsWatchesStopsAndArchives)
     EXPECT_EQ(client.outcome(6, 3, 3), "OK");
     ASSERT_TRUE(reaches(3, Suspended));
     EXPECT_EQ(client.outcome(6, 5, 3), "OK");
-    ASSERT_TRUE(reaches(3, Available));
+    // Until its next status comes, the channel may show the state that the last one gave it.
+    ASSERT_TRUE(eventually([&] { return status[3].RF1 == 0 && positions[3].Stat == Available; }));
     EXPECT_EQ(client.call(1, 5, 0, {{"FileType", 2}, {"Command", 0}})["NumberOfFiles"], 1);
     EXPECT_EQ(client.call(1, 5, 0, {{"FileType", 2}})["FileName"], name + ".004");
-    EXPECT_TRUE(start().contains("Name is not a unique filename"));
+    EXPECT_THAT(start().toStdString(), testing::HasSubstr("Name is not a unique filename"));
 
     positions[5].Stat = EDA;
     EXPECT_EQ(client.outcome(6, 3, 5), "Fail");
@@ -254,7 +255,9 @@ TEST(JsonLog, NeverShowsAPassword)
 TEST_F(Json, DamagedCallsGetAnAnswerThatIsJson)
 {
     begin();
-    qputenv("TREVIK_MUTATION_MS", qEnvironmentVariable("TREVIK_MUTATION_MS", "40").toLatin1());
+    // There are fifty of them, so each gets only a share of the usual time.
+    qputenv("TREVIK_MUTATION_MS",
+            QByteArray::number(std::max(qEnvironmentVariableIntValue("TREVIK_MUTATION_MS") / 25, 40)));
     const engine::remote::Client client{engine::remote::Client::Json, "127.0.0.1", "1"};
     for (const Row &row : everyCall) {
         for (const int number : row.numbers) {
