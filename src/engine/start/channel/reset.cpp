@@ -89,6 +89,9 @@ void freeBoardChannel(int channel)
     ChTerminateDLL(channel, wordTrue, 0);
     link::WaitPolling(0.011);
     link::SendRelayDefault(channel);
+    // The next status may take a while, and by the last one the channel would be suspended or completed
+    // again.
+    shared().status[channel].RF1 &= u8(~modeCodeMask);
     link::publishState(channel, ChannelState::Available);
 }
 

@@ -128,8 +128,7 @@ TEST_F(Json, AClientStartsWatchesStopsAndArchives)
     EXPECT_EQ(client.outcome(6, 3, 3), "OK");
     ASSERT_TRUE(reaches(3, Suspended));
     EXPECT_EQ(client.outcome(6, 5, 3), "OK");
-    // Until its next status comes, the channel may show the state that the last one gave it.
-    ASSERT_TRUE(eventually([&] { return status[3].RF1 == 0 && positions[3].Stat == Available; }));
+    ASSERT_TRUE(reaches(3, Available));
     EXPECT_EQ(client.call(1, 5, 0, {{"FileType", 2}, {"Command", 0}})["NumberOfFiles"], 1);
     EXPECT_EQ(client.call(1, 5, 0, {{"FileType", 2}})["FileName"], name + ".004");
     EXPECT_THAT(start().toStdString(), testing::HasSubstr("Name is not a unique filename"));
