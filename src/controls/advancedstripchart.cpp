@@ -1,7 +1,7 @@
 #include "controls/advancedstripchart.h"
 
-#include "widgets/chart.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
+#include "widgets/views/chart.h"
 
 namespace controls {
 namespace {

@@ -3,7 +3,7 @@
 #include "controls/common/relay.h"
 #include "platform/datetime.h"
 #include "platform/localdates.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QApplication>
 #include <QCalendarWidget>

@@ -1,6 +1,6 @@
 #include "controls/declarations.h"
 
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 namespace controls {
 

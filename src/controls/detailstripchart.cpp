@@ -1,6 +1,6 @@
 #include "controls/detailstripchart.h"
 
-#include "widgets/chart.h"
+#include "widgets/views/chart.h"
 
 namespace controls {
 namespace {

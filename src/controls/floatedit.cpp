@@ -2,7 +2,7 @@
 
 #include "controls/common/relay.h"
 #include "platform/numbers.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QRegularExpression>
 

@@ -1,6 +1,6 @@
 #include "datawindows/pickerdialog.h"
 
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QListWidget>
 

@@ -2,9 +2,9 @@
 
 #include "platform/messages.h"
 #include "platform/paths.h"
-#include "widgets/controls.h"
-#include "widgets/filedialogs.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/windows/filedialogs.h"
 
 #include <QHeaderView>
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "datawindows/proceduretable.h"
-#include "widgets/dialog.h"
-#include "widgets/table.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
 
 class QLineEdit;
 

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "records/auxiliary.h"
 #include "records/channel.h"
-#include "records/compiled.h"
+#include "records/devices/auxiliary.h"
 #include "records/initialdata.h"
 #include "records/position.h"
+#include "records/procedures/compiled.h"
 
 // Between the front end's layouts and the packed ones. Numbers keep their bits, a 16-bit character its low
 // byte. Spare bytes and padding are not carried: the destination keeps what it held there.

@@ -23,7 +23,7 @@ enum class ChannelState : u16 {
     Waiting = 14,
     EDA = 15,
     RemoteMaintenance = 16,
-    BadCommunication = 17,
+    NotUsed = 17,
     NotApplicable = 18,
     NoAccess = 19,
     SMBRefresh = 20,

@@ -1,7 +1,7 @@
 #include "widgets/program.h"
 
 #include "platform/messages.h"
-#include "widgets/messageboxes.h"
+#include "widgets/windows/messageboxes.h"
 
 #include <QAbstractSlider>
 #include <QAbstractSpinBox>

@@ -1,6 +1,6 @@
 #include "controls/common/members.h"
 
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QApplication>
 #include <QLayout>

@@ -4,7 +4,7 @@
 #include "controls/detailstripchart.h"
 #include "controls/groupbox.h"
 #include "testing/windows/windows.h"
-#include "widgets/chart.h"
+#include "widgets/views/chart.h"
 
 #include <QGridLayout>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/api/start.h"
-#include "records/stepparam.h"
+#include "records/procedures/stepparam.h"
 
 extern "C" {
 #define EXPORT(result, name, parameters) result name parameters;

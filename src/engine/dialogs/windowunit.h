@@ -2,7 +2,7 @@
 
 #include "engine/base/events/guard.h"
 #include "engine/base/state/shared.h"
-#include "widgets/windowslot.h"
+#include "widgets/windows/windowslot.h"
 
 // The exports of a window that works on the tester's arrays, and so can't open before they are bound.
 namespace engine::dialogs {

@@ -1,6 +1,6 @@
 #include "engine/link/vocabulary.h"
 
-#include "records/endtexts.h"
+#include "records/procedures/endtexts.h"
 
 namespace engine::link {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "platform/messages.h"
 #include "platform/numbers.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QKeyEvent>
 

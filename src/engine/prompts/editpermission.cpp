@@ -2,7 +2,7 @@
 
 #include "engine/prompts/passworddlg.h"
 #include "platform/messages.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QPointer>
 

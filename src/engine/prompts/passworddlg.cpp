@@ -2,8 +2,8 @@
 
 #include "engine/base/state/shared.h"
 #include "platform/messages.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
+#include "widgets/fields/controls.h"
+#include "widgets/windows/dialog.h"
 
 namespace engine::prompts {
 

@@ -31,7 +31,6 @@ Subsystem subsystem()
                 calls.SetPosStatusDLL = SetPosStatusDLL;
                 calls.SendCal = SendCal;
                 calls.CheckCal = CheckCal;
-                calls.SendFWPowerSafetyDLL = SendFWPowerSafetyDLL;
                 calls.StartTestOnChannels = StartTestOnChannels;
                 calls.ProcFileDescription = ProcFileDescription;
                 calls.SetChannelProcDesc = SetChannelProcDesc;

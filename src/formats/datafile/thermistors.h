@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/thermistor.h"
+#include "records/devices/thermistor.h"
 
 #include <QString>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "formats/procedure/steprows.h"
-#include "records/stepparam.h"
+#include "records/procedures/stepparam.h"
 
 // Between the two forms of a step.
 namespace formats {

@@ -6,9 +6,9 @@
 #include "formula_builder/language/check.h"
 #include "formula_builder/language/commaform.h"
 #include "platform/messages.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/windows/dialog.h"
 
 #include <QApplication>
 #include <QFocusEvent>

@@ -4,7 +4,7 @@
 #include "formula_builder/language/specialforms.h"
 #include "platform/messages.h"
 #include "platform/numbers.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QEvent>
 #include <QGridLayout>

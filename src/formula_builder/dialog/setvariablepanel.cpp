@@ -1,8 +1,8 @@
 #include "formula_builder/dialog/setvariablepanel.h"
 
 #include "platform/messages.h"
-#include "widgets/controls.h"
-#include "widgets/radiogroup.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/radiogroup.h"
 
 #include <QBoxLayout>
 #include <QEvent>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/fraunit.h"
+#include "records/devices/fraunit.h"
 
 #include <QStringList>
 

@@ -5,7 +5,7 @@
 #include "fralib/settings.h"
 #include "platform/datetime.h"
 #include "platform/network/udpsocket.h"
-#include "records/fraunit.h"
+#include "records/devices/fraunit.h"
 
 #include <atomic>
 #include <deque>

@@ -4,7 +4,7 @@
 #include "nettools/boardloader/boardsocket.h"
 #include "platform/bytes.h"
 #include "platform/clock.h"
-#include "records/r950.h"
+#include "records/devices/r950.h"
 
 namespace boardloader {
 namespace {

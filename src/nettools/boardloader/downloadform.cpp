@@ -2,8 +2,8 @@
 
 #include "nettools/boardloader/discovery.h"
 #include "platform/uithread.h"
-#include "widgets/coloredlog.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
+#include "widgets/views/coloredlog.h"
 
 #include <QScrollBar>
 

@@ -2,7 +2,7 @@
 
 #include "nettools/boardloader/system.h"
 #include "nettools/boardloader/uploads.h"
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 #include <QTimer>
 

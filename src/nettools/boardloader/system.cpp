@@ -4,7 +4,7 @@
 #include "platform/files.h"
 #include "platform/inifile.h"
 #include "platform/numbers.h"
-#include "records/r950.h"
+#include "records/devices/r950.h"
 
 namespace boardloader {
 namespace {

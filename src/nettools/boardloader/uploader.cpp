@@ -6,7 +6,7 @@
 #include "platform/oneof.h"
 #include "platform/paths.h"
 #include "platform/ticker.h"
-#include "records/r950.h"
+#include "records/devices/r950.h"
 
 namespace boardloader {
 namespace {

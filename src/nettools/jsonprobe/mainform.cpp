@@ -11,7 +11,7 @@
 #include "platform/oneof.h"
 #include "platform/text.h"
 #include "records/remote/message.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QFontDatabase>
 #include <QPlainTextEdit>

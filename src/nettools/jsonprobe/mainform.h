@@ -2,7 +2,7 @@
 
 #include "net/tcpclient.h"
 #include "nettools/installation/systemmode.h"
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 class QLineEdit;
 class QPlainTextEdit;

@@ -7,7 +7,7 @@
 #include "platform/messages.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QEventLoop>
 

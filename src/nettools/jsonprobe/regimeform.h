@@ -1,8 +1,8 @@
 #pragma once
 
 #include "platform/result.h"
-#include "widgets/dialog.h"
-#include "widgets/form.h"
+#include "widgets/fields/form.h"
+#include "widgets/windows/dialog.h"
 
 namespace jsonprobe {
 

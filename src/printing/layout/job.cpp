@@ -2,7 +2,7 @@
 #include "printing/printer/printer.h"
 #include "printing/printobject.h"
 #include "printing/windows/preview.h"
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 #include <QScopedValueRollback>
 

@@ -1,7 +1,7 @@
 #include "printing/printer/printer.h"
 
 #include "platform/paths.h"
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>

@@ -1,7 +1,7 @@
 #include "printing/printer/printer.h"
 
 #include "platform/files.h"
-#include "widgets/filedialogs.h"
+#include "widgets/windows/filedialogs.h"
 
 #include <QApplication>
 #include <QBuffer>

@@ -6,7 +6,7 @@
 #include "platform/text.h"
 #include "printing/printer/printer.h"
 #include "printing/store/reportfile.h"
-#include "widgets/filedialogs.h"
+#include "widgets/windows/filedialogs.h"
 
 #include <QCursor>
 #include <QGuiApplication>

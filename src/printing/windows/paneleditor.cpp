@@ -2,8 +2,8 @@
 
 #include "printing/canvas/typeface.h"
 #include "printing/windows/paneldrawing.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 #include <QActionGroup>
 #include <QApplication>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "printing/windows/panelstyle.h"
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 class QCheckBox;
 class QLineEdit;

@@ -5,7 +5,7 @@
 #include "printing/printobject.h"
 #include "printing/windows/glowbutton.h"
 #include "printing/windows/pagepane.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 #include "widgets/program.h"
 
 #include <QApplication>

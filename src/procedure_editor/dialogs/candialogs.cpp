@@ -4,10 +4,10 @@
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/dialogs/refuse.h"
 #include "procedure_editor/editing/texts/cantexts.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/form.h"
-#include "widgets/radiogroup.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/fields/radiogroup.h"
+#include "widgets/windows/dialog.h"
 
 using namespace widgets;
 

@@ -13,7 +13,7 @@
 #include "procedure_editor/editing/notices.h"
 #include "procedure_editor/editing/special/stepfiles.h"
 #include "procedure_editor/pulses/dialog/pulsedialog.h"
-#include "widgets/filedialogs.h"
+#include "widgets/windows/filedialogs.h"
 
 namespace editor {
 namespace {

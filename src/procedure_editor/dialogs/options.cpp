@@ -3,9 +3,9 @@
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/editing/notices.h"
 #include "procedure_editor/editing/special/options.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/radiogroup.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/radiogroup.h"
+#include "widgets/windows/dialog.h"
 
 using namespace widgets;
 

@@ -2,9 +2,9 @@
 
 #include "procedure_editor/dialogs/pictures.h"
 #include "procedure_editor/dialogs/refuse.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/windows/dialog.h"
 
 using namespace widgets;
 

@@ -1,8 +1,8 @@
 #include "procedure_editor/windows/aboutbox.h"
 
 #include "platform/files.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
+#include "widgets/fields/controls.h"
+#include "widgets/windows/dialog.h"
 
 using namespace widgets;
 

@@ -10,8 +10,8 @@
 #include "procedure_editor/windows/descriptionedit.h"
 #include "procedure_editor/windows/grid/proceduregrid.h"
 #include "procedure_editor/windows/messagepanel.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 #include <QClipboard>
 #include <QSplitter>

@@ -16,8 +16,8 @@
 #include "procedure_editor/windows/lists/opendialog.h"
 #include "procedure_editor/windows/print/printouts.h"
 #include "procedure_editor/windows/settings/settingsdialog.h"
-#include "widgets/controls.h"
-#include "widgets/filedialogs.h"
+#include "widgets/fields/controls.h"
+#include "widgets/windows/filedialogs.h"
 
 #include <QFileInfo>
 #include <QMdiArea>

@@ -5,7 +5,7 @@
 #include "procedure_editor/windows/aboutbox.h"
 #include "procedure_editor/windows/child.h"
 #include "procedure_editor/windows/mainform.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 #include "widgets/program.h"
 
 #include <QMdiArea>

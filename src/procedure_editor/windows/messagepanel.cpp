@@ -1,6 +1,6 @@
 #include "procedure_editor/windows/messagepanel.h"
 
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QTextBlock>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/processes/requests.h"
-#include "records/ipclient.h"
+#include "records/devices/ipclient.h"
 
 #include <vector>
 

@@ -2,7 +2,7 @@
 
 #include "platform/processes/instancelock.h"
 #include "platform/processes/sharedmemory.h"
-#include "records/chambershare.h"
+#include "records/devices/chambershare.h"
 
 namespace simulator {
 

@@ -10,7 +10,6 @@ constexpr int senderAt = 6;     // of a reply
 constexpr int shortestFrame = 64;
 constexpr int shortReplySize = 20;
 constexpr quint8 resetCommand = 248;
-constexpr quint16 pollMark = 0xFFFF;
 
 } // namespace
 

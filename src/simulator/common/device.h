@@ -31,6 +31,7 @@ bool useUp(int &counter);
 inline constexpr int subAddressAt = 6;
 inline constexpr int lengthAt = 12;
 inline constexpr int commandAt = 14;
+inline constexpr quint16 pollMark = 0xFFFF; // in the place of a command
 inline constexpr int parametersAt = 15;
 
 inline constexpr quint8 statusClass = 0xC0; // in the second data byte of a reply

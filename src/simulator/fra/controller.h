@@ -1,7 +1,7 @@
 #pragma once
 
 #include "formats/fra/binaryfiles.h"
-#include "records/fraunit.h"
+#include "records/devices/fraunit.h"
 #include "simulator/common/impedance.h"
 #include "simulator/common/peer.h"
 #include "simulator/fra/fileservice.h"

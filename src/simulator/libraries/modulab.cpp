@@ -1,7 +1,7 @@
 #include "formats/fra/modulab.h"
 
 #include "platform/files.h"
-#include "records/modulabapi.h"
+#include "records/devices/modulabapi.h"
 #include "simulator/libraries/remote.h"
 
 using namespace simulator;

@@ -1,4 +1,4 @@
-#include "records/versastatapi.h"
+#include "records/devices/versastatapi.h"
 #include "simulator/libraries/remote.h"
 
 #include <numbers>

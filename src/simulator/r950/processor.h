@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/r950.h"
+#include "records/devices/r950.h"
 #include "simulator/common/peer.h"
 
 namespace simulator {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "records/auxiliary.h"
 #include "records/channel.h"
+#include "records/devices/auxiliary.h"
 #include "records/initialdata.h"
 #include "records/position.h"
 #include "records/starttest.h"

@@ -1,6 +1,6 @@
 #include "testing/soak/hardware.h"
 
-#include "records/auxiliary.h"
+#include "records/devices/auxiliary.h"
 #include "simulator/chamber/controller.h"
 #include "testing/soak/workload.h"
 #include "testing/support.h"

@@ -11,8 +11,6 @@ namespace {
 constexpr int senderAt = 10, kindAt = 13, blockAt = 14;
 constexpr char channelReply = 1;
 
-constexpr quint16 pollMark = 0xFFFF;
-
 class TappedWire final : public simulator::Wire
 {
 public:
@@ -27,7 +25,8 @@ public:
             const Period gap{m_lastPoll, now()};
             if (gap.from > 0 && gap.to - gap.from > BoardLedger::shortestNotedGap)
                 m_ledger.gaps.push_back(gap);
-            const bool isPoll = platform::valueAt<quint16>(*request, simulator::commandAt) == pollMark;
+            const bool isPoll =
+                platform::valueAt<quint16>(*request, simulator::commandAt) == simulator::pollMark;
             m_lastPoll = isPoll ? gap.to : 0;
         }
         return request;

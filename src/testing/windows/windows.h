@@ -1,7 +1,7 @@
 #pragma once
 
 #include "testing/support.h"
-#include "widgets/filedialogs.h"
+#include "widgets/windows/filedialogs.h"
 
 #include <QWidget>
 

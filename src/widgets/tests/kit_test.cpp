@@ -1,14 +1,14 @@
 #include "platform/paths.h"
 #include "testing/windows/windows.h"
-#include "widgets/chart.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/filedialogs.h"
-#include "widgets/form.h"
-#include "widgets/longwork.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 #include "widgets/program.h"
-#include "widgets/table.h"
-#include "widgets/windowslot.h"
+#include "widgets/views/chart.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/filedialogs.h"
+#include "widgets/windows/longwork.h"
+#include "widgets/windows/windowslot.h"
 
 #include <QFileDialog>
 #include <QSignalSpy>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/smartbattery.h"
+#include "records/smartbattery/smartbattery.h"
 
 #include <QString>
 #include <optional>

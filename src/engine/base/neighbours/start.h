@@ -20,7 +20,6 @@ struct Start {
     bool (*ForceChannelToStep)(int channel, int step, ForceMode) = [](int, int, ForceMode) { return false; };
     void (*SendCal)(qint32 channel) = [](qint32) {};
     quint16 (*CheckCal)(qint32 channel) = [](qint32) -> quint16 { return 0; };
-    void (*SendFWPowerSafetyDLL)(qint32 channel) = [](qint32) {};
 };
 
 Start &start();

@@ -4,11 +4,11 @@
 #include "engine/base/unit.h"
 #include "formats/canprofile.h"
 #include "platform/network/udpsocket.h"
-#include "records/auxiliary.h"
 #include "records/boardmessage.h"
 #include "records/channel.h"
+#include "records/devices/auxiliary.h"
 #include "records/initialdata.h"
-#include "records/smartbattery.h"
+#include "records/smartbattery/smartbattery.h"
 
 #include <QString>
 

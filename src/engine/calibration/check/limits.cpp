@@ -8,7 +8,7 @@
 #include "engine/link/wire/frame.h"
 #include "engine/start/preparation/voltagedivider.h"
 #include "platform/numbers.h"
-#include "widgets/form.h"
+#include "widgets/fields/form.h"
 
 namespace engine::calibration {
 namespace {

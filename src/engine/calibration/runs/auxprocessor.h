@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
-#include "records/r950.h"
+#include "records/devices/r950.h"
 
 #include <QStringList>
 

@@ -10,7 +10,7 @@
 #include "platform/numbers.h"
 #include "platform/oneof.h"
 #include "platform/text.h"
-#include "widgets/form.h"
+#include "widgets/fields/form.h"
 
 namespace engine::calibration {
 namespace {

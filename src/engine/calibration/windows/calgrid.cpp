@@ -2,7 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "platform/text.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QBoxLayout>
 #include <QKeyEvent>

@@ -2,8 +2,8 @@
 
 #include "metrology/ranges.h"
 #include "platform/result.h"
-#include "widgets/radiogroup.h"
-#include "widgets/table.h"
+#include "widgets/fields/radiogroup.h"
+#include "widgets/views/table.h"
 
 #include <QComboBox>
 #include <QLineEdit>

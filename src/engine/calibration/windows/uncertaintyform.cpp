@@ -2,8 +2,8 @@
 
 #include "engine/calibration/runs/servicecode.h"
 #include "engine/calibration/windows/verificationform.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 namespace engine::calibration {
 

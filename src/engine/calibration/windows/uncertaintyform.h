@@ -2,8 +2,8 @@
 
 #include "engine/calibration/windows/fields.h"
 #include "metrology/uncertainty.h"
-#include "widgets/dialog.h"
-#include "widgets/windowslot.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/windowslot.h"
 
 class QLabel;
 

@@ -3,8 +3,8 @@
 #include "engine/calibration/runs/verificationrun.h"
 #include "engine/calibration/windows/runwindow.h"
 #include "engine/calibration/windows/uncertaintyform.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 class QProgressBar;
 

@@ -15,9 +15,9 @@
 #include "platform/files.h"
 #include "platform/messages.h"
 #include "records/vocabulary.h"
-#include "widgets/controls.h"
-#include "widgets/tilegrid.h"
-#include "widgets/windowslot.h"
+#include "widgets/fields/controls.h"
+#include "widgets/views/tilegrid.h"
+#include "widgets/windows/windowslot.h"
 
 #include <QScrollBar>
 #include <QTimer>

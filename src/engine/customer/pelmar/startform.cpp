@@ -10,8 +10,8 @@
 #include "formats/procedure/reader.h"
 #include "platform/files.h"
 #include "platform/text.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 #include <QTableView>
 

@@ -6,7 +6,7 @@
 #include "records/vocabulary.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"
-#include "widgets/tilegrid.h"
+#include "widgets/views/tilegrid.h"
 
 #include <QFile>
 

@@ -9,10 +9,10 @@
 #include "platform/text.h"
 #include "printing/printer/printer.h"
 #include "records/vocabulary.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/table.h"
-#include "widgets/windowslot.h"
+#include "widgets/fields/controls.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/windowslot.h"
 
 #include <QHeaderView>
 #include <QProgressBar>

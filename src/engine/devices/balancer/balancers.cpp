@@ -6,7 +6,7 @@
 #include "platform/numbers.h"
 #include "platform/oneof.h"
 #include "platform/text.h"
-#include "records/stepkind.h"
+#include "records/procedures/stepkind.h"
 
 namespace engine::devices {
 namespace {

@@ -11,7 +11,7 @@
 #include "net/udp.h"
 #include "platform/clock.h"
 #include "platform/oneof.h"
-#include "widgets/windowslot.h"
+#include "widgets/windows/windowslot.h"
 
 #include <QTimer>
 #include <deque>

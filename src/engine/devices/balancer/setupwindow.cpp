@@ -2,9 +2,9 @@
 
 #include "engine/base/state/shared.h"
 #include "platform/messages.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
-#include "widgets/table.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/views/table.h"
 
 #include <QHeaderView>
 #include <QLineEdit>

@@ -2,7 +2,7 @@
 
 #include "engine/devices/balancer/boards.h"
 #include "platform/result.h"
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 namespace engine::devices {
 

@@ -13,7 +13,7 @@
 #include "engine/watchdogs/events.h"
 #include "platform/clock.h"
 #include "platform/oneof.h"
-#include "widgets/windowslot.h"
+#include "widgets/windows/windowslot.h"
 
 #include <QTimer>
 

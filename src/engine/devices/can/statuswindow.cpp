@@ -7,10 +7,10 @@
 #include "platform/localdates.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
-#include "widgets/coloredlog.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
-#include "widgets/table.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/views/coloredlog.h"
+#include "widgets/views/table.h"
 
 #include <QHeaderView>
 #include <QLabel>

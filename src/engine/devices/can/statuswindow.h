@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/devices/can/frametable.h"
-#include "widgets/dialog.h"
-#include "widgets/windowslot.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/windowslot.h"
 
 class QLabel;
 class QLineEdit;

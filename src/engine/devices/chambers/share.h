@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/processes/sharedmemory.h"
-#include "records/chambershare.h"
+#include "records/devices/chambershare.h"
 
 namespace engine::devices {
 

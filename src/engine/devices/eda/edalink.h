@@ -4,7 +4,7 @@
 #include "engine/devices/eda/edastat.h"
 #include "engine/devices/fra/sequence.h"
 #include "engine/link/wire/transport.h"
-#include "widgets/windowslot.h"
+#include "widgets/windows/windowslot.h"
 
 namespace engine::devices::eda {
 

@@ -3,7 +3,7 @@
 #include "engine/devices/fra/analyzerwindow.h"
 #include "platform/numbers.h"
 #include "platform/oneof.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 namespace engine::devices::eda {
 namespace {

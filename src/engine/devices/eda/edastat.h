@@ -2,7 +2,7 @@
 
 #include "engine/devices/eda/wire.h"
 #include "engine/devices/fra/status.h"
-#include "records/fra.h"
+#include "records/devices/fra.h"
 
 namespace engine::devices::fra {
 class AnalyzerWindow;

@@ -2,8 +2,8 @@
 
 #include "engine/devices/fra/datapoint.h"
 #include "platform/numbers.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 #include <QTime>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "records/fra.h"
-#include "widgets/dialog.h"
+#include "records/devices/fra.h"
+#include "widgets/windows/dialog.h"
 
 class QLabel;
 class QLineEdit;

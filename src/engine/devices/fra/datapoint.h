@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/fra.h"
+#include "records/devices/fra.h"
 
 // The points of every analyzer.
 namespace engine::devices::fra {

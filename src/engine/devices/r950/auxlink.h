@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/network/udpsocket.h"
-#include "records/r950.h"
+#include "records/devices/r950.h"
 
 #include <functional>
 #include <mutex>

@@ -15,7 +15,7 @@
 #include "platform/oneof.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
-#include "records/auxiliary.h"
+#include "records/devices/auxiliary.h"
 
 #include <QObject>
 #include <set>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/dialog.h"
-#include "widgets/table.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
 
 namespace engine::devices::refresh {
 

@@ -5,7 +5,7 @@
 #include "engine/devices/smb4/link/linkstate.h"
 #include "platform/files.h"
 #include "platform/text.h"
-#include "records/scanlist.h"
+#include "records/smartbattery/scanlist.h"
 
 namespace engine::devices::smb4 {
 namespace {

@@ -2,10 +2,10 @@
 
 #include "engine/devices/smbsetup/draft.h"
 #include "engine/devices/smbsetup/place.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/form.h"
-#include "widgets/table.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
 
 class QTabWidget;
 

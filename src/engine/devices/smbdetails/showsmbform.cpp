@@ -10,7 +10,7 @@
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/requests.h"
 #include "engine/link/smartbattery/scanning.h"
-#include "widgets/windowslot.h"
+#include "widgets/windows/windowslot.h"
 
 #include <QProgressBar>
 

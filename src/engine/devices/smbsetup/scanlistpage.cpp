@@ -1,7 +1,7 @@
 #include "engine/devices/smbsetup/scanlistpage.h"
 
 #include "platform/messages.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QBoxLayout>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/devices/smbsetup/draft.h"
-#include "widgets/table.h"
+#include "widgets/views/table.h"
 
 class QLineEdit;
 

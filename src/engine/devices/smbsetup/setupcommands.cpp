@@ -6,7 +6,7 @@
 #include "platform/files.h"
 #include "platform/messages.h"
 #include "platform/numbers.h"
-#include "widgets/filedialogs.h"
+#include "widgets/windows/filedialogs.h"
 
 namespace engine::devices::smb {
 namespace {

@@ -3,9 +3,9 @@
 #include "engine/base/events/notices.h"
 #include "engine/devices/smbsetup/assignment.h"
 #include "engine/devices/smbsetup/scanlistpage.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/windows/dialog.h"
 
 class QTabWidget;
 

@@ -8,10 +8,10 @@
 #include "engine/start/files/channelfiles.h"
 #include "platform/messages.h"
 #include "platform/oneof.h"
-#include "widgets/dialog.h"
-#include "widgets/longwork.h"
-#include "widgets/table.h"
-#include "widgets/windowslot.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/longwork.h"
+#include "widgets/windows/windowslot.h"
 
 #include <QHeaderView>
 #include <QTimer>

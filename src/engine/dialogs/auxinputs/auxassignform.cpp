@@ -12,10 +12,10 @@
 #include "engine/dialogs/windowunit.h"
 #include "engine/prompts/editpermission.h"
 #include "engine/prompts/rights.h"
-#include "widgets/celllists.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/form.h"
+#include "widgets/fields/celllists.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/windows/dialog.h"
 
 #include <QAction>
 #include <QHBoxLayout>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
-#include "records/auxiliary.h"
+#include "records/devices/auxiliary.h"
 
 namespace engine::dialogs {
 

@@ -6,10 +6,10 @@
 #include "engine/devices/balancer/cellbalance.h"
 #include "engine/dialogs/balancer/balancedetails.h"
 #include "platform/messages.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/table.h"
-#include "widgets/windowslot.h"
+#include "widgets/fields/controls.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/windowslot.h"
 
 #include <QHeaderView>
 #include <QScrollBar>

@@ -3,7 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "platform/numbers.h"
 #include "platform/oneof.h"
-#include "widgets/form.h"
+#include "widgets/fields/form.h"
 
 namespace engine::dialogs {
 namespace {

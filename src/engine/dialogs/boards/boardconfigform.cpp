@@ -6,9 +6,9 @@
 #include "engine/dialogs/places.h"
 #include "engine/dialogs/windowunit.h"
 #include "engine/prompts/editpermission.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
+#include "widgets/fields/controls.h"
 #include "widgets/program.h"
+#include "widgets/windows/dialog.h"
 
 #include <QLayout>
 #include <QMenuBar>

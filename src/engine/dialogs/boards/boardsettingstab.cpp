@@ -6,11 +6,11 @@
 #include "engine/dialogs/boards/timingpanel.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/text.h"
-#include "widgets/celllists.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
-#include "widgets/radiogroup.h"
-#include "widgets/table.h"
+#include "widgets/fields/celllists.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/fields/radiogroup.h"
+#include "widgets/views/table.h"
 
 #include <QFocusEvent>
 #include <QPointer>

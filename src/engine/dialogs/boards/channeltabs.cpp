@@ -7,11 +7,11 @@
 #include "engine/link/wire/frame.h"
 #include "engine/prompts/rights.h"
 #include "formats/config/defaults.h"
-#include "widgets/celllists.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
-#include "widgets/radiogroup.h"
-#include "widgets/table.h"
+#include "widgets/fields/celllists.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/fields/radiogroup.h"
+#include "widgets/views/table.h"
 
 #include <QVBoxLayout>
 

@@ -1,9 +1,9 @@
 #include "engine/dialogs/boards/timingpanel.h"
 
 #include "platform/numbers.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/windows/dialog.h"
 
 #include <QMouseEvent>
 #include <QVBoxLayout>

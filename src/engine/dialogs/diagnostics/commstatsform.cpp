@@ -4,9 +4,9 @@
 #include "engine/dialogs/diagnostics/commstats.h"
 #include "engine/dialogs/places.h"
 #include "engine/dialogs/windowunit.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/table.h"
+#include "widgets/fields/controls.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
 
 #include <QClipboard>
 #include <QGuiApplication>

@@ -4,9 +4,9 @@
 #include "engine/dialogs/diagnostics/debuggroups.h"
 #include "engine/dialogs/places.h"
 #include "engine/dialogs/windowunit.h"
-#include "widgets/coloredlog.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
+#include "widgets/fields/controls.h"
+#include "widgets/views/coloredlog.h"
+#include "widgets/windows/dialog.h"
 
 namespace engine::dialogs {
 namespace {

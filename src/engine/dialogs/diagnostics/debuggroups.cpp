@@ -12,7 +12,7 @@
 #include "engine/start/board/calibration.h"
 #include "engine/start/board/channelmemory.h"
 #include "engine/watchdogs/events.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QGridLayout>
 #include <QGroupBox>

@@ -10,11 +10,11 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "platform/numbers.h"
-#include "widgets/coloredlog.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/form.h"
-#include "widgets/table.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/views/coloredlog.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
 
 #include <QPointer>
 #include <QProgressBar>

@@ -1,7 +1,7 @@
 #include "engine/dialogs/diagnostics/t5downloadform.h"
 
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 #include <QProgressBar>
 

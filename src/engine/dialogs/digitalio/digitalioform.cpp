@@ -6,10 +6,10 @@
 #include "engine/dialogs/digitalio/pintable.h"
 #include "engine/dialogs/places.h"
 #include "engine/dialogs/windowunit.h"
-#include "widgets/celllists.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/table.h"
+#include "widgets/fields/celllists.h"
+#include "widgets/fields/controls.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
 
 #include <QTabWidget>
 #include <QTimer>

@@ -5,7 +5,7 @@
 #include "engine/prompts/passworddlg.h"
 #include "platform/messages.h"
 #include "platform/numbers.h"
-#include "widgets/form.h"
+#include "widgets/fields/form.h"
 
 #include <QApplication>
 #include <QKeyEvent>

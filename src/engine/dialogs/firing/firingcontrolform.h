@@ -2,8 +2,8 @@
 
 #include "engine/dialogs/firing/calibration.h"
 #include "engine/dialogs/firing/statuspanel.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
+#include "widgets/fields/controls.h"
+#include "widgets/windows/dialog.h"
 
 namespace engine::dialogs::firing {
 

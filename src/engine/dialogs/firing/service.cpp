@@ -5,7 +5,7 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
 #include "engine/dialogs/firing/firingcontrolform.h"
-#include "widgets/windowslot.h"
+#include "widgets/windows/windowslot.h"
 
 namespace engine::dialogs::firing {
 namespace {

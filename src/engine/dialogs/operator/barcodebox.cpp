@@ -3,10 +3,10 @@
 #include "engine/dialogs/places.h"
 #include "platform/clock.h"
 #include "platform/text.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/scanner.h"
 #include "widgets/program.h"
-#include "widgets/scanner.h"
+#include "widgets/windows/dialog.h"
 
 #include <QKeyEvent>
 #include <QTimer>

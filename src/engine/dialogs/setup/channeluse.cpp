@@ -13,8 +13,6 @@ namespace {
 using base::shared;
 using records::ChannelState;
 
-constexpr ChannelState notUsed = ChannelState::BadCommunication;
-
 bool isIdle(int channel)
 {
     return shared().positions[channel].Stat == ChannelState::Available || isOutOfUse(channel);
@@ -29,7 +27,7 @@ std::vector<int> boardMatesOf(int channel)
 
 bool isOutOfUse(int channel)
 {
-    return shared().positions[channel].Stat == notUsed;
+    return shared().positions[channel].Stat == ChannelState::NotUsed;
 }
 
 bool mayChangeUse(int channel)
@@ -55,7 +53,7 @@ std::vector<int> changeUse(const std::vector<bool> &outOfUse)
             refused.push_back(channel);
             continue;
         }
-        shared().positions[channel].Stat = outOfUse[channel] ? notUsed : ChannelState::Available;
+        shared().positions[channel].Stat = outOfUse[channel] ? ChannelState::NotUsed : ChannelState::Available;
         StorePosXX(channel);
         base::frontEnd().UpdateMsGrd(channel);
         changedBoards.insert(link::boardNumberOf(channel));

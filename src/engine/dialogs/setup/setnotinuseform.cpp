@@ -7,8 +7,8 @@
 #include "engine/dialogs/places.h"
 #include "engine/dialogs/setup/channeluse.h"
 #include "platform/messages.h"
-#include "widgets/dialog.h"
-#include "widgets/windowslot.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/windowslot.h"
 
 #include <QListWidget>
 

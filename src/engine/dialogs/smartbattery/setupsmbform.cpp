@@ -7,7 +7,7 @@
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/requests.h"
 #include "engine/prompts/editpermission.h"
-#include "widgets/windowslot.h"
+#include "widgets/windows/windowslot.h"
 
 #include <QProgressBar>
 #include <QTabWidget>

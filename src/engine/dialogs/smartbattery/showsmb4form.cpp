@@ -6,7 +6,7 @@
 #include "engine/devices/smb4/smb4link.h"
 #include "engine/dialogs/smartbattery/smb4readings.h"
 #include "platform/messages.h"
-#include "widgets/windowslot.h"
+#include "widgets/windows/windowslot.h"
 
 namespace engine::dialogs {
 namespace {

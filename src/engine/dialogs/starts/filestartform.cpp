@@ -8,11 +8,11 @@
 #include "engine/start/files/channelfiles.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/filedialogs.h"
-#include "widgets/table.h"
-#include "widgets/windowslot.h"
+#include "widgets/fields/controls.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/filedialogs.h"
+#include "widgets/windows/windowslot.h"
 
 #include <QTableView>
 

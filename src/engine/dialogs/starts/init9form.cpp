@@ -7,11 +7,11 @@
 #include "engine/dialogs/starts/procedurelist.h"
 #include "engine/start/files/channelfiles.h"
 #include "platform/localdates.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/form.h"
-#include "widgets/scanner.h"
-#include "widgets/windowslot.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/fields/scanner.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/windowslot.h"
 
 #include <QCalendarWidget>
 #include <QKeyEvent>

@@ -8,12 +8,12 @@
 #include "platform/localdates.h"
 #include "platform/messages.h"
 #include "platform/text.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 #include "widgets/program.h"
-#include "widgets/table.h"
-#include "widgets/windowslot.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/windowslot.h"
 
 namespace engine::dialogs {
 namespace {

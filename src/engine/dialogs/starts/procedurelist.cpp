@@ -4,7 +4,7 @@
 #include "engine/link/polling/longwork.h"
 #include "engine/start/files/channelfiles.h"
 #include "platform/files.h"
-#include "widgets/table.h"
+#include "widgets/views/table.h"
 
 #include <QLineEdit>
 #include <QTableView>

@@ -11,7 +11,7 @@
 #include "engine/start/files/channelfiles.h"
 #include "platform/files.h"
 #include "platform/numbers.h"
-#include "widgets/form.h"
+#include "widgets/fields/form.h"
 
 namespace engine::dialogs {
 namespace {

@@ -13,7 +13,7 @@
 #include "platform/oneof.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "widgets/form.h"
+#include "widgets/fields/form.h"
 
 #include <QSet>
 

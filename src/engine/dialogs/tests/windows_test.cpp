@@ -105,7 +105,7 @@ TEST_F(NotInUse, ChangesIdleChannelsAndStoresThem)
 {
     open(0);
     bench->positions[1].Stat = Active;
-    bench->positions[2].Stat = BadCommunication;
+    bench->positions[2].Stat = NotUsed;
     EXPECT_FALSE(list().item(1)->flags() & Qt::ItemIsEnabled);
     list().item(2)->setCheckState(Qt::Unchecked);
     list().item(7)->setCheckState(Qt::Checked);
@@ -114,7 +114,7 @@ TEST_F(NotInUse, ChangesIdleChannelsAndStoresThem)
     EXPECT_EQ(bench->positions[2].Stat, Available);
     bench->positions[7].Stat = Available;
     bench->engine->LoadPosXX();
-    EXPECT_EQ(bench->positions[7].Stat, BadCommunication);
+    EXPECT_EQ(bench->positions[7].Stat, NotUsed);
 }
 
 TEST_F(NotInUse, AHighPowerBoardKeepsAChannelAndIsLeftAloneOnceATestRuns)

@@ -7,8 +7,8 @@
 #include "engine/exec/expressions/smbwritequeue.h"
 #include "engine/exec/supervision/procdata.h"
 #include "platform/numbers.h"
-#include "records/stepkind.h"
-#include "records/userdll.h"
+#include "records/procedures/stepkind.h"
+#include "records/procedures/userdll.h"
 
 namespace engine::dialogs {
 namespace {

@@ -7,9 +7,9 @@
 #include "engine/dialogs/places.h"
 #include "engine/dialogs/windowunit.h"
 #include "engine/link/supervision/userfunctions.h"
-#include "widgets/celllists.h"
-#include "widgets/dialog.h"
-#include "widgets/table.h"
+#include "widgets/fields/celllists.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
 
 namespace engine::dialogs {
 namespace {

@@ -7,10 +7,10 @@
 #include "engine/dialogs/userfunctions/functionstatus.h"
 #include "engine/dialogs/windowunit.h"
 #include "engine/watchdogs/events.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/form.h"
-#include "widgets/table.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
 
 #include <QTimer>
 

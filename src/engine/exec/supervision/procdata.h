@@ -3,9 +3,9 @@
 #include "engine/base/unit.h"
 #include "formats/expression/statements.h"
 #include "formats/procedure/steprows.h"
-#include "records/compiled.h"
+#include "records/procedures/compiled.h"
+#include "records/procedures/stepparam.h"
 #include "records/status.h"
-#include "records/stepparam.h"
 
 // What the PC knows of the step that a channel is running. Times count the ticks of the channel's board.
 namespace engine::exec {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "formats/procedure/steprows.h"
-#include "records/stepparam.h"
+#include "records/procedures/stepparam.h"
 
 // What the texts of a step mean to the PC. A value that it computes is written "5|VAR1*2|3": the number with
 // which the board begins, the formula, and the step that gets the result if that is another.

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/instruments/mux/assignmentdraft.h"
-#include "widgets/dialog.h"
-#include "widgets/windowslot.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/windowslot.h"
 
 namespace engine::instruments {
 

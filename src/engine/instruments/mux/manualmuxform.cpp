@@ -4,7 +4,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/instruments/scheduler/scheduler.h"
 #include "engine/link/readings/conversions.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QButtonGroup>
 #include <QGridLayout>

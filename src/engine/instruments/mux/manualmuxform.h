@@ -2,7 +2,7 @@
 
 #include "engine/devices/fra/sequence.h"
 #include "engine/instruments/mux/multiplexer.h"
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 class QButtonGroup;
 class QLabel;

@@ -2,7 +2,7 @@
 
 #include "platform/network/udpsocket.h"
 #include "platform/processes/sharedmemory.h"
-#include "records/ipclient.h"
+#include "records/devices/ipclient.h"
 
 #include <set>
 #include <vector>

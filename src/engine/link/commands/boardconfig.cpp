@@ -113,7 +113,7 @@ void enterType5Fields(BoardConfig &config, int board)
         platform::bytesOf(base::settings()), offsetof(records::TSystemRecord, RTG_DAC_hold_ticks));
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (boardNumberOf(channel) == board
-            && shared().positions[channel].Stat != records::ChannelState::BadCommunication)
+            && shared().positions[channel].Stat != records::ChannelState::NotUsed)
             config.usedPositions |= quint8(1 << (shared().extParams[channel].BrdPos & 7));
     }
 }

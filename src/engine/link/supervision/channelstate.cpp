@@ -39,8 +39,8 @@ constexpr platform::DateTime chamberGrace = 5.0 / 86400;
 // Others put a channel into these states and take it out again, whatever its board reports.
 bool isHeld(ChannelState state)
 {
-    return isOneOf(state, Selected, Start, PowerFail, NoController, Blocked, RemoteMaintenance,
-                   BadCommunication, SMBRefresh);
+    return isOneOf(state, Selected, Start, PowerFail, NoController, Blocked, RemoteMaintenance, NotUsed,
+                   SMBRefresh);
 }
 
 void moveTo(int channel, ChannelState state)

@@ -44,8 +44,7 @@ void noteLink(int board, bool lost)
 void followLink(int channel, Link link)
 {
     const records::ChannelState state = shared().positions[channel].Stat;
-    if (link == Link::Lost
-        && !isOneOf(state, PowerFail, NoController, Blocked, BadCommunication, NotApplicable))
+    if (link == Link::Lost && !isOneOf(state, PowerFail, NoController, Blocked, NotUsed, NotApplicable))
         publishState(channel, NoController);
     else if (link == Link::Alive && state == NoController)
         publishState(channel, Available);

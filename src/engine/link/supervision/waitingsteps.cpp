@@ -13,7 +13,7 @@
 #include "engine/link/vocabulary.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
-#include "records/fra.h"
+#include "records/devices/fra.h"
 #include "records/layouts.h"
 
 namespace engine::link {

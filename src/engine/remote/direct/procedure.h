@@ -2,7 +2,7 @@
 
 #include "engine/start/compiler/target.h"
 #include "platform/result.h"
-#include "records/compiled.h"
+#include "records/procedures/compiled.h"
 #include "records/remote/commands.h"
 
 // The procedure behind the direct mode: a rest, a charge and a discharge step for each range, another rest

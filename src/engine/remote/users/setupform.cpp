@@ -9,10 +9,10 @@
 #include "engine/remote/users/channelticks.h"
 #include "engine/remote/users/userlist.h"
 #include "platform/messages.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/form.h"
-#include "widgets/windowslot.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/windowslot.h"
 
 #include <QVBoxLayout>
 

@@ -8,7 +8,7 @@
 #include "engine/start/board/dumps.h"
 #include "engine/start/events.h"
 #include "platform/bytes.h"
-#include "records/stepparam.h"
+#include "records/procedures/stepparam.h"
 
 namespace engine::start {
 namespace {

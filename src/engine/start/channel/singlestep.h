@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/compiled.h"
+#include "records/procedures/compiled.h"
 #include "records/status.h"
 
 #include <bitset>

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/start/compiler/target.h"
-#include "records/compiled.h"
-#include "records/stepparam.h"
+#include "records/procedures/compiled.h"
+#include "records/procedures/stepparam.h"
 
 #include <QByteArray>
 

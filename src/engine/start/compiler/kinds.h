@@ -1,8 +1,8 @@
 #pragma once
 
-#include "records/compiled.h"
-#include "records/stepkind.h"
-#include "records/stepparam.h"
+#include "records/procedures/compiled.h"
+#include "records/procedures/stepkind.h"
+#include "records/procedures/stepparam.h"
 
 #include <algorithm>
 #include <span>

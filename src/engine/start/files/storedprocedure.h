@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/start/files/datafile.h"
-#include "records/compiled.h"
+#include "records/procedures/compiled.h"
 
 #include <QByteArray>
 

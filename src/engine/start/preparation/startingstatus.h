@@ -1,8 +1,8 @@
 #pragma once
 
 #include "platform/result.h"
+#include "records/procedures/stepparam.h"
 #include "records/status.h"
-#include "records/stepparam.h"
 
 #include <span>
 

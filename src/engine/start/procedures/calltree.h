@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
-#include "records/stepparam.h"
+#include "records/procedures/stepparam.h"
 
 #include <functional>
 #include <span>

@@ -2,7 +2,7 @@
 
 #include "engine/base/unit.h"
 #include "formats/wideint.h"
-#include "records/compiled.h"
+#include "records/procedures/compiled.h"
 
 // A board plays a waveform from a ring of 120 steps, in place of the channel's procedure. While it plays one
 // half of the ring, the engine loads the next block of levels into the other.

@@ -9,7 +9,7 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/watchdogs/alarms/windows.h"
 #include "engine/watchdogs/events.h"
-#include "widgets/windowslot.h"
+#include "widgets/windows/windowslot.h"
 
 namespace engine::watchdogs {
 namespace {

@@ -7,7 +7,7 @@
 #include "engine/watchdogs/alarms/windows.h"
 #include "engine/watchdogs/events.h"
 #include "records/vocabulary.h"
-#include "widgets/windowslot.h"
+#include "widgets/windows/windowslot.h"
 
 #include <QTimer>
 

@@ -1,6 +1,6 @@
 #include "engine/watchdogs/alarms/windows.h"
 
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QPlainTextEdit>
 

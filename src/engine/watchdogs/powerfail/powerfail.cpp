@@ -8,7 +8,7 @@
 #include "engine/watchdogs/events.h"
 #include "engine/watchdogs/powerfail/suspension.h"
 #include "engine/watchdogs/powerfail/window.h"
-#include "widgets/windowslot.h"
+#include "widgets/windows/windowslot.h"
 
 #include <QTimer>
 

@@ -1,6 +1,6 @@
 #include "engine/watchdogs/powerfail/window.h"
 
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QVBoxLayout>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "formats/datafile/legacy/section.h"
-#include "records/stepparam.h"
+#include "records/procedures/stepparam.h"
 
 // Inside DecodeFWProcedure: the end and report conditions of one compiled step.
 namespace formats::firmware {

@@ -5,7 +5,7 @@
 #include "formats/datafile/legacy/pulselevels.h"
 #include "formats/datafile/legacy/recordwalk.h"
 #include "formats/datafile/legacy/storedprocedure.h"
-#include "records/auxiliary.h"
+#include "records/devices/auxiliary.h"
 #include "records/testinfo.h"
 
 namespace formats {

@@ -2,7 +2,7 @@
 
 #include "formats/datafile/modecodes.h"
 #include "formats/wideint.h"
-#include "records/fra.h"
+#include "records/devices/fra.h"
 
 namespace formats {
 

@@ -2,8 +2,8 @@
 
 #include "formats/datafile/input.h"
 #include "records/channel.h"
-#include "records/compiled.h"
 #include "records/dataheader.h"
+#include "records/procedures/compiled.h"
 
 namespace formats {
 

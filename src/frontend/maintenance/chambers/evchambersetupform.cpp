@@ -7,8 +7,8 @@
 #include "frontend/startup/state/state.h"
 #include "platform/datetime.h"
 #include "platform/numbers.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 #include <QButtonGroup>
 #include <QGridLayout>

@@ -2,7 +2,7 @@
 
 #include "frontend/maintenance/chambers/analogoutput.h"
 #include "platform/result.h"
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 class QButtonGroup;
 class QLineEdit;

@@ -6,9 +6,9 @@
 #include "platform/datetime.h"
 #include "platform/localdates.h"
 #include "platform/numbers.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
-#include "widgets/table.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/views/table.h"
 
 #include <QHeaderView>
 #include <QPlainTextEdit>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 class QPlainTextEdit;
 

@@ -14,7 +14,7 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/channelcells.h"
 #include "frontend/startup/state/mainwindow.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QBoxLayout>
 #include <QKeyEvent>

@@ -3,8 +3,8 @@
 #include "frontend/startup/config/systemini.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
+#include "widgets/fields/controls.h"
+#include "widgets/windows/dialog.h"
 
 namespace frontend {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "controls/floatedit.h"
 #include "frontend/startup/state/state.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QGridLayout>
 

@@ -1,9 +1,9 @@
 #include "frontend/maintenance/users/loginform.h"
 
 #include "frontend/startup/state/mainwindow.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/windows/dialog.h"
 
 #include <QApplication>
 

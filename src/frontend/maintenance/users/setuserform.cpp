@@ -2,8 +2,8 @@
 
 #include "frontend/maintenance/users/useredits.h"
 #include "frontend/startup/operator/alerts.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 namespace frontend {
 namespace {

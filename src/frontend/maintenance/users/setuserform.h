@@ -1,7 +1,7 @@
 #pragma once
 
 #include "frontend/maintenance/users/usersfile.h"
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 class QCheckBox;
 class QComboBox;

@@ -2,7 +2,7 @@
 
 #include "frontend/start/rules/fieldtexts.h"
 #include "platform/numbers.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QGridLayout>
 

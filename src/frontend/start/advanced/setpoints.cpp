@@ -2,7 +2,7 @@
 
 #include "frontend/start/rules/fieldtexts.h"
 #include "platform/numbers.h"
-#include "records/stepparam.h"
+#include "records/procedures/stepparam.h"
 
 namespace frontend::start {
 namespace {

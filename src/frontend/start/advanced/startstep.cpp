@@ -2,7 +2,7 @@
 
 #include "platform/oneof.h"
 #include "platform/text.h"
-#include "records/stepkind.h"
+#include "records/procedures/stepkind.h"
 #include "records/vocabulary.h"
 
 namespace frontend::start {

@@ -1,7 +1,7 @@
 #include "frontend/start/advanced/stepmodel.h"
 
 #include "frontend/startup/state/state.h"
-#include "widgets/table.h"
+#include "widgets/views/table.h"
 
 #include <QApplication>
 #include <QPalette>

@@ -2,7 +2,7 @@
 
 #include "frontend/start/advanced/setpoints.h"
 #include "platform/text.h"
-#include "records/stepkind.h"
+#include "records/procedures/stepkind.h"
 #include "records/vocabulary.h"
 
 #include <bitset>

@@ -2,7 +2,7 @@
 
 #include "platform/result.h"
 #include "records/channel.h"
-#include "records/stepparam.h"
+#include "records/procedures/stepparam.h"
 
 #include <set>
 #include <vector>

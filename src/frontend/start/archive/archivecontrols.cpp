@@ -12,7 +12,7 @@
 #include "frontend/startup/state/state.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QVBoxLayout>
 

@@ -3,8 +3,8 @@
 #include "frontend/start/rules/fieldtexts.h"
 #include "platform/datetime.h"
 #include "platform/numbers.h"
-#include "widgets/controls.h"
-#include "widgets/table.h"
+#include "widgets/fields/controls.h"
+#include "widgets/views/table.h"
 
 #include <QHeaderView>
 

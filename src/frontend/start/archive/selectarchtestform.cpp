@@ -3,8 +3,8 @@
 #include "frontend/start/rules/folders.h"
 #include "frontend/start/rules/lettersearch.h"
 #include "platform/files.h"
-#include "widgets/dialog.h"
-#include "widgets/longwork.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/longwork.h"
 
 #include <QListView>
 #include <QStringListModel>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/scanner.h"
+#include "widgets/fields/scanner.h"
 
 #include <QLineEdit>
 #include <QPointer>

@@ -6,9 +6,9 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
 #include "platform/paths.h"
-#include "widgets/controls.h"
-#include "widgets/scanner.h"
-#include "widgets/table.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/scanner.h"
+#include "widgets/views/table.h"
 
 #include <QHeaderView>
 #include <QKeyEvent>

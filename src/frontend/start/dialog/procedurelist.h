@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/form.h"
+#include "widgets/fields/form.h"
 
 #include <QTimer>
 

@@ -15,8 +15,8 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
 #include "platform/text.h"
-#include "widgets/controls.h"
-#include "widgets/longwork.h"
+#include "widgets/fields/controls.h"
+#include "widgets/windows/longwork.h"
 
 #include <QApplication>
 #include <QBoxLayout>

@@ -2,8 +2,8 @@
 
 #include "frontend/start/dialogs.h"
 #include "frontend/start/rules/checks.h"
-#include "widgets/dialog.h"
-#include "widgets/fieldchecks.h"
+#include "widgets/fields/fieldchecks.h"
+#include "widgets/windows/dialog.h"
 
 #include <set>
 

@@ -14,7 +14,7 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
 #include "platform/messages.h"
-#include "records/stepkind.h"
+#include "records/procedures/stepkind.h"
 
 #include <QCheckBox>
 #include <QEventLoop>

@@ -4,7 +4,7 @@
 #include "frontend/start/rules/offers.h"
 #include "frontend/startup/state/state.h"
 #include "platform/text.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 // Each page declares its fields in the order in which they stand on it.
 namespace frontend::start {

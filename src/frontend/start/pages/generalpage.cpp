@@ -9,7 +9,7 @@
 #include "frontend/startup/state/state.h"
 #include "platform/files.h"
 #include "platform/numbers.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 namespace frontend::start {
 namespace {

@@ -5,8 +5,8 @@
 #include "frontend/start/history/historyfile.h"
 #include "frontend/start/pages/chamberlist.h"
 #include "frontend/start/rules/entries.h"
-#include "widgets/fieldchecks.h"
-#include "widgets/form.h"
+#include "widgets/fields/fieldchecks.h"
+#include "widgets/fields/form.h"
 
 namespace frontend::start {
 

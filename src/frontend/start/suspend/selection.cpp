@@ -2,8 +2,8 @@
 #include "frontend/start/rules/fieldtexts.h"
 #include "frontend/start/suspend/commands.h"
 #include "frontend/startup/state/state.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
+#include "widgets/fields/controls.h"
+#include "widgets/windows/dialog.h"
 
 #include <QVBoxLayout>
 

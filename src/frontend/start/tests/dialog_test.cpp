@@ -2,7 +2,7 @@
 #include "platform/files.h"
 #include "platform/processes/instancelock.h"
 #include "platform/text.h"
-#include "records/chambershare.h"
+#include "records/devices/chambershare.h"
 
 #include <QTest>
 

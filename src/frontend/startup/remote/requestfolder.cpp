@@ -8,7 +8,7 @@
 #include "platform/files.h"
 #include "platform/numbers.h"
 #include "platform/paths.h"
-#include "widgets/form.h"
+#include "widgets/fields/form.h"
 
 #include <QScopeGuard>
 #include <QSet>

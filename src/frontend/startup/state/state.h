@@ -2,13 +2,13 @@
 
 #include "frontend/startup/state/settings.h"
 #include "platform/checked.h"
-#include "records/auxiliary.h"
 #include "records/channel.h"
+#include "records/devices/auxiliary.h"
+#include "records/devices/type18chamber.h"
 #include "records/initialdata.h"
 #include "records/position.h"
 #include "records/screens.h"
 #include "records/starttest.h"
-#include "records/type18chamber.h"
 
 namespace frontend {
 

@@ -1,7 +1,7 @@
 #include "frontend/status/channels/channelgrid.h"
 
 #include "frontend/status/channels/channelmodel.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QHeaderView>
 #include <QScrollBar>

@@ -4,8 +4,8 @@
 #include "controls/spinedit.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 #include <QHBoxLayout>
 #include <QListWidget>

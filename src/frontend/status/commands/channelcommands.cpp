@@ -14,7 +14,7 @@
 #include "platform/numbers.h"
 #include "platform/oneof.h"
 #include "platform/text.h"
-#include "widgets/busycursor.h"
+#include "widgets/windows/busycursor.h"
 
 #include <QApplication>
 
@@ -104,7 +104,7 @@ void clearAllCompleted()
 
 void stopAndReset(int channel)
 {
-    if (isOneOf(stateOf(channel), NotApplicable, BadCommunication))
+    if (isOneOf(stateOf(channel), NotApplicable, NotUsed))
         return;
     if (stateOf(channel) == Blocked)
         return alert("Blocked channels can not be reset.");
@@ -125,7 +125,7 @@ void resetAllChannels()
     const widgets::BusyCursor busy;
     RightsOfCommand rights(Right::SuspendResumeReset);
     for (int channel = 0; channel < channelCount(); ++channel) {
-        if (isOneOf(stateOf(channel), Blocked, BadCommunication, NotApplicable) || !rights.IsAllowed(channel))
+        if (isOneOf(stateOf(channel), Blocked, NotUsed, NotApplicable) || !rights.IsAllowed(channel))
             continue;
         archive(channel);
         pollMeanwhile();

@@ -12,7 +12,7 @@
 #include "platform/files.h"
 #include "platform/oneof.h"
 #include "platform/text.h"
-#include "widgets/longwork.h"
+#include "widgets/windows/longwork.h"
 
 namespace frontend {
 namespace {

@@ -8,8 +8,8 @@
 #include "frontend/status/detailed/readings.h"
 #include "frontend/status/detailed/stepgrid.h"
 #include "platform/text.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 #include <QGridLayout>
 #include <QScopedValueRollback>

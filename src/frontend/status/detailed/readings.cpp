@@ -3,8 +3,8 @@
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/state/state.h"
 #include "platform/text.h"
-#include "widgets/controls.h"
-#include "widgets/table.h"
+#include "widgets/fields/controls.h"
+#include "widgets/views/table.h"
 
 namespace frontend {
 namespace {

@@ -3,8 +3,8 @@
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/operator/alerts.h"
 #include "platform/text.h"
-#include "widgets/controls.h"
-#include "widgets/table.h"
+#include "widgets/fields/controls.h"
+#include "widgets/views/table.h"
 
 #include <QStyledItemDelegate>
 

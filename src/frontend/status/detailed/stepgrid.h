@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/stepparam.h"
+#include "records/procedures/stepparam.h"
 
 #include <QTableView>
 

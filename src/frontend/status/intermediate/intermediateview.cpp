@@ -2,7 +2,7 @@
 
 #include "frontend/status/channels/channelmodel.h"
 #include "frontend/status/intermediate/rows.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 namespace frontend {
 

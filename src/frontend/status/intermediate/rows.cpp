@@ -6,7 +6,7 @@
 #include "frontend/status/values/peek.h"
 #include "platform/oneof.h"
 #include "platform/text.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 namespace frontend {
 namespace {

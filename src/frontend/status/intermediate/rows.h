@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/table.h"
+#include "widgets/views/table.h"
 
 #include <array>
 

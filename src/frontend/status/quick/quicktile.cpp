@@ -18,7 +18,7 @@ bool blinks(ChannelState stat)
 {
     return stat == ChannelState::Problem || stat == ChannelState::PowerFail
            || stat == ChannelState::NoController
-           || (stat >= ChannelState::BadCommunication && stat <= ChannelState::SMBRefresh);
+           || (stat >= ChannelState::NotUsed && stat <= ChannelState::SMBRefresh);
 }
 
 records::Color bandColor(int channel, records::Color shown)

@@ -3,7 +3,7 @@
 #include "frontend/status/channels/channelmodel.h"
 #include "frontend/status/channels/channeltable.h"
 #include "frontend/status/quick/setquickform.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QKeyEvent>
 #include <QPainter>

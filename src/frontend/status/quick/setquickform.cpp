@@ -7,9 +7,9 @@
 #include "frontend/startup/values/leadingnumber.h"
 #include "frontend/status/quick/quicktile.h"
 #include "platform/numbers.h"
-#include "widgets/colorbutton.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/colorbutton.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 #include <QButtonGroup>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "frontend/startup/state/settings.h"
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 class QButtonGroup;
 class QCheckBox;

@@ -8,8 +8,8 @@
 #include "frontend/startup/state/state.h"
 #include "frontend/status/service/displaytexts.h"
 #include "platform/messages.h"
-#include "widgets/controls.h"
-#include "widgets/table.h"
+#include "widgets/fields/controls.h"
+#include "widgets/views/table.h"
 
 #include <QGridLayout>
 

@@ -11,7 +11,7 @@
 #include "frontend/status/shutdown/closedown.h"
 #include "frontend/status/shutdown/stopsweep.h"
 #include "platform/oneof.h"
-#include "widgets/busycursor.h"
+#include "widgets/windows/busycursor.h"
 
 namespace frontend {
 namespace {

@@ -45,7 +45,7 @@ TEST_F(Commands, ClearAndResetActOnlyOnWhatTheyName)
     open();
     std::vector<int> reset;
     const StandIn resetChan(dll::ResetChan, [&](int channel) { reset.push_back(channel); });
-    setStates({{1, Completed}, {2, Start}, {3, Blocked}, {4, BadCommunication}, {7, Completed}});
+    setStates({{1, Completed}, {2, Start}, {3, Blocked}, {4, NotUsed}, {7, Completed}});
     state().positions[1].SMRFlag = state().positions[2].SMRFlag = 1;
 
     click(desk->window, "mnuClCh");

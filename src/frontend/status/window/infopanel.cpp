@@ -2,8 +2,8 @@
 
 #include "controls/progressbar.h"
 #include "frontend/startup/state/channelcells.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 #include <QGridLayout>
 #include <QGroupBox>

@@ -6,8 +6,8 @@
 #include "frontend/status/commands/vocabulary.h"
 #include "frontend/status/shutdown/shutdown.h"
 #include "frontend/status/timers/branches.h"
-#include "widgets/controls.h"
-#include "widgets/scanner.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/scanner.h"
 
 #include <QMainWindow>
 #include <QPointer>

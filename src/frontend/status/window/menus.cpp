@@ -10,7 +10,7 @@
 #include "frontend/status/intermediate/printout.h"
 #include "platform/files.h"
 #include "platform/oneof.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 #include "widgets/program.h"
 
 #include <QMenuBar>

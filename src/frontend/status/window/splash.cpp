@@ -1,7 +1,7 @@
 #include "frontend/status/window/splash.h"
 
 #include "controls/progressbar.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 #include "widgets/program.h"
 
 #include <QGridLayout>

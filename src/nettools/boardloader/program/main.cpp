@@ -3,7 +3,7 @@
 #include "platform/processes/broadcast.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
-#include "records/r950.h"
+#include "records/devices/r950.h"
 #include "widgets/program.h"
 
 #include <QApplication>

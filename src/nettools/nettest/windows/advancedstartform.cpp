@@ -3,9 +3,9 @@
 #include "nettools/nettest/protocol/requests.h"
 #include "nettools/nettest/windows/prompts.h"
 #include "platform/paths.h"
-#include "widgets/controls.h"
-#include "widgets/filedialogs.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/windows/filedialogs.h"
 
 namespace nettest {
 namespace {

@@ -5,10 +5,10 @@
 #include "platform/localdates.h"
 #include "platform/messages.h"
 #include "platform/text.h"
-#include "widgets/coloredlog.h"
-#include "widgets/controls.h"
-#include "widgets/filedialogs.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/views/coloredlog.h"
+#include "widgets/windows/filedialogs.h"
 
 namespace nettest {
 namespace {

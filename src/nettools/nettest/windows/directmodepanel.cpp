@@ -2,8 +2,8 @@
 
 #include "nettools/nettest/protocol/requests.h"
 #include "platform/messages.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 namespace nettest {
 namespace {

@@ -4,10 +4,10 @@
 #include "platform/localdates.h"
 #include "platform/numbers.h"
 #include "platform/paths.h"
-#include "widgets/controls.h"
-#include "widgets/filedialogs.h"
-#include "widgets/form.h"
-#include "widgets/table.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/filedialogs.h"
 
 #include <QProgressBar>
 

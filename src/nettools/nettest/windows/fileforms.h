@@ -1,7 +1,7 @@
 #pragma once
 
 #include "nettools/nettest/protocol/remotefiles.h"
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 class QComboBox;
 class QLineEdit;

@@ -7,8 +7,8 @@
 #include "nettools/nettest/windows/fileforms.h"
 #include "nettools/nettest/windows/stresstestform.h"
 #include "platform/messages.h"
-#include "widgets/controls.h"
-#include "widgets/table.h"
+#include "widgets/fields/controls.h"
+#include "widgets/views/table.h"
 
 namespace nettest {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "nettools/nettest/protocol/client.h"
 #include "nettools/nettest/windows/requestbuttons.h"
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 class QLineEdit;
 class QSpinBox;

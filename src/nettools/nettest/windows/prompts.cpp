@@ -5,8 +5,8 @@
 #include "platform/numbers.h"
 #include "platform/paths.h"
 #include "records/remote/status.h"
-#include "widgets/filedialogs.h"
-#include "widgets/form.h"
+#include "widgets/fields/form.h"
+#include "widgets/windows/filedialogs.h"
 
 namespace nettest {
 namespace {

@@ -1,6 +1,6 @@
 #include "nettools/nettest/windows/requestbuttons.h"
 
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 namespace nettest {
 

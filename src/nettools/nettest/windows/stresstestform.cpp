@@ -2,7 +2,7 @@
 
 #include "nettools/nettest/protocol/requests.h"
 #include "nettools/nettest/windows/prompts.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 namespace nettest {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "nettools/nettest/protocol/client.h"
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 #include <QTimer>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "procedure_editor/core/vocabulary/codes.h"
-#include "records/stepparam.h"
+#include "records/procedures/stepparam.h"
 
 #include <QString>
 

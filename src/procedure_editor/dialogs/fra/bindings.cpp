@@ -1,7 +1,7 @@
 #include "procedure_editor/dialogs/fra/bindings.h"
 
-#include "widgets/controls.h"
-#include "widgets/radiogroup.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/radiogroup.h"
 
 #include <QScopedValueRollback>
 

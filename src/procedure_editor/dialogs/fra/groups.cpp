@@ -2,8 +2,8 @@
 
 #include "procedure_editor/core/values/numbertexts.h"
 #include "procedure_editor/dialogs/refuse.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 #include <QRegularExpressionValidator>
 

@@ -3,9 +3,9 @@
 #include "procedure_editor/dialogs/fra/groups.h"
 #include "procedure_editor/editing/notices.h"
 #include "procedure_editor/fra/experiment.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
-#include "widgets/radiogroup.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/fields/radiogroup.h"
 
 #include <QGridLayout>
 

@@ -8,11 +8,11 @@
 #include "procedure_editor/editing/notices.h"
 #include "procedure_editor/fra/experiment.h"
 #include "procedure_editor/fra/frafolder.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/filedialogs.h"
-#include "widgets/form.h"
-#include "widgets/table.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/filedialogs.h"
 
 using namespace widgets;
 

@@ -1,8 +1,8 @@
 #include "procedure_editor/dialogs/smb/addressfields.h"
 
 #include "procedure_editor/dialogs/refuse.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 namespace editor {
 

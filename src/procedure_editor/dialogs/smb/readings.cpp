@@ -1,10 +1,10 @@
 #include "procedure_editor/dialogs/refuse.h"
 #include "procedure_editor/dialogs/smb/addressfields.h"
 #include "procedure_editor/dialogs/smb/smbdialogs.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/form.h"
-#include "widgets/radiogroup.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/fields/radiogroup.h"
+#include "widgets/windows/dialog.h"
 
 #include <QRegularExpression>
 

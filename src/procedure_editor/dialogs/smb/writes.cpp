@@ -3,11 +3,11 @@
 #include "procedure_editor/dialogs/refuse.h"
 #include "procedure_editor/dialogs/smb/addressfields.h"
 #include "procedure_editor/dialogs/smb/smbdialogs.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/form.h"
-#include "widgets/radiogroup.h"
-#include "widgets/table.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/fields/radiogroup.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
 
 using namespace widgets;
 

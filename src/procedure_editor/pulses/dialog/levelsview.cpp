@@ -3,8 +3,8 @@
 #include "formula_builder/dialog/formulabuilder.h"
 #include "procedure_editor/core/values/stepformulas.h"
 #include "procedure_editor/core/vocabulary/names.h"
-#include "widgets/controls.h"
-#include "widgets/table.h"
+#include "widgets/fields/controls.h"
+#include "widgets/views/table.h"
 
 #include <QBoxLayout>
 #include <QGridLayout>

@@ -5,11 +5,11 @@
 #include "procedure_editor/core/values/numbertexts.h"
 #include "procedure_editor/pulses/dialog/levelsview.h"
 #include "procedure_editor/pulses/pulsesteps.h"
-#include "widgets/chart.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 #include "widgets/program.h"
+#include "widgets/views/chart.h"
+#include "widgets/windows/dialog.h"
 
 #include <QBoxLayout>
 #include <QMenuBar>

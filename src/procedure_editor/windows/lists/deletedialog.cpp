@@ -4,8 +4,8 @@
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/editing/notices.h"
 #include "procedure_editor/files/master.h"
-#include "widgets/dialog.h"
-#include "widgets/table.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
 
 using namespace widgets;
 

@@ -5,9 +5,9 @@
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/editing/notices.h"
 #include "procedure_editor/windows/print/printouts.h"
-#include "widgets/dialog.h"
-#include "widgets/longwork.h"
-#include "widgets/table.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/longwork.h"
 
 using namespace widgets;
 

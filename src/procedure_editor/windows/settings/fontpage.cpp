@@ -1,9 +1,9 @@
 #include "procedure_editor/windows/settings/fontpage.h"
 
 #include "procedure_editor/windows/settings/fonts.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/windows/dialog.h"
 
 #include <QColorDialog>
 #include <QFontDatabase>

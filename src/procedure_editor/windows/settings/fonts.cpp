@@ -1,6 +1,6 @@
 #include "procedure_editor/windows/settings/fonts.h"
 
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 namespace editor {
 

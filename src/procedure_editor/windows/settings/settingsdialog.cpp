@@ -8,11 +8,11 @@
 #include "procedure_editor/editing/special/options.h"
 #include "procedure_editor/files/master.h"
 #include "procedure_editor/windows/settings/fontpage.h"
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
-#include "widgets/filedialogs.h"
-#include "widgets/form.h"
-#include "widgets/radiogroup.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/fields/radiogroup.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/filedialogs.h"
 
 using namespace widgets;
 

@@ -1,7 +1,7 @@
 #include "viewer/core/grid/endcodes.h"
 
 #include "formats/datafile/modecodes.h"
-#include "records/endtexts.h"
+#include "records/procedures/endtexts.h"
 
 namespace viewer {
 namespace {

@@ -1,7 +1,7 @@
 #include "viewer/windows/dialogs/aboutbox.h"
 
 #include "platform/files.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QApplication>
 

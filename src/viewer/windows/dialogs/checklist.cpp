@@ -1,6 +1,6 @@
 #include "viewer/windows/dialogs/checklist.h"
 
-#include "widgets/table.h"
+#include "widgets/views/table.h"
 
 #include <QHeaderView>
 #include <QPushButton>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "viewer/core/grid/grid.h"
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 namespace viewer {
 

@@ -2,8 +2,8 @@
 
 #include "platform/numbers.h"
 #include "viewer/core/columns/units.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 namespace viewer {
 

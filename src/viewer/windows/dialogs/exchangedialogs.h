@@ -2,7 +2,7 @@
 
 #include "platform/files.h"
 #include "viewer/windows/boxes.h"
-#include "widgets/filedialogs.h"
+#include "widgets/windows/filedialogs.h"
 
 namespace viewer {
 

@@ -3,7 +3,7 @@
 #include "platform/paths.h"
 #include "viewer/core/settings/exchangefiles.h"
 #include "viewer/windows/dialogs/exchangedialogs.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 namespace viewer {
 

@@ -1,6 +1,6 @@
 #include "viewer/windows/dialogs/findform.h"
 
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 namespace viewer {
 

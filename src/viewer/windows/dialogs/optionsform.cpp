@@ -3,7 +3,7 @@
 #include "viewer/core/settings/exchangefiles.h"
 #include "viewer/windows/dialogs/columnsettingsform.h"
 #include "viewer/windows/dialogs/exchangedialogs.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 #include "widgets/program.h"
 
 #include <QListWidget>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
+#include "widgets/fields/controls.h"
+#include "widgets/windows/dialog.h"
 
 namespace viewer {
 

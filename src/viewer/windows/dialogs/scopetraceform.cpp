@@ -1,7 +1,7 @@
 #include "viewer/windows/dialogs/scopetraceform.h"
 
 #include "viewer/core/search/fields.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QGridLayout>
 #include <QKeyEvent>

@@ -2,7 +2,7 @@
 
 #include "viewer/core/search/recordrange.h"
 #include "viewer/windows/dialogs/choicedialog.h"
-#include "widgets/radiogroup.h"
+#include "widgets/fields/radiogroup.h"
 
 class QLineEdit;
 

@@ -5,8 +5,8 @@
 #include "platform/paths.h"
 #include "viewer/windows/boxes.h"
 #include "viewer/windows/grid/rowfollower.h"
-#include "widgets/controls.h"
-#include "widgets/longwork.h"
+#include "widgets/fields/controls.h"
+#include "widgets/windows/longwork.h"
 
 #include <QHeaderView>
 #include <QLayout>

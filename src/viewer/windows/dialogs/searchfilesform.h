@@ -1,9 +1,9 @@
 #pragma once
 
 #include "viewer/core/files/survey.h"
-#include "widgets/dialog.h"
-#include "widgets/filedialogs.h"
-#include "widgets/table.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/filedialogs.h"
 
 namespace viewer {
 

@@ -1,7 +1,7 @@
 #include "viewer/windows/grid/recordgrid.h"
 
-#include "widgets/controls.h"
-#include "widgets/table.h"
+#include "widgets/fields/controls.h"
+#include "widgets/views/table.h"
 
 #include <QHeaderView>
 #include <QProxyStyle>

@@ -9,7 +9,7 @@
 #include "viewer/windows/dialogs/optionsform.h"
 #include "viewer/windows/dialogs/scopetraceform.h"
 #include "viewer/windows/grid/recordgrid.h"
-#include "widgets/longwork.h"
+#include "widgets/windows/longwork.h"
 
 #include <QLabel>
 

@@ -11,8 +11,8 @@
 #include "viewer/windows/dialogs/searchfilesform.h"
 #include "viewer/windows/grid/recordgrid.h"
 #include "viewer/windows/printing/recordreport.h"
-#include "widgets/filedialogs.h"
-#include "widgets/longwork.h"
+#include "widgets/windows/filedialogs.h"
+#include "widgets/windows/longwork.h"
 
 #include <QApplication>
 

@@ -1,6 +1,6 @@
 #include "viewer/windows/main/headerpanel.h"
 
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QEvent>
 #include <QGridLayout>

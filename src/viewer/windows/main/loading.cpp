@@ -7,7 +7,7 @@
 #include "viewer/windows/grid/recordgrid.h"
 #include "viewer/windows/main/headerpanel.h"
 #include "viewer/windows/main/progressform.h"
-#include "widgets/longwork.h"
+#include "widgets/windows/longwork.h"
 
 namespace viewer {
 

@@ -2,7 +2,7 @@
 
 #include "viewer/windows/dialogs/aboutbox.h"
 #include "viewer/windows/grid/recordgrid.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QActionGroup>
 #include <QMenuBar>

@@ -3,7 +3,7 @@
 #include "engine/calibration/check/limits.h"
 #include "platform/messages.h"
 #include "platform/numbers.h"
-#include "widgets/form.h"
+#include "widgets/fields/form.h"
 
 namespace engine::calibration {
 namespace {

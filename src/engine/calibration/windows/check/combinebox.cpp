@@ -11,7 +11,7 @@
 #include "engine/prompts/rights.h"
 #include "formats/config/combinedsupplies.h"
 #include "platform/messages.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QBoxLayout>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/calibration/channel/maintenance.h"
-#include "widgets/busycursor.h"
+#include "widgets/windows/busycursor.h"
 
 #include <QComboBox>
 #include <QGroupBox>

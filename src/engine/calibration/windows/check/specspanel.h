@@ -2,8 +2,8 @@
 
 #include "engine/calibration/check/limits.h"
 #include "engine/calibration/windows/fields.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 class QGridLayout;
 

@@ -3,7 +3,7 @@
 #include "engine/calibration/channel/boardkinds.h"
 #include "metrology/twopoint.h"
 #include "platform/numbers.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QGridLayout>
 

@@ -11,8 +11,8 @@
 #include "platform/messages.h"
 #include "platform/numbers.h"
 #include "platform/processes/programs.h"
-#include "widgets/controls.h"
-#include "widgets/filedialogs.h"
+#include "widgets/fields/controls.h"
+#include "widgets/windows/filedialogs.h"
 
 #include <QVBoxLayout>
 

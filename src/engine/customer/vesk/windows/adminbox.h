@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/customer/vesk/station.h"
-#include "widgets/windowslot.h"
+#include "widgets/windows/windowslot.h"
 
 #include <QGroupBox>
 

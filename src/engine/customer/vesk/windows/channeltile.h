@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/customer/vesk/station.h"
-#include "widgets/tilegrid.h"
+#include "widgets/views/tilegrid.h"
 
 namespace engine::customer::vesk {
 

@@ -4,8 +4,8 @@
 #include "engine/customer/vesk/stores.h"
 #include "platform/messages.h"
 #include "platform/text.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 #include <QPointer>
 

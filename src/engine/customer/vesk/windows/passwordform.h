@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/customer/vesk/station.h"
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 class QLineEdit;
 

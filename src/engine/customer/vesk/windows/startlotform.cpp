@@ -8,9 +8,9 @@
 #include "platform/files.h"
 #include "platform/messages.h"
 #include "platform/text.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
-#include "widgets/scanner.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/fields/scanner.h"
 
 #include <QApplication>
 #include <QKeyEvent>

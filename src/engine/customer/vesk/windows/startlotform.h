@@ -3,8 +3,8 @@
 #include "engine/customer/vesk/station.h"
 #include "engine/watchdogs/events.h"
 #include "platform/result.h"
-#include "widgets/dialog.h"
-#include "widgets/keyburst.h"
+#include "widgets/fields/keyburst.h"
+#include "widgets/windows/dialog.h"
 
 class QLineEdit;
 class QListWidget;

@@ -4,8 +4,8 @@
 #include "engine/customer/vesk/testconfig.h"
 #include "engine/dialogs/starts/procedurelist.h"
 #include "platform/messages.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 #include <QTableView>
 

@@ -11,11 +11,11 @@
 #include "engine/customer/vesk/windows/startlotform.h"
 #include "engine/start/channel/underway.h"
 #include "platform/messages.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
-#include "widgets/scanner.h"
-#include "widgets/table.h"
-#include "widgets/wholescreen.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/fields/scanner.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/wholescreen.h"
 
 #include <QAction>
 #include <QHeaderView>

@@ -3,9 +3,9 @@
 #include "engine/customer/vesk/station.h"
 #include "engine/watchdogs/events.h"
 #include "platform/result.h"
-#include "widgets/dialog.h"
-#include "widgets/keyburst.h"
-#include "widgets/windowslot.h"
+#include "widgets/fields/keyburst.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/windowslot.h"
 
 class QLabel;
 class QLineEdit;

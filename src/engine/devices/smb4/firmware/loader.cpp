@@ -7,7 +7,7 @@
 #include "engine/devices/smb4/link/linkstate.h"
 #include "engine/devices/smb4/windows/loaderwindow.h"
 #include "net/udp.h"
-#include "widgets/windowslot.h"
+#include "widgets/windows/windowslot.h"
 
 #include <QTimer>
 

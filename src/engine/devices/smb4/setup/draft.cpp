@@ -5,7 +5,7 @@
 #include "platform/numbers.h"
 #include "platform/oneof.h"
 #include "platform/text.h"
-#include "records/scanlist.h"
+#include "records/smartbattery/scanlist.h"
 
 namespace engine::devices::smb4 {
 namespace {

@@ -1,6 +1,6 @@
 #include "engine/devices/smb4/windows/loaderwindow.h"
 
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QApplication>
 #include <QClipboard>

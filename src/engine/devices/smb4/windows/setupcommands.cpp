@@ -6,8 +6,8 @@
 #include "engine/prompts/passworddlg.h"
 #include "platform/messages.h"
 #include "platform/numbers.h"
-#include "widgets/filedialogs.h"
-#include "widgets/repeatedquestion.h"
+#include "widgets/windows/filedialogs.h"
+#include "widgets/windows/repeatedquestion.h"
 
 #include <QPointer>
 

@@ -3,7 +3,7 @@
 #include "engine/link/smartbattery/fieldvalues.h"
 #include "formats/datafile/smbfields.h"
 #include "formats/datafile/thermistors.h"
-#include "records/scanlist.h"
+#include "records/smartbattery/scanlist.h"
 
 namespace engine::devices::smb4 {
 namespace {

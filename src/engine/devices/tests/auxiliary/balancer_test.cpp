@@ -5,7 +5,7 @@
 #include "engine/library/linkedengine.h"
 #include "platform/bytes.h"
 #include "platform/files.h"
-#include "records/stepkind.h"
+#include "records/procedures/stepkind.h"
 #include "simulator/balancer/balancer.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"

@@ -4,7 +4,7 @@
 #include "formats/rootconfig.h"
 #include "platform/bytes.h"
 #include "platform/processes/instancelock.h"
-#include "records/thermistor.h"
+#include "records/devices/thermistor.h"
 #include "simulator/r950/processor.h"
 #include "testing/bench/bench.h"
 

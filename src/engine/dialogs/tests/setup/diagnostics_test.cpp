@@ -7,7 +7,7 @@
 #include "engine/link/supervision/userfunctions.h"
 #include "engine/link/wire/frame.h"
 #include "platform/files.h"
-#include "records/stepkind.h"
+#include "records/procedures/stepkind.h"
 
 #include <QClipboard>
 #include <QGuiApplication>

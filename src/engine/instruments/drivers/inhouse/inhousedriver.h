@@ -4,8 +4,8 @@
 #include "engine/devices/fra/status.h"
 #include "engine/instruments/mux/multiplexer.h"
 #include "engine/instruments/scheduler/driver.h"
-#include "records/fraunit.h"
-#include "widgets/windowslot.h"
+#include "records/devices/fraunit.h"
+#include "widgets/windows/windowslot.h"
 
 namespace engine::instruments {
 

@@ -2,7 +2,7 @@
 
 #include "platform/numbers.h"
 #include "platform/oneof.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 namespace engine::instruments {
 namespace {

@@ -3,7 +3,7 @@
 #include "engine/instruments/drivers/modulab/testinfo.h"
 #include "engine/instruments/drivers/outside/analyzer.h"
 #include "engine/instruments/drivers/outside/instrumentlibrary.h"
-#include "records/modulabapi.h"
+#include "records/devices/modulabapi.h"
 
 namespace engine::instruments {
 

@@ -2,8 +2,8 @@
 
 #include "engine/instruments/drivers/outside/sweepfile.h"
 #include "engine/instruments/scheduler/driver.h"
-#include "records/fra.h"
-#include "widgets/windowslot.h"
+#include "records/devices/fra.h"
+#include "widgets/windows/windowslot.h"
 
 #include <QHash>
 

@@ -1,8 +1,8 @@
 #include "engine/instruments/drivers/outside/instrumentwindow.h"
 
 #include "platform/numbers.h"
-#include "widgets/controls.h"
-#include "widgets/form.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
 
 #include <QFontDatabase>
 

@@ -1,7 +1,7 @@
 #include "engine/instruments/drivers/parstat/errorwindow.h"
 
 #include "platform/text.h"
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 #include <QFontDatabase>
 #include <QPlainTextEdit>

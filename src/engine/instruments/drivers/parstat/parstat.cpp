@@ -5,7 +5,7 @@
 #include "engine/instruments/drivers/parstat/errorwindow.h"
 #include "platform/files.h"
 #include "platform/paths.h"
-#include "records/versastatapi.h"
+#include "records/devices/versastatapi.h"
 
 namespace engine::instruments {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "engine/base/events/safemessage.h"
 #include "platform/numbers.h"
-#include "records/versastatapi.h"
+#include "records/devices/versastatapi.h"
 
 #include <numbers>
 

@@ -7,7 +7,7 @@
 #include "simulator/mux/muxcontroller.h"
 #include "testing/bench/fratester.h"
 #include "testing/windows/windows.h"
-#include "widgets/table.h"
+#include "widgets/views/table.h"
 
 #include <QLabel>
 

@@ -6,8 +6,8 @@
 #include "platform/bytes.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
-#include "records/smartbattery.h"
-#include "records/smbunits.h"
+#include "records/smartbattery/smartbattery.h"
+#include "records/smartbattery/smbunits.h"
 
 namespace engine::remote {
 namespace {

@@ -8,7 +8,7 @@
 #include "engine/remote/requests/batteries/module.h"
 #include "platform/bytes.h"
 #include "platform/clock.h"
-#include "records/smbunits.h"
+#include "records/smartbattery/smbunits.h"
 
 namespace engine::remote {
 namespace {

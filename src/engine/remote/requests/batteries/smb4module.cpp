@@ -2,8 +2,8 @@
 #include "engine/devices/smb4/smb4link.h"
 #include "engine/remote/requests/batteries/module.h"
 #include "platform/bytes.h"
-#include "records/scanlist.h"
-#include "records/smbunits.h"
+#include "records/smartbattery/scanlist.h"
+#include "records/smartbattery/smbunits.h"
 
 namespace engine::remote {
 namespace {

@@ -1,4 +1,4 @@
-#include "widgets/tilegrid.h"
+#include "widgets/views/tilegrid.h"
 
 #include <QHeaderView>
 #include <QPainter>

@@ -1,7 +1,7 @@
-#include "widgets/longwork.h"
+#include "widgets/windows/longwork.h"
 
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
+#include "widgets/fields/controls.h"
+#include "widgets/windows/dialog.h"
 
 #include <QApplication>
 #include <QProgressBar>

@@ -1,6 +1,6 @@
-#include "widgets/table.h"
+#include "widgets/views/table.h"
 
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QHeaderView>
 #include <QScrollBar>

@@ -1,7 +1,7 @@
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 #include "platform/messages.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QApplication>
 #include <QEventLoop>

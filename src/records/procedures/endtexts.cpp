@@ -1,4 +1,4 @@
-#include "records/endtexts.h"
+#include "records/procedures/endtexts.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "widgets/windowslot.h"
+#include "widgets/windows/windowslot.h"
 
 #include "widgets/program.h"
 

@@ -1,6 +1,6 @@
-#include "widgets/radiogroup.h"
+#include "widgets/fields/radiogroup.h"
 
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QBoxLayout>
 #include <QButtonGroup>

@@ -1,8 +1,8 @@
-#include "widgets/filedialogs.h"
+#include "widgets/windows/filedialogs.h"
 
 #include "platform/files.h"
 #include "platform/paths.h"
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 #include <QFileDialog>
 #include <QLineEdit>

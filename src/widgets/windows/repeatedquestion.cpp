@@ -1,7 +1,7 @@
-#include "widgets/repeatedquestion.h"
+#include "widgets/windows/repeatedquestion.h"
 
-#include "widgets/controls.h"
-#include "widgets/dialog.h"
+#include "widgets/fields/controls.h"
+#include "widgets/windows/dialog.h"
 
 #include <QApplication>
 #include <QStyle>

@@ -1,4 +1,4 @@
-#include "widgets/chart.h"
+#include "widgets/views/chart.h"
 
 #include <QVBoxLayout>
 

@@ -1,4 +1,4 @@
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include "widgets/program.h"
 

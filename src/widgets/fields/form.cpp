@@ -1,8 +1,8 @@
-#include "widgets/form.h"
+#include "widgets/fields/form.h"
 
 #include "platform/messages.h"
 #include "platform/numbers.h"
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QGridLayout>
 

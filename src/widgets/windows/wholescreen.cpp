@@ -1,4 +1,4 @@
-#include "widgets/wholescreen.h"
+#include "widgets/windows/wholescreen.h"
 
 #include <QApplication>
 #include <QScreen>

@@ -1,4 +1,4 @@
-#include "widgets/messageboxes.h"
+#include "widgets/windows/messageboxes.h"
 
 #include "platform/messages.h"
 

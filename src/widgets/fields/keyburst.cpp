@@ -1,4 +1,4 @@
-#include "widgets/keyburst.h"
+#include "widgets/fields/keyburst.h"
 
 #include <QKeyEvent>
 

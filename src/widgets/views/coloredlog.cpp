@@ -1,6 +1,6 @@
-#include "widgets/coloredlog.h"
+#include "widgets/views/coloredlog.h"
 
-#include "widgets/controls.h"
+#include "widgets/fields/controls.h"
 
 #include <QFontDatabase>
 

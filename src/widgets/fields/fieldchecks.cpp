@@ -1,4 +1,4 @@
-#include "widgets/fieldchecks.h"
+#include "widgets/fields/fieldchecks.h"
 
 #include <QApplication>
 #include <QWidget>

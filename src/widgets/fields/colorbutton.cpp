@@ -1,6 +1,6 @@
-#include "widgets/colorbutton.h"
+#include "widgets/fields/colorbutton.h"
 
-#include "widgets/dialog.h"
+#include "widgets/windows/dialog.h"
 
 #include <QColorDialog>
 #include <QPainter>

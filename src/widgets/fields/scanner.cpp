@@ -1,4 +1,4 @@
-#include "widgets/scanner.h"
+#include "widgets/fields/scanner.h"
 
 #include "platform/clock.h"
 

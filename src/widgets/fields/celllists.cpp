@@ -1,4 +1,4 @@
-#include "widgets/celllists.h"
+#include "widgets/fields/celllists.h"
 
 #include <QTableView>
 
