@@ -17,10 +17,6 @@ add_compile_options(-Wall -Wextra -Wshadow=local -Wnon-virtual-dtor -Woverloaded
     -fno-semantic-interposition)
 add_compile_definitions(QT_NO_KEYWORDS)
 
-if(TREVIK_WERROR)
-    add_compile_options(-Werror)
-endif()
-
 if(TREVIK_SANITIZE)
     set(sanitizers -fsanitize=address,undefined,float-cast-overflow -fno-sanitize-recover=all)
     add_compile_options(${sanitizers} -Og -g1 -fno-omit-frame-pointer -D_GLIBCXX_ASSERTIONS)
@@ -36,6 +32,10 @@ if(CCACHE)
         CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1 CCACHE_INODECACHE=1
         CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
     add_compile_options(-fpch-preprocess)
+endif()
+
+if(TREVIK_WERROR)
+    list(PREPEND CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_SOURCE_DIR}/tools/warnings-as-errors)
 endif()
 
 find_program(MOLD mold)
