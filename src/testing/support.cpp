@@ -40,10 +40,12 @@ bool eventually(const std::function<bool()> &condition, std::chrono::millisecond
 {
     const QDeadlineTimer deadline(limit);
     while (!condition()) {
-        if (deadline.hasExpired())
-            return false;
+        // A busy machine may give the test its first turn only now.
+        const bool isLastRound = deadline.hasExpired();
         platform::sleepMs(1);
         QCoreApplication::processEvents();
+        if (isLastRound)
+            return condition();
     }
     return true;
 }

@@ -63,9 +63,10 @@ TEST(MeterLink, GivesUpAnAttemptToConnectAtOnce)
     QElapsedTimer watch;
     watch.start();
     MeterLink link;
-    for (const auto wait : {0ms, 100ms}) {
+    for (const bool atOnce : {true, false}) {
         link.beginConnect("192.168.127.200");
-        test::processEventsFor(wait);
+        if (!atOnce)
+            test::processEventsFor(100ms);
         EXPECT_TRUE(link.isConnecting());
         link.close();
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/neighbours/instruments.h"
 #include "engine/devices/fra/sequence.h"
 #include "engine/library/linkedengine.h"
 #include "formats/fra/frafile.h"
@@ -28,6 +29,8 @@ public:
             ini += QString::asprintf("\n[FRA_%03d]\n", unit).toLatin1() + units[unit];
         putFile(sysPath + "\\System.ini", ini);
         addBoard(Transport::Udp, 20);
+        // Or the audit, which runs by the real clock, would now and then resume a failure before it is seen.
+        engine::neighbours::instruments().FRATestChanProblem = [](int) { return 0; };
     }
 
     static void putSweep(const QString &fileName, const formats::FraFile &file)

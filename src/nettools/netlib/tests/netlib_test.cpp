@@ -2,10 +2,11 @@
 #include "nettools/tests/scriptedtester.h"
 #include "testing/mutation.h"
 
+#include <future>
+
 namespace {
 
 using namespace test;
-using namespace std::chrono_literals;
 using testing::ElementsAre;
 
 class NetLib : public testing::Test
@@ -80,12 +81,15 @@ TEST_F(NetLib, TakesOnlyTheReplyToItsRequest)
     EXPECT_EQ(PingTvkNet_4_2(&channel, &one, &volts), TVKNET_NO_REPLY);
     EXPECT_EQ(volts, -1);
 
-    tester.alwaysAnswer(header(4, 2, 5, 1) + packed(3.5f));
-    tester.setFaults({.lateReplies = 1, .delay = 1100ms});
+    std::promise<void> gaveUp;
+    tester.follow([&](const QByteArray &) {
+        gaveUp.get_future().wait();
+        return header(4, 2, 5, 1) + packed(3.5f);
+    });
     EXPECT_EQ(PingTvkNet_4_2(&channel, &one, &volts), TVKNET_NO_REPLY);
-    std::this_thread::sleep_for(700ms);
+    gaveUp.set_value();
 
-    tester.alwaysAnswer(header(4, 2, 0, 0)); // there is no such channel
+    tester.alwaysAnswer(header(4, 2, 0, 0)); // waits for the late reply; there is no such channel
     EXPECT_EQ(PingTvkNet_4_2(&channel, &one, &volts), TVKNET_OK);
     EXPECT_EQ(volts, 0);
 }

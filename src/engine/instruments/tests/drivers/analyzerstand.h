@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/base/neighbours/instruments.h"
 #include "simulator/addresses/addressserver.h"
 #include "simulator/analyzers/rig.h"
 #include "testing/bench/fratester.h"
@@ -76,8 +75,6 @@ struct AnalyzerStand {
     {
         if (!std::exchange(isOn, true))
             tester.switchOn();
-        // Or the audit, which runs by the real clock, would now and then resume a failure before it is seen.
-        engine::neighbours::instruments().FRATestChanProblem = [](int) { return 0; };
         tester.startAround({fraStep()}, channels);
     }
     // The first channel's sweep has stored two points, and stays before the third.
