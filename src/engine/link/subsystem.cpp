@@ -18,7 +18,6 @@
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/periodic.h"
 #include "engine/link/supervision/startup.h"
-#include "engine/link/supervision/subroutines.h"
 #include "engine/link/supervision/userfunctions.h"
 #include "engine/link/wire/requests.h"
 #include "engine/link/wire/transport.h"
@@ -41,7 +40,6 @@ Subsystem subsystem()
                     &scheduleUnit(),
                     &pollingUnit(),
                     &chambersUnit(),
-                    &subroutinesUnit(),
                     &userFunctionsUnit(),
                     &imagesUnit(),
                     &downloadUnit(),

@@ -3,7 +3,6 @@
 #include "engine/remote/direct/directmode.h"
 #include "engine/remote/requests/commands/startdata.h"
 #include "engine/remote/requests/commands/startscope.h"
-#include "engine/remote/requests/commands/stops.h"
 #include "engine/remote/requests/files/listing.h"
 #include "engine/remote/requests/files/transfers.h"
 #include "engine/remote/server/log.h"
@@ -14,8 +13,8 @@ namespace engine::remote {
 
 Subsystem subsystem()
 {
-    return {.units = {&logUnit(), &directModeUnit(), &startDataUnit(), &requesterUnit(), &stopsUnit(),
-                      &listingUnit(), &transfersUnit(), &serverUnit(), &setupFormUnit()},
+    return {.units = {&logUnit(), &directModeUnit(), &startDataUnit(), &requesterUnit(), &listingUnit(),
+                      &transfersUnit(), &serverUnit(), &setupFormUnit()},
             .enterCalls = [] {
                 neighbours::Remote &calls = neighbours::remote();
                 calls.isServingRequest = isServingRequest;

@@ -12,6 +12,7 @@
 #include "engine/devices/refresh/window.h"
 #include "engine/devices/smb4/smb4link.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/start/channel/resume.h"
 #include "engine/watchdogs/events.h"
@@ -112,6 +113,8 @@ bool mustWait(int channel, TRefresh &refresh)
 // A start that gets no answer is tried again in the next pass.
 void releaseWhenDue(int channel, const TRefresh &refresh)
 {
+    if (link::mustStand(channel))
+        return link::publishState(channel, Suspended);
     if (refresh.sequence.State < RefreshSequence::InitDone || PerfCounterMs() < refresh.EndTime_ms
         || base::arrays().startsAreHeld)
         return;

@@ -1,4 +1,5 @@
 #include "engine/api/instruments.h"
+#include "engine/api/link.h"
 
 #include "engine/base/events/guard.h"
 #include "engine/base/neighbours/instruments.h"
@@ -6,6 +7,7 @@
 #include "engine/instruments/scheduler/scheduler.h"
 #include "engine/start/preparation/analyzersteps.h"
 #include "platform/text.h"
+#include "records/vocabulary.h"
 
 namespace engine::instruments {
 namespace {
@@ -123,7 +125,13 @@ extern "C" void LeaveFRAStep(qint32 Chan)
 
 extern "C" void SuspendFRAStep(qint32 Chan)
 {
-    base::guarded(schedulerPlace, [&] { scheduler().SuspendOrStopFRA(Chan, QueueStatus::Suspended); });
+    base::guarded(schedulerPlace, [&] {
+        scheduler().SuspendOrStopFRA(Chan, QueueStatus::Suspended);
+        // The channel's state shows the step for a moment after its end.
+        if (base::shared().status.has(Chan)
+            && records::modeOf(base::shared().status[Chan]) != records::Mode::NeedsPc)
+            ChStopDLL(Chan, records::wordTrue, 0);
+    });
 }
 
 } // namespace engine::instruments

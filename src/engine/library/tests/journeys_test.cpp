@@ -1,5 +1,5 @@
+#include "engine/library/tests/journey.h"
 #include "platform/files.h"
-#include "testing/bench/tester.h"
 
 // Tests that leave the straight road: they repeat, stop, call, jump and follow one another.
 using namespace test;
@@ -11,41 +11,9 @@ namespace {
 
 constexpr int channel = 1;
 
-Step timed(Step step, const char *seconds, const char *next)
-{
-    return step.end("StepTime", " = ", seconds, next).report("StepTime", "0:0:10");
-}
-
-Step call(const char *procedure, const char *next)
-{
-    return Step("SubRout ", "", procedure).end("StepTime", " = ", "0:0:1", next);
-}
-
 Step loop(const char *count, const char *next)
 {
     return Step(" Loop 1 ").end("Loop Cnt", " = ", count, next);
-}
-
-// The steps that ran to their end, as "C1.5" for a charge with 1.5 A.
-QString history(const std::vector<TTimeData> &points)
-{
-    QStringList steps;
-    for (const TTimeData &point : points) {
-        if (point.EndCode == ByStepTime || point.EndCode == ByVoltage)
-            steps << QString("?CD?R").mid(point.Mode, 1)
-                         + QString::number(std::round(std::abs(point.Current) * 10) / 10);
-    }
-    return steps.join(u' ');
-}
-
-void expectOneTest(const std::vector<TTimeData> &points)
-{
-    ASSERT_FALSE(points.empty());
-    for (std::size_t index = 1; index < points.size(); ++index) {
-        ASSERT_EQ(points[index].RecNum, points[index - 1].RecNum + 1) << index;
-        ASSERT_GE(points[index].TestTime, points[index - 1].TestTime) << index;
-    }
-    EXPECT_EQ(points.back().EndCode, Finished);
 }
 
 class Journey : public testing::Test, protected Tester

@@ -10,6 +10,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/outputs.h"
 #include "engine/link/commands/pendingstops.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/multilevelpulse.h"
 #include "engine/link/vocabulary.h"
@@ -96,7 +97,7 @@ quint8 rangeCode(int range)
 
 bool startChannel(int channel)
 {
-    if (base::arrays().startsAreHeld)
+    if (base::arrays().startsAreHeld || mustStand(channel))
         return false;
     cancelPendingStop(channel);
     if (wasAnswered(send(channel, ChannelCommand::Start)))
@@ -112,15 +113,18 @@ bool startChannel(int channel)
 
 bool stopChannel(int channel, bool userEvent, bool keepOutputs)
 {
-    if (cannotBeStopped(channel))
-        return false;
-    sendStop(channel, StopKind::Stop);
-    StoreSavedDigitalOutputs(channel);
-    if (!keepOutputs && !outputsAreUnderMaintenance())
-        SendChannelDigitalOutputs(channel, allOutputsOff);
-    if (userEvent)
+    const bool takesStop = !cannotBeStopped(channel);
+    if (takesStop) {
+        sendStop(channel, StopKind::Stop);
+        StoreSavedDigitalOutputs(channel);
+        if (!keepOutputs && !outputsAreUnderMaintenance())
+            SendChannelDigitalOutputs(channel, allOutputsOff);
+    }
+    if (userEvent) {
+        keepStanding(channel);
         raiseSuspendEvent(channel, OrdinaryStop);
-    return true;
+    }
+    return takesStop;
 }
 
 extern "C" void HoldStarts(qint16 held)
@@ -149,6 +153,7 @@ extern "C" void SafetyChStopDLL(qint32 channelArgument, qint32 safetyCode)
         sendStop(channel, StopKind::SafetyStop);
         StoreSavedDigitalOutputs(channel);
         switchOutputsOffForSafety(channel);
+        keepStanding(channel);
         raiseSuspendEvent(channel, SafetyStop);
     });
 }

@@ -37,9 +37,10 @@ enum ProblemBit : quint64 {
     SmbRefreshFailed = 1 << 23,
 };
 
-// ChStartDLL with its outcome: whether the board answered.
+// ChStartDLL with its outcome: whether the board answered. A channel that must stand is not started.
 bool startChannel(int channel);
-// ChStopDLL; false when the channel is in a state in which it takes no stop.
+// ChStopDLL; false when the channel is in a state in which it takes no stop. One with the user event is
+// somebody's wish: the channel must stand, and gets the stop as soon as it takes one.
 bool stopChannel(int channel, bool userEvent, bool keepOutputs);
 
 // Notes the reason in the channel's ProblemBM and stops it.

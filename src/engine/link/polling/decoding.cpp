@@ -14,6 +14,7 @@
 #include "engine/base/timing/profiling.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/pendingstops.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/logging.h"
 #include "engine/link/polling/completion.h"
 #include "engine/link/polling/currentfilter.h"
@@ -275,7 +276,7 @@ void stopIfFileIsTooLarge(int channel, qint64 fileSize)
 {
     // A stop brings a data point of its own, and more may be waiting; they must not bring further stops.
     if (fileSize > base::settings().MaxFileSize && modeOf(shared().status[channel]) != Mode::Problem
-        && !isStopPending(channel))
+        && !mustStand(channel))
         stopForSafety(channel, DataFileTooLarge);
 }
 

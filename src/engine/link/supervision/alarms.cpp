@@ -7,7 +7,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/doors.h"
-#include "engine/link/commands/pendingstops.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/wire/boardtable.h"
@@ -42,7 +42,8 @@ void suspendForAlarm(int channel)
     const ChannelState Stat = shared().positions[channel].Stat;
     if (Stat == ChannelState::EDA) {
         neighbours::instruments().SuspendFRAStep(channel);
-    } else if (Stat == ChannelState::Active && !isStopPending(channel) && stopChannel(channel, true, false)) {
+    } else if (runsOrWillRun(channel)) {
+        stopChannel(channel, true, false);
         base::ReportSysEvent({.SysEventType = base::EventType::Operation,
                               .SysEventID = channelSuspendedEvent,
                               .Brd = boardNumberOf(channel),

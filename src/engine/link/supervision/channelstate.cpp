@@ -1,5 +1,4 @@
 #include "engine/link/supervision/channelstate.h"
-#include "engine/link/commands/pendingstops.h"
 
 #include "engine/api/link.h"
 #include "engine/base/events/sysevents.h"
@@ -11,6 +10,9 @@
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/link/commands/commands.h"
+#include "engine/link/commands/pendingstops.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/regimes.h"
 #include "engine/link/supervision/subroutines.h"
@@ -49,8 +51,21 @@ void moveTo(int channel, ChannelState state)
         publishState(channel, state);
 }
 
+// The next procedure of its test would start the cell.
+bool waitsBetweenProcedures(int channel, ChannelState state, Mode mode)
+{
+    const records::VBPositionData &position = shared().positions[channel];
+    if (mode != Mode::EndOfProcedure)
+        return mode == Mode::NeedsPc;
+    return position.SubLvl != 0
+           || (position.RegimePos != 0 && position.smtbat == 0
+               && (isOneOf(state, Suspended, ShutDown) || hasNextRegimeLine(channel)));
+}
+
 void followIdle(int channel, ChannelState state)
 {
+    if (state == Suspended && mustStand(channel)) // stopped before its start
+        return;
     // The boards of system type 1 are idle for a moment whenever the PC moves a channel to another step.
     if (state == Active && base::settings().SystemType != 1)
         neighbours::watchdogs().AuditRaiseFalseDataCount(channel);
@@ -147,6 +162,15 @@ void followEndOfProcedure(int channel, int RF2)
 void follow(int channel, ChannelState state, Mode mode, int RF2)
 {
     const records::VBchInfoType &status = shared().status[channel];
+    if (state == Starting && mustStand(channel) && isOneOf(mode, Mode::Idle, Mode::Suspended)) {
+        stopChannel(channel, false, false); // its load has switched the outputs on again
+        return publishState(channel, Suspended);
+    }
+    if (mustStand(channel) && waitsBetweenProcedures(channel, state, mode)) {
+        if (state != ShutDown)
+            moveTo(channel, Suspended);
+        return;
+    }
     switch (mode) {
     case Mode::Idle:
         return followIdle(channel, state);
@@ -157,8 +181,6 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     case Mode::NeedsPc:
         if (status.Flags1 == impedanceRecord || IsFRAStep(channel, status.Step))
             return followAnalyzerStep(channel, state);
-        if (state == Active && isStopPending(channel)) // the call would start the channel again
-            return;
         return callSubroutine(channel);
     case Mode::Problem:
         shutDownOwnChamber(channel, true);
@@ -167,10 +189,13 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
         if (isOneOf(state, ShutDown, Starting))
             return;
         shutDownOwnChamber(channel, false);
-        return moveTo(channel, Suspended);
+        moveTo(channel, Suspended);
+        return letRun(channel); // the board keeps it standing
     case Mode::EndOfProcedure:
         return followEndOfProcedure(channel, RF2);
     default:
+        if (mustStand(channel) && !isStopPending(channel)) // it could take no stop until now
+            stopChannel(channel, false, false);
         if (state == ShutDown && isStopPending(channel)) // the status is older than the stop
             return;
         return moveTo(channel, Active);

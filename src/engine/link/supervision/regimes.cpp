@@ -7,6 +7,7 @@
 #include "engine/base/neighbours/start.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/supervision/waitingsteps.h"
@@ -127,6 +128,7 @@ void carryOver(int channel, const VBPositionData &old, const VBPositionDataExt &
 {
     VBPositionData &position = shared().positions[channel];
     VBPositionDataExt &ext = shared().positionExts[channel];
+    const bool wasStopped = mustStand(channel); // meanwhile
     const VBPositionData started = std::exchange(position, old);
     const VBPositionDataExt startedExt = std::exchange(ext, oldExt);
     position.HdrPtr = started.HdrPtr;
@@ -144,6 +146,8 @@ void carryOver(int channel, const VBPositionData &old, const VBPositionDataExt &
     ext.ProcDesc = startedExt.ProcDesc;
     const neighbours::Start &calls = neighbours::start();
     calls.SetChannelProcDesc(channel, calls.ProcFileDescription(platform::trimmedText(position.ProcName)));
+    if (wasStopped)
+        keepStanding(channel);
 }
 
 void moveOn(int channel, const NextLine &next)
@@ -185,6 +189,11 @@ bool HandleRegimeStep(int channel)
         return false;
     }
     return true;
+}
+
+bool hasNextRegimeLine(int channel)
+{
+    return findNextLine(channel).has_value();
 }
 
 Result<void> ArchiveRegimeName(const QString &name, int channel)

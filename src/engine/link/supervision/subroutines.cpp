@@ -6,14 +6,13 @@
 #include "engine/base/neighbours/start.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/supervision/waitingsteps.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "records/dataheader.h"
-
-#include <set>
 
 namespace engine::link {
 namespace {
@@ -33,19 +32,9 @@ struct Transition {
 };
 constexpr Transition onEntry{7, 8, 70}, onExit{9, 10, 71};
 
-// Those whose operator was told of a missing file. A board may go on asking although it was told to stop.
-constinit UnitOf<std::set<int>> awaitingOperator;
-
-bool awaitsOperator(int channel)
-{
-    if (shared().positions[channel].Stat != ChannelState::Suspended)
-        awaitingOperator->erase(channel);
-    return awaitingOperator->contains(channel);
-}
-
 void tellMissing(int channel, const char *kind, const QString &name)
 {
-    awaitingOperator->insert(channel);
+    keepStanding(channel);
     base::ShowSafeMessage(QString("Subroutine on channel %1. The %2 named: %3 is missing. Restore it, click "
                                   "OK and then resume the channel.")
                               .arg(QString::number(channel + 1), kind, name));
@@ -109,15 +98,8 @@ QString callerOf(int channel)
 
 } // namespace
 
-Unit &subroutinesUnit()
-{
-    return awaitingOperator;
-}
-
 void callSubroutine(int channel)
 {
-    if (awaitsOperator(channel))
-        return;
     records::VBPositionData &position = shared().positions[channel];
     const formats::StepParamStr step = currentStepRow(channel);
     const bool isProcedure = platform::trim(step.SType) == u"SubRout";
@@ -144,8 +126,6 @@ void callSubroutine(int channel)
 
 void returnFromSubroutine(int channel)
 {
-    if (awaitsOperator(channel))
-        return;
     records::VBPositionData &position = shared().positions[channel];
     const QString name = callerOf(channel);
     suspend(channel, onExit, [](Mode mode) { return mode >= Mode::Suspended; });

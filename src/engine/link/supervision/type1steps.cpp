@@ -1,5 +1,6 @@
 #include "engine/link/supervision/type1steps.h"
 #include "engine/link/commands/pendingstops.h"
+#include "engine/link/commands/standstill.h"
 
 #include "engine/api/link.h"
 #include "engine/base/neighbours/start.h"
@@ -112,9 +113,12 @@ void store(int channel, const VBchInfoType &record, bool isPoint)
     if (isPoint)
         writePoint(channel);
     if (position.Flags & powerFailurePending) {
-        ChStopDLL(channel, records::wordTrue, 0);
-        position.Flags &= quint8(~powerFailurePending);
+        const bool hadToStand = mustStand(channel);
         position.Stat = ChannelState::PowerFail;
+        ChStopDLL(channel, records::wordTrue, 0);
+        if (!hadToStand)
+            letRun(channel);
+        position.Flags &= quint8(~powerFailurePending);
         StorePosXX(channel);
     }
 }

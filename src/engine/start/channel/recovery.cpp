@@ -3,8 +3,8 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
-#include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/shellstatus.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
 #include "engine/start/board/reload.h"
@@ -119,7 +119,7 @@ Result<bool> recover(int channel, DataFile &file, const PlacedRecord &last)
     if (!wasRunning)
         return false;
     // A stop that the board missed during its reset still holds.
-    const bool wasStopped = link::isStopPending(channel);
+    const bool wasStopped = link::mustStand(channel);
     return reloadInterrupted(channel, file, last, mode).map([&] {
         if (!wasStopped)
             restartIfAllowed(channel);

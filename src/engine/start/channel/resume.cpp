@@ -11,7 +11,10 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/pendingstops.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/link/supervision/channelstate.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/reload.h"
@@ -51,13 +54,58 @@ bool reload(int channel)
     return loaded.has_value();
 }
 
-void resume(int channel, bool withNextStart)
+void reportResume(int channel, const VBchInfoType &stopped)
 {
     constexpr int byResumeCommand = 1;
+    neighbours::exec().TestResumeEvent(channel, stopped.Step, stopped.test_time, byResumeCommand);
+}
+
+// Its board has nothing to start: it waits for the procedure that is to be called, or comes next.
+bool standsBetweenProcedures(int channel)
+{
+    constexpr int caller = 4;
+    const auto isAtCall = [&] { return link::modeOf(shared().status[channel]) == link::Mode::NeedsPc; };
+    if (isAtCall()) // the status may be older than the stop
+        link::pollUntil(channel, caller, [](link::Mode mode) { return mode != link::Mode::NeedsPc; });
+    const VBPositionData &position = shared().positions[channel];
+    return isAtCall()
+           || (link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure
+               && (position.SubLvl != 0 || position.RegimePos != 0));
+}
+
+// From where the state machine takes it on.
+void goOnWithNextProcedure(int channel)
+{
+    link::letRun(channel);
+    link::cancelPendingStop(channel);
+    link::publishState(channel, Active);
+    reportResume(channel, shared().status[channel]);
+}
+
+bool isStoppedBeforeItsStart(int channel, ChannelState state)
+{
+    return link::mustStand(channel)
+           && (isOneOf(state, Start, Starting)
+               || (isOneOf(state, Suspended, ShutDown)
+                   && link::modeOf(shared().status[channel]) == link::Mode::Idle));
+}
+
+void goOnWithStart(int channel, ChannelState state)
+{
+    link::letRun(channel);
+    if (state == Start) // not loaded yet, and perhaps not confirmed
+        return;
+    link::publishState(channel, Starting);
+    *shared().startPending = wordTrue;
+}
+
+void resume(int channel, bool withNextStart)
+{
     VBPositionData &position = shared().positions[channel];
     const VBchInfoType stopped = shared().status[channel];
     if (!allowsResume(stopped.RF2) || !CanResumeChannel(channel, false) || !reload(channel))
         return;
+    link::letRun(channel);
     if (hasCANChambers())
         restartCANChamber(channel);
 
@@ -74,7 +122,7 @@ void resume(int channel, bool withNextStart)
         ChForceStepDLL(channel);
     }
     SetPosStatusDLL(channel);
-    neighbours::exec().TestResumeEvent(channel, stopped.Step, stopped.test_time, byResumeCommand);
+    reportResume(channel, stopped);
 }
 
 Result<dlAlgParam> storedStep(int channel, int step)
@@ -107,6 +155,10 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withNextStart)
         ResetR950onStart();
         if (state == EDA)
             neighbours::instruments().ResumeFRA(channel);
+        else if (isStoppedBeforeItsStart(channel, state))
+            goOnWithStart(channel, state);
+        else if (isOneOf(state, Suspended, ShutDown) && standsBetweenProcedures(channel))
+            goOnWithNextProcedure(channel);
         else if (isOneOf(state, Suspended, Problem, PowerFail, NoController, ShutDown))
             resume(channel, withNextStart);
     });

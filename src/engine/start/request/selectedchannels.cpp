@@ -6,6 +6,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/files/channelfiles.h"
@@ -104,6 +105,8 @@ void enterTest(const StartRequest &request, const Test &test, int channel)
     neighbours::remote().ClearDirectMode(channel);
     position.SMRFlag = u8(StartFlag::NewTest);
     position.Stat = ChannelState::Start;
+    if (request.kind != StartKind::NextInRegime)
+        link::letRun(channel);
     pendingStart(channel) = {.kind = request.kind};
     enterCycles(channel, request.StartCycle, request.TotCycles);
     SetChannelProcName(channel, test.procedure);

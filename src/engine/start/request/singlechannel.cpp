@@ -8,7 +8,9 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/positions.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/link/vocabulary.h"
 #include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/continuation.h"
@@ -38,6 +40,8 @@ void enterStart(const StartRequest &request, int channel, StartFlag flag, const 
     VBPositionData &position = shared().positions[channel];
     position.SMRFlag = u8(flag);
     position.Stat = ChannelState::Start;
+    if (!link::isOneOf(request.kind, StartKind::EnterSubroutine, StartKind::LeaveSubroutine))
+        link::letRun(channel);
     SetChannelProcName(channel, procedure);
 }
 

@@ -8,6 +8,7 @@
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/boardmemory.h"
@@ -36,6 +37,7 @@ constexpr int fatalEndEvent = 184;
 void suspend(int channel, const Refusal &refusal)
 {
     ChStopDLL(channel, 0, 0);
+    link::keepStanding(channel);
     reportRefusedLevel(channel, refusal);
 }
 
@@ -147,6 +149,7 @@ void DownloadWaveformStep(int channel)
         });
     if (!procedure) {
         ChStopDLL(channel, 0, 0);
+        link::keepStanding(channel);
         return base::reportFailure(Place::DownloadWaveformStep, procedure.error(), channel);
     }
 

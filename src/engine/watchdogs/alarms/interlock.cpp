@@ -6,7 +6,9 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/doors.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/link/vocabulary.h"
 #include "engine/watchdogs/alarms/windows.h"
 #include "engine/watchdogs/events.h"
 #include "widgets/windows/windowslot.h"
@@ -34,10 +36,11 @@ void shutDown(int channel)
     if (stat == EDA) {
         neighbours::instruments().SuspendFRAStep(channel);
         base::frontEnd().UpdateMsGrd(channel);
-    } else if (stat == Active) {
-        stat = ShutDown;
-        if (link::stopChannel(channel, true, false))
-            reportSuspended(channel);
+    } else if (stat == Active || link::runsOrWillRun(channel)) {
+        if (link::isOneOf(stat, Active, Waiting)) // the others have yet to be loaded
+            stat = ShutDown;
+        link::stopChannel(channel, true, false);
+        reportSuspended(channel);
         link::WaitWithDoEvents(pauseBetweenStops);
         base::frontEnd().UpdateMsGrd(channel);
         SetPosStatusDLL(channel);

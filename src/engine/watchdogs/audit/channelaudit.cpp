@@ -7,6 +7,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/watchdogs/events.h"
@@ -118,7 +119,7 @@ void ChannelAudit::AutoResumeChannels()
         TAuditChannelData &data = m_channels[channel];
         if (stateOf(channel) == Problem) {
             if (shared().status[channel].RF2 == lostCurrentControl && settings().SystemType == 1
-                && !base::ActiveDataFileMask(channel).isEmpty())
+                && !link::mustStand(channel) && !base::ActiveDataFileMask(channel).isEmpty())
                 resumeAtMost(channel, 1, [](int which) { ResumePosDLL(which, 0); });
         } else if (stateOf(channel) == EDA) {
             if (waitsAfterAnalyzerProblem(channel))
@@ -192,7 +193,8 @@ void CheckProblemSuspendsAll()
 
     bool stoppedAny = false;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (stateOf(channel) == Active && link::stopChannel(channel, true, false)) {
+        if (link::runsOrWillRun(channel)) {
+            link::stopChannel(channel, true, false);
             reportSuspended(channel);
             stoppedAny = true;
         }

@@ -5,7 +5,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/gotostep.h"
-#include "engine/link/commands/pendingstops.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/firmware/images.h"
 #include "engine/link/vocabulary.h"
@@ -79,7 +79,7 @@ void finish()
     });
     if (base::settings().AutoResumeAfterBoardReset == 1) {
         for (const int channel : link::channelsOf(board)) {
-            if (wasInterrupted(channel, ChannelState::NoController) && !link::isStopPending(channel))
+            if (wasInterrupted(channel, ChannelState::NoController) && !link::mustStand(channel))
                 state->ChansToResume.insert(channel);
         }
         state->NoResumeCount = 0;
@@ -107,8 +107,9 @@ void sendBlock()
 
 void resumeNext()
 {
-    const auto next = std::ranges::find_if(
-        state->ChansToResume, [](int channel) { return wasInterrupted(channel, ChannelState::Problem); });
+    const auto next = std::ranges::find_if(state->ChansToResume, [](int channel) {
+        return wasInterrupted(channel, ChannelState::Problem) && !link::mustStand(channel);
+    });
     if (next == state->ChansToResume.end()) {
         if (state->NoResumeCount++ >= idleTicksUntilEnd) {
             state->ResumeTimer.stop();

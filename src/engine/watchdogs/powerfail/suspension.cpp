@@ -3,8 +3,9 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
-#include "engine/link/commands/pendingstops.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/link/supervision/channelstate.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/channel/resume.h"
@@ -37,9 +38,14 @@ void suspend(int channel)
         position.Flags |= suspendRequestFlag;
         return;
     }
+    const bool hadToStand = link::mustStand(channel);
     position.Stat = PowerFail;
     if (link::stopChannel(channel, true, false))
         reportSuspended(channel);
+    else
+        position.Stat = Active; // the next sweep tries again
+    if (!hadToStand)            // its state keeps it standing, and somebody else may stop it for longer
+        link::letRun(channel);
 }
 
 bool isBoardBack(int channel)
@@ -82,7 +88,7 @@ bool Suspension::suspendRunning(bool markForResume)
     }
     std::ranges::stable_sort(running, {}, urgencyOf);
     for (const int channel : running) {
-        if (markForResume && !link::isStopPending(channel)) // that one was to stop for another reason
+        if (markForResume && !link::mustStand(channel)) // that one was to stop for another reason
             m_marked.insert(channel);
         suspend(channel);
     }
@@ -104,6 +110,8 @@ bool Suspension::resumeSome()
     int resumed = 0;
     // The waits poll, and a new failure that they bring changes the marks.
     for (const int channel : std::set(m_marked)) {
+        if (shared().positions[channel].Stat == PowerFail && link::mustStand(channel))
+            link::publishState(channel, Suspended);
         const bool waits = shared().positions[channel].Stat == PowerFail;
         if (resumed == resumesPerTick || (waits && (!isBoardBack(channel) || hasPowerFailed())))
             continue;

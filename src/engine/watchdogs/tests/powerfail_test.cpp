@@ -100,6 +100,17 @@ TEST_P(PowerFailure, AnOutageThatCostsTheFirmwareEndsWithEveryTestResumed)
     finishWithoutGaps();
 }
 
+TEST_F(PowerFailure, ATestThatIsSuspendedDuringTheOutageStaysSo)
+{
+    begin(0, 60);
+    supply(true);
+    tester.engine->ChStopDLL(5, records::wordTrue, 0);
+    supply(false);
+    tickUntil(PowerState::Idle);
+    ASSERT_TRUE(tester.reaches(0, Active) && tester.reaches(5, Suspended));
+    EXPECT_TRUE(runs(0) && !runs(5));
+}
+
 INSTANTIATE_TEST_SUITE_P(, PowerFailure, testing::Values(Bench::Transport::Udp, Bench::Transport::Ethernet));
 
 TEST_F(PowerFailure, BeyondTheLimitNothingIsResumedAndALateStarterIsSuspendedToo)

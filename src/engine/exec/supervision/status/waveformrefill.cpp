@@ -2,6 +2,7 @@
 
 #include "engine/api/link.h"
 #include "engine/base/stores/debugsettings.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/vocabulary.h"
 #include "engine/start/waveform/markers.h"
 #include "engine/start/waveform/transfer.h"
@@ -47,6 +48,7 @@ bool HandleWaveformMarker(int channel, quint8 step, quint8 RF1)
     if (newest == 0) {
         // The waveform outlived the program that started it. A resume finds the place in the file again.
         ChStopDLL(channel, 0, 0);
+        link::keepStanding(channel);
         start::reportRefusedLevel(channel,
                                   {.sentence = "The place in the waveform is lost. Resume the channel."});
         return false;

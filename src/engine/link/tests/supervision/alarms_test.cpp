@@ -3,6 +3,7 @@
 #include "engine/base/neighbours/watchdogs.h"
 #include "engine/base/state/arrays.h"
 #include "engine/link/commands/doors.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/multilevelpulse.h"
 #include "engine/link/supervision/lostboards.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
@@ -71,6 +72,15 @@ TEST_F(Alarms, FiveBadReadingsInARowSuspendEveryTest)
     EXPECT_EQ(asked.filter("Alarm").size(), 1);
 }
 
+TEST_F(Alarms, WhatHasYetToStartIsSuspendedToo)
+{
+    bench.reports(4, Start, 0);
+    bench.reports(5, Waiting, 22);
+    read(both, 5);
+    EXPECT_TRUE(link::mustStand(4) && link::mustStand(5));
+    EXPECT_EQ(bench.countEvents(7, 2), 4);
+}
+
 TEST_F(Alarms, SmokeIsToldWithItsTimeAndAChannelThatTakesNoStopIsTriedAgain)
 {
     bench.boards[0].brdType = 3;
@@ -78,10 +88,10 @@ TEST_F(Alarms, SmokeIsToldWithItsTimeAndAChannelThatTakesNoStopIsTriedAgain)
     read(smoke, 5);
     EXPECT_THAT(asked.last().toStdString(),
                 testing::MatchesRegex("      Smoke Alarm .+ ..:..:.. All tests suspended!"));
-    EXPECT_EQ(bench.countEvents(7, 2), 1);
+    EXPECT_EQ(std::pair(bench.countEvents(7, 2), heard(stopCommand + 2)), std::pair(2, 0));
 
     link::multiLevelPulseOf(2) = {};
-    read(smoke, 5);
+    read(allIsWell, 1);
     EXPECT_EQ(std::pair(bench.countEvents(7, 2), heard(stopCommand + 2)), std::pair(2, 1));
 }
 

@@ -1,5 +1,6 @@
 #include "engine/base/neighbours/start.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "platform/files.h"
 #include "platform/text.h"
@@ -81,6 +82,7 @@ TEST_F(Transitions, NeitherACallNorAnOldStatusUndoesAStopThatTheBoardMissed)
     SafetyChStopDLL(0, 4);
     bench.follow(0);
     EXPECT_THAT(asked, ElementsAre());
+    EXPECT_EQ(position.Stat, Suspended);
 
     bench.reports(0, ShutDown, 1);
     bench.follow(0);
@@ -103,6 +105,7 @@ TEST_F(Transitions, AMissingSubroutineIsToldOnceAndCalledAfterTheResume)
     }));
 
     putProcedure("Pulse.000");
+    link::letRun(0);
     bench.reports(0, Starting, 26);
     bench.follow(0);
     EXPECT_THAT(asked, ElementsAre("1 1 Pulse.000"));
@@ -122,6 +125,7 @@ TEST_F(Transitions, AReturnFindsItsCallerInTheHeaderBefore)
     EXPECT_THAT(asked, ElementsAre());
 
     putProcedure("Main.000");
+    link::letRun(0);
     bench.reports(0, Starting, 31);
     bench.follow(0);
     EXPECT_THAT(asked, ElementsAre("3 2 Main.000"));

@@ -1,5 +1,6 @@
 #include "records/remote/commands.h"
 
+#include "engine/api/link.h"
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/state/arrays.h"
@@ -11,7 +12,6 @@
 #include "engine/link/supervision/channelstate.h"
 #include "engine/remote/direct/directmode.h"
 #include "engine/remote/events.h"
-#include "engine/remote/requests/commands/stops.h"
 #include "engine/remote/requests/handlers.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/waveform/waveformdata.h"
@@ -72,22 +72,21 @@ bool mayInterrupt(Exchange &exchange)
 
 void suspend(Exchange &exchange)
 {
-    if (mayInterrupt(exchange))
-        stopForClient(exchange.channel());
+    if (!mayInterrupt(exchange))
+        return;
+    ChStopDLL(exchange.channel(), records::wordTrue, 0);
+    reportStop(exchange.channel());
 }
 
 void resume(Exchange &exchange)
 {
-    if (!mayInterrupt(exchange))
-        return;
-    forgetStop(exchange.channel());
-    ResumePosDLL(exchange.channel(), 0);
+    if (mayInterrupt(exchange))
+        ResumePosDLL(exchange.channel(), 0);
 }
 
 void reset(Exchange &exchange)
 {
     exchange.setLength(0);
-    forgetStop(exchange.channel());
     if (base::isUnderMaintenance(exchange.channel()))
         exchange.reply.verdict = Verdict::NotDone;
     else

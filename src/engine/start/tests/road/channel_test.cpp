@@ -87,7 +87,7 @@ TEST_F(RunningTest, IsNotRestartedAfterABoardResetThatSwallowedItsStop)
     bench.settings.AutoRestartAfterBrdReset = wordTrue;
     replaceBoard();
     board().setFaults({.silent = true});
-    ChStopDLL(0, 0, 0);
+    ChStopDLL(0, wordTrue, 0);
     board().setFaults({});
     bench.downloadBoard = 0;
     EXPECT_TRUE(ResumeAfterReload(0));

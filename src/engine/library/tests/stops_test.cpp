@@ -1,0 +1,234 @@
+#include "engine/library/tests/journey.h"
+#include "platform/uithread.h"
+#include "records/vocabulary.h"
+
+// Stops that meet a channel while the PC is about to start it again.
+using namespace test;
+using enum records::ChannelState;
+using records::Mode;
+using testing::Each;
+
+namespace {
+
+// When a channel gets its stop.
+struct Moment {
+    const char *name;
+    std::function<bool(const records::VBPositionData &, Mode)> hasCome;
+    const char *finished = ""; // of its steps until then
+};
+
+int moveOf(const records::VBPositionData &position)
+{
+    return position.StSubFlag & 0x7F; // 1 into a subroutine, 2 out of it
+}
+
+// A short step can be over before the state machine has seen it run.
+bool runs(const records::VBPositionData &position)
+{
+    return position.Stat == Active || position.Stat == Starting;
+}
+
+class Stops : public testing::Test, protected Tester
+{
+protected:
+    void SetUp() override
+    {
+        current = this;
+        addBoard(Transport::Udp, 200);
+        switchOn();
+        onMainTimer = [this] {
+            engine->MainPollTester(0);
+            stopWhoseMomentHasCome();
+            if (++m_ticks % 4 == 0) {
+                engine->UpdateStat();
+                if (startPending)
+                    engine->NewSentStartMsg();
+            }
+            if (m_ticks % 40 == 0)
+                engine->ManageDataFiles();
+        };
+        engine->SetUpdateMsGrdCallBack([](qint32) { look(); });
+        engine->SetDoEventsCallBack([] {
+            platform::processPendingEvents();
+            look();
+        });
+        putProcedure(procedureFile("Inner.000"), "", {timed(discharge("3"), "0:0:20", "002"), endStep()});
+    }
+
+    void TearDown() override
+    {
+        EXPECT_EQ(countEvents(0, 102), 0);
+        onMainTimer = nullptr;
+        current = nullptr;
+    }
+
+    void stopAt(int channel, const Moment &moment) { m_moments[channel] = &moment; }
+
+    void stopWhoseMomentHasCome()
+    {
+        for (auto next = m_moments.begin(); next != m_moments.end();) {
+            const auto [channel, moment] = *next;
+            if (!moment->hasCome(positions[channel], records::modeOf(status[channel]))) {
+                ++next;
+                continue;
+            }
+            next = m_moments.erase(next);
+            engine->ChStopDLL(channel, records::wordTrue, 0);
+        }
+    }
+
+    // For longer than the front end takes to start what is pending.
+    void expectStandstill(int channels)
+    {
+        ASSERT_TRUE(eventually([&] {
+            return m_moments.empty()
+                   && std::all_of(positions.begin(), positions.begin() + channels,
+                                  [](const auto &position) { return position.Stat == Suspended; });
+        })) << "moments to come: "
+            << m_moments.size() << ", states: " << testing::PrintToString(states(channels));
+        processEventsFor(std::chrono::seconds(3));
+        EXPECT_THAT(states(channels), Each(int(Suspended)));
+        simulatedBoards.front()->with([&](simulator::Board &board) {
+            for (int channel = 0; channel < channels; ++channel)
+                EXPECT_EQ(board.channel(channel).amperes(), 0) << channel;
+        });
+    }
+
+    void resumeAll(int channels)
+    {
+        for (int channel = 0; channel < channels; ++channel)
+            engine->ResumePosDLL(channel, 0);
+        EXPECT_TRUE(eventually([&] { return states(channels) == std::vector(channels, int(Completed)); }))
+            << testing::PrintToString(states(channels)) << user.seen().join(u'\n').toStdString();
+    }
+
+    std::vector<int> states(int channels) const
+    {
+        std::vector<int> found;
+        for (int channel = 0; channel < channels; ++channel)
+            found.push_back(int(positions[channel].Stat));
+        return found;
+    }
+
+private:
+    static void look()
+    {
+        if (current)
+            current->stopWhoseMomentHasCome();
+    }
+
+    static inline Stops *current = nullptr;
+    std::map<int, const Moment *> m_moments;
+    int m_ticks = 0;
+};
+
+TEST_F(Stops, NoCallReturnOrLoadUndoesOne)
+{
+    using Position = const records::VBPositionData &;
+    const Moment moments[] = {
+        {"loaded", [](Position at, Mode) { return at.Stat == Starting && at.SubLvl == 0; }, ""},
+        {"at the call", [](Position at, Mode mode) { return runs(at) && mode == Mode::NeedsPc; }, "C1"},
+        {"amid the call", [](Position at, Mode) { return at.Stat == Suspended && moveOf(at) == 1; }, "C1"},
+        {"called", [](Position at, Mode) { return at.Stat == Start && moveOf(at) == 1; }, "C1"},
+        {"called and loaded", [](Position at, Mode) { return at.Stat == Starting && moveOf(at) == 1; }, "C1"},
+        {"at the return",
+         [](Position at, Mode mode) { return runs(at) && at.SubLvl == 1 && mode == Mode::EndOfProcedure; },
+         "C1 D3"},
+        {"returned", [](Position at, Mode) { return at.Stat == Start && moveOf(at) == 2; }, "C1 D3"},
+        {"returned and loaded",
+         [](Position at, Mode) { return at.Stat == Starting && at.HdrPtr > 1 && moveOf(at) != 1; }, "C1 D3"},
+    };
+    constexpr int channels = std::size(moments);
+    std::vector<int> all;
+    for (int channel = 0; channel < channels; ++channel) {
+        stopAt(channel, moments[channel]);
+        all.push_back(channel);
+    }
+    start({timed(charge("1"), "0:0:5", "002"), call("Inner", "003"), timed(charge("2"), "0:0:20", "004"),
+           endStep()},
+          all);
+
+    expectStandstill(channels);
+    for (int channel = 0; channel < channels; ++channel) {
+        const auto points = pointsOf(channel);
+        EXPECT_EQ(history(points), QString(moments[channel].finished)) << moments[channel].name;
+        EXPECT_TRUE(points.empty() || points.back().EndCode != StepBegun) << moments[channel].name;
+    }
+
+    resumeAll(channels);
+    for (int channel = 0; channel < channels; ++channel) {
+        SCOPED_TRACE(moments[channel].name);
+        const auto points = pointsOf(channel);
+        expectOneTest(points);
+        EXPECT_EQ(history(points), "C1 D3 C2");
+    }
+}
+
+TEST_F(Stops, NoRegimeUndoesOne)
+{
+    using Position = const records::VBPositionData &;
+    const Moment moments[] = {
+        {"at the end",
+         [](Position at, Mode mode) {
+             return runs(at) && at.RegimePos == 1 && mode == Mode::EndOfProcedure;
+         }},
+        {"amid the change", [](Position at, Mode) { return at.Stat == Selected && at.RegimePos == 1; }},
+        {"prepared", [](Position at, Mode) { return at.Stat == Start && at.RegimePos == 2; }},
+        {"loaded", [](Position at, Mode) { return at.Stat == Starting && at.RegimePos == 2; }},
+    };
+    constexpr int channels = std::size(moments);
+    putProcedure(procedureFile("Road.000"), "", {timed(charge("1"), "0:0:20", "002"), endStep()});
+    putFile(procedureFile("RegimeFiles\\Life.QRF"), "Road.000\r\nInner.000\r\n");
+    for (int channel = 0; channel < channels; ++channel) {
+        records::TStartTestParams params = dialog();
+        platform::setField(params.RegimeName, u"Life.QRF");
+        platform::setField(params.TName, QString("Lot %1").arg(channel));
+        positions[channel].Stat = Selected;
+        submit(params);
+        stopAt(channel, moments[channel]);
+    }
+    expectStandstill(channels);
+    resumeAll(channels);
+    for (int channel = 0; channel < channels; ++channel) {
+        const QString name = QString("%1\\%2\\Lot %3_00%4.00%5").arg(sysPath);
+        EXPECT_EQ(history(pointsIn(name.arg("Archive").arg(channel).arg(0).arg(channel + 1))) + ", "
+                      + history(pointsIn(name.arg("Active").arg(channel).arg(1).arg(channel + 1))),
+                  "C1, D3")
+            << moments[channel].name;
+        EXPECT_EQ(positions[channel].RegimePos, 0) << moments[channel].name;
+    }
+}
+
+// With the program's end before the start, and its next run.
+TEST_F(Stops, OneOutlastsTheProgram)
+{
+    using Position = const records::VBPositionData &;
+    const Moment atReturn{"at the return", [](Position at, Mode mode) {
+                              return runs(at) && at.SubLvl == 1 && mode == Mode::EndOfProcedure;
+                          }};
+    stopAt(0, atReturn);
+    start({timed(charge("1"), "0:0:5", "002"), call("Inner", "003"), timed(charge("2"), "0:0:20", "004"),
+           endStep()},
+          {0});
+    expectStandstill(1);
+
+    putProcedure(procedureFile("Next.000"), "", {timed(charge("4"), "0:0:20", "002"), endStep()});
+    records::TStartTestParams params = dialog();
+    platform::setField(params.PName, u"Next.000");
+    platform::setField(params.TName, u"Next");
+    positions[1].Stat = Selected;
+    engine->StartTestDLL(&params);
+    engine->ChStopDLL(1, records::wordTrue, 0);
+    engine->StorePosXX(1);
+
+    std::ranges::fill(positions, records::VBPositionData{});
+    startPending = 0;
+    engine->LoadPosXX();
+    engine->InitChanStatDLL();
+    expectStandstill(2);
+    resumeAll(2);
+    EXPECT_EQ(history(pointsOf(0)), "C1 D3 C2");
+    EXPECT_EQ(history(pointsIn(sysPath + "\\Active\\Next.002")), "C4");
+}
+
+} // namespace

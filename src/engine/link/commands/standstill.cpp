@@ -1,0 +1,46 @@
+#include "engine/link/commands/standstill.h"
+
+#include "engine/base/neighbours/start.h"
+#include "engine/base/state/shared.h"
+#include "engine/link/vocabulary.h"
+
+namespace engine::link {
+namespace {
+
+constexpr quint8 mustStandFlag = 1; // of a position's Spare17
+
+void set(int channel, bool stands)
+{
+    if (stands == mustStand(channel))
+        return;
+    records::VBPositionData &position = base::shared().positions[channel];
+    position.Spare17 ^= mustStandFlag;
+    if (position.Stat != records::ChannelState::PowerFail) // no disk between the stops of an outage
+        neighbours::start().SetPosStatusDLL(channel);
+}
+
+} // namespace
+
+void keepStanding(int channel)
+{
+    set(channel, true);
+}
+
+bool mustStand(int channel)
+{
+    return base::shared().positions[channel].Spare17 & mustStandFlag;
+}
+
+void letRun(int channel)
+{
+    set(channel, false);
+}
+
+bool runsOrWillRun(int channel)
+{
+    using enum records::ChannelState;
+    return isOneOf(base::shared().positions[channel].Stat, Active, Waiting, Start, Starting, SMBRefresh)
+           && !mustStand(channel);
+}
+
+} // namespace engine::link

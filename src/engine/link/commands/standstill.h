@@ -1,0 +1,17 @@
+#pragma once
+
+// Who suspends a test or stops it for safety wants its channel to stand until somebody resumes, starts or
+// clears it. Until then no call, return, regime, load or repeat starts the cell. The wish is a part of the
+// channel's stored position, so it outlasts the program. A stop that the engine itself follows with a start
+// is none.
+namespace engine::link {
+
+void keepStanding(int channel);
+bool mustStand(int channel);
+// On somebody's word, or when the board itself keeps the channel standing.
+void letRun(int channel);
+
+// Whether a test runs there or will without anybody's doing, and nobody has stopped it yet.
+bool runsOrWillRun(int channel);
+
+} // namespace engine::link
