@@ -19,7 +19,7 @@ void suspendChannel(int channel)
 {
     if (stateOf(channel) == ChannelState::EDA)
         dll::SuspendFRAStep(channel);
-    else if (stateOf(channel) != ChannelState::SMBRefresh)
+    else
         dll::ChStopDLL(channel, records::wordTrue, 0);
     reportSuspended(channel);
 }
@@ -36,6 +36,11 @@ constexpr int maxResumedAtOnce = 48;
 constexpr records::u8 pausedCode = 17; // RF2
 
 std::optional<ChannelRange> lastRange;
+
+bool runsOrWillRun(int channel)
+{
+    return platform::isOneOf(stateOf(channel), Active, Waiting, EDA, Start, Starting, SMBRefresh);
+}
 
 bool isResumable(int channel)
 {
@@ -73,7 +78,7 @@ void resumeTogether(const std::function<void()> &prepare)
 
 void suspendSelected(int channel)
 {
-    if (IsAllowed(right, channel) && stateOf(channel) != SMBRefresh)
+    if (IsAllowed(right, channel))
         suspendChannel(channel);
 }
 
@@ -84,7 +89,7 @@ void suspendRange()
         return alert("The range must be a valid channel number.Channel  0 was entered");
     RightsOfCommand rights(right);
     for (int channel = range->first; channel <= range->last; ++channel) {
-        if (stateOf(channel) == Active && rights.IsAllowed(channel))
+        if (runsOrWillRun(channel) && rights.IsAllowed(channel))
             suspendChannel(channel);
         platform::processPendingEvents();
     }

@@ -88,10 +88,10 @@ TEST_F(Selection, EachStateGetsItsOwnCommand)
     state().positions[0].Stat = SMBRefresh;
     state().positions[1].Stat = EDA;
     suspend("selected");
-    EXPECT_EQ(commands.size() + lab.countEvents(7, 2), 0);
+    EXPECT_THAT(std::exchange(commands, {}), ElementsAre("stop 0"));
     suspend("AllAct");
-    EXPECT_THAT(commands.mid(0, 2), ElementsAre("FRA 1", "stop 2"));
-    EXPECT_EQ(lab.countEvents(7, 2), 2) << "the engine logs none for an idle channel";
+    EXPECT_THAT(commands.mid(0, 3), ElementsAre("stop 0", "FRA 1", "stop 2"));
+    EXPECT_EQ(lab.countEvents(7, 2), 3) << "the engine logs none for an idle channel";
 }
 
 TEST_F(Selection, ManyChannelsAreLoadedFirstAndStartedTogether)

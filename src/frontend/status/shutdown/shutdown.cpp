@@ -31,6 +31,12 @@ bool isAtRest(int channel)
                    Suspended, EndOfProcedure);
 }
 
+void stopPrepared()
+{
+    for (int channel = 0; channel < channelCount(); ++channel)
+        stopByRule(channel, preparedRule);
+}
+
 void resetBoardsForSafety()
 {
     if (!(state().EngineRequests & (records::ShutDownAfterTooManyEvents | records::ShutDownAfterFatalError)))
@@ -74,6 +80,7 @@ void Shutdown::run()
     }
     m_phase = Phase::Ended;
     guarded(shutdownPlace, [this] { stopLatecomers(); });
+    guarded(shutdownPlace, stopPrepared);
     closeDown();
 }
 

@@ -23,8 +23,12 @@ const SweepRule emergencyRule = {
 
 // A channel that is Starting may run already.
 const SweepRule shutdownRule = {
-    .stops = [](ChannelState state) { return isOneOf(state, Active, EDA, Starting); },
-    .shutsDown = [](ChannelState state) { return isOneOf(state, Active, EDA); }};
+    .stops = [](ChannelState state) { return isOneOf(state, Active, EDA, Waiting, Starting, SMBRefresh); },
+    .shutsDown = [](ChannelState state) { return isOneOf(state, Active, EDA, Waiting); }};
+
+// Nothing of them runs yet, and the next run of the program would start them.
+const SweepRule preparedRule = {.stops = [](ChannelState state) { return state == Start; },
+                                .shutsDown = [](ChannelState) { return false; }};
 
 bool stopByRule(int channel, const SweepRule &rule)
 {

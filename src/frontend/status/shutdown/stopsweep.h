@@ -17,6 +17,8 @@ struct SweepRule {
 extern const SweepRule emergencyRule;
 // When the program is to end.
 extern const SweepRule shutdownRule;
+// When it ends.
+extern const SweepRule preparedRule;
 
 // Stops the channel if the rule says so, and says whether it did.
 bool stopByRule(int channel, const SweepRule &rule);

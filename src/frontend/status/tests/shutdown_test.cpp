@@ -149,8 +149,8 @@ TEST(StopSweep, TakesLiveBoardsFirstAndGoesOnAfterAFailure)
 
     setStates(states);
     stopSweep(shutdownRule);
-    EXPECT_THAT(std::exchange(stopped, {}), ElementsAre(8, 0));
-    EXPECT_THAT(channelsIn(ShutDown), ElementsAre(0, 8, 9));
+    EXPECT_THAT(std::exchange(stopped, {}), ElementsAre(8, 0, 2));
+    EXPECT_THAT(channelsIn(ShutDown), ElementsAre(0, 2, 8, 9));
 
     setStates(states);
     stopSweep(emergencyRule);
