@@ -17,4 +17,24 @@ inline Result<void> changeIni(const QString &path, const std::function<void(IniF
     });
 }
 
+// Takes the stored value, or else keeps the present one, and writes it back, so that the file shows every
+// key.
+template<typename T>
+void settle(IniFile &ini, QStringView section, QStringView key, T &value)
+{
+    if constexpr (std::is_same_v<T, QString>) {
+        value = ini.readString(section, key, value);
+        ini.writeString(section, key, value);
+    } else if constexpr (std::is_same_v<T, bool>) {
+        value = ini.readBool(section, key, value);
+        ini.writeBool(section, key, value);
+    } else if constexpr (std::is_floating_point_v<T>) {
+        value = T(ini.readFloat(section, key, value));
+        ini.writeFloat(section, key, value);
+    } else {
+        value = T(ini.readInt(section, key, value));
+        ini.writeInt(section, key, value);
+    }
+}
+
 } // namespace platform

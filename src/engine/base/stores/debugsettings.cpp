@@ -2,7 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "platform/files.h"
-#include "platform/inifile.h"
+#include "platform/inichange.h"
 
 namespace engine::base {
 namespace {
@@ -14,33 +14,28 @@ constinit UnitOf<DebugSettings> state;
 
 void readAndComplete(platform::IniFile &ini, DebugSettings &to)
 {
-    QStringView section;
-    const auto flag = [&](QStringView key, bool &value) {
-        value = ini.readBool(section, key, value);
-        ini.writeBool(section, key, value);
-    };
-    const auto number = [&](QStringView key, qint32 &value, qint32 limit = INT_MAX) {
+    QStringView section = u"General";
+    const auto take = [&](QStringView key, auto &value) { platform::settle(ini, section, key, value); };
+    const auto takeUpTo = [&](qint32 limit, QStringView key, qint32 &value) {
         value = std::min(ini.readInt(section, key, value), limit);
         ini.writeInt(section, key, value);
     };
-
-    section = u"General";
-    flag(u"DumpDLCheck", to.DumpDLCheck);
-    flag(u"EnableCommStats", to.EnableCommStats);
-    number(u"ReTxCountSysTyp0", to.ReTxCountSysTyp0);
-    flag(u"LogReTx", to.LogReTx);
+    take(u"DumpDLCheck", to.DumpDLCheck);
+    take(u"EnableCommStats", to.EnableCommStats);
+    take(u"ReTxCountSysTyp0", to.ReTxCountSysTyp0);
+    take(u"LogReTx", to.LogReTx);
 
     section = u"WaveFormDebugging";
-    number(u"BlockJumpMethod", to.BlockJumpMethod);
-    number(u"FastTxSegDelayMS2", to.FastTxSegDelayMS2);
-    number(u"FastTxSegDelayMS3", to.FastTxSegDelayMS3);
-    number(u"MaxStepInBlockForBypass", to.MaxStepInBlockForBypass, maxBypassSteps);
-    number(u"MaxDataPointsPerBoard", to.MaxDataPointsPerBoard, maxDataPointsPerBoard);
+    take(u"BlockJumpMethod", to.BlockJumpMethod);
+    take(u"FastTxSegDelayMS2", to.FastTxSegDelayMS2);
+    take(u"FastTxSegDelayMS3", to.FastTxSegDelayMS3);
+    takeUpTo(maxBypassSteps, u"MaxStepInBlockForBypass", to.MaxStepInBlockForBypass);
+    takeUpTo(maxDataPointsPerBoard, u"MaxDataPointsPerBoard", to.MaxDataPointsPerBoard);
     to.LogAllEvents = true; // the default of a tester that has the file
-    flag(u"LogAllEvents", to.LogAllEvents);
+    take(u"LogAllEvents", to.LogAllEvents);
 
     section = u"SMB";
-    flag(u"SpecialClientStat", to.SpecialClientStat);
+    take(u"SpecialClientStat", to.SpecialClientStat);
 }
 
 bool readSwitch(QStringView file, QStringView section, QStringView key, bool fallback)

@@ -4,7 +4,7 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/supervision/chambers.h"
-#include "platform/inifile.h"
+#include "platform/inichange.h"
 #include "platform/network/socket.h"
 #include "platform/numbers.h"
 
@@ -23,17 +23,13 @@ QString sectionOf(int position)
 CanSettings readAndComplete(IniFile &ini, const QString &section)
 {
     CanSettings settings;
-    const auto take = [&](QStringView key, qint32 &value) {
-        value = ini.readInt(section, key, value);
-        ini.writeInt(section, key, value);
-    };
+    const auto take = [&](QStringView key, auto &value) { platform::settle(ini, section, key, value); };
     take(u"Type", settings.CAN_Type);
     take(u"CAN_Spec", settings.CAN_Spec);
     if (settings.CAN_Type == CanSettings::Udp)
         take(u"Int_Baud_Rate", settings.Int_Baud_Rate);
     take(u"CAN_Baud_Rate_K", settings.CAN_Baud_Rate_K);
-    settings.IP = ini.readString(section, u"IP", settings.IP);
-    ini.writeString(section, u"IP", settings.IP);
+    take(u"IP", settings.IP);
     return settings;
 }
 

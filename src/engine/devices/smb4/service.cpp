@@ -15,6 +15,7 @@
 #include "engine/devices/smb4/plugins.h"
 #include "engine/devices/smb4/setup/assignment.h"
 #include "engine/devices/smb4/windows/setupwindow.h"
+#include "platform/inichange.h"
 #include "widgets/windows/windowslot.h"
 
 namespace engine::devices::smb4 {
@@ -50,8 +51,8 @@ auto readAndComplete(QStringView name, Read read)
 
 quint16 readListenPort(platform::IniFile &file)
 {
-    const auto port = quint16(file.readInt(u"SMB4", u"ListenPortSMB4", defaultListenPort));
-    file.writeInt(u"SMB4", u"ListenPortSMB4", port);
+    quint16 port = defaultListenPort;
+    platform::settle(file, u"SMB4", u"ListenPortSMB4", port);
     return port;
 }
 

@@ -7,7 +7,7 @@
 #include "engine/link/vocabulary.h"
 #include "formats/config/defaults.h"
 #include "platform/files.h"
-#include "platform/inifile.h"
+#include "platform/inichange.h"
 
 namespace engine::link {
 namespace {
@@ -57,20 +57,16 @@ void listBoards(const records::TSystemRecord &system, std::vector<TBoardComms> &
     add(system.EDA_Boards, EdaBoard, 500, everyMs(edaPingDelayMs));
 }
 
-// Reads a switch and writes it back, so that the file shows every key.
-bool settle(platform::IniFile &ini, QStringView section, const QString &key, bool fallback)
-{
-    const bool value = ini.readBool(section, key, fallback);
-    ini.writeBool(section, key, value);
-    return value;
-}
-
 void chooseTransports(platform::IniFile &ini, base::Array<TBoardComms> &boards)
 {
-    const QString prefix = settle(ini, u"General", "DefAddrRange", true) ? "192.168.126." : "172.16.127.";
-    const quint16 port = settle(ini, u"General", "DefPort", true) ? defaultBoardPort : otherBoardPort;
+    const auto isOn = [&](QStringView section, const QString &key, bool value) {
+        platform::settle(ini, section, key, value);
+        return value;
+    };
+    const QString prefix = isOn(u"General", "DefAddrRange", true) ? "192.168.126." : "172.16.127.";
+    const quint16 port = isOn(u"General", "DefPort", true) ? defaultBoardPort : otherBoardPort;
     for (int number = 0; number < boards.count(); ++number) {
-        if (!settle(ini, u"Enabled", QString::asprintf("Brd_%02d", number), false))
+        if (!isOn(u"Enabled", QString::asprintf("Brd_%02d", number), false))
             continue;
         TBoardComms &board = boards[number];
         board.CommType = TBoardComms::udp;

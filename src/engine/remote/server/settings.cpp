@@ -8,7 +8,7 @@
 namespace engine::remote {
 namespace {
 
-using platform::IniFile;
+using platform::IniFile, platform::settle;
 
 constexpr QStringView section = u"Misc_Options";
 
@@ -17,12 +17,6 @@ void update(const std::function<void(IniFile &)> &change)
 {
     const QString path = base::systemFile(u"System.ini");
     base::guarded(Place::StartTvkNet, [&] { return platform::changeIni(path, change); });
-}
-
-int kept(IniFile &ini, QStringView key, int value)
-{
-    ini.writeInt(section, key, value);
-    return value;
 }
 
 } // namespace
@@ -34,22 +28,22 @@ Ports ReadPortSettings()
     constexpr int tcpDistance = 10;
     Ports ports;
     update([&](IniFile &ini) {
-        ports.udp =
-            kept(ini, udpKey,
-                 ini.readInt(section, ini.hasKey(section, formerKey) ? formerKey : udpKey, ports.udp));
+        if (ini.hasKey(section, formerKey))
+            ini.writeInt(section, udpKey, ini.readInt(section, formerKey, ports.udp));
         ini.removeKey(section, formerKey);
-        const qint64 tcp = ini.readInt(section, tcpKey, ports.tcp);
-        ports.tcp = kept(ini, tcpKey, int(tcp == ports.udp ? tcp + tcpDistance : tcp));
-        ports.json = kept(ini, jsonKey, ini.readInt(section, jsonKey, ports.json));
+        settle(ini, section, udpKey, ports.udp);
+        settle(ini, section, tcpKey, ports.tcp);
+        if (ports.tcp == ports.udp)
+            ini.writeInt(section, tcpKey, ports.tcp += tcpDistance);
+        settle(ini, section, jsonKey, ports.json);
     });
     return ports;
 }
 
 int readWatchdogSeconds()
 {
-    constexpr QStringView key = u"TvkNetDirectModeWD";
     int seconds = 0;
-    update([&](IniFile &ini) { seconds = kept(ini, key, ini.readInt(section, key, 0)); });
+    update([&](IniFile &ini) { settle(ini, section, u"TvkNetDirectModeWD", seconds); });
     return seconds;
 }
 

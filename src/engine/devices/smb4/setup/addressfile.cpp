@@ -1,5 +1,7 @@
 #include "engine/devices/smb4/setup/addressfile.h"
 
+#include "platform/inichange.h"
+
 namespace engine::devices::smb4 {
 namespace {
 
@@ -12,17 +14,16 @@ TBoardAddressSettings readBoard(platform::IniFile &file, int index)
         .IP = file.readString(section, u"IP", QString("192.168.126.%1").arg(index + 1))};
     if (board.IP.startsWith(u"RAW", Qt::CaseInsensitive)) {
         board.IP = "RAW ETHERNET";
-        board.RawBrdAddress = quint8(file.readInt(section, u"RawBoardAddress", index));
         file.writeString(section, u"IP", board.IP);
-        file.writeInt(section, u"RawBoardAddress", *board.RawBrdAddress);
+        platform::settle(file, section, u"RawBoardAddress", board.RawBrdAddress.emplace(quint8(index)));
         file.removeKey(section, u"Port");
         return board;
     }
-    board.Port = quint16(file.readInt(section, u"Port", defaultPort));
+    file.writeString(section, u"IP", board.IP);
+    board.Port = defaultPort;
+    platform::settle(file, section, u"Port", board.Port);
     if (const auto address = platform::parseAddress(board.IP))
         board.ControllerSockAddr = platform::Endpoint{*address, board.Port};
-    file.writeString(section, u"IP", board.IP);
-    file.writeInt(section, u"Port", board.Port);
     file.removeKey(section, u"RawBoardAddress");
     return board;
 }

@@ -37,22 +37,14 @@ bool isType5()
 void readAndComplete(platform::IniFile &ini, Settings &to)
 {
     constexpr QStringView section = u"General";
-    const auto gain = [&](QStringView key, float &value) {
-        value = float(ini.readFloat(section, key, value));
-        ini.writeFloat(section, key, value);
-    };
-    const auto number = [&](QStringView key, qint32 &value) {
-        value = ini.readInt(section, key, value);
-        ini.writeInt(section, key, value);
-    };
-    to.InUse = ini.readBool(section, u"InUse", to.InUse);
-    ini.writeBool(section, u"InUse", to.InUse);
-    gain(u"Kp", to.Kp);
-    gain(u"Ki", to.Ki);
-    number(u"IntgrTime", to.IntgrTime);
-    number(u"TicksDelay", to.TicksDelay);
-    number(u"MaxIntgr", to.MaxIntgr);
-    number(u"MinAdjust", to.MinAdjust);
+    const auto take = [&](QStringView key, auto &value) { platform::settle(ini, section, key, value); };
+    take(u"InUse", to.InUse);
+    take(u"Kp", to.Kp);
+    take(u"Ki", to.Ki);
+    take(u"IntgrTime", to.IntgrTime);
+    take(u"TicksDelay", to.TicksDelay);
+    take(u"MaxIntgr", to.MaxIntgr);
+    take(u"MinAdjust", to.MinAdjust);
     to.ForceError = ini.readInt(section, u"ForceError", to.ForceError);
 }
 
