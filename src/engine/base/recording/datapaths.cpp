@@ -22,11 +22,6 @@ QString FormatChannelNumber(int channel)
     return activeFolder().extensionOf(channel);
 }
 
-QString ChannelGroupFolderName(int channel)
-{
-    return activeFolder().groupFolderName(channel);
-}
-
 int ChannelFromExtension(const QString &fileName)
 {
     return activeFolder().channelOf(fileName).value_or(-settings().ChannelNumberOffset);

@@ -19,11 +19,6 @@ QString ChannelBlockFolder(int channel)
     return activeFolder().groupFolderName(channel);
 }
 
-QString ChannelFileExtension(int channel)
-{
-    return activeFolder().extensionOf(channel);
-}
-
 std::optional<int> ChannelFromExtension(const QString &text)
 {
     return activeFolder().channelOf("name." + platform::trim(text));
