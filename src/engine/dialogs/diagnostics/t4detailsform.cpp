@@ -6,6 +6,7 @@
 #include "engine/dialogs/diagnostics/t4details.h"
 #include "engine/dialogs/places.h"
 #include "engine/dialogs/windowunit.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -103,7 +104,10 @@ private:
     QProgressBar *ChanVoltProgressBar = bar("ChanVoltProgressBar");
     QProgressBar *CapVoltProgressBar = bar("CapVoltProgressBar");
     QProgressBar *StartProgressBar = bar("StartProgressBar", startProgressEnd);
-    QPushButton *AbortBtn = button("AbortBtn", "Abort start", [this] { ChStopDLL(ChanSE->channel(), 0, 0); });
+    QPushButton *AbortBtn = button("AbortBtn", "Abort start", [this] {
+        ChStopDLL(ChanSE->channel(), 0, 0);
+        link::keepStanding(ChanSE->channel());
+    });
     FieldGrid ReadingsGrid{"ReadingsGrid", "Field", auxBlockFields()};
     FieldGrid T5Grid{"T5Grid",
                      "Field",

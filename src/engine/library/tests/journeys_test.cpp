@@ -187,6 +187,25 @@ TEST_F(Journey, ASubroutineThatWasChangedStillReturnsToItsCaller)
     EXPECT_EQ(history(pointsAtEnd()), "R0 C2 R0 D1");
 }
 
+TEST_F(Journey, AReturnWaitsForItsMissingProcedureAndTheResume)
+{
+    putProcedure(procedureFile("Inner.000"), "", {rest().end("StepTime", " = ", "99:0:0", "002"), endStep()});
+    start({timed(rest(), "0:0:5", "002"), call("Inner", "003"), timed(discharge("1"), "0:0:20", "004"),
+           endStep()},
+          {channel});
+    ASSERT_TRUE(
+        eventually([&] { return positions[channel].SubLvl == 1 && positions[channel].Stat == Active; }));
+    const QByteArray own = contentOf(procedureFile("Road.000"));
+    must(platform::removeFile(procedureFile("Road.000")));
+    engine->ChForceStepDLL(channel);
+    ASSERT_TRUE(eventually([&] { return user.seen().size() == 1; }));
+    EXPECT_EQ(positions[channel].Stat, Suspended);
+
+    putFile(procedureFile("Road.000"), own);
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_EQ(history(pointsAtEnd()), "R0 D1");
+}
+
 TEST_F(Journey, AnAdvancedStartBeginsInMidProcedure)
 {
     advancedStart = {.AdvStart = records::wordTrue,

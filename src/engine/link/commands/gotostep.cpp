@@ -7,6 +7,7 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
@@ -31,11 +32,12 @@ int systemType()
     return base::settings().SystemType;
 }
 
-// Runs `command` unless the argument stands for no channel.
+// Runs `command` unless the argument stands for no channel, or for one that it could set going.
 void forChannel(qint32 argument, auto &&command)
 {
     base::guarded(gotoPlace, [&, channel = int(quint16(argument))] {
-        if (channel != records::noChannel && (channel != olderNoChannel || hasWideBoards()))
+        if (channel != records::noChannel && (channel != olderNoChannel || hasWideBoards())
+            && !mustStand(channel))
             command(channel);
     });
 }

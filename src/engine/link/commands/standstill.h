@@ -1,9 +1,9 @@
 #pragma once
 
 // Who suspends a test or stops it for safety wants its channel to stand until somebody resumes, starts or
-// clears it. Until then no call, return, regime, load or repeat starts the cell. The wish is a part of the
-// channel's stored position, so it outlasts the program. A stop that the engine itself follows with a start
-// is none.
+// clears it. Until then no call, return, regime, load, forced step or repeat starts the cell. The wish is a
+// part of the channel's stored position, so it outlasts the program. A stop that the engine itself follows
+// with a start is none.
 namespace engine::link {
 
 void keepStanding(int channel);

@@ -5,7 +5,6 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/link/commands/gotostep.h"
-#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
@@ -190,7 +189,7 @@ void ForceChamberSteps()
 void ForceEnvChamberStep(int channel)
 {
     const int step = shared().status[channel].Step + 1;
-    if (!mustStand(channel) && currentStepRow(channel).SType == u"EnvChmbr")
+    if (currentStepRow(channel).SType == u"EnvChmbr")
         ChForceStepFromToDLL(channel, step, step + 1, operatorForcedStep, records::wordTrue);
 }
 

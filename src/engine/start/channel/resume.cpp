@@ -147,8 +147,11 @@ Result<dlAlgParam> storedStep(int channel, int step)
 extern "C" void ResumePosDLL(qint32 channel, qint16 withNextStart)
 {
     base::guarded(Place::ResumePosDLL, [&] {
-        if (base::arrays().startsAreHeld || neighbours::devices().DelayResume(channel)
-            || !link::FindOtherActiveChannel(channel))
+        if (base::arrays().startsAreHeld)
+            return;
+        if (neighbours::devices().DelayResume(channel)) // and does the rest by itself
+            return link::letRun(channel);
+        if (!link::FindOtherActiveChannel(channel))
             return;
         const ChannelState state = shared().positions[channel].Stat; // the end of a refresh's hold changes it
         reportChannelEvent(channel, {.SysEventType = EventType::Operation, .SysEventID = Resumed});

@@ -74,7 +74,7 @@ TEST_F(Shutdowns, NothingStartsUntilTheOperatorCancels)
 TEST_F(Shutdowns, NamesWhatStillRunsAndClosesTheFilesWhateverFails)
 {
     lab.boards[1]->setFaults({.silent = true});
-    setStates({{5, PowerFail}});
+    setStates({{5, PowerFail}, {6, Start}});
     int closings = 0;
     const StandIn failing(dll::CloseCAN, [] { throw std::runtime_error("The CAN link hangs."); });
     const StandIn closing(dll::FlushCloseDataFile,
@@ -86,6 +86,7 @@ TEST_F(Shutdowns, NamesWhatStillRunsAndClosesTheFilesWhateverFails)
                     "These channels have not stopped and may still be running: 16. Stop Program ?",
                     "OK - All POWER FAIL Channels will be changed to SHUTDOWN"}));
     EXPECT_EQ(stateOf(5), ShutDown);
+    EXPECT_TRUE(state().positions[6].Spare17) << "the next run would start it";
     EXPECT_EQ(closings, 1);
     EXPECT_EQ(lab.countEvents(1, 29), 1);
     EXPECT_TRUE(mainLoop().ended);

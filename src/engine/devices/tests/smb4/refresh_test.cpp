@@ -132,6 +132,9 @@ TEST_F(Refresh, HoldsAResumeUntilTheBatteryIsAwakeAlsoWithSettingsFromTheFile)
     withBattery(0, [](Smb4Server::Position &pack) { pack.setWord(1, 0); });
     ResumePosDLL(0, 0);
     EXPECT_EQ(positions[0].Stat, SMBRefresh);
+    ChStopDLL(0, records::wordTrue, 0);
+    ASSERT_TRUE(reaches(0, Suspended));
+    ResumePosDLL(0, 0);
     EXPECT_TRUE(reaches(0, Active));
     EXPECT_TRUE(holds(1, "\x12\x34"));
 
@@ -141,6 +144,9 @@ TEST_F(Refresh, HoldsAResumeUntilTheBatteryIsAwakeAlsoWithSettingsFromTheFile)
     scan(1);
     start({rest().end("StepTime", " = ", "01:00:00"), endStep()}, {1});
     EXPECT_EQ(positions[1].Stat, SMBRefresh);
+    ChStopDLL(1, records::wordTrue, 0);
+    ASSERT_TRUE(reaches(1, Suspended));
+    ResumePosDLL(1, 0);
     EXPECT_TRUE(reaches(1, Active));
     EXPECT_THAT(refreshedChannels(), testing::ElementsAre(0, 1));
 }
