@@ -3,6 +3,7 @@
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "testing/patience.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
@@ -38,21 +39,21 @@ QByteArray contentOf(const QString &path)
 
 bool eventually(const std::function<bool()> &condition, std::chrono::milliseconds limit)
 {
-    const QDeadlineTimer deadline(limit);
-    while (!condition()) {
-        // A busy machine may give the test its first turn only now.
-        const bool isLastRound = deadline.hasExpired();
+    for (Patience patience(limit); !condition(); QCoreApplication::processEvents()) {
+        if (patience.isOver())
+            return false;
         platform::sleepMs(1);
-        QCoreApplication::processEvents();
-        if (isLastRound)
-            return condition();
     }
     return true;
 }
 
 void processEventsFor(std::chrono::milliseconds time)
 {
-    eventually([] { return false; }, time);
+    const QDeadlineTimer deadline(time);
+    do {
+        platform::sleepMs(1);
+        QCoreApplication::processEvents();
+    } while (!deadline.hasExpired());
 }
 
 Operator::Operator()

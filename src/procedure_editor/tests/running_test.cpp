@@ -56,7 +56,9 @@ protected:
 
 TEST_F(SavedProcedure, RunsItsFormulas)
 {
-    const auto points = run(typed({resting("::1").report(ReportKind::SetVariable, "atStart: VAR1=MAX(1.5,1)"),
+    const auto points = run(typed({Typed(Rest)
+                                       .end(EndKind::Function, Oper::Colon, "VAR1>1")
+                                       .report(ReportKind::SetVariable, "atStart: VAR1=MAX(1.5,1)"),
                                    Typed(DisFunc, ModeKind::Current, "0.1|VAR1*2")
                                        .end(EndKind::Function, Oper::Colon, "CURRENT>2.9 | STIME>600")}));
     EXPECT_EQ(currents(points), "2:3");

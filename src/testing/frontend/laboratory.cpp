@@ -8,8 +8,8 @@
 #include "frontend/startup/remote/shelllink.h"
 #include "frontend/startup/state/channelcells.h"
 #include "platform/inifile.h"
+#include "testing/patience.h"
 
-#include <QDeadlineTimer>
 #include <QDir>
 
 namespace test {
@@ -118,9 +118,9 @@ void Laboratory::switchOn(double speed)
 
 bool Laboratory::runUntil(const std::function<bool()> &condition, std::chrono::milliseconds limit)
 {
-    const QDeadlineTimer deadline(limit);
+    Patience patience(limit);
     bool holds = false;
-    runMainLoop([&] { return (holds = condition()) || deadline.hasExpired(); });
+    runMainLoop([&] { return (holds = condition()) || patience.isOver(); });
     return holds || condition();
 }
 

@@ -256,11 +256,12 @@ TEST(SystemTypes, AllRunAndStopTheirLastChannel)
 {
     struct Case {
         int systemType, channels, stopCommand;
+        double speed = 1; // two ticks take 20 ms, or a busy machine falls behind with the points
     };
     for (const Case &c : {Case{0, 16, 39},
-                          {1, 260, 32},
-                          {2, 260, 32},
-                          {3, 40, 32},
+                          {1, 260, 32, 30},
+                          {2, 260, 32, 30},
+                          {3, 40, 32, 3},
                           {4, 16, 39},
                           {5, 16, 39},
                           {6, 16, 39},
@@ -269,8 +270,7 @@ TEST(SystemTypes, AllRunAndStopTheirLastChannel)
         LinkBench bench({c.systemType, c.channels});
         bench.settings.MaxPingRate = 0;
         bench.addBoard(Bench::Transport::Ethernet);
-        simulator::SimulatedBoard &board =
-            bench.addBoard(Bench::Transport::Ethernet, c.stopCommand == 32 ? 30 : 1);
+        simulator::SimulatedBoard &board = bench.addBoard(Bench::Transport::Ethernet, c.speed);
         bench.open();
         const int channel = c.channels - 1;
         bench.giveDataFile(channel);

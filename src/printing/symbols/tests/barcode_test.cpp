@@ -71,9 +71,10 @@ TEST(Barcode, ScansAsItsText)
              {bcCodeUPC_A, "036000291450", true, "036000291452"},
          }) {
         const TAsBarcode barcode = barcodeOf(c.type, c.text, c.checksum);
+        QList<QImage> turned;
         for (const int angle : {0, 90, 180, 270})
-            EXPECT_EQ(scanner::zxing(pictureOf(barcode, angle)), c.scanned)
-                << barcode.TypeCaption().toStdString() << " at " << angle;
+            turned << pictureOf(barcode, angle);
+        EXPECT_EQ(scanner::zxing(turned), c.scanned.repeated(4)) << barcode.TypeCaption().toStdString();
     }
 }
 

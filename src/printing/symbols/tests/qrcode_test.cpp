@@ -60,7 +60,7 @@ TEST(QRCode, ScansInEveryMode)
     symbol.structuredAppendCounter = 3;
     symbol.eci = 20;
     EXPECT_EQ(scanner::zxing(pictureOf(symbol)), QByteArray::fromHex("935F E4AA 31 FF"));
-    EXPECT_TRUE(scanner::run("ZXingReader", {}, pictureOf(symbol)).contains("symbol 2 of 3"));
+    EXPECT_TRUE(scanner::run("ZXingReader", {}, {pictureOf(symbol)}).contains("symbol 2 of 3"));
 }
 
 TEST(QRCode, PaintsNothingWhenTheTextDoesNotFit)

@@ -241,13 +241,16 @@ TEST_F(Spooler, EveryLabelOfASheetScansAsTheTextUnderIt)
         constexpr int dots = 300;
         const QImage sheet = pdf.picture(1, dots);
         keepPicture(pdf.picture(1, 100), asQr ? "qrlabels" : "labels");
+        QList<QImage> cuts;
+        QStringList serials;
         for (int index = 0; index < 30; ++index) {
             const QRectF label = labelAt(index);
-            const QImage cut = sheet.copy(QTransform::fromScale(dots, dots).mapRect(label).toRect());
-            EXPECT_EQ(scanner::zbar(cut), serialOf(index).toLatin1());
-            EXPECT_EQ(scanner::zxing(cut), serialOf(index).toLatin1());
-            EXPECT_TRUE(label.contains(pdf.placeOf(serialOf(index))));
+            cuts << sheet.copy(QTransform::fromScale(dots, dots).mapRect(label).toRect());
+            serials << serialOf(index);
+            EXPECT_TRUE(label.contains(pdf.placeOf(serials.last())));
         }
+        EXPECT_EQ(scanner::zbar(cuts), serials.join('\n').toLatin1());
+        EXPECT_EQ(scanner::zxing(cuts), serials.join("").toLatin1());
         // The printer's gutter moves neither the symbol nor its text.
         const QRectF text = pdf.placeOf(serialOf(0));
         EXPECT_THAT(text.left(), Near(0.46));
