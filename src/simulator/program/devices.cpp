@@ -5,6 +5,7 @@
 #include "simulator/can/gateway.h"
 #include "simulator/chamber/controller.h"
 #include "simulator/firing/firingcontroller.h"
+#include "simulator/program/started.h"
 #include "simulator/r950/bootloaders.h"
 
 #include <QCommandLineParser>
@@ -18,16 +19,6 @@ namespace {
 constexpr quint32 firstGateway = 0xC0A87FF0, firstBalancer = 0xC0A87F0B; // 192.168.127.240 and .11
 constexpr int gatewayCount = 2, balancerCount = 3;
 constexpr double cycleSeconds = 0.5, chamberDegreesPerSecond = 0.5;
-
-template<typename Device>
-Device started(Result<Device> device)
-{
-    if (!device) {
-        qCritical().noquote() << device.error();
-        std::exit(EXIT_FAILURE);
-    }
-    return std::move(*device);
-}
 
 // A pack whose state of charge climbs by a percent a second and begins again: identifier 256 carries it in
 // half percents, and behind it the voltage in 10 mV.
