@@ -60,7 +60,7 @@ void calibrateCurrentAndVoltage(Workshop &shop)
     EXPECT_NEAR(shop.cell(form, "CalGrid", 13, 2).toDouble(), 1 / 0.99, 1e-4);
     lookAt(form);
 
-    shop.choose(form, "CalModeCB", "Voltage");
+    pick(form, "CalModeCB", "Voltage");
     click(form, "ManualRB");
     const auto typeVoltages = [&] {
         for (const double volts : {1.25, 3.75}) {
@@ -257,7 +257,7 @@ TEST(Verification, NeedsItsCodeAndTellsOfWhatFailed)
               std::tuple("ACAL has not been performed.", "28.4"));
 
     // Nobody turns the knob of the voltage source.
-    shop.choose(form, "VerModeCB", "Voltage");
+    pick(form, "VerModeCB", "Voltage");
     type(form, "NPLCedit", "5");
     EXPECT_EQ(shop.run(form), "Failed: Low- and high-point readings identical");
     EXPECT_THAT(shop.user.seen(),
@@ -267,7 +267,7 @@ TEST(Verification, NeedsItsCodeAndTellsOfWhatFailed)
     EXPECT_EQ(shop.cell(form, "VerGrid", 3, 1), "3.60");
     EXPECT_TRUE(shop.comesToRest());
 
-    shop.choose(form, "VerModeCB", "Current");
+    pick(form, "VerModeCB", "Current");
     click(form, "ShuntEdit");
     type(shop.window("TUncertaintyForm"), "Unc10VEdit", "");
     EXPECT_EQ(shop.run(form),

@@ -242,7 +242,7 @@ TEST(CombinedChannels, AreJoinedAndGetTheirOwnValuesBack)
     shop.open();
     QWidget &form = shop.check();
     const auto combine = [&](const char *item) {
-        return shop.told([&] { shop.choose(form, "CombinedComboBox", item); });
+        return shop.told([&] { pick(form, "CombinedComboBox", item); });
     };
     const QString reminder = "Remember to check the current and power safety values.";
     EXPECT_EQ(combine("This channel + 3"),

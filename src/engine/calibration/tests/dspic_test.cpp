@@ -26,7 +26,7 @@ struct DsPic : testing::Test {
         shop.open(10);
         devices::ProgramAuxBoards();
         form = &shop.openCalibration();
-        shop.choose(*form, "CalModeCB", "dsPIC");
+        pick(*form, "CalModeCB", "dsPIC");
     }
 
     Adjust held()
@@ -71,7 +71,7 @@ TEST_F(DsPic, IsCalibratedAndKeepsItsOtherValues)
 
 TEST_F(DsPic, IsVerifiedWithoutBeingWritten)
 {
-    shop.choose(*form, "CalModeCB", "dsPIC verify");
+    pick(*form, "CalModeCB", "dsPIC verify");
     ASSERT_EQ(runBothPoints(), "Done");
     EXPECT_EQ(shop.text(*form, "VerifyEdit"), "X1-Y1=10000-10100=-100; X2-Y2=30000-30500=-500");
     EXPECT_EQ(processor->with([](R950Processor &device) { return device.calibrationsWritten; }), 0);

@@ -7,10 +7,9 @@
 #include "records/rights.h"
 #include "simulator/meter/meter.h"
 #include "testing/bench/tester.h"
-#include "testing/windows/windows.h"
+#include "testing/windows/lists.h"
 
 #include <QAction>
-#include <QComboBox>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QTableView>
@@ -59,14 +58,6 @@ public:
     static QString cell(const QWidget &form, const char *grid, int row, int column)
     {
         return child<QTableView>(form, grid).model()->index(row - 1, column).data().toString();
-    }
-
-    static void choose(const QWidget &form, const char *list, const char *item)
-    {
-        auto &box = child<QComboBox>(form, list);
-        ASSERT_TRUE(box.isEnabled() && box.findText(item) >= 0) << item;
-        box.setCurrentText(item);
-        Q_EMIT box.activated(box.currentIndex());
     }
 
     static void select(int number)

@@ -5,7 +5,7 @@
 #include "procedure_editor/windows/child.h"
 #include "procedure_editor/windows/grid/proceduregrid.h"
 #include "procedure_editor/windows/mainform.h"
-#include "testing/windows/windows.h"
+#include "testing/windows/lists.h"
 
 #include <QTest>
 
@@ -86,12 +86,5 @@ protected:
     Operator user;
     std::unique_ptr<editor::TMainForm> form;
 };
-
-inline void pick(QWidget &window, const QString &list, const QString &entry)
-{
-    auto &box = child<QComboBox>(window, list);
-    ASSERT_TRUE(box.isEnabled() && box.findText(entry) >= 0) << entry.toStdString();
-    box.setCurrentText(entry);
-}
 
 } // namespace test

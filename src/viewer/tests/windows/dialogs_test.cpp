@@ -1,17 +1,11 @@
 #include "formats/tests/ng/ngfile.h"
+#include "testing/windows/lists.h"
 #include "viewer/tests/windows/viewerfixture.h"
 
 using namespace test;
 using testing::ElementsAre;
 
 namespace {
-
-void pick(QWidget &form, const QString &list, const QString &item)
-{
-    auto &box = child<QComboBox>(form, list);
-    ASSERT_GE(box.findText(item), 0) << item.toStdString();
-    box.setCurrentIndex(box.findText(item));
-}
 
 void mark(QWidget &form, const QString &list, const QString &item)
 {

@@ -45,8 +45,8 @@ TEST(BoardConfig, ASavedBoardReachesItsFileTheBoardAndItsChannels)
     type(window, "BrdNumSE", "1");
     EXPECT_FALSE(child(window, "SpeedEdit").isEnabled());
     bench.enterPassword(window);
-    choose(window, "ActChansCombo", "4");
-    choose(window, "BoardTypeCombo", "1: Multi range");
+    pick(window, "ActChansCombo", "4");
+    pick(window, "BoardTypeCombo", "1: Multi range");
     type(window, "SpeedEdit", "20");
     click(window, "PulseModeRG1");
     Grid(window, "SDGrid").choose(2, 1, "Dig I/O");
@@ -64,8 +64,8 @@ TEST(BoardConfig, ASavedBoardReachesItsFileTheBoardAndItsChannels)
     EXPECT_EQ(bench.positions[12].Stat, NotApplicable);
 
     bench.combinedChannels[12].NumBlocked = 1;
-    choose(window, "ActChansCombo", "8");
-    choose(window, "RangeCombo", "Hyper switch");
+    pick(window, "ActChansCombo", "8");
+    pick(window, "RangeCombo", "Hyper switch");
     EXPECT_FALSE(child(window, "BoardTypeCombo").isVisible());
     click(window, "SaveBoardBtn");
     EXPECT_EQ(storedBoard(1).SpecialRange, 4);
@@ -87,7 +87,7 @@ TEST(BoardConfig, ARefusedSaveLeavesTheRecordAlone)
     bench.enterPassword(window);
     const QByteArray before = platform::bytesOf(bench.boards[0]).toByteArray();
     const auto expectRefusal = [&](const QString &speed, const QString &words) {
-        choose(window, "BoardTypeCombo", "1: Multi range");
+        pick(window, "BoardTypeCombo", "1: Multi range");
         type(window, "SpeedEdit", speed);
         click(window, "SaveBoardBtn");
         EXPECT_TRUE(bench.isTold(words)) << words.toStdString();
@@ -129,7 +129,7 @@ TEST(BoardConfig, OwnTimingComesFromTheDiagram)
     QWidget &window = openBoards(bench);
     bench.enterPassword(window);
     type(window, "SpeedEdit", "10");
-    choose(window, "BoardTypeCombo", "6: H3 brick");
+    pick(window, "BoardTypeCombo", "6: H3 brick");
     type(window, "lost_heartbeat_SE", "90");
     QTest::mouseClick(&child(window, "BrdTimPanel"), Qt::LeftButton, {}, {5, 5});
     QWidget &diagram = opened("THBoardTimingForm");

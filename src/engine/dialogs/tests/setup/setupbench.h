@@ -2,10 +2,9 @@
 
 #include "engine/library/linkedengine.h"
 #include "testing/bench/tester.h"
-#include "testing/windows/windows.h"
+#include "testing/windows/lists.h"
 
 #include <QAction>
-#include <QComboBox>
 #include <QTableView>
 #include <QTest>
 
@@ -45,19 +44,6 @@ inline QWidget &opened(const QString &name)
     throw std::runtime_error(name.toStdString() + " is not open");
 }
 
-inline void choose(QComboBox &list, const QString &item)
-{
-    ASSERT_TRUE(list.isEnabled() && list.isVisible());
-    ASSERT_GE(list.findText(item), 0) << item.toStdString();
-    list.setCurrentText(item);
-    Q_EMIT list.activated(list.currentIndex());
-}
-
-inline void choose(QWidget &window, const QString &name, const QString &item)
-{
-    choose(child<QComboBox>(window, name), item);
-}
-
 struct Grid {
     Grid(QWidget &window, const QString &name) : view(child<QTableView>(window, name)) {}
 
@@ -76,7 +62,7 @@ struct Grid {
     {
         auto *list = qobject_cast<QComboBox *>(click(row, column));
         ASSERT_TRUE(list);
-        test::choose(*list, item);
+        pick(*list, item);
     }
 
     QTableView &view;
