@@ -4,6 +4,7 @@
 #include "fralib/procedure.h"
 #include "platform/file.h"
 #include "platform/files.h"
+#include "platform/lowbytes.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
@@ -102,9 +103,9 @@ QByteArray MeasurementFiles::startOfDataFile(const QByteArray &procedure) const
     };
     const Header header{
         .FRAKind = quint16(m_kind),
-        .procedureName = add(lowBytes(textOf(m_work.ProcName))),
-        .testName = add(lowBytes(textOf(m_work.TestName))),
-        .comment = add(lowBytes(textOf(m_work.Comment))),
+        .procedureName = add(platform::lowBytes(textOf(m_work.ProcName))),
+        .testName = add(platform::lowBytes(textOf(m_work.TestName))),
+        .comment = add(platform::lowBytes(textOf(m_work.Comment))),
         .procedure = add(procedure),
         .firstPointAt = qint32(content.size()),
     };

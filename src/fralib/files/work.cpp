@@ -3,6 +3,7 @@
 #include "fralib/link/message.h"
 #include "platform/datetime.h"
 #include "platform/files.h"
+#include "platform/lowbytes.h"
 #include "platform/text.h"
 
 namespace fralib {
@@ -22,7 +23,7 @@ Result<QByteArray> contentIfAny(const QString &path)
 
 void setText(std::span<char> field, QStringView text)
 {
-    std::ranges::copy(lowBytes(text).leftJustified(std::ssize(field), ' ', true), field.begin());
+    std::ranges::copy(platform::lowBytes(text).leftJustified(std::ssize(field), ' ', true), field.begin());
 }
 
 QString textOf(std::span<const char> field)

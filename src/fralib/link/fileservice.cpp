@@ -1,6 +1,7 @@
 #include "fralib/link/udpform.h"
 #include "platform/clock.h"
 #include "platform/files.h"
+#include "platform/lowbytes.h"
 
 #include <QtEndian>
 
@@ -23,7 +24,7 @@ QByteArray highFirst(quint16 word)
 
 QByteArray nameField(const QString &name)
 {
-    return lowBytes(QStringView(name).sliced(name.startsWith('/') ? 1 : 0)) + '\0';
+    return platform::lowBytes(QStringView(name).sliced(name.startsWith('/') ? 1 : 0)) + '\0';
 }
 
 } // namespace

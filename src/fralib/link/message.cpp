@@ -15,12 +15,4 @@ std::optional<TBasicMessage> messageOf(QByteArrayView datagram)
     return platform::valueAt<TBasicMessage>(datagram);
 }
 
-QByteArray lowBytes(QStringView text)
-{
-    QByteArray bytes;
-    for (const QChar character : text)
-        bytes += char(character.cell());
-    return bytes;
-}
-
 } // namespace fralib

@@ -31,9 +31,6 @@ QByteArray MessageToBytes(MessageCode code, QByteArrayView data);
 // Nothing for a datagram without a whole header.
 std::optional<TBasicMessage> messageOf(QByteArrayView datagram);
 
-// The low byte of each character.
-QByteArray lowBytes(QStringView text);
-
 // A request and the answer that it calls for.
 struct Request {
     enum class Answered { Anyhow, WithData, WithoutData };

@@ -1,6 +1,7 @@
 #include "nettools/nettest/protocol/remotefiles.h"
 
 #include "nettools/nettest/protocol/requests.h"
+#include "platform/lowbytes.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -63,7 +64,8 @@ void RemoteFiles::InitGetFile(FileKind type, const QString &localPath)
 
 void RemoteFiles::begin(Transfer transfer, TransferOp operation)
 {
-    const QByteArray name = lowBytes(platform::fileNameOf(transfer.PendingFileName)).left(fileBlockSize);
+    const QByteArray name =
+        platform::lowBytes(platform::fileNameOf(transfer.PendingFileName)).left(fileBlockSize);
     m_transfer = std::move(transfer);
     send(operation, u16(name.size()), name);
 }

@@ -1,19 +1,12 @@
 #include "nettools/nettest/protocol/requests.h"
 
+#include "platform/lowbytes.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
 
 namespace nettest {
 
-using platform::bytesOf;
-
-QByteArray lowBytes(const QString &text)
-{
-    QByteArray bytes;
-    for (const QChar character : text)
-        bytes += char(character.cell());
-    return bytes;
-}
+using platform::bytesOf, platform::lowBytes;
 
 void setText(std::span<char> field, const QString &text)
 {

@@ -11,8 +11,6 @@ namespace nettest {
 using namespace records;
 using namespace records::remote;
 
-// The low byte of each character.
-QByteArray lowBytes(const QString &text);
 // Cut to the field, or filled up with zeros.
 void setText(std::span<char> field, const QString &text);
 

@@ -1,6 +1,7 @@
 #include "nettools/nettest/windows/prompts.h"
 
 #include "nettools/nettest/protocol/requests.h"
+#include "platform/lowbytes.h"
 #include "platform/messages.h"
 #include "platform/numbers.h"
 #include "platform/paths.h"
@@ -84,13 +85,14 @@ Asked askProcedureExists()
     if (!name)
         return std::nullopt;
     return request(Request::ProcedureExists, allChannels,
-                   lowBytes(name->chopped(platform::extensionOf(*name).size())));
+                   platform::lowBytes(name->chopped(platform::extensionOf(*name).size())));
 }
 
 Asked askFileExists()
 {
     const auto name = askTestName({});
-    return name ? request(Request::TestNameExists, allChannels, lowBytes(platform::fileNameOf(*name)))
+    return name ? request(Request::TestNameExists, allChannels,
+                          platform::lowBytes(platform::fileNameOf(*name)))
                 : Asked();
 }
 
