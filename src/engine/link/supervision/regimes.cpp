@@ -13,6 +13,7 @@
 #include "engine/link/supervision/waitingsteps.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/frame.h"
+#include "formats/filenames.h"
 #include "platform/files.h"
 #include "platform/numbers.h"
 #include "platform/paths.h"
@@ -22,6 +23,7 @@ namespace engine::link {
 namespace {
 
 using base::shared;
+using formats::procedureExtension;
 using records::ChannelState;
 using records::VBPositionData;
 using records::VBPositionDataExt;
@@ -29,7 +31,6 @@ using records::VBPositionDataExt;
 constexpr int regimePlace = 875;
 constexpr int channelArchivedEvent = 5;
 constexpr int notArchivedEvent = 546;
-constexpr QLatin1String procedureExtension(".000");
 
 struct NextLine {
     int number = 0; // from 1

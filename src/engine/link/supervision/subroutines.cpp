@@ -10,6 +10,7 @@
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/supervision/waitingsteps.h"
 #include "engine/link/wire/boardtable.h"
+#include "formats/filenames.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "records/dataheader.h"
@@ -18,10 +19,10 @@ namespace engine::link {
 namespace {
 
 using base::shared;
+using formats::procedureExtension, formats::waveformExtension;
 using records::ChannelState;
 using records::StartKind;
 
-constexpr QLatin1String procedureExtension(".000"), waveformExtension(".QWF");
 constexpr quint8 enteringSubroutine = 129, leavingSubroutine = 2; // of StSubFlag
 constexpr quint8 startedByStateMachine = 2;                       // of SMRFlag
 constexpr qint64 longestNameText = 512;

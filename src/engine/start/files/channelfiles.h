@@ -1,5 +1,6 @@
 #pragma once
 
+#include "formats/filenames.h"
 #include "platform/result.h"
 
 #include <QStringList>
@@ -7,8 +8,7 @@
 // The names of a channel's test, and the files that go by them. GetProcDescFastVB is an export.
 namespace engine::start {
 
-inline constexpr QLatin1String procedureExtension(".000");
-inline constexpr QLatin1String waveformExtension(".QWF");
+using formats::procedureExtension, formats::waveformExtension;
 
 QString MakeRandomTestName();
 

@@ -5,6 +5,7 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/events.h"
+#include "formats/filenames.h"
 #include "formats/waveform/levelline.h"
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -66,7 +67,7 @@ void WriteWaveformFileCRC(const QString &path, QByteArrayView file, QByteArrayVi
 
 QString waveformPath(const QString &name)
 {
-    const QString file = name + ".QWF";
+    const QString file = name + formats::waveformExtension;
     return platform::isPlainFileName(file) ? base::shared().paths.TrevikPath + "\\Waveforms\\" + file
                                            : QString();
 }

@@ -66,7 +66,7 @@ void enterWaveform(int channel, const QString &name, qint64 dataFileSize)
     position.WFReturnStep = status.Step;
     position.Flags = u8((position.Flags | waveformRunsFlag) & ~waveformHasPlayedFlag);
     // What follows the last dot would be taken for an extension.
-    SetChannelProcName(channel, platform::extensionOf(name).isEmpty() ? name : name + ".QWF");
+    SetChannelProcName(channel, platform::extensionOf(name).isEmpty() ? name : name + waveformExtension);
     SetPosStatusDLL(channel);
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "formats/filenames.h"
+
 #include <QString>
 
 // Without a name, each is the folder itself.
@@ -9,8 +11,7 @@ QString inProcedureFolder(const QString &name = {});
 QString inRegimeFolder(const QString &name = {});
 QString inArchive(const QString &name = {});
 
-inline constexpr QLatin1String procedureExtension(".000");
-inline constexpr QLatin1String regimeExtension(".QRF");
+using formats::procedureExtension, formats::regimeExtension;
 
 bool isRegime(const QString &fileName);
 // Of a procedure's file name.

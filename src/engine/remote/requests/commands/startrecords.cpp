@@ -12,10 +12,9 @@ namespace engine::remote {
 namespace {
 
 using namespace records::remote;
+using formats::procedureExtension, formats::regimeExtension;
 using platform::trimmedText;
-using start::procedureExtension;
 
-constexpr QLatin1String regimeExtension(".QRF");
 constexpr int noCANPosition = -1;
 
 QStringList namesAt(const TUDPData &request, qsizetype offset)
