@@ -2,7 +2,7 @@
 #include "engine/api/link.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/library/linkedengine.h"
-#include "testing/bench/bench.h"
+#include "testing/bench/tester.h"
 
 using namespace engine;
 
@@ -34,6 +34,35 @@ TEST(Supervision, OfRunningChannelsOn64Boards)
         return tester.boards.back().PowerFailFlag != 0;
     }));
     measure("UpdateStat, 512 running channels", tester, 1);
+}
+
+// Two on each board, whose commands need a tenth of a second each.
+TEST(Supervision, StepsThatEndByFormulaAtTheSameMoment)
+{
+    test::Tester tester(linkedApi(), {.channels = channels});
+    for (std::size_t board = 0; board < tester.boards.size(); ++board)
+        tester.addBoard();
+    tester.switchOn();
+    std::vector<int> running;
+    for (int channel = 0; channel < channels; channel += 4)
+        running.push_back(channel);
+    const auto allAreInStep = [&](int step, qint64 ticks) {
+        return std::ranges::all_of(running, [&](int channel) {
+            const records::VBchInfoType &status = tester.status[channel];
+            return status.Step == step && status.step_time >= ticks;
+        });
+    };
+    tester.start({test::rest().end("User Def", "", "END_IF(VAR1>0);", "002"),
+                  test::rest().end("StepTime", " = ", "1:0:0"), test::endStep()},
+                 running);
+    ASSERT_TRUE(test::eventually([&] { return allAreInStep(0, 100); }, std::chrono::minutes(1)));
+
+    for (const int channel : running)
+        tester.positionExts[channel].VarF[0] = 1;
+    const double last = bench::secondsOf(
+        [&] { ASSERT_TRUE(test::eventually([&] { return allAreInStep(1, 0); }, std::chrono::minutes(1))); },
+        1);
+    bench::report("128 ends by formula at once: the last is carried out after", last, 0.5, "s");
 }
 
 // The one case that asks for the channels' files.

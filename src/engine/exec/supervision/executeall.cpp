@@ -3,6 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/exec/supervision/executechan.h"
+#include "engine/link/polling/polling.h"
 #include "platform/clock.h"
 #include "platform/numbers.h"
 
@@ -114,8 +115,10 @@ void ExecuteAll()
     const QScopedValueRollback running(rounds->isRunning, true);
     const base::ProfileBracket bracket(RoundSlot);
     try {
-        for (int board = 0; board < base::settings().Channel_Controller_Boards; ++board)
-            superviseBoard(board);
+        for (int board = 0; board < base::settings().Channel_Controller_Boards; ++board) {
+            if (!link::isOutOfDate(board))
+                superviseBoard(board);
+        }
     } catch (const std::exception &error) {
         base::ReportSysEvent({.SysEventType = base::EventType::Normal,
                               .SysEventID = StepEvent::ExecuteAllFailed,

@@ -9,7 +9,6 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/polling.h"
-#include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -58,10 +57,10 @@ void sendPlainGoto(int channel, int offset, Four parameters, float pause)
 void restartAtNextStep(int channel)
 {
     ChStopDLL(channel, 0, 0);
-    SleepSeconds(usualPause);
+    pauseBoard(boardNumberOf(channel), usualPause);
     neighbours::start().ForceChannelToStep(channel, shared().status[channel].Step + 1,
                                            neighbours::ForceMode::StepChange);
-    SleepSeconds(usualPause);
+    pauseBoard(boardNumberOf(channel), usualPause);
     ChStartDLL(channel);
 }
 

@@ -11,7 +11,6 @@
 namespace engine::link {
 namespace {
 
-constexpr qsizetype maxSegmentSize = 1000;
 constexpr int segmentHeaderSize = 17; // both without the length word
 constexpr int extendedHeaderSize = 30;
 constexpr quint8 extendedCommand = 255;

@@ -4,10 +4,11 @@
 
 #include <QByteArrayView>
 
-// Writing into a channel's memory on its board, in segments of at most 1000 bytes.
+// Writing into a channel's memory on its board, in segments.
 namespace engine::link {
 
 inline constexpr quint16 statusPointAddress = 8;
+inline constexpr qsizetype maxSegmentSize = 1000;
 
 struct SegmentOptions {
     int lengthOverride = 0;  // 1 to 63: the data length to announce in a frame that is padded

@@ -112,7 +112,7 @@ void showInQuickView(int channel)
 void checkPowerFailure(int channel)
 {
     // No stop may fall into the middle of a transfer. The next reply after it tells the same.
-    if (isAnyBoardPaused())
+    if (isWaitingForBoard())
         return;
     if (shared().extParams[channel].BrdPos == 0 && (shared().status[channel].RF1 & powerFailBit)
         && (boardOf(channel).PowerFailFlag & SensesPowerFailure))

@@ -5,6 +5,7 @@
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/neighbours/watchdogs.h"
+#include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
@@ -43,17 +44,32 @@ struct TPollTesterStaticVars {
     bool Active = false;
     bool isDownloading = false;
     bool isExecutingSteps = false; // every reply of the poll has been dealt with
-    std::optional<int> pausedBoard;
-    std::array<int, maxBoards> DelayedDL{}; // requests for firmware in a row that were not yet acted on
+    bool stepsWait = false;        // they have a command for a board that is paused
+    bool isWaitingForBoard = false;
+    std::array<qint64, maxBoards> restEnds{};
+    std::array<qint64, maxBoards> pauseEnds{}; // 0 once the board has replied
+    std::array<int, maxBoards> DelayedDL{};    // requests for firmware in a row that were not yet acted on
 };
 
 constinit UnitOf<TPollTesterStaticVars> state;
+
+bool isPaused(int board)
+{
+    return state->pauseEnds[board] > platform::counter();
+}
+
+void extend(qint64 &end, double seconds)
+{
+    if (seconds > 0)
+        end = std::max(end, platform::counter() + qint64(seconds * platform::counterFrequency));
+}
 
 void superviseChannelsOf(int smbBoard)
 {
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         const records::VBPositionData &position = base::shared().positions[channel];
-        if (position.SMBbrd == smbBoard + 1 && position.Stat == records::ChannelState::Active) {
+        if (position.SMBbrd == smbBoard + 1 && position.Stat == records::ChannelState::Active
+            && !isOutOfDate(boardNumberOf(channel))) {
             const base::ProfileBracket bracket(SmartBatteryStepSlot);
             neighbours::exec().superviseChan(channel);
         }
@@ -118,7 +134,7 @@ void Pass::poll(int onlyBoard)
         for (std::optional board = -1; !m_boardToLoad && (board = NewNextBoard(*board));)
             serve(*board, base::debugSettings().MaxDataPointsPerBoard);
     }
-    if (!state->pausedBoard)
+    if (!state->stepsWait)
         executeSteps();
 }
 
@@ -126,21 +142,22 @@ void Pass::poll(int onlyBoard)
 // board must not keep those behind it from being polled.
 void Pass::serve(int board, int maxPolls)
 {
-    if (board == state->pausedBoard)
-        return;
     base::guarded(pollingPlace, [&] {
         const int lastPoint = m_counts.dataPoints + maxPolls;
-        for (int polls = 1; !mustBeLeftAlone(board); ++polls) {
+        for (int polls = 1; !isPaused(board) && !mustBeLeftAlone(board); ++polls) {
             BoardPoll poll(board, m_counts);
             poll.run();
-            if (poll.isRunning())
+            if (poll.isRunning()) {
                 state->DelayedDL[board] = 0;
+                if (!isPaused(board))
+                    state->pauseEnds[board] = 0;
+            }
             if (poll.wantsFirmware() || board == *base::shared().downloadBoard)
                 considerDownload(board);
             if (!poll.hasMore() || polls >= maxPolls || m_counts.dataPoints >= lastPoint)
                 break;
         }
-        if (isSmartBatteryBoard(board) && !state->pausedBoard)
+        if (isSmartBatteryBoard(board) && !state->stepsWait)
             superviseChannelsOf(smbIndexOf(board));
     });
 }
@@ -196,22 +213,47 @@ bool isPolling()
     return state->Active;
 }
 
-bool isAnyBoardPaused()
+void restBoard(int board, double seconds)
 {
-    return state->pausedBoard.has_value();
+    extend(state->restEnds[board], seconds);
 }
 
-void pauseBoard(int board, float seconds)
+void pauseBoard(int board, double seconds)
 {
-    if (state->pausedBoard || (state->Active && !state->isExecutingSteps))
-        return SleepSeconds(seconds);
-    const QScopedValueRollback paused(state->pausedBoard, std::optional(board));
-    const QScopedValueRollback active(state->Active, false);
-    const qint64 end = platform::counter() + qint64(double(seconds) * platform::counterFrequency);
-    while (platform::counter() < end) {
-        PollTester(-1, 0, pauseCaller);
-        platform::sleepMs(1);
+    extend(state->pauseEnds[board], seconds);
+    extend(base::arrays().boardComms[board].NextPing, seconds);
+}
+
+bool isOutOfDate(int board)
+{
+    return state->pauseEnds[board] != 0;
+}
+
+bool isWaitingForBoard()
+{
+    return state->isWaitingForBoard;
+}
+
+bool isReady(int board, Request request)
+{
+    return !isPaused(board) && (request == Request::Poll || state->restEnds[board] <= platform::counter());
+}
+
+void waitForTurn(int board, Request request)
+{
+    if (isReady(board, request))
+        return;
+    if (state->Active && !state->isExecutingSteps) {
+        while (!isReady(board, request))
+            platform::sleepMs(1);
+        return;
     }
+    const QScopedValueRollback waiting(state->isWaitingForBoard, true);
+    const QScopedValueRollback stepsWait(state->stepsWait, state->stepsWait || state->isExecutingSteps);
+    const QScopedValueRollback executing(state->isExecutingSteps, false);
+    const QScopedValueRollback active(state->Active, false);
+    while (!isReady(board, request))
+        pollOrRest(pauseCaller);
 }
 
 extern "C" quint16 PollTester(qint16 board, qint16 allowDownload, qint16 caller)
@@ -220,6 +262,8 @@ extern "C" quint16 PollTester(qint16 board, qint16 allowDownload, qint16 caller)
         return NoDataPoints;
     if (state->Active)
         return AlreadyPolling;
+    if (board >= 0 && board < boardCount())
+        waitForTurn(board, Request::Poll);
     Pass pass(allowDownload != 0, caller);
     base::guarded(pollingPlace, [&] {
         pass.poll(board);

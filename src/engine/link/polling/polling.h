@@ -23,9 +23,18 @@ void pollOrRest(qint16 caller);
 
 bool isPolling();
 
-// Gives a board time for a command, and polls the others meanwhile. No step is supervised until it is over:
-// what is known of this board is out of date. In the middle of a board's reply it can only sleep.
-void pauseBoard(int board, float seconds);
-bool isAnyBoardPaused();
+// Both give a board time for what it was sent. Nobody waits for that but the next request to the same board:
+// after a rest the next command, after a pause the next poll too.
+void restBoard(int board, double seconds);
+void pauseBoard(int board, double seconds);
+// From a pause until the board's next reply, what is known of its channels is out of date.
+bool isOutOfDate(int board);
+
+enum class Request { Poll, Command };
+bool isReady(int board, Request request = Request::Command);
+// Keeps the boards polled meanwhile. In the middle of a board's reply it can only sleep.
+void waitForTurn(int board, Request request);
+// Such a wait is under way, for a single command or in the middle of a transfer.
+bool isWaitingForBoard();
 
 } // namespace engine::link

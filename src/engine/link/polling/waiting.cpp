@@ -53,7 +53,7 @@ void WaitPolling(double seconds)
 
 void waitForBoardOf(int channel, double seconds)
 {
-    isPolling() ? pauseBoard(boardNumberOf(channel), float(seconds)) : WaitPolling(seconds);
+    (isPolling() ? pauseBoard : restBoard)(boardNumberOf(channel), seconds);
 }
 
 void pollDueBoards()

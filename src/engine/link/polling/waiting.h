@@ -12,7 +12,8 @@ void SleepSeconds(float seconds);
 void WaitWithDoEvents(double seconds);
 // Keeps the boards polled meanwhile.
 void WaitPolling(double seconds);
-// WaitPolling, or inside a poll, where that could only sleep, a pause of the channel's board.
+// Gives the channel's board time before the next segment of a transfer. A transfer inside a poll has to find
+// the channel as it left it, so the board isn't polled meanwhile.
 void waitForBoardOf(int channel, double seconds);
 
 // For long work to call between its parts.

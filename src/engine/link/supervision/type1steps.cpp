@@ -8,7 +8,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
-#include "engine/link/polling/waiting.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/clock.h"
@@ -95,7 +95,7 @@ void followJump(int channel, const VBchInfoType &record)
     base::TSetSingleStepBuffer &jump = base::arrays().singleSteps[channel];
     if (modeOf(record) == Mode::Suspended && record.RF2 == Stopped) {
         ChTerminateDLL(channel, 0, 0);
-        SleepSeconds(0.01f);
+        pauseBoard(boardNumberOf(channel), 0.01);
         if (neighbours::start().ForceChannelToStep(channel, jump.ToStep, ForceMode::StepChange))
             ChStartDLL(channel);
         jump = {};

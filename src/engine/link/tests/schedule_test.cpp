@@ -2,6 +2,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/link/polling/multilevelpulse.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/wire/requests.h"
 #include "platform/clock.h"
@@ -71,20 +72,16 @@ TEST_F(Schedule, PollsTheBoardsThatAreDueOrTheOneThatIsNamed)
     EXPECT_EQ(chamberCalls, 3);
 }
 
-TEST_F(Schedule, PollsTheOtherBoardsWhileOneTakesAForcedStep)
+TEST_F(Schedule, ABoardThatTakesAForcedStepHoldsUpOnlyTheNextCommandForIt)
 {
     open();
-    static int rounds;
-    rounds = 0;
-    neighbours::exec().ExecuteAll = [] {
-        if (++rounds == 1)
-            ChForceStepDLL(0);
-    };
-    const QByteArray digits = polled(0);
-    EXPECT_TRUE(digits.startsWith("001")) << digits.toStdString(); // the poll, the command, the next board
-    EXPECT_EQ(digits.count('0'), 2);
-    EXPECT_EQ(rounds, 1) << "supervising the old status would force the channel again";
-    EXPECT_EQ(polled(0), "0");
+    ChForceStepDLL(0);
+    EXPECT_TRUE(isOutOfDate(0));
+    EXPECT_EQ(polled(), "012") << "the command, and two polls";
+    ChForceStepDLL(1);
+    const QByteArray digits = polled(2);
+    EXPECT_TRUE(digits.startsWith("12") && digits.endsWith("02")) << digits.toStdString();
+    EXPECT_EQ(digits.count('0'), 1);
 }
 
 TEST_F(Schedule, LeavesABoardAloneDuringAMultiLevelPulse)

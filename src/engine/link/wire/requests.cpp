@@ -9,6 +9,7 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/logging.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/text.h"
 
@@ -52,7 +53,10 @@ void reportRepetitions(const MsgType &message, int repetitions, Outcome outcome)
 
 Outcome SendBoardMessage(const MsgType &LanMsg, const RequestOptions &options)
 {
-    const int allowed = repetitionsAllowed(addresseeOf(LanMsg), options);
+    const Station station = addresseeOf(LanMsg);
+    if (!options.NoPing && !station.isFiringController && station.number < maxBoards)
+        waitForTurn(station.number, isPoll(LanMsg) ? Request::Poll : Request::Command);
+    const int allowed = repetitionsAllowed(station, options);
     for (int repetitions = 0;; ++repetitions) {
         const Outcome outcome = transport().LanTransact(LanMsg, options);
         neighbours::dialogs().AddCommStatsMessage(LanMsg, options.NoPing, quint16(outcome));
