@@ -80,11 +80,14 @@ TEST(Start, KeepsARunningBoardPolledWhileAllOtherChannelsAreLoaded)
         }
     };
     startUpTo(1, "First");
-    const double gap =
-        bench::longestPollGapMs(*tester.simulatedBoards.front(), [&] { startUpTo(channels, "Rest"); });
+    double seconds = 0;
+    const double gap = bench::longestPollGapMs(*tester.simulatedBoards.front(), [&] {
+        seconds = bench::secondsOf([&] { startUpTo(channels, "Rest"); }, 1);
+    });
 
     EXPECT_EQ(platform::findFiles(tester.sysPath + "\\Active", "*").size(), channels);
     bench::report("Longest wait of a running board in a start of 512 channels", gap, 50, "ms");
+    bench::report("Time for each channel of that start", seconds * 1000 / (channels - 1), 150, "ms");
 }
 
 } // namespace

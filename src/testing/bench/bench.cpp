@@ -123,4 +123,13 @@ void Bench::initialize()
     engine->InitializeVars(&texts[0], &texts[1], &texts[2], &settings, &arrays);
 }
 
+void Bench::sendStartMessages()
+{
+    auto waiting =
+        std::ranges::count(positions, records::ChannelState::Start, &records::VBPositionData::Stat);
+    do
+        engine->NewSentStartMsg();
+    while (--waiting > 0);
+}
+
 } // namespace test

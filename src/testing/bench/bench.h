@@ -46,6 +46,9 @@ public:
 
     void initialize();
 
+    // Calls the engine until each channel that waits for its start has had its turn.
+    void sendStartMessages();
+
     std::vector<Event> events() const { return eventsIn(sysPath); }
     int countEvents(int type, int code) const { return countEventsIn(sysPath, type, code); }
 

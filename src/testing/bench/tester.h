@@ -63,7 +63,7 @@ public:
     void submit(const records::TStartTestParams &params)
     {
         engine->StartTestDLL(&params);
-        engine->NewSentStartMsg();
+        sendStartMessages();
     }
 
     void start(const std::vector<Step> &steps, const std::vector<int> &channels)

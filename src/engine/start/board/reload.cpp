@@ -57,20 +57,27 @@ bool needsStatus(int channel, BoardMemory memory)
            || position.Stat == ChannelState::Starting;
 }
 
-Result<void> downloadWholeProcedure(int channel, const StoredProcedure &procedure, const chInfoType &present,
-                                    BoardMemory memory)
+BoardWork downloadWholeProcedure(int channel, StoredProcedure procedure, chInfoType present,
+                                 BoardMemory memory)
 {
     // Before the first pause, in which the board may add records.
     const Result<PlacedRecord> last = DataFile::ofChannel(channel).and_then(&DataFile::lastRecord);
     if (!last)
-        return failure(last.error());
-    const Result<void> loaded =
-        runsWaveform(channel) ? reloadWaveform(channel) : downloadTables(channel, procedure);
+        co_return failure(last.error());
+    Result<void> loaded;
+    if (runsWaveform(channel))
+        loaded = reloadWaveform(channel);
+    else
+        loaded = co_await downloadTables(channel, procedure);
     if (!loaded || !needsStatus(channel, memory))
-        return loaded;
-    return resumePoint(channel, *last, present)
-        .and_then([&](const chInfoType &point) { return downloadStatusPoint(channel, point); })
-        .map([&] { link::clearParallelRSums(channel); });
+        co_return loaded;
+    const Result<chInfoType> point = resumePoint(channel, *last, present);
+    if (!point)
+        co_return failure(point.error());
+    loaded = co_await downloadStatusPoint(channel, *point);
+    if (loaded)
+        link::clearParallelRSums(channel);
+    co_return loaded;
 }
 
 Result<void> downloadPresentStep(int channel, const chInfoType &present, BoardMemory memory)
@@ -102,21 +109,24 @@ void finishReload(int channel)
 
 } // namespace
 
-Result<void> ReloadChannelProcedure(int channel, BoardMemory memory)
+BoardWork ReloadChannelProcedure(int channel, BoardMemory memory)
 {
     // The polls in the pauses overwrite it with what the half-loaded board reports.
     chInfoType present{};
     records::PackStatusRecord(shared().status[channel], present);
 
     const Result<StoredProcedure> procedure = readStoredProcedure(channel);
-    return procedure
-        .and_then([&](const StoredProcedure &stored) { return refreshEngineState(channel, stored); })
-        .and_then([&] {
-            return boardsHoldOneStep() ? downloadPresentStep(channel, present, memory)
-                                       : downloadWholeProcedure(channel, *procedure, present, memory);
-        })
-        .and_then([&] { return sendSafetyValues(channel); })
-        .map([&] { finishReload(channel); });
+    Result<void> loaded = procedure.and_then(
+        [&](const StoredProcedure &stored) { return refreshEngineState(channel, stored); });
+    if (loaded && boardsHoldOneStep())
+        loaded = downloadPresentStep(channel, present, memory);
+    else if (loaded)
+        loaded = co_await downloadWholeProcedure(channel, *procedure, present, memory);
+    if (loaded)
+        loaded = sendSafetyValues(channel);
+    if (loaded)
+        finishReload(channel);
+    co_return loaded;
 }
 
 } // namespace engine::start

@@ -54,39 +54,48 @@ struct RetryEvents {
     bool logsPass = true;
 };
 
-// `attempt` gets its number, sends, and says whether the board holds what was sent.
-bool repeatUntilVerified(int channel, RetryEvents events, const std::function<bool(int)> &attempt)
+// Logs the outcome of a repeated attempt.
+bool hasPassed(int channel, RetryEvents events, int attempt, bool passed)
 {
-    if (attempt(1))
-        return true;
-    for (int number = 2; number <= downloadAttempts; ++number) {
-        const bool passed = attempt(number);
-        if (!passed || events.logsPass)
-            reportChannelEvent(channel, passed ? events.passed : events.failed, number);
-        if (passed)
-            return true;
-    }
-    return false;
+    if (attempt > 1 && (!passed || events.logsPass))
+        reportChannelEvent(channel, passed ? events.passed : events.failed, attempt);
+    return passed;
 }
 
-Result<void> downloadTables(int channel, const StoredProcedure &procedure, bool underMarker)
+BoardWork write(int channel, quint16 address, QByteArrayView bytes)
 {
-    QByteArrayView steps = procedure.stepTable;
-    if (underMarker)
-        steps = steps.first(firstStepAddress - stepTableAddress + stepsUnderMarker * sizeof(dlAlgParam));
-    const bool verified = repeatUntilVerified(channel, {TablesFailed, TablesPassed}, [&](int number) {
-        if (number > 1 || !underMarker)
+    for (qsizetype offset = 0; offset < bytes.size(); offset += link::maxSegmentSize) {
+        const QByteArrayView segment =
+            bytes.sliced(offset, std::min(link::maxSegmentSize, bytes.size() - offset));
+        if (Result<void> written = writeBoardMemory(channel, quint16(address + offset), segment); !written)
+            co_return written;
+        co_await Rest();
+    }
+    co_return {};
+}
+
+BoardWork downloadTables(int channel, StoredProcedure procedure, bool underMarker)
+{
+    const qsizetype size = underMarker
+                               ? firstStepAddress - stepTableAddress + stepsUnderMarker * sizeof(dlAlgParam)
+                               : procedure.stepTable.size();
+    for (int attempt = 1; attempt <= downloadAttempts; ++attempt) {
+        if (attempt > 1 || !underMarker) {
             link::waitForBoardOf(channel, settlingSeconds);
+            co_await Rest();
+        }
         // In this order: the step table reaches into the end area.
-        if (!writeBoardMemory(channel, stepTableAddress, steps)
-            || !writeBoardMemory(channel, endAreaAddress, procedure.endArea))
-            return false;
-        letBoardSettle(channel);
-        return VerifyProcedureDownload(channel, procedure, underMarker);
-    });
-    if (!verified)
-        return failure(QString("The procedure of channel %1 did not reach its board.").arg(channel + 1));
-    return {};
+        Result<void> written =
+            co_await write(channel, stepTableAddress, QByteArrayView(procedure.stepTable).first(size));
+        if (written)
+            written = co_await write(channel, endAreaAddress, procedure.endArea);
+        if (written)
+            letBoardSettle(channel);
+        if (hasPassed(channel, {TablesFailed, TablesPassed}, attempt,
+                      written && VerifyProcedureDownload(channel, procedure, underMarker)))
+            co_return {};
+    }
+    co_return failure(QString("The procedure of channel %1 did not reach its board.").arg(channel + 1));
 }
 
 } // namespace
@@ -147,28 +156,27 @@ bool VerifyStatusPoint(int channel, const chInfoType &point)
     return same;
 }
 
-Result<void> downloadTables(int channel, const StoredProcedure &procedure)
+BoardWork downloadTables(int channel, StoredProcedure procedure)
 {
-    return downloadTables(channel, procedure, false);
+    return downloadTables(channel, std::move(procedure), false);
 }
 
-Result<void> downloadTablesUnderMarker(int channel, const StoredProcedure &procedure)
+BoardWork downloadTablesUnderMarker(int channel, StoredProcedure procedure)
 {
-    return downloadTables(channel, procedure, true);
+    return downloadTables(channel, std::move(procedure), true);
 }
 
-Result<void> downloadStatusPoint(int channel, const chInfoType &point)
+BoardWork downloadStatusPoint(int channel, chInfoType point)
 {
     const RetryEvents events{StatusPointFailed, StatusPointPassed, base::debugSettings().LogAllEvents};
-    const bool verified = repeatUntilVerified(channel, events, [&](int) {
-        if (!writeBoardMemory(channel, link::statusPointAddress, bytesOf(point)))
-            return false;
-        letBoardSettle(channel);
-        return VerifyStatusPoint(channel, point);
-    });
-    if (!verified)
-        return failure(QString("The starting point of channel %1 did not reach its board.").arg(channel + 1));
-    return {};
+    for (int attempt = 1; attempt <= downloadAttempts; ++attempt) {
+        const Result<void> written = co_await write(channel, link::statusPointAddress, bytesOf(point));
+        if (written)
+            letBoardSettle(channel);
+        if (hasPassed(channel, events, attempt, written && VerifyStatusPoint(channel, point)))
+            co_return {};
+    }
+    co_return failure(QString("The starting point of channel %1 did not reach its board.").arg(channel + 1));
 }
 
 } // namespace engine::start

@@ -86,7 +86,7 @@ Result<void> reloadInterrupted(int channel, DataFile &file, PlacedRecord last, M
     published.RF1 = u8(Mode::Problem);
     published.RF2 = shared().status[channel].RF2 = StopReason::BoardReset;
     link::publishChannelStatus(channel, published);
-    const Result<void> loaded = ReloadChannelProcedure(channel, BoardMemory::Lost);
+    const Result<void> loaded = ReloadChannelProcedure(channel, BoardMemory::Lost).finish();
 
     recorded.RF1 = withMode(recorded.RF1, mode);
     const Result<void> restored = file.writeStatus(last);
@@ -112,7 +112,7 @@ Result<bool> recover(int channel, DataFile &file, const PlacedRecord &last)
     const Mode mode = lastMode(channel, last.record.chInfo);
     if (!isOneOf(shared().positions[channel].Stat, ChannelState::Active, ChannelState::NoController)
         || mode >= Mode::Problem)
-        return ReloadChannelProcedure(channel, BoardMemory::Lost).map(done);
+        return ReloadChannelProcedure(channel, BoardMemory::Lost).finish().map(done);
 
     const bool wasRunning = (mode >= Mode::Charge && mode <= Mode::ScanDischarge)
                             || (mode == Mode::NeedsPc && last.record.chInfo.Flags1 == analyzerStep);

@@ -22,6 +22,7 @@
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
+#include "engine/start/loading/startmessage.h"
 #include "engine/start/request/chamber.h"
 
 namespace engine::start {
@@ -44,7 +45,7 @@ bool reload(int channel)
 {
     ChStopDLL(channel, 0, 0);
     link::fetchDataPoints(channel);
-    const Result<void> loaded = ReloadChannelProcedure(channel);
+    const Result<void> loaded = ReloadChannelProcedure(channel).finish();
     if (!loaded) {
         const QString text = QString("Channel %1 was not resumed. ").arg(channel + 1) + loaded.error();
         reportChannelEvent(
@@ -96,6 +97,7 @@ void goOnWithStart(int channel, ChannelState state)
     if (state == Start) // not loaded yet, and perhaps not confirmed
         return;
     link::publishState(channel, Starting);
+    startWithNextCall(channel);
     *shared().startPending = wordTrue;
 }
 
@@ -117,6 +119,8 @@ void resume(int channel, bool withNextStart)
         link::WaitPolling(0.1);
     }
     position.Stat = Starting;
+    if (withNextStart && !paused)
+        startWithNextCall(channel);
     if (paused) {
         resetChamberState(position.EVchamber);
         ChForceStepDLL(channel);

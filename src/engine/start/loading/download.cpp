@@ -162,27 +162,28 @@ Refusable<void> announceStart(int channel, const chInfoType &status)
     return {};
 }
 
-Refusable<void> load(int channel, const ProcedureFile &procedure, const WaveformRates &rates)
+Refusable<chInfoType> writeTestFile(int channel, const ProcedureFile &procedure, const WaveformRates &rates)
 {
     Refusable<chInfoType> status = orEvent(startingStatus(channel, procedure.steps()), NoTestFile);
     if (!status)
-        return tl::unexpected(status.error());
+        return status;
     const Refusable<CompiledProcedure> compiled = compile(channel, procedure, rates);
     if (!compiled)
         return tl::unexpected(compiled.error());
     link::pollDueBoards();
-    return orEvent(MakeTestFile(channel, procedure, *compiled, *status), NoTestFile)
-        .and_then([&] { return orEvent(ReloadChannelProcedure(channel), ReloadFailed); })
-        .and_then([&] { return announceStart(channel, *status); });
+    return orEvent(MakeTestFile(channel, procedure, *compiled, *status), NoTestFile).map([&] {
+        return *status;
+    });
 }
 
-Refusable<void> LoadAndDownloadProcedure(int channel)
+// Returns the status that the test begins with.
+Refusable<chInfoType> prepareTest(int channel)
 {
     if (!shared().positions.has(channel))
         return refusal(InvalidChannel);
     return readProcedure(channel).and_then([&](const ProcedureFile &procedure) {
         return scanProcedure(channel, procedure).and_then([&](const WaveformRates &rates) {
-            return prepareChannel(channel).and_then([&] { return load(channel, procedure, rates); });
+            return prepareChannel(channel).and_then([&] { return writeTestFile(channel, procedure, rates); });
         });
     });
 }
@@ -221,18 +222,35 @@ void logRefusal(int channel, const Refusal &refusal)
     }
 }
 
-bool DownloadChannelProcedure(int channel)
+ChannelDownload::ChannelDownload(int channel) : m_channel(channel), m_work(run()) {}
+
+BoardWork ChannelDownload::run()
 {
-    Refusable<void> result = refusal("The start failed. The system event log tells why.");
-    base::guarded(Place::LoadAndDownloadProcedure, [&] { result = LoadAndDownloadProcedure(channel); });
-    dropPendingStart(channel);
-    if (result)
+    const Refusable<chInfoType> status = prepareTest(m_channel);
+    if (!status) {
+        m_result = tl::unexpected(status.error());
+        co_return {};
+    }
+    const Result<void> loaded = co_await ReloadChannelProcedure(m_channel);
+    m_result = orEvent(loaded, ReloadFailed).and_then([&] { return announceStart(m_channel, *status); });
+    co_return {};
+}
+
+bool ChannelDownload::advance()
+{
+    return base::guarded(Place::LoadAndDownloadProcedure, false, [&] { return m_work.advance(); });
+}
+
+bool ChannelDownload::conclude()
+{
+    dropPendingStart(m_channel);
+    if (m_result)
         return true;
 
-    logRefusal(channel, result.error());
+    logRefusal(m_channel, m_result.error());
     for (QString text; (text = base::NextRecentSysEventText()) != u"XXXX";)
         tell(text);
-    if (const QString sentence = sentenceOf(channel, result.error()); !sentence.isEmpty())
+    if (const QString sentence = sentenceOf(m_channel, m_result.error()); !sentence.isEmpty())
         tell(sentence);
     return false;
 }

@@ -1,12 +1,29 @@
 #pragma once
 
+#include "engine/start/board/boardwork.h"
 #include "engine/start/request/refusal.h"
 
 namespace engine::start {
 
 // Compiles the procedure of a prepared channel, writes it into the data file and loads the board from there.
-// The operator is told why that failed.
-bool DownloadChannelProcedure(int channel);
+class ChannelDownload
+{
+public:
+    explicit ChannelDownload(int channel);
+    Q_DISABLE_COPY_MOVE(ChannelDownload)
+
+    // Goes on up to the board's next rest. False when it is over.
+    bool advance();
+    // Whether the channel can be started. The operator is told why not.
+    bool conclude();
+
+private:
+    BoardWork run();
+
+    int m_channel;
+    Refusable<void> m_result = refusal("The start failed. The system event log tells why.");
+    BoardWork m_work;
+};
 
 // Its events go to the log and to the list of recent events.
 void logRefusal(int channel, const Refusal &refusal);

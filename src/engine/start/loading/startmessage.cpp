@@ -6,9 +6,10 @@
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/state/arrays.h"
-#include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/vocabulary.h"
@@ -26,6 +27,7 @@
 
 #include <QScopedValueRollback>
 
+#include <map>
 #include <set>
 
 namespace engine::start {
@@ -34,21 +36,20 @@ namespace {
 using namespace records;
 using base::shared;
 
-constexpr int maxChannelsPerCall = 16;
+// A channel whose board is being loaded, and then is to get the start command.
+struct DueStart {
+    bool belongsToRunningTest = false;
+    bool leavesPause = false; // the channel is to go on behind the step that it pauses in
+    bool isRepeated = false;  // the first got no answer
+    quint64 dueMs = 0;
+};
 
 struct State {
-    bool busy = false;    // the front end's events are handled during the waits
-    std::set<int> paused; // loaded channels whose start is to take them out of a pause step
+    bool busy = false; // the polls of a load may let events run
+    std::map<int, DueStart> dueStarts;
 };
 
 constinit UnitOf<State> state;
-
-// The front end calls from its main timer, which doesn't tick again before the call returns.
-void waitAndPoll(double seconds)
-{
-    link::WaitPolling(seconds);
-    base::frontEnd().DoEventsVB();
-}
 
 bool isWaiting(int channel)
 {
@@ -80,102 +81,188 @@ void abandonStart(int failedChannel)
     bool someStillWait = false;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         const ChannelState now = shared().positions[channel].Stat;
+        const auto due = state->dueStarts.find(channel);
+        const bool isDue = due != state->dueStarts.end();
         if (now == ChannelState::Start && continuesRunningTest(channel)) {
             someStillWait = true;
-        } else if (now == ChannelState::Start && channel > failedChannel) {
+        } else if (channel > failedChannel && isDue && !due->second.belongsToRunningTest) {
+            state->dueStarts.erase(due);
             cancelPreparedStart(channel);
-        } else if (now == ChannelState::Selected && channel > failedChannel) {
+        } else if (channel > failedChannel && now == ChannelState::Start) {
+            cancelPreparedStart(channel);
+        } else if (channel > failedChannel && now == ChannelState::Selected) {
             link::publishState(channel, ChannelState::Available);
         }
     }
-    *shared().startPending = wordBool(someStillWait);
+    *shared().startPending = wordBool(someStillWait || !state->dueStarts.empty());
 }
 
-// State Starting is not stored before the board is loaded: after a crash it would start a half-loaded
-// channel.
-bool load(int channel)
+// After a reset or a jump in mid-sweep it takes the analyzer a moment to let go.
+bool isFree(int channel)
 {
-    return base::guarded(Place::NewSentStartMsg, false, [&] {
-        if (!link::FindOtherActiveChannel(channel))
-            return false;
-        VBPositionData &position = shared().positions[channel];
-        const bool leavesPause = pendingStart(channel).kind == StartKind::SuspendModifyResume
-                                 && !pendingStart(channel).isJump()
-                                 && shared().status[channel].RF2 == StopReason::Paused;
-        state->paused.erase(channel);
-        position.Stat = ChannelState::Starting;
-        ChStopDLL(channel, 0, wordTrue);
-        // What the board still holds belongs before the new section of the data file.
-        link::fetchDataPoints(channel);
-        if (!DownloadChannelProcedure(channel))
-            return false;
-        if (leavesPause)
-            state->paused.insert(channel);
-        return true;
-    });
+    return !neighbours::instruments().analyzerHasCell(channel);
 }
 
-// A jump comes first and alone: its procedure stands in the place of one that others may need.
-std::vector<int> channelsToLoad()
+std::vector<int> waitingChannels()
 {
     std::vector<int> channels;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (isWaiting(channel) && pendingStart(channel).isJump())
-            return {channel};
-        if (isWaiting(channel) && channels.size() < maxChannelsPerCall)
+        if (isWaiting(channel))
             channels.push_back(channel);
     }
     return channels;
 }
 
-void loadWaitingChannels()
+// One on each board, so that they can take turns. A jump comes first and alone: its procedure stands in the
+// place of one that others may need.
+std::vector<int> nextToLoad(const std::vector<int> &waiting)
 {
-    const std::vector<int> channels = channelsToLoad();
-    // Before any wait: a start that is confirmed during one must not be forgotten.
-    if (channels.empty())
-        *shared().startPending = 0;
+    constexpr int mostAtOnce = 8;
+    const auto jump = std::ranges::find_if(waiting, [](int each) { return pendingStart(each).isJump(); });
+    if (jump != waiting.end())
+        return isFree(*jump) ? std::vector{*jump} : std::vector<int>();
+    std::vector<int> channels;
+    std::set<int> boards;
+    for (const int channel : waiting) {
+        if (channels.size() < mostAtOnce && isFree(channel)
+            && boards.insert(link::boardNumberOf(channel)).second)
+            channels.push_back(channel);
+    }
+    return channels;
+}
+
+// State Starting is not stored before the board is loaded: after a crash it would start a half-loaded
+// channel.
+bool beginLoad(int channel)
+{
+    return base::guarded(Place::NewSentStartMsg, false, [&] {
+        if (!link::FindOtherActiveChannel(channel))
+            return false;
+        VBPositionData &position = shared().positions[channel];
+        state->dueStarts[channel] = {.belongsToRunningTest = continuesRunningTest(channel),
+                                     .leavesPause =
+                                         pendingStart(channel).kind == StartKind::SuspendModifyResume
+                                         && !pendingStart(channel).isJump()
+                                         && shared().status[channel].RF2 == StopReason::Paused};
+        position.Stat = ChannelState::Starting;
+        ChStopDLL(channel, 0, wordTrue);
+        // What the board still holds belongs before the new section of the data file.
+        link::fetchDataPoints(channel);
+        return true;
+    });
+}
+
+void endLoad(int channel, bool isLoaded)
+{
+    constexpr int startCaller = 4;
+    if (!isLoaded) {
+        state->dueStarts.erase(channel);
+        return abandonStart(channel);
+    }
+    // By its last status the new test would be over already.
+    link::pollUntil(channel, startCaller, [](link::Mode mode) {
+        return mode != link::Mode::EndOfProcedure && mode != link::Mode::Problem;
+    });
+    link::publish(channel);
+}
+
+// Gives the polling as much time as the work in between. With many boards a pass takes longer than a request.
+class PollingShare
+{
+public:
+    void take()
+    {
+        const qint64 begin = base::PerfCounterUs();
+        if (begin - m_end < m_took)
+            return;
+        link::pollDueBoards();
+        m_end = base::PerfCounterUs();
+        m_took = m_end - begin;
+    }
+
+private:
+    qint64 m_end = 0, m_took = 0;
+};
+
+// While a board rests, the others go on.
+void load(const std::vector<int> &channels)
+{
+    std::map<int, ChannelDownload> downloads;
     for (const int channel : channels) {
-        // After a reset or a jump in mid-sweep it takes the analyzer a moment to let go.
-        if (!isWaiting(channel) || base::arrays().startsAreHeld
-            || neighbours::instruments().analyzerHasCell(channel))
-            continue;
-        if (!load(channel))
-            return abandonStart(channel);
-        link::publish(channel);
-        waitAndPoll(0.01);
+        if (!beginLoad(channel)) {
+            endLoad(channel, false);
+            break;
+        }
+        downloads.try_emplace(channel, channel);
+    }
+    PollingShare polling;
+    while (!downloads.empty()) {
+        polling.take();
+        const auto next = std::ranges::find_if(
+            downloads, [](const auto &each) { return link::isReady(link::boardNumberOf(each.first)); });
+        if (next == downloads.end()) {
+            link::WaitPolling(0.001);
+        } else if (!next->second.advance()) {
+            endLoad(next->first, next->second.conclude());
+            downloads.erase(next);
+            std::erase_if(downloads, [](const auto &each) { return !state->dueStarts.contains(each.first); });
+        }
     }
 }
 
-void startLoadedChannel(int channel)
+void loadNextChannels()
+{
+    const std::vector<int> waiting = waitingChannels();
+    // Before any wait: a start that is confirmed during one must not be forgotten.
+    *shared().startPending = wordBool(!waiting.empty() || !state->dueStarts.empty());
+    load(nextToLoad(waiting));
+}
+
+// Without an answer the channel may run or not. It stays Starting until its board tells, and gets the command
+// once more.
+void sendStart(int channel, DueStart start)
 {
     constexpr int started = 1;
-    // Without an answer the channel may run or not. It stays Starting until its board tells, and the next
-    // call tries again.
+    constexpr quint64 repeatAfterMs = 2000;
+    constexpr double restAfterStart = 0.05, restBeforeStep = 0.1;
     const bool isDelayed = neighbours::devices().DelayResume(channel);
     const bool runs = !isDelayed && link::startChannel(channel);
-    if (isDelayed || runs)
+    if (isDelayed || runs) {
         reportChannelEvent(channel, {.SysEventType = EventType::Operation, .SysEventID = started});
+    } else if (!std::exchange(start.isRepeated, true)) {
+        start.dueMs = base::GetTickCount64ms() + repeatAfterMs;
+        state->dueStarts[channel] = start;
+    }
     shared().positions[channel].smtbat = 0;
     link::publish(channel);
-    if (runs && state->paused.erase(channel)) {
-        link::WaitPolling(0.1);
+    if (runs && start.leavesPause) {
+        link::restBoard(link::boardNumberOf(channel), restBeforeStep);
         ChForceStepDLL(channel);
     }
+    if (!boardsHoldOneStep())
+        link::restBoard(link::boardNumberOf(channel), restAfterStart);
 }
 
-void startLoadedChannels()
+// New tests start in the order of their channels, whichever board was loaded first.
+void sendDueStarts()
 {
-    for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (shared().positions[channel].Stat != ChannelState::Starting
-            || link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure)
-            continue;
-        if (base::arrays().startsAreHeld) {
-            *shared().startPending = wordTrue;
+    constexpr quint64 longestMs = 300;
+    const quint64 begin = base::GetTickCount64ms();
+    const std::vector<int> waiting = waitingChannels();
+    const auto firstWaiting = std::ranges::find_if(waiting, isFree);
+    const int firstHeld = firstWaiting == waiting.end() ? base::channelCount() : *firstWaiting;
+    for (const auto &[channel, start] : std::map(state->dueStarts)) {
+        const quint64 now = base::GetTickCount64ms();
+        if (base::arrays().startsAreHeld || now - begin > longestMs)
             return;
-        }
-        startLoadedChannel(channel);
-        if (!boardsHoldOneStep())
-            waitAndPoll(0.05);
+        const bool isStarting = shared().positions[channel].Stat == ChannelState::Starting;
+        const bool mustWait = start.dueMs > now || (channel > firstHeld && !start.belongsToRunningTest)
+                              || link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure;
+        if (isStarting && mustWait)
+            continue;
+        state->dueStarts.erase(channel);
+        if (isStarting)
+            sendStart(channel, start);
     }
 }
 
@@ -192,10 +279,17 @@ void takeUpInterruptedStarts()
     const bool startsAtOnce = base::settings().Initialization_Screen == 0;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         const ChannelState now = shared().positions[channel].Stat;
+        if (now == ChannelState::Starting)
+            startWithNextCall(channel);
         if (now == ChannelState::Starting
             || (now == ChannelState::Start && (startsAtOnce || continuesRunningTest(channel))))
             *shared().startPending = wordTrue;
     }
+}
+
+void startWithNextCall(int channel)
+{
+    state->dueStarts.try_emplace(channel, DueStart{.belongsToRunningTest = true});
 }
 
 void cancelPreparedStart(int channel)
@@ -212,9 +306,8 @@ extern "C" void NewSentStartMsg()
             return;
         const QScopedValueRollback busy(state->busy, true);
         const UnderWay underWay;
-        loadWaitingChannels();
-        waitAndPoll(0.1);
-        startLoadedChannels();
+        loadNextChannels();
+        sendDueStarts();
     });
 }
 

@@ -2,13 +2,17 @@
 
 #include "engine/base/unit.h"
 
-// NewSentStartMsg, an export, turns the channels in state Start into running tests.
+// NewSentStartMsg, an export, turns channels in state Start into running tests, a few a call. The front end
+// calls it again and again while the start-confirmation word is set, and does all its other work in between.
 namespace engine::start {
 
 Unit &startMessageUnit();
 
 // At the program's start: what its last run had left between two procedures, or not yet loaded, goes on.
 void takeUpInterruptedStarts();
+
+// For a channel in state Starting whose board is loaded.
+void startWithNextCall(int channel);
 
 // Makes a channel in state Start available again, without its test, user and chamber.
 void cancelPreparedStart(int channel);

@@ -81,7 +81,7 @@ void playFrom(int channel, const WaveformBlock &first)
     VBchInfoType &status = shared().status[channel];
     setCounters(status, withZeroPoint(countersOf(status)));
     if (const Result<void> sent =
-            downloadStatusPoint(channel, markerStatusPoint(channel, countersOf(status)));
+            downloadStatusPoint(channel, markerStatusPoint(channel, countersOf(status))).finish();
         !sent)
         qCWarning(lcStart).noquote() << sent.error();
     if (link::isHighPowerSystem())
@@ -104,12 +104,12 @@ Result<void> restoreProcedureName(int channel)
 
 bool restoreProcedure(int channel, const StoredProcedure &procedure)
 {
-    const bool tablesHeld = downloadTablesUnderMarker(channel, procedure).has_value();
+    const bool tablesHeld = downloadTablesUnderMarker(channel, procedure).finish().has_value();
     if (endAreaAddress + procedure.endArea.size() > powerSafetyAddress)
         SendFWPowerSafetyDLL(channel);
     link::SendChannelCommand120(channel, 0);
     const ChargeAndEnergy counters = withoutZeroPoint(countersOf(shared().status[channel]));
-    return downloadStatusPoint(channel, markerStatusPoint(channel, counters)) && tablesHeld;
+    return downloadStatusPoint(channel, markerStatusPoint(channel, counters)).finish() && tablesHeld;
 }
 
 } // namespace

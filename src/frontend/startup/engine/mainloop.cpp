@@ -7,8 +7,7 @@
 #include "platform/messages.h"
 #include "platform/uithread.h"
 
-#include <QApplication>
-#include <QMainWindow>
+#include <QCoreApplication>
 #include <QScopedValueRollback>
 #include <QThread>
 
@@ -161,8 +160,6 @@ void DoEventsVB()
 {
     const QScopedValueRollback waits(mainLoop().engineWaits, true);
     platform::processEventsButInput();
-    if (qobject_cast<QMainWindow *>(QApplication::activeWindow()))
-        platform::processPendingEvents();
 }
 
 void pollMeanwhile()

@@ -43,8 +43,7 @@ void endProgram();
 // The engine's main timer calls this.
 void RunMainTimer();
 
-// The engine calls this in its waits. Only the main window gets mouse and keys, since it puts its commands
-// off.
+// The engine calls this in its waits. Mouse and keys have to wait.
 void DoEventsVB();
 
 // For a command that takes long: polls if the boards have waited, and processes no events. Cheap otherwise.

@@ -16,7 +16,6 @@ namespace frontend {
 namespace {
 
 constexpr int ticksPerStatus = 2, ticksPerView = 10;
-constexpr int startMessageGapMs = 2000;
 constexpr int heartbeatMs = 10'000;
 constexpr int longestUpdateMs = 500, longestBranchMs = 1000;
 constexpr quint16 minimizeBit = 1, hideBit = 2; // of WindowModeRequest
@@ -125,11 +124,8 @@ void TimerBranches::UpdateStatOLD()
 
 void TimerBranches::sendStartMessages()
 {
-    if (!state().StartMsgPending
-        || (m_lastStartMessages && dll::GetTickCountCurrency() - *m_lastStartMessages <= startMessageGapMs))
-        return;
-    profiled(ProfileSlot::StartMessages, dll::NewSentStartMsg);
-    m_lastStartMessages = dll::GetTickCountCurrency();
+    if (state().StartMsgPending)
+        profiled(ProfileSlot::StartMessages, dll::NewSentStartMsg);
 }
 
 void TimerBranches::reloadIntermediateCountdown()

@@ -58,7 +58,6 @@ private:
     int m_step = 0; // of the branch that runs
     int m_statTickCount = 0;
     int m_viewTickCount = 0;
-    std::optional<qint64> m_lastStartMessages;
     int m_intermediateCountdown = 0;
     quint16 m_lastWindowMode = 0;
     quint32 m_commLastTick = 0;

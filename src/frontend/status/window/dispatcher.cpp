@@ -34,8 +34,8 @@ QString helpFor(MainStatus::Tab tab)
 
 } // namespace
 
-// Input also arrives while tests are being started, by the main timer or by a remote request, and a question
-// that is open there would hold them up. The command waits, and keeps its channel.
+// A question that opened inside the main timer or a wait of the engine would hold them up. The command waits,
+// and keeps its channel.
 void MainStatus::outsideTimer(const std::function<void()> &command)
 {
     constexpr int retryMs = 10;

@@ -358,29 +358,25 @@ TEST_F(StartTest, AStartThatGotNoAnswerIsNotLoggedAsOneAndIsRepeated)
 
     engine::neighbours::devices().DelayResume = [](int) { return false; };
     board().setFaults({});
-    NewSentStartMsg();
-    EXPECT_EQ(startsHeard(0), 1);
+    EXPECT_TRUE(eventually([&] {
+        NewSentStartMsg();
+        return startsHeard(0) == 1;
+    }));
     EXPECT_EQ(bench.countEvents(7, 1), 1);
 }
 
-class LargeStartTest : public StartTest
-{
-protected:
-    LargeStartTest() : StartTest({.channels = 24}) {}
-};
-
-TEST_F(LargeStartTest, LoadsSixteenChannelsACall)
+TEST_F(StartTest, StartsOneChannelACallInTheirOrderAndEachOnce)
 {
     switchOn();
-    start({0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16});
-    EXPECT_EQ(bench.countEvents(7, 1), 16);
-    EXPECT_EQ(bench.positions[16].Stat, Start);
-    EXPECT_EQ(bench.startPending, -1);
-
-    NewSentStartMsg();
-    EXPECT_EQ(bench.positions[16].Stat, Starting);
+    request({5, 0, 2});
+    for (const int channel : {0, 2, 5}) {
+        EXPECT_EQ(std::pair(startsHeard(channel), +bench.startPending), std::pair(0, -1));
+        NewSentStartMsg();
+        EXPECT_EQ(std::pair(startsHeard(channel), bench.positions[channel].Stat), std::pair(1, Starting));
+    }
     NewSentStartMsg();
     EXPECT_EQ(bench.startPending, 0);
+    EXPECT_EQ(bench.countEvents(7, 1), 3);
 }
 
 } // namespace

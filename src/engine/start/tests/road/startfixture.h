@@ -54,7 +54,7 @@ protected:
     void start(std::initializer_list<int> channels)
     {
         ASSERT_EQ(request(channels), StartResult::Accepted);
-        NewSentStartMsg();
+        bench.sendStartMessages();
     }
 
     simulator::SimulatedBoard &board() { return *bench.simulatedBoards.front(); }
