@@ -7,8 +7,12 @@
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
+#include <QDialog>
+#include <QPointer>
+#include <QScreen>
 #include <QScrollBar>
 #include <QTabBar>
+#include <QWindow>
 
 namespace widgets {
 namespace {
@@ -26,6 +30,15 @@ QString textOfCurrentException()
     }
 }
 
+// Qt centres a dialog without regard to its title, which then lies above the screen when the dialog is high.
+void keepTitleOnScreen(QDialog &dialog)
+{
+    const int titleBarHeight = dialog.fontMetrics().height() * 2;
+    const int highest = dialog.screen()->availableGeometry().top() + titleBarHeight;
+    if (!dialog.isMaximized() && dialog.y() < highest)
+        dialog.move(dialog.x(), highest);
+}
+
 class Application final : public QApplication
 {
 public:
@@ -34,7 +47,12 @@ public:
     bool notify(QObject *receiver, QEvent *event) override
     {
         try {
-            return QApplication::notify(receiver, event);
+            const bool isNew = event->type() == QEvent::Show && !event->spontaneous();
+            const QPointer<QDialog> dialog = isNew ? qobject_cast<QDialog *>(receiver) : nullptr;
+            const bool taken = QApplication::notify(receiver, event);
+            if (dialog)
+                keepTitleOnScreen(*dialog);
+            return taken;
         } catch (...) {
             showFailure(textOfCurrentException());
             return true;
@@ -74,6 +92,16 @@ public:
     }
 };
 
+// Some window managers give the keys to the window that was clicked, though the modal one blocks it.
+void keepKeysInModalWindow()
+{
+    QObject::connect(qGuiApp, &QGuiApplication::focusWindowChanged, qGuiApp, [](const QWindow *focused) {
+        QWindow *modal = QGuiApplication::modalWindow();
+        if (focused && modal && focused->isAncestorOf(modal, QWindow::IncludeTransients))
+            modal->requestActivate();
+    });
+}
+
 } // namespace
 
 int runProgram(int &argc, char **argv, const Program &program, const std::function<int()> &body)
@@ -87,6 +115,7 @@ int runProgram(int &argc, char **argv, const Program &program, const std::functi
     applyLook();
     QApplication::setWindowIcon(icon(program.icon));
     installMessageBoxes();
+    keepKeysInModalWindow();
     try {
         return body();
     } catch (...) {

@@ -18,11 +18,11 @@
 #include "procedure_editor/windows/settings/settingsdialog.h"
 #include "widgets/fields/controls.h"
 #include "widgets/windows/filedialogs.h"
+#include "widgets/windows/firstsize.h"
 
 #include <QFileInfo>
 #include <QMdiArea>
 #include <QMdiSubWindow>
-#include <QScreen>
 #include <QStatusBar>
 
 using platform::Button;
@@ -77,7 +77,7 @@ TMainForm::TMainForm(platform::ProgramVersion version) : m_version(version), m_a
         else
             std::ranges::for_each(m_panels, &QLabel::clear);
     });
-    resize(QSize(1240, 800).boundedTo(screen()->availableSize()));
+    widgets::giveFirstSize(*this, {1240, 800});
 }
 
 TMainForm::~TMainForm()

@@ -150,6 +150,13 @@ TEST(WindowSlot, OpensOneWindowAndTellsWhenItIsClosed)
     slot.open(make);
     test::processEventsFor(std::chrono::milliseconds(1));
     EXPECT_EQ(std::pair(made, slot.isVisible()), std::pair(2, true));
+
+    WindowSlot second, third;
+    second.open(make, Qt::NonModal);
+    third.open(make, Qt::NonModal);
+    const QPoint first = slot.window()->pos(), step = second.window()->pos() - first;
+    EXPECT_GT(std::min(step.x(), step.y()), 10) << "it hides the first";
+    EXPECT_EQ(third.window()->pos() - first, step * 2);
 }
 
 TEST(Table, TellsOnlyOfChangedCellsAndEditsThroughItsColumns)

@@ -5,7 +5,9 @@
 #include "widgets/windows/dialog.h"
 
 #include <QFileDialog>
+#include <QHeaderView>
 #include <QLineEdit>
+#include <QTreeView>
 #include <QUrl>
 
 namespace widgets {
@@ -46,6 +48,16 @@ public:
     }
 };
 
+void showWholeDates(QFileDialog &dialog)
+{
+    constexpr QSize firstSize(760, 460);
+    dialog.resize(dialog.size().expandedTo(firstSize));
+    if (const auto *files = dialog.findChild<QTreeView *>("treeView")) {
+        files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+        files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    }
+}
+
 QStringList choose(QWidget *parent, const FileRequest &request, QFileDialog::FileMode mode)
 {
     if (hook())
@@ -64,6 +76,8 @@ QStringList choose(QWidget *parent, const FileRequest &request, QFileDialog::Fil
         dialog.setNameFilters(request.filters);
     if (request.filterIndex)
         dialog.selectNameFilter(request.filters.value(*request.filterIndex));
+
+    showWholeDates(dialog);
 
     const QString start = platform::nativePath(request.start.isEmpty() ? "C:\\" : request.start);
     if (platform::folderExists(start)) {

@@ -12,9 +12,9 @@
 #include "frontend/status/service/servicepanel.h"
 #include "frontend/status/timers/steps.h"
 #include "platform/oneof.h"
+#include "widgets/windows/firstsize.h"
 
 #include <QMenuBar>
-#include <QScreen>
 #include <QSessionManager>
 #include <QStackedWidget>
 #include <QToolBar>
@@ -34,8 +34,6 @@ MainStatus::MainStatus()
       m_quick(new QuickView(m_channels)),
       m_infoPanel(new InfoPanel(settings().SystemType == 1))
 {
-    constexpr QSize usualSize(1280, 800);
-    constexpr int titleBarHeight = 50;
     constexpr int remoteShutdownDelayMs = 500;
     setObjectName("MainStatus");
     setContextMenuPolicy(Qt::NoContextMenu); // it would offer to hide the tool bar
@@ -47,10 +45,7 @@ MainStatus::MainStatus()
     m_pages->addWidget(m_statusPage);
     m_pages->addWidget(m_blankPage);
     setCentralWidget(m_pages);
-    const QSize room = screen()->availableSize();
-    resize(usualSize.boundedTo(room));
-    if (room.height() < usualSize.height() + titleBarHeight)
-        setWindowState(Qt::WindowMaximized);
+    widgets::giveFirstSize(*this, {1280, 800});
 
     connectViews();
     selectTab(Normal);
