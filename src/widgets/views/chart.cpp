@@ -40,6 +40,7 @@ Chart::Chart(const QString &name, QWidget *parent)
     : QWidget(parent),
       m_plot(new QCustomPlot),
       m_cursor(new QCPItemStraightLine(m_plot)),
+      m_hint(new QCPItemText(m_plot)),
       m_axes{{m_plot->xAxis}, {m_plot->yAxis}, {m_plot->yAxis2}}
 {
     setObjectName(name);
@@ -56,6 +57,9 @@ Chart::Chart(const QString &name, QWidget *parent)
     m_plot->legend->setBrush(QColor(255, 255, 255, 210));
     m_cursor->setPen(QPen(Qt::darkGray, 1, Qt::DashLine));
     m_cursor->setVisible(false);
+    m_hint->position->setType(QCPItemPosition::ptAxisRectRatio);
+    m_hint->position->setCoords(0.5, 0.5);
+    m_hint->setColor(Qt::darkGray);
     connect(m_plot, &QCustomPlot::beforeReplot, this, &Chart::fitAxes);
     m_plot->axisRect()->setRangeZoomAxes(m_plot->axisRect()->axes());
     followMouse();
@@ -102,6 +106,12 @@ std::pair<double, double> Chart::shownRange(int axis)
     fitAxes();
     const QCPRange range = m_axes.at(axis).axis->range();
     return {range.lower, range.upper};
+}
+
+void Chart::setHint(const QString &text)
+{
+    m_hint->setText(text);
+    changed();
 }
 
 void Chart::hideGrid()
@@ -223,6 +233,7 @@ void Chart::changed()
 void Chart::fitAxes()
 {
     m_plot->legend->setVisible(m_plot->legend->itemCount() > 0);
+    m_hint->setVisible(m_curves.empty());
     for (const auto &[axis, min, max] : m_axes) {
         axis->setVisible(axis == m_plot->xAxis || axis == m_plot->yAxis || !axis->plottables().isEmpty());
         if (m_zoomed)

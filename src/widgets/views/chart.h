@@ -10,6 +10,7 @@
 class QCPAbstractPlottable;
 class QCPAxis;
 class QCPItemStraightLine;
+class QCPItemText;
 class QCustomPlot;
 
 namespace widgets {
@@ -43,6 +44,7 @@ public:
     void setAxisRange(int axis, std::optional<double> min, std::optional<double> max);
     std::pair<double, double> shownRange(int axis);
 
+    void setHint(const QString &text); // shown while there is no curve
     void hideGrid();
     void putLegendBeside(); // in place of over the curves, where it would hide the newest points
 
@@ -85,6 +87,7 @@ private:
 
     QCustomPlot *m_plot;
     QCPItemStraightLine *m_cursor;
+    QCPItemText *m_hint;
     std::vector<AxisState> m_axes;
     std::map<int, CurveState> m_curves;
     int m_nextCurve = 1;

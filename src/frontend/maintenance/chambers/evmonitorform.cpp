@@ -23,6 +23,7 @@ using records::TEVChamberStatus;
 constexpr int refreshMs = 1000;
 constexpr int refreshPlace = 1000;
 constexpr int lastChamber = 255;
+constexpr float coldest = -273.15f, driest = 0; // below: a step without such a set point
 
 QString chamberTypeName(int type)
 {
@@ -67,6 +68,11 @@ QString valueText(records::DateTime since, float value, const char *unit)
     return since > 0 ? platform::formatFixed(value, 1) + unit : "N/A";
 }
 
+QString setPointText(const TEVChamberStatus &chamber, float value, float lowest, const char *unit)
+{
+    return value < lowest ? "N/A" : valueText(chamber.ChamberSetTime, value, unit);
+}
+
 QString stateText(const TEVChamberStatus &chamber)
 {
     static const QStringList names = {"Normal", "In progess", "SP reached", "Clean up"};
@@ -100,9 +106,9 @@ std::vector<Column> columnsOf(const std::vector<int> &channels)
     using Chamber = const TEVChamberStatus &;
     return {ofChannel("Chamber", chamberOf),
             ofChamber("Status", stateText),
-            ofChamber("Set temp.", [](Chamber c) { return valueText(c.ChamberSetTime, c.SetTemp, " C"); }),
+            ofChamber("Set temp.", [](Chamber c) { return setPointText(c, c.SetTemp, coldest, " C"); }),
             ofChamber("Act temp.", [](Chamber c) { return valueText(c.ReadTime, c.ActTemp, " C"); }),
-            ofChamber("Set hum.", [](Chamber c) { return valueText(c.ChamberSetTime, c.SetHum, " %"); }),
+            ofChamber("Set hum.", [](Chamber c) { return setPointText(c, c.SetHum, driest, " %"); }),
             ofChamber("Act hum.", [](Chamber c) { return valueText(c.ReadTime, c.ActHum, " %"); }),
             ofChamber("Last read", lastReadText),
             ofChannel("Channel", shownNumber),

@@ -101,10 +101,12 @@ void openResumeDialog(QWidget &mainWindow)
         option->setEnabled(enabled);
         if (enabled)
             widgets::setColors(*option, color);
+        return option;
     };
     add(
         "Selected Channel", [channel] { resumeSelected(channel); }, Qt::blue, true);
-    add(rangeCaption(range), resumeRange, Qt::blue, resumesMany && range && range->first < range->last);
+    add(rangeCaption(range), resumeRange, Qt::blue, resumesMany && range && range->first < range->last)
+        ->setToolTip("The range that was suspended last");
     add("All Suspended or Shutdown", resumeAll, Qt::blue, resumesMany);
     dialog->content()->addSpacing(dialog->fontMetrics().height() / 2);
     add(

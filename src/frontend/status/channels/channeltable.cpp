@@ -110,8 +110,11 @@ void ChannelTable::mouseDoubleClickEvent(QMouseEvent *event)
         Q_EMIT channelDoubleClicked(*channel);
 }
 
-void ChannelTable::contextMenuEvent(QContextMenuEvent *)
+// The menu's commands act on the current channel: it must be the one that the mouse points at.
+void ChannelTable::contextMenuEvent(QContextMenuEvent *event)
 {
+    if (event->reason() == QContextMenuEvent::Mouse)
+        m_channels.setCurrent(channelOf(indexAt(event->pos())).value_or(m_channels.current()));
     Q_EMIT menuRequested();
 }
 

@@ -6,6 +6,7 @@
 #include "frontend/startup/state/state.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
+#include "widgets/views/chart.h"
 
 #include <QHBoxLayout>
 #include <QListWidget>
@@ -46,6 +47,7 @@ ChartView::ChartView(QWidget *parent)
     auto *layout = new QHBoxLayout(this);
     layout->addWidget(new controls::GroupBoxX("StripSetGroupBox", {}, makeSettings()));
     layout->addWidget(m_chart, 1);
+    m_chart->Chart->setHint("Choose a channel and tick what to draw.");
     m_signed->setToolTip("Current, power and capacity are negative while the channel is not charging.");
 
     m_channel->MinValue = shownNumber(0);

@@ -111,8 +111,8 @@ QWidget *DetailedView::makeTestInfo()
         ++index;
     }
     grid->addWidget(new QLabel("C rate"), 2, 2);
-    grid->addWidget(row({textField("CRateEdit", DetailedTexts::CRate), new QLabel("Mass"),
-                         textField("SpecCapEdit", DetailedTexts::Mass)}),
+    grid->addWidget(row({textField("CRateEdit", DetailedTexts::CRate), new QLabel("A"), new QLabel("Mass"),
+                         textField("SpecCapEdit", DetailedTexts::Mass), new QLabel("g")}),
                     2, 3);
     grid->addWidget(m_steps, 3, 0, 1, -1);
     grid->setColumnStretch(1, 2);

@@ -64,6 +64,7 @@ IntermediateView::IntermediateView(ChannelModel &channels)
 {
     setModel(m_rows);
     setAccessibleName("Values of the channels");
+    setTextElideMode(Qt::ElideMiddle); // data files of one start differ at the end of their names
     QFont bold = font();
     bold.setBold(true);
     horizontalHeader()->setFont(bold);

@@ -56,6 +56,13 @@ TEST(ChannelGrid, SelectsByClickAndBlockAndKeepsItsChannelThroughANewShape)
     EXPECT_THAT(channelsIn(Selected), ElementsAre(2));
     EXPECT_THAT(lab.user->seen(), IsEmpty());
 
+    QContextMenuEvent menu(QContextMenuEvent::Mouse, desk.placeOf(5));
+    QApplication::sendEvent(desk.grid().viewport(), &menu);
+    ASSERT_TRUE(QApplication::activePopupWidget()) << "the menu of actions";
+    QApplication::activePopupWidget()->close();
+    EXPECT_EQ(state().CurrentChannel, 5);
+    EXPECT_THAT(channelsIn(Selected), ElementsAre(2));
+
     putFile(systemFile(u"Active\\Old.003"), "data");
     desk.clickCell(2);
     ASSERT_TRUE(eventually([&] { return lab.user->seen().size() == 1; }));

@@ -28,6 +28,7 @@ QMenu *addMenu(QMenuBar &bar, const QString &name, const QString &caption)
 {
     QMenu *menu = bar.addMenu(caption);
     menu->setObjectName(name);
+    menu->setToolTipsVisible(true);
     return menu;
 }
 
@@ -73,7 +74,7 @@ QAction *MainStatus::item(const QString &name) const
 void MainStatus::makeMenus()
 {
     QMenu *file = addMenu(*menuBar(), "mnuFile", "&File");
-    add(file, {"mnuPrint", "&Print intermediate", "document-print"},
+    add(file, {"mnuPrint", "&Print intermediate", "document-print", {}, "On the tab Intermediate"},
         [this] { printIntermediate(m_channels, this); });
     file->addSeparator();
     add(file, {"mnuSd", "&Shutdown and exit", "application-exit"}, [this] { m_shutdown.shutdown_click(); });
@@ -145,13 +146,18 @@ void MainStatus::makeActionsMenu()
     add(menu, {"mnuProced", "&Start test", "media-playback-start", {}, "Start test"},
         issuing(this, Command::StartTest));
     add(menu, {"mnuStartFile", "&Start test with file"}, issuing(this, Command::StartWithFile));
-    add(menu, {"mnuJump", "&Jump to", "go-jump"}, issuing(this, Command::JumpTo),
-        !isOneOf(settings().SystemType, 1, 3));
+    add(menu, {"mnuJump", "&Jump to", "go-jump", {}, "On the tab Detailed: go on at another step"},
+        issuing(this, Command::JumpTo), !isOneOf(settings().SystemType, 1, 3));
     add(menu, {"mnuSusp", "S&uspend", "media-playback-pause", {}, "Suspend active test(s)"},
         issuing(this, Command::Suspend));
     add(menu, {"mnuResu", "&Resume", "media-seek-forward", {}, "Resume suspended test"},
         issuing(this, Command::Resume));
-    add(menu, {"mnuForceStep", "&Force step", "media-skip-forward"},
+    add(menu,
+        {"mnuForceStep",
+         "&Force step",
+         "media-skip-forward",
+         {},
+         "On the tab Detailed: end the running step"},
         [this] { onChannel([this](int channel) { m_forceStep.toNextStep(channel); }); });
     add(
         menu, {"mnuForceStepToStep", "Force step To Step"}, [this] { onChannel(ForceStep::toChosenStep); },
