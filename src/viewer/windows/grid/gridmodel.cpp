@@ -1,5 +1,7 @@
 #include "viewer/windows/grid/gridmodel.h"
 
+#include "viewer/core/columns/units.h"
+
 #include <QColor>
 
 namespace viewer {
@@ -7,6 +9,15 @@ namespace {
 
 constexpr int noRecordsColumn = 1;
 constexpr QColor silver(192, 192, 192);
+
+// Many headings don't tell it.
+QString headingWithUnit(const GridColumn &column)
+{
+    const std::span<const Unit> units = unitsOf(column.entry);
+    const QString suffix =
+        column.unit >= 0 && column.unit < std::ssize(units) ? units[column.unit].suffix : "";
+    return column.heading.endsWith(suffix) ? column.heading : column.heading + suffix;
+}
 
 } // namespace
 
@@ -75,8 +86,12 @@ QVariant GridModel::headerData(int section, Qt::Orientation orientation, int rol
     if (orientation == Qt::Vertical)
         return role == Qt::DisplayRole || role == Qt::ToolTipRole ? data(index(section, 0), role)
                                                                   : QVariant();
-    const bool exists = m_grid && section >= 0 && section < std::ssize(m_grid->columns);
-    return exists && role == Qt::DisplayRole ? m_grid->columns[section].heading : QVariant();
+    if (!m_grid || section < 0 || section >= std::ssize(m_grid->columns))
+        return {};
+    const GridColumn &column = m_grid->columns[section];
+    return role == Qt::DisplayRole   ? column.heading
+           : role == Qt::ToolTipRole ? headingWithUnit(column)
+                                     : QVariant();
 }
 
 } // namespace viewer
