@@ -33,14 +33,13 @@ TSetupSMB4Form::TSetupSMB4Form()
     QWidget *assignments = group("Channel Assignment", assignmentPanel());
     assignments->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
     add(row({assignments, group("SB Position Setup", positionPanel())}), 1);
-    addButton(
-        "ResetSoftBtn", "Reset SB Modules", [this] { resetModules(ResetServerSoft); },
-        QDialogButtonBox::ResetRole)
-        ->setToolTip("SOFT Reset");
-    addButton(
-        "ResetHardBtn", "Reset SB Modules", [this] { resetModules(ResetServerHard); },
-        QDialogButtonBox::ResetRole)
-        ->setToolTip("HARD Reset");
+    const auto resetButton = [this](const QString &name, bool (*reset)(int board), const QString &kind) {
+        QPushButton *made = button(name, "Reset SB Modules", [this, reset] { resetModules(reset); });
+        made->setToolTip(kind);
+        return made;
+    };
+    add(row({new QLabel("SOFT Reset"), resetButton("ResetSoftBtn", ResetServerSoft, "SOFT Reset"),
+             new QLabel("HARD Reset"), resetButton("ResetHardBtn", ResetServerHard, "HARD Reset"), stretch}));
     showFirstRow();
 }
 
