@@ -51,12 +51,12 @@ std::vector<std::pair<QString, QByteArray>> analyzerSweeps()
 // In the order of their types.
 std::vector<AnalyzerUse> analyzerUses()
 {
-    return {{"Sweep", "Impedance.000", "On channels 1 to 8: charge, impedance spectrum, discharge"},
-            {"InHouse", "ImpedanceFRA.000", "On channels 9 to 12: a spectrum from the in-house FRA"},
-            {"ParSTAT", "ImpedanceParSTAT.000", "On channels 13 to 16: a spectrum from the ParSTAT"},
-            {"S1260", "Impedance1260.000", "On channels 17 to 20: a spectrum from the Solartron 1260"},
-            {"S1470", "Impedance1470.000", "On channels 21 to 24: a spectrum from the Solartron 1470"},
-            {"ModuLab", "ImpedanceModuLab.000", "On channels 25 to 28: a spectrum from the ModuLab"}};
+    return {{"Sweep", "Impedance.000", "Channels 1 to 8: charge, spectrum, discharge"},
+            {"InHouse", "ImpedanceFRA.000", "Channels 9 to 12: spectrum, in-house FRA"},
+            {"ParSTAT", "ImpedanceParSTAT.000", "Channels 13 to 16: spectrum, ParSTAT"},
+            {"S1260", "Impedance1260.000", "Channels 17 to 20: spectrum, Solartron 1260"},
+            {"S1470", "Impedance1470.000", "Channels 21 to 24: spectrum, Solartron 1470"},
+            {"ModuLab", "ImpedanceModuLab.000", "Channels 25 to 28: spectrum, ModuLab"}};
 }
 
 } // namespace sample

@@ -95,7 +95,7 @@ std::vector<Procedure> procedures()
          {charge("0.0001", "00:00:10", '1'), charge("0.004", "00:00:10", '2'), charge("0.1", "00:00:10", '3'),
           charge("3", "00:00:10"), end}},
         {"SmartBattery.000",
-         "On channels 9 to 12: charge, then rest until the smart battery reports half its charge",
+         "Channels 9 to 12: charge, rest until half charged",
          {charge("2", "00:00:10"), restUntilHalfCharged(), end}},
         {"Capacity.000",
          "Full charge to 4.2 V, then discharge at 1 C to 3.0 V",
@@ -117,9 +117,9 @@ std::vector<Procedure> deviceProcedures()
     const Step warm{.SType = "EnvChmbr", .Range = '4', .Ends = {{{"DegreesC", " = ", "30"}}}};
     std::vector<Procedure> all{
         {"CanSignal.000",
-         "With the CAN profile Pack.CAN: rest until the pack is half full",
+         "CAN profile Pack.CAN: rest until half full",
          {rest("00:00:03"), untilHalfFull, end}},
-        {"Balance.000", "On channel 1: balance 20 cells to 3.7 V", {rest("00:00:03"), balance, end}},
+        {"Balance.000", "Channel 1: balance 20 cells to 3.7 V", {rest("00:00:03"), balance, end}},
         {"Warm.000", "Bring the chamber to 30 degrees C, then charge", {warm, charge("2", "00:00:10"), end}},
     };
     for (const AnalyzerUse &use : analyzerUses()) {
