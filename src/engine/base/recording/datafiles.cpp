@@ -30,6 +30,7 @@ constexpr qint64 maxHeldBytes = 64 * 1024 * 1024;
 constexpr quint64 manageBudgetMs = 500;
 constexpr qint64 slowWriteUs = 500'000;
 constexpr qint64 stalledDiskUs = 60'000'000;
+constexpr qint64 outageReportInterval = 60 * platform::counterFrequency;
 
 enum ProfileSlot { Managing = 16, Writing = 52, FlushingAll = 80, ClosingAll, FlushingOne, ClosingOne };
 
@@ -41,6 +42,7 @@ constexpr Outage cannotOpen{1, 20}, noFile{1, 21}, cannotWrite{0, 103};
 
 struct Slot : TDataFileSlot {
     std::optional<Outage> outage;
+    bool isOutageTold = false;
     bool syncFails = false;
     HeldPoints held;
     bool lastPointIsLost = false;
@@ -51,6 +53,7 @@ struct DataFiles {
     RecordAssembler assembler;
     qint64 heldBytes = 0;
     qint64 lostPoints = 0; // in the outage that is going on
+    qint64 lastOutageReport = TDataFileSlot::never;
 };
 
 constinit UnitOf<DataFiles> state;
@@ -111,21 +114,49 @@ void report(int channel, Outage outage, const QString &sentence)
                     .WinErrorStr = sentence});
 }
 
-// Events feed the events-per-hour shutdown, so there is none for each lost point. The log may lie on the same
-// full disk: the first channel that is hit also tells the operator directly.
+QString adviceFor(Outage outage)
+{
+    if (outage == noFile)
+        return "They are lost until the file is back in its folder.";
+    return "The tests go on, and their data points wait in memory, which takes 64 MB of them. "
+           "Make room on the disk, or connect it again: they are then written by themselves.";
+}
+
+// A full disk hits every channel at once, and events feed the events-per-hour shutdown. The log may lie on
+// the same disk, so the operator is told directly.
 void beginOutage(int channel, Outage outage, const QString &sentence)
 {
     Slot &slot = state->table[channel];
     if (slot.outage == outage)
         return;
-    const bool isNews = std::ranges::none_of(state->table, [&](const Slot &s) { return s.outage == outage; });
+    slot.isOutageTold = std::ranges::none_of(state->table, [&](const Slot &s) { return s.outage == outage; });
     slot.outage = outage;
+    if (!slot.isOutageTold)
+        return;
+    state->lastOutageReport = platform::counter();
     report(channel, outage, sentence);
-    if (isNews)
-        ShowSafeMessage(QString("The data points of channel %1 are not being written. %2\n"
-                                "The system event log shows whether other channels are affected.")
-                            .arg(channel + 1)
-                            .arg(sentence));
+    ShowSafeMessage(QString("The data points of channel %1 are not being written. %2\n%3\n"
+                            "If it lasts, the system event log names the other channels that are affected.")
+                        .arg(channel + 1)
+                        .arg(sentence, adviceFor(outage)));
+}
+
+// The channels that an outage has reached since it was told, all in one event.
+void reportSpread(Outage outage, qint64 now)
+{
+    QStringList channels;
+    for (int channel = 0; channel < state->table.count(); ++channel) {
+        Slot &slot = state->table[channel];
+        if (slot.outage == outage && !std::exchange(slot.isOutageTold, true))
+            channels << QString::number(channel + 1);
+    }
+    if (channels.isEmpty())
+        return;
+    state->lastOutageReport = now;
+    ReportSysEvent(
+        {.SysEventType = outage.type,
+         .SysEventID = outage.code,
+         .WinErrorStr = "Nor are the data points written of channel " + channels.join(", ") + u'.'});
 }
 
 // Where it was last, if it is still there; a folder search for each point would be slow.
@@ -289,8 +320,9 @@ void checkFinishedSyncs()
         if (!state->table.has(sync.channel))
             continue;
         checkForStall(sync.channel, sync.microseconds);
-        const bool failedBefore = std::exchange(state->table[sync.channel].syncFails, !sync.outcome);
-        if (!sync.outcome && !failedBefore)
+        const bool isNews = std::ranges::none_of(state->table, &Slot::syncFails);
+        state->table[sync.channel].syncFails = !sync.outcome;
+        if (!sync.outcome && isNews)
             report(sync.channel, cannotWrite, sync.outcome.error());
     }
 }
@@ -398,6 +430,10 @@ void manageDataFilesAt(qint64 now)
     const ProfileBracket bracket(Managing);
     const quint64 start = GetTickCount64ms();
     checkFinishedSyncs();
+    if (state->lastOutageReport < now - outageReportInterval) {
+        for (const Outage outage : {cannotOpen, noFile, cannotWrite})
+            reportSpread(outage, now);
+    }
     for (int channel = 0; channel < state->table.count(); ++channel) {
         const Slot &slot = state->table[channel];
         (void)catchUp(channel);

@@ -278,17 +278,23 @@ TEST_F(DataFiles, DoesNotFollowAFileIntoTheArchive)
     EXPECT_THAT(numbers("Archive\\Cell.001"), ElementsAre(1));
 }
 
-TEST_F(DataFiles, AFolderGoneGivesAnEventForEachActiveChannelAndOneMessage)
+TEST_F(DataFiles, AnOutageOfAllChannelsIsToldOnceAndNamesThemOnlyIfItLasts)
 {
     write(1);
     must(platform::moveFile(path("Active"), path("Away")));
     for (int point = 0; point < 9; ++point)
         write(90, 0, false, point % 3);
+    const qint64 now = platform::counter();
+    manageDataFilesAt(now + 50 * platform::counterFrequency);
+    EXPECT_EQ(bench.countEvents(1, 21), 1);
+    for (const int seconds : {70, 80, 150})
+        manageDataFilesAt(now + seconds * platform::counterFrequency);
+    EXPECT_EQ(bench.countEvents(1, 21), 2);
+    EXPECT_THAT(content("WinEvent.txt").toStdString(), testing::HasSubstr("of channel 2."));
+
     must(platform::moveFile(path("Away"), path("Active")));
     write(2);
-
     EXPECT_THAT(numbers(), ElementsAre(1, 2));
-    EXPECT_EQ(bench.countEvents(1, 21), 2);
     ASSERT_TRUE(test::eventually([&] { return !bench.user.seen().isEmpty(); }));
     test::processEventsFor(std::chrono::milliseconds(100));
     EXPECT_EQ(bench.user.seen().size(), 1);
