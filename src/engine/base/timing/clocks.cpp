@@ -19,6 +19,13 @@ Tick ticksBetween(Tick from, Tick to)
 
 } // namespace
 
+platform::DateTime steadyTime()
+{
+    const auto daysOfCounter = [] { return double(platform::counter()) / platform::counterFrequency / 86'400; };
+    static const platform::DateTime origin = platform::now() - daysOfCounter();
+    return origin + daysOfCounter();
+}
+
 quint64 PerfCounterDiffMs(quint64 from, quint64 to)
 {
     // Multiplying by 1000 first would overflow after 213 days.

@@ -3,6 +3,7 @@
 #include "engine/api/base.h"
 #include "engine/base/unit.h"
 #include "platform/clock.h"
+#include "platform/datetime.h"
 
 // Any thread may read the clocks. GetTickDiff, an export, compares 32-bit ticks.
 namespace engine::base {
@@ -26,6 +27,9 @@ inline void BusyWaitUs(qint32 microseconds)
 {
     platform::busyWaitUs(microseconds);
 }
+
+// The time of day that would show if nobody had set the clock since the first call. For intervals only.
+platform::DateTime steadyTime();
 
 // Between two readings of platform::counter().
 quint64 PerfCounterDiffMs(quint64 from, quint64 to);

@@ -4,6 +4,7 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
 #include "engine/devices/chambers/share.h"
 #include "engine/link/supervision/chambers.h"
 #include "formats/datafile/thermistors.h"
@@ -77,7 +78,7 @@ const ChamberShare *shareOf(int chamber)
 
 double msSinceSent(const TEVChamberStatus &chamber)
 {
-    return (platform::now() - chamber.ChamberSetTime) * msPerDay;
+    return (base::steadyTime() - chamber.ChamberSetTime) * msPerDay;
 }
 
 Result<void> startController(bool isRunning)
@@ -129,7 +130,7 @@ void writeSetPoints(const ChamberShare &share, int number)
         extension.DigOutMask = chamber.DigOutMask;
     }
     share.flags(number) |= EVFlag::ReadRequest | (ChamberChannelsReady(number) ? +EVFlag::NewSetPoint : 0u);
-    chamber.ChamberSetTime = platform::now();
+    chamber.ChamberSetTime = base::steadyTime();
 }
 
 bool takeReading(const ChamberShare &share, int number)
@@ -244,7 +245,7 @@ void RefreshEVChamber(int chamber)
     const quint8 stage = std::exchange(entry.ChamberState, link::SetPointDue);
     ExchangeEVChamber(chamber);
     entry.ChamberState = stage;
-    entry.ChamberSetTime = platform::now();
+    entry.ChamberSetTime = base::steadyTime();
 }
 
 void ReleaseEVChamber(int channel)
@@ -267,7 +268,7 @@ void SetChmbrPfTemp()
         chamber.SetTemp = chamber.ActTemp = state->PowerFailTemp;
         shareOf(number)->record(number).SetTempK = float(chamber.SetTemp + zeroCelsius);
         shareOf(number)->flags(number) |= EVFlag::NewSetPoint;
-        chamber.ChamberSetTime = platform::now();
+        chamber.ChamberSetTime = base::steadyTime();
     }
     state->PowerFailActive = true;
 }

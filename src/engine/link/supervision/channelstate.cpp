@@ -10,6 +10,7 @@
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
@@ -82,7 +83,7 @@ void shutDownOwnChamber(int channel, bool evenIfNeverSet)
     if (base::settings().Environmental_Chamber != canChamberPerChannel || !shared().chambers.has(number))
         return;
     const platform::DateTime setTime = shared().chambers[number].ChamberSetTime;
-    if ((evenIfNeverSet ? setTime >= 0 : setTime > 0) && platform::now() - setTime > chamberGrace)
+    if ((evenIfNeverSet ? setTime >= 0 : setTime > 0) && base::steadyTime() - setTime > chamberGrace)
         neighbours::devices().shutDownChamber(number);
 }
 

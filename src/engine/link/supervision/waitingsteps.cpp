@@ -3,6 +3,7 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/base/timing/clocks.h"
 #include "engine/link/commands/memory.h"
 #include "engine/link/logging.h"
 #include "engine/link/polling/sections.h"
@@ -56,7 +57,7 @@ void setUpReports(int channel, bool readsAnyValue)
     records::VBPositionDataExt &reports = shared().positionExts[channel];
     reports.EV_FRA_ReportType = type;
     reports.EV_FRA_ReportInterval = interval.value_or(defaultInterval);
-    reports.EV_FRA_LastReport = platform::now() - reports.EV_FRA_ReportInterval;
+    reports.EV_FRA_LastReport = base::steadyTime() - reports.EV_FRA_ReportInterval;
     clearParallelRSums(channel);
 }
 
@@ -89,7 +90,7 @@ bool chamberIsOnItsWay(int channel)
 void reportIfDue(int channel, bool forChamber)
 {
     records::VBPositionDataExt &reports = shared().positionExts[channel];
-    const DateTime now = platform::now();
+    const DateTime now = base::steadyTime();
     const DateTime passed = now - reports.EV_FRA_LastReport;
     if (!isOneOf(+reports.EV_FRA_ReportType, ClocksOnly, DataPoints)
         || passed < reports.EV_FRA_ReportInterval)
