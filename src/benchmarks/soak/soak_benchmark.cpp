@@ -40,7 +40,8 @@ TEST(Soak, TwentyMinutesOfMishaps)
     reportNone("stops that never reached their board", outcome.lostStops);
     reportNone("damaged files", outcome.damagedFiles);
     reportNone("crashes", outcome.crashes);
-    reportNone("procedures that never ran a cycle", outcome.proceduresNeverRun);
+    reportNone("tests that a nearly full disk didn't stop", outcome.runsOnLowDisk);
+    reportNone("what never came about", outcome.neverCameAbout);
     bench::report("longest poll gap without a mishap", outcome.longestPollGapMs, 100, "ms");
     bench::report("the program's share", outcome.processorPercent, 50, "% of a core");
     bench::report("growth of its memory", outcome.memoryGrowthPercent, 3, "%");

@@ -14,7 +14,7 @@ namespace {
 
 constexpr double ticksPerSecond = 100;
 constexpr double inHandSeconds = 0.5; // from a reply to its record, with a late one before it
-constexpr int lastStepOfCycle = 5;
+constexpr int stepOfItsOwn = 4, lastStepOfCycle = 5;
 
 // The tests of a channel, oldest first.
 QStringList filesOf(int channel)
@@ -33,7 +33,7 @@ QStringList filesOf(int channel)
 
 struct Recorded {
     std::vector<PointKey> points;
-    bool hasWholeCycle = false;
+    int lastStep = 0;
 };
 
 Recorded readFiles(int channel, Outcome &outcome)
@@ -44,7 +44,7 @@ Recorded readFiles(int channel, Outcome &outcome)
         for (formats::TTimeData point; file.LoadNextTimeData(point) == formats::Delivered;) {
             recorded.points.push_back(
                 {point.CycleNumProc, qint32(point.RecNum), std::llround(point.TestTime * ticksPerSecond)});
-            recorded.hasWholeCycle |= point.StepNum == lastStepOfCycle;
+            recorded.lastStep = std::max<int>(recorded.lastStep, point.StepNum);
         }
         if (file.Status() != formats::TReadDataFile::Open || file.GetNoBugs() != 0)
             outcome.damagedFiles
@@ -101,12 +101,12 @@ void auditFiles(const Plan &plan, const std::vector<BoardLedger> &ledgers, const
         const Recorded recorded = readFiles(channel, outcome);
         compare(channel, ledgers[channel / BoardLedger::positions].points[channel % BoardLedger::positions],
                 recorded.points, kills, outcome);
-        if (recorded.hasWholeCycle)
+        if (recorded.lastStep >= (plan.isLong() ? lastStepOfCycle : stepOfItsOwn))
             done.insert(workOf(channel, plan));
     }
     for (const Work work : allWork) {
         if (!done.contains(work))
-            outcome.proceduresNeverRun << procedureOf(work);
+            outcome.neverCameAbout << procedureOf(work);
     }
 }
 

@@ -88,9 +88,22 @@ bool Client::serve()
         std::ranges::fill(m_idleSince, now());
         return true;
     }
+    if (isShutDown())
+        return true;
     for (int looked = 0, commands = 0; looked < m_plan.channels && commands < commandsPerLook; ++looked)
         commands += attend(m_nextChannel++ % m_plan.channels);
     return true;
+}
+
+// The tester has stopped everything for a reason, which takes a while to mend.
+bool Client::isShutDown() const
+{
+    constexpr double secondsToMend = 45;
+    for (int channel = 0; channel < m_plan.channels; ++channel) {
+        if (m_states[channel] == ShutDown && now() - m_idleSince[channel] < secondsToMend)
+            return true;
+    }
+    return false;
 }
 
 // Whether it needed a command.
@@ -107,6 +120,7 @@ bool Client::attend(int channel)
         command(Request::Archive);
         break;
     case Suspended:
+    case ShutDown:
     case PowerFail:
         if (m_states[channel] == PowerFail
             && now() - m_idleSince[channel] < 15 + m_plan.channels / 2) // the tester's to resume

@@ -38,6 +38,7 @@ private:
     using Message = records::remote::TUDPData;
 
     std::optional<Message> ask(const Message &request, double patience = 2);
+    bool isShutDown() const;
     bool attend(int channel);
     void startAll(Work work);
     void start(int channel);

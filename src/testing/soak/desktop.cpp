@@ -10,7 +10,6 @@
 
 #include <csignal>
 #include <sys/prctl.h>
-#include <sys/resource.h>
 
 namespace soak {
 namespace {
@@ -36,8 +35,6 @@ Desktop::Desktop() : m_clockShift(platform::nativePath("C:\\ClockShift"))
         throw std::runtime_error("Xvfb did not start.");
     m_environment.insert("DISPLAY", u':' + QString(m_screen.readAll().trimmed()));
     m_environment.insert("QT_QPA_PLATFORM", "xcb");
-    m_environment.insert("QT_LOGGING_RULES",
-                         "trevik.engine.events=false"); // a full disk is told for each file
     m_windowManager.setStandardErrorFile(QProcess::nullDevice());
     launch(m_windowManager, "openbox");
 }
@@ -59,10 +56,7 @@ void Desktop::launch(QProcess &process, const QString &program, const QStringLis
     if (program.startsWith(programFolder))
         process.setProcessChannelMode(QProcess::ForwardedChannels);
     process.setProcessEnvironment(environment);
-    process.setChildProcessModifier([] {
-        prctl(PR_SET_PDEATHSIG, SIGKILL);
-        std::signal(SIGXFSZ, SIG_IGN);
-    });
+    process.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
     process.start(program, arguments);
     if (!process.waitForStarted())
         throw std::runtime_error((program + " can't be started.").toStdString());
@@ -71,11 +65,13 @@ void Desktop::launch(QProcess &process, const QString &program, const QStringLis
 void Desktop::startTester()
 {
     launch(m_tester, programFolder + "TvkTest32");
+    m_testerId = m_tester.processId();
     m_expectsTester = true;
 }
 
 void Desktop::killTester()
 {
+    m_testerId = 0;
     end(m_tester);
     m_expectsTester = false;
 }
@@ -106,13 +102,6 @@ QStringList Desktop::takeCrashes()
                            .arg(now());
     }
     return crashes;
-}
-
-void Desktop::setDiskFull(bool full)
-{
-    const rlimit limit{full ? 0 : RLIM_INFINITY, RLIM_INFINITY};
-    if (hasTester())
-        prlimit(pid_t(m_tester.processId()), RLIMIT_FSIZE, &limit, nullptr);
 }
 
 void Desktop::shiftClock(qint64 seconds)

@@ -11,7 +11,7 @@ class Desktop
 public:
     struct Usage {
         double processorSeconds = 0, memoryMB = 0;
-        int openFiles = 0;
+        int openFiles = 0; // 0 when the program has ended
     };
 
     Desktop();
@@ -23,9 +23,11 @@ public:
     Usage usage() const;
     // The programs that have ended by themselves since the last call.
     QStringList takeCrashes();
-    bool hasTester() const { return m_tester.state() == QProcess::Running; }
 
-    void setDiskFull(bool full);
+    // From any thread: 0 when it doesn't run
+    qint64 testerId() const { return m_testerId; }
+    bool hasViewer() const { return m_expectsViewer; }
+
     void shiftClock(qint64 seconds);
 
     // Each call does the next thing that an operator does: changes the tab, opens or closes a window,
@@ -41,6 +43,7 @@ private:
     QProcessEnvironment m_environment = QProcessEnvironment::systemEnvironment();
     QFile m_clockShift;
     QProcess m_screen, m_windowManager, m_tester, m_viewer, m_hand;
+    std::atomic<qint64> m_testerId = 0;
     int m_moves = 0;
     bool m_expectsTester = false, m_expectsViewer = false;
 };

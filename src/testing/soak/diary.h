@@ -10,6 +10,7 @@ void pause(double seconds);
 
 struct Period {
     double from = 0, to = 0;
+    double length() const { return to - from; }
     bool touches(const Period &other) const { return from <= other.to && other.from <= to; }
 };
 

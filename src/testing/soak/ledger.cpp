@@ -3,6 +3,7 @@
 #include "platform/bytes.h"
 #include "records/status.h"
 #include "simulator/common/device.h"
+#include "testing/soak/processorwait.h"
 
 namespace soak {
 namespace {
@@ -20,14 +21,17 @@ public:
 
     Result<QByteArrayView> receive(std::chrono::microseconds wait) override
     {
+        if (!m_processorWait)
+            m_processorWait.emplace("thread-self");
         Result<QByteArrayView> request = m_wire->receive(wait);
+        const std::optional<Period> waited = m_processorWait->take();
         if (request && !request->isEmpty()) {
-            const Period gap{m_lastPoll, now()};
-            if (gap.from > 0 && gap.to - gap.from > BoardLedger::shortestNotedGap)
+            if (waited)
+                m_ledger.waits.push_back(*waited);
+            const Period gap{std::exchange(m_ledger.lastRequest, now()), m_ledger.lastRequest};
+            if (m_wasPolled)
                 m_ledger.gaps.push_back(gap);
-            const bool isPoll =
-                platform::valueAt<quint16>(*request, simulator::commandAt) == simulator::pollMark;
-            m_lastPoll = isPoll ? gap.to : 0;
+            m_wasPolled = platform::valueAt<quint16>(*request, simulator::commandAt) == simulator::pollMark;
         }
         return request;
     }
@@ -51,7 +55,8 @@ private:
     std::unique_ptr<Wire> m_wire;
     char m_sender;
     BoardLedger &m_ledger;
-    double m_lastPoll = 0; // 0 after a command
+    std::optional<ProcessorWait> m_processorWait; // of the board's thread
+    bool m_wasPolled = false;
 };
 
 } // namespace

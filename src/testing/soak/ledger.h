@@ -24,10 +24,11 @@ struct HandedPoint {
 // What passed the wire of one channel board. Only that board's thread writes; read it when the board is gone.
 struct BoardLedger {
     static constexpr int positions = 8;
-    static constexpr double shortestNotedGap = 0.06;
 
     std::array<std::vector<HandedPoint>, positions> points;
-    std::vector<Period> gaps; // behind a poll; behind a command the board is owed a pause
+    std::vector<Period> gaps;  // behind a poll; behind a command the board is owed a pause
+    std::vector<Period> waits; // of a request, while this machine had no processor for the simulated board
+    double lastRequest = 0;
 };
 
 std::unique_ptr<simulator::Wire> tapped(std::unique_ptr<simulator::Wire> wire, int board,

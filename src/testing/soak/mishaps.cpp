@@ -4,20 +4,29 @@ namespace soak {
 namespace {
 
 constexpr std::array<const char *, Mishaps::kindCount> names{
-    "a board falls silent", "a board restarts",  "requests are lost",    "replies come late",
-    "replies are doubled",  "replies are short", "replies are foreign",  "the disk is full",
-    "the clock jumps",      "the power fails",   "the program is killed"};
+    "a board falls silent", "a board restarts",  "requests are lost",     "replies come late",
+    "replies are doubled",  "replies are short", "replies are foreign",   "the disk is full",
+    "the clock jumps",      "the power fails",   "the program is killed", "the disk is nearly full"};
 
 // How long the tester may be busy with the consequences
-constexpr double afterReplies = 1, afterRestart = 20, afterPowerFailure = 15, afterKill = 10;
+constexpr double afterReplies = 1, afterRestart = 20, afterPowerFailure = 15, afterKill = 10,
+                 afterLowDisk = 40;
+
+// The tester looks every ten seconds, and believes the third look.
+constexpr double secondsUntilLowDiskStops = 45;
 
 } // namespace
 
-Mishaps::Mishaps(Hardware &hardware, Desktop &desktop, quint32 seed)
-    : m_hardware(hardware), m_desktop(desktop), m_random(seed)
+const char *Mishaps::nameOf(Kind kind)
+{
+    return names.at(kind);
+}
+
+Mishaps::Mishaps(Hardware &hardware, Desktop &desktop, Disk &disk, quint32 seed)
+    : m_hardware(hardware), m_desktop(desktop), m_disk(disk), m_random(seed)
 {}
 
-void Mishaps::strike(bool mayKill, const std::function<void(double)> &wait)
+void Mishaps::strike(const std::function<bool(Kind)> &isAllowed, const std::function<void(double)> &wait)
 {
     if (m_deck.empty()) {
         for (int kind = 0; kind < kindCount; ++kind)
@@ -26,10 +35,10 @@ void Mishaps::strike(bool mayKill, const std::function<void(double)> &wait)
     }
     const Kind kind = m_deck.back();
     m_deck.pop_back();
-    if (kind == Kill && !mayKill)
+    if (!isAllowed(kind))
         return;
 
-    tell(names[kind]);
+    tell(nameOf(kind));
     std::unique_lock lock(m_mutex);
     m_records.push_back({kind, {now(), std::numeric_limits<double>::max()}});
     lock.unlock();
@@ -47,10 +56,19 @@ double Mishaps::cause(Kind kind, const std::function<void(double)> &wait)
     };
     switch (kind) {
     case FullDisk:
-        m_desktop.setDiskFull(true);
+        m_disk.fillUpTo(0);
         wait(3);
-        m_desktop.setDiskFull(false);
+        m_disk.makeRoom();
         return afterReplies;
+    case LowDisk:
+        m_disk.fillUpTo(4'000'000);
+        wait(secondsUntilLowDiskStops);
+        for (int channel = 0; channel < BoardLedger::positions * std::ssize(m_hardware.boards); ++channel) {
+            if (m_hardware.isRunning(channel))
+                m_runsOnLowDisk << QString("channel %1 at %2 s").arg(channel + 1).arg(now());
+        }
+        m_disk.makeRoom();
+        return afterLowDisk;
     case ClockJump:
         m_desktop.shiftClock(m_random.bounded(-2 * day, 2 * day));
         return 0;

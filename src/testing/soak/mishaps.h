@@ -1,6 +1,7 @@
 #pragma once
 
 #include "testing/soak/desktop.h"
+#include "testing/soak/disk.h"
 #include "testing/soak/hardware.h"
 
 #include <QRandomGenerator>
@@ -23,6 +24,7 @@ public:
         ClockJump,
         PowerFailure,
         Kill,
+        LowDisk, // until the tester stops all tests; takes most of a minute
         kindCount
     };
     struct Record {
@@ -30,14 +32,16 @@ public:
         Period period; // with the time that the tester needs to get over it
     };
 
-    Mishaps(Hardware &hardware, Desktop &desktop, quint32 seed);
+    Mishaps(Hardware &hardware, Desktop &desktop, Disk &disk, quint32 seed);
 
     // `wait` keeps the rest of the laboratory going for so many seconds.
-    void strike(bool mayKill, const std::function<void(double)> &wait);
+    void strike(const std::function<bool(Kind)> &isAllowed, const std::function<void(double)> &wait);
 
     // Any thread may ask.
     bool explains(Period period) const;
     std::vector<double> momentsOf(Kind kind) const;
+    const QStringList &runsOnLowDisk() const { return m_runsOnLowDisk; }
+    static const char *nameOf(Kind kind);
 
 private:
     double cause(Kind kind, const std::function<void(double)> &wait);
@@ -45,10 +49,12 @@ private:
 
     Hardware &m_hardware;
     Desktop &m_desktop;
+    Disk &m_disk;
     QRandomGenerator m_random;
     std::vector<Kind> m_deck;
     mutable std::mutex m_mutex;
     std::vector<Record> m_records;
+    QStringList m_runsOnLowDisk;
 };
 
 } // namespace soak

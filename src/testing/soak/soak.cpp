@@ -4,6 +4,7 @@
 #include "testing/soak/audit.h"
 #include "testing/soak/client.h"
 #include "testing/soak/mishaps.h"
+#include "testing/soak/processorwait.h"
 
 namespace soak {
 namespace {
@@ -11,15 +12,16 @@ namespace {
 constexpr double secondsBetweenStops = 1;
 constexpr double stopPatience = 12; // longer than a board is silent or needs for a restart
 constexpr double longestStartUp = 120;
+constexpr double toldGap = 0.06;
 
 class Run
 {
 public:
-    explicit Run(const Plan &plan)
+    Run(const Plan &plan, Disk &disk)
         : m_plan(plan),
           m_ledgers(plan.channels / BoardLedger::positions),
           m_hardware(std::in_place, plan, m_ledgers),
-          m_mishaps(*m_hardware, m_desktop, plan.seed),
+          m_mishaps(*m_hardware, m_desktop, disk, plan.seed),
           m_client(plan)
     {}
 
@@ -35,9 +37,11 @@ private:
     void endure();
     void wait(double seconds);
     void keepChannelsBusy(const std::stop_token &stop);
+    void watchProcessor(const std::stop_token &stop);
     void judge(const Client::Stop &stop);
-    void judgeGaps();
+    void judgeGaps(double end);
     void judgeUsage();
+    void judgeExtent();
 
     Plan m_plan;
     std::vector<BoardLedger> m_ledgers;
@@ -45,8 +49,10 @@ private:
     Desktop m_desktop;
     Mishaps m_mishaps;
     Client m_client;
+    qint64 m_watchedId = 0;
     Period m_period;
     std::vector<Sample> m_samples;
+    std::vector<Period> m_testerWaits;
     Outcome m_outcome;
 };
 
@@ -55,13 +61,16 @@ Outcome Run::carryOut()
     switchOn();
     {
         const std::jthread client([this](const std::stop_token &stop) { keepChannelsBusy(stop); });
+        const std::jthread watch([this](const std::stop_token &stop) { watchProcessor(stop); });
         endure();
     }
+    wait(1); // so that every board hears another poll
     const QString remains = qEnvironmentVariable("TREVIK_SOAK_REMAINS");
     if (!remains.isEmpty())
         m_desktop.savePicture(platform::nativePath("C:\\Screen.png"));
 
     std::vector<double> kills = m_mishaps.momentsOf(Mishaps::Kill);
+    const double end = now();
     m_hardware.reset();
     wait(2);
     m_desktop.killTester();
@@ -69,9 +78,11 @@ Outcome Run::carryOut()
         QProcess::execute("cp", {"-rT", platform::nativePath("C:\\"), remains});
 
     m_outcome.testsStarted = m_client.testsStarted();
+    m_outcome.runsOnLowDisk = m_mishaps.runsOnLowDisk();
     auditFiles(m_plan, m_ledgers, kills, m_outcome);
-    judgeGaps();
+    judgeGaps(end);
     judgeUsage();
+    judgeExtent();
     return m_outcome;
 }
 
@@ -86,15 +97,20 @@ void Run::switchOn()
     m_period = {now(), now() + double(m_plan.length.count())};
 }
 
-// A short run has just the time for each mishap once; a long one rests in between, so that the polling shows.
+// A short run has just the time for each mishap once. A long one rests in between, so that the polling shows,
+// and then leaves the program alive, so that its memory does.
 void Run::endure()
 {
     const double length = m_period.to - m_period.from;
-    const bool isLong = length >= 300;
-    const double rest = isLong ? 20 : length / int(Mishaps::kindCount) / 2;
+    const double firstRound = m_plan.isLong() ? 0.45 * length : length;
+    const double rest = std::min(20.0, firstRound / int(Mishaps::kindCount) / 2);
+    const auto isAllowed = [&](Mishaps::Kind kind) {
+        return kind == Mishaps::LowDisk ? m_plan.isLong()
+               : kind == Mishaps::Kill  ? now() < m_period.from + firstRound
+                                        : true;
+    };
     for (wait(rest); now() < m_period.to - rest; wait(rest))
-        m_mishaps.strike(!isLong || now() < m_period.from + length * 0.45,
-                         [this](double seconds) { wait(seconds); });
+        m_mishaps.strike(isAllowed, [this](double seconds) { wait(seconds); });
     wait(m_period.to - now());
 }
 
@@ -129,6 +145,19 @@ void Run::keepChannelsBusy(const std::stop_token &stop)
     }
 }
 
+void Run::watchProcessor(const std::stop_token &stop)
+{
+    for (std::optional<ProcessorWait> meter; !stop.stop_requested(); pause(0.005)) {
+        const qint64 id = m_desktop.testerId();
+        if (id == 0)
+            meter.reset();
+        else if (std::exchange(m_watchedId, id) != id)
+            meter.emplace(QString("%1/task/%1").arg(id)); // the thread that polls
+        if (const auto waited = meter ? meter->take() : std::nullopt)
+            m_testerWaits.push_back(*waited);
+    }
+}
+
 void Run::judge(const Client::Stop &stop)
 {
     const auto tookItAlong = [&](double kill) { return kill > stop.askedAt && kill < stop.askedAt + 1; };
@@ -141,24 +170,42 @@ void Run::judge(const Client::Stop &stop)
     m_client.release(stop.channel);
 }
 
-void Run::judgeGaps()
+// A gap counts without the time in which the polling thread, or the simulated board that was asked, waited
+// for a processor.
+void Run::judgeGaps(double end)
 {
-    std::vector<std::tuple<double, double, int>> gaps;
+    std::vector<Period> waits = m_testerWaits;
+    for (BoardLedger &ledger : m_ledgers) {
+        ledger.gaps.push_back({ledger.lastRequest, end});
+        waits.insert(waits.end(), ledger.waits.begin(), ledger.waits.end());
+    }
+    waits = merged(std::move(waits));
+
+    struct Gap {
+        double own;
+        Period period;
+        int board;
+    };
+    std::vector<Gap> gaps;
     for (int board = 0; board < std::ssize(m_ledgers); ++board) {
-        for (const Period &gap : m_ledgers[board].gaps) {
-            if (gap.from > m_period.from && gap.to < m_period.to && !m_mishaps.explains(gap))
-                gaps.emplace_back(gap.to - gap.from, gap.from, board);
+        for (const Period &each : m_ledgers[board].gaps) {
+            const Period gap{std::max(each.from, m_period.from), std::min(each.to, m_period.to)};
+            if (gap.length() > 0 && !m_mishaps.explains(gap))
+                gaps.push_back({gap.length() - shareIn(waits, gap), gap, board});
         }
     }
-    std::ranges::sort(gaps, std::greater());
+    std::ranges::sort(gaps, std::greater(), &Gap::own);
     m_outcome.longestPollGapMs =
-        1000 * (gaps.empty() ? BoardLedger::shortestNotedGap : std::get<0>(gaps.front()));
-    for (int told = 0; told < 12 && !gaps.empty() && std::get<0>(gaps.front()) > 0.1; ++told) {
-        const auto [length, from, board] = gaps.front();
-        const auto count =
-            std::erase_if(gaps, [&](const auto &gap) { return std::abs(std::get<1>(gap) - from) < 0.06; });
-        tell(QString::asprintf("board %d and %zu more heard nothing for %.0f ms from %.2f", board + 1,
-                               count - 1, length * 1000, from));
+        gaps.empty() ? std::numeric_limits<double>::infinity() : 1000 * gaps.front().own;
+    std::erase_if(gaps, [](const Gap &gap) { return gap.own < toldGap; });
+    for (int told = 0; told < 12 && !gaps.empty(); ++told) {
+        const Gap worst = gaps.front();
+        const auto count = std::erase_if(
+            gaps, [&](const Gap &gap) { return std::abs(gap.period.from - worst.period.from) < toldGap; });
+        tell(QString::asprintf("board %d and %zu more heard nothing for %.0f ms from %.2f, %.0f ms of it for "
+                               "want of a processor",
+                               worst.board + 1, count - 1, worst.period.length() * 1000, worst.period.from,
+                               (worst.period.length() - worst.own) * 1000));
     }
 }
 
@@ -168,6 +215,11 @@ void Run::judgeUsage()
         const double moment = std::lerp(m_period.from, m_period.to, share);
         return std::ranges::lower_bound(m_samples.begin(), m_samples.end() - 1, moment, {}, &Sample::at);
     };
+    if (std::any_of(at(0.5), at(1) + 1, [](const Sample &sample) { return sample.usage.openFiles == 0; })) {
+        m_outcome.processorPercent = m_outcome.memoryGrowthPercent = m_outcome.openFilesGrowth =
+            std::numeric_limits<double>::infinity();
+        return;
+    }
     const auto peakOf = [&](double from, double to, auto Desktop::Usage::*member) {
         const auto value = [&](const Sample &sample) { return sample.usage.*member; };
         return value(*std::ranges::max_element(at(from), at(to) + 1, {}, value));
@@ -181,6 +233,18 @@ void Run::judgeUsage()
     m_outcome.openFilesGrowth = m_outcome.openFiles - peakOf(0.5, 0.75, &Desktop::Usage::openFiles);
 }
 
+void Run::judgeExtent()
+{
+    for (int kind = 0; kind < Mishaps::kindCount; ++kind) {
+        if (m_mishaps.momentsOf(Mishaps::Kind(kind)).empty() && (m_plan.isLong() || kind != Mishaps::LowDisk))
+            m_outcome.neverCameAbout << Mishaps::nameOf(Mishaps::Kind(kind));
+    }
+    if (m_outcome.stopsAsked == 0)
+        m_outcome.neverCameAbout << "a stop";
+    if (!m_desktop.hasViewer())
+        m_outcome.neverCameAbout << "a viewer that follows a file";
+}
+
 } // namespace
 
 Outcome run(const Plan &plan)
@@ -189,8 +253,9 @@ Outcome run(const Plan &plan)
              .arg(plan.channels)
              .arg(plan.length.count())
              .arg(plan.seed));
+    Disk disk(platform::nativePath("C:\\"));
     install(plan);
-    return Run(plan).carryOut();
+    return Run(plan, disk).carryOut();
 }
 
 } // namespace soak

@@ -11,6 +11,9 @@ struct Plan {
     int channels = 32;
     std::chrono::seconds length{60};
     quint32 seed = 1;
+
+    // Long enough for every kind of work to come to its end several times
+    bool isLong() const { return length >= std::chrono::minutes(5); }
 };
 
 struct Outcome {
@@ -21,14 +24,16 @@ struct Outcome {
     // A line for each case
     QStringList lostPoints, doubledPoints, pointsOutOfOrder;
     QStringList lostStops, damagedFiles;
+    QStringList runsOnLowDisk;
     QStringList crashes;
-    QStringList proceduresNeverRun;
+    QStringList neverCameAbout; // procedures, mishaps and the like
 
-    double longestPollGapMs = 0; // that no mishap explains
+    double longestPollGapMs = 0; // that neither a mishap nor the machine's other programs explain
     double processorPercent = 0; // of one core
-    // From the third to the last quarter of the run, in which the program is left alive
+    // From the third to the last quarter of the run, in which the program is left alive; infinite if it ended
     double memoryMB = 0, memoryGrowthPercent = 0;
-    int openFiles = 0, openFilesGrowth = 0;
+    int openFiles = 0;
+    double openFilesGrowth = 0;
 };
 
 // Needs the private network and an empty home. Tells what it does on the standard error.

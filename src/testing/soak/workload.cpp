@@ -93,8 +93,6 @@ void putDevices()
     ini.writeInt(u"FRA_000", u"MuxSettlingTime", 10);
     ini.writeBool(u"Misc_Options", u"AutoRestartAfterBrdReset", true);
     ini.writeBool(u"Misc_Options", u"FileRemCtrl", false);
-    // A full disk is an event for each data file: with hundreds of them the audit would shut the tester down.
-    ini.writeInt(u"Misc_Options", u"EventsRateThreshold", 0);
     putFile(path, ini.toBytes());
 
     putFile(sample::rootPath + "\\CAN\\Pack.CAN", sample::packProfile());

@@ -13,4 +13,5 @@ TEST(Soak, AMinuteOfMishapsLosesNothing)
     EXPECT_THAT(outcome.lostStops, IsEmpty());
     EXPECT_THAT(outcome.damagedFiles, IsEmpty());
     EXPECT_THAT(outcome.crashes, IsEmpty());
+    EXPECT_THAT(outcome.neverCameAbout, IsEmpty());
 }
