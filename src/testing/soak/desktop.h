@@ -26,6 +26,7 @@ public:
 
     // From any thread: 0 when it doesn't run
     qint64 testerId() const { return m_testerId; }
+    qint64 screenId() const { return m_screen.processId(); }
     bool hasViewer() const { return m_expectsViewer; }
 
     void shiftClock(qint64 seconds);

@@ -3,7 +3,7 @@
 #include "platform/bytes.h"
 #include "records/status.h"
 #include "simulator/common/device.h"
-#include "testing/soak/processorwait.h"
+#include "testing/soak/processoruse.h"
 
 namespace soak {
 namespace {
@@ -11,6 +11,8 @@ namespace {
 // A reply
 constexpr int senderAt = 10, kindAt = 13, blockAt = 14;
 constexpr char channelReply = 1;
+
+constexpr double shortestNotedWait = 0.001;
 
 class TappedWire final : public simulator::Wire
 {
@@ -21,13 +23,13 @@ public:
 
     Result<QByteArrayView> receive(std::chrono::microseconds wait) override
     {
-        if (!m_processorWait)
-            m_processorWait.emplace("thread-self");
+        if (!m_processorUse)
+            m_processorUse.emplace("thread-self");
         Result<QByteArrayView> request = m_wire->receive(wait);
-        const std::optional<Period> waited = m_processorWait->take();
+        const Period waited = m_processorUse->take().waited;
         if (request && !request->isEmpty()) {
-            if (waited)
-                m_ledger.waits.push_back(*waited);
+            if (waited.length() > shortestNotedWait)
+                m_ledger.waits.push_back(waited);
             const Period gap{std::exchange(m_ledger.lastRequest, now()), m_ledger.lastRequest};
             if (m_wasPolled)
                 m_ledger.gaps.push_back(gap);
@@ -55,7 +57,7 @@ private:
     std::unique_ptr<Wire> m_wire;
     char m_sender;
     BoardLedger &m_ledger;
-    std::optional<ProcessorWait> m_processorWait; // of the board's thread
+    std::optional<ProcessorUse> m_processorUse; // by the board's thread
     bool m_wasPolled = false;
 };
 

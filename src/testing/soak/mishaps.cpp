@@ -1,5 +1,7 @@
 #include "testing/soak/mishaps.h"
 
+#include "testing/soak/workload.h"
+
 namespace soak {
 namespace {
 
@@ -22,8 +24,8 @@ const char *Mishaps::nameOf(Kind kind)
     return names.at(kind);
 }
 
-Mishaps::Mishaps(Hardware &hardware, Desktop &desktop, Disk &disk, quint32 seed)
-    : m_hardware(hardware), m_desktop(desktop), m_disk(disk), m_random(seed)
+Mishaps::Mishaps(const Plan &plan, Hardware &hardware, Desktop &desktop, Disk &disk)
+    : m_plan(plan), m_hardware(hardware), m_desktop(desktop), m_disk(disk), m_random(plan.seed)
 {}
 
 void Mishaps::strike(const std::function<bool(Kind)> &isAllowed, const std::function<void(double)> &wait)
@@ -63,10 +65,7 @@ double Mishaps::cause(Kind kind, const std::function<void(double)> &wait)
     case LowDisk:
         m_disk.fillUpTo(4'000'000);
         wait(secondsUntilLowDiskStops);
-        for (int channel = 0; channel < BoardLedger::positions * std::ssize(m_hardware.boards); ++channel) {
-            if (m_hardware.isRunning(channel))
-                m_runsOnLowDisk << QString("channel %1 at %2 s").arg(channel + 1).arg(now());
-        }
+        m_runsOnLowDisk << stillRunning();
         m_disk.makeRoom();
         return afterLowDisk;
     case ClockJump:
@@ -85,6 +84,17 @@ double Mishaps::cause(Kind kind, const std::function<void(double)> &wait)
     default:
         return disturbBoard(kind, wait);
     }
+}
+
+// Without those at an analyzer, whose boards wait however the analyzer stands.
+QStringList Mishaps::stillRunning() const
+{
+    QStringList channels;
+    for (int channel = 0; channel < m_plan.channels; ++channel) {
+        if (workOf(channel, m_plan) != Work::Impedance && m_hardware.isRunning(channel))
+            channels << QString("channel %1 at %2 s").arg(channel + 1).arg(now());
+    }
+    return channels;
 }
 
 double Mishaps::disturbBoard(Kind kind, const std::function<void(double)> &wait)

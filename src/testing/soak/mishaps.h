@@ -32,7 +32,7 @@ public:
         Period period; // with the time that the tester needs to get over it
     };
 
-    Mishaps(Hardware &hardware, Desktop &desktop, Disk &disk, quint32 seed);
+    Mishaps(const Plan &plan, Hardware &hardware, Desktop &desktop, Disk &disk);
 
     // `wait` keeps the rest of the laboratory going for so many seconds.
     void strike(const std::function<bool(Kind)> &isAllowed, const std::function<void(double)> &wait);
@@ -47,6 +47,9 @@ private:
     double cause(Kind kind, const std::function<void(double)> &wait);
     double disturbBoard(Kind kind, const std::function<void(double)> &wait);
 
+    QStringList stillRunning() const;
+
+    Plan m_plan;
     Hardware &m_hardware;
     Desktop &m_desktop;
     Disk &m_disk;

@@ -4,7 +4,7 @@
 #include "testing/soak/audit.h"
 #include "testing/soak/client.h"
 #include "testing/soak/mishaps.h"
-#include "testing/soak/processorwait.h"
+#include "testing/soak/processoruse.h"
 
 namespace soak {
 namespace {
@@ -21,7 +21,7 @@ public:
         : m_plan(plan),
           m_ledgers(plan.channels / BoardLedger::positions),
           m_hardware(std::in_place, plan, m_ledgers),
-          m_mishaps(*m_hardware, m_desktop, disk, plan.seed),
+          m_mishaps(plan, *m_hardware, m_desktop, disk),
           m_client(plan)
     {}
 
@@ -49,10 +49,10 @@ private:
     Desktop m_desktop;
     Mishaps m_mishaps;
     Client m_client;
-    qint64 m_watchedId = 0;
     Period m_period;
     std::vector<Sample> m_samples;
-    std::vector<Period> m_testerWaits;
+    std::vector<Period> m_testerWork; // of the thread that polls
+    std::vector<Period> m_waits;      // for a processor, of whoever may keep that thread waiting
     Outcome m_outcome;
 };
 
@@ -147,14 +147,16 @@ void Run::keepChannelsBusy(const std::stop_token &stop)
 
 void Run::watchProcessor(const std::stop_token &stop)
 {
-    for (std::optional<ProcessorWait> meter; !stop.stop_requested(); pause(0.005)) {
-        const qint64 id = m_desktop.testerId();
-        if (id == 0)
-            meter.reset();
-        else if (std::exchange(m_watchedId, id) != id)
-            meter.emplace(QString("%1/task/%1").arg(id)); // the thread that polls
-        if (const auto waited = meter ? meter->take() : std::nullopt)
-            m_testerWaits.push_back(*waited);
+    const auto mainThreadOf = [](qint64 id) { return QString("%1/task/%1").arg(id); };
+    ProcessorUse screen(mainThreadOf(m_desktop.screenId()));
+    std::optional<ProcessorUse> tester;
+    for (qint64 watchedId = 0; !stop.stop_requested(); pause(0.005)) {
+        if (const qint64 id = m_desktop.testerId(); std::exchange(watchedId, id) != id)
+            tester.emplace(mainThreadOf(id));
+        const auto [worked, waited] = tester ? tester->take() : ProcessorUse::Times();
+        m_testerWork.push_back(worked);
+        m_waits.push_back(waited);
+        m_waits.push_back(screen.take().waited);
     }
 }
 
@@ -170,16 +172,17 @@ void Run::judge(const Client::Stop &stop)
     m_client.release(stop.channel);
 }
 
-// A gap counts without the time in which the polling thread, or the simulated board that was asked, waited
-// for a processor.
+// A gap counts without the time in which the polling thread, or the screen or simulated board that it waited
+// for, had no processor.
 void Run::judgeGaps(double end)
 {
-    std::vector<Period> waits = m_testerWaits;
+    std::vector<Period> waits = m_waits;
     for (BoardLedger &ledger : m_ledgers) {
         ledger.gaps.push_back({ledger.lastRequest, end});
         waits.insert(waits.end(), ledger.waits.begin(), ledger.waits.end());
     }
     waits = merged(std::move(waits));
+    const std::vector<Period> work = merged(m_testerWork);
 
     struct Gap {
         double own;
@@ -191,7 +194,8 @@ void Run::judgeGaps(double end)
         for (const Period &each : m_ledgers[board].gaps) {
             const Period gap{std::max(each.from, m_period.from), std::min(each.to, m_period.to)};
             if (gap.length() > 0 && !m_mishaps.explains(gap))
-                gaps.push_back({gap.length() - shareIn(waits, gap), gap, board});
+                gaps.push_back(
+                    {std::max(gap.length() - shareIn(waits, gap), shareIn(work, gap)), gap, board});
         }
     }
     std::ranges::sort(gaps, std::greater(), &Gap::own);
@@ -220,17 +224,18 @@ void Run::judgeUsage()
             std::numeric_limits<double>::infinity();
         return;
     }
-    const auto peakOf = [&](double from, double to, auto Desktop::Usage::*member) {
+    // The least, since windows come and go.
+    const auto leastOf = [&](double from, double to, auto Desktop::Usage::*member) {
         const auto value = [&](const Sample &sample) { return sample.usage.*member; };
-        return value(*std::ranges::max_element(at(from), at(to) + 1, {}, value));
+        return value(*std::ranges::min_element(at(from), at(to) + 1, {}, value));
     };
     m_outcome.processorPercent =
         100 * (at(1)->usage.processorSeconds - at(0.5)->usage.processorSeconds) / (at(1)->at - at(0.5)->at);
-    m_outcome.memoryMB = peakOf(0.75, 1, &Desktop::Usage::memoryMB);
+    m_outcome.memoryMB = leastOf(0.75, 1, &Desktop::Usage::memoryMB);
     m_outcome.memoryGrowthPercent =
-        100 * (m_outcome.memoryMB / peakOf(0.5, 0.75, &Desktop::Usage::memoryMB) - 1);
-    m_outcome.openFiles = peakOf(0.75, 1, &Desktop::Usage::openFiles);
-    m_outcome.openFilesGrowth = m_outcome.openFiles - peakOf(0.5, 0.75, &Desktop::Usage::openFiles);
+        100 * (m_outcome.memoryMB / leastOf(0.5, 0.75, &Desktop::Usage::memoryMB) - 1);
+    m_outcome.openFiles = leastOf(0.75, 1, &Desktop::Usage::openFiles);
+    m_outcome.openFilesGrowth = m_outcome.openFiles - leastOf(0.5, 0.75, &Desktop::Usage::openFiles);
 }
 
 void Run::judgeExtent()

@@ -1,32 +1,32 @@
-#include "testing/soak/processorwait.h"
+#include "testing/soak/processoruse.h"
 
 #include <algorithm>
 
 namespace soak {
 
-ProcessorWait::ProcessorWait(const QString &thread) : m_file("/proc/" + thread + "/schedstat")
+ProcessorUse::ProcessorUse(const QString &thread) : m_file("/proc/" + thread + "/schedstat")
 {
     m_file.open(QFile::ReadOnly | QFile::Unbuffered);
-    m_last = total().value_or(0);
+    m_last = read();
 }
 
-std::optional<Period> ProcessorWait::take()
+ProcessorUse::Times ProcessorUse::take()
 {
-    constexpr double shortestNoted = 0.001;
+    const Totals before = std::exchange(m_last, read());
     const double moment = now();
-    const qint64 before = m_last;
-    m_last = total().value_or(before);
-    const double waited = double(m_last - before) / 1e9;
-    return waited < shortestNoted ? std::nullopt : std::optional(Period{moment - waited, moment});
+    const auto since = [&](qint64 total, qint64 earlier) {
+        return Period{moment - double(total - earlier) / 1e9, moment};
+    };
+    return {since(m_last.worked, before.worked), since(m_last.waited, before.waited)};
 }
 
-std::optional<qint64> ProcessorWait::total()
+// Once the thread has ended, the last ones stand.
+ProcessorUse::Totals ProcessorUse::read()
 {
     constexpr int longestLine = 64;
-    if (!m_file.seek(0))
-        return std::nullopt;
-    const QByteArrayList fields = m_file.read(longestLine).split(' '); // time run, time waited, turns
-    return fields.size() > 1 ? std::optional(fields[1].toLongLong()) : std::nullopt;
+    const QByteArrayList fields =
+        m_file.isOpen() && m_file.seek(0) ? m_file.read(longestLine).split(' ') : QByteArrayList();
+    return fields.size() < 2 ? m_last : Totals{fields[0].toLongLong(), fields[1].toLongLong()};
 }
 
 std::vector<Period> merged(std::vector<Period> periods)
