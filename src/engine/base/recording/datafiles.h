@@ -8,7 +8,8 @@
 
 // Appends data points to the files of running tests; it never creates a file or touches a header.
 // An outage is reported as one system event for all channels; if it lasts, a further one a minute names those
-// that it has reached since. Points that a file does not take are held in memory, 64 MB in all, until it does.
+// that it has reached since. Points that a file does not take are held in memory, 64 MB in all, until it
+// does.
 namespace engine::base {
 
 // The modes of the export FlushCloseDataFile. Close a channel's file before you open, move or replace it.

@@ -21,7 +21,9 @@ Tick ticksBetween(Tick from, Tick to)
 
 platform::DateTime steadyTime()
 {
-    const auto daysOfCounter = [] { return double(platform::counter()) / platform::counterFrequency / 86'400; };
+    const auto daysOfCounter = [] {
+        return double(platform::counter()) / platform::counterFrequency / 86'400;
+    };
     static const platform::DateTime origin = platform::now() - daysOfCounter();
     return origin + daysOfCounter();
 }
