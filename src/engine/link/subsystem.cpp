@@ -4,6 +4,7 @@
 #include "engine/link/commands/doors.h"
 #include "engine/link/commands/outputs.h"
 #include "engine/link/commands/pendingstops.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/firmware/images.h"
 #include "engine/link/polling/auxreplies.h"
@@ -32,6 +33,7 @@ Subsystem subsystem()
                     &outputsUnit(),
                     &doorsUnit(),
                     &pendingStopsUnit(),
+                    &standstillUnit(),
                     &smbRequestsUnit(),
                     &auxRepliesUnit(),
                     &currentFilterUnit(),

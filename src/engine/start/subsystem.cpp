@@ -5,6 +5,7 @@
 #include "engine/start/channel/forcestep.h"
 #include "engine/start/channel/reset.h"
 #include "engine/start/channel/resume.h"
+#include "engine/start/channel/resumes.h"
 #include "engine/start/channel/underway.h"
 #include "engine/start/files/archive.h"
 #include "engine/start/files/channelfiles.h"
@@ -22,6 +23,7 @@ Subsystem subsystem()
                 {
                     &underWayUnit(),
                     &startMessageUnit(),
+                    &resumesUnit(),
                     &pendingStartsUnit(),
                     &emlpProfilesUnit(),
                     &waveformsUnit(),

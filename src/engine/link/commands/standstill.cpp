@@ -4,8 +4,12 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/vocabulary.h"
 
+#include <map>
+
 namespace engine::link {
 namespace {
+
+constinit UnitOf<std::map<int, int>> wishes; // by channel
 
 constexpr quint8 mustStandFlag = 1; // of a position's Spare17
 
@@ -21,8 +25,19 @@ void set(int channel, bool stands)
 
 } // namespace
 
+Unit &standstillUnit()
+{
+    return wishes;
+}
+
+int standstillWishes(int channel)
+{
+    return (*wishes)[channel];
+}
+
 void keepStanding(int channel)
 {
+    ++(*wishes)[channel];
     set(channel, true);
 }
 

@@ -1,12 +1,18 @@
 #pragma once
 
+#include "engine/base/unit.h"
+
 // Who suspends a test or stops it for safety wants its channel to stand until somebody resumes, starts or
 // clears it. Until then no call, return, regime, load, forced step or repeat starts the cell. The wish is a
 // part of the channel's stored position, so it outlasts the program. A stop that the engine itself follows
 // with a start is none.
 namespace engine::link {
 
+Unit &standstillUnit();
+
 void keepStanding(int channel);
+// How often that was wished in this run of the program. What takes a while and ends in a start compares it.
+int standstillWishes(int channel);
 bool mustStand(int channel);
 // On somebody's word, or when the board itself keeps the channel standing.
 void letRun(int channel);

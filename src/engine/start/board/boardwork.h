@@ -31,7 +31,7 @@ private:
 
 public:
     struct promise_type {
-        Result<void> result;
+        Result<void> result = failure("It was not finished.");
         BoardWork *part = nullptr;
 
         BoardWork get_return_object() { return BoardWork(Handle::from_promise(*this)); }

@@ -13,11 +13,13 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/reload.h"
+#include "engine/start/channel/resumes.h"
 #include "engine/start/channel/stopreasons.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/events.h"
@@ -39,20 +41,6 @@ bool allowsResume(u8 reason)
 {
     return isOneOf(reason, StopReason::Paused, 164, StopReason::Suspended, 194, 195)
            || reason >= StopReason::BoardResetRecorded || (reason <= 1 && base::settings().SystemType == 7);
-}
-
-bool reload(int channel)
-{
-    ChStopDLL(channel, 0, 0);
-    link::fetchDataPoints(channel);
-    const Result<void> loaded = ReloadChannelProcedure(channel).finish();
-    if (!loaded) {
-        const QString text = QString("Channel %1 was not resumed. ").arg(channel + 1) + loaded.error();
-        reportChannelEvent(
-            channel, {.SysEventType = EventType::Normal, .SysEventID = ReloadFailed, .WinErrorStr = text});
-        base::ShowSafeMessage(text);
-    }
-    return loaded.has_value();
 }
 
 void reportResume(int channel, const VBchInfoType &stopped)
@@ -101,32 +89,19 @@ void goOnWithStart(int channel, ChannelState state)
     *shared().startPending = wordTrue;
 }
 
-void resume(int channel, bool withNextStart)
+void resume(int channel, bool withOthers)
 {
-    VBPositionData &position = shared().positions[channel];
+    constexpr double restAfterStart = 0.1;
     const VBchInfoType stopped = shared().status[channel];
-    if (!allowsResume(stopped.RF2) || !CanResumeChannel(channel, false) || !reload(channel))
+    if (!allowsResume(stopped.RF2) || !CanResumeChannel(channel, false))
         return;
-    link::letRun(channel);
-    if (hasCANChambers())
-        restartCANChamber(channel);
-
-    // A pause has no end of its own: resuming it means leaving it.
-    const bool paused = stopped.RF2 == StopReason::Paused;
-    if (!withNextStart || paused) {
-        if (!link::startChannel(channel))
-            return;
-        link::WaitPolling(0.1);
+    // A system that runs one channel at a time has to see this one run before it takes the next.
+    if (withOthers && !link::isHighPowerSystem())
+        return resumeWithOthers(channel);
+    if (reloadStopped(channel).finish()) {
+        goOn(channel, stopped);
+        link::restBoard(link::boardNumberOf(channel), restAfterStart);
     }
-    position.Stat = Starting;
-    if (withNextStart && !paused)
-        startWithNextCall(channel);
-    if (paused) {
-        resetChamberState(position.EVchamber);
-        ChForceStepDLL(channel);
-    }
-    SetPosStatusDLL(channel);
-    reportResume(channel, stopped);
 }
 
 Result<dlAlgParam> storedStep(int channel, int step)
@@ -148,7 +123,46 @@ Result<dlAlgParam> storedStep(int channel, int step)
 
 } // namespace
 
-extern "C" void ResumePosDLL(qint32 channel, qint16 withNextStart)
+BoardWork reloadStopped(int channel)
+{
+    ChStopDLL(channel, 0, 0);
+    link::fetchDataPoints(channel);
+    const Result<void> loaded = co_await ReloadChannelProcedure(channel);
+    if (!loaded) {
+        const QString text = QString("Channel %1 was not resumed. ").arg(channel + 1) + loaded.error();
+        reportChannelEvent(
+            channel, {.SysEventType = EventType::Normal, .SysEventID = ReloadFailed, .WinErrorStr = text});
+        base::ShowSafeMessage(text);
+    }
+    co_return loaded;
+}
+
+void goOn(int channel, const VBchInfoType &stopped)
+{
+    constexpr int caller = 4;
+    constexpr double restBeforeStep = 0.1;
+    VBPositionData &position = shared().positions[channel];
+    link::letRun(channel);
+    if (hasCANChambers())
+        restartCANChamber(channel);
+    if (!link::startChannel(channel))
+        return;
+    // By its last status the channel would still stand.
+    link::pollUntil(channel, caller, [](link::Mode mode) {
+        return !isOneOf(mode, link::Mode::Suspended, link::Mode::Problem);
+    });
+    position.Stat = Starting;
+    // A pause has no end of its own: resuming it means leaving it.
+    if (stopped.RF2 == StopReason::Paused) {
+        link::restBoard(link::boardNumberOf(channel), restBeforeStep);
+        resetChamberState(position.EVchamber);
+        ChForceStepDLL(channel);
+    }
+    SetPosStatusDLL(channel);
+    reportResume(channel, stopped);
+}
+
+extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
 {
     base::guarded(Place::ResumePosDLL, [&] {
         if (base::arrays().startsAreHeld)
@@ -167,7 +181,7 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withNextStart)
         else if (isOneOf(state, Suspended, ShutDown) && standsBetweenProcedures(channel))
             goOnWithNextProcedure(channel);
         else if (isOneOf(state, Suspended, Problem, PowerFail, NoController, ShutDown))
-            resume(channel, withNextStart);
+            resume(channel, withOthers);
     });
 }
 

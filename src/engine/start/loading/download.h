@@ -1,21 +1,19 @@
 #pragma once
 
-#include "engine/start/board/boardwork.h"
+#include "engine/start/board/turns.h"
 #include "engine/start/request/refusal.h"
 
 namespace engine::start {
 
 // Compiles the procedure of a prepared channel, writes it into the data file and loads the board from there.
-class ChannelDownload
+class ChannelDownload : public ChannelLoad
 {
 public:
     explicit ChannelDownload(int channel);
     Q_DISABLE_COPY_MOVE(ChannelDownload)
 
-    // Goes on up to the board's next rest. False when it is over.
-    bool advance();
-    // Whether the channel can be started. The operator is told why not.
-    bool conclude();
+    bool advance() override;
+    bool conclude() override;
 
 private:
     BoardWork run();

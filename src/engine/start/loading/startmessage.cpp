@@ -14,7 +14,9 @@
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
+#include "engine/start/board/turns.h"
 #include "engine/start/channel/reset.h"
+#include "engine/start/channel/resumes.h"
 #include "engine/start/channel/stopreasons.h"
 #include "engine/start/channel/underway.h"
 #include "engine/start/events.h"
@@ -28,7 +30,6 @@
 #include <QScopedValueRollback>
 
 #include <map>
-#include <set>
 
 namespace engine::start {
 namespace {
@@ -113,22 +114,14 @@ std::vector<int> waitingChannels()
     return channels;
 }
 
-// One on each board, so that they can take turns. A jump comes first and alone: its procedure stands in the
-// place of one that others may need.
-std::vector<int> nextToLoad(const std::vector<int> &waiting)
+// A jump comes first and alone: its procedure stands in the place of one that others may need.
+std::vector<int> nextToLoad(std::vector<int> waiting)
 {
-    constexpr int mostAtOnce = 8;
     const auto jump = std::ranges::find_if(waiting, [](int each) { return pendingStart(each).isJump(); });
     if (jump != waiting.end())
-        return isFree(*jump) ? std::vector{*jump} : std::vector<int>();
-    std::vector<int> channels;
-    std::set<int> boards;
-    for (const int channel : waiting) {
-        if (channels.size() < mostAtOnce && isFree(channel)
-            && boards.insert(link::boardNumberOf(channel)).second)
-            channels.push_back(channel);
-    }
-    return channels;
+        waiting = {*jump};
+    std::erase_if(waiting, std::not_fn(isFree));
+    return nextInTurn(waiting);
 }
 
 // State Starting is not stored before the board is loaded: after a crash it would start a half-loaded
@@ -166,48 +159,17 @@ void endLoad(int channel, bool isLoaded)
     link::publish(channel);
 }
 
-// Gives the polling as much time as the work in between. With many boards a pass takes longer than a request.
-class PollingShare
-{
-public:
-    void take()
-    {
-        const qint64 begin = base::PerfCounterUs();
-        if (begin - m_end < m_took)
-            return;
-        link::pollDueBoards();
-        m_end = base::PerfCounterUs();
-        m_took = m_end - begin;
-    }
-
-private:
-    qint64 m_end = 0, m_took = 0;
-};
-
-// While a board rests, the others go on.
 void load(const std::vector<int> &channels)
 {
-    std::map<int, ChannelDownload> downloads;
+    ChannelLoads loads;
     for (const int channel : channels) {
         if (!beginLoad(channel)) {
             endLoad(channel, false);
             break;
         }
-        downloads.try_emplace(channel, channel);
+        loads[channel] = std::make_unique<ChannelDownload>(channel);
     }
-    PollingShare polling;
-    while (!downloads.empty()) {
-        polling.take();
-        const auto next = std::ranges::find_if(
-            downloads, [](const auto &each) { return link::isReady(link::boardNumberOf(each.first)); });
-        if (next == downloads.end()) {
-            link::WaitPolling(0.001);
-        } else if (!next->second.advance()) {
-            endLoad(next->first, next->second.conclude());
-            downloads.erase(next);
-            std::erase_if(downloads, [](const auto &each) { return !state->dueStarts.contains(each.first); });
-        }
-    }
+    loadInTurns(std::move(loads), endLoad, [](int channel) { return state->dueStarts.contains(channel); });
 }
 
 void loadNextChannels()
@@ -306,7 +268,8 @@ extern "C" void NewSentStartMsg()
             return;
         const QScopedValueRollback busy(state->busy, true);
         const UnderWay underWay;
-        loadNextChannels();
+        if (!resumeNextChannels())
+            loadNextChannels();
         sendDueStarts();
     });
 }

@@ -7,6 +7,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/files/channelfiles.h"
@@ -21,6 +22,8 @@
 #include "formats/procedure/reader.h"
 #include "platform/messages.h"
 #include "platform/numbers.h"
+
+#include <QScopeGuard>
 
 namespace engine::start {
 namespace {
@@ -131,8 +134,6 @@ void prepareChannel(const StartRequest &request, const Test &test, int channel, 
     position.Mass = mass;
     position.ID = *shared().userId;
     enterTest(request, test, channel);
-    link::WaitPolling(0.012);
-    link::SendRelayDefault(channel);
 
     enterOptions(request, channel);
     neighbours::devices().LoadCANProfile(request.CANpos, -1, request.CANprof);
@@ -155,6 +156,18 @@ void ApplyPresetStartData(const StartRequest &request, const Test &test, int cha
     position.PresetData = 1;
 }
 
+// A board needs a moment between these commands, so the boards take turns.
+void setRelays(std::vector<int> channels)
+{
+    constexpr double restSeconds = 0.012;
+    std::ranges::stable_sort(channels, {}, [](int channel) { return +shared().extParams[channel].BrdPos; });
+    for (const int channel : channels) {
+        link::SendRelayDefault(channel);
+        link::restBoard(link::boardNumberOf(channel), restSeconds);
+        link::pollDueBoards();
+    }
+}
+
 } // namespace
 
 StartResult startSelectedChannels(const StartRequest &request)
@@ -165,7 +178,8 @@ StartResult startSelectedChannels(const StartRequest &request)
     test.description = formats::ReadProcDescFast(test.sourcePath);
 
     StartResult result = StartResult::Accepted;
-    int prepared = 0;
+    std::vector<int> prepared;
+    const auto atEnd = qScopeGuard([&] { setRelays(prepared); });
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (!isConcerned(request, channel))
             continue;
@@ -181,9 +195,10 @@ StartResult startSelectedChannels(const StartRequest &request)
         if (!isConcerned(request, channel))
             continue;
         prepareChannel(request, test, channel, *mass);
-        ++prepared;
+        prepared.push_back(channel);
+        link::pollDueBoards();
     }
-    if (prepared == 0)
+    if (prepared.empty())
         return ReportStartError(request,
                                 {StartResult::NoChannels, "No Channels were selected to be started."});
     confirmStart(request, test.needsNoOperator);

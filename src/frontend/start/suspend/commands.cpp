@@ -55,25 +55,6 @@ int pausedChannels()
     return count;
 }
 
-void sendPendingStarts()
-{
-    if (state().StartMsgPending)
-        dll::NewSentStartMsg();
-}
-
-// The channels that `prepare` resumes are only loaded, and then all start together.
-void resumeTogether(const std::function<void()> &prepare)
-{
-    {
-        const QScopedValueRollback batch(state().BatchResume, true);
-        prepare();
-    }
-    for (int channel = 0; channel < channelCount(); ++channel) {
-        if (stateOf(channel) == Starting)
-            dll::ChStartDLL(channel);
-    }
-}
-
 } // namespace
 
 void suspendSelected(int channel)
@@ -121,12 +102,11 @@ void resumeRange()
     const std::optional<ChannelRange> range = std::exchange(lastRange, {});
     if (!range)
         return;
+    const QScopedValueRollback together(state().BatchResume, true);
     RightsOfCommand rights(right);
     for (int channel = range->first; channel <= range->last; ++channel) {
-        if (isResumable(channel) && rights.IsAllowed(channel)) {
+        if (isResumable(channel) && rights.IsAllowed(channel))
             ResumeChannel(channel);
-            sendPendingStarts();
-        }
     }
 }
 
@@ -136,17 +116,14 @@ void resumeAll()
         && !confirmCommand(
             "Max 48 paused channels can be resumed simultaneously. Resume the first 48 paused channels?"))
         return;
-    resumeTogether([] {
-        RightsOfCommand rights(right);
-        for (int channel = 0, resumed = 0; channel < channelCount() && resumed < maxResumedAtOnce;
-             ++channel) {
-            if (isResumable(channel) && rights.IsAllowed(channel)) {
-                ResumeChannel(channel);
-                ++resumed;
-                sendPendingStarts();
-            }
+    const QScopedValueRollback together(state().BatchResume, true);
+    RightsOfCommand rights(right);
+    for (int channel = 0, resumed = 0; channel < channelCount() && resumed < maxResumedAtOnce; ++channel) {
+        if (isResumable(channel) && rights.IsAllowed(channel)) {
+            ResumeChannel(channel);
+            ++resumed;
         }
-    });
+    }
     lastRange.reset();
 }
 
@@ -162,16 +139,14 @@ void resumeAllAfterPowerFailure()
 {
     if (!confirmCommand("These Channels have been SHUTDOWN due to POWER FAIL! Continue?"))
         return;
-    resumeTogether([] {
-        RightsOfCommand rights(right);
-        for (int channel = 0; channel < channelCount(); ++channel) {
-            if (stateOf(channel) == PowerFail && rights.IsAllowed(channel)) {
-                state().positions[channel].Stat = Suspended;
-                ResumeChannel(channel);
-            }
-            sendPendingStarts();
+    const QScopedValueRollback together(state().BatchResume, true);
+    RightsOfCommand rights(right);
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        if (stateOf(channel) == PowerFail && rights.IsAllowed(channel)) {
+            state().positions[channel].Stat = Suspended;
+            ResumeChannel(channel);
         }
-    });
+    }
 }
 
 } // namespace frontend::start

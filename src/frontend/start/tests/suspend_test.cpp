@@ -94,16 +94,12 @@ TEST_F(Selection, EachStateGetsItsOwnCommand)
     EXPECT_EQ(lab.countEvents(7, 2), 3) << "the engine logs none for an idle channel";
 }
 
-TEST_F(Selection, ManyChannelsAreLoadedFirstAndStartedTogether)
+TEST_F(Selection, ManyChannelsAreLeftToTheEngineToResumeTogether)
 {
     lab.bind();
     QString calls;
     const StandIn load(dll::ResumePosDLL, [&](int channel, qint16 waits) {
         calls += waits && stateOf(channel) == Suspended ? u'L' : u'?';
-        state().positions[channel].Stat = Starting;
-    });
-    const StandIn start(dll::ChStartDLL, [&](int channel) {
-        calls += u'S';
         state().positions[channel].Stat = Active;
     });
     for (int channel = 0; channel < 52; ++channel) {
@@ -114,10 +110,10 @@ TEST_F(Selection, ManyChannelsAreLoadedFirstAndStartedTogether)
     resume("opRes2");
     EXPECT_EQ(calls, "");
     resume("opRes2");
-    EXPECT_EQ(std::exchange(calls, {}), QString(48, u'L') + QString(48, u'S'));
+    EXPECT_EQ(std::exchange(calls, {}), QString(48, u'L'));
     EXPECT_THAT(channelsIn(Suspended), ElementsAre(50, 51));
     resume("opRes4");
-    EXPECT_EQ(calls, "LLSS");
+    EXPECT_EQ(calls, "LL");
     EXPECT_EQ(told().last(), "These Channels have been SHUTDOWN due to POWER FAIL! Continue?");
     EXPECT_FALSE(state().BatchResume);
 }

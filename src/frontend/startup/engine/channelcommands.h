@@ -34,7 +34,7 @@ struct StartRequest {
 // The engine tells its own refusals.
 void StartTest(const StartRequest &request);
 
-// At once, or during a BatchResume with the next NewSentStartMsg.
+// At once, or during a BatchResume with the next calls of NewSentStartMsg.
 void ResumeChannel(int channel);
 
 // All of the advanced start record but UseSMBRefresh.

@@ -53,9 +53,25 @@ TEST_F(RunningTest, IsNotResumedOnABoardThatDoesNotHoldIt)
     EXPECT_TRUE(isTold("Channel 1 was not resumed."));
 
     board().setFaults({});
-    ResumePosDLL(0, wordTrue);
-    EXPECT_EQ(std::tuple(bench.positions[0].Stat, startsHeard(0)), std::tuple(Starting, 1));
-    NewSentStartMsg();
+    ResumePosDLL(0, 0);
+    EXPECT_EQ(startsHeard(0), 2);
+    EXPECT_TRUE(follows(Active));
+}
+
+TEST_F(RunningTest, IsResumedWithOthersUnlessItIsStoppedMeanwhile)
+{
+    const auto resumeWithOthers = [&](void (*afterLoad)()) {
+        ResumePosDLL(0, wordTrue);
+        NewSentStartMsg();
+        afterLoad();
+        while (bench.startPending)
+            NewSentStartMsg();
+        return startsHeard(0);
+    };
+    ChStopDLL(0, 0, 0);
+    ASSERT_TRUE(follows(Suspended));
+    EXPECT_EQ(resumeWithOthers([] { ChStopDLL(0, wordTrue, 0); }), 1);
+    EXPECT_EQ(resumeWithOthers([] {}), 2);
     EXPECT_TRUE(follows(Active));
 }
 

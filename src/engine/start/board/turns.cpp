@@ -1,0 +1,63 @@
+#include "engine/start/board/turns.h"
+
+#include "engine/base/timing/clocks.h"
+#include "engine/link/polling/polling.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/wire/boardtable.h"
+
+#include <set>
+
+namespace engine::start {
+namespace {
+
+// Gives the polling as much time as the work in between. With many boards a pass takes longer than a request.
+class PollingShare
+{
+public:
+    void take()
+    {
+        const qint64 begin = base::PerfCounterUs();
+        if (begin - m_end < m_took)
+            return;
+        link::pollDueBoards();
+        m_end = base::PerfCounterUs();
+        m_took = m_end - begin;
+    }
+
+private:
+    qint64 m_end = 0, m_took = 0;
+};
+
+} // namespace
+
+std::vector<int> nextInTurn(const std::vector<int> &channels)
+{
+    constexpr int mostAtOnce = 8;
+    std::vector<int> next;
+    std::set<int> boards;
+    for (const int channel : channels) {
+        if (next.size() < mostAtOnce && boards.insert(link::boardNumberOf(channel)).second)
+            next.push_back(channel);
+    }
+    return next;
+}
+
+void loadInTurns(ChannelLoads loads, const std::function<void(int, bool)> &ended,
+                 const std::function<bool(int)> &isWanted)
+{
+    PollingShare polling;
+    while (!loads.empty()) {
+        polling.take();
+        const auto next = std::ranges::find_if(
+            loads, [](const auto &each) { return link::isReady(link::boardNumberOf(each.first)); });
+        if (next == loads.end()) {
+            link::WaitPolling(0.001);
+        } else if (!next->second->advance()) {
+            ended(next->first, next->second->conclude());
+            loads.erase(next);
+            std::erase_if(loads, [&](const auto &each) { return !isWanted(each.first); });
+        }
+    }
+}
+
+} // namespace engine::start

@@ -1,0 +1,97 @@
+#include "engine/start/channel/resumes.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/link/commands/standstill.h"
+#include "engine/link/vocabulary.h"
+#include "engine/start/board/turns.h"
+#include "engine/start/events.h"
+
+#include <map>
+
+namespace engine::start {
+namespace {
+
+using base::shared;
+using enum records::ChannelState;
+
+struct Resume {
+    records::VBchInfoType stopped;
+    int wishesToStand;
+    bool isLoaded = false;
+};
+
+constinit UnitOf<std::map<int, Resume>> resumes;
+
+class Reload : public ChannelLoad
+{
+public:
+    explicit Reload(int channel) : m_work(reloadStopped(channel)) {}
+
+    bool advance() override
+    {
+        return base::guarded(Place::ResumePosDLL, false, [&] { return m_work.advance(); });
+    }
+    bool conclude() override { return m_work.result().has_value(); }
+
+private:
+    BoardWork m_work;
+};
+
+bool isCalledOff(int channel, const Resume &resume)
+{
+    return resume.wishesToStand != link::standstillWishes(channel)
+           || !link::isOneOf(shared().positions[channel].Stat, Suspended, Problem, PowerFail, NoController,
+                             ShutDown);
+}
+
+void noteLoad(int channel, bool isLoaded)
+{
+    if (isLoaded)
+        resumes->at(channel).isLoaded = true;
+    else
+        resumes->erase(channel);
+}
+
+void startLoaded()
+{
+    constexpr quint64 longestMs = 300;
+    const quint64 begin = base::GetTickCount64ms();
+    while (!resumes->empty() && base::GetTickCount64ms() - begin < longestMs) {
+        const auto next = resumes->extract(resumes->begin());
+        base::guarded(Place::ResumePosDLL, [&] { goOn(next.key(), next.mapped().stopped); });
+    }
+}
+
+} // namespace
+
+Unit &resumesUnit()
+{
+    return resumes;
+}
+
+void resumeWithOthers(int channel)
+{
+    (*resumes)[channel] = {shared().status[channel], link::standstillWishes(channel)};
+    *shared().startPending = records::wordTrue;
+}
+
+bool resumeNextChannels()
+{
+    std::erase_if(*resumes, [](const auto &each) { return isCalledOff(each.first, each.second); });
+    if (resumes->empty())
+        return false;
+    std::vector<int> waiting;
+    for (const auto &[channel, resume] : *resumes) {
+        if (!resume.isLoaded)
+            waiting.push_back(channel);
+    }
+    ChannelLoads loads;
+    for (const int channel : nextInTurn(waiting))
+        loads[channel] = std::make_unique<Reload>(channel);
+    loads.empty() ? startLoaded() : loadInTurns(std::move(loads), noteLoad, [](int) { return true; });
+    return true;
+}
+
+} // namespace engine::start

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "engine/base/unit.h"
+#include "engine/start/board/boardwork.h"
+#include "records/status.h"
+
+// Resuming many channels: they are all loaded first, and then start together.
+namespace engine::start {
+
+Unit &resumesUnit();
+
+// In the next calls of NewSentStartMsg, unless the channel is stopped or reset before.
+void resumeWithOthers(int channel);
+// Goes on with them; false when there are none.
+bool resumeNextChannels();
+
+// The two halves of a resume. The first tells the operator why it failed.
+BoardWork reloadStopped(int channel);
+void goOn(int channel, const records::VBchInfoType &stopped);
+
+} // namespace engine::start
