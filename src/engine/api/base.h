@@ -13,6 +13,7 @@ using Callback = void (*)();
 using TextCallback = void (*)(const char16_t *zeroTerminated);
 using IndexCallback = void (*)(qint32 index);
 using ModeCallback = void (*)(qint32 channel, qint32 modeCode);
+using StartCheck = bool (*)(const qint32 *channels, qint32 count);
 
 } // namespace engine
 

@@ -5,6 +5,7 @@
 #include "engine/dialogs/places.h"
 #include "engine/dialogs/starts/procedurelist.h"
 #include "engine/dialogs/starts/startfile.h"
+#include "engine/prompts/rights.h"
 #include "engine/start/files/channelfiles.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
@@ -14,6 +15,7 @@
 #include "widgets/windows/filedialogs.h"
 #include "widgets/windows/windowslot.h"
 
+#include <QPointer>
 #include <QTableView>
 
 namespace engine::dialogs {
@@ -119,6 +121,9 @@ private:
             m_grid->setCurrentIndex(m_model->index(refusal->row, refusal->field));
             return platform::notify({.text = refusal->text, .severity = Severity::Warning});
         }
+        const QPointer window(this); // the login lets a shutdown through
+        if (!prompts::mayStart(channelsOf(rows)) || !window)
+            return;
         accept();
         startRows(rows);
     }

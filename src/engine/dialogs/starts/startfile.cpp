@@ -146,6 +146,16 @@ std::optional<RowRefusal> CheckStartRows(const std::vector<StartRow> &rows)
     return refusal;
 }
 
+std::vector<qint32> channelsOf(const std::vector<StartRow> &rows)
+{
+    std::vector<qint32> channels;
+    for (const StartRow &row : rows) {
+        if (const std::optional<int> channel = channelOf(row))
+            channels.push_back(*channel);
+    }
+    return channels;
+}
+
 void startRows(const std::vector<StartRow> &rows)
 {
     deselectChannels();

@@ -32,6 +32,8 @@ struct RowRefusal {
 
 std::optional<RowRefusal> CheckStartRows(const std::vector<StartRow> &rows);
 
+std::vector<qint32> channelsOf(const std::vector<StartRow> &rows);
+
 // For rows that have passed the check. One whose channel is no longer available is passed over.
 void startRows(const std::vector<StartRow> &rows);
 

@@ -95,6 +95,17 @@ bool RunStartDialogs(QWidget &mainWindow, const StartCommand &command)
     return opened.value_or(false);
 }
 
+void startWithFile()
+{
+    dll::SetMayStartCallBack([](const qint32 *channels, qint32 count) {
+        const Result<void> allowed = start::checkStartRights({channels, channels + count});
+        if (!allowed)
+            alert(allowed.error());
+        return allowed.has_value();
+    });
+    dll::ShowFileStartForm();
+}
+
 void jumpCommand(QWidget &mainWindow, int channel)
 {
     if (IsAllowed(Right::StartTests, channel) && dll::T5STFLAG(channel) == 0

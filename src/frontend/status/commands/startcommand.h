@@ -16,6 +16,9 @@ struct StartCommand {
 // Checks the rights, the selection and the settings, and opens the start dialog. Whether it did.
 bool RunStartDialogs(QWidget &mainWindow, const StartCommand &command);
 
+// Opens the engine's window, which asks for the right to start when it comes to that.
+void startWithFile();
+
 // For a running or suspended channel.
 void jumpCommand(QWidget &mainWindow, int channel);
 

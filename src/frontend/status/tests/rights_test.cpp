@@ -159,4 +159,19 @@ TEST_F(Rights, AStartCoversEveryChannelHoweverItGotIntoIt)
     }
 }
 
+TEST_F(Rights, AStartFileCoversOnlyTheUsersChannels)
+{
+    engine::StartCheck mayStart = nullptr;
+    const StandIn hand(dll::SetMayStartCallBack, [&](engine::StartCheck check) { mayStart = check; });
+    const StandIn show(dll::ShowFileStartForm, [] {});
+    click(desk->window, "mnuStartFile");
+    const std::array channels{3, 4};
+    for (const auto &[count, expected] : {std::pair(2, false), std::pair(1, true)}) {
+        bool allowed = !expected;
+        asAnna([&] { allowed = mayStart(channels.data(), count); });
+        EXPECT_EQ(allowed, expected);
+    }
+    EXPECT_THAT(lab.user->seen(), ElementsAre(fifthRefused));
+}
+
 } // namespace

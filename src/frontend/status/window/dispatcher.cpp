@@ -99,7 +99,7 @@ void MainStatus::dispatch(Command command)
     case Command::SystemDetails:
         return onChannel(dll::ShowT4Details);
     case Command::StartWithFile:
-        return dll::ShowFileStartForm();
+        return startWithFile();
     case Command::CommStats:
         return dll::ShowCommStats();
     }

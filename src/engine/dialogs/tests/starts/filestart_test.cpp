@@ -23,6 +23,14 @@ struct FileStart : testing::Test {
         tester.switchOn();
         putProcedure(Tester::procedureFile("Cycle.000"), "Tells by mail that it rests",
                      {rest().end("StepTime", " = ", "1:0:0").report("SendMail", ""), endStep()});
+        tester.engine->SetMayStartCallBack(mayStart);
+        refuses = false;
+    }
+
+    static bool mayStart(const qint32 *channels, qint32 count)
+    {
+        asked.assign(channels, channels + count);
+        return !refuses;
     }
 
     QWidget &load(const QByteArray &content)
@@ -35,7 +43,19 @@ struct FileStart : testing::Test {
     }
 
     Tester tester{linkedApi()};
+    static inline bool refuses;
+    static inline std::vector<int> asked;
 };
+
+TEST_F(FileStart, StartsNothingWithoutTheRightToStartEachChannel)
+{
+    refuses = true;
+    QWidget &window = load("101\tFirst\tCycle\t1\t1\nSkip\tB\tCycle\t1\t1\n104\tC\tCycle\t1\t1");
+    click(window, "StartBtn");
+    EXPECT_THAT(asked, ElementsAre(0, 3));
+    EXPECT_TRUE(openWindow("TFileStartForm"));
+    EXPECT_EQ(tester.positions[0].Stat, Available);
+}
 
 TEST_F(FileStart, StartsEachRowUnderItsOwnNameAlsoAfterARefusedOne)
 {
