@@ -200,6 +200,8 @@ void measureFinishedStep(int channel, TVESKTestData &cell, const VBchInfoType &n
 void followDataPoint(Station &station, int channel, const VBchInfoType &point)
 {
     TVESKTestData &cell = station.VESKTestData[channel];
+    if (cell.Time_Stamp == 0 && point.Rec_Number <= 1) // started from the main window
+        cell.Time_Stamp = platform::now();
     if (beginsStep(channel, point, cell.LastChanStat.Step)) {
         switchOutputs(station, channel, noteOf(channel, point.Step));
         measureFinishedStep(channel, cell, point);

@@ -46,8 +46,7 @@ void updatePassSignals(Station &station)
         return;
     for (int channel = 0; channel < channelCount; ++channel) {
         TVESKTestData &cell = station.VESKTestData[channel];
-        set(cell.OutB, PassSignal,
-            stateOf(channel) == records::ChannelState::Completed && cell.Fail.isEmpty());
+        set(cell.OutB, PassSignal, hasPassed(cell, channel));
     }
 }
 

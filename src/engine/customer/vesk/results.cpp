@@ -54,7 +54,7 @@ QString verdictOf(const TVESKTestData &cell, int channel)
     const records::ChannelState state = stateOf(channel);
     if (!cell.Fail.isEmpty() && (state == Completed || state == Suspended))
         return "FAIL";
-    return state == Completed ? "PASS" : "INCOMPLETE";
+    return hasPassed(cell, channel) ? "PASS" : "INCOMPLETE";
 }
 
 QString failingTestOf(const TVESKTestData &cell)
@@ -133,10 +133,7 @@ QStringList resultRow(const Station &station, int channel)
     QStringList texts{QString::number(channel + 1)};
     for (const Quantity &quantity : quantitiesOf(cell.measured))
         texts << quantity.text();
-    return texts << (!cell.Fail.isEmpty()            ? "FAIL"
-                     : stateOf(channel) == Completed ? "PASS"
-                                                     : "")
-                 << cell.Fail;
+    return texts << (!cell.Fail.isEmpty() ? "FAIL" : hasPassed(cell, channel) ? "PASS" : "") << cell.Fail;
 }
 
 Result<void> WriteSummaryXML(const Station &station)

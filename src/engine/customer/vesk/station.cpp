@@ -15,6 +15,11 @@ records::ChannelState stateOf(int channel)
     return base::shared().positions.has(channel) ? base::shared().positions[channel].Stat : NotApplicable;
 }
 
+bool hasPassed(const TVESKTestData &cell, int channel)
+{
+    return stateOf(channel) == Completed && cell.Fail.isEmpty() && cell.Time_Stamp != 0;
+}
+
 bool AllChannelsAvailable()
 {
     for (int channel = 0; channel < channelCount; ++channel) {

@@ -31,10 +31,10 @@ struct Measurements {
 
 struct TVESKTestData {
     QString TrackingNo;
-    bool Empty = false; // for this test
-    bool Bad = false;   // until somebody says otherwise
-    QString Fail;       // the first measurement that failed
-    platform::DateTime Time_Stamp = 0;
+    bool Empty = false;                // for this test
+    bool Bad = false;                  // until somebody says otherwise
+    QString Fail;                      // the first measurement that failed
+    platform::DateTime Time_Stamp = 0; // of the test's start; 0: the program has not followed it from there
     quint8 OutB = 0;
     Measurements measured;
     records::VBchInfoType StepStartChanStat{}, LastChanStat{}; // data points
@@ -99,6 +99,8 @@ struct Station {
 };
 
 records::ChannelState stateOf(int channel); // NotApplicable for one that the tester lacks
+// A completed test of which a part was not followed has neither passed nor failed.
+bool hasPassed(const TVESKTestData &cell, int channel);
 bool AllChannelsAvailable();
 bool TestFinished(const Station &station);
 double LongestTestTime(); // seconds

@@ -18,7 +18,7 @@ using widgets::Tile;
 
 constexpr int largePoints = 14, smallPoints = 8;
 
-Tile coloredTile(const TVESKTestData &cell, ChannelState state)
+Tile coloredTile(const TVESKTestData &cell, int channel, ChannelState state)
 {
     if (!cell.isUsable())
         return {cell.Bad ? Colors::grey : Colors::silver};
@@ -26,12 +26,14 @@ Tile coloredTile(const TVESKTestData &cell, ChannelState state)
         return {Colors::red, Colors::white};
     if (isOneOf(state, Selected, Active, Suspended, Start, Starting))
         return {Colors::yellow};
-    if (isOneOf(state, Available, Completed))
-        return {state == Available ? Colors::white : Colors::lime};
+    if (state == Available)
+        return {Colors::white};
+    if (hasPassed(cell, channel))
+        return {Colors::lime};
     return {Colors::grey, Colors::white};
 }
 
-QString headline(const TVESKTestData &cell, ChannelState state)
+QString headline(const TVESKTestData &cell, int channel, ChannelState state)
 {
     if (!cell.isUsable())
         return cell.Bad ? "DISABLED" : "EMPTY";
@@ -39,7 +41,7 @@ QString headline(const TVESKTestData &cell, ChannelState state)
         return "TESTING";
     if (!cell.Fail.isEmpty())
         return "FAIL";
-    return state == Completed ? "PASS" : link::stateLook(state).name.toString();
+    return hasPassed(cell, channel) ? "PASS" : link::stateLook(state).name.toString();
 }
 
 QStringList progressOf(int channel)
@@ -61,9 +63,9 @@ Tile channelTile(const Station &station, int channel)
 {
     const TVESKTestData &cell = station.VESKTestData[channel];
     const ChannelState state = stateOf(channel);
-    Tile tile = coloredTile(cell, state);
+    Tile tile = coloredTile(cell, channel, state);
     tile.lines = {{QString::number(channel + 1), largePoints, true},
-                  {headline(cell, state), largePoints, true}};
+                  {headline(cell, channel, state), largePoints, true}};
     if (!cell.isUsable())
         return tile;
     tile.lines.push_back({"Tracking #", smallPoints, true});
