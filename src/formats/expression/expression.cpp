@@ -65,6 +65,11 @@ const QString &Expression::text() const
     return m_compiled->text;
 }
 
+bool Expression::isReady(ItemSource &source) const
+{
+    return std::ranges::all_of(m_compiled->items, [&](const Item &item) { return source.hasArrived(item); });
+}
+
 Result<double> Expression::evaluate(ItemSource &source) const
 {
     for (std::size_t i = 0; i < m_compiled->items.size(); ++i) {

@@ -13,6 +13,8 @@ class ItemSource
 public:
     // Nothing for an item that does not exist, such as an auxiliary input that the channel lacks.
     virtual std::optional<double> valueOf(const Item &item) = 0;
+    // False until the item's device has sent its first value.
+    virtual bool hasArrived(const Item &) { return true; }
 
 protected:
     ~ItemSource() = default;
@@ -26,6 +28,8 @@ public:
     explicit Expression(const QString &text);
 
     const QString &text() const;
+    // Whether all its names have values. Until then the formula decides nothing.
+    bool isReady(ItemSource &source) const;
     Result<double> evaluate(ItemSource &source) const;
     // The text with the values in place of the names, to show what was evaluated.
     QString ParseSecond(ItemSource &source) const;

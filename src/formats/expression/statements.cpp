@@ -37,6 +37,12 @@ SetPointFormula::SetPointFormula(const QString &text) : m_text(text)
     }
 }
 
+bool SetPointFormula::isReady(ItemSource &source) const
+{
+    return std::ranges::all_of(m_statements,
+                               [&](const Statement &statement) { return statement.value.isReady(source); });
+}
+
 Result<SetPointValues> SetPointFormula::evaluate(ItemSource &source, bool inPulse) const
 {
     constexpr float notGiven = SetPointValues{}.I;

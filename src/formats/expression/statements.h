@@ -27,6 +27,7 @@ public:
     bool hasStatements() const { return !m_statements.empty(); }
     int setStep() const { return m_setStep; } // the step that gets the set points, from 1; -1 without one
 
+    bool isReady(ItemSource &source) const;
     // In a pulse without a main set point, the first I or P is the extra one.
     Result<SetPointValues> evaluate(ItemSource &source, bool inPulse) const;
     QString ParseSecond(ItemSource &source) const;

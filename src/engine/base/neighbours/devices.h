@@ -43,7 +43,9 @@ struct Devices {
     void (*StopAndClearBalancing)(int channel) = [](int) {};
     // CAN positions count from 0. -1: the position's profile has no such request.
     int (*FindCANDataReq)(int position, const QString &name) = [](int, const QString &) { return -1; };
-    float (*GetCANDataReqValue)(int position, int request) = [](int, int) { return 0.0f; };
+    // Nothing until the signal was heard.
+    std::optional<float> (*GetCANDataReqValue)(int position, int request) =
+        [](int, int) -> std::optional<float> { return {}; };
     void (*SendCANmessage)(int position, const CanMessage &message) = [](int, const CanMessage &) {};
     void (*FreeAuxBoardProgrammer)() = [] {};
     // Nothing without a configured sensor.

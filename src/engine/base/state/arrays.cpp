@@ -48,4 +48,9 @@ int auxFilterLength()
     return std::clamp(+settings().AiThermoFilter, 1, records::TAIBuf::capacity);
 }
 
+bool hasAuxReadings(int auxBoard)
+{
+    return arrays().auxBuffers.has(auxBoard) && arrays().auxBuffers[auxBoard].BufSize > 0;
+}
+
 } // namespace engine::base

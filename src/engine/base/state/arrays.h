@@ -42,7 +42,8 @@ struct TAuxAssignment {
 
 struct ChInfoType2 {
     float ACimp = 0;
-    quint8 DigIN = 0;
+    std::optional<quint8> DigIN;   // of a board that has such inputs
+    bool hasDigitalInputs = false; // the status holds the channel's
     quint8 DigOUT = 0;
 };
 
@@ -138,5 +139,7 @@ void sizeEngineArrays();
 // The number of snapshots that auxiliary readings are averaged over: AiThermoFilter, as far as TAIBuf
 // reaches.
 int auxFilterLength();
+// Whether the board has sent any since the program started. Until then its inputs have no value.
+bool hasAuxReadings(int auxBoard);
 
 } // namespace engine::base

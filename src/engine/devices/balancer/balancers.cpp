@@ -32,6 +32,13 @@ bool isBalancing(int channel)
            && exec::procData(channel).ActiveStep.StepType == int(records::StepKind::CellBalance);
 }
 
+// After a restart of the program its board has not told yet where the test stands.
+bool isStepUnknown(int channel)
+{
+    return channel >= 0 && shared().positions[channel].Stat == ChannelState::Active
+           && exec::procData(channel).Step == exec::noStepLoaded;
+}
+
 bool needsGroup(const TBalancerBoard &leader, const exec::TCellBalanceData &step)
 {
     return leader.GroupOrder == TBalancerBoard::Leader && step.Cells > cellsPerBalancer;
@@ -153,8 +160,11 @@ bool Balancers::anySlaveOf(const TBalancerBoard &board, bool (*matches)(const TB
 
 void Balancers::noteErrors(TBalancerBoard &board)
 {
-    if (board.SendTime - board.ReplyTime > silenceMs)
+    board.isKnown |= board.ReplyTime != 0;
+    if (board.SendTime - std::max(board.ReplyTime, m_startedAt) > silenceMs)
         board.Status = CommError;
+    else if (!board.isKnown)
+        board.Status = Available;
     else if (board.FailedStartCount > mostFailedStarts)
         board.Status = FailedStart;
     else if (board.ReportedError != 0)
@@ -186,7 +196,7 @@ void Balancers::noteProgress(TBalancerBoard &board)
 
 void Balancers::stopIfIdle(TBalancerBoard &board)
 {
-    if (isBalancing(board.TestChan))
+    if (isBalancing(board.TestChan) || (board.Active && isStepUnknown(board.TestChan)))
         return;
     if (board.Active)
         sendStopAndClear(board);
@@ -217,12 +227,13 @@ void Balancers::LogBalancerSamples()
     for (TBalancerBoard &leader : setup.BalanceData) {
         if (leader.Status != Active || !leader.Active || leader.GroupOrder == TBalancerBoard::Member)
             continue;
+        const exec::TCellBalanceData &step = exec::procData(leader.TestChan).CellBalanceData;
         const auto log = [&](TBalancerBoard &board, std::size_t tellingCells) {
             if (!ZeroVoltage(std::span(board.Voltage).first(tellingCells)))
                 board.LastVoltage = board.Voltage;
             m_files.WriteBalanceDataEx(board.IPAddress, {.Voltages = board.LastVoltage,
-                                                         .Tol = leader.Tolerance,
-                                                         .Vol = leader.TestVoltage,
+                                                         .Tol = step.Tolerance,
+                                                         .Vol = step.Voltage,
                                                          .Chan = quint16(leader.TestChan),
                                                          .TimeStamp = platform::now()});
         };
@@ -239,6 +250,9 @@ int Balancers::GetBalancingStatus(int channel)
     });
     if (leader == setup.BalanceData.end())
         return -1;
+
+    if (!leader->isKnown) // it may be balancing since before the program started
+        return int(leader->Status);
 
     const exec::TCellBalanceData &step = exec::procData(channel).CellBalanceData;
     if (leader->Status == Available) {
@@ -287,8 +301,6 @@ Balancers::TGroupConfig Balancers::shareCells(const TBalancerBoard &leader,
 void Balancers::beginRecord(TBalancerBoard &board, const exec::TCellBalanceData &step,
                             const std::vector<quint8> &gbip)
 {
-    board.Tolerance = step.Tolerance;
-    board.TestVoltage = step.Voltage;
     TBalancerFileHeader header{.Voltage = step.Voltage,
                                .Current = step.Current,
                                .Tolerance = step.Tolerance,

@@ -16,7 +16,10 @@ public:
     };
 
     Balancers(BalancerSetup setup, BalancerTestFiles &files, Surroundings surroundings)
-        : setup(std::move(setup)), m_files(files), m_around(std::move(surroundings))
+        : setup(std::move(setup)),
+          m_files(files),
+          m_around(std::move(surroundings)),
+          m_startedAt(m_around.now())
     {}
 
     // In turn, each once in 1.2 s.
@@ -71,6 +74,7 @@ private:
 
     BalancerTestFiles &m_files;
     Surroundings m_around;
+    qint64 m_startedAt;
     std::map<int, TGroupConfig> m_startingGroups; // by channel
 };
 

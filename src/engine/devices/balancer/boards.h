@@ -36,11 +36,11 @@ struct TBalancerBoard {
     Order GroupOrder = Alone;
     std::vector<int> SlaveList; // the other boards of its channel, ascending by address
 
-    bool Active = false; // as the board says
+    bool isKnown = false; // its first reply has been taken into account
+    bool Active = false;  // as the board says
     quint8 ReportedError = errorUnknown;
     qint64 SendTime = 0, ReplyTime = 0, StartTime = 0; // ticks
     CellValues Voltage{}, LastVoltage{};
-    float TestVoltage = 0, Tolerance = 0;
     BalancerState Status = BalancerState::Available;
     BalancerState LastStatus = BalancerState::Available; // as last logged
     bool BalanceStarting = false;                        // it has acknowledged the start

@@ -153,7 +153,7 @@ FrameTable *canFramesOf(int position)
 formats::CanData GetTCANRegData(int position, quint32 identifier)
 {
     const FrameTable *table = canFramesOf(position);
-    return table ? table->dataOf(identifier) : formats::CanData{};
+    return table ? table->dataOf(identifier).value_or(formats::CanData{}) : formats::CanData{};
 }
 
 bool SendCANmessage(int position, const CanMessage &frame)

@@ -17,7 +17,7 @@ CanGateways *canGateways();
 
 // Null for a position that the tester doesn't have.
 FrameTable *canFramesOf(int position);
-formats::CanData GetTCANRegData(int position, quint32 identifier);
+formats::CanData GetTCANRegData(int position, quint32 identifier); // zeros for what was never heard
 bool SendCANmessage(int position, const CanMessage &frame);
 // Forgets the identifiers that were heard, but for those that a test reads.
 void forgetCanFrames();

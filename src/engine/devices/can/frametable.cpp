@@ -19,11 +19,11 @@ void FrameTable::store(const CanMessage &frame, quint64 tick)
     known.Data = frame.data;
 }
 
-formats::CanData FrameTable::dataOf(quint32 identifier) const
+std::optional<formats::CanData> FrameTable::dataOf(quint32 identifier) const
 {
     const std::scoped_lock lock(LockIt);
     const auto entry = m_indexes.find(identifier);
-    return entry == m_indexes.end() ? formats::CanData{} : CANData[entry->second].Data;
+    return entry == m_indexes.end() ? std::nullopt : std::optional(CANData[entry->second].Data);
 }
 
 std::vector<TCANRegData> FrameTable::frames() const

@@ -27,8 +27,8 @@ class FrameTable
 {
 public:
     void store(const CanMessage &frame, quint64 tick);
-    formats::CanData dataOf(quint32 identifier) const; // zeros when it was never heard
-    std::vector<TCANRegData> frames() const;           // in the order in which they were first heard
+    std::optional<formats::CanData> dataOf(quint32 identifier) const; // nothing when it was never heard
+    std::vector<TCANRegData> frames() const; // in the order in which they were first heard
 
     // While a test runs, other identifiers than these are no longer updated.
     void setFilter(const std::vector<quint32> &identifiers);

@@ -75,12 +75,12 @@ Result<void> loadFromDataFile(int position, const platform::File &file)
     });
 }
 
-// Nothing for a formula that fails, which is reported once.
+// Nothing for a formula that waits for its values, or that fails, which is reported once.
 std::optional<double> valueToWrite(int position, const TCANDataReq &request, exec::ChannelItems &items)
 {
     const Result<double> value =
         exec::compileExpression(request.WriteData).and_then([&](const auto &formula) {
-            return formula.evaluate(items);
+            return formula.isReady(items) ? formula.evaluate(items) : NAN;
         });
     if (!value && failingWrites->emplace(position, request.Name).second) {
         const QString sentence =
@@ -161,13 +161,14 @@ int FindCANDataReq(int CANPos, const QString &Name)
     return -1;
 }
 
-float GetCANDataReqValue(int CANPos, int Index)
+std::optional<float> GetCANDataReqValue(int CANPos, int Index)
 {
     TCANSetStat *profile = profileOf(CANPos);
     if (!profile || Index < 0 || Index >= std::ssize(profile->DataReq))
-        return 0;
+        return {};
     TCANDataReq &request = profile->DataReq[std::size_t(Index)];
-    return formats::canValue(request, GetTCANRegData(CANPos, request.ID));
+    const std::optional<formats::CanData> data = canFramesOf(CANPos)->dataOf(request.ID);
+    return data ? std::optional(formats::canValue(request, *data)) : std::nullopt;
 }
 
 void WriteTimerTimer()

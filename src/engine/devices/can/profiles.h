@@ -16,7 +16,8 @@ void LoadCANProfile(int CANPos, int Channel, const QString &ProfileName);
 void LoadCANSetStat();
 
 int FindCANDataReq(int CANPos, const QString &Name); // -1 without one
-float GetCANDataReqValue(int CANPos, int Index);     // from the last frame; 0 without such a signal
+// From the last frame; nothing until there is one, or without such a signal.
+std::optional<float> GetCANDataReqValue(int CANPos, int Index);
 
 // Puts the written signals of all running tests on their buses.
 void WriteTimerTimer();

@@ -164,9 +164,10 @@ QWidget *TTvkCANForm::makeDetails()
         centred("Bit0", {}, [=](int row) { return QString::number(at(row).Bit0); }),
         centred("Calculate", "0.500 *X - 40.000", [=](int row) { return at(row).Calculate.text(); }),
         centred("Comment", "State of charge, %", [=](int row) { return at(row).Comment; }),
-        centred(
-            "Value", "-00000.000",
-            [this](int row) { return platform::formatFixed(GetCANDataReqValue(chosenPosition(), row), 3); }),
+        centred("Value", "-00000.000",
+                [this](int row) {
+                    return platform::formatFixed(GetCANDataReqValue(chosenPosition(), row).value_or(0), 3);
+                }),
     });
     return widgets::column({form, stripedGrid("DetGrid", m_details)});
 }

@@ -25,6 +25,8 @@ constexpr quint8 exemptDetail = 0xF0;     // of RF2
 constexpr int longestSilenceSeconds = 5;
 constexpr int answeringBoard = 10;
 
+constinit UnitOf<std::optional<quint32>> firstLook; // a tick
+
 bool dependsOnBattery(int channel)
 {
     const records::VBPositionData &position = shared().positions[channel];
@@ -63,17 +65,24 @@ void checkOlderBoard(int channel, Place place)
     if (!base::arrays().smbStatus.has(place.board) || place.position >= positionsPerBoard)
         return;
     const records::TSMBPosStatus &status = link::smbStatusOf(place.board, place.position);
-    if (platform::tick32() - status.TimeOfLastData > longestSilenceSeconds * 1000u
+    const bool wasRead = status.TimeOfLastData != 0;
+    if (platform::tick32() - (wasRead ? status.TimeOfLastData : **firstLook) > longestSilenceSeconds * 1000u
         && link::BoardLinkState(link::boardNumberOfSmb(place.board)) >= answeringBoard)
         stop(channel, place, BatteryLostEvent);
-    else if (status.State != 0 && !link::isReading(status.State))
+    else if (wasRead && status.State != 0 && !link::isReading(status.State))
         stop(channel, place, ClientFailedEvent, status.State);
 }
 
 } // namespace
 
+Unit &communicationUnit()
+{
+    return firstLook;
+}
+
 void CheckSmbCommunication()
 {
+    *firstLook = firstLook->value_or(platform::tick32());
     if (settings().SystemType != 0 || settings().LostSMBOption >= NeverStop)
         return;
     for (int channel = 0; channel < base::channelCount(); ++channel) {

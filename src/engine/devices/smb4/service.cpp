@@ -131,7 +131,8 @@ void enterBatteryCalls(neighbours::Batteries &calls)
 
 Subsystem subsystem()
 {
-    return {.units = {&tablesUnit(), &linkUnit(), &pluginsUnit(), &loaderUnit(), &refresh::unit(), &state},
+    return {.units = {&tablesUnit(), &linkUnit(), &pluginsUnit(), &loaderUnit(), &refresh::unit(),
+                      &communicationUnit(), &state},
             .enterCalls = [] {
                 enterDeviceCalls(neighbours::devices());
                 enterBatteryCalls(neighbours::batteries());

@@ -53,7 +53,7 @@ bool isInputPinOn(int pin)
         return link::isDigitalInputSet(pin);
     const int channel = pin / bitsPerChannel;
     return arrays().channelInfo.has(channel)
-           && (arrays().channelInfo[channel].DigIN >> pin % bitsPerChannel & 1);
+           && (arrays().channelInfo[channel].DigIN.value_or(0) >> pin % bitsPerChannel & 1);
 }
 
 PinTable::PinTable(PinDirection direction)

@@ -7,6 +7,7 @@
 #include "engine/exec/expressions/smbreadings.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/measurements.h"
+#include "engine/link/smartbattery/boards.h"
 
 namespace engine::exec {
 namespace {
@@ -20,9 +21,24 @@ int auxCount(int channel, const Item &item)
     return AuxAssignmentNrInput(channel, int(item.auxKind));
 }
 
+int auxIndex(int channel, const Item &item, int number)
+{
+    return link::AuxKindOffset(channel, int(item.auxKind), number - 1);
+}
+
 double auxValue(int channel, const Item &item, int number)
 {
-    return GetAuxValueRel(channel, link::AuxKindOffset(channel, int(item.auxKind), number - 1));
+    return GetAuxValueRel(channel, auxIndex(channel, item, number));
+}
+
+bool haveAuxInputsArrived(int channel, const Item &item)
+{
+    const int last = std::min(std::max(item.number, item.last), auxCount(channel, item));
+    for (int number = std::max(item.number, 1); number <= last; ++number) {
+        if (!link::firmAuxValue(channel, auxIndex(channel, item, number)))
+            return false;
+    }
+    return true;
 }
 
 std::optional<double> auxInput(int channel, const Item &item)
@@ -50,7 +66,14 @@ double auxExtreme(int channel, const Item &item)
 double canSignal(int channel, const Item &item)
 {
     const int request = neighbours::devices().FindCANDataReq(canPositionOf(channel), item.signal);
-    return request < 0 ? 0 : neighbours::devices().GetCANDataReqValue(canPositionOf(channel), request);
+    return neighbours::devices().GetCANDataReqValue(canPositionOf(channel), request).value_or(0);
+}
+
+// A signal that the profile lacks counts as 0.
+bool hasCanSignalArrived(int channel, const Item &item)
+{
+    const int request = neighbours::devices().FindCANDataReq(canPositionOf(channel), item.signal);
+    return request < 0 || neighbours::devices().GetCANDataReqValue(canPositionOf(channel), request);
 }
 
 const records::TEVChamberStatus &chamberOf(int channel)
@@ -110,6 +133,27 @@ std::optional<double> ChannelItems::valueOf(const Item &item)
     }
     // clang-format on
     return {};
+}
+
+bool ChannelItems::hasArrived(const Item &item)
+{
+    switch (item.kind) {
+    case ItemKind::SmbWord:
+    case ItemKind::SmbValue:
+        return smbReadStatus(m_channel, item.device, item.number) != link::NotYetRead;
+    case ItemKind::AuxInput:
+    case ItemKind::AuxMaximum:
+    case ItemKind::AuxMinimum:
+        return haveAuxInputsArrived(m_channel, item);
+    case ItemKind::CanSignal:
+        return hasCanSignalArrived(m_channel, item);
+    case ItemKind::ChamberTemperature:
+    case ItemKind::ChamberHumidity:
+    case ItemKind::ChamberInputs:
+        return shared().positions[m_channel].EVchamber == 0 || chamberOf(m_channel).ReadTime > 0;
+    default:
+        return true;
+    }
 }
 
 int canPositionOf(int channel)

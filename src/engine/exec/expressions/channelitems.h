@@ -16,6 +16,7 @@ public:
     int channel() const { return m_channel; }
     const records::ChannelMeasurements &readings();
     std::optional<double> valueOf(const formats::Item &item) override;
+    bool hasArrived(const formats::Item &item) override;
 
 private:
     int m_channel;

@@ -47,6 +47,8 @@ Calculation CalcExpression(const formats::SetPointFormula &formula, ChannelItems
     const base::ProfileBracket bracket(formula.isExternal() ? ExternalSlot : FunctionSlot);
     if (formula.isExternal())
         return askUserLibrary(items.channel());
+    if (!formula.isReady(items))
+        return {};
     const Result<formats::SetPointValues> values = formula.evaluate(items, inPulse);
     if (!values)
         return {.verdict = Verdict::Failed};

@@ -46,10 +46,10 @@ bool takeMovedSignals(int channel, Limits &limits)
     for (const Signal &signal : limitSignals) {
         if (limits.*signal.request < 0)
             continue;
-        const float value =
+        const std::optional<float> value =
             neighbours::devices().GetCANDataReqValue(canPositionOf(channel), limits.*signal.request);
-        if (std::abs(value - limits.*signal.value) > limits.*signal.threshold) {
-            limits.*signal.value = value;
+        if (value && std::abs(*value - limits.*signal.value) > limits.*signal.threshold) {
+            limits.*signal.value = *value;
             moved = true;
         }
     }

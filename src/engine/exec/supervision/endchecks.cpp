@@ -1,9 +1,11 @@
 #include "engine/api/link.h"
 #include "engine/base/neighbours/devices.h"
+#include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/exec/expressions/evaluation.h"
 #include "engine/exec/expressions/smbreadings.h"
 #include "engine/exec/supervision/ends.h"
+#include "engine/link/readings/auxvalues.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/waveform/waveformdata.h"
@@ -48,6 +50,13 @@ void ForceStepOnEnd(Pass &pass, const TActiveEnd &end)
         ChForceStepFromToDLL(pass.channel, pass.status.Step + 1, end.GotoStep, end.EScode, false);
 }
 
+std::optional<float> digitalInputs(const Pass &pass)
+{
+    if (!base::arrays().channelInfo[pass.channel].hasDigitalInputs)
+        return {};
+    return pass.status.aux_data.AsBytes[digitalInputsByte];
+}
+
 std::optional<float> smbRegister(int channel, const TActiveEnd &end)
 {
     const std::optional<quint16> word = GetChannelSmbWord(channel, end.source >> 8, end.source & 0xFF);
@@ -56,7 +65,7 @@ std::optional<float> smbRegister(int channel, const TActiveEnd &end)
     return quint8(end.comparesHighByte ? *word >> 8 : *word);
 }
 
-// Nothing for a value that can't be read at the moment.
+// Nothing for a value that can't be read at the moment, or has not arrived since the program started.
 std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end,
                              const records::ChannelMeasurements &readings)
 {
@@ -72,9 +81,9 @@ std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end,
     case EndKind::HalfCycleWattHours: return float(readings.HalfCycleEnergy);
     case EndKind::SmbTemperature: return smbTemperature(pass.channel);
     case EndKind::SmbValue: return smbRegister(pass.channel, end);
-    case EndKind::DigitalInput: return pass.status.aux_data.AsBytes[digitalInputsByte];
+    case EndKind::DigitalInput: return digitalInputs(pass);
     case EndKind::Can: return neighbours::devices().GetCANDataReqValue(canPositionOf(pass.channel), end.source);
-    default: return isAuxType(end.EndType) ? GetAuxValueRel(pass.channel, end.source - 1) : 0;
+    default: return isAuxType(end.EndType) ? link::firmAuxValue(pass.channel, end.source - 1) : 0;
     }
     // clang-format on
 }
@@ -165,7 +174,7 @@ bool stopInStep(Pass &pass, int event, const QString &text, int entry, ProblemBi
 
 bool formulaEndsStep(Pass &pass, const TActiveEnd &end, int entry, ChannelItems &items)
 {
-    if (!end.EndFormula || !pass.hasSettled())
+    if (!end.EndFormula || !pass.hasSettled() || !end.EndFormula->isReady(items))
         return false;
     const formats::Expression &formula = *end.EndFormula;
     Result<bool> isMet;

@@ -43,6 +43,7 @@ struct TActiveRep {
     int RepType = 0; // start::EndKind
     QString action;  // a CAN message or a smart-battery write
     std::optional<formats::Assignment> assignment;
+    bool isOutstanding = false; // the assignment waits for a value that has not arrived yet
     std::optional<formats::Expression> chamberFormula;
 
     int auxInput = 0; // from 1

@@ -1,6 +1,5 @@
 #include "engine/exec/supervision/reports.h"
 
-#include "engine/api/link.h"
 #include "engine/exec/expressions/compiledtexts.h"
 #include "engine/exec/expressions/evaluation.h"
 #include "engine/exec/expressions/smbreadings.h"
@@ -8,6 +7,7 @@
 #include "engine/exec/supervision/ends.h"
 #include "engine/exec/supervision/steptexts.h"
 #include "engine/link/commands/gotostep.h"
+#include "engine/link/readings/auxvalues.h"
 #include "engine/start/compiler/kinds.h"
 #include "platform/text.h"
 
@@ -38,8 +38,11 @@ void stopForFormula(Pass &pass, int event, const QString &text, int number)
     stopForSafety(pass, ProblemBit::FormulaFailed);
 }
 
-void assign(Pass &pass, const TActiveRep &entry, int number, ChannelItems &items, int failureEvent)
+void assign(Pass &pass, TActiveRep &entry, int number, ChannelItems &items, int failureEvent)
 {
+    entry.isOutstanding = !entry.assignment->value.isReady(items);
+    if (entry.isOutstanding)
+        return;
     const Persist persist = failureEvent == StepEvent::RunningAssignmentFailed ? Persist::No : Persist::Yes;
     if (!SetVar(*entry.assignment, items, persist))
         stopForFormula(pass, failureEvent, entry.assignment->text, number);
@@ -98,7 +101,7 @@ std::optional<TActiveRep> entryOf(const Pass &pass, std::size_t row)
     return entry;
 }
 
-void runStartAction(Pass &pass, const TActiveRep &entry, int number)
+void runStartAction(Pass &pass, TActiveRep &entry, int number)
 {
     if (!runsAlong(entry) && (pass.isResumption() || !isDueAt(entry, Section::Start)))
         return;
@@ -113,11 +116,14 @@ void followFormulas(Pass &pass)
 {
     ChannelItems items(pass.channel, pass.data.LastChanStat);
     int number = 0;
-    for (const TActiveRep &entry : pass.data.ActiveRep) {
+    for (TActiveRep &entry : pass.data.ActiveRep) {
         ++number;
-        if (entry.chamberFormula && !SetEVChamber(*entry.chamberFormula, items))
+        if (entry.chamberFormula && entry.chamberFormula->isReady(items)
+            && !SetEVChamber(*entry.chamberFormula, items))
             stopForFormula(pass, StepEvent::ChamberFormulaFailed, entry.chamberFormula->text(), number);
-        if (runsAlong(entry))
+        if (entry.isOutstanding)
+            assign(pass, entry, number, items, StepEvent::EnteringAssignmentFailed);
+        else if (runsAlong(entry))
             assign(pass, entry, number, items, StepEvent::RunningAssignmentFailed);
     }
 }
@@ -128,7 +134,7 @@ bool hasMoved(int channel, TActiveRep &entry)
     if (entry.RepType == EndKind::SmbTemperature)
         value = smbTemperature(channel);
     else if (isAuxType(entry.RepType))
-        value = GetAuxValueRel(channel, entry.auxInput - 1);
+        value = link::firmAuxValue(channel, entry.auxInput - 1);
     if (!value || std::isnan(*value))
         return false;
 
@@ -148,7 +154,7 @@ void runLeavingActions(Pass &pass)
 {
     ChannelItems items(pass.channel, pass.data.LastChanStat);
     int number = 0;
-    for (const TActiveRep &entry : pass.data.ActiveRep) {
+    for (TActiveRep &entry : pass.data.ActiveRep) {
         ++number;
         if (!runsAlong(entry) && !isDueAt(entry, Section::End))
             continue;

@@ -21,7 +21,7 @@ constexpr int ownInputsByte = 8;
 
 struct DigitalBlocks {
     std::array<quint8, 16> DigOImsg{};
-    std::array<quint8, 60> moduleInputs{};
+    std::array<quint8, digitalInputsPerAuxBoard / 8> moduleInputs{};
 };
 
 constinit UnitOf<base::Array<DigitalBlocks>> digital; // one an auxiliary board
@@ -125,10 +125,9 @@ void decodeAuxStatus(int auxBoard)
 
 bool isDigitalInputSet(int input)
 {
-    constexpr int inputsPerBoard = 8 * sizeof(DigitalBlocks::moduleInputs);
-    const int board = input / inputsPerBoard;
+    const int board = input / digitalInputsPerAuxBoard;
     return digital->has(board)
-           && ((*digital)[board].moduleInputs[input % inputsPerBoard / 8] >> input % 8 & 1);
+           && ((*digital)[board].moduleInputs[input % digitalInputsPerAuxBoard / 8] >> input % 8 & 1);
 }
 
 quint8 ownDigitalInputs(int auxBoard)

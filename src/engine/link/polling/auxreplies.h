@@ -12,7 +12,8 @@ Unit &auxRepliesUnit();
 // Stores the last reply, and copies each channel's inputs into its status record.
 void decodeAuxStatus(int auxBoard);
 
-// Counted from 0 over all boards, 480 to a board; false for one that no board has reported.
+inline constexpr int digitalInputsPerAuxBoard = 480;
+// Counted from 0 over all boards; false for one that no board has reported.
 bool isDigitalInputSet(int input);
 // Those of the board itself, as against its input modules.
 quint8 ownDigitalInputs(int auxBoard);

@@ -56,28 +56,41 @@ void enterAuxValues(int channel, VBchInfoType &status, bool isDataPoint)
     }
 }
 
-quint8 softwareInputs(int channel)
+std::optional<quint8> softwareInputs(int channel)
 {
     constexpr int pinsPerModule = 32;
     quint8 inputs = 0;
     for (int bit = 0; bit < 8; ++bit) {
         const int pin = base::arrays().digitalLines[channel].DigIN[bit];
-        if (pin / pinsPerModule < base::settings().SW_DIG_IN_Boards && isDigitalInputSet(pin))
-            inputs |= quint8(1 << bit);
+        if (pin / pinsPerModule >= base::settings().SW_DIG_IN_Boards)
+            continue;
+        if (!base::hasAuxReadings(pin / digitalInputsPerAuxBoard))
+            return {};
+        inputs |= quint8(isDigitalInputSet(pin) << bit);
     }
     return inputs;
+}
+
+// Eight channels share the inputs of one of them.
+std::optional<quint8> groupInput(int channel)
+{
+    const std::optional<quint8> inputs = base::arrays().channelInfo[2 * (channel / 8)].DigIN;
+    return inputs ? std::optional<quint8>(*inputs >> channel % 8 & 1) : std::nullopt;
 }
 
 void enterDigitalLines(int channel, VBchInfoType &status)
 {
     const records::TSystemRecord &system = base::settings();
-    const auto &channels = base::arrays().channelInfo;
+    base::ChInfoType2 &info = base::arrays().channelInfo[channel];
+    std::optional inputs = status.aux_data.AsBytes[inputsByte];
     if (system.Special_GUI == records::DigitalIoVariant)
-        status.aux_data.AsBytes[inputsByte] = channels[2 * (channel / 8)].DigIN >> channel % 8 & 1;
+        inputs = groupInput(channel);
     else if (system.SW_DIG_IN_Boards)
-        status.aux_data.AsBytes[inputsByte] = softwareInputs(channel);
+        inputs = softwareInputs(channel);
+    info.hasDigitalInputs = inputs.has_value();
+    status.aux_data.AsBytes[inputsByte] = inputs.value_or(0);
     if (system.SW_DIG_OUT_Boards)
-        status.aux_data.AsBytes[outputsByte] = channels[channel].DigOUT;
+        status.aux_data.AsBytes[outputsByte] = info.DigOUT;
 }
 
 qint16 hundredths(double value)

@@ -122,6 +122,19 @@ float AuxInputValue(int input)
     });
 }
 
+std::optional<float> firmAuxInput(int input)
+{
+    if (exists(input) && !base::hasAuxReadings(input / records::auxInputsPerBoard))
+        return {};
+    return AuxInputValue(input);
+}
+
+std::optional<float> firmAuxValue(int channel, int index)
+{
+    const int number = AuxAssignmentAbsAuxPos(channel, index);
+    return number > 0 ? firmAuxInput(number - 1) : 0;
+}
+
 extern "C" qint32 AuxAssignmentNrInput(qint32 channel, qint32 kind)
 {
     const base::TAuxAssignment *assignment = assignmentOf(channel);

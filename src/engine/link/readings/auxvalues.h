@@ -20,4 +20,8 @@ float StatusAuxValue(int channel, int index, const records::VBchInfoType &status
 // The latest reading of an input, counted from 0 over all boards.
 float AuxInputValue(int input);
 
+// The same for what decides something: nothing until the input's board has sent readings.
+std::optional<float> firmAuxInput(int input);
+std::optional<float> firmAuxValue(int channel, int index);
+
 } // namespace engine::link

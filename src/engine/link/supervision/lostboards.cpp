@@ -73,7 +73,8 @@ void stopUsersOfAuxBoard(int auxBoard)
         return input > 0 && (input - 1) / records::auxInputsPerBoard == auxBoard;
     };
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        const std::vector<quint16> &inputs = base::arrays().auxAssignments[channel].AbsAuxPos;
+        std::vector<quint16> inputs = base::arrays().auxAssignments[channel].AbsAuxPos;
+        inputs.push_back(quint16(std::max<qint16>(shared().chParms[channel].chg.TempMaxChanTemp, 0)));
         if (const auto input = std::ranges::find_if(inputs, liesOnIt);
             input != inputs.end() && needsStop(channel))
             stop(channel, AuxBoardLost, auxBoardFailedEvent, auxBoard, *input);

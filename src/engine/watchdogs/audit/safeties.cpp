@@ -129,9 +129,11 @@ private:
     void checkTemperature()
     {
         const int input = m_parm.chg.TempMaxChanTemp;
-        if (base::settings().Auxiliary_Input_Boards > 0 && input >= 1)
-            stopIf(link::AuxInputValue(input - 1) > m_parm.dis.TempMaxChanTemp / 10.0,
-                   ProblemBit::OverTemperature);
+        if (base::settings().Auxiliary_Input_Boards == 0 || input < 1)
+            return;
+        // The loss of the input's board stops the channel too, so it doesn't stay unwatched.
+        const std::optional<float> temperature = link::firmAuxInput(input - 1);
+        stopIf(temperature > m_parm.dis.TempMaxChanTemp / 10.0, ProblemBit::OverTemperature);
     }
 
     int m_channel;

@@ -69,14 +69,20 @@ struct BalancerStates : testing::Test {
         putFile(
             iniPath,
             "[Balancer_000]\nChan=0\n[Balancer_001]\nChan=0\n[Balancer_002]\nChan=1\n[Balancer_003]\nChan=1");
+        restart();
+        for (int board = 0; board < 4; ++board)
+            status(board, false);
+        balancers->UpdateBalancerStates();
+    }
+
+    void restart()
+    {
         const auto note = [this](int board, const QByteArray &text, auto) {
             const auto call = QRegularExpression(R"(FClass":(\d),"FNum":(\d+))").match(text);
             sent << QString("%1:%2/%3").arg(board).arg(call.captured(1), call.captured(2));
         };
         balancers.emplace(must(loadCellBalanceIni(4, 8)), files,
                           Balancers::Surroundings{note, [this] { return now; }});
-        for (int board = 0; board < 4; ++board)
-            status(board, false);
     }
 
     void answer(int board, const QByteArray &params)
@@ -159,6 +165,26 @@ TEST_F(BalancerStates, ASilentBoardOfAStoppedChannelIsToldToStopButNotCleared)
     answer(0, R"("FClass":0,"FNum":5,"Error":0)");
     EXPECT_EQ(updated(0), Available);
     EXPECT_EQ(bench.countEvents(1, 1301), 2);
+}
+
+TEST_F(BalancerStates, ABoardGoesOnWhenTheProgramWasRestarted)
+{
+    restart();
+    bench.positions[0].Stat = ChannelState::Active;
+    balancers->PollBalancers();
+    EXPECT_EQ(std::pair(updated(0), balancers->GetBalancingStatus(0)), std::pair(Available, 0));
+    sent.clear();
+    status(0, true);
+    status(1, true);
+    EXPECT_EQ(updated(0), Active) << "although the channel has not told its step yet";
+    exec::procData(0).ActiveStep.StepType = records::StepKind::CellBalance;
+    exec::procData(0).Step = 1;
+    EXPECT_EQ(std::pair(updated(0), balancers->GetBalancingStatus(0)), std::pair(Active, 2));
+    EXPECT_THAT(sent, ElementsAre("0:2/16", "1:2/16"));
+
+    now += 10'001;
+    balancers->PollBalancers();
+    EXPECT_EQ(updated(2), CommError);
 }
 
 TEST_F(BalancerStates, AGroupThatIsForcedWhileItStartsIsComplete)

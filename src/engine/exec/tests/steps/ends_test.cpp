@@ -47,7 +47,7 @@ TEST_F(Ends, WatchWhatTheBoardDoesNotHave)
         return name == "PackCurrent" ? 3 : -1;
     };
     neighbours::devices().GetCANDataReqValue = [](int, int request) {
-        return request == 3 ? float(word) : 0;
+        return request == 3 ? std::optional<float>(word) : std::nullopt;
     };
     Step onCan = rest().end("PackCurrent", ">= ", "20");
     onCan.Ends[0].aiId = "CAN";
@@ -67,6 +67,7 @@ TEST_F(Ends, WatchWhatTheBoardDoesNotHave)
         {onCan, 19, 20, 163},
     };
     setAuxInputs({});
+    base::arrays().channelInfo[0].hasDigitalInputs = true;
     for (const Case &c : cases) {
         run({c.step, endStep()});
         for (const quint16 value : {c.before, c.before, c.after}) {
@@ -77,6 +78,40 @@ TEST_F(Ends, WatchWhatTheBoardDoesNotHave)
             advance();
         }
         EXPECT_THAT(commands(), ElementsAre(QString("0: 1 to 2 by %1").arg(c.code))) << c.code;
+    }
+}
+
+TEST_F(Ends, WaitForTheFirstValueOfTheirDevice)
+{
+    static std::optional<float> signal;
+    neighbours::devices().FindCANDataReq = [](int, const QString &) { return 0; };
+    neighbours::devices().GetCANDataReqValue = [](int, int) { return signal; };
+    settings.SW_DIG_IN_Boards = 1;
+    positions[0].EVchamber = 1;
+    setAuxInputs({});
+    const auto connect = [&](bool hasReported) {
+        signal = hasReported ? std::optional(0.0f) : std::nullopt;
+        base::arrays().auxBuffers[0].BufSize = hasReported;
+        base::arrays().channelInfo[0].hasDigitalInputs = hasReported;
+        chambers[1].ReadTime = hasReported;
+    };
+    Step onCan = rest().end("SOC", "<= ", "10");
+    onCan.Ends[0].aiId = "CAN";
+    const Step steps[] = {onCan,
+                          rest().end("Aux Volt", "<= ", "1/5"),
+                          rest().end("I/O : In", " = ", "0XXXXXXX"),
+                          rest().end("User Def", "", "CAN_SOC<10"),
+                          rest().end("User Def", "", "AUXV2<5"),
+                          rest().end("User Def", "", "MAXAUXP1:2<5"),
+                          rest().end("User Def", "", "EV_TEMP<5")};
+    for (const Step &step : steps) {
+        connect(false);
+        run({step, endStep()});
+        advance();
+        EXPECT_THAT(commands(), IsEmpty()) << step.Ends[0].Value.toStdString();
+        connect(true);
+        advance();
+        EXPECT_EQ(commands().size(), 1) << step.Ends[0].Value.toStdString();
     }
 }
 

@@ -52,7 +52,9 @@ TEST_F(Evaluation, GivesEachNameTheValueOfItsChannel)
     neighbours::devices().FindCANDataReq = [](int position, const QString &name) {
         return position == 1 && name == "SOC" ? 4 : -1;
     };
-    neighbours::devices().GetCANDataReqValue = [](int, int request) { return request * 10.0f; };
+    neighbours::devices().GetCANDataReqValue = [](int, int request) {
+        return std::optional(request * 10.0f);
+    };
 
     expectValues({{"V*I", 4},
                   {"C", 0.5},

@@ -35,6 +35,7 @@ public:
             auxBoards[0].Panel[0].Input[i].Cal = {1, 0};
             rawAuxReadings[0].Input[i + 1] = raw[i];
         }
+        engine::base::arrays().auxBuffers[0].BufSize = 1;
     }
 
     float variable(int number) const { return positionExts[0].VarF[number - 1]; }

@@ -75,6 +75,19 @@ TEST_F(Functions, SendTheirLimitsWhenTheyChange)
     EXPECT_EQ(exec::procData(0).LastSetTime, sentAt);
 }
 
+TEST_F(Functions, LeaveTheBoardAloneUntilTheirValuesHaveArrived)
+{
+    run({function("1|VAR1+AUXV1*0")});
+    setAuxInputs({});
+    base::arrays().auxBuffers[0].BufSize = 0;
+    evaluate();
+    EXPECT_FALSE(exec::procData(0).LastdlAlg);
+    base::arrays().auxBuffers[0].BufSize = 1;
+    evaluate();
+    EXPECT_TRUE(exec::procData(0).LastdlAlg);
+    EXPECT_EQ(problems(), 0u);
+}
+
 TEST_F(Functions, SendAZeroAsTheirFirstValueAndAgainWhatWasLost)
 {
     base::PutCompiledStep(0, 0, {.SType = 1, .ILim = 999});
@@ -225,13 +238,15 @@ TEST_F(Functions, ASmartChargeFollowsItsBatteryAndStopsWithoutIt)
 
 TEST_F(Functions, AWaveformTakesACanLimitThatHasMovedByItsThreshold)
 {
-    static float allowed;
+    static std::optional<float> allowed;
     neighbours::devices().FindCANDataReq = [](int, const QString &name) { return name == "IMAX" ? 0 : -1; };
     neighbours::devices().GetCANDataReqValue = [](int, int) { return allowed; };
     positions[0].Flags = records::waveformRunsFlag;
     run({Step("ZodeZaro", "", "Drive").limit("CAN", "IChg:IMAX|VDis:NONE|IThr:0.5")});
+    constexpr float none = start::TCANandTvkNetWFLimit::noValue;
     for (const auto &[signal, limit] :
-         {std::pair(3.0f, 3.0f), std::pair(2.6f, 3.0f), std::pair(2.4f, 2.4f)}) {
+         {std::pair(std::optional<float>(), none), std::pair(std::optional(3.0f), 3.0f),
+          std::pair(std::optional(2.6f), 3.0f), std::pair(std::optional(2.4f), 2.4f)}) {
         allowed = signal;
         evaluate();
         EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, limit);

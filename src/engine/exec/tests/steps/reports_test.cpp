@@ -39,6 +39,20 @@ TEST_F(Reports, VariablesFollowTheStepButNotItsResumption)
     EXPECT_EQ(variable(3), 2);
 }
 
+TEST_F(Reports, AnAssignmentWaitsForItsValue)
+{
+    setAuxInputs({7, 0, 0, 0});
+    base::arrays().auxBuffers[0].BufSize = 0;
+    run({rest().report(" SetVar ", "atStart: VAR1=AUXV1").report(" SetVar ", "atMIN: VAR2=AUXV1-9")});
+    advance();
+    EXPECT_EQ(std::pair(variable(1), variable(2)), std::pair(0.0f, 0.0f));
+    base::arrays().auxBuffers[0].BufSize = 1;
+    advance();
+    setAuxInputs({8, 0, 0, 0});
+    advance();
+    EXPECT_EQ(std::pair(variable(1), variable(2)), std::pair(7.0f, -2.0f));
+}
+
 TEST_F(Reports, AStepThatIsLeftInTroubleRunsNoEndActionsUnlessItCalledAProcedure)
 {
     const Step counting = rest().report(" SetVar ", "atEnd: VAR1=VAR1+1");
