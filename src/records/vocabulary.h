@@ -2,7 +2,7 @@
 
 #include "records/status.h"
 
-#include <QStringView>
+#include <QString>
 
 // The codes that the engine, the programs and the data files have in common.
 namespace records {
@@ -59,5 +59,11 @@ enum SpecialGui : i16 {
     OneLight = 9,
     ThermocoupleVerification = 10,
 };
+
+// Of the tester program or its engine, packed into a word: "3.3.211".
+inline QString versionText(quint32 version)
+{
+    return QString::asprintf("%u.%u.%u", version >> 24, version >> 16 & 0xFF, version & 0xFFFF);
+}
 
 } // namespace records

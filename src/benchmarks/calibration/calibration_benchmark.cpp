@@ -43,7 +43,7 @@ TEST(Maintenance, LeavesAFullTesterPolled)
     Workshop shop({.channels = channels});
     shop.settings.MaxPingRate = 50;
     shop.open();
-    engine::devices::fra::setPace(1);
+    engine::base::setPace(1);
     simulator::SimulatedBoard &lastBoard = *shop.simulatedBoards.back();
     putProcedure(shop.procedureFile("Road.000"), "",
                  {charge("0.1").end("StepTime", " = ", "1:0:0").report("StepTime", "0:0:10"), endStep()});

@@ -17,7 +17,7 @@ TEST(FraScheduler, SixtyFourChannelsReachTheirStepBesideASilentAnalyzer)
     constexpr int channelCount = 64;
     constexpr double mainTickMs = 25;
     FraTester tester({"FRA_Type=1\nMUX_Chans=64"}, {.channels = channelCount});
-    engine::devices::fra::setPace(1);
+    engine::base::setPace(1);
     while (tester.simulatedBoards.size() < tester.boards.size())
         tester.addBoard(FraTester::Transport::Udp, 20);
     tester.addEdaBoard().setFaults({.silent = true});

@@ -17,6 +17,7 @@
 #include "engine/base/stores/remoteusers.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/base/timing/profiling.h"
+#include "engine/base/timing/sequence.h"
 
 namespace engine::base {
 
@@ -28,6 +29,7 @@ Subsystem subsystem()
                 &neighbours::tableUnit(),
                 &callbacksUnit(),
                 &clocksUnit(),
+                &paceUnit(),
                 &profilingUnit(),
                 &computerUnit(),
                 &testInfoUnit(),

@@ -5,7 +5,6 @@
 #include "engine/devices/can/canlink.h"
 #include "engine/devices/can/profiles.h"
 #include "engine/devices/chambers/exchange.h"
-#include "engine/devices/fra/sequence.h"
 #include "engine/devices/r950/auxprocessors.h"
 #include "engine/devices/smb4/service.h"
 #include "engine/devices/smbdetails/showsmbform.h"
@@ -65,7 +64,6 @@ void enterAuxProcessors(neighbours::Devices &calls)
 Subsystem subsystem()
 {
     Subsystem room = smb4::subsystem();
-    room.units.push_back(&fra::paceUnit());
     room.units.insert(room.units.end(), {&chamberExchangeUnit(), &canProfilesUnit(), &canLinkUnit(),
                                          &cellBalanceUnit(), &auxProcessorsUnit(), &smbDetailsUnit()});
     room.enterCalls = [] {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/base/neighbours/instruments.h"
-#include "engine/devices/fra/sequence.h"
+#include "engine/base/timing/sequence.h"
 #include "engine/library/linkedengine.h"
 #include "formats/fra/frafile.h"
 #include "testing/bench/tester.h"
@@ -23,7 +23,7 @@ public:
     explicit FraTester(const QByteArrayList &units, const TesterSetup &setup = {})
         : Tester(engine::linkedApi(), setup)
     {
-        engine::devices::fra::setPace(50);
+        engine::base::setPace(50);
         QByteArray ini = "[FRA_Settings]\nMaxFRA=" + QByteArray::number(units.size());
         for (int unit = 0; unit < units.size(); ++unit)
             ini += QString::asprintf("\n[FRA_%03d]\n", unit).toLatin1() + units[unit];

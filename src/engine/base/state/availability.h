@@ -4,10 +4,15 @@
 
 namespace engine::base {
 
+inline records::ChannelState stateOf(int channel)
+{
+    return shared().positions[channel].Stat;
+}
+
 // It has no test, not even a selected or a finished one, and could take one.
 inline bool isAvailable(int channel)
 {
-    return shared().positions[channel].Stat == records::ChannelState::Available;
+    return stateOf(channel) == records::ChannelState::Available;
 }
 
 } // namespace engine::base

@@ -62,11 +62,6 @@ QString IntToBinStr(quint32 value, int bits)
     return QString::number(value, 2).rightJustified(bits, u'0').right(bits);
 }
 
-QString versionText(quint32 version)
-{
-    return QString::asprintf("%u.%u.%u", version >> 24, version >> 16 & 0xFF, version & 0xFFFF);
-}
-
 QString DateTimeToIsoText(platform::DateTime value)
 {
     return platform::formatDateTime(isoFormat, value);

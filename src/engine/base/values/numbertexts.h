@@ -16,7 +16,6 @@ qint64 HexStrToInt64Def(QStringView text, qint64 fallback);
 // Never drops a digit before the point. Fewer than one digit asks for the general format.
 QString FormatSignificant(qint32 digits, double value);
 QString IntToBinStr(quint32 value, int bits);
-QString versionText(quint32 version); // packed like GetEngineVersion; "3.3.211"
 
 QString DateTimeToIsoText(platform::DateTime value);
 QString UnixTimeToText(qint64 seconds); // in UTC; empty outside the years 1 to 9999

@@ -3,6 +3,7 @@
 #include "engine/api/start.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/vocabulary.h"
@@ -15,6 +16,7 @@ namespace {
 
 using namespace std::chrono_literals;
 using base::shared;
+using base::stateOf;
 using records::ChannelState;
 
 struct Hold {
@@ -33,11 +35,6 @@ struct State {
     std::map<int, Hold> holds; // an entry outlives its use, which ends inside its own sequence
 };
 constinit UnitOf<State> state;
-
-ChannelState stateOf(int channel)
-{
-    return shared().positions[channel].Stat;
-}
 
 tl::unexpected<QString> refusal(const char *sentence, int channel)
 {

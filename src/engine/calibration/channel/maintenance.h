@@ -1,7 +1,7 @@
 #pragma once
 
+#include "engine/base/timing/sequence.h"
 #include "engine/base/unit.h"
-#include "engine/devices/fra/sequence.h"
 #include "metrology/ranges.h"
 #include "platform/result.h"
 
@@ -9,7 +9,7 @@
 // and only a channel that was taken is ever sent a maintenance command, a stop or a terminate.
 namespace engine::calibration {
 
-using devices::fra::Sequence;
+using base::Sequence;
 using metrology::Direction;
 
 Unit &maintenanceUnit();

@@ -44,7 +44,7 @@ Averager::Averager(int channel) : m_channel(channel)
 
 void Averager::start()
 {
-    m_timer.start(devices::fra::paced(100ms));
+    m_timer.start(base::paced(100ms));
 }
 
 void Averager::ResetReadings()

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/base/state/arrays.h"
-#include "engine/devices/fra/sequence.h"
+#include "engine/base/timing/sequence.h"
 #include "engine/library/linkedengine.h"
 #include "platform/bytes.h"
 #include "records/rights.h"
@@ -38,7 +38,7 @@ public:
         meter =
             must(simulator::SimulatedMeter::start(simulator::leadsTo({simulatedBoards[0].get()}, shuntOhms)));
         switchOn();
-        engine::devices::fra::setPace(25);
+        engine::base::setPace(25);
         ASSERT_TRUE(eventually([this] { return status[1].voltage != 0; }));
         engine->SetOperatorRights(records::allRights);
         engine->CheckChanDLL();

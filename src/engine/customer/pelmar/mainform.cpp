@@ -4,6 +4,7 @@
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/customer/colors.h"
 #include "engine/customer/pelmar/evaluation.h"
@@ -26,6 +27,7 @@ namespace engine::customer {
 namespace {
 
 using namespace widgets;
+using base::stateOf;
 using records::ChannelState;
 using enum records::ChannelState;
 
@@ -44,11 +46,6 @@ struct PelmarScreen {
 };
 
 constinit UnitOf<PelmarScreen> state;
-
-ChannelState stateOf(int channel)
-{
-    return base::shared().positions[channel].Stat;
-}
 
 Tile tileOf(int channel)
 {

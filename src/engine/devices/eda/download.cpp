@@ -124,7 +124,7 @@ bool TTrevikEDAForm::sendFile(const Result<std::vector<records::MsgType>> &frame
         return false;
     }
     constexpr std::chrono::milliseconds interval(link::blockIntervalMs);
-    const auto block = std::make_shared<fra::Stopwatch>();
+    const auto block = std::make_shared<base::Stopwatch>();
     for (const records::MsgType &frame : *frames) {
         m_wire.then([block] { block->restart(); });
         transact(frame, interval);

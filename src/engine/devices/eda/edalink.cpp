@@ -57,7 +57,7 @@ TTrevikEDAForm::~TTrevikEDAForm()
 void TTrevikEDAForm::Init()
 {
     SendResetSequence(ResetCommand::Start);
-    HeartBeatTimer.start(fra::paced(heartbeat));
+    HeartBeatTimer.start(base::paced(heartbeat));
 }
 
 void TTrevikEDAForm::CloseIt()

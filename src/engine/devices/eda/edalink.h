@@ -1,8 +1,8 @@
 #pragma once
 
+#include "engine/base/timing/sequence.h"
 #include "engine/devices/eda/calibration.h"
 #include "engine/devices/eda/edastat.h"
-#include "engine/devices/fra/sequence.h"
 #include "engine/link/wire/transport.h"
 #include "widgets/windows/windowslot.h"
 
@@ -70,8 +70,8 @@ private:
     int m_resetsUnderWay = 0;
 
     int Timer1S = 0;
-    fra::Stopwatch Step1Time, ResetTime, LastPing;
-    fra::Sequence m_wire;
+    base::Stopwatch Step1Time, ResetTime, LastPing;
+    base::Sequence m_wire;
     QTimer HeartBeatTimer;
     widgets::WindowSlot m_window;
 };

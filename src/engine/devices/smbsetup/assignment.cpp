@@ -1,6 +1,7 @@
 #include "engine/devices/smbsetup/assignment.h"
 
 #include "engine/api/base.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/stores/positions.h"
 #include "platform/text.h"
@@ -15,11 +16,6 @@ QString Assignment::text() const
 {
     return channel ? QString(isInUse ? "In use (%1)" : "%1").arg(base::shownNumber(*channel))
                    : QString("Not assigned");
-}
-
-bool isFree(int channel)
-{
-    return base::shared().positions[channel].Stat == records::ChannelState::Available;
 }
 
 std::optional<Place> wiredPlace(int channel, int boards)
@@ -45,7 +41,8 @@ Assignments currentAssignments(int boards)
     Assignments rows(boards * smbPositionsPerBoard);
     for (int channel = base::channelCount() - 1; channel >= 0; --channel) {
         if (const std::optional<Place> place = wiredPlace(channel, boards))
-            rows[place->board * smbPositionsPerBoard + place->position] = {channel, !isFree(channel)};
+            rows[place->board * smbPositionsPerBoard + place->position] = {channel,
+                                                                           !base::isAvailable(channel)};
     }
     return rows;
 }
@@ -56,7 +53,7 @@ QStringList channelChoices(const Assignments &rows, int row)
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         const bool isTaken = std::ranges::any_of(
             rows, [&](const Assignment &other) { return other.channel == channel && &other != &rows[row]; });
-        if (isFree(channel) && !isTaken)
+        if (base::isAvailable(channel) && !isTaken)
             choices << Assignment{channel}.text();
     }
     return choices;
@@ -66,7 +63,7 @@ void assignDefaults(Assignments &rows)
 {
     for (int row = 0; row < std::ssize(rows); ++row) {
         int channel = row;
-        while (channel < base::channelCount() && !isFree(channel))
+        while (channel < base::channelCount() && !base::isAvailable(channel))
             ++channel;
         if (!rows[row].isInUse && channel < base::channelCount())
             rows[row].channel = channel;
@@ -80,7 +77,7 @@ std::vector<Place> saveAssignments(const Assignments &rows)
         const std::optional<Place> before = wiredPlace(channel, int(rows.size()) / smbPositionsPerBoard);
         const auto row = std::ranges::find(rows, channel, &Assignment::channel);
         const Place place = row != rows.end() ? placeOfRow(int(row - rows.begin())) : Place{.board = -1};
-        if (!isFree(channel) || !checkIsFree(place))
+        if (!base::isAvailable(channel) || !checkIsFree(place))
             continue;
         records::VBPositionData &position = base::shared().positions[channel];
         position.SMBbrd = quint8(place.board + 1);
@@ -95,7 +92,7 @@ std::vector<Place> saveAssignments(const Assignments &rows)
 Result<void> checkIsFree(Place place)
 {
     for (const int channel : channelsOn(place)) {
-        if (!isFree(channel))
+        if (!base::isAvailable(channel))
             return failure(
                 QString("SB Module %1 SB Position %2 is in use by channel %3. The position setup is "
                         "not saved.")

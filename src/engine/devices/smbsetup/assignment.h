@@ -17,7 +17,6 @@ struct Assignment {
 };
 using Assignments = std::vector<Assignment>;
 
-bool isFree(int channel);
 std::optional<Place> wiredPlace(int channel, int boards);
 std::vector<int> channelsOn(Place place);
 

@@ -1,5 +1,6 @@
 #include "engine/devices/smbsetup/setupwindow.h"
 
+#include "engine/base/state/availability.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/devices/smbsetup/smbfile.h"
 #include "engine/devices/smbsetup/standardlists.h"
@@ -83,7 +84,7 @@ void SetupWindow::askCopyTo()
         return;
     std::vector<int> targets;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (channel != source.channel && isFree(channel) && wiredPlace(channel, boards())
+        if (channel != source.channel && base::isAvailable(channel) && wiredPlace(channel, boards())
             && ValueInRangeList(*channels, int(base::shownNumber(channel))))
             targets.push_back(channel);
     }

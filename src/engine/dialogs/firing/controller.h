@@ -1,12 +1,12 @@
 #pragma once
 
-#include "engine/devices/fra/sequence.h"
+#include "engine/base/timing/sequence.h"
 #include "engine/dialogs/firing/supplykinds.h"
 #include "engine/link/wire/frame.h"
 
 namespace engine::dialogs::firing {
 
-using devices::fra::Sequence;
+using base::Sequence;
 
 #pragma pack(push, 1)
 struct ControllerReply {

@@ -1,6 +1,7 @@
 #include "engine/dialogs/firing/firing.h"
 
 #include "engine/base/events/safemessage.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/dialogs/firing/pulserecord.h"
 #include "platform/numbers.h"
@@ -10,15 +11,11 @@ namespace engine::dialogs::firing {
 namespace {
 
 using namespace std::chrono_literals;
+using base::stateOf;
 
 constexpr auto tickPeriod = 500ms;
 constexpr int pulseEndLeadMs = 20;
 constexpr char notStartedText[] = "its test did not start";
-
-records::ChannelState stateOf(int channel)
-{
-    return base::shared().positions[channel].Stat;
-}
 
 bool isStartingOrRunning(int channel)
 {
@@ -79,7 +76,7 @@ void Firing::begin(int channel)
     m_mayStartTest = m_wasRequested = false;
     m_result.reset();
     rig.controller.SendPICStop();
-    m_timer.start(devices::fra::paced(tickPeriod));
+    m_timer.start(base::paced(tickPeriod));
 }
 
 void Firing::start(const SupplyKind &supply, float volts, float threshold, int durationMs)

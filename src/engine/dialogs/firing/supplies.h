@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/devices/fra/sequence.h"
+#include "engine/base/timing/sequence.h"
 #include "engine/dialogs/firing/settings.h"
 #include "engine/dialogs/firing/supplykinds.h"
 #include "platform/network/udpsocket.h"
@@ -11,7 +11,7 @@ namespace engine::dialogs::firing {
 class Supplies
 {
 public:
-    Supplies(devices::fra::Sequence &sequence, const TSET_TWO_EXT_PS &settings)
+    Supplies(base::Sequence &sequence, const TSET_TWO_EXT_PS &settings)
         : m_sequence(sequence), m_settings(settings)
     {}
 
@@ -30,7 +30,7 @@ private:
     void send(const QString &command, std::chrono::milliseconds pause = {});
     void query(const QString &command, std::chrono::milliseconds pause);
 
-    devices::fra::Sequence &m_sequence;
+    base::Sequence &m_sequence;
     const TSET_TWO_EXT_PS &m_settings;
     const SupplyKind *m_supply = &agilentSupply;
     platform::Endpoint m_address;

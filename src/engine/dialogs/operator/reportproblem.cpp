@@ -4,13 +4,13 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/recording/testinfo.h"
 #include "engine/base/state/shared.h"
-#include "engine/base/values/numbertexts.h"
 #include "engine/dialogs/places.h"
 #include "platform/messages.h"
 #include "platform/processes/broadcast.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
 #include "records/problemreport.h"
+#include "records/vocabulary.h"
 
 #include <QScopedValueRollback>
 
@@ -24,7 +24,7 @@ constinit UnitOf<bool> busy;
 QString versionItems(const char *part, quint32 version, platform::DateTime built)
 {
     return QString("%1 Ver. %2,%1 Date %3")
-        .arg(part, base::versionText(version), platform::dateTimeText(built));
+        .arg(part, records::versionText(version), platform::dateTimeText(built));
 }
 
 std::optional<platform::Message> startReport()

@@ -9,6 +9,7 @@
 #include "platform/numbers.h"
 #include "records/procedures/stepkind.h"
 #include "records/procedures/userdll.h"
+#include "records/vocabulary.h"
 
 namespace engine::dialogs {
 namespace {
@@ -73,10 +74,10 @@ FunctionStatus functionStatusOf(int channel)
 {
     const exec::THandleProcData &data = exec::procData(channel);
     FunctionStatus status{
-        .engineVersion = base::versionText(base::GetEngineVersion()),
+        .engineVersion = records::versionText(base::GetEngineVersion()),
         .apiVersion =
             QString("%1.%2").arg(records::userDllRevision >> 8).arg(records::userDllRevision & 0xFF),
-        .libraryVersion = base::versionText(data.SetPoints.DLLversion),
+        .libraryVersion = records::versionText(data.SetPoints.DLLversion),
         .libraryVersionString = data.SetPoints.DLLversionString,
         .globalFlags = flagsText(base::arrays().globalFlags),
         .smbWriteBuffer = writeBufferText(channel),

@@ -43,7 +43,7 @@ TManualMuxForm::TManualMuxForm(int FRANum, int MuxChan, QWidget *parent)
             choose(id);
     });
     m_timer.callOnTimeout([this] { showVoltage(); });
-    m_timer.start(devices::fra::paced(1s));
+    m_timer.start(base::paced(1s));
     m_mux.ResetMux();
 }
 

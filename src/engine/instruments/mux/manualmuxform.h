@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/devices/fra/sequence.h"
+#include "engine/base/timing/sequence.h"
 #include "engine/instruments/mux/multiplexer.h"
 #include "widgets/windows/dialog.h"
 
@@ -32,7 +32,7 @@ private:
     QButtonGroup *m_buttons; // by mux channel
     QLabel *m_voltage;
     QTimer m_timer;
-    devices::fra::Sequence m_question;
+    base::Sequence m_question;
 };
 
 } // namespace engine::instruments

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/devices/fra/sequence.h"
+#include "engine/base/timing/sequence.h"
 #include "widgets/views/table.h"
 #include "widgets/windows/dialog.h"
 
@@ -18,7 +18,7 @@ private:
 
     std::vector<QStringList> m_rows;
     widgets::TableModel *m_model;
-    devices::fra::Sequence m_refresh;
+    base::Sequence m_refresh;
 };
 
 } // namespace engine::instruments

@@ -27,7 +27,7 @@ struct SweepOutcome {
 };
 
 // Drives one analyzer. Every call comes on the thread that polls the boards and must return at once: the work
-// goes on in a fra::Sequence, or on a thread of the driver's own. Points go to fra::WriteDataPoint.
+// goes on in a base::Sequence, or on a thread of the driver's own. Points go to fra::WriteDataPoint.
 // A call that throws fails the measurement.
 class FraDriver
 {

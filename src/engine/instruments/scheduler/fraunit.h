@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/devices/fra/sequence.h"
+#include "engine/base/timing/sequence.h"
 #include "engine/instruments/scheduler/assignment.h"
 #include "engine/instruments/scheduler/driver.h"
 
@@ -22,7 +22,7 @@ struct TFRAQueue : Measurement {
     QueueStatus Status = QueueStatus::Idle;
     FraProblem Problem = FraProblem::None;
     quint64 turn = 0; // the lowest is next
-    devices::fra::Stopwatch RequestTime;
+    base::Stopwatch RequestTime;
     StepVisit visit; // stays when the entry is cleared
 };
 
@@ -71,8 +71,8 @@ private:
 
     TFRAQueue *m_held = nullptr;
     Progress StartProgress = Progress::Over; // of the entry that is held
-    devices::fra::Stopwatch StartDT;
-    devices::fra::Sequence m_relays;
+    base::Stopwatch StartDT;
+    base::Sequence m_relays;
     QString m_lastException;
 };
 

@@ -54,7 +54,7 @@ void TFRAForm::Init(const DriverMaker &makeDriver)
     loadWiring();
     if (MaxFRA() == 0)
         return;
-    Timer.start(devices::fra::paced(1s));
+    Timer.start(base::paced(1s));
 
     // The program may have ended in the middle of a measurement.
     for (int channel = 0; channel < base::channelCount(); ++channel) {

@@ -48,7 +48,7 @@ private:
     FraSettings m_settings;
     std::deque<FraUnit> m_units;
     std::vector<Place> m_places; // by test channel
-    devices::fra::Sequence m_startUp;
+    base::Sequence m_startUp;
     QTimer Timer;
 };
 

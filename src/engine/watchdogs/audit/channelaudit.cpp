@@ -4,6 +4,7 @@
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
@@ -17,6 +18,7 @@ namespace {
 
 using base::settings;
 using base::shared;
+using base::stateOf;
 using link::isOneOf;
 using enum records::ChannelState;
 
@@ -41,11 +43,6 @@ constexpr quint64 settledAfterMs = 60'000;
 constexpr quint8 lostCurrentControl = 0xFE;
 constexpr int pollsBeforeReset = 101;
 constexpr qint16 pollCaller = 2;
-
-records::ChannelState stateOf(int channel)
-{
-    return shared().positions[channel].Stat;
-}
 
 bool waitsAfterAnalyzerProblem(int channel)
 {

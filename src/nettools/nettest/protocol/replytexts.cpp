@@ -8,6 +8,7 @@
 #include "records/remote/payload.h"
 #include "records/remote/status.h"
 #include "records/remote/system.h"
+#include "records/vocabulary.h"
 
 namespace nettest {
 namespace {
@@ -35,15 +36,12 @@ QString aboutChannel(const TUDPData &reply, const QStringList &lines)
 
 QString versions(const TUDPData &reply)
 {
-    const auto packed = [](u32 version) {
-        return QString("%1.%2.%3").arg(version >> 24).arg(u8(version >> 16)).arg(u16(version));
-    };
     const auto first = reply.get<TVersionInfo>();
     const auto second = reply.get<TVersionInfo2>();
     QStringList lines{line("API version", first.APIVersion)};
     if (first.APIVersion == 1) {
-        lines << "EXE version: " + packed(first.TvkTest32EXEversion)
-              << "DLL version: " + packed(first.TvkTest32DLLVersion)
+        lines << "EXE version: " + versionText(first.TvkTest32EXEversion)
+              << "DLL version: " + versionText(first.TvkTest32DLLVersion)
               << "EXE build date: " + dateOf(first.TvkTest32ExeDT)
               << "DLL build date: " + dateOf(first.TvkTest32DLLDT);
     } else if (first.APIVersion == 2) {

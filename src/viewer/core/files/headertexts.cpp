@@ -1,6 +1,7 @@
 #include "viewer/core/files/headertexts.h"
 
 #include "platform/numbers.h"
+#include "records/vocabulary.h"
 
 namespace viewer {
 
@@ -39,8 +40,8 @@ QStringList legacyDetails(const TReadDataFile &reader)
     reader.GetDebugData(block);
     return {"API Version: " + QString::number(block.BlockVersion),
             "API Created: " + dateTimeText(block.FillTime),
-            "EXE Version: " + versionText(block.FrontEndVersion),
-            "DLL Version: " + versionText(block.EngineVersion),
+            "EXE Version: " + records::versionText(block.FrontEndVersion),
+            "DLL Version: " + records::versionText(block.EngineVersion),
             "EXE Build Date: " + dateTimeText(block.FrontEndBuildTime),
             "DLL Build Date: " + dateTimeText(block.EngineBuildTime),
             "Channel Binary: " + channelBinaryOf(block, header.SystemType)};
@@ -99,11 +100,6 @@ QString detailsOf(const TReadDataFile &reader)
     default:
         return {};
     }
-}
-
-QString versionText(quint32 word)
-{
-    return QString("%1.%2.%3").arg(word >> 24).arg(word >> 16 & 0xFF).arg(word & 0xFFFF);
 }
 
 QStringList sectionLines(TReadDataFile &reader)

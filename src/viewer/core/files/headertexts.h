@@ -16,7 +16,6 @@ HeaderTexts headerTextsOf(const formats::THeaderData &header, const CellSize &si
 
 // Which programs wrote the file; empty for what is no data file.
 QString detailsOf(const formats::TReadDataFile &reader);
-QString versionText(quint32 word); // "3.1.17"
 
 // A line for each header section, for the user to pick a procedure from.
 QStringList sectionLines(formats::TReadDataFile &reader);

@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "platform/numbers.h"
 #include "platform/paths.h"
+#include "records/vocabulary.h"
 #include "viewer/core/files/headertexts.h"
 #include "viewer/core/files/locate.h"
 
@@ -60,7 +61,7 @@ void describeHeader(Line &line, const TReadDataFile &reader)
 
     cells[ExeVersion] = cells[ExeDT] = "N/A";
     if (records::TDebugData block; reader.GetDebugData(block) == Delivered) {
-        cells[ExeVersion] = versionText(block.FrontEndVersion);
+        cells[ExeVersion] = records::versionText(block.FrontEndVersion);
         setDate(line, ExeDT, block.FrontEndBuildTime);
     }
     const FileType type = reader.FileType();

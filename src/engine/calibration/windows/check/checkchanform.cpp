@@ -60,7 +60,7 @@ TCheckChanForm::TCheckChanForm(UncertaintyEntries &uncertainties)
     m_value->left = [this] { checkSetValue(); };
     m_readingsTimer.callOnTimeout(
         [this] { base::guarded(Place::CheckChannels, [this] { showReadings(); }); });
-    m_readingsTimer.start(devices::fra::paced(1s));
+    m_readingsTimer.start(base::paced(1s));
     ApplyEditPermission(false);
     ShowChannelSpecs();
     m_number->setFocus();

@@ -11,6 +11,7 @@
 #include "engine/customer/vesk/windows/startlotform.h"
 #include "engine/start/channel/underway.h"
 #include "platform/messages.h"
+#include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/fields/scanner.h"
@@ -32,12 +33,8 @@ constexpr QSize tileSize(127, 140);
 
 QString captionOf(const Station &station)
 {
-    constexpr qint32 version = base::GetEngineVersion();
-    return QString("VESK Tester No. %1. TvkTest32 version %2.%3.%4")
-        .arg(testerNumberText(station))
-        .arg(version >> 24)
-        .arg(version >> 16 & 0xFF)
-        .arg(version & 0xFFFF);
+    return QString("VESK Tester No. %1. TvkTest32 version %2")
+        .arg(testerNumberText(station), records::versionText(base::GetEngineVersion()));
 }
 
 QLineEdit *shownField(Form &form, const QString &caption, const QString &name)

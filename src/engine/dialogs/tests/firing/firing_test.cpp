@@ -30,7 +30,7 @@ struct FiringControl : testing::Test, Tester {
         putFile(sysPath + "\\System.ini", "[SET-TWO-EXT-PS]\r\nT1Offset=25\r\nV1Slope=2\r\n");
         addBoard();
         switchOn();
-        engine::devices::fra::setPace(pace);
+        engine::base::setPace(pace);
         rig.controller->with([](Controller &inside) { inside.speed = pace; });
         open();
     }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/devices/fra/sequence.h"
+#include "engine/base/timing/sequence.h"
 #include "engine/devices/fra/status.h"
 #include "engine/instruments/mux/multiplexer.h"
 #include "engine/instruments/scheduler/driver.h"
@@ -62,7 +62,7 @@ private:
     int m_resetsUnderWay = 0;
 
     widgets::WindowSlot m_window;
-    devices::fra::Sequence m_calls;
+    base::Sequence m_calls;
 };
 
 // Null when the unit has no address.

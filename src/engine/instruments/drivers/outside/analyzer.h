@@ -26,7 +26,7 @@ public:
     virtual void prepare(const Measurement &measurement);
     void stopStoring() { m_visit.reset(); }
     virtual void beforeSwitching(Switching) {}
-    virtual void afterSwitching(Switching, MuxFault, devices::fra::Sequence &) {}
+    virtual void afterSwitching(Switching, MuxFault, base::Sequence &) {}
     InstrumentDisplay &display() const { return *m_context.display; }
     void leaveDisplay() { m_context.display.reset(); } // once its last job is cancelled
 

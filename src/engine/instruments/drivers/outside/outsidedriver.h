@@ -48,7 +48,7 @@ private:
     std::optional<bool> m_isSwitched;
     std::optional<SweepOutcome> m_openFailure;
     SweepOutcome m_outcome;
-    devices::fra::Sequence m_steps;
+    base::Sequence m_steps;
 };
 
 } // namespace engine::instruments

@@ -1,7 +1,7 @@
 #include "engine/instruments/drivers/outside/sweepthread.h"
 
 #include "engine/base/events/guard.h"
-#include "engine/devices/fra/sequence.h"
+#include "engine/base/timing/sequence.h"
 #include "engine/instruments/scheduler/problems.h"
 #include "platform/uithread.h"
 
@@ -92,7 +92,7 @@ void SweepThread::join()
 void SweepThread::pause(std::chrono::milliseconds time)
 {
     std::unique_lock lock(m_mutex);
-    m_ticked.wait_for(lock, m_cancellation, devices::fra::paced(time), [] { return false; });
+    m_ticked.wait_for(lock, m_cancellation, base::paced(time), [] { return false; });
 }
 
 // Ticks that came while the job was at work don't count.

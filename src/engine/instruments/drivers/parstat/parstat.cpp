@@ -56,7 +56,7 @@ void ParStat::beforeSwitching(Switching switching)
     display().setTexts(progressLine(unitInForce().SerialNumber, switchingText(switching)));
 }
 
-void ParStat::afterSwitching(Switching switching, MuxFault fault, devices::fra::Sequence &steps)
+void ParStat::afterSwitching(Switching switching, MuxFault fault, base::Sequence &steps)
 {
     display().setTexts(
         progressLine(unitInForce().SerialNumber, switchingText(switching) + outcomeText(switching, fault)));

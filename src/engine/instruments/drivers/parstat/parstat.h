@@ -14,7 +14,7 @@ public:
 
     void prepare(const Measurement &measurement) override;
     void beforeSwitching(Switching switching) override;
-    void afterSwitching(Switching switching, MuxFault fault, devices::fra::Sequence &steps) override;
+    void afterSwitching(Switching switching, MuxFault fault, base::Sequence &steps) override;
 
     void switchOn() override { FindInstrument(); }
     std::optional<SweepOutcome> open() override;

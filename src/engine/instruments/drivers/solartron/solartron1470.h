@@ -43,7 +43,7 @@ private:
     TComplexCalData ComplexCalData;
     StateOf1470 m_state;
     Stage FRAProgress = Stage::AwaitingStep;
-    devices::fra::Stopwatch FRAStepTime;
+    base::Stopwatch FRAStepTime;
     int FreqNum = -1;
     float Freq = 0;
 };

@@ -107,7 +107,7 @@ TEST_F(Sweeps, AForcedStepWaitsUntilTheAnalyzerHasLetGo)
 TEST_F(Sweeps, AStartAfterAResetWaitsUntilTheAnalyzerHasLetGo)
 {
     startAndDwell({3});
-    engine::devices::fra::setPace(1);
+    engine::base::setPace(1);
     tester.engine->ResetChan(3);
     ASSERT_TRUE(tester.reaches(3, Available));
     records::TStartTestParams next = tester.dialog();

@@ -4,6 +4,7 @@
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/base/stores/positions.h"
@@ -23,12 +24,8 @@ namespace {
 
 using namespace records::remote;
 using base::shared;
+using base::stateOf;
 using enum records::ChannelState;
-
-records::ChannelState stateOf(int channel)
-{
-    return shared().positions[channel].Stat;
-}
 
 bool isSelectable(int channel)
 {

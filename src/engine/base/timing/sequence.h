@@ -10,7 +10,7 @@
 #include <optional>
 
 // Waiting for relays and analyzers on the thread that polls, without holding it up.
-namespace engine::devices::fra {
+namespace engine::base {
 
 Unit &paceUnit();
 // For simulated analyzers: all pauses and periods pass this much faster. Reply time-outs stay as they are.
@@ -52,4 +52,4 @@ private:
     QTimer m_timer;
 };
 
-} // namespace engine::devices::fra
+} // namespace engine::base

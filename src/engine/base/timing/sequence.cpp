@@ -1,9 +1,9 @@
-#include "engine/devices/fra/sequence.h"
+#include "engine/base/timing/sequence.h"
 
 #include "engine/base/events/guard.h"
 #include "engine/base/timing/clocks.h"
 
-namespace engine::devices::fra {
+namespace engine::base {
 namespace {
 
 using namespace std::chrono_literals;
@@ -36,12 +36,12 @@ std::chrono::milliseconds paced(std::chrono::milliseconds time)
 
 void Stopwatch::restart()
 {
-    m_startMs = base::PerfCounterMs();
+    m_startMs = PerfCounterMs();
 }
 
 bool Stopwatch::hasRun(std::chrono::milliseconds time) const
 {
-    return !m_startMs || base::PerfCounterMs() - *m_startMs >= paced(time).count();
+    return !m_startMs || PerfCounterMs() - *m_startMs >= paced(time).count();
 }
 
 Sequence::Sequence()
@@ -94,7 +94,7 @@ void Sequence::run()
         m_steps.pop_front();
         m_wasCleared = false;
         m_isRunning = true;
-        isDone = base::guarded(sequencePlace, true, step);
+        isDone = guarded(sequencePlace, true, step);
         m_isRunning = false;
         if (!isDone && !m_wasCleared)
             m_steps.push_front(std::move(step));
@@ -106,4 +106,4 @@ void Sequence::run()
         m_timer.start(lookInterval);
 }
 
-} // namespace engine::devices::fra
+} // namespace engine::base
