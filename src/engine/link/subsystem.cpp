@@ -13,6 +13,7 @@
 #include "engine/link/polling/multilevelpulse.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/schedule.h"
+#include "engine/link/polling/sections.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/smartbattery/requests.h"
 #include "engine/link/supervision/alarms.h"
@@ -38,6 +39,7 @@ Subsystem subsystem()
                     &auxRepliesUnit(),
                     &currentFilterUnit(),
                     &highSpeedUnit(),
+                    &sectionsUnit(),
                     &multiLevelPulsesUnit(),
                     &scheduleUnit(),
                     &pollingUnit(),

@@ -160,6 +160,15 @@ TEST_F(Vesk, AWholeKanbanByScanner)
     EXPECT_FALSE(child(*screen, "TestBtn").isEnabled());
 }
 
+TEST_F(Vesk, ATestOfBeforeARestartHasNotPassed)
+{
+    switchOn();
+    tester.positions[0].Stat = Completed;
+    screenTick();
+    EXPECT_TRUE(tileText(*screen, "ChanGrid", 0).startsWith("1|Completed|"));
+    EXPECT_EQ(station().VESKTestData[0].OutB, 0);
+}
+
 TEST_F(Vesk, AFailureStopsTheChannelOrSendsItOn)
 {
     connectBoards();

@@ -2,6 +2,7 @@
 
 #include "engine/api/dialogs.h"
 #include "engine/base/events/guard.h"
+#include "engine/base/state/availability.h"
 #include "engine/devices/smb4/setup/assignment.h"
 #include "engine/devices/smb4/smb4link.h"
 #include "engine/dialogs/smartbattery/smb4readings.h"
@@ -64,7 +65,7 @@ void TShowSMB4Form::refresh()
     const bool hasFields = channel && list.num_fields > 0;
     const int bus = hasFields ? list.bus_type : +SmbAndI2c;
     showBusType(bus);
-    GetHeaderBtn->setEnabled(hasFields && isFree(*channel));
+    GetHeaderBtn->setEnabled(hasFields && base::isAvailable(*channel));
     RefreshAllBtn->setVisible(!isOnPositionPage() && (bus == SmbAndI2c || bus == Hdq8));
     if (channel) {
         showReadings(smb4ReadingsOf(place()));

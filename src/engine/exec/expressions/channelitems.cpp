@@ -66,7 +66,9 @@ double auxExtreme(int channel, const Item &item)
 double canSignal(int channel, const Item &item)
 {
     const int request = neighbours::devices().FindCANDataReq(canPositionOf(channel), item.signal);
-    return neighbours::devices().GetCANDataReqValue(canPositionOf(channel), request).value_or(0);
+    return request < 0
+               ? 0
+               : neighbours::devices().GetCANDataReqValue(canPositionOf(channel), request).value_or(0);
 }
 
 // A signal that the profile lacks counts as 0.

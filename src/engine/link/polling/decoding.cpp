@@ -143,7 +143,7 @@ neighbours::StepPass executeAfterDataPoint(int channel, const ReplyCounts &count
 qint64 record(int channel, bool replacesLast)
 {
     const VBchInfoType &status = shared().status[channel];
-    const QByteArray sections = takeExtraSections(channel);
+    const QByteArray sections = takeExtraSections(channel, replacesLast);
     const base::DataExtension extension{extraSectionsType, sections};
     const platform::DateTime time = platform::now();
     const qint64 size = base::WriteStatusDataRecord(channel, status, time, extension, replacesLast);

@@ -51,6 +51,12 @@ struct HighSpeedStatus {
     int CurrentMaxRateStep = noStep;
     Origin origin;
     std::optional<Origin> nextOrigin; // a loop or a resume has begun the same step again
+
+    struct Recorded {
+        int step;
+        Origin last;
+    };
+    std::optional<Recorded> recordedBefore; // by the program's last run
 };
 
 struct Pool {
@@ -85,9 +91,33 @@ void reportLateBlock(int channel)
     qCWarning(lcBoardLink) << "Channel" << channel + 1 << "sent samples of a step that has ended.";
 }
 
+Origin originAt(const auto &point)
+{
+    return {point.Rec_Number, quint64(point.test_time), quint64(point.step_time), quint64(point.amp_ticks),
+            static_cast<unsigned __int128>(point.EXT_WATT_TICKS) << 64 | quint64(point.watt_ticks)};
+}
+
+// Nothing has told where the step of this block began, but the numbers do.
+void goOnFromRecord(HighSpeedStatus &run, const THighSpeedDP &block)
+{
+    const qint64 start = qint64(qint32(block.Rec_Number)) + 1;
+    const auto before = std::exchange(run.recordedBefore, std::nullopt);
+    if (!before || before->step != block.Step || before->last.StartRecNum < start)
+        return;
+    const auto samples = quint64(before->last.StartRecNum - start);
+    run.origin = before->last;
+    run.origin.StartRecNum = start;
+    run.origin.test_time -= samples;
+    run.origin.step_time -= samples;
+    run.CurrentMaxRateStep = block.Step;
+}
+
 void noteStep(int channel, HighSpeedStatus &run)
 {
     const records::VBchInfoType &point = shared().status[channel];
+    if (run.recordedBefore && run.recordedBefore->step == point.Step && point.RF2 != StepBegun)
+        return;
+    run.recordedBefore.reset();
     if (!reportsAtMaxRate(channel, point.Step)) {
         run.CurrentMaxRateStep = noStep;
         // They would take the room of other channels' blocks until the next max-rate step, if one comes.
@@ -95,9 +125,7 @@ void noteStep(int channel, HighSpeedStatus &run)
             reportLateBlock(channel);
         return;
     }
-    const Origin here{point.Rec_Number, quint64(point.test_time), quint64(point.step_time),
-                      quint64(point.amp_ticks),
-                      static_cast<unsigned __int128>(point.EXT_WATT_TICKS) << 64 | quint64(point.watt_ticks)};
+    const Origin here = originAt(point);
     if (std::exchange(run.CurrentMaxRateStep, point.Step) != point.Step) {
         run.origin = here;
         run.nextOrigin.reset();
@@ -169,6 +197,7 @@ void store(int channel, const THighSpeedDP &block)
         && qint32(block.Rec_Number) > shared().status[channel].Rec_Number + staleDistance)
         return;
     run.JustStarted = false;
+    goOnFromRecord(run, block);
     // The blocks that other channels hold back must not cost this one a block that can be written at once.
     run.blocks.push_back(block);
     const base::ProfileBracket bracket(AfterBlockSlot);
@@ -211,6 +240,12 @@ void FlushHighSpeedDPBuffer(int channel)
 void ClearChannelTableEntry(int channel)
 {
     pool->channels.erase(channel);
+}
+
+void takeUpSamples(int channel, const records::chInfoType &last)
+{
+    if (reportsAtMaxRate(channel, last.Step))
+        pool->channels[channel].recordedBefore = {last.Step, originAt(last)};
 }
 
 } // namespace engine::link

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
+#include "records/status.h"
 
 // In a step that reports at "Max Rate" the board sends blocks of samples in place of data points. They wait
 // until the data point that begins their step has been recorded; then each sample becomes a record.
@@ -17,5 +18,8 @@ void FlushHighSpeedDPBuffer(int channel);
 
 // Forgets the channel's blocks, when it is loaded anew.
 void ClearChannelTableEntry(int channel);
+// When the program starts: the last record of the channel's data file, from which a running step's samples go
+// on. Its data points may be hours away.
+void takeUpSamples(int channel, const records::chInfoType &last);
 
 } // namespace engine::link

@@ -7,7 +7,11 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/smartbattery/fieldvalues.h"
 #include "engine/link/supervision/chambers.h"
+#include "formats/datafile/input.h"
 #include "platform/bytes.h"
+
+#include <map>
+#include <set>
 
 namespace engine::link {
 namespace {
@@ -25,6 +29,8 @@ enum SectionType : quint16 {
 
 constexpr int sectionsPlace = 850;
 constexpr qsizetype canEntrySize = 12;
+
+constinit UnitOf<std::map<int, QByteArray>> lastSections; // by channel
 
 void addSection(QByteArray &sections, SectionType type, QByteArrayView data)
 {
@@ -55,9 +61,24 @@ void addSmartBatteryScan(QByteArray &sections, int smbBoard, int position)
         addSection(sections, SmartBatteryScan, *scan);
 }
 
+void addMissing(QByteArray &sections, const QByteArray &replaced)
+{
+    std::set<quint16> types;
+    formats::forEachEntry(sections, [&](quint16 type, QByteArrayView) { types.insert(type); });
+    formats::forEachEntry(replaced, [&](quint16 type, QByteArrayView data) {
+        if (!types.contains(type))
+            addSection(sections, SectionType(type), data);
+    });
+}
+
 } // namespace
 
-QByteArray takeExtraSections(int channel)
+Unit &sectionsUnit()
+{
+    return lastSections;
+}
+
+QByteArray takeExtraSections(int channel, bool replacesLast)
 {
     return base::guarded(sectionsPlace, QByteArray(), [&] {
         records::VBPositionData &position = shared().positions[channel];
@@ -75,6 +96,10 @@ QByteArray takeExtraSections(int channel)
             addSection(sections, FurtherAuxValues, std::as_bytes(std::span(further)));
         if (variablesChanged)
             addSection(sections, VariableFlags, bytesOf(neighbours::exec().variableFlags(channel)));
+        QByteArray &last = (*lastSections)[channel];
+        if (replacesLast)
+            addMissing(sections, last);
+        last = sections;
         return sections;
     });
 }

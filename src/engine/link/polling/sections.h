@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/base/unit.h"
+
 #include <QByteArray>
 
 // What goes into the data file with a data point.
@@ -7,7 +9,10 @@ namespace engine::link {
 
 inline constexpr quint16 extraSectionsType = 1; // of base::DataExtension
 
-// The sections that follow the point: type, length and data each. Empty for most points.
-QByteArray takeExtraSections(int channel);
+Unit &sectionsUnit();
+
+// The sections that follow the point: type, length and data each. Empty for most points. One that takes the
+// place of the last point takes over what only that one has told.
+QByteArray takeExtraSections(int channel, bool replacesLast = false);
 
 } // namespace engine::link

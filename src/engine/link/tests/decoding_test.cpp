@@ -214,6 +214,22 @@ TEST_P(Decoding, AppendsTheSectionsInTheirOrder)
     }
 }
 
+TEST_P(Decoding, APointKeepsWhatOnlyTheOneThatItReplacesHasTold)
+{
+    open();
+    neighbours::exec().variableFlags = [](int) { return quint32(0x80); };
+    neighbours::exec().ExecuteChan = [](int, bool) {
+        return neighbours::StepPass{.replacesLastPoint = true};
+    };
+    bench.positionExts[0].VarF[0] = 1;
+    bench.positions[0].Flags = records::variablesChangedFlag;
+    hear({.RF1 = 1, .Rec_Number = 1});
+    const QByteArray first = bench.storedRecords(0).last();
+    bench.positionExts[0].VarF[0] = 2; // which nobody has marked
+    hear({.RF1 = 1, .Rec_Number = 2});
+    EXPECT_EQ(bench.storedRecords(0).last().mid(12), first.mid(12));
+}
+
 TEST_P(Decoding, ServesOneWaveformAStatusMarkersFirstAndInTurn)
 {
     open();

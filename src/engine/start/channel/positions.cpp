@@ -6,6 +6,7 @@
 #include "engine/base/stores/configstores.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/link/commands/shellstatus.h"
+#include "engine/link/polling/highspeed.h"
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/loading/startmessage.h"
@@ -33,6 +34,7 @@ Result<void> takeUpTest(int channel)
     return file.and_then(&DataFile::lastRecord)
         .and_then([&](const PlacedRecord &last) {
             takeLatestStatus(channel, last.record.chInfo);
+            link::takeUpSamples(channel, last.record.chInfo);
             return readStoredProcedure(*file);
         })
         .map([&](const StoredProcedure &procedure) { storeCompiledProcedure(channel, procedure); });

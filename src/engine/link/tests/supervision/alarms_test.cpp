@@ -139,15 +139,18 @@ TEST(LostBoards, StopEachChannelThatDependsOnThemOnce)
     base::arrays().auxAssignments[0].AbsAuxPos = {128};
     base::arrays().auxAssignments[1].AbsAuxPos = {5, 129, 130};
     base::arrays().auxAssignments[2].AbsAuxPos = {129};
+    bench.chParms[3].chg.TempMaxChanTemp = 140; // its over-temperature protection
     bench.reports(0, Active, 1);
     bench.reports(1, Active, 1);
+    bench.reports(3, Active, 1);
     while (link::BoardLinkState(2) > 0)
         link::SendBoardMessage(link::boardRequest(2, 0), {.TimeOutMS = 1});
     UpdateStat();
     UpdateStat();
     EXPECT_EQ(std::tuple(bench.countEvents(1, 31), bench.countEvents(1, 541), bench.countEvents(1, 138)),
-              std::tuple(1, 1, 1));
-    EXPECT_EQ(base::arrays().safety[1].ProblemBM, 1u << 17);
+              std::tuple(1, 2, 2));
+    for (const int channel : {1, 3})
+        EXPECT_EQ(base::arrays().safety[channel].ProblemBM, 1u << 17);
 }
 
 TEST(LostBoards, ASmartBatteryBoardStopsOneChannelAPassUnlessItMayGoOn)

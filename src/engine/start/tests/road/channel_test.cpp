@@ -1,11 +1,13 @@
 #include "engine/start/tests/road/startfixture.h"
 
 #include "engine/base/stores/procstore.h"
+#include "engine/link/polling/highspeed.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/start/channel/resume.h"
 #include "engine/start/channel/singlestep.h"
 #include "engine/start/files/readback.h"
 #include "platform/paths.h"
+#include "testing/bench/tester.h"
 
 #include <QDir>
 
@@ -151,6 +153,26 @@ TEST_F(RunningTest, IsTakenUpFromItsFileWhenTheProgramStarts)
     EXPECT_EQ(base::GetEndCondCount(2, 0), base::GetEndCondCount(0, 0));
     EXPECT_EQ(+bench.status[2].Rec_Number, 1);
     EXPECT_EQ(bench.countEvents(0, 102), failures + 1);
+}
+
+TEST(MaxRate, ARestartOfTheProgramLosesNoSample)
+{
+    constexpr int channel = 1;
+    Tester tester(linkedApi());
+    tester.boards[0].brdType = 3;
+    tester.addBoard(Bench::Transport::Udp, 50);
+    tester.switchOn();
+    tester.start({charge("1").end("StepTime", " = ", "0:2:0").report("Max Rate", ""), endStep()}, {channel});
+    ASSERT_TRUE(eventually([&] { return tester.pointsOf(channel).size() > 1000; }));
+    link::ClearChannelTableEntry(channel);
+    InitChanStatDLL();
+
+    ASSERT_TRUE(tester.reaches(channel, Completed));
+    const auto points = tester.pointsOf(channel);
+    expectNoGaps(points);
+    EXPECT_GT(points.size(), 12000u);
+    for (std::size_t i = 1; i < points.size(); ++i)
+        ASSERT_NEAR(points[i].TestTime - points[i - 1].TestTime, 0.005, 0.0051) << i;
 }
 
 TEST(SingleStep, FollowsCyclesAndLoops)
