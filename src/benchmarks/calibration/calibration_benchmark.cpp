@@ -22,7 +22,7 @@ void startTests(Workshop &shop, const char *name, int first, int end)
 void chooseGroup(Workshop &shop, const char *item)
 {
     const qsizetype told = shop.user.seen().size();
-    shop.choose(shop.check(), "CombinedComboBox", item);
+    pick(shop.check(), "CombinedComboBox", item);
     ASSERT_TRUE(eventually([&] { return shop.user.seen().size() > told; }, std::chrono::seconds(60)));
     EXPECT_TRUE(shop.user.seen().last().startsWith("Remember"));
 }

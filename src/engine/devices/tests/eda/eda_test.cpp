@@ -25,7 +25,7 @@ using testing::ElementsAre;
 struct Eda : testing::Test {
     Eda()
     {
-        base::setPace(20);
+        engine::base::setPace(20);
         tester.addBoard();
         tester.switchOn();
         formats::EdaFile file;
