@@ -4,7 +4,7 @@
 #include "platform/hexdigits.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
-#include "records/smartbattery/smartbattery.h"
+#include "records/smartbattery/scans.h"
 
 namespace formats {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/smartbattery/smartbattery.h"
+#include "records/smartbattery/scans.h"
 
 #include <QString>
 #include <array>

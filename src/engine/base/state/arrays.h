@@ -8,7 +8,7 @@
 #include "records/channel.h"
 #include "records/devices/auxiliary.h"
 #include "records/initialdata.h"
-#include "records/smartbattery/smartbattery.h"
+#include "records/smartbattery/scans.h"
 
 #include <QString>
 

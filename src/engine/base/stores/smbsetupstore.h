@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/smartbattery/smartbattery.h"
+#include "records/smartbattery/scans.h"
 
 // Where the fields of a smart battery's scan list lie. Loading and storing the lists is in configstores.h.
 namespace engine::base {

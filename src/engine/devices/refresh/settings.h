@@ -2,7 +2,7 @@
 
 #include "engine/base/neighbours/batteries.h"
 #include "platform/result.h"
-#include "records/smartbattery/smbrefresh.h"
+#include "records/smartbattery/refresh.h"
 
 // The settings of a refresh: from a step's texts, and in a data file.
 namespace engine::devices::refresh {

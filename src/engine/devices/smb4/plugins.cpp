@@ -7,7 +7,7 @@
 #include "engine/exec/userlibs/scanlibraries.h"
 #include "engine/watchdogs/events.h"
 #include "platform/text.h"
-#include "records/smartbattery/scanlist.h"
+#include "records/smartbattery/smb4fields.h"
 
 #include <QTimer>
 

@@ -3,7 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/devices/smb4/link/linkstate.h"
-#include "records/smartbattery/scanlist.h"
+#include "records/smartbattery/smb4fields.h"
 
 namespace engine::devices::smb4 {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
-#include "records/smartbattery/smbunits.h"
+#include "records/smartbattery/units.h"
 
 #include <QStringList>
 

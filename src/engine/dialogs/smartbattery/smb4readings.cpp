@@ -9,7 +9,7 @@
 #include "platform/bytes.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
-#include "records/smartbattery/scanlist.h"
+#include "records/smartbattery/smb4fields.h"
 
 namespace engine::dialogs {
 namespace {

@@ -11,7 +11,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "platform/uithread.h"
-#include "records/smartbattery/scanlist.h"
+#include "records/smartbattery/smb4fields.h"
 
 namespace engine::exec {
 namespace {

@@ -7,7 +7,7 @@
 #include "engine/link/smartbattery/boards.h"
 #include "engine/remote/json/translation.h"
 #include "platform/text.h"
-#include "records/smartbattery/scanlist.h"
+#include "records/smartbattery/smb4fields.h"
 
 // The smart battery of a channel.
 namespace engine::remote::json {

@@ -5,7 +5,7 @@
 #include "platform/numbers.h"
 #include "platform/oneof.h"
 #include "platform/text.h"
-#include "records/smartbattery/scanlist.h"
+#include "records/smartbattery/smb4fields.h"
 
 namespace engine::devices::smb4 {
 namespace {

@@ -3,7 +3,7 @@
 #include "engine/devices/smb4/wire/scanfields.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
-#include "records/smartbattery/scanlist.h"
+#include "records/smartbattery/smb4fields.h"
 
 #include <nlohmann/json.hpp>
 

@@ -2,7 +2,7 @@
 
 #include "engine/devices/smb4/smb4link.h"
 #include "platform/numbers.h"
-#include "records/smartbattery/scanlist.h"
+#include "records/smartbattery/smb4fields.h"
 
 #include <QTabWidget>
 

@@ -1,7 +1,7 @@
 #include "engine/devices/smb4/wire/messages.h"
 
 #include "platform/bytes.h"
-#include "records/smartbattery/scanlist.h"
+#include "records/smartbattery/smb4fields.h"
 
 namespace engine::devices::smb4 {
 namespace {

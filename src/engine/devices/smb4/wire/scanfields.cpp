@@ -3,7 +3,7 @@
 #include "engine/link/smartbattery/fieldvalues.h"
 #include "formats/datafile/smbfields.h"
 #include "formats/datafile/thermistors.h"
-#include "records/smartbattery/scanlist.h"
+#include "records/smartbattery/smb4fields.h"
 
 namespace engine::devices::smb4 {
 namespace {

@@ -1,7 +1,7 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/devices/smb4/link/boardsender.h"
 #include "engine/devices/smb4/link/receiver.h"
-#include "records/smartbattery/scanlist.h"
+#include "records/smartbattery/smb4fields.h"
 #include "testing/support.h"
 
 using namespace engine::devices::smb4;

@@ -6,8 +6,8 @@
 #include "platform/bytes.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
-#include "records/smartbattery/smartbattery.h"
-#include "records/smartbattery/smbunits.h"
+#include "records/smartbattery/scans.h"
+#include "records/smartbattery/units.h"
 
 namespace engine::remote {
 namespace {

@@ -8,7 +8,7 @@
 #include "engine/remote/requests/batteries/module.h"
 #include "platform/bytes.h"
 #include "platform/clock.h"
-#include "records/smartbattery/smbunits.h"
+#include "records/smartbattery/units.h"
 
 namespace engine::remote {
 namespace {

@@ -2,8 +2,8 @@
 #include "engine/devices/smb4/smb4link.h"
 #include "engine/remote/requests/batteries/module.h"
 #include "platform/bytes.h"
-#include "records/smartbattery/scanlist.h"
-#include "records/smartbattery/smbunits.h"
+#include "records/smartbattery/smb4fields.h"
+#include "records/smartbattery/units.h"
 
 namespace engine::remote {
 namespace {

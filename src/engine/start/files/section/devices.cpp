@@ -7,7 +7,7 @@
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/pendingstart.h"
 #include "platform/files.h"
-#include "records/smartbattery/smbrefresh.h"
+#include "records/smartbattery/refresh.h"
 
 namespace engine::start {
 namespace {
