@@ -72,12 +72,12 @@ quint16 low16Bits(QStringView digits)
     return value;
 }
 
-} // namespace
-
 bool IsNumber(QStringView text)
 {
     return !text.isEmpty() && std::ranges::all_of(text, [](QChar c) { return c >= u'0' && c <= u'9'; });
 }
+
+} // namespace
 
 QString socketErrorText(int number)
 {

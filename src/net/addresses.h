@@ -7,8 +7,6 @@ namespace net {
 inline constexpr QStringView unsetText = u"<unset>";
 inline constexpr QStringView unknownText = u"<unknown>";
 
-bool IsNumber(QStringView text);
-
 QString socketErrorText(int number);
 QString socketErrorText(platform::SocketError error);
 

@@ -131,15 +131,10 @@ bool GetWriteStatGeneric(int board, int position, TSMB4WriteStat &state)
     return state.Status == RequestStatus::Done && state.ReceiptTime_us >= state.SentTime_us;
 }
 
-bool NewSMB4ReadData(int board, int position)
-{
-    return withPosition(board, position, &TSMB4PosStatus::hasNewReadData);
-}
-
 bool ChanHasNewSMB4Data(int channel)
 {
     const std::optional<Place> place = placeOfChannel(channel);
-    return place && NewSMB4ReadData(place->board, place->position);
+    return place && withPosition(place->board, place->position, &TSMB4PosStatus::hasNewReadData);
 }
 
 PosStatus GetPosStatus(int board, int position)

@@ -22,7 +22,6 @@ bool ResetServerSoft(int board);
 // Whether the last request is done. Only asking lets a request time out.
 bool ReadReplyGeneric(int board, int position, TSMB4ReadData &reply);
 bool GetWriteStatGeneric(int board, int position, TSMB4WriteStat &state);
-bool NewSMB4ReadData(int board, int position);
 bool ChanHasNewSMB4Data(int channel);
 
 struct PosStatus {

@@ -64,11 +64,24 @@ void setUpChannelBoard(int board)
     configureChannelBoard(board);
 }
 
+// The image of the modules behind a board of the second or third generation.
+void sendSmbFirmware(int board)
+{
+    base::guarded(moduleImagePlace, [&]() -> Result<void> {
+        const int generation = commsOf(board).SMBtype;
+        if (generation < 2)
+            return {};
+        return SendFileToBoard(board, shared().paths.TrevikPath
+                                          + (generation == 2 ? "\\SMB2_CAN.hex" : "\\SMB3.hex"));
+    });
+}
+
 void setUpAuxBoard(int board)
 {
     SendAuxDownloadNotice(board);
     WaitPolling(settleSeconds);
-    NotifyAuxBoardsOfDownload(true);
+    for (int auxBoard = 0; auxBoard < shared().auxBoards.count(); ++auxBoard)
+        SendAuxDownloadNotice(shared().boards.count() + auxBoard);
 }
 
 void setUpThirdGenerationServer(int board)
@@ -79,7 +92,7 @@ void setUpThirdGenerationServer(int board)
     SendBoardWordPair(board, 1, base::arrays().smbSetup[smbBoard].Pos[0].Pos[0].ClientPingPeriod);
     WaitPolling(0.01);
     ShowStatusText(QString("Downloading SMB3 client to: %1").arg(board + 1));
-    SendSmbFirmware(board);
+    sendSmbFirmware(board);
     ShowStatusText(" ");
 }
 
@@ -90,7 +103,7 @@ void setUpSmartBatteryBoard(int board)
     if (commsOf(board).SMBtype == 2) {
         WaitPolling(2 * settleSeconds);
         SendBoardWordPair(board, 0, 0);
-        SendSmbFirmware(board);
+        sendSmbFirmware(board);
     }
     WaitPolling(settleSeconds);
     ReloadSmbBoardScanLists(board);
@@ -210,23 +223,6 @@ void SendAuxDownloadNotice(int board)
         sendToAuxUnit(board, u"DIGOUT", digitalOutCommand, {0, 2, 3, 152});
         WaitPolling(settleSeconds);
     }
-}
-
-void NotifyAuxBoardsOfDownload(bool notify)
-{
-    for (int auxBoard = 0; notify && auxBoard < shared().auxBoards.count(); ++auxBoard)
-        SendAuxDownloadNotice(shared().boards.count() + auxBoard);
-}
-
-void SendSmbFirmware(int board)
-{
-    base::guarded(moduleImagePlace, [&]() -> Result<void> {
-        const int generation = commsOf(board).SMBtype;
-        if (generation < 2)
-            return {};
-        return SendFileToBoard(board, shared().paths.TrevikPath
-                                          + (generation == 2 ? "\\SMB2_CAN.hex" : "\\SMB3.hex"));
-    });
 }
 
 void SendBoardWordPair(int board, quint16 first, quint16 second)

@@ -20,10 +20,7 @@ void SendCalibrationsAndResume(int board);
 void configureChannelBoard(int board);
 
 void SendAuxDownloadNotice(int board);
-void NotifyAuxBoardsOfDownload(bool notify);
 
-// The image of the modules behind a smart-battery board of the second or third generation.
-void SendSmbFirmware(int board);
 void SendBoardWordPair(int board, quint16 first, quint16 second);
 
 } // namespace engine::link

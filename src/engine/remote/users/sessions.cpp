@@ -17,6 +17,13 @@ RemoteUser *userAt(const Client &client)
     return found == users.end() ? nullptr : &*found;
 }
 
+bool NeedsChannelLock(Request request)
+{
+    using enum Group;
+    return platform::isOneOf(groupOf(request), ChannelInfo, ChannelStatus, ChannelCommand, SmartBattery)
+           && request != Request::StatusFlags;
+}
+
 } // namespace
 
 bool LogInUser(const Client &client, const QString &user, const QString &password)
@@ -52,13 +59,6 @@ bool CheckUserSession(const Client &client)
     if (idleDays > base::remoteUsers().TvkNetAuthenticationTimeOut)
         user->session.reset();
     return user->session.has_value();
-}
-
-bool NeedsChannelLock(Request request)
-{
-    using enum Group;
-    return platform::isOneOf(groupOf(request), ChannelInfo, ChannelStatus, ChannelCommand, SmartBattery)
-           && request != Request::StatusFlags;
 }
 
 ChannelAccess UserLockAccess(Request request, int channel, const Client &client)

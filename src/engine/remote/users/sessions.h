@@ -15,7 +15,6 @@ bool LogOutUser(const Client &client);
 // Ends a session that has timed out, and prolongs any other.
 bool CheckUserSession(const Client &client);
 
-bool NeedsChannelLock(records::remote::Request request);
 // Full wherever no lock applies.
 ChannelAccess UserLockAccess(records::remote::Request request, int channel, const Client &client);
 

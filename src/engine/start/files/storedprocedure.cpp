@@ -19,6 +19,11 @@ bool fitsOnBoard(const HeaderType &header)
            && (header.testEndRec - 1) * qsizetype(sizeof(dlERParam)) <= limit;
 }
 
+bool IsEmptyStepSlot(const dlAlgParam &step)
+{
+    return std::ranges::all_of(platform::bytesOf(step), [](char byte) { return byte == emptySlotByte; });
+}
+
 } // namespace
 
 bool boardsHoldOneStep()
@@ -54,11 +59,6 @@ Result<StoredProcedure> readStoredProcedure(int channel)
 {
     return DataFile::ofChannel(channel).and_then(
         [](const DataFile &file) { return readStoredProcedure(file); });
-}
-
-bool IsEmptyStepSlot(const dlAlgParam &step)
-{
-    return std::ranges::all_of(platform::bytesOf(step), [](char byte) { return byte == emptySlotByte; });
 }
 
 void storeCompiledProcedure(int channel, const StoredProcedure &procedure)

@@ -29,6 +29,4 @@ Result<StoredProcedure> readStoredProcedure(int channel);
 // Makes it the channel's procedure in the engine's store.
 void storeCompiledProcedure(int channel, const StoredProcedure &procedure);
 
-bool IsEmptyStepSlot(const records::dlAlgParam &step);
-
 } // namespace engine::start
