@@ -27,7 +27,7 @@ void reportAndShow(base::SysEvent event)
 {
     event.DisplayedEvent = true;
     base::ReportSysEvent(event);
-    base::ShowSafeMessage(base::NextRecentSysEventText());
+    base::showNextEvent();
 }
 
 void TickGuard::run(const std::function<void()> &work) noexcept

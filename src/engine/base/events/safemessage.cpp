@@ -1,5 +1,6 @@
 #include "engine/base/events/safemessage.h"
 
+#include "engine/base/events/sysevents.h"
 #include "platform/messages.h"
 #include "platform/uithread.h"
 
@@ -68,6 +69,12 @@ void ShowSafeMessage(const QString &text)
         platform::postToUi([text] { ShowSafeMessage(text); });
     else if (safeMessages.isLoaded())
         safeMessages->add(text);
+}
+
+void showNextEvent()
+{
+    if (const QString text = NextRecentSysEventText(); !text.isEmpty())
+        ShowSafeMessage(text);
 }
 
 } // namespace engine::base

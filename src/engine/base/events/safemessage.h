@@ -12,4 +12,7 @@ Unit &safeMessagesUnit();
 // 99 can wait; further ones are dropped. From any thread.
 void ShowSafeMessage(const QString &text);
 
+// The same with the next displayed event, if one is waiting.
+void showNextEvent();
+
 } // namespace engine::base

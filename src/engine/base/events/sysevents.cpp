@@ -131,7 +131,7 @@ QString NextRecentSysEventText()
 {
     const std::lock_guard lock(state->mutex);
     if (state->RecentSysEvents.empty())
-        return "XXXX";
+        return {};
     const QString text = events::SysEventText(state->RecentSysEvents.front());
     state->RecentSysEvents.pop_front();
     return text;

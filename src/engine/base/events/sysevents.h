@@ -31,7 +31,7 @@ struct SysEvent {
 // Never fails for its caller, at any time.
 void ReportSysEvent(const SysEvent &event) noexcept;
 
-// The text of the next displayed event; "XXXX" when none is waiting.
+// The text of the next displayed event; empty when none is waiting.
 QString NextRecentSysEventText();
 
 // Counts the events of types 0, 1 and 6, for the audit, which sets it back to 0.

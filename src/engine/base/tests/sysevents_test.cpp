@@ -82,7 +82,7 @@ TEST_F(SysEvents, WritesAndCountsByType)
         ReportSysEvent(
             {.SysEventType = c.type, .SysEventID = c.code, .Chan = c.channel, .DisplayedEvent = true});
         EXPECT_EQ(bench.countEvents(c.type, c.code) - before, c.written);
-        EXPECT_EQ(NextRecentSysEventText() != "XXXX", c.written);
+        EXPECT_EQ(!NextRecentSysEventText().isEmpty(), c.written);
         EXPECT_EQ(SysEventCounter().exchange(0), c.counted);
     }
 }
@@ -95,7 +95,7 @@ TEST_F(SysEvents, DisplaysTheLast99)
 
     for (int number = 2; number <= 100; ++number)
         ASSERT_EQ(NextRecentSysEventText(), QString("SMB write time: %1 ms. Code [0:204]").arg(number));
-    EXPECT_EQ(NextRecentSysEventText(), "XXXX");
+    EXPECT_EQ(NextRecentSysEventText(), "");
 }
 
 TEST_F(SysEvents, AppendsToTheTextFilesAndTrimsThem)

@@ -47,7 +47,7 @@ void fail(Place place)
 {
     dropPlugin(place);
     const QString event = base::NextRecentSysEventText();
-    base::ShowSafeMessage(event != u"XXXX" ? event
+    base::ShowSafeMessage(!event.isEmpty() ? event
                                            : QString("The QSCI DLL of SB Module %1 SB Position %2 has failed "
                                                      "and was unloaded. See the system events.")
                                                  .arg(place.board + 1)

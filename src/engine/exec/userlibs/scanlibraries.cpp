@@ -121,7 +121,7 @@ void deleteWorkingCopy(int channel)
     if (const Result<void> removed = platform::removeFile(folder + u'\\' + copies.first()); !removed) {
         report(channel,
                {.SysEventID = notDeletedEvent, .WinErrorStr = removed.error(), .DisplayedEvent = true});
-        base::ShowSafeMessage(base::NextRecentSysEventText());
+        base::showNextEvent();
     }
 }
 

@@ -332,7 +332,7 @@ qint32 ReportUserMessage(const char *text, qint32 value1, qint32 value2, quint8 
                       .P3 = value2,
                       .DisplayedEvent = show != 0});
         if (show != 0)
-            base::ShowSafeMessage(base::NextRecentSysEventText());
+            base::showNextEvent();
         return Done;
     });
 }

@@ -87,7 +87,7 @@ Delays delaysOf(int number)
                           .P3 = delays.powerOff,
                           .Brd = number,
                           .DisplayedEvent = true});
-    base::ShowSafeMessage(base::NextRecentSysEventText());
+    base::showNextEvent();
     return {};
 }
 

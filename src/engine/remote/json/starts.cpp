@@ -98,8 +98,8 @@ Members checked(const Answer &answer)
     const int code = answer.reply.get<u16>();
     if (code == otherProblems) {
         Value problems(Value::Kind::Array);
-        for (QString text; (text = platform::trim(base::NextRecentSysEventText())) != u"XXXX";)
-            problems.append(text);
+        for (QString text; !(text = base::NextRecentSysEventText()).isEmpty();)
+            problems.append(platform::trim(text));
         return outcome(problems);
     }
     return outcomeOf(code,

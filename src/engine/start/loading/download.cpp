@@ -248,7 +248,7 @@ bool ChannelDownload::conclude()
         return true;
 
     logRefusal(m_channel, m_result.error());
-    for (QString text; (text = base::NextRecentSysEventText()) != u"XXXX";)
+    for (QString text; !(text = base::NextRecentSysEventText()).isEmpty();)
         tell(text);
     if (const QString sentence = sentenceOf(m_channel, m_result.error()); !sentence.isEmpty())
         tell(sentence);

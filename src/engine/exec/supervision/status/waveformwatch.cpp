@@ -52,7 +52,7 @@ void checkLevelTime(Pass &pass, WaveFormData &waveform)
                                              .SysEventID = overrunEvent,
                                              .P1 = pass.position.WFReturnStep,
                                              .DisplayedEvent = true});
-    base::ShowSafeMessage(base::NextRecentSysEventText());
+    base::showNextEvent();
     stopForSafety(pass, ProblemBit::WaveformOverrun);
 }
 

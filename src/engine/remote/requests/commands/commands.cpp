@@ -157,8 +157,7 @@ void setSafetyLimits(Exchange &exchange)
 void nextEventText(Exchange &exchange)
 {
     constexpr int longest = 510;
-    const QString text = base::NextRecentSysEventText();
-    const QByteArray bytes = text == u"XXXX" ? QByteArray() : platform::toAnsi(text).left(longest);
+    const QByteArray bytes = platform::toAnsi(base::NextRecentSysEventText()).left(longest);
     putBytes(exchange.reply.message, 0, bytes + '\0');
     exchange.setLength(bytes.size());
 }
