@@ -14,6 +14,7 @@
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
 #include "engine/start/board/turns.h"
 #include "engine/start/channel/reset.h"
 #include "engine/start/channel/resumes.h"
@@ -41,8 +42,7 @@ using base::shared;
 struct DueStart {
     bool belongsToRunningTest = false;
     bool leavesPause = false; // the channel is to go on behind the step that it pauses in
-    bool isRepeated = false;  // the first got no answer
-    quint64 dueMs = 0;
+    quint64 repeatMs = 0;     // after a command without an answer
 };
 
 struct State {
@@ -181,7 +181,7 @@ void loadNextChannels()
 }
 
 // Without an answer the channel may run or not. It stays Starting until its board tells, and gets the command
-// once more.
+// again when the board answers polls.
 void sendStart(int channel, DueStart start)
 {
     constexpr int started = 1;
@@ -191,8 +191,8 @@ void sendStart(int channel, DueStart start)
     const bool runs = !isDelayed && link::startChannel(channel);
     if (isDelayed || runs) {
         reportChannelEvent(channel, {.SysEventType = EventType::Operation, .SysEventID = started});
-    } else if (!std::exchange(start.isRepeated, true)) {
-        start.dueMs = base::GetTickCount64ms() + repeatAfterMs;
+    } else {
+        start.repeatMs = base::GetTickCount64ms() + repeatAfterMs;
         state->dueStarts[channel] = start;
     }
     shared().positions[channel].smtbat = 0;
@@ -203,6 +203,12 @@ void sendStart(int channel, DueStart start)
     }
     if (!boardsHoldOneStep())
         link::restBoard(link::boardNumberOf(channel), restAfterStart);
+}
+
+bool canRepeat(int channel, const DueStart &start)
+{
+    return base::GetTickCount64ms() >= start.repeatMs
+           && link::BoardLinkState(link::boardNumberOf(channel)) == link::LinkRecord::healthy;
 }
 
 // New tests start in the order of their channels, whichever board was loaded first.
@@ -218,7 +224,8 @@ void sendDueStarts()
         if (base::arrays().startsAreHeld || now - begin > longestMs)
             return;
         const bool isStarting = shared().positions[channel].Stat == ChannelState::Starting;
-        const bool mustWait = start.dueMs > now || (channel > firstHeld && !start.belongsToRunningTest)
+        const bool mustWait = (start.repeatMs != 0 && !canRepeat(channel, start))
+                              || (channel > firstHeld && !start.belongsToRunningTest)
                               || link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure;
         if (isStarting && mustWait)
             continue;

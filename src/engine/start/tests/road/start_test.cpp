@@ -3,6 +3,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/exec.h"
+#include "platform/clock.h"
 
 namespace engine::start {
 namespace {
@@ -357,8 +358,13 @@ TEST_F(StartTest, AStartThatGotNoAnswerIsNotLoggedAsOneAndIsRepeated)
     EXPECT_EQ(bench.startPending, -1);
 
     engine::neighbours::devices().DelayResume = [](int) { return false; };
+    for (const quint64 end = platform::tick64() + 5000; platform::tick64() < end;) {
+        MainPollTester(0);
+        NewSentStartMsg();
+    }
     board().setFaults({});
     EXPECT_TRUE(eventually([&] {
+        MainPollTester(0);
         NewSentStartMsg();
         return startsHeard(0) == 1;
     }));
