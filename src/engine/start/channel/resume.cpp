@@ -98,7 +98,8 @@ void resume(int channel, bool withOthers)
     // A system that runs one channel at a time has to see this one run before it takes the next.
     if (withOthers && !link::isHighPowerSystem())
         return resumeWithOthers(channel);
-    if (reloadStopped(channel).finish()) {
+    const int wishesToStand = link::standstillWishes(channel);
+    if (reloadStopped(channel).finish() && link::standstillWishes(channel) == wishesToStand) {
         goOn(channel, stopped);
         link::restBoard(link::boardNumberOf(channel), restAfterStart);
     }

@@ -1,5 +1,6 @@
 #include "engine/start/tests/road/startfixture.h"
 
+#include "engine/base/neighbours/devices.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/link/polling/highspeed.h"
 #include "engine/link/polling/waiting.h"
@@ -58,6 +59,16 @@ TEST_F(RunningTest, IsNotResumedOnABoardThatDoesNotHoldIt)
     ResumePosDLL(0, 0);
     EXPECT_EQ(startsHeard(0), 2);
     EXPECT_TRUE(follows(Active));
+}
+
+TEST_F(RunningTest, IsNotResumedWhenItIsStoppedMeanwhile)
+{
+    ChStopDLL(0, 0, 0);
+    ASSERT_TRUE(follows(Suspended));
+    neighbours::devices().LoadCANProfile = [](int, int, const QString &) { ChStopDLL(0, wordTrue, 0); };
+    ResumePosDLL(0, 0);
+    EXPECT_EQ(startsHeard(0), 1);
+    EXPECT_TRUE(follows(Suspended));
 }
 
 TEST_F(RunningTest, IsResumedWithOthersUnlessItIsStoppedMeanwhile)
