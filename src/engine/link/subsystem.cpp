@@ -9,6 +9,7 @@
 #include "engine/link/firmware/images.h"
 #include "engine/link/polling/auxreplies.h"
 #include "engine/link/polling/currentfilter.h"
+#include "engine/link/polling/decoding.h"
 #include "engine/link/polling/highspeed.h"
 #include "engine/link/polling/multilevelpulse.h"
 #include "engine/link/polling/polling.h"
@@ -30,13 +31,11 @@ Subsystem subsystem()
 {
     return {.units =
                 {
-                    &transportUnit(),    &outputsUnit(),          &doorsUnit(),
-                    &pendingStopsUnit(), &standstillUnit(),       &smbRequestsUnit(),
-                    &auxRepliesUnit(),   &currentFilterUnit(),    &highSpeedUnit(),
-                    &sectionsUnit(),     &multiLevelPulsesUnit(), &scheduleUnit(),
-                    &pollingUnit(),      &chambersUnit(),         &userFunctionsUnit(),
-                    &imagesUnit(),       &downloadUnit(),         &alarmsUnit(),
-                    &periodicUnit(),
+                    &transportUnit(),     &outputsUnit(),     &doorsUnit(),      &pendingStopsUnit(),
+                    &standstillUnit(),    &smbRequestsUnit(), &auxRepliesUnit(), &decodingUnit(),
+                    &currentFilterUnit(), &highSpeedUnit(),   &sectionsUnit(),   &multiLevelPulsesUnit(),
+                    &scheduleUnit(),      &pollingUnit(),     &chambersUnit(),   &userFunctionsUnit(),
+                    &imagesUnit(),        &downloadUnit(),    &alarmsUnit(),     &periodicUnit(),
                 },
             .enterCalls = [] {
                 neighbours::Link &calls = neighbours::link();

@@ -82,10 +82,11 @@ bool Client::serve()
 {
     if (!isAnswered())
         return false;
-    if (!std::exchange(m_hasBegun, true)) {
+    if (!m_hasBegun) {
         startAll(Work::Cycling);
         startAll(Work::Formulas);
         std::ranges::fill(m_idleSince, now());
+        m_hasBegun = true;
         return true;
     }
     if (isShutDown())

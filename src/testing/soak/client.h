@@ -32,6 +32,8 @@ public:
     std::optional<Stop> suspendSomeChannel();
     void release(int channel) { m_suspended.erase(channel); }
 
+    // Whether the first tests of all channels have been asked for. From any thread.
+    bool hasBegun() const { return m_hasBegun; }
     int testsStarted() const { return m_testsStarted; }
 
 private:
@@ -53,7 +55,7 @@ private:
     std::set<int> m_suspended;
     int m_testsStarted = 0;
     int m_nextChannel = 0;
-    bool m_hasBegun = false;
+    std::atomic<bool> m_hasBegun = false;
 };
 
 } // namespace soak

@@ -52,6 +52,8 @@ void Desktop::launch(QProcess &process, const QString &program, const QStringLis
         environment.insert("LD_PRELOAD", PROGRAM_FOLDER "/libClockShift.so");
         environment.insert("CLOCK_SHIFT_FILE", m_clockShift.fileName());
         environment.insert("ASAN_OPTIONS", "verify_asan_link_order=0:" + environment.value("ASAN_OPTIONS"));
+        environment.insert("TSAN_OPTIONS", "die_after_fork=0:detect_deadlocks=0:suppressions=" SUPPRESSIONS
+                                           ":" + environment.value("TSAN_OPTIONS"));
     }
     if (program.startsWith(programFolder))
         process.setProcessChannelMode(QProcess::ForwardedChannels);

@@ -94,14 +94,16 @@ void Run::switchOn()
             throw std::runtime_error("The tester did not come up.");
     }
     wait(2);
-    m_period = {now(), now() + double(m_plan.length.count())};
 }
 
 // A short run has just the time for each mishap once. A long one rests in between, so that the polling shows,
 // and then leaves the program alive, so that its memory does.
 void Run::endure()
 {
-    const double length = m_period.to - m_period.from;
+    while (!m_client.hasBegun())
+        wait(0.2);
+    const double length = double(m_plan.length.count());
+    m_period = {now(), now() + length};
     const double firstRound = m_plan.isLong() ? 0.45 * length : length;
     const double rest = std::min(20.0, firstRound / int(Mishaps::kindCount) / 2);
     const auto isAllowed = [&](Mishaps::Kind kind) {

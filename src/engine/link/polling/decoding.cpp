@@ -30,6 +30,8 @@
 #include "platform/text.h"
 #include "records/layouts.h"
 
+#include <bitset>
+
 namespace engine::link {
 namespace {
 
@@ -42,6 +44,9 @@ constexpr quint8 powerFailBit = 0x20;      // of RF1
 constexpr quint8 waveformEndReason = 0xF7; // in RF2
 constexpr int highestKeyByte = 31;
 constexpr int lastBoardOfLowKeys = 31;
+
+// Those that were reported for it: a high rate of events ends the tests of all boards.
+constinit UnitOf<std::bitset<maxBoards>> boardsWithCutStatus;
 
 struct Reading {
     int channel = 0;
@@ -68,11 +73,14 @@ void markSafetyStop(int channel, VBchInfoType &status)
 std::optional<Reading> readLastReply(int board, Outcome kind)
 {
     shared().boards[board].PowerFailFlag |= BoardAnswers;
-    if (transport().lastReply().size() < qsizetype(sizeof(records::chInfoType))) {
+    const bool isCut = transport().lastReply().size() < qsizetype(sizeof(records::chInfoType));
+    const bool wasCut = boardsWithCutStatus->test(board);
+    boardsWithCutStatus->set(board, isCut);
+    if (isCut && !wasCut)
         base::reportFailure(pollingPlace,
                             QString("Board %1 sent an incomplete status block.").arg(board + 1));
+    if (isCut)
         return std::nullopt;
-    }
     records::chInfoType block = GetLastReplyBlock();
     block.RF1 &= quint8(~replyClassMask);
     const std::optional<int> channel = channelOf(board, block.Chan, block.HiChByte);
@@ -210,6 +218,11 @@ void showChannelDetails()
 }
 
 } // namespace
+
+Unit &decodingUnit()
+{
+    return boardsWithCutStatus;
+}
 
 void decodeStatus(int board, bool beingFollowed)
 {

@@ -1,11 +1,15 @@
 #pragma once
 
+#include "engine/base/unit.h"
+
 #include <QtGlobal>
 
 #include <optional>
 
 // What the last reply of a channel board means for its channels.
 namespace engine::link {
+
+Unit &decodingUnit();
 
 // Of one call of PollTester.
 struct ReplyCounts {

@@ -245,7 +245,8 @@ TEST_P(SimulatedLink, RepeatsAStopThatALateStatusSeemedToAnswer)
 TEST_P(SimulatedLink, DoesNotTakeAShortReplyForAStatus)
 {
     bench.status[0].Rec_Number = 77;
-    board.setFaults({.shortReplies = 1});
+    board.setFaults({.shortReplies = 2});
+    PollTester(0, 0, 7);
     PollTester(0, 0, 7);
     EXPECT_EQ(+bench.status[0].Rec_Number, 77);
     EXPECT_EQ(bench.countEvents(0, 102), 1);
