@@ -2,6 +2,8 @@
 
 #include "formats/wideint.h"
 
+#include <vector>
+
 // A procedure as the firmware ran it: the step tables of an NG data file.
 namespace formats {
 
@@ -60,5 +62,12 @@ static_assert(sizeof(TFWTest) == 34 && offsetof(TFWTest, p_limit) == 10
               && offsetof(TFWTest, end_stop_indx) == 26);
 static_assert(sizeof(TFWEnd) == 14 && offsetof(TFWEnd, delta2apply) == 4);
 static_assert(sizeof(TFWRpt) == 10 && sizeof(TFWAMLP) == 6);
+
+struct TFWproc {
+    std::vector<TFWTest> FWTest;
+    std::vector<TFWEnd> FWEnd;
+    std::vector<TFWRpt> FWRpt;
+    std::vector<TFWAMLP> FWAMLP;
+};
 
 } // namespace formats

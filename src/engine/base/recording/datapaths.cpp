@@ -22,6 +22,11 @@ QString FormatChannelNumber(int channel)
     return activeFolder().extensionOf(channel);
 }
 
+QString ChannelGroupFolderName(int channel)
+{
+    return activeFolder().groupFolderName(channel);
+}
+
 int ChannelFromExtension(const QString &fileName)
 {
     return activeFolder().channelOf(fileName).value_or(-settings().ChannelNumberOffset);

@@ -7,7 +7,8 @@
 // Where the data files of running tests lie. A file belongs to the channel that its extension names.
 namespace engine::base {
 
-QString FormatChannelNumber(int channel); // "001", "0001" or, with a channel number offset, "001001"
+QString FormatChannelNumber(int channel);    // "001", "0001" or, with a channel number offset, "001001"
+QString ChannelGroupFolderName(int channel); // "B000"
 int ChannelFromExtension(const QString &fileName);
 
 // The active folder, or on system types 1 to 3 the channel's group folder in it.

@@ -38,11 +38,11 @@ void resize(auto &list, int count)
     list.resize(std::size_t(count));
 }
 
-auto &grownTo(auto &list, int index)
+auto &grownTo(auto &list, int number)
 {
-    if (index >= list.count())
-        resize(list, index + 1);
-    return list[index];
+    if (number > list.count())
+        resize(list, number);
+    return list[number - 1];
 }
 
 TTestStep &stepGrownTo(int channel, int step)
@@ -52,10 +52,10 @@ TTestStep &stepGrownTo(int channel, int step)
 
 const TTestStep *findStep(int channel, int step)
 {
-    if (!state.isLoaded() || !state->ChanProc.has(channel))
+    if (!state.isLoaded() || !state->ChanProc.has(channel - 1))
         return nullptr;
-    const auto &steps = state->ChanProc[channel].TestStep;
-    return steps.has(step) ? &steps[step] : nullptr;
+    const auto &steps = state->ChanProc[channel - 1].TestStep;
+    return steps.has(step - 1) ? &steps[step - 1] : nullptr;
 }
 
 } // namespace
@@ -70,53 +70,96 @@ void SetChannelCount(int count)
     resize(state->ChanProc, count);
 }
 
-void ClearChanProc(int channel)
+int SetStepCount(int channel, int count)
+{
+    resize(state->ChanProc[channel - 1].TestStep, count);
+    return 0;
+}
+
+int SetEndCondCount(int channel, int step, int count)
+{
+    resize(state->ChanProc[channel - 1].TestStep[step - 1].EndCond, count);
+    return 0;
+}
+
+int ClearChanProcVB(int channel)
 {
     grownTo(state->ChanProc, channel) = {};
+    return 0;
 }
 
-void PutCompiledStep(int channel, int step, const dlAlgParam &compiled)
+int PutStepVB(int channel, int step, const dlAlgParamVB &compiled)
 {
-    stepGrownTo(channel, step).dlAlg = widened(compiled);
+    stepGrownTo(channel, step).dlAlg = compiled;
+    return 0;
 }
 
-void PutCompiledEndCond(int channel, int step, int number, const dlERParam &condition)
+int PutEndCondVB(int channel, int step, int number, const dlERParamVB &condition)
 {
-    grownTo(stepGrownTo(channel, step).EndCond, number) = widened(condition);
-}
-
-int GetCompiledStep(int channel, int step, dlAlgParam &to) noexcept
-{
-    to = {};
-    return guarded(lookupPlace, notFound, [&] {
-        const TTestStep *stored = findStep(channel, step);
-        if (stored)
-            to = narrowed(stored->dlAlg);
-        return stored ? found : notFound;
-    });
-}
-
-int GetCompiledEndCond(int channel, int step, int number, dlERParam &to)
-{
-    const TTestStep *stored = findStep(channel, step);
-    const bool exists = stored && stored->EndCond.has(number);
-    to = exists ? narrowed(stored->EndCond[number]) : dlERParam{};
-    return exists ? found : notFound;
-}
-
-int GetEndCondCount(int channel, int step)
-{
-    const TTestStep *stored = findStep(channel, step);
-    return stored ? stored->EndCond.count() : -1;
+    grownTo(stepGrownTo(channel, step).EndCond, number) = condition;
+    return 1;
 }
 
 extern "C" qint32 GetStep(qint16 channel, qint16 step, dlAlgParamVB *to)
 {
     if (!to)
         return notFound;
-    const TTestStep *stored = findStep(channel - 1, step - 1);
+    const TTestStep *stored = findStep(channel, step);
     *to = stored ? stored->dlAlg : dlAlgParamVB{};
     return stored ? found : notFound;
+}
+
+int GetEndCondVB(int channel, int step, int number, dlERParamVB &to)
+{
+    const TTestStep *stored = findStep(channel, step);
+    const bool exists = stored && stored->EndCond.has(number - 1);
+    to = exists ? stored->EndCond[number - 1] : dlERParamVB{};
+    return exists ? found : notFound;
+}
+
+int GetEndCondCountVB(int channel, int step)
+{
+    const TTestStep *stored = findStep(channel, step);
+    return stored ? stored->EndCond.count() : -1;
+}
+
+void ClearChanProc(int channel)
+{
+    ClearChanProcVB(channel + 1);
+}
+
+int PutCompiledStep(int channel, int step, const dlAlgParam &compiled)
+{
+    return PutStepVB(channel + 1, step + 1, widened(compiled));
+}
+
+int GetCompiledStep(int channel, int step, dlAlgParam &to) noexcept
+{
+    to = {};
+    return guarded(lookupPlace, notFound, [&] {
+        const TTestStep *stored = findStep(channel + 1, step + 1);
+        if (stored)
+            to = narrowed(stored->dlAlg);
+        return stored ? found : notFound;
+    });
+}
+
+int PutCompiledEndCond(int channel, int step, int number, const dlERParam &condition)
+{
+    return PutEndCondVB(channel + 1, step + 1, number + 1, widened(condition));
+}
+
+int GetCompiledEndCond(int channel, int step, int number, dlERParam &to)
+{
+    dlERParamVB stored;
+    const int result = GetEndCondVB(channel + 1, step + 1, number + 1, stored);
+    to = narrowed(stored);
+    return result;
+}
+
+int GetEndCondCount(int channel, int step)
+{
+    return GetEndCondCountVB(channel + 1, step + 1);
 }
 
 void SizeProcRowLists()

@@ -9,18 +9,28 @@
 
 // Each channel's procedure as its data file holds it, so that a step can be looked up without asking the
 // board. A Get returns 0 when it found the item; otherwise 1, and zeros in the destination. A Put grows the
-// lists. Only the export GetStep counts from 1.
+// lists.
 namespace engine::base {
 
 Unit &procStoreUnit();
 
-void SetChannelCount(int count);
+// Channels, steps and end conditions from 0
 void ClearChanProc(int channel);
-void PutCompiledStep(int channel, int step, const records::dlAlgParam &compiled);
+int PutCompiledStep(int channel, int step, const records::dlAlgParam &compiled);
 int GetCompiledStep(int channel, int step, records::dlAlgParam &to) noexcept;
-void PutCompiledEndCond(int channel, int step, int number, const records::dlERParam &condition);
+int PutCompiledEndCond(int channel, int step, int number, const records::dlERParam &condition);
 int GetCompiledEndCond(int channel, int step, int number, records::dlERParam &to);
 int GetEndCondCount(int channel, int step); // -1 without such a step
+
+// The same from 1, like the export GetStep
+void SetChannelCount(int count);
+int SetStepCount(int channel, int count);
+int SetEndCondCount(int channel, int step, int count);
+int ClearChanProcVB(int channel);
+int PutStepVB(int channel, int step, const records::dlAlgParamVB &compiled);
+int PutEndCondVB(int channel, int step, int number, const records::dlERParamVB &condition);
+int GetEndCondVB(int channel, int step, int number, records::dlERParamVB &to);
+int GetEndCondCountVB(int channel, int step);
 
 // The procedure as it was written; row 0 is its header.
 struct ProcRows {

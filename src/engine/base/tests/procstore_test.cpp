@@ -34,8 +34,8 @@ struct ProcStore : test::StoreFixture {
 
 TEST_F(ProcStore, GrowsAndServesBothWaysOfCounting)
 {
-    PutCompiledStep(5, 2, {.SType = 1, .PLim = 70000, .EndPtr = 9});
-    PutCompiledEndCond(5, 2, 1, {.Value = -5, .SGoto = 4});
+    EXPECT_EQ(PutCompiledStep(5, 2, {.SType = 1, .PLim = 70000, .EndPtr = 9}), 0);
+    EXPECT_EQ(PutCompiledEndCond(5, 2, 1, {.Value = -5, .SGoto = 4}), 1);
 
     dlAlgParamVB step;
     ASSERT_EQ(GetStep(6, 3, &step), 0);

@@ -40,6 +40,8 @@ TEST(Utilities, Texts)
         {IntToBinStr(0x15, 4), "0101"},
         {UnixTimeToText(1'700'000'000), "2023-11-14T22:13:20"},
         {UnixTimeToText(1LL << 60), ""},
+        {ExtractField("a,,c", 2, u','), "c"},
+        {ExtractField("a,b", 2, u','), ""},
     };
     for (const auto &[text, expected] : cases)
         EXPECT_EQ(text, expected);
@@ -62,6 +64,8 @@ TEST(Utilities, WordsKeepTheirOrder)
     quint16 high = 0;
     Sub80bitVal(0, 0, 1, 1, 2, 0, &low, &high);
     EXPECT_EQ(std::pair(low, +high), std::pair(0xFFFFFFFDFFFFFFFFULL, 0));
+    Add80bitValAlt(1, 2, &low, &high, 4, 0xFFFFFFFF, 5, 1);
+    EXPECT_EQ(std::pair(low, +high), std::pair(9ULL, 4));
 
     const quint8 bytes[] = {0x92, 0x34, 0x56, 0x78};
     qint32 whole = 0;

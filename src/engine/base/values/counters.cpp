@@ -12,6 +12,7 @@ namespace {
 
 constexpr int copyBufPlace = 110;
 constexpr int wattHoursPlace = 140;
+constexpr int additionPlace = 160;
 constexpr int subtractionPlace = 170;
 constexpr int twoIntegersPlace = 200;
 constexpr int fourBytesPlace = 210;
@@ -24,18 +25,33 @@ T80Bit fromWords(quint32 low, quint32 middle, quint16 high)
     return {quint64(middle) << 32 | low, high};
 }
 
+void store(T80Bit value, void *low, quint16 *high)
+{
+    const quint64 lowBytes = value.Lo;
+    required(high) = value.Hi;
+    std::memcpy(&required(static_cast<char *>(low)), &lowBytes, sizeof lowBytes);
+}
+
 } // namespace
+
+void Add80bitVal(quint32 low1, quint32 middle1, quint16 high1, quint32 low2, quint32 middle2, quint16 high2,
+                 void *lowResult, quint16 *highResult)
+{
+    const T80Bit sum = formats::Add80(fromWords(low1, middle1, high1), fromWords(low2, middle2, high2));
+    guarded(additionPlace, [&] { store(sum, lowResult, highResult); });
+}
+
+void Add80bitValAlt(quint16 high1, quint16 high2, void *lowResult, quint16 *highResult, quint32 low1,
+                    quint32 middle1, quint32 low2, quint32 middle2)
+{
+    Add80bitVal(low1, middle1, high1, low2, middle2, high2, lowResult, highResult);
+}
 
 extern "C" void Sub80bitVal(quint32 low1, quint32 middle1, quint16 high1, quint32 low2, quint32 middle2,
                             quint16 high2, void *lowResult, quint16 *highResult)
 {
     const T80Bit rest = formats::Sub80(fromWords(low1, middle1, high1), fromWords(low2, middle2, high2));
-    guarded(subtractionPlace, [&] {
-        const quint64 lowBytes = rest.Lo;
-        required(highResult) = rest.Hi;
-        std::memcpy(&required(static_cast<char *>(lowResult)), &lowBytes,
-                    sizeof lowBytes); // of any alignment
-    });
+    guarded(subtractionPlace, [&] { store(rest, lowResult, highResult); });
 }
 
 extern "C" float RetWattHr2(const void *lowTicks, const quint16 *highTicks, const float *rangeFactor,

@@ -73,6 +73,11 @@ QString UnixTimeToText(qint64 seconds)
     return DateTimeToIsoText(platform::encodeDateTime(QDate(1970, 1, 1)) + double(seconds) / secondsPerDay);
 }
 
+QString ExtractField(const QString &text, int number, QChar separator)
+{
+    return number < 0 ? QString() : text.section(separator, number, number);
+}
+
 Result<void> TrimTextFileTail(const QString &path, qint64 bytes)
 {
     const auto file = platform::File::open(path, platform::File::Mode::Read);

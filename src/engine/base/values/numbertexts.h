@@ -20,6 +20,9 @@ QString IntToBinStr(quint32 value, int bits);
 QString DateTimeToIsoText(platform::DateTime value);
 QString UnixTimeToText(qint64 seconds); // in UTC; empty outside the years 1 to 9999
 
+// Fields count from 0; one that the text lacks is empty.
+QString ExtractField(const QString &text, int number, QChar separator);
+
 // Keeps the whole lines among the last `bytes` bytes of a file that is longer.
 Result<void> TrimTextFileTail(const QString &path, qint64 bytes);
 

@@ -237,6 +237,14 @@ bool SaveAuxEtherConfig(int, const ETHERCONFIG_STRUCT_T &config)
            });
 }
 
+bool LoadAuxEtherConfig(int, ETHERCONFIG_STRUCT_T &config)
+{
+    return state->programmer && base::guarded(auxProcessorsPlace, [&] {
+               return storedCalibration().map(
+                   [&](const auto &stored) { config = stored.value_or(ETHERCONFIG_STRUCT_T{}); });
+           });
+}
+
 float AuxThermistorTemp(int panel, int input, int raw)
 {
     const int index = panel * records::auxInputsPerPanel + input + 1;

@@ -20,8 +20,9 @@ bool GetAuxPICAdjust(int BoardNum, records::ETHERCONFIG_STRUCT_T &config);
 // `config` becomes what the board has afterwards.
 bool SetAuxPICAdjust(int BoardNum, records::ETHERCONFIG_STRUCT_T &config);
 
-// In R950EtherConfig.cfg, which holds one record for all boards: they get it back after they were programmed.
+// R950EtherConfig.cfg holds one record for all boards. Without the file it loads as zeros.
 bool SaveAuxEtherConfig(int BoardNum, const records::ETHERCONFIG_STRUCT_T &config);
+bool LoadAuxEtherConfig(int BoardNum, records::ETHERCONFIG_STRUCT_T &config);
 
 // Degrees Celsius from the raw count of an input; 0 without a thermistor.
 float AuxThermistorTemp(int panel, int input, int raw);

@@ -3,6 +3,8 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/devices/smb4/link/linkstate.h"
+#include "platform/files.h"
+#include "platform/text.h"
 #include "records/smartbattery/smb4fields.h"
 
 namespace engine::devices::smb4 {
@@ -107,6 +109,11 @@ bool WriteGeneric(int board, int position, const TSMB4ReadWriteParams &write)
     });
 }
 
+bool GetCtrlData(int board)
+{
+    return queue(board, {.CMD = MessageType::ControlData});
+}
+
 bool ResetServerHard(int board)
 {
     return queue(board, {.CMD = MessageType::HardReset});
@@ -190,6 +197,21 @@ std::optional<quint16> GetSMB4WordVal(int board, int position, int device, int r
 double GetSMB4ValChanAddr(int board, int position, int device, int reg)
 {
     return readField({board, position}, device, reg, fieldValue).value_or(0);
+}
+
+double GetSMB4Value(int board, int position, int field, const TSMB4ScanData &scan)
+{
+    const TSMB4Setup &list = setupOf({board, position}).SMB4Setup;
+    return field >= 0 && field < records::fieldCount(list.Settings) ? fieldValue(list, field, scan) : 0;
+}
+
+Result<void> AddToSMB4DebugLog(int channel, int board, int position, const QString &text)
+{
+    const QString line = platform::formatDateTime(u"yyyy-MM-dd hh:mm:ss.zzz", platform::now())
+                         + QString(": Chan %1 %2/%3:\t").arg(channel + 1).arg(board).arg(position) + text;
+    return platform::appendToFile(
+        base::systemFile(QString("TvkUserFunctions\\Log\\SMB4DebugLog_%1.txt").arg(channel + 1)),
+        platform::encodeLines({line}));
 }
 
 } // namespace engine::devices::smb4

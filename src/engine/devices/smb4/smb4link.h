@@ -16,6 +16,7 @@ bool ReadHeader(int board, int position); // only while the position is scanning
 bool ReadGeneric(int board, int position, const TSMB4ReadWriteParams &read);
 bool ResendReadGenericData(int board, int position);
 bool WriteGeneric(int board, int position, const TSMB4ReadWriteParams &write);
+bool GetCtrlData(int board);
 bool ResetServerHard(int board);
 bool ResetServerSoft(int board);
 
@@ -46,5 +47,8 @@ qint64 GetTimeSinceLastHdrData_us(int board, int position);
 // Of the first field with these addresses, while it is valid and its module is scanning.
 std::optional<quint16> GetSMB4WordVal(int board, int position, int device, int reg);
 double GetSMB4ValChanAddr(int board, int position, int device, int reg); // otherwise 0
+double GetSMB4Value(int board, int position, int field, const TSMB4ScanData &scan);
+
+Result<void> AddToSMB4DebugLog(int channel, int board, int position, const QString &text);
 
 } // namespace engine::devices::smb4

@@ -196,6 +196,11 @@ bool IpLink::PingIP32Mux(int Brd, int MuxPos, std::chrono::milliseconds Timeout)
     return exchange({address, wideMuxPort}, call(wideMuxMethod, params), Timeout).has_value();
 }
 
+void IpLink::ResetArduinoMux32()
+{
+    exchange({lastControllerAddress, wideMuxPort}, call(wideMuxMethod, R"({"channel":254})"), 0ms);
+}
+
 QString IpLink::GetArduinoVersion32(quint32 address)
 {
     const auto reply =

@@ -38,6 +38,7 @@ public:
     std::optional<QString> PingIP(int Brd, MuxCommand command, quint16 data = 0);
     // To one of 32: the channel of the unit from 1, or 0 for none. Whether it has answered.
     bool PingIP32Mux(int Brd, int MuxPos, std::chrono::milliseconds Timeout);
+    void ResetArduinoMux32();
 
     QString GetArduinoVersion32(quint32 address);
     QString GetCellBalancerVersion(quint32 address);

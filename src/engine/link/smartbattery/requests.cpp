@@ -145,6 +145,12 @@ void ReloadSmbBoardScanLists(int board)
     platform::sleepMs(longPauseMs);
 }
 
+void SendSmbModuleCommand(int smbBoard, int position, quint8 code)
+{
+    if (smbGeneration(smbBoard) > 1)
+        sendAndWait(smbBoard, moduleFrame(smbBoard, position, code));
+}
+
 void SendSmbWrite(const SmbWrite &write)
 {
     if (write.startRegister > write.endRegister)

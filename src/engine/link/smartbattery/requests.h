@@ -16,6 +16,9 @@ void SendSmbScanList(int smbBoard, int position);
 // Those of all positions, with the scanning off meanwhile. `board` counts all boards.
 void ReloadSmbBoardScanLists(int board);
 
+// Second and third generation
+void SendSmbModuleCommand(int smbBoard, int position, quint8 code);
+
 // Third generation
 struct SmbWrite {
     int smbBoard = 0;

@@ -109,6 +109,11 @@ records::chInfoType GetLastReplyBlock()
     return block;
 }
 
+std::array<char, 1024> GetLastReplyFull()
+{
+    return lastReplyAs<std::array<char, 1024>>();
+}
+
 std::array<quint16, 129> GetAuxReplyBlock()
 {
     return lastReplyAs<std::array<quint16, 129>>();

@@ -35,7 +35,8 @@ T lastReplyAs(qsizetype offset = 0)
 }
 
 void GetLastReply(std::span<char> destination);
-records::chInfoType GetLastReplyBlock();     // tagged as having come from a board
+records::chInfoType GetLastReplyBlock(); // tagged as having come from a board
+std::array<char, 1024> GetLastReplyFull();
 std::array<quint16, 129> GetAuxReplyBlock(); // the status word, then the raw inputs
 std::array<quint8, 16> GetAuxDigitalBlock();
 std::array<quint8, 60> GetAuxExtraBlock();

@@ -41,6 +41,7 @@ struct TTvkNetForm {
 
     Turns turns;
     QTimer WDTimer;
+    std::array<qint64, 3> RxMsgCounts{};
     std::unique_ptr<net::THxUdp> UDP;
     StreamPort TCP, JSON;
 };
@@ -143,6 +144,15 @@ void WDTimerTimer()
         base::ReportSysEvent({.SysEventID = tickWasSlow, .P1 = ms, .Chan = 0});
 }
 
+std::array<qint64, 3> receiveStamps()
+{
+    const auto stampOf = [](const net::TBaseThread *socket) {
+        return socket ? socket->GetLastReceiveReceivedCNT() : 0;
+    };
+    return {stampOf(server->UDP.get()), stampOf(server->TCP.socket.get()),
+            stampOf(server->JSON.socket.get())};
+}
+
 } // namespace
 
 Unit &serverUnit()
@@ -176,6 +186,16 @@ extern "C" void CloseTvkNet()
 bool isServingRequest()
 {
     return server->turns.isServing();
+}
+
+void ResetRxMsgCheck()
+{
+    server->RxMsgCounts = receiveStamps();
+}
+
+bool RxMsgCheck()
+{
+    return server->RxMsgCounts != receiveStamps();
 }
 
 } // namespace engine::remote

@@ -12,4 +12,8 @@ void StartTvkNet();
 
 bool isServingRequest();
 
+// Whether anything has arrived at any port since the reset.
+void ResetRxMsgCheck();
+bool RxMsgCheck();
+
 } // namespace engine::remote

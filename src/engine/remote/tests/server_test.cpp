@@ -56,8 +56,11 @@ TEST_F(Server, EchoesWhatItDoesNotKnowUntilItIsClosed)
 {
     switchOn();
     for (const auto port : {RemoteClient::Udp, RemoteClient::Tcp}) {
+        engine::remote::ResetRxMsgCheck();
+        EXPECT_FALSE(engine::remote::RxMsgCheck());
         const Packet unknown = Packet(2, 9, 3, 4).put(8, "text");
         EXPECT_EQ(RemoteClient(port).ask(unknown).bytes, unknown.bytes.leftJustified(512, '\0'));
+        EXPECT_TRUE(engine::remote::RxMsgCheck());
     }
     CloseTvkNet();
     EXPECT_TRUE(platform::Socket::open(platform::Socket::Kind::Udp)->bind({0, RemoteClient::Udp}));

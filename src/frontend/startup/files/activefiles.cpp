@@ -19,6 +19,11 @@ QString ChannelBlockFolder(int channel)
     return activeFolder().groupFolderName(channel);
 }
 
+QString ChannelFileExtension(int channel)
+{
+    return activeFolder().extensionOf(channel);
+}
+
 std::optional<int> ChannelFromExtension(const QString &text)
 {
     return activeFolder().channelOf("name." + platform::trim(text));

@@ -25,6 +25,12 @@ QStringView maskFor(float value, std::span<const MaskUpTo> masks)
 
 } // namespace
 
+quint16 ShiftWordRight(qint32 value)
+{
+    const auto half = quint32(std::nearbyint(std::abs(double(value)) / 2));
+    return quint16((half & 0x7FFF) | (value < 0 ? 0x8000 : 0));
+}
+
 float RawToValue(quint16 raw, float scale)
 {
     return RawToValueOffset(raw, scale, 0);

@@ -20,6 +20,9 @@ constexpr qint32 Low24Bits(qint32 value)
     return value % (1 << 24);
 }
 
+// Half the size in the low 15 bits, and the sign in the top one.
+quint16 ShiftWordRight(qint32 value);
+
 float RawToValue(quint16 raw, float scale);
 float RawToValueOffset(quint16 raw, float scale, float offset);
 // In mAh when the full scale is in A. `charge` is a fixedValue.

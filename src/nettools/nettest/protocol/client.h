@@ -21,6 +21,13 @@ public:
     // A tester with 64 global flags and 50 variables.
     bool isNextGen() const { return APIVersion == 2; }
 
+    // These do wait, and take the first reply whatever it is. `Timeout`, in ms, becomes the time that it
+    // took.
+    bool GetSysInfo(TUDPData &TxData, qint32 &Timeout);
+    bool GetStatus(TUDPData &TxData, qint32 &Timeout);
+    bool GetVoltage(TUDPData &TxData, qint32 &Timeout);
+    bool GetCurrent(TUDPData &TxData, qint32 &Timeout);
+
     ChannelSheet sheet;
     RemoteFiles files{[this](const QByteArray &bytes) { link.send(bytes); }};
 
@@ -30,10 +37,12 @@ public:
 
 private:
     void checkVersion();
+    bool query(const TUDPData &question, TUDPData &reply, qint32 &timeout);
 
     nettools::SystemMode SystemMode = nettools::SystemMode::Nothing;
     int APIVersion = 0;
     bool CheckAPIFlag = false;
+    std::function<void(const TUDPData &)> m_waitingQuery;
 
 public:
     Link link{[this](const QByteArray &bytes) { HandleReply(bytes); }}; // last, so that it ends first

@@ -147,5 +147,24 @@ TEST_F(Transfers, KeepTheLocalFileWhenTheTesterHasNone)
     EXPECT_EQ(contentOf("C:\\P.000"), "older");
 }
 
+TEST(Queries, TakeTheFirstReplyOrTimeOut)
+{
+    Operator user;
+    ScriptedTester tester;
+    Client client;
+    must(client.openTcp("127.0.0.1", 57560));
+    tester.take();
+    TUDPData data;
+    qint32 time = 20;
+    EXPECT_FALSE(client.GetStatus(data, time));
+    EXPECT_THAT(tester.take(), ElementsAre(header(4, 1, 0, 128)));
+
+    tester.alwaysAnswer(header(4, 2, 0, 1) + packed(3.5f));
+    ASSERT_TRUE(client.GetVoltage(data, time = 20'000));
+    EXPECT_EQ(data.get<float>(), 3.5f);
+    EXPECT_LT(time, 20'000);
+    EXPECT_EQ(client.sheet.cell(0, ChannelSheet::Voltage), "");
+}
+
 } // namespace
 } // namespace nettest

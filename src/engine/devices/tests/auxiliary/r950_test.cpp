@@ -109,9 +109,11 @@ TEST(R950Processors, AreCalibratedAndProgrammedAtTheirConfiguredAddresses)
     EXPECT_TRUE(eventually([&] { return GetAuxPICReadings(1, readings); }));
     EXPECT_EQ(+readings.Status_Flags, 0x1234);
     EXPECT_TRUE(eventually([&] { return SetAuxPICAdjust(1, config); }) && SaveAuxEtherConfig(1, config));
-    config = {};
-    EXPECT_TRUE(eventually([&] { return GetAuxPICAdjust(1, config); }));
-    EXPECT_EQ(+config.Other_Scalar2, 9);
+    for (const auto get : {GetAuxPICAdjust, LoadAuxEtherConfig}) {
+        config = {};
+        EXPECT_TRUE(eventually([&] { return get(1, config); }));
+        EXPECT_EQ(+config.Other_Scalar2, 9);
+    }
 
     putFile(bench.rootPath + "\\R950_PIC.bin", image);
     putFile(bench.rootPath + "\\R950_Aux.bin", image);

@@ -1,6 +1,7 @@
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/dialogs/boards/boardchoices.h"
 #include "engine/dialogs/boards/boardsaving.h"
+#include "engine/dialogs/boards/r950auxconfig.h"
 #include "engine/dialogs/tests/setup/setupbench.h"
 #include "platform/bytes.h"
 #include "platform/files.h"
@@ -223,6 +224,21 @@ TEST(CombineChannels, NeedsTheRightAndAnIdleBoardAndKeepsTheFullScale)
     combine(0, "Remember to check", 0);
     EXPECT_THAT(charge(508), ElementsAre(5, 5, 25));
     EXPECT_EQ(bench.positions[511].Stat, Available);
+}
+
+TEST(R950AuxConfig, CountsOnlyWithItsFirstKey)
+{
+    SetupBench bench;
+    bench.settings.LogNormalEvents = records::wordTrue;
+    bench.bind();
+    putFile(bench.file("System.ini"), "[Hardware_Configuration]\nR950_Aux_Board_Port=17000\n");
+    EXPECT_EQ(must(TR950AuxConfig::GetConfig()).Port, 16389);
+    EXPECT_EQ(bench.countEvents(1, 40), 0);
+
+    must(TR950AuxConfig{2, "192.168.127.90", 17001}.SaveConfig());
+    const TR950AuxConfig read = must(TR950AuxConfig::GetConfig());
+    EXPECT_EQ(std::tuple(read.BoardCnt, read.FirstAddr, read.Port), std::tuple(2, "192.168.127.90", 17001));
+    EXPECT_EQ(bench.countEvents(1, 40), 1);
 }
 
 } // namespace
