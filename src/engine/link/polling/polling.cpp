@@ -18,6 +18,7 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/requests.h"
+#include "engine/link/supervision/periodic.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -191,7 +192,9 @@ void Pass::download() const
         return;
     const QScopedValueRollback downloading(state->isDownloading, true);
     ShowStatusText(QString("Download board: %1").arg(*m_boardToLoad + 1));
+    const qint64 begin = base::PerfCounterMs();
     DownloadFirmwareFiles(*m_boardToLoad);
+    excuseWait(base::PerfCounterMs() - begin);
 }
 
 } // namespace

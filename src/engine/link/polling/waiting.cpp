@@ -4,7 +4,6 @@
 #include "engine/base/state/callbacks.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/polling/polling.h"
-#include "engine/link/supervision/periodic.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/numbers.h"
 
@@ -48,7 +47,6 @@ void WaitWithDoEvents(double seconds)
 void WaitPolling(double seconds)
 {
     repeatFor(seconds, [] { pollOrRest(waitPollingCaller); });
-    excuseWait(millisecondsOf(seconds));
 }
 
 void waitForBoardOf(int channel, double seconds)

@@ -12,7 +12,7 @@ Unit &periodicUnit();
 // What CheckActivity does when the millisecond clock reads `now`. False after a stall.
 bool checkActivityAt(quint64 now, qint32 expectedMs);
 
-// For so long the thread has waited on purpose, polling the boards. That is no part of a stall.
+// For so long the thread has loaded firmware, polling the other boards. That is no part of a stall.
 void excuseWait(qint64 milliseconds);
 
 } // namespace engine::link

@@ -1,7 +1,6 @@
 #include "engine/link/supervision/periodic.h"
 
 #include "engine/base/neighbours/instruments.h"
-#include "engine/link/polling/waiting.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "platform/files.h"
 #include "platform/processes/broadcast.h"
@@ -62,13 +61,13 @@ TEST(CheckActivity, ReportsAStallBeyondItsGrace)
     EXPECT_EQ(bench.countEvents(0, 225), 1);
 }
 
-TEST(CheckActivity, TakesThePausesOfAStartForNoStall)
+TEST(CheckActivity, TakesAFirmwareDownloadForNoStall)
 {
     test::SupervisedBench bench;
     bench.initialize();
     quint64 now = 1000;
     link::checkActivityAt(now, 0);
-    link::WaitPolling(0.2);
+    link::excuseWait(200);
     EXPECT_TRUE(link::checkActivityAt(now += 12100, 10000));
     EXPECT_FALSE(link::checkActivityAt(now += 12100, 10000));
 }
