@@ -40,6 +40,12 @@ std::optional<QString> pickFraFile(QWidget *parent)
     return systemSettings().FRAProcPath + u'\\' + files[table->currentIndex().row()].fileName;
 }
 
+QByteArray contentOf(const FraSetup &setup)
+{
+    const Result<formats::FraFile> file = fileFrom(setup);
+    return file ? formats::fraFileContent(*file) : QByteArray();
+}
+
 class TFRASetupFrm final : public Dialog
 {
 public:
@@ -93,7 +99,7 @@ private:
                 LoadFraForm(*path);
         });
         QPushButton *save = addButton("SaveBtn", "&Save", [this] { SaveFraForm(); });
-        QPushButton *insert = addButton("InsertBtn", "&Insert && Close", [this] { accept(); });
+        QPushButton *insert = addButton("InsertBtn", "&Insert && Close", [this] { insertFile(); });
         setEscapeButton(addButton(
             "CancelBtn", "&Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole));
         m_bindings.addRule([=, this] {
@@ -116,12 +122,17 @@ private:
         m_bindings.show();
     }
 
+    FraSetup shownAs(const formats::FraFile &file) const
+    {
+        return setupFrom(file, m_mayChooseType ? std::nullopt : systemFraType());
+    }
+
     void LoadFraForm(const QString &path)
     {
         const Result<formats::FraFile> file = readFraFile(path);
         if (!file)
             return complain(file.error());
-        m_setup = setupFrom(*file, m_mayChooseType ? std::nullopt : systemFraType());
+        m_setup = shownAs(*file);
         FRAProcName = path;
         m_fileName = FileNameForDisplay(path, FileKind::Fra);
         showSetup();
@@ -142,6 +153,16 @@ private:
         m_setup.moduLab.isAdvanced = usesAdvancedSettings(m_setup.moduLab);
         showSetup();
         if (m_setup.imported)
+            accept();
+    }
+
+    void insertFile()
+    {
+        const Result<formats::FraFile> file = readFraFile(FRAProcName);
+        const bool isSaved = file && contentOf(shownAs(*file)) == contentOf(m_setup);
+        if (isSaved
+            || confirm("This setup has not been saved. The test will use what the file holds.\n"
+                       "Do you want to insert the file without the changes?"))
             accept();
     }
 

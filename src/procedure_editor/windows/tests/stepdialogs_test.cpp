@@ -293,11 +293,17 @@ TEST_F(StepDialogs, AnImpedanceExperimentIsSetUpSavedAndInserted)
         type(dialog, "CommentEdit", "Module at rest");
         lookAt(dialog);
         click(dialog, "SaveBtn");
+        type(dialog, "AmplEdit", "25");
+        user.willAnswer(platform::Button::No);
+        click(dialog, "InsertBtn");
+        type(dialog, "AmplEdit", "10");
         click(dialog, "InsertBtn");
     });
     clickCell(2, Column::ModeValue);
     EXPECT_EQ(text(2, Column::ModeValue), "eis_0.5");
-    EXPECT_THAT(user.seen(), ElementsAre("Voltage must be within -7 to 2 V"));
+    ASSERT_EQ(user.seen().size(), 2);
+    EXPECT_EQ(user.seen()[0], "Voltage must be within -7 to 2 V");
+    EXPECT_TRUE(user.seen()[1].startsWith("This setup has not been saved."));
 
     putFile("D:\\Project\\cell.info", contentOf("C:\\Trevik\\FRA\\eis_0.5.modulab"));
     onceOpen("FRASetupFrm", [](QWidget &dialog) {
