@@ -7,6 +7,7 @@
 #include <QEventLoop>
 #include <QKeyEvent>
 #include <QPointer>
+#include <QScreen>
 #include <QVBoxLayout>
 #include <QWindow>
 
@@ -110,6 +111,21 @@ void Dialog::keyPressEvent(QKeyEvent *event)
     QPushButton *target = !isEnter ? m_escapeButton : focused && m_enterButton ? focused : m_enterButton;
     if (target && target->isVisible())
         target->click();
+}
+
+// A window that grows because it shows more, moves back onto the screen.
+void Dialog::resizeEvent(QResizeEvent *event)
+{
+    QDialog::resizeEvent(event);
+    const bool isPlaced = windowHandle() && windowHandle()->isExposed();
+    if (!isPlaced || event->spontaneous()) // by the user's mouse
+        return;
+    const QRect room = screen()->availableGeometry(), frame = frameGeometry();
+    const QPoint farthest = room.bottomRight() - QPoint(frame.width() - 1, frame.height() - 1);
+    const QPoint place(std::max(room.left(), std::min(frame.left(), farthest.x())),
+                       std::max(room.top(), std::min(frame.top(), farthest.y())));
+    if (place != frame.topLeft())
+        move(place);
 }
 
 bool runModal(QDialog &dialog)

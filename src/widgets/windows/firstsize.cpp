@@ -8,9 +8,9 @@ namespace widgets {
 void giveFirstSize(QWidget &window, QSize usual)
 {
     constexpr int titleBarHeight = 50;
-    const QSize room = window.screen()->availableSize();
+    const QSize room = window.screen()->availableSize() - QSize(0, titleBarHeight);
     window.resize(usual.boundedTo(room));
-    if (room.height() < usual.height() + titleBarHeight)
+    if (room.height() < usual.height())
         window.setWindowState(Qt::WindowMaximized);
 }
 
