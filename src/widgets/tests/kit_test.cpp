@@ -90,6 +90,21 @@ TEST(Dialog, KeepsAButtonHiddenWhenOthersFollow)
     EXPECT_TRUE(test::child(dialog, "OKBtn").isVisible());
 }
 
+TEST(Dialog, StaysOnTheScreenWhenItGrows)
+{
+    Dialog dialog("Growing", "Growing");
+    auto *more = dialog.add(new QLabel("More"));
+    more->setMinimumSize(600, 400);
+    more->hide();
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&dialog));
+    const QRect room = dialog.screen()->availableGeometry();
+    dialog.move(room.bottomRight() - QPoint(200, 200));
+    more->show();
+    EXPECT_TRUE(test::eventually([&] { return dialog.width() >= 600; }));
+    EXPECT_TRUE(room.contains(dialog.frameGeometry()));
+}
+
 TEST(NumberField, HasNoValueForRubbish)
 {
     NumberField field("count", {.min = -5, .max = 2000, .whole = true});
@@ -190,6 +205,11 @@ TEST(Table, TellsOnlyOfChangedCellsAndEditsThroughItsColumns)
     view->edit(model->index(0, 1));
     QTest::keyClick(&test::child(dialog, "cellChoice"), Qt::Key_Down);
     EXPECT_EQ(model->index(0, 1).data().toString(), "Suspended");
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    view->setCurrentIndex(model->index(0, 1));
+    view->edit(view->currentIndex());
+    QTest::keyClick(&test::child(dialog, "cellChoice"), Qt::Key_Tab);
+    EXPECT_EQ(view->currentIndex(), model->index(1, 1)) << "the next cell that can be edited";
 }
 
 TEST(Chart, FollowsItsPointsUntilItIsZoomed)

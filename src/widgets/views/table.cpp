@@ -52,6 +52,27 @@ QVariant colorOrNothing(const QColor &color)
     return color.isValid() ? QVariant(color) : QVariant();
 }
 
+// The Tab key in an editor goes on to the next cell that can be edited.
+class TableView : public QTableView
+{
+protected:
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override
+    {
+        if (action != MoveNext && action != MovePrevious)
+            return QTableView::moveCursor(action, modifiers);
+        const int columns = model()->columnCount();
+        const int step = action == MoveNext ? 1 : -1;
+        const QModelIndex current = currentIndex();
+        for (int cell = current.row() * columns + current.column() + step;
+             cell >= 0 && cell < model()->rowCount() * columns; cell += step) {
+            const QModelIndex next = model()->index(cell / columns, cell % columns);
+            if (next.flags().testFlag(Qt::ItemIsEditable) && !isColumnHidden(next.column()))
+                return next;
+        }
+        return current;
+    }
+};
+
 } // namespace
 
 TableModel::TableModel(std::vector<Column> columns, QObject *parent)
@@ -161,7 +182,7 @@ bool TableModel::setData(const QModelIndex &index, const QVariant &value, int ro
 
 QTableView *tableView(const QString &name, QAbstractItemModel *model)
 {
-    auto *view = new QTableView;
+    auto *view = new TableView;
     view->setObjectName(name);
     if (!model->parent())
         model->setParent(view);

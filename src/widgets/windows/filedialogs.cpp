@@ -48,13 +48,16 @@ public:
     }
 };
 
+// The column of types goes: a desktop takes a procedure for an HTML document, and the names tell the type.
 void showWholeDates(QFileDialog &dialog)
 {
     constexpr QSize firstSize(760, 460);
+    constexpr int typeColumn = 2;
     dialog.resize(dialog.size().expandedTo(firstSize));
-    if (const auto *files = dialog.findChild<QTreeView *>("treeView")) {
+    if (auto *files = dialog.findChild<QTreeView *>("treeView")) {
         files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
         files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+        files->hideColumn(typeColumn);
     }
 }
 
