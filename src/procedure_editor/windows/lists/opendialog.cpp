@@ -37,10 +37,12 @@ public:
             "PrintBtn", "Print", [this] { print(); }, QDialogButtonBox::ResetRole);
         if (sides != Sides::LocalNames) {
             addButton(
-                "SyncButton", "Synchronize", [this] { synchronizeRow(); }, QDialogButtonBox::ResetRole);
+                "SyncButton", "Synchronize", [this] { synchronizeRow(); }, QDialogButtonBox::ResetRole)
+                ->setToolTip("Copies the selected procedure from the master, "
+                             "or deletes it here if the master doesn't have it");
             addButton(
-                "SyncAllButton", "Synchronize All", [this] { synchronizeAll(); },
-                QDialogButtonBox::ResetRole);
+                "SyncAllButton", "Synchronize All", [this] { synchronizeAll(); }, QDialogButtonBox::ResetRole)
+                ->setToolTip("Copies all red procedures from the master and deletes the blue ones here");
         }
         resize(sides == Sides::Both ? 1240 : sides == Sides::Local ? 865 : 640, 520);
     }
