@@ -10,18 +10,17 @@
 namespace editor {
 namespace {
 
-void setEndType(EndSlot &end, EndKind type)
+void completeEndType(EndSlot &end)
 {
     using enum EndKind;
     constexpr auto comparedForEquality = EndKinds::range(IoIn, LoopCount) | EndKinds::range(TimeHigh, Joule)
                                          | EndKinds::range(Humidity, Tolerance)
                                          | EndKinds::range(InitAddress, PeriodicI2cOption) | StepTime;
-    end.EndType = type;
-    if (type != Can)
+    if (end.EndType != Can)
         end.EndTypeStr.clear();
-    if (comparedForEquality.contains(type))
+    if (comparedForEquality.contains(end.EndType))
         end.EndOp = Oper::Equal;
-    else if (EndKinds::range(LhcAhr, LhcTime).contains(type))
+    else if (EndKinds::range(LhcAhr, LhcTime).contains(end.EndType))
         end.EndOp = Oper::TimesLast;
 }
 
@@ -80,10 +79,15 @@ Result<void> UpdateComboChange(Procedure &procedure, CellPlace place, const QStr
             ClearReportValue(step, errors, place.slot);
     } else {
         EndSlot &end = step.Ends[place.slot];
-        if (place.column == Column::EndType)
-            setEndType(end, EndTypeIndex(name));
-        else
+        if (place.column == Column::EndType) {
+            const EndKind before = std::exchange(end.EndType, EndTypeIndex(name));
+            // A register's address is no auxiliary input.
+            if (before != end.EndType && (before == EndKind::SmbVal || end.EndType == EndKind::SmbVal))
+                ClearEndValue(step, errors, place.slot);
+            completeEndType(end);
+        } else {
             end.EndOp = EndOperIndex(name);
+        }
         if (end.EndGoto == noGoto)
             end.EndGoto = place.step + 1;
         if (showsNothing(Column::EndValue))

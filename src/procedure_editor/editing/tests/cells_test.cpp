@@ -96,6 +96,15 @@ TEST_F(Cells, EveryEndAndReportOnOfferHasAWayToItsValueAndNeedsOne)
     EXPECT_TRUE(HasSyntaxErrors(procedure, {}));
 }
 
+TEST_F(Cells, ARegistersAddressDoesNotBecomeAnAuxiliaryInput)
+{
+    EndSlot &end = procedure.StepInfo[3].Ends[0];
+    end = {.EndType = EndKind::SmbVal, .EndOp = Oper::AtLeast, .EndAuxSMB = 0x160D, .EndParam = plainValue};
+    enter(procedure, 4, "Aux Volt", 0, Column::EndType);
+    EXPECT_EQ(end.EndAuxSMB, 0);
+    EXPECT_EQ(end.EndParam, noValue);
+}
+
 TEST_F(Cells, APastedPulseKeepsWhatHasNoCell)
 {
     TStepInfo &pulse = procedure.StepInfo[3] = {.StepType = StepKind::PulseCharge, .ManPulseMode = true};
