@@ -6,6 +6,7 @@
 #include "engine/base/state/availability.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/vocabulary.h"
 #include "platform/bytes.h"
 
@@ -82,6 +83,7 @@ Result<void> takeChannel(int channel, Driver driver)
     return checkCanTake(channel).map([&] {
         state->holds[channel].driver = driver;
         base::arrays().underMaintenance.insert(channel);
+        link::letRun(channel);
     });
 }
 

@@ -53,8 +53,13 @@ TEST(ChannelCheck, RunsAChannelByHandAndKeepsTestsOffIt)
     EXPECT_TRUE(shop.reaches(0, ChannelState::Problem));
     shop.select(2);
     EXPECT_TRUE(shop.comesToRest(0));
+
+    shop.engine->ChStopDLL(1, records::wordTrue, 0); // as "suspend all" does
     type(form, "ValueEdit", "1");
     click(form, "mnuStart");
+    ASSERT_TRUE(shop.reaches(1, ChannelState::Active));
+    processEventsFor(std::chrono::milliseconds(500));
+    EXPECT_NEAR(shop.trueAmperes(1), -1, 1e-3);
     click(form, "mnuExit");
     EXPECT_EQ(shop.engine->CheckChanDLLVisible(), -1);
     EXPECT_TRUE(eventually([&] { return shop.engine->CheckChanDLLVisible() == 0; }));
