@@ -7,7 +7,6 @@
 #include "engine/devices/can/profiles.h"
 #include "engine/devices/can/statuswindow.h"
 #include "engine/link/commands/commands.h"
-#include "engine/link/commands/standstill.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "engine/watchdogs/events.h"
@@ -173,7 +172,7 @@ void CheckCanPositions()
         return;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         const int CANpos = shared().positions[channel].CANpos;
-        if (!isRunning(channel) || !canFramesOf(CANpos - 1) || link::mustStand(channel)
+        if (!isRunning(channel) || !canFramesOf(CANpos - 1) || link::hasBeenStopped(channel)
             || (state->gateways && state->gateways->IsActive(CANpos - 1)))
             continue;
         watchdogs::reportForChannel(

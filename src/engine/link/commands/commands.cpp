@@ -127,6 +127,11 @@ bool stopChannel(int channel, bool userEvent, bool keepOutputs)
     return takesStop;
 }
 
+bool hasBeenStopped(int channel)
+{
+    return mustStand(channel) && (isStopPending(channel) || !cannotBeStopped(channel));
+}
+
 extern "C" void HoldStarts(qint16 held)
 {
     base::guarded(StartPlace, [&] { base::arrays().startsAreHeld = held; });

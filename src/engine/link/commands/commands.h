@@ -43,6 +43,10 @@ bool startChannel(int channel);
 // somebody's wish: the channel must stand, and gets the stop as soon as it takes one.
 bool stopChannel(int channel, bool userEvent, bool keepOutputs);
 
+// Whether the channel stands, or its stop is repeated until it does. One that takes no stop yet may still
+// need one for safety.
+bool hasBeenStopped(int channel);
+
 // Notes the reason in the channel's ProblemBM and stops it.
 void stopForSafety(int channel, ProblemBit reason);
 

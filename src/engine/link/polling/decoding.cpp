@@ -14,7 +14,6 @@
 #include "engine/base/timing/profiling.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/pendingstops.h"
-#include "engine/link/commands/standstill.h"
 #include "engine/link/logging.h"
 #include "engine/link/polling/completion.h"
 #include "engine/link/polling/currentfilter.h"
@@ -289,7 +288,7 @@ void stopIfFileIsTooLarge(int channel, qint64 fileSize)
 {
     // A stop brings a data point of its own, and more may be waiting; they must not bring further stops.
     if (fileSize > base::settings().MaxFileSize && modeOf(shared().status[channel]) != Mode::Problem
-        && !mustStand(channel))
+        && !hasBeenStopped(channel))
         stopForSafety(channel, DataFileTooLarge);
 }
 

@@ -4,7 +4,6 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
-#include "engine/link/commands/standstill.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -53,7 +52,7 @@ void followLink(int channel, Link link)
 // A channel looks active until its next status has come, and one stop is enough.
 bool needsStop(int channel)
 {
-    return shared().positions[channel].Stat == Active && !mustStand(channel);
+    return shared().positions[channel].Stat == Active && !hasBeenStopped(channel);
 }
 
 void stop(int channel, ProblemBit reason, int event, int boardOfItsKind, int input = 0)

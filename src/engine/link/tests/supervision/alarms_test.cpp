@@ -143,6 +143,9 @@ TEST(LostBoards, StopEachChannelThatDependsOnThemOnce)
     bench.reports(0, Active, 1);
     bench.reports(1, Active, 1);
     bench.reports(3, Active, 1);
+    bench.boards[0].brdType = 3;
+    link::multiLevelPulseOf(3).Status = link::MultiLevelPulse::Pulsing;
+    ChStopDLL(3, records::wordTrue, 0); // has to wait for the pulse's end
     while (link::BoardLinkState(2) > 0)
         link::SendBoardMessage(link::boardRequest(2, 0), {.TimeOutMS = 1});
     UpdateStat();
