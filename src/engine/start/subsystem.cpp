@@ -38,6 +38,7 @@ Subsystem subsystem()
                 calls.SetChannelProcDesc = SetChannelProcDesc;
                 calls.ArchiveChannelFiles = ArchiveChannelFiles;
                 calls.ClearChannelPosition = ClearChannelPosition;
+                calls.isResumeDue = isResumeDue;
                 calls.ResumeAfterReload = ResumeAfterReload;
                 calls.ReadStoredStep = ReadStoredStep;
                 calls.ForceChannelToStep = ForceChannelToStep;

@@ -15,6 +15,8 @@ struct Start {
     // False when a data file stays behind in the active folder.
     bool (*ArchiveChannelFiles)(int channel) = [](int) { return false; };
     void (*ClearChannelPosition)(int channel) = [](int) {};
+    // Somebody has resumed the channel, and it has yet to start.
+    bool (*isResumeDue)(int channel) = [](int) { return false; };
     bool (*ResumeAfterReload)(int channel) = [](int) { return false; };
     int (*ReadStoredStep)(int channel, int step) = [](int, int) { return 0; };
     bool (*ForceChannelToStep)(int channel, int step, ForceMode) = [](int, int, ForceMode) { return false; };

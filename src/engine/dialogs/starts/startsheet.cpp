@@ -10,7 +10,6 @@
 #include "engine/start/request/options.h"
 #include "engine/start/request/startflags.h"
 #include "platform/numbers.h"
-#include "platform/oneof.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "widgets/fields/form.h"
@@ -212,9 +211,7 @@ void cancelStarts(const StartSheet &sheet)
         if (stillWaits(row))
             start::cancelPreparedStart(row.channel);
     }
-    *shared().startPending = wordBool(std::ranges::any_of(shared().positions, [](const auto &position) {
-        return platform::isOneOf(position.Stat, ChannelState::Start, ChannelState::Starting);
-    }));
+    *shared().startPending = wordTrue; // others may wait
 }
 
 } // namespace engine::dialogs

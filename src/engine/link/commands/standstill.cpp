@@ -54,8 +54,9 @@ void letRun(int channel)
 bool runsOrWillRun(int channel)
 {
     using enum records::ChannelState;
-    return isOneOf(base::shared().positions[channel].Stat, Active, Waiting, Start, Starting, SMBRefresh)
-           && !mustStand(channel);
+    return neighbours::start().isResumeDue(channel)
+           || (isOneOf(base::shared().positions[channel].Stat, Active, Waiting, Start, Starting, SMBRefresh)
+               && !mustStand(channel));
 }
 
 } // namespace engine::link

@@ -60,7 +60,9 @@ void startLoaded()
     const quint64 begin = base::GetTickCount64ms();
     while (!resumes->empty() && base::GetTickCount64ms() - begin < longestMs) {
         const auto next = resumes->extract(resumes->begin());
-        base::guarded(Place::ResumePosDLL, [&] { goOn(next.key(), next.mapped().stopped); });
+        // A stop may have come with the polls for the channel before it.
+        if (!isCalledOff(next.key(), next.mapped()))
+            base::guarded(Place::ResumePosDLL, [&] { goOn(next.key(), next.mapped().stopped); });
     }
 }
 
@@ -75,6 +77,12 @@ void resumeWithOthers(int channel)
 {
     (*resumes)[channel] = {shared().status[channel], link::standstillWishes(channel)};
     *shared().startPending = records::wordTrue;
+}
+
+bool isResumeDue(int channel)
+{
+    const auto resume = resumes->find(channel);
+    return resume != resumes->end() && !isCalledOff(channel, resume->second);
 }
 
 bool resumeNextChannels()

@@ -11,6 +11,7 @@ Unit &resumesUnit();
 
 // In the next calls of NewSentStartMsg, unless the channel is stopped or reset before.
 void resumeWithOthers(int channel);
+bool isResumeDue(int channel);
 // Goes on with them; false when there are none.
 bool resumeNextChannels();
 

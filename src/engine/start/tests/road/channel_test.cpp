@@ -2,6 +2,7 @@
 
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/highspeed.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/start/channel/resume.h"
@@ -83,7 +84,11 @@ TEST_F(RunningTest, IsResumedWithOthersUnlessItIsStoppedMeanwhile)
     };
     ChStopDLL(0, 0, 0);
     ASSERT_TRUE(follows(Suspended));
-    EXPECT_EQ(resumeWithOthers([] { ChStopDLL(0, wordTrue, 0); }), 1);
+    EXPECT_EQ(resumeWithOthers([] {
+                  EXPECT_TRUE(link::runsOrWillRun(0)) << "an alarm would let it start";
+                  ChStopDLL(0, wordTrue, 0);
+              }),
+              1);
     EXPECT_EQ(resumeWithOthers([] {}), 2);
     EXPECT_TRUE(follows(Active));
 }
