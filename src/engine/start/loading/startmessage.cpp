@@ -83,7 +83,8 @@ void abandonStart(int failedChannel)
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         const ChannelState now = shared().positions[channel].Stat;
         const auto due = state->dueStarts.find(channel);
-        const bool isDue = due != state->dueStarts.end();
+        // One whose start command got no answer may run already.
+        const bool isDue = due != state->dueStarts.end() && due->second.repeatMs == 0;
         if (now == ChannelState::Start && continuesRunningTest(channel)) {
             someStillWait = true;
         } else if (channel > failedChannel && isDue && !due->second.belongsToRunningTest) {

@@ -371,6 +371,21 @@ TEST_F(StartTest, AStartThatGotNoAnswerIsNotLoggedAsOneAndIsRepeated)
     EXPECT_EQ(bench.countEvents(7, 1), 1);
 }
 
+TEST_F(StartTest, AFailureCallsOffNoChannelThatMayRunAlready)
+{
+    switchOn();
+    static simulator::SimulatedBoard *failing = &board();
+    engine::neighbours::devices().DelayResume = [](int) {
+        failing->setFaults({.silent = true});
+        return false;
+    };
+    start({1});
+    ASSERT_EQ(request({0}), StartResult::Accepted);
+    must(platform::removeFile(procedureFile));
+    NewSentStartMsg();
+    EXPECT_EQ(std::pair(bench.positions[0].Stat, bench.positions[1].Stat), std::pair(Available, Starting));
+}
+
 TEST_F(StartTest, StartsOneChannelACallInTheirOrderAndEachOnce)
 {
     switchOn();
