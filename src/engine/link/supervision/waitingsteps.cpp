@@ -70,6 +70,8 @@ void sendStatusToBoard(int channel)
                                               {.pauseSeconds = 0.02f});
     if (!sent)
         qCWarning(lcBoardLink).noquote() << sent.error();
+    // While the board rested before that, polls may have brought its old clocks back.
+    records::UnpackStatusRecord(shared().status[channel], packed);
 }
 
 void writeReportRecord(int channel, quint8 reason)
