@@ -176,7 +176,7 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     case Mode::Idle:
         return followIdle(channel, state);
     case Mode::WaitingForChamber:
-        if (state != Waiting)
+        if (state != Waiting && !mustStand(channel)) // what it writes would undo the stop
             beginWaiting(channel, Waiting);
         return;
     case Mode::NeedsPc:

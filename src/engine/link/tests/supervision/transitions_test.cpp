@@ -84,9 +84,11 @@ TEST_F(Transitions, NeitherACallNorAnOldStatusUndoesAStopThatTheBoardMissed)
     EXPECT_THAT(asked, ElementsAre());
     EXPECT_EQ(position.Stat, Suspended);
 
-    bench.reports(0, ShutDown, 1);
-    bench.follow(0);
-    EXPECT_EQ(position.Stat, ShutDown);
+    for (const int mode : {1, 22}) {
+        bench.reports(0, ShutDown, mode);
+        bench.follow(0);
+        EXPECT_EQ(position.Stat, ShutDown) << mode;
+    }
 }
 
 TEST_F(Transitions, AMissingSubroutineIsToldOnceAndCalledAfterTheResume)
