@@ -56,7 +56,7 @@ TEST(ChannelGrid, SelectsByClickAndBlockAndKeepsItsChannelThroughANewShape)
     EXPECT_THAT(channelsIn(Selected), ElementsAre(2));
     EXPECT_THAT(lab.user->seen(), IsEmpty());
 
-    QContextMenuEvent menu(QContextMenuEvent::Mouse, desk.placeOf(5));
+    QContextMenuEvent menu(QContextMenuEvent::Mouse, desk.placeOf(5), desk.placeOf(5));
     QApplication::sendEvent(desk.grid().viewport(), &menu);
     ASSERT_TRUE(QApplication::activePopupWidget()) << "the menu of actions";
     QApplication::activePopupWidget()->close();
