@@ -66,11 +66,9 @@ TEST_F(Direct, ASetPointThatTheBoardDoesNotTakeIsNoSuccess)
 {
     switchOn();
     ASSERT_EQ(result(startDirect(0, 1)), 0);
-    // The first status in the step may still have the clock of the one before.
-    ASSERT_TRUE(flows(0, 1) && eventually([&] {
-                    return status[0].Step == 1 && status[0].step_time > 20
-                           && status[0].step_time < status[0].test_time;
-                }));
+    ASSERT_TRUE(flows(0, 1));
+    const qint64 begin = status[0].test_time; // a set point that follows at once is refused as too soon
+    ASSERT_TRUE(eventually([&] { return status[0].test_time > begin + 20; }));
     engine->MainTimerEnabled(0);
     simulatedBoards.clear();
     EXPECT_EQ(result(setOutput(0, 2)), 2);
