@@ -58,11 +58,11 @@ class TableView : public QTableView
 protected:
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override
     {
-        if (action != MoveNext && action != MovePrevious)
+        const QModelIndex current = currentIndex();
+        if (!current.isValid() || (action != MoveNext && action != MovePrevious))
             return QTableView::moveCursor(action, modifiers);
         const int columns = model()->columnCount();
         const int step = action == MoveNext ? 1 : -1;
-        const QModelIndex current = currentIndex();
         for (int cell = current.row() * columns + current.column() + step;
              cell >= 0 && cell < model()->rowCount() * columns; cell += step) {
             const QModelIndex next = model()->index(cell / columns, cell % columns);
