@@ -101,13 +101,14 @@ function(add_system_program name)
     add_dependencies(programs ${name})
 endfunction()
 
-# add_system_test(name [NETWORK] [SANITIZE] SOURCES ... DEPENDS ... NEEDS ...)
+# add_system_test(name [NETWORK] [SANITIZE] [LONG] SOURCES ... DEPENDS ... NEEDS ...)
 # Every test case runs in a process of its own with a private system root, labelled with its folder.
 #   NETWORK   it also gets a private network, in which the boards' addresses are local
 #   SANITIZE  it also runs under the sanitizers: for whatever decodes outside bytes
+#   LONG      it starts before the others, which then run beside it
 #   NEEDS     programs and libraries that it starts or loads by name
 function(add_system_test name)
-    cmake_parse_arguments(PARSE_ARGV 1 arg "NETWORK;SANITIZE;WINDOWS" "" "SOURCES;DEPENDS;NEEDS")
+    cmake_parse_arguments(PARSE_ARGV 1 arg "NETWORK;SANITIZE;LONG;WINDOWS" "" "SOURCES;DEPENDS;NEEDS")
     if(TREVIK_SANITIZE AND NOT arg_SANITIZE)
         return()
     endif()
@@ -123,8 +124,12 @@ function(add_system_test name)
     file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
     string(REGEX MATCH "^engine/[a-z]+|^[a-z_]+" label ${folder})
     string(REPLACE "/" "-" label ${label})
+    set(cost)
+    if(arg_LONG)
+        set(cost COST 100)
+    endif()
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 NO_PRETTY_VALUES
-        PROPERTIES LABELS ${label} TIMEOUT 180)
+        PROPERTIES LABELS ${label} TIMEOUT 180 ${cost})
 endfunction()
 
 # add_system_test_library(name SOURCES ... DEPENDS ...): what several tests share.
