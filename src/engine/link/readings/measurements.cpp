@@ -6,6 +6,7 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/frame.h"
+#include "formats/waveform/zeropoint.h"
 
 namespace engine::link {
 namespace {
@@ -13,10 +14,6 @@ namespace {
 constexpr double fullScaleCount = 65535;
 constexpr double secondsPerHour = 3600;
 constexpr qint32 cycleMask = 0xFFFFFF;
-
-// During a waveform the totals go both ways, so the board counts them from the middle of their range.
-constexpr quint64 waveformChargeZero = (quint64(1) << 62) - 1;
-constexpr quint16 waveformEnergyZero = 4096; // in the extension word
 
 int rangeOf(const VBchInfoType &status)
 {
@@ -36,14 +33,15 @@ records::ChannelMeasurements measureChannel(int channel, const VBchInfoType &sta
     const float factor = RangeRatio(channel, rangeOf(status));
     const float fullScale = measuredFullScale(channel, status);
     const float span = base::shared().chParms[channel].maxV - base::shared().chParms[channel].minV;
-    const bool inWaveform = neighbours::exec().isInWaveformStep(channel);
+    const formats::ChargeAndEnergy counted = formats::countersOf(status);
+    const formats::ChargeAndEnergy total =
+        neighbours::exec().isInWaveformStep(channel) ? withoutZeroPoint(counted) : counted;
 
-    const auto ampHours = [&](qint64 ticks, quint64 zero = 0) {
-        const auto count = double(qint64(quint64(ticks) - zero));
-        return float(count / factor * fullScale / fullScaleCount / secondsPerHour * tick);
+    const auto ampHours = [&](qint64 ticks) {
+        return float(double(ticks) / factor * fullScale / fullScaleCount / secondsPerHour * tick);
     };
-    const auto wattHours = [&](qint64 ticks, quint16 extension, quint16 zero = 0) {
-        const auto high = quint16(hasWideBoards() ? 0 : extension - zero);
+    const auto wattHours = [&](qint64 ticks, quint16 extension) {
+        const quint16 high = hasWideBoards() ? 0 : extension;
         const float divisor = 1;
         return RetWattHr2(&ticks, &high, &factor, &fullScale, &span, &tick, &divisor) * 100;
     };
@@ -55,11 +53,10 @@ records::ChannelMeasurements measureChannel(int channel, const VBchInfoType &sta
             .StepTime = float(double(status.step_time) * tick),
             .Voltage = float(ChannelVoltage(channel, status)),
             .Current = float(status.current / fullScaleCount * fullScale),
-            .Capacity = ampHours(status.amp_ticks, inWaveform ? waveformChargeZero : 0),
+            .Capacity = ampHours(total.amp_ticks),
             .HalfCycleCapacity = ampHours(status.hc_amp_ticks),
             .LastHalfCycleCapacity = ampHours(status.Lhc_amp_ticks),
-            .Energy =
-                wattHours(status.watt_ticks, status.EXT_WATT_TICKS, inWaveform ? waveformEnergyZero : 0),
+            .Energy = wattHours(qint64(total.watt_ticks.Lo), total.watt_ticks.Hi),
             .HalfCycleEnergy = wattHours(status.hc_watt_ticks, status.EXT_HC_WATT_TICKS),
             .LastHalfCycleEnergy = wattHours(status.Lhc_watt_ticks, status.EXT_LAST_HC_WATT),
             .TickSeconds = tick};

@@ -10,8 +10,8 @@
 #include "engine/link/wire/frame.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/events.h"
+#include "engine/start/waveform/counters.h"
 #include "engine/start/waveform/waveformdata.h"
-#include "engine/start/waveform/zeropoint.h"
 #include "platform/clock.h"
 #include "platform/numbers.h"
 
@@ -85,8 +85,10 @@ void enterWaveform(int channel, chInfoType &point)
 {
     if (isStarting(channel)) {
         point.step_time = 0;
-        setCounters(point, withZeroPoint({}));
+        setCounters(point, {});
     }
+    // The last record may be from before the waveform began.
+    setCounters(point, withZeroPoint(countersOf(point)));
     point.Step = u8(waveFormData(channel).LastStep);
 }
 

@@ -2,7 +2,7 @@
 
 #include "engine/base/values/counters.h"
 #include "engine/link/vocabulary.h"
-#include "engine/start/waveform/zeropoint.h"
+#include "engine/start/waveform/counters.h"
 #include "platform/numbers.h"
 
 namespace engine::start {
@@ -96,7 +96,7 @@ chInfoType blockForReturn(const chInfoType &present, const chInfoType &atCall, c
 
 void leaveWaveformCounters(chInfoType &block)
 {
-    setCounters(block, countersOf(block) - ChargeAndEnergy{ampTicksZero, wattTicksZero});
+    setCounters(block, withoutZeroPoint(countersOf(block)));
     clearHalfCycles(block);
 }
 

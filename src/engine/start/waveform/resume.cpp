@@ -3,10 +3,11 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/start/files/readback.h"
+#include "engine/start/waveform/counters.h"
 #include "engine/start/waveform/markers.h"
 #include "engine/start/waveform/transfer.h"
+#include "engine/start/waveform/waveformdata.h"
 #include "engine/start/waveform/waveformfile.h"
-#include "engine/start/waveform/zeropoint.h"
 #include "formats/waveform/levelline.h"
 #include "platform/text.h"
 

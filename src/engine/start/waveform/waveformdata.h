@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
-#include "formats/wideint.h"
+#include "formats/waveform/zeropoint.h"
 #include "records/procedures/compiled.h"
 
 // A board plays a waveform from a ring of 120 steps, in place of the channel's procedure. While it plays one
@@ -45,11 +45,6 @@ struct RingLevel {
     bool visited = false;
 };
 
-struct ChargeAndEnergy {
-    qint64 amp_ticks = 0;
-    formats::T80Bit watt_ticks{};
-};
-
 struct WaveFormData {
     bool isStartDue = false; // the channel has reached a waveform step
     // The newest block; odd ones lie in the first half. 0: no waveform runs.
@@ -71,8 +66,8 @@ struct WaveFormData {
     qint64 LastLeaveTestTime = 0;
     quint8 LeavingEScode = 0;
 
-    ChargeAndEnergy Last;     // the board's counters in the last status
-    ChargeAndEnergy Chg, Dis; // the sums of both directions, which a board doesn't keep apart
+    formats::ChargeAndEnergy Last;     // the board's counters in the last status
+    formats::ChargeAndEnergy Chg, Dis; // the sums of both directions, which a board doesn't keep apart
 
     TCANandTvkNetWFLimit CANandTvkNetWFLimit;
 };

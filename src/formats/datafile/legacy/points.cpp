@@ -1,7 +1,7 @@
 #include "formats/datafile/legacy/legacyreader.h"
 
 #include "formats/datafile/modecodes.h"
-#include "formats/wideint.h"
+#include "formats/waveform/zeropoint.h"
 #include "records/devices/fra.h"
 
 namespace formats {
@@ -15,10 +15,6 @@ enum ExtensionEntry { CanFrames = 1, SmartBatteryBytes, Variables, MoreAuxInputs
 constexpr size_t auxWordsInRecord = 48, digitalWord = 43;
 constexpr int cycleModulus = 1 << 24;
 constexpr double secondsPerHour = 3600;
-
-// A waveform's counters run both ways and start from the middle of their span.
-constexpr quint64 waveformChargeBias = 0x3FFF'FFFF'FFFF'FFFF;
-constexpr quint16 waveformEnergyBias = 0x1000; // in the high word
 
 constexpr int acSamples = 20;
 constexpr float acFrequency = 1000;
@@ -313,19 +309,20 @@ void TTvkTest32Data::decodeCounters(const StepTraits &step)
     // Both per ampere of full scale.
     const double ampHours = m_section.TickTime * (1 / (wordFullScale * secondsPerHour));
     const double wattHours = ampHours * m_section.Vspan * (1 / wordFullScale);
-    const auto energyOf = [&, wide = m_section.hasWideEnergy()](quint64 low, quint16 high, bool biased) {
-        const auto top = quint16(high - (biased ? waveformEnergyBias : 0));
-        return (wide && top != 0 ? Int80PartsToDouble(low, top) : double(low)) * wattHours;
+    const auto energyOf = [wattHours, wide = m_section.hasWideEnergy()](T80Bit ticks) {
+        return (wide && ticks.Hi != 0 ? Int80ToDouble(ticks) : double(ticks.Lo)) * wattHours;
     };
     const auto halfCycleEnergyOf = [&](quint64 low, quint16 high) {
-        return energyOf(low, high, step.waveform && (high & waveformEnergyBias) != 0);
+        const bool hasZeroPoint = step.waveform && (high & wattTicksZero.Hi) != 0;
+        return energyOf({low, quint16(high - (hasZeroPoint ? wattTicksZero.Hi : 0))});
     };
 
-    const auto charge = qint64(quint64(record.amp_ticks) - (step.waveform ? waveformChargeBias : 0));
+    const ChargeAndEnergy recorded = countersOf(record);
+    const ChargeAndEnergy total = step.waveform ? withoutZeroPoint(recorded) : recorded;
     const double halfCycleCharge = double(record.hc_amp_ticks) * ampHours;
     const double halfCycleEnergy = halfCycleEnergyOf(record.hc_watt_ticks, record.EXT_HC_WATT_TICKS);
-    point.Capacity = double(charge) * ampHours * scales.counters;
-    point.Energy = energyOf(record.watt_ticks, record.EXT_WATT_TICKS, step.waveform) * scales.counters;
+    point.Capacity = double(total.amp_ticks) * ampHours * scales.counters;
+    point.Energy = energyOf(total.watt_ticks) * scales.counters;
     point.HCCapacity = float(halfCycleCharge * scales.counters);
     point.HCEnergy = float(halfCycleEnergy * scales.counters);
     if (scales.hasWaveformTotals) {

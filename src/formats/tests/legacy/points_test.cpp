@@ -93,6 +93,10 @@ TEST(LegacyPoint, FollowsTheSystemTypeInTicksAndEnergyWidth)
 
 TEST(LegacyPoint, WaveformCountersRunBothWaysAndEmlpStepsAddTime)
 {
+    const auto waiting = [](QByteArray &record) {
+        put(record, 37, 65535LL * 360000);
+        put(record, 45, 65535LL * 65535 * 360000);
+    };
     const auto discharged = [](QByteArray &record) {
         put(record, 37, 0x3FFF'FFFF'FFFF'FFFF - 65535LL * 360000);
         put(record, 45, -65535LL * 65535 * 360000);
@@ -100,12 +104,15 @@ TEST(LegacyPoint, WaveformCountersRunBothWaysAndEmlpStepsAddTime)
     };
     const auto points = pointsOf(
         FileBuilder({.steps = {{"Waveform"}, {"EMLP Dis"}}})
+            .add({.edit = waiting})
             .add({.edit = discharged})
             .add({.step = 2, .seconds = 3, .edit = [](QByteArray &record) { put(record, 53, 25LL); }}));
-    ASSERT_EQ(points.size(), 2u);
-    EXPECT_NEAR(points[0].Capacity, -1.25, 1e-9);
-    EXPECT_NEAR(points[0].Energy, -6.25, 1e-9);
-    EXPECT_DOUBLE_EQ(points[1].TestTime, 3.0025);
+    ASSERT_EQ(points.size(), 3u);
+    EXPECT_NEAR(points[0].Capacity, 1.25, 1e-9);
+    EXPECT_NEAR(points[0].Energy, 6.25, 1e-9);
+    EXPECT_NEAR(points[1].Capacity, -1.25, 1e-9);
+    EXPECT_NEAR(points[1].Energy, -6.25, 1e-9);
+    EXPECT_DOUBLE_EQ(points[2].TestTime, 3.0025);
 }
 
 TEST(LegacyPoint, ARestKeepsTheLetterOfTheChargeBeforeIt)

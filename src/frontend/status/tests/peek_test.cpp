@@ -42,7 +42,7 @@ TEST_F(Peek, GivesCountersByMassAndWithoutTheBiasOfAWaveform)
 
     state().positions[3].Mass = 2;
     state().positions[3].Flags = records::waveformRunsFlag;
-    status.amp_ticks = 4'611'686'018'427'390'000 - hourAtFullScale;
+    status.amp_ticks = (1LL << 62) - 1 - hourAtFullScale;
     status.watt_ticks = -status.watt_ticks;
     status.EXT_WATT_TICKS = 4095;
     values = peek_values(3).value();

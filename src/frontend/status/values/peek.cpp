@@ -1,5 +1,6 @@
 #include "frontend/status/values/peek.h"
 
+#include "formats/waveform/zeropoint.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/state/state.h"
 #include "frontend/startup/values/conversions.h"
@@ -15,10 +16,6 @@ constexpr int auxInputsPerBoard = 128;
 constexpr int numbersPerByte = 256;
 constexpr int lastLowBoard = 31; // the channel numbers of later boards need a ninth bit
 constexpr int highestHiChByte = 31;
-
-// While a waveform runs, the total counters count up and down from these.
-constexpr qint64 waveformChargeBias = 4'611'686'018'427'390'000;
-constexpr quint16 waveformEnergyBias = 4096; // in the top word
 
 struct CounterScales {
     float rangeRatio, fullScale, span, tFactor, mass;
@@ -79,13 +76,13 @@ void addCounters(PeekValues &values, int channel, const CounterScales &scales)
         || !finite(scales.fullScale * scales.span))
         return;
     const records::VBchInfoType &status = state().status[channel];
-    const bool isBiased = state().positions[channel].Flags & records::waveformRunsFlag;
-    values.peekMAmpHr =
-        charge(qint64(quint64(status.amp_ticks) - (isBiased ? waveformChargeBias : 0)), scales);
+    const formats::ChargeAndEnergy counted = formats::countersOf(status);
+    const bool runsWaveform = state().positions[channel].Flags & records::waveformRunsFlag;
+    const formats::ChargeAndEnergy total = runsWaveform ? withoutZeroPoint(counted) : counted;
+    values.peekMAmpHr = charge(total.amp_ticks, scales);
     values.peekHC = charge(status.hc_amp_ticks, scales);
     values.peekLHC = charge(status.Lhc_amp_ticks, scales);
-    values.PeekMwattHr = energy(status.watt_ticks,
-                                quint16(status.EXT_WATT_TICKS - (isBiased ? waveformEnergyBias : 0)), scales);
+    values.PeekMwattHr = energy(qint64(total.watt_ticks.Lo), total.watt_ticks.Hi, scales);
     values.PeekHCwatt = energy(status.hc_watt_ticks, status.EXT_HC_WATT_TICKS, scales);
     values.PeekLHCwatt = energy(status.Lhc_watt_ticks, status.EXT_LAST_HC_WATT, scales);
 }

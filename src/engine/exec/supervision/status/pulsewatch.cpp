@@ -10,7 +10,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/pulsesamples.h"
 #include "engine/start/pulses/channelprofile.h"
-#include "engine/start/waveform/zeropoint.h"
+#include "engine/start/waveform/counters.h"
 
 namespace engine::exec {
 namespace {

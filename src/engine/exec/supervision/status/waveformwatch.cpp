@@ -9,8 +9,9 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/compiler/target.h"
 #include "engine/start/events.h"
+#include "engine/start/waveform/counters.h"
+#include "engine/start/waveform/waveformdata.h"
 #include "engine/start/waveform/waveformstep.h"
-#include "engine/start/waveform/zeropoint.h"
 
 namespace engine::exec {
 namespace {
