@@ -179,6 +179,8 @@ void runPhases(Pass &pass)
     neighbours::dialogs().ProcessChanStat(pass.channel, pass.DataPoint);
     if (pass.runsWaveform())
         trackWaveformStep(pass);
+    if (pass.FromStatus)
+        correctStatus(pass);
     // A transfer keeps the boards polled. What they report meanwhile is recorded, but must not load a step
     // under the pass that is waiting.
     if (!pass.data.isInPass)

@@ -8,7 +8,10 @@ namespace engine::exec {
 
 // First in every pass of a channel that runs a waveform. Leaves the waveform's own step in the status.
 void trackWaveformStep(Pass &pass);
-// For the same channels, once `changes` is known.
+// In every pass that follows a status, whatever state the channel is in: a data point is recorded as this
+// leaves it.
+void correctStatus(Pass &pass);
+// For channels that run a waveform, once `changes` is known.
 void serviceWaveformBuffer(Pass &pass);
 // After the step has been loaded. True when the start was tried.
 bool startWaveformIfDue(const Pass &pass);

@@ -50,8 +50,11 @@ void restoreSums(int channel, const chInfoType &last)
     WaveFormData &waveform = waveFormData(channel);
     VBchInfoType &status = shared().status[channel];
     waveform.Last = countersOf(last); // after a reset the board's own are 0
-    waveform.Chg = {qint64(last.hc_amp_ticks), {last.hc_watt_ticks, last.EXT_HC_WATT_TICKS}};
-    waveform.Dis = {qint64(last.Lhc_amp_ticks), {last.Lhc_watt_ticks, last.EXT_LAST_HC_WATT}};
+    waveform.Chg = waveform.Dis = {};
+    if (hasZeroPoint(waveform.Last)) {
+        waveform.Chg = {qint64(last.hc_amp_ticks), {last.hc_watt_ticks, last.EXT_HC_WATT_TICKS}};
+        waveform.Dis = {qint64(last.Lhc_amp_ticks), {last.Lhc_watt_ticks, last.EXT_LAST_HC_WATT}};
+    }
     showSums(status, waveform.Chg, waveform.Dis);
 }
 

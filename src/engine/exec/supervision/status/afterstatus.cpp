@@ -23,12 +23,15 @@ void correctMode(Pass &pass)
 
 } // namespace
 
-void finishStatus(Pass &pass)
+void correctStatus(Pass &pass)
 {
     correctMode(pass);
     if (pass.runsWaveform())
         sumWaveformCounters(pass);
+}
 
+void finishStatus(Pass &pass)
+{
     switch (pass.data.ActiveStep.StepType) {
     case StepKind::Charge:
     case StepKind::Discharge:

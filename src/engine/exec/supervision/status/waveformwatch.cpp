@@ -137,14 +137,19 @@ void sumWaveformCounters(Pass &pass)
     using enum link::Mode;
     WaveFormData &waveform = waveFormData(pass.channel);
     const ChargeAndEnergy now = start::countersOf(pass.status);
-    const ChargeAndEnergy flowed = magnitude(withoutZeroPoint(now) - withoutZeroPoint(waveform.Last));
+    // Without the zero point they are from before the start, or the board was reset and the resume will give
+    // it its counters back.
+    if (!hasZeroPoint(now))
+        return start::showSums(pass.status, waveform.Chg, waveform.Dis);
+
     const link::Mode mode = link::modeOf(pass.status);
-    if (mode == Idle) // the board was reset, and the resume will give it its counters back
-        return;
-    if (link::isOneOf(mode, Charge, PulseCharge, ScanCharge))
-        waveform.Chg = waveform.Chg + flowed;
-    else if (link::isOneOf(mode, Discharge, Rest, PulseDischarge))
-        waveform.Dis = waveform.Dis + flowed;
+    const ChargeAndEnergy change = withoutZeroPoint(now) - withoutZeroPoint(waveform.Last);
+    // A stopped channel no longer tells which way its current went.
+    const bool stopped = link::isOneOf(mode, Suspended, Problem);
+    if (link::isOneOf(mode, Charge, PulseCharge, ScanCharge) || (stopped && change.amp_ticks > 0))
+        waveform.Chg = waveform.Chg + magnitude(change);
+    else if (stopped || link::isOneOf(mode, Discharge, Rest, PulseDischarge))
+        waveform.Dis = waveform.Dis + magnitude(change);
     waveform.Last = now;
     start::showSums(pass.status, waveform.Chg, waveform.Dis);
 }

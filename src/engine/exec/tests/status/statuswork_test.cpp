@@ -5,6 +5,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/exec/supervision/executechan.h"
 #include "engine/exec/supervision/status/currentcorrection.h"
 #include "engine/library/linkedengine.h"
 #include "engine/link/polling/multilevelpulse.h"
@@ -58,19 +59,21 @@ TEST_F(StatusWork, SumsAWaveformsChargeAndDischargeApart)
 {
     switchOn();
     bench.positions[0].Flags = records::waveformRunsFlag;
+    bench.positions[0].Stat = records::ChannelState::Starting; // as for a moment after each resume
     const auto report = [&](quint8 mode, qint64 ticks, bool hasZeroPoint = true) {
         const start::ChargeAndEnergy counters{ticks, {quint64(10 * ticks), quint16(ticks < 0 ? 0xFFFF : 0)}};
         status.RF1 = mode;
         start::setCounters(status, hasZeroPoint ? withZeroPoint(counters) : counters);
-        run(finishStatus);
+        ExecuteChan(0, false);
     };
     report(4, 0);
     report(4, 0, false); // a data point from before the start
     report(1, 30);
     report(2, -20);
     report(1, -15);
+    report(30, -10);
     EXPECT_EQ(std::tuple(+status.hc_amp_ticks, +status.hc_watt_ticks, +status.EXT_HC_WATT_TICKS),
-              std::tuple(35, 350, 0));
+              std::tuple(40, 400, 0));
     EXPECT_EQ(std::tuple(+status.Lhc_amp_ticks, +status.Lhc_watt_ticks, +status.EXT_LAST_HC_WATT),
               std::tuple(50, 500, 0));
 }
