@@ -28,6 +28,19 @@ std::vector<int> levelsIn(const std::vector<TTimeData> &points)
     return numbers;
 }
 
+// In a waveform's points the half-cycle capacity is the sum of all charge.
+void expectToGoOn(const std::vector<TTimeData> &points)
+{
+    expectNoGaps(points);
+    double testTime = 0, charged = 0;
+    for (const TTimeData &point : points) {
+        EXPECT_GE(point.TestTime, std::exchange(testTime, point.TestTime)) << point.RecNum;
+        if (point.StepNum == 2) {
+            EXPECT_GE(point.HCCapacity, std::exchange(charged, point.HCCapacity)) << point.RecNum;
+        }
+    }
+}
+
 class WaveformRoad : public testing::Test, protected Tester
 {
 protected:
@@ -62,6 +75,7 @@ protected:
         EXPECT_EQ(platform::trimmedText(positions[channel].ProcName), "Road");
         EXPECT_FALSE(positions[channel].Flags & records::waveformRunsFlag);
         const std::vector<TTimeData> points = pointsOf(channel);
+        expectToGoOn(points);
         const auto last = std::ranges::find_if(
             points, [](const TTimeData &point) { return point.StepNum == 3 && point.EndCode == ByStepTime; });
         EXPECT_TRUE(last != points.end() && std::abs(std::abs(last->Capacity) - 3.0 / 3600) < 1e-6);
@@ -120,6 +134,16 @@ TEST_F(WaveformRoad, GoesOnAfterASuspension)
     std::vector<int> expected = upTo(200);
     std::erase_if(expected, [&](int level) { return level > done && level <= reached; });
     EXPECT_EQ(levelsIn(points), expected);
+}
+
+TEST_F(WaveformRoad, SumsBothDirectionsAcrossASuspension)
+{
+    play((levels("C|I|1|||1||||T|1|4") + levels("D|I|1|||1||||T|1|4")).repeated(8));
+    ASSERT_TRUE(eventually([&] { return status[channel].Lhc_amp_ticks > 0; }));
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    ASSERT_TRUE(reaches(channel, Suspended));
+    engine->ResumePosDLL(channel, 0);
+    pointsAtEnd();
 }
 
 TEST_F(WaveformRoad, EndsAtALevelThatTheChannelCannotRun)

@@ -20,6 +20,7 @@
 #include "engine/start/waveform/markers.h"
 #include "engine/start/waveform/transfer.h"
 #include "engine/start/waveform/waveformdata.h"
+#include "platform/bytes.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "records/layouts.h"
@@ -42,11 +43,28 @@ void suspend(int channel, const Refusal &refusal)
     reportRefusedLevel(channel, refusal);
 }
 
+// The board went on with its clock and its records while the transfer kept it from being polled. The step
+// time stays: a resume finds its place in the waveform by it.
+void catchUpWithBoard(int channel, chInfoType &point)
+{
+    if (!boardsAreVerified())
+        return;
+    const Result<QByteArray> bytes = readBoardMemory(channel, boardStatusAddress, sizeof point);
+    if (!bytes)
+        return;
+    const auto present = platform::valueAt<chInfoType>(*bytes);
+    if (present.test_time <= point.test_time || present.Rec_Number < point.Rec_Number)
+        return;
+    point.test_time = present.test_time;
+    point.Rec_Number = present.Rec_Number;
+}
+
 // The channel's status on the last marker step, with `counters` in place of its own.
 chInfoType markerStatusPoint(int channel, ChargeAndEnergy counters)
 {
     chInfoType point{};
     records::PackStatusRecord(shared().status[channel], point);
+    catchUpWithBoard(channel, point);
     point.Step = MarkerStep::Finished - 1;
     setCounters(point, counters);
     showSums(point, {}, {});
