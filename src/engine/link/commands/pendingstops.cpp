@@ -5,6 +5,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/logging.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -85,6 +86,8 @@ Unit &pendingStopsUnit()
 
 void sendStop(int channel, StopKind kind)
 {
+    // Before anything is noted: a status that comes while the board rests may end an earlier stop.
+    waitForTurn(boardNumberOf(channel), Request::Command);
     const bool wasRunning = isRunning(base::shared().status[channel]);
     const auto [entry, isNew] = pending->try_emplace(channel);
     PendingStop &stop = entry->second;
