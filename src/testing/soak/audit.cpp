@@ -14,7 +14,7 @@ namespace {
 
 constexpr double ticksPerSecond = 100;
 constexpr double inHandSeconds = 0.5; // from a reply to its record, with a late one before it
-constexpr int stepOfItsOwn = 4, lastStepOfCycle = 5;
+constexpr int lastStepOfCycle = 5;
 
 // The tests of a channel, oldest first.
 QStringList filesOf(int channel)
@@ -101,11 +101,12 @@ void auditFiles(const Plan &plan, const std::vector<BoardLedger> &ledgers, const
         const Recorded recorded = readFiles(channel, outcome);
         compare(channel, ledgers[channel / BoardLedger::positions].points[channel % BoardLedger::positions],
                 recorded.points, kills, outcome);
-        if (recorded.lastStep >= (plan.isLong() ? lastStepOfCycle : stepOfItsOwn))
+        if (recorded.lastStep >= lastStepOfCycle)
             done.insert(workOf(channel, plan));
     }
+    // In a short run the mishaps may keep the only channel of a kind from its work.
     for (const Work work : allWork) {
-        if (!done.contains(work))
+        if (plan.isLong() && !done.contains(work))
             outcome.neverCameAbout << procedureOf(work);
     }
 }

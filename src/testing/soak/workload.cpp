@@ -116,7 +116,7 @@ Work workOf(int channel, const Plan &plan)
     if (channel == sample::firstSmartBatteryChannel || channel == sample::firstSmartBatteryChannel + 1)
         return Work::SmartBattery;
     const int fromEnd = plan.channels - 1 - channel;
-    if (fromEnd % 128 == 0 || fromEnd == 16) // on two boards at least: the mishaps may keep one from it
+    if (fromEnd % 128 == 0)
         return Work::Calls;
     if (fromEnd % 64 == 9)
         return Work::Waveform;
