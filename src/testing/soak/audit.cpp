@@ -1,6 +1,7 @@
 #include "testing/soak/audit.h"
 
 #include "formats/datafile/readdatafile.h"
+#include "platform/file.h"
 #include "platform/files.h"
 #include "sample/laboratory.h"
 #include "simulator/board/channel.h"
@@ -31,6 +32,12 @@ QStringList filesOf(int channel)
     return paths;
 }
 
+bool isEmpty(const QString &path)
+{
+    const auto sizeOf = [](const platform::File &file) { return file.size(); };
+    return platform::File::open(path, platform::File::Mode::Read).and_then(sizeOf) == 0;
+}
+
 struct Recorded {
     std::vector<PointKey> points;
     int lastStep = 0;
@@ -40,6 +47,8 @@ Recorded readFiles(int channel, Outcome &outcome)
 {
     Recorded recorded;
     for (const QString &path : filesOf(channel)) {
+        if (isEmpty(path)) // the program was killed in the moment of its start
+            continue;
         formats::TReadDataFile file(path);
         for (formats::TTimeData point; file.LoadNextTimeData(point) == formats::Delivered;) {
             recorded.points.push_back(
