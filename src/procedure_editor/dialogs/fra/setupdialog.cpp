@@ -122,20 +122,16 @@ private:
         m_bindings.show();
     }
 
-    FraSetup shownAs(const formats::FraFile &file) const
-    {
-        return setupFrom(file, m_mayChooseType ? std::nullopt : systemFraType());
-    }
-
     void LoadFraForm(const QString &path)
     {
         const Result<formats::FraFile> file = readFraFile(path);
         if (!file)
             return complain(file.error());
-        m_setup = shownAs(*file);
+        m_setup = setupFrom(*file, m_mayChooseType ? std::nullopt : systemFraType());
         FRAProcName = path;
         m_fileName = FileNameForDisplay(path, FileKind::Fra);
         showSetup();
+        m_savedContent = contentOf(m_setup);
     }
 
     void SaveFraForm()
@@ -152,17 +148,20 @@ private:
         m_fileName = FileNameForDisplay(*path, FileKind::Fra);
         m_setup.moduLab.isAdvanced = usesAdvancedSettings(m_setup.moduLab);
         showSetup();
+        m_savedContent = contentOf(m_setup);
         if (m_setup.imported)
             accept();
     }
 
     void insertFile()
     {
-        const Result<formats::FraFile> file = readFraFile(FRAProcName);
-        const bool isSaved = file && contentOf(shownAs(*file)) == contentOf(m_setup);
-        if (isSaved
-            || confirm("This setup has not been saved. The test will use what the file holds.\n"
-                       "Do you want to insert the file without the changes?"))
+        const bool exists = platform::fileExists(FRAProcName);
+        const QString consequence =
+            exists ? "The test will use what the file holds.\n"
+                     "Do you want to insert the file without the changes?"
+                   : "The test would find no file.\nDo you want to close the window without saving?";
+        if ((exists && contentOf(m_setup) == m_savedContent)
+            || confirm("This setup has not been saved. " + consequence))
             accept();
     }
 
@@ -204,6 +203,7 @@ private:
     }
 
     FraSetup m_setup;
+    QByteArray m_savedContent;
     Bindings m_bindings;
     QString m_fileName, m_oldFileName;
     int m_type = 0;
