@@ -96,8 +96,14 @@ TEST_F(Cells, EveryEndAndReportOnOfferHasAWayToItsValueAndNeedsOne)
     EXPECT_TRUE(HasSyntaxErrors(procedure, {}));
 }
 
-TEST_F(Cells, ARegistersAddressDoesNotBecomeAnAuxiliaryInput)
+TEST_F(Cells, WhatAnotherTypeLeftBehindIsNoAuxiliaryInput)
 {
+    enter(procedure, 4, "Aux Volt", 0, Column::EndType); // both in place of a voltage
+    enter(procedure, 4, "Aux Volt", 0, Column::ReportType);
+    EXPECT_TRUE(HasSyntaxErrors(procedure, {}));
+    const TStepError &errors = procedure.StepError[3];
+    EXPECT_TRUE(errors.EndValueErr[0] && errors.RptValueErr[0]);
+
     EndSlot &end = procedure.StepInfo[3].Ends[0];
     end = {.EndType = EndKind::SmbVal, .EndOp = Oper::AtLeast, .EndAuxSMB = 0x160D, .EndParam = plainValue};
     enter(procedure, 4, "Aux Volt", 0, Column::EndType);

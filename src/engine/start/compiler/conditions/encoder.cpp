@@ -61,14 +61,15 @@ Refusable<void> checkAvailable(const StepCompileContext &context, const Conditio
     constexpr double shortestHalfCycleTickMs = 1.25;
     const CompileTarget &target = context.target;
     const int kind = condition.kind;
+    const double auxInput = isAuxInput(kind) ? std::nearbyint(numberIn(condition.text)) : 1;
+    if (auxInput < 1)
+        return refusal("An end or report on an auxiliary input must name the input, from 1.");
     const bool countsHalfCycles =
         (kind >= HalfCycleAmpHours && kind <= LastHalfCycleWattHours) || kind == HalfCycleTime;
     return firstBroken(
         {{countsHalfCycles && double(context.TickLength) / target.TickGroup() * 10 < shortestHalfCycleTickMs,
           Event::HalfCycleEndOnFastTick},
-         {isAuxInput(kind)
-              && std::nearbyint(numberIn(condition.text)) > target.auxInputs.at(kind - AuxVoltage),
-          Event::TooFewAuxInputs},
+         {isAuxInput(kind) && auxInput > target.auxInputs.at(kind - AuxVoltage), Event::TooFewAuxInputs},
          {kind == ThermocoupleT, Event::ThermocoupleT},
          {kind == MaxRate && (condition.isEnd || condition.index != 0), Event::MaxRateNotFirst},
          {kind == MaxRate && !(target.isSystem(0) && target.isBoard(3, 4)), Event::MaxRateBoard},

@@ -215,6 +215,7 @@ TEST(Conditions, AreRefusedWhereTheBoardCannotKeepThem)
     for (const Case &c : cases)
         EXPECT_EQ(eventsOf(compileOne(c.step, c.changes)), c.events) << &c - cases;
 
+    EXPECT_FALSE(compileOne(ending("Themocpl", "0/45"), {oneThermocouple}));
     EXPECT_FALSE(compileOne(ending("Amp Hour", "1E12")));
     EXPECT_FALSE(compileOne(pulse("0.02", "0.05"), {board(1, 5)}));
     const Step trayAction = charge("1").end("Voltage ", ">= ", "4", "200");
