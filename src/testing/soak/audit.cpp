@@ -1,11 +1,14 @@
 #include "testing/soak/audit.h"
 
 #include "formats/datafile/readdatafile.h"
-#include "platform/file.h"
 #include "platform/files.h"
+#include "platform/paths.h"
 #include "sample/laboratory.h"
 #include "simulator/board/channel.h"
 #include "testing/soak/workload.h"
+
+#include <QDateTime>
+#include <QFileInfo>
 
 #include <map>
 #include <set>
@@ -32,10 +35,16 @@ QStringList filesOf(int channel)
     return paths;
 }
 
-bool isEmpty(const QString &path)
+bool isNearOne(const std::vector<double> &kills, double moment)
 {
-    const auto sizeOf = [](const platform::File &file) { return file.size(); };
-    return platform::File::open(path, platform::File::Mode::Read).and_then(sizeOf) == 0;
+    return std::ranges::any_of(kills, [&](double kill) { return std::abs(moment - kill) < inHandSeconds; });
+}
+
+bool diedAtItsStart(const QString &path, const std::vector<double> &kills)
+{
+    const QFileInfo file(platform::nativePath(path));
+    const double age = double(file.lastModified().msecsTo(QDateTime::currentDateTime())) / 1000;
+    return file.size() == 0 && isNearOne(kills, now() - age);
 }
 
 struct Recorded {
@@ -43,11 +52,11 @@ struct Recorded {
     int lastStep = 0;
 };
 
-Recorded readFiles(int channel, Outcome &outcome)
+Recorded readFiles(int channel, const std::vector<double> &kills, Outcome &outcome)
 {
     Recorded recorded;
     for (const QString &path : filesOf(channel)) {
-        if (isEmpty(path)) // the program was killed in the moment of its start
+        if (diedAtItsStart(path, kills))
             continue;
         formats::TReadDataFile file(path);
         for (formats::TTimeData point; file.LoadNextTimeData(point) == formats::Delivered;) {
@@ -80,14 +89,13 @@ void compare(int channel, const std::vector<HandedPoint> &handed, const std::vec
     std::size_t lastIndex = 0;
     for (const HandedPoint &point : handed) {
         const auto found = unclaimed.lower_bound(point.key);
-        const auto diedWith = [&](double kill) { return std::abs(point.at - kill) < inHandSeconds; };
         outcome.pointsHandedOut += point.isWhole;
         if (found != unclaimed.end() && found->first == point.key) {
             outcome.pointsInFiles += point.isWhole;
             if (std::exchange(lastIndex, found->second) > found->second)
                 outcome.pointsOutOfOrder << describe(channel, point);
             unclaimed.erase(found);
-        } else if (point.isWhole && std::ranges::any_of(kills, diedWith)) {
+        } else if (point.isWhole && isNearOne(kills, point.at)) {
             ++outcome.pointsDiedWithProgram;
         } else if (point.isWhole) {
             outcome.lostPoints << describe(channel, point);
@@ -107,7 +115,7 @@ void auditFiles(const Plan &plan, const std::vector<BoardLedger> &ledgers, const
 {
     std::set<Work> done;
     for (int channel = 0; channel < plan.channels; ++channel) {
-        const Recorded recorded = readFiles(channel, outcome);
+        const Recorded recorded = readFiles(channel, kills, outcome);
         compare(channel, ledgers[channel / BoardLedger::positions].points[channel % BoardLedger::positions],
                 recorded.points, kills, outcome);
         if (recorded.lastStep >= lastStepOfCycle)
