@@ -35,18 +35,11 @@ public:
         ASSERT_NE(engine->InitLAN(adapter, sysPath.toLatin1()), 0);
         initialize();
         engine->LoadPosXX();
-        onMainTimer = [this] {
-            engine->MainPollTester(0);
-            if (++m_ticks % 4 == 0) {
-                engine->UpdateStat();
-                if (startPending)
-                    engine->NewSentStartMsg();
-            }
-            if (m_ticks % 40 == 0)
-                engine->ManageDataFiles();
-        };
+        onMainTimer = [this] { tick(); };
         engine->MainTimerEnabled(records::wordTrue);
     }
+
+    std::function<void()> onPolled; // in each tick, before the channels' states follow
 
     static QString procedureFile(const QString &name) { return rootPath + "\\Procedur\\" + name; }
 
@@ -97,6 +90,20 @@ public:
     }
 
 private:
+    void tick()
+    {
+        engine->MainPollTester(0);
+        if (onPolled)
+            onPolled();
+        if (++m_ticks % 4 == 0) {
+            engine->UpdateStat();
+            if (startPending)
+                engine->NewSentStartMsg();
+        }
+        if (m_ticks % 40 == 0)
+            engine->ManageDataFiles();
+    }
+
     int m_ticks = 0;
 };
 

@@ -36,17 +36,7 @@ protected:
         current = this;
         addBoard(Transport::Udp, 200);
         switchOn();
-        onMainTimer = [this] {
-            engine->MainPollTester(0);
-            stopWhoseMomentHasCome();
-            if (++m_ticks % 4 == 0) {
-                engine->UpdateStat();
-                if (startPending)
-                    engine->NewSentStartMsg();
-            }
-            if (m_ticks % 40 == 0)
-                engine->ManageDataFiles();
-        };
+        onPolled = [this] { stopWhoseMomentHasCome(); };
         engine->SetUpdateMsGrdCallBack([](qint32) { look(); });
         engine->SetDoEventsCallBack([] {
             platform::processPendingEvents();
@@ -58,7 +48,7 @@ protected:
     void TearDown() override
     {
         EXPECT_EQ(countEvents(0, 102), 0);
-        onMainTimer = nullptr;
+        onPolled = nullptr;
         current = nullptr;
     }
 
@@ -119,7 +109,6 @@ private:
 
     static inline Stops *current = nullptr;
     std::map<int, const Moment *> m_moments;
-    int m_ticks = 0;
 };
 
 TEST_F(Stops, NoCallReturnOrLoadUndoesOne)
