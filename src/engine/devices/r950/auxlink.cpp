@@ -2,6 +2,7 @@
 
 #include "platform/bytes.h"
 #include "platform/clock.h"
+#include "platform/network/exchange.h"
 
 namespace engine::devices {
 namespace {
@@ -11,8 +12,6 @@ using namespace std::chrono_literals;
 
 constexpr auto readingsWait = 50ms, calibrationWait = 150ms;
 constexpr quint64 longestWaitForTurnMs = 300;
-constexpr int longestReply = 256;
-constexpr int mostStaleReplies = 1000;
 
 template<typename Reply>
 std::optional<Reply> ask(AuxLink &link, quint32 address, R950Request command, QByteArrayView data,
@@ -39,26 +38,10 @@ std::optional<QByteArray> AuxLink::exchange(const Request &request, const Meanwh
             return std::nullopt;
     }
 
-    std::array<char, longestReply> stale;
-    for (int count = 0; count < mostStaleReplies && m_socket.receive(stale, 0ms).value_or(std::nullopt);)
-        ++count;
+    platform::dropArrivals(m_socket);
     std::ignore = m_socket.sendTo(request.to, request.bytes); // what isn't sent isn't answered
-
-    const quint64 end = platform::tick64() + quint64(request.wait.count());
-    for (;;) {
-        const bool isLastLook = platform::tick64() > end;
-        if (auto reply = nextReply(request, 1ms); reply || isLastLook || !meanwhile())
-            return reply;
-    }
-}
-
-std::optional<QByteArray> AuxLink::nextReply(const Request &request, std::chrono::milliseconds wait)
-{
-    std::array<char, longestReply> buffer;
-    const auto reply = m_socket.receive(buffer, wait).value_or(std::nullopt);
-    if (!reply || reply->from.address != request.to.address || reply->size < request.shortestReply)
-        return std::nullopt;
-    return QByteArray(buffer.data(), reply->size);
+    return platform::awaitReply(m_socket, request.to.address, {request.wait, 1ms, meanwhile},
+                                request.shortestReply);
 }
 
 std::optional<ETHERCONFIG_STRUCT_T>

@@ -36,8 +36,6 @@ public:
     std::optional<records::ETHERDATA_STRUCT_T> readings(quint32 address, const Meanwhile &meanwhile);
 
 private:
-    std::optional<QByteArray> nextReply(const Request &request, std::chrono::milliseconds wait);
-
     platform::UdpSocket m_socket;
     std::mutex m_turn;
 };

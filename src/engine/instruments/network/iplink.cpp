@@ -3,11 +3,11 @@
 #include "engine/base/values/numbertexts.h"
 #include "net/addresses.h"
 #include "platform/bytes.h"
+#include "platform/network/exchange.h"
 #include "platform/oneof.h"
 #include "platform/processes/requests.h"
 #include "platform/text.h"
 
-#include <QDeadlineTimer>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QRandomGenerator>
@@ -22,7 +22,7 @@ using records::ClientKind, records::IpRequest;
 constexpr quint16 replyPort = 9999, narrowMuxPort = 8888, wideMuxPort = 57580, balancerPort = 8886;
 constexpr auto serverTimeOut = 100ms, narrowMuxTimeOut = 100ms, versionTimeOut = 2000ms;
 constexpr quint32 mostClients = 65536;
-constexpr int longestReply = 2056, longestJsonReply = 1024;
+constexpr int longestJsonReply = 1024;
 constexpr char wideMuxMethod[] = "TvkR290M", noVersion[] = "N/A";
 
 #pragma pack(push, 1)
@@ -158,23 +158,13 @@ QString IpLink::FirstPrologixMAC()
 std::optional<QByteArray> IpLink::exchange(platform::Endpoint to, QByteArrayView request,
                                            std::chrono::milliseconds timeOut)
 {
-    constexpr int mostStaleReplies = 1024;
     open();
     if (!m_socket || to.address == 0)
         return std::nullopt;
-    std::array<char, longestReply> buffer;
-    const auto receive = [&](qint64 waitMs) {
-        return m_socket->receive(buffer, std::chrono::milliseconds(waitMs)).value_or(std::nullopt);
-    };
-    for (int stale = 0; stale < mostStaleReplies && receive(0); ++stale) {
-    }
+    platform::dropArrivals(*m_socket);
     if (!m_socket->sendTo(to, request))
         return std::nullopt;
-    for (const QDeadlineTimer deadline(timeOut); !deadline.hasExpired();) {
-        if (const auto reply = receive(deadline.remainingTime()); reply && reply->from.address == to.address)
-            return QByteArray(buffer.data(), reply->size);
-    }
-    return std::nullopt;
+    return platform::awaitReply(*m_socket, to.address, {timeOut});
 }
 
 std::optional<QString> IpLink::PingIP(int Brd, MuxCommand command, quint16 data)
