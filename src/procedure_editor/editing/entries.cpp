@@ -2,6 +2,7 @@
 
 #include "platform/text.h"
 #include "procedure_editor/core/steps/clearing.h"
+#include "procedure_editor/core/values/fittednumbers.h"
 #include "procedure_editor/core/values/valueparsers.h"
 #include "procedure_editor/core/vocabulary/names.h"
 #include "procedure_editor/editing/celleditor.h"
@@ -22,6 +23,28 @@ void completeEndType(EndSlot &end)
         end.EndOp = Oper::Equal;
     else if (EndKinds::range(LhcAhr, LhcTime).contains(end.EndType))
         end.EndOp = Oper::TimesLast;
+}
+
+// A value of one form, read as another, would mean something else: a register's address an auxiliary input, a
+// pattern of bits 0 V.
+enum class ValueForm { RegisterNumber, RegisterBits, Time, Number, Text, Bits };
+
+ValueForm valueFormOf(const EndSlot &end)
+{
+    if (end.EndType == EndKind::SmbVal)
+        return end.EndOp == Oper::Equal ? ValueForm::RegisterBits : ValueForm::RegisterNumber;
+    return timeEnds.contains(end.EndType)                          ? ValueForm::Time
+           : (wholeNumberEnds | decimalEnds).contains(end.EndType) ? ValueForm::Number
+           : textEnds.contains(end.EndType)                        ? ValueForm::Text
+                                                                   : ValueForm::Bits;
+}
+
+ValueForm valueFormOf(const ReportSlot &report)
+{
+    return report.RptType == ReportKind::StepTime                        ? ValueForm::Time
+           : (countingReports | decimalReports).contains(report.RptType) ? ValueForm::Number
+           : textReports.contains(report.RptType)                        ? ValueForm::Text
+                                                                         : ValueForm::Bits;
 }
 
 struct Verdict {
@@ -74,23 +97,24 @@ Result<void> UpdateComboChange(Procedure &procedure, CellPlace place, const QStr
     } else if (place.column == Column::Limit) {
         step.Limits[place.slot].Limit = LimitIndex(name);
     } else if (place.column == Column::ReportType) {
-        step.Reports[place.slot].RptType = ReportIndex(name);
-        if (showsNothing(Column::ReportValue))
+        ReportSlot &report = step.Reports[place.slot];
+        const ValueForm before = valueFormOf(report);
+        report.RptType = ReportIndex(name);
+        const bool hasOwnLanguage = textReports.contains(report.RptType);
+        if (valueFormOf(report) != before || hasOwnLanguage || showsNothing(Column::ReportValue))
             ClearReportValue(step, errors, place.slot);
     } else {
         EndSlot &end = step.Ends[place.slot];
+        const ValueForm before = valueFormOf(end);
         if (place.column == Column::EndType) {
-            const EndKind before = std::exchange(end.EndType, EndTypeIndex(name));
-            // A register's address is no auxiliary input.
-            if (before != end.EndType && (before == EndKind::SmbVal || end.EndType == EndKind::SmbVal))
-                ClearEndValue(step, errors, place.slot);
+            end.EndType = EndTypeIndex(name);
             completeEndType(end);
         } else {
             end.EndOp = EndOperIndex(name);
         }
         if (end.EndGoto == noGoto)
             end.EndGoto = place.step + 1;
-        if (showsNothing(Column::EndValue))
+        if (valueFormOf(end) != before || showsNothing(Column::EndValue))
             ClearEndValue(step, errors, place.slot);
         storeOnlyChoice(procedure, {place.step, place.slot, Column::EndValue});
     }

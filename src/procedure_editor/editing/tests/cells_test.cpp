@@ -96,7 +96,7 @@ TEST_F(Cells, EveryEndAndReportOnOfferHasAWayToItsValueAndNeedsOne)
     EXPECT_TRUE(HasSyntaxErrors(procedure, {}));
 }
 
-TEST_F(Cells, WhatAnotherTypeLeftBehindIsNoAuxiliaryInput)
+TEST_F(Cells, AValueOfAnotherFormIsNotMisread)
 {
     enter(procedure, 4, "Aux Volt", 0, Column::EndType); // both in place of a voltage
     enter(procedure, 4, "Aux Volt", 0, Column::ReportType);
@@ -104,11 +104,23 @@ TEST_F(Cells, WhatAnotherTypeLeftBehindIsNoAuxiliaryInput)
     const TStepError &errors = procedure.StepError[3];
     EXPECT_TRUE(errors.EndValueErr[0] && errors.RptValueErr[0]);
 
+    enter(procedure, 3, "Voltage", 0, Column::ReportType); // in place of a time
+    EXPECT_EQ(procedure.StepInfo[2].Reports[0].RptParam, noValue);
+
+    struct Case {
+        EndKind type;
+        Column column;
+        const char *choice;
+    };
     EndSlot &end = procedure.StepInfo[3].Ends[0];
-    end = {.EndType = EndKind::SmbVal, .EndOp = Oper::AtLeast, .EndAuxSMB = 0x160D, .EndParam = plainValue};
-    enter(procedure, 4, "Aux Volt", 0, Column::EndType);
-    EXPECT_EQ(end.EndAuxSMB, 0);
-    EXPECT_EQ(end.EndParam, noValue);
+    for (const Case &c : {Case{EndKind::SmbVal, Column::EndType, "Aux Volt"},
+                          {EndKind::SmbVal, Column::EndOp, "="},
+                          {EndKind::StepTime, Column::EndType, "Voltage"},
+                          {EndKind::IoIn, Column::EndType, "Voltage"}}) {
+        end = {.EndType = c.type, .EndOp = Oper::AtLeast, .EndAuxSMB = 5645, .EndParam = plainValue};
+        enter(procedure, 4, c.choice, 0, c.column);
+        EXPECT_EQ(std::pair(int(end.EndAuxSMB), end.EndParam), std::pair(0, noValue)) << c.choice;
+    }
 }
 
 TEST_F(Cells, APastedPulseKeepsWhatHasNoCell)
