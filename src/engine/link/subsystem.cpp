@@ -11,6 +11,7 @@
 #include "engine/link/polling/currentfilter.h"
 #include "engine/link/polling/decoding.h"
 #include "engine/link/polling/highspeed.h"
+#include "engine/link/polling/markers.h"
 #include "engine/link/polling/multilevelpulse.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/schedule.h"
@@ -36,6 +37,7 @@ Subsystem subsystem()
                     &currentFilterUnit(), &highSpeedUnit(),   &sectionsUnit(),   &multiLevelPulsesUnit(),
                     &scheduleUnit(),      &pollingUnit(),     &chambersUnit(),   &userFunctionsUnit(),
                     &imagesUnit(),        &downloadUnit(),    &alarmsUnit(),     &periodicUnit(),
+                    &waveformStepsUnit(),
                 },
             .enterCalls = [] {
                 neighbours::Link &calls = neighbours::link();

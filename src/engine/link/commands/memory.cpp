@@ -1,7 +1,6 @@
 #include "engine/link/commands/memory.h"
 
 #include "engine/base/state/shared.h"
-#include "engine/base/timing/clocks.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
@@ -100,7 +99,7 @@ Result<void> SendChannelDataFast(int channel, QByteArrayView data, quint16 addre
                                     ? plainFrame(channel, segment, at)
                                     : extendedFrame(channel, segment, at, form);
         const Outcome outcome = SendBoardMessage(message, {.TimeOutMS = 0});
-        base::BusyWaitUs(pauseUs);
+        waitForBoardOf(channel, pauseUs / 1e6);
         return outcome != Outcome::TransmitFailed;
     });
 }

@@ -66,6 +66,13 @@ void tellOperator(int channel, PendingStop &stop, const QString &whatHappened)
     base::ShowSafeMessage(sentence);
 }
 
+bool mustRepeat(int channel, const PendingStop &stop)
+{
+    return (stop.seenRunning || !stop.answered)
+           && base::GetTickCount64ms() - stop.lastSent >= repeatIntervalMs
+           && BoardLinkState(boardNumberOf(channel)) == LinkRecord::healthy;
+}
+
 void repeat(int channel, PendingStop &stop)
 {
     qCInfo(lcBoardLink) << "The stop of channel" << channel + 1 << "is sent again.";
@@ -134,12 +141,19 @@ void checkPendingStop(int channel, const records::VBchInfoType &reading, Outcome
         pending->erase(entry);
 }
 
-void repeatPendingStops(int board)
+void repeatPendingStops()
 {
-    for (auto &[channel, stop] : *pending) {
-        if (boardNumberOf(channel) == board && (stop.seenRunning || !stop.answered)
-            && base::GetTickCount64ms() - stop.lastSent >= repeatIntervalMs)
-            repeat(channel, stop);
+    std::vector<int> due;
+    for (const auto &[channel, stop] : *pending) {
+        if (mustRepeat(channel, stop))
+            due.push_back(channel);
+    }
+    for (const int channel : due) {
+        waitForTurn(boardNumberOf(channel), Request::Command);
+        // A status that came meanwhile may have ended it.
+        if (const auto entry = pending->find(channel);
+            entry != pending->end() && mustRepeat(channel, entry->second))
+            repeat(channel, entry->second);
     }
 }
 

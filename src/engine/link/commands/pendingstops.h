@@ -23,7 +23,7 @@ void cancelPendingTerminate(int channel);
 
 // With every status and data point, as the board sent it.
 void checkPendingStop(int channel, const records::VBchInfoType &reading, Outcome kindOfReading);
-// After the board has answered a poll.
-void repeatPendingStops(int board);
+// To the boards that answer. Other boards are polled while one rests.
+void repeatPendingStops();
 
 } // namespace engine::link

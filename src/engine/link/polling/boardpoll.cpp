@@ -5,7 +5,6 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/timing/profiling.h"
-#include "engine/link/commands/pendingstops.h"
 #include "engine/link/polling/auxreplies.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/smartbattery/modules.h"
@@ -55,8 +54,6 @@ void BoardPoll::run()
         m_isSecondReply = true;
         m_followUps += m_followUps > 0;
     }
-    if (m_isRunning)
-        repeatPendingStops(m_board);
 }
 
 Outcome BoardPoll::transact(const RequestOptions &options)

@@ -230,7 +230,7 @@ void decodeStatus(int board, bool beingFollowed)
         return;
     auto &[channel, status] = *reading;
     if (!beingFollowed)
-        serveWaveforms(channel, status);
+        noteWaveformSteps(channel, status);
     completeFields(channel, status, false);
     storeStatus(channel, status);
 

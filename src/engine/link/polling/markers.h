@@ -1,11 +1,16 @@
 #pragma once
 
+#include "engine/base/unit.h"
 #include "records/status.h"
 
 namespace engine::link {
 
-// The status of a channel that runs a waveform carries the steps of all channels of its board. Gives one of
-// them its next block, if one is due; the channels take turns in being asked first.
-void serveWaveforms(int channel, const records::VBchInfoType &reading);
+Unit &waveformStepsUnit();
+
+// The status of a channel that runs a waveform carries the steps of all channels of its board.
+void noteWaveformSteps(int channel, const records::VBchInfoType &reading);
+// Gives one channel of each such board its next block, if one is due; the channels take turns in being asked
+// first. A block takes many frames with pauses between them, in which the other boards are polled.
+void serveWaveforms();
 
 } // namespace engine::link

@@ -12,8 +12,10 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/base/timing/maintimer.h"
 #include "engine/base/timing/profiling.h"
+#include "engine/link/commands/pendingstops.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/boardpoll.h"
+#include "engine/link/polling/markers.h"
 #include "engine/link/polling/schedule.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/smartbattery/boards.h"
@@ -179,6 +181,8 @@ void Pass::considerDownload(int board)
 void Pass::executeSteps() const
 {
     const QScopedValueRollback executing(state->isExecutingSteps, true);
+    repeatPendingStops();
+    serveWaveforms();
     const qint64 start = base::PerfCounterUs();
     neighbours::exec().ExecuteAll();
     if (const qint64 took = base::PerfCounterUs() - start; took > slowExecutionUs)

@@ -3,6 +3,7 @@
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/link/polling/markers.h"
 #include "engine/link/tests/linkbench.h"
 #include "platform/text.h"
 
@@ -247,10 +248,11 @@ TEST_P(Decoding, ServesOneWaveformAStatusMarkersFirstAndInTurn)
     };
 
     chInfoType block{.RF1 = status | 1};
-    for (int count = 0; count < 3; ++count)
+    for (int count = 0; count < 4; ++count) {
+        block.aux_data.AsBytes[16 + 2] = count == 3 ? 126 : 0;
         hear(block);
-    block.aux_data.AsBytes[16 + 2] = 126;
-    hear(block);
+        link::serveWaveforms();
+    }
     EXPECT_THAT(served, ElementsAre(1, 2, 2, 0, 102));
 }
 

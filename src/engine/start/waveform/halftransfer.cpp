@@ -2,7 +2,6 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
-#include "engine/base/timing/clocks.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/link/commands/memory.h"
 #include "engine/link/polling/waiting.h"
@@ -140,7 +139,8 @@ void HalfTransfer::sendFast() const
     };
     if (send(StepsSlot, bytesOf(m_image.steps), stepsAddress())
         && send(RecordsSlot, bytesOf(m_image.records), levelRecordsAddress(m_first)))
-        base::BusyWaitUs(debugSettings().FastTxSegDelayMS3);
+        link::waitForBoardOf(m_channel,
+                             (debugSettings().FastTxSegDelayMS2 + debugSettings().FastTxSegDelayMS3) / 1e6);
 }
 
 void HalfTransfer::sendInSegments(float pauseSeconds) const
