@@ -5,6 +5,7 @@
 
 #include <QApplication>
 #include <QDialogButtonBox>
+#include <QLineEdit>
 #include <QPrintDialog>
 #include <QPrintEngine>
 #include <QPrinter>
@@ -121,9 +122,18 @@ bool TPrinter::runSetupDialog(QWidget *parent)
     dialog->setOptions(QAbstractPrintDialog::PrintToFile | QAbstractPrintDialog::PrintShowPageSize);
     if (auto *buttons = dialog->findChild<QDialogButtonBox *>())
         buttons->button(QDialogButtonBox::Ok)->setText("OK");
+    // A name that only the dialog proposed is no reason to write a file without asking.
+    QString chosenFile;
+    if (const auto *file = dialog->findChild<QLineEdit *>("filename"))
+        QObject::connect(file, &QLineEdit::textChanged, dialog.get(), [&](const QString &name) {
+            if (dialog->isVisible())
+                chosenFile = name;
+        });
     if (!widgets::runModal(*dialog))
         return false;
     takeOver(*dialog);
+    if (!chosenFile.isEmpty())
+        m_outputFile = chosenFile;
     return true;
 }
 

@@ -163,6 +163,18 @@ TEST_F(Spooler, PrintsWhatTheDialogChose)
         acceptDialog(dialog);
     });
     EXPECT_TRUE(Pdf(spooler.documentOf(3)).text(2).endsWith("Page 3 of 3"));
+
+    onceOpen("PrinterSetupDialog", [](QWidget &dialog) {
+        auto &printers = child<QComboBox>(dialog, "printers");
+        printers.setCurrentIndex(printers.count() - 1);
+        type(dialog, "filename", platform::nativePath(outputPath));
+        acceptDialog(dialog);
+    });
+    EXPECT_TRUE(Printer().runSetupDialog());
+    report.ShowPrintDialog = false;
+    layOutTabbedReport(report);
+    report.Quit();
+    EXPECT_EQ(Pdf(outputPath).pageCount(), 3);
     EXPECT_FALSE(spooler.attributesOf(3).contains("page-ranges"));
 }
 

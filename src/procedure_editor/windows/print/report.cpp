@@ -20,9 +20,10 @@ Report::Report(QWidget *owner, const QString &title, bool preview) : TMWPrintObj
 
 bool Report::begin()
 {
+    GetPrinterSpecs();
     if (!Start())
         return false;
-    GetPrinterSpecs();
+    SetTransparent(true);
     SetMeasure(mtInches);
     SetMargins(margin, bottomMargin(), margin, rightMargin());
     SetFontInfo(printerFont(gridSettings().HeaderFont));

@@ -111,6 +111,10 @@ TEST_F(Editor, AWideProcedureIsPrintedInBandsWhoseRowsLineUp)
     const Pdf some = print(QPageRanges::fromString("2-3"));
     EXPECT_EQ(some.text(2), all.text(2));
     EXPECT_TRUE(some.text(1).contains("Page 1") && !some.text(1).contains("Charge"));
+
+    printing::Printer().SetOrientation(printing::poLandscape); // as "Print Setup" does
+    const QSizeF turned = print({}).pageSize();
+    EXPECT_GT(turned.width(), turned.height());
 }
 
 } // namespace
