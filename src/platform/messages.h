@@ -19,6 +19,7 @@ struct Message {
     QString title; // empty: the program's name
     Severity severity = Severity::None;
     std::vector<Button> buttons = {Button::Ok};
+    bool careful = false;         // Enter gives the cautious answer, not the first
     std::optional<QString> input; // makes it an input box, with this text proposed
     bool masked = false;          // the input is a secret
 };

@@ -20,11 +20,13 @@ inline void complain(const QString &text)
     platform::ask({.text = text, .severity = platform::Severity::Error});
 }
 
+// Something is lost by a Yes.
 inline bool confirm(const QString &text, platform::Severity severity = platform::Severity::Warning,
                     platform::Button refusal = platform::Button::No)
 {
     constexpr auto yes = platform::Button::Yes;
-    return platform::ask({.text = text, .severity = severity, .buttons = {yes, refusal}}) == yes;
+    return platform::ask({.text = text, .severity = severity, .buttons = {yes, refusal}, .careful = true})
+           == yes;
 }
 
 } // namespace editor

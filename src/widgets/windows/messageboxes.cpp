@@ -76,9 +76,10 @@ QDialog *messageBox(const Message &message, const Answered &answered)
     box->setText(labelText(message.text));
     for (const Button button : message.buttons)
         box->addButton(standardButton(button));
+    const QMessageBox::StandardButton cautious = standardButton(cautiousButton(message));
     if (!message.buttons.empty())
-        box->setDefaultButton(standardButton(message.buttons.front()));
-    box->setEscapeButton(standardButton(cautiousButton(message)));
+        box->setDefaultButton(message.careful ? cautious : standardButton(message.buttons.front()));
+    box->setEscapeButton(cautious);
 
     QObject::connect(box, &QDialog::finished, [box, message, answered] {
         const auto clicked =
@@ -104,6 +105,13 @@ QDialog *inputBox(const Message &message, const Answered &answered)
     return box;
 }
 
+// A short text leaves too little for the title between its icon and its buttons.
+void makeRoomForTitle(const QDialog &box)
+{
+    if (auto *text = box.findChild<QLabel *>("qt_msgbox_label"))
+        text->setMinimumWidth(box.fontMetrics().horizontalAdvance(box.windowTitle() + "MMMMM"));
+}
+
 // Such a window would hide the box that blocks it.
 bool anyWindowStaysOnTop()
 {
@@ -117,6 +125,7 @@ void showBox(const Message &message, const Answered &answered)
 {
     QDialog *box = message.input ? inputBox(message, answered) : messageBox(message, answered);
     box->setWindowTitle(message.title.isEmpty() ? QApplication::applicationDisplayName() : message.title);
+    makeRoomForTitle(*box);
     box->setWindowFlag(Qt::WindowStaysOnTopHint, anyWindowStaysOnTop());
     box->setWindowModality(Qt::ApplicationModal);
     box->setAttribute(Qt::WA_DeleteOnClose);

@@ -149,7 +149,8 @@ private:
         if (doomed.empty()
             || platform::ask({.text = question,
                               .severity = platform::Severity::Warning,
-                              .buttons = {Button::Yes, Button::No}})
+                              .buttons = {Button::Yes, Button::No},
+                              .careful = true})
                    != Button::Yes)
             return;
 
