@@ -40,8 +40,36 @@ void ListEditor::keyPressEvent(QKeyEvent *event)
     if (endsAnyEditing(event->key()) || event->key() == Qt::Key_Left || event->key() == Qt::Key_Right)
         return m_ended(event->key());
     const QScopedValueRollback browsing(m_isBrowsing, true);
-    QComboBox::keyPressEvent(event);
+    const QString typed = event->text();
+    if (!typed.isEmpty() && typed.front().isPrint() && (typed != u" " || !m_typed.isEmpty()))
+        search(typed);
+    else
+        QComboBox::keyPressEvent(event);
     event->accept();
+}
+
+// The search of a combo box itself forgets what was typed after a moment, but not in the next cell, and ends
+// at a blank.
+void ListEditor::search(const QString &typed)
+{
+    const auto select = [this](int first) {
+        const QModelIndexList found = model()->match(model()->index(first, 0), Qt::DisplayRole, m_typed, 1,
+                                                     Qt::MatchStartsWith | Qt::MatchWrap);
+        if (!found.isEmpty())
+            setCurrentIndex(found[0].row());
+        return !found.isEmpty();
+    };
+    m_typed += typed;
+    if (!select(std::max(currentIndex(), 0))) {
+        m_typed = typed;
+        select((currentIndex() + 1) % count());
+    }
+}
+
+void ListEditor::showEvent(QShowEvent *event)
+{
+    m_typed.clear();
+    QComboBox::showEvent(event);
 }
 
 void ListEditor::focusOutEvent(QFocusEvent *event)

@@ -19,9 +19,13 @@ public:
 protected:
     void keyPressEvent(QKeyEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
+    void showEvent(QShowEvent *event) override;
 
 private:
+    void search(const QString &typed);
+
     EditingEnded m_ended;
+    QString m_typed;           // since the editor was shown
     bool m_isBrowsing = false; // with the keys, which chooses nothing yet
 };
 

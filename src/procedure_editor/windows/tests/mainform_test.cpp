@@ -33,6 +33,7 @@ TEST_F(Editor, AProcedureIsWrittenCheckedSavedAndOpenedAgain)
     const FileAnswers answers({procedures + "Cycle"});
     click(*form, "Save");
     EXPECT_EQ(user.seen().last(), "File has been saved.");
+    EXPECT_EQ(child<QTextEdit>(*form, "MessageCtr").toPlainText(), "");
     EXPECT_EQ(form->activeChild()->parentWidget()->windowTitle(), procedures + "Cycle.000");
 
     click(*form, "RecentFile0");
@@ -62,6 +63,23 @@ TEST_F(Editor, ArrowsOnlyMoveAndEscapeKeepsTheOldEntry)
     press(*form, Qt::Key_Down);
     EXPECT_EQ(procedure().StepInfo[2].Ends[0].EndValue.Value, 0.1f);
     EXPECT_EQ(child<QLabel>(*form, "StatusPanel3").text(), "End: 3");
+}
+
+TEST_F(Editor, NamesAreTypedInOneGoFromCellToCell)
+{
+    start();
+    click(*form, "New");
+    clickCell(1, Column::ReportType, 1);
+    typeKeys("Set SMB");
+    press(*form, Qt::Key_Return);
+    clickCell(2, Column::Type);
+    typeKeys("Charge");
+    press(*form, Qt::Key_Return);
+    press(*form, Qt::Key_Right);
+    typeKeys("Current");
+    press(*form, Qt::Key_Return);
+    EXPECT_EQ(procedure().StepInfo[0].Reports[1].RptType, editor::ReportKind::SetSmb);
+    EXPECT_EQ(rows(2), QStringList("Charge|Current|||||||003|||ANNN"));
 }
 
 TEST_F(Editor, CellsGoFromOneWindowToAnother)
