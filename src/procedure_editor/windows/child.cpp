@@ -145,13 +145,19 @@ void TChild::checkSyntax()
 {
     m_grid->commitEditor();
     const bool hasErrors = HasSyntaxErrors(procedure, procedure.FileName);
-    const QStringList lines = hasErrors ? syntaxCheckMessages(procedure) : QStringList();
-    m_grid->UpdateGrid();
-    m_messages->showErrors(lines);
+    const QStringList lines = showErrors();
     if (!hasErrors)
         inform("Syntax Check Complete: No Errors Found");
     else if (!lines.isEmpty())
         complain(QString("Syntax Check Found %1 Errors.").arg(lines.size()));
+}
+
+QStringList TChild::showErrors()
+{
+    const QStringList lines = syntaxCheckMessages(procedure);
+    m_grid->UpdateGrid();
+    m_messages->showErrors(lines);
+    return lines;
 }
 
 void TChild::setGradeProfile()

@@ -42,6 +42,7 @@ public:
     void DeleteStep();
     void ClearCell();
     void checkSyntax();
+    QStringList showErrors(); // that the last check found
     void setGradeProfile();
     void setTrayAction();
 

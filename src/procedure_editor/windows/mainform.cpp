@@ -180,16 +180,20 @@ void TMainForm::SaveProcedure(TChild &child, bool PromptToSave)
 {
     Procedure &procedure = child.procedure;
     child.grid().commitEditor();
+    bool saved = false;
     if (!PromptToSave && hasProcedureFileName(procedure)) {
-        saveInPlace(procedure, m_version);
+        saved = saveInPlace(procedure, m_version);
     } else {
         int form = 0;
         if (const auto chosen = widgets::chooseFileToSave(this, saveRequest(procedure.FileName, &form)))
-            saveAs(procedure, *chosen, SaveForm(std::max(form, 0)), m_version);
+            saved = saveAs(procedure, *chosen, SaveForm(std::max(form, 0)), m_version);
     }
     if (!procedure.FileName.isEmpty())
         child.setWindowTitle(procedure.FileName);
-    child.grid().UpdateGrid();
+    if (saved)
+        child.showErrors();
+    else
+        child.grid().UpdateGrid();
     RefreshRecentFilesMenu();
 }
 
