@@ -160,18 +160,26 @@ QWidget *importGroup(FraSetup &setup, Bindings &bindings)
     QLineEdit *newName = textField("NewFilename");
     const auto setResultFile = [=, &setup, &bindings](const QString &name) {
         setup.imported->resultFile = name;
-        change->setChecked(false);
-        newName->clear();
         bindings.show();
     };
+    const auto endNaming = [=] {
+        change->setChecked(false);
+        newName->clear();
+    };
     QPushButton *ok = button("NameOKBtn", "OK", [=] {
-        if (const QString name = newName->text().trimmed(); !name.isEmpty())
-            setResultFile(dataFileName(name));
+        if (!newName->text().trimmed().isEmpty())
+            endNaming();
+    });
+    // At once, for "Save" may be the next click.
+    QObject::connect(newName, &QLineEdit::textEdited, [=](const QString &text) {
+        const QString name = text.trimmed();
+        setResultFile(name.isEmpty() ? QString() : dataFileName(name));
     });
     QWidget *naming = row({label("NewFilenameLabel", "New Filename"), newName, ok});
     naming->hide();
     QObject::connect(change, &QCheckBox::toggled, naming, &QWidget::setVisible);
     QObject::connect(testName, &QCheckBox::clicked, [=, &setup](bool checked) {
+        endNaming();
         setResultFile(checked ? formats::ModuLabImport::nameOfTest
                               : dataFileName(platform::folderOf(setup.imported->experimentPath)));
     });

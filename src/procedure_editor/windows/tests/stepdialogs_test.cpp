@@ -314,6 +314,9 @@ TEST_F(StepDialogs, AnImpedanceExperimentIsSetUpSavedAndInserted)
         });
         click(dialog, "OpenBtn");
         click(dialog, "ImportBtn");
+        click(dialog, "ChangeNameBox");
+        type(dialog, "NewFilename", "Run7");
+        EXPECT_TRUE(child<QLabel>(dialog, "ImportLabel").text().endsWith("D:\\Project\\Run7.data"));
         click(dialog, "DefaultNameBox");
         lookAt(dialog, "FraImport");
         click(dialog, "SaveBtn");
