@@ -65,7 +65,7 @@ public:
         if (std::exchange(m_edited.DefaultChamberType, m_chamberType->value()) != m_chamberType->value())
             system.EVtype = m_edited.DefaultChamberType;
         if (m_canEnds->isChecked())
-            system.UseCAN = 1;
+            system.UseCAN = std::max(system.UseCAN, 1);
         if (m_systemType->currentIndex() >= 0)
             system.SystemType = m_systemType->currentText().toInt();
         system.FRAProcPath = system.TrevikPath + "\\FRA";
@@ -82,7 +82,7 @@ private:
         m_chamberType =
             form->add("C&hamber Type", spinBox("ChamberType", 0, 0xFFFF, m_edited.DefaultChamberType));
         m_canEnds =
-            form->add({}, checkBox("EnableCAN", "Enable CAN End Conditions", systemSettings().UseCAN == 1));
+            form->add({}, checkBox("EnableCAN", "Enable CAN End Conditions", systemSettings().UseCAN > 0));
         m_startWithRest = form->add(
             {}, checkBox("StartWithRest", "Start All New Procedures with Rest Step", m_edited.StartWithRest));
         m_fileDialog = form->add(
