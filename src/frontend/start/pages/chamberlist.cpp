@@ -23,6 +23,7 @@ void ChamberList::LoadEVCombo()
 void ChamberList::setNeeded(bool needed)
 {
     m_needed = needed;
+    setPlaceholderText(needed && count() == 0 ? "None is free" : "");
     if (!needed)
         setCurrentIndex(-1);
     setEnabled(m_needed && !m_kept);
