@@ -2,6 +2,7 @@
 
 #include "platform/uithread.h"
 #include "testing/support.h"
+#include "testing/windows/windows.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -25,9 +26,11 @@ void onceShown(std::function<void(Box &)> act)
 
 TEST_F(MessageBoxes, GiveTheClickedButtonOrTheCautiousOne)
 {
-    const Message question{.text = "Stop <b>all</b>?\n\rSure?", .buttons = {Button::Yes, Button::No}};
+    const Message question{.text = "Stop <b>all</b> tests of this laboratory?\n\rSure?",
+                           .buttons = {Button::Yes, Button::No}};
     onceShown<QMessageBox>([](QMessageBox &box) {
-        EXPECT_EQ(box.text(), "Stop <b>all</b>?\nSure?");
+        EXPECT_EQ(box.text(), "Stop <b>all</b> tests of this laboratory?\nSure?");
+        test::lookAt(box);
         EXPECT_EQ(box.textFormat(), Qt::PlainText);
         box.button(QMessageBox::Yes)->click();
     });

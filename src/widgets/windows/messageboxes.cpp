@@ -108,8 +108,9 @@ QDialog *inputBox(const Message &message, const Answered &answered)
 // A short text leaves too little for the title between its icon and its buttons.
 void makeRoomForTitle(const QDialog &box)
 {
-    if (auto *text = box.findChild<QLabel *>("qt_msgbox_label"))
-        text->setMinimumWidth(box.fontMetrics().horizontalAdvance(box.windowTitle() + "MMMMM"));
+    const int wanted = box.fontMetrics().horizontalAdvance(box.windowTitle() + "MMMMM");
+    if (auto *text = box.findChild<QLabel *>("qt_msgbox_label"); text && text->sizeHint().width() < wanted)
+        text->setMinimumWidth(wanted);
 }
 
 // Such a window would hide the box that blocks it.
