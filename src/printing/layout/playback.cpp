@@ -1,8 +1,9 @@
 #include "printing/layout/failures.h"
 #include "printing/printer/printer.h"
 #include "printing/printobject.h"
+#include "widgets/windows/longwork.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QScopeGuard>
 #include <QScopedValueRollback>
 
@@ -75,6 +76,8 @@ Result<void> TMWPrintObject::printRecording(const QPageRanges &ranges)
     auto abandon = qScopeGuard([&] { printer.Abort(); });
 
     const ScopedCanvas drawing(*this, printer.Canvas());
+    widgets::ProgressBox progress(QApplication::activeWindow(), "Printing");
+    const double count = m_pages->ToPage - m_pages->FromPage + 1;
     for (int number = m_pages->FromPage; number <= m_pages->ToPage && m_printingOk; ++number) {
         if (!ranges.contains(number))
             continue;
@@ -82,6 +85,8 @@ Result<void> TMWPrintObject::printRecording(const QPageRanges &ranges)
             printer.NewPage();
         PrintPage(*m_pages->Get(number), number, true);
         QCoreApplication::processEvents();
+        if (!progress.goOn((number - m_pages->FromPage + 1) / count))
+            return {};
     }
     abandon.dismiss();
     return printer.EndDoc().map([this] {

@@ -288,6 +288,11 @@ TEST(LongWork, GivesItsValueUnlessItIsCancelled)
         return 7;
     };
     EXPECT_EQ(runLongWork(nullptr, "Reading Cell 12.003", endless), std::nullopt);
+
+    test::onceOpen("progressWindow", [](QWidget &window) { test::click(window, "CancelBtn"); });
+    ProgressBox box(nullptr, "Laying out the pages");
+    while (box.goOn(0.4)) {
+    }
 }
 
 } // namespace

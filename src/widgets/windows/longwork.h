@@ -1,9 +1,11 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QString>
 
 #include <atomic>
 #include <functional>
+#include <memory>
 #include <optional>
 
 class QWidget;
@@ -32,5 +34,22 @@ auto runLongWork(QWidget *parent, const QString &caption, Work &&work)
     });
     return value;
 }
+
+// The same window for work that has to stay on the UI thread.
+class ProgressBox
+{
+public:
+    ProgressBox(QWidget *parent, const QString &caption);
+    ~ProgressBox();
+    // To be called often: serves the program's events now and then. False once the operator has cancelled.
+    bool goOn(double done);
+
+private:
+    QWidget *const m_parent;
+    const QString m_caption;
+    Progress m_progress;
+    QElapsedTimer m_sinceStart, m_sinceServed;
+    std::unique_ptr<class ProgressWindow> m_window;
+};
 
 } // namespace widgets

@@ -4,6 +4,7 @@
 #include "printing/printobject.h"
 #include "viewer/core/files/textfile.h"
 #include "viewer/core/grid/celltexts.h"
+#include "widgets/windows/longwork.h"
 
 #include <QLocale>
 
@@ -14,7 +15,8 @@ using namespace printing;
 namespace {
 
 constexpr size_t rowsOfHundredPages = 6000;
-constexpr double pixelsPerInch = 100; // of a column's width on the screen
+constexpr size_t mostCells = 4'000'000; // a recorded cell takes half a kilobyte
+constexpr double pixelsPerInch = 100;   // of a column's width on the screen
 constexpr double margin = 0.5, textMargin = 0.04;
 constexpr int linesAboveHeading = 3;
 constexpr TColor clAqua = 0xFFFF00;
@@ -48,17 +50,23 @@ public:
         SetPageDefaults();
         Prn.SetPenColor(clBlack);
         Prn.NextLine();
-        for (int first = 0, count = 0; first < std::ssize(columns()); first += count) {
-            if (first > 0)
-                Prn.NewPage();
-            count = CreateColumns(first);
-            printBand(first, count);
-        }
-        Prn.Quit();
+        m_progress.emplace(Prn.DisplayParent, "Laying out the pages");
+        const bool isComplete = measureColumns() && printBands();
+        m_progress.reset();
+        if (isComplete)
+            Prn.Quit();
     }
 
 private:
     const GridColumns &columns() const { return m_job.grid->columns; }
+
+    // Every cell is measured and then printed. False once the operator has cancelled.
+    bool noteProgress(qsizetype cells)
+    {
+        m_cellsDone += cells;
+        return m_progress->goOn(double(m_cellsDone)
+                                / (2.0 * double(m_rows.size()) * double(columns().size())));
+    }
 
     void SetPageDefaults()
     {
@@ -85,21 +93,27 @@ private:
     }
 
     // As on the screen, but wide enough for every text and no wider than the page.
-    double widthOf(int column)
+    bool measureColumns()
     {
-        double widest = Prn.GetTextWidthInches(columns()[column].heading);
-        for (const qsizetype row : m_rows)
-            widest = std::max(widest, Prn.GetTextWidthInches(m_cells.at(row, column)));
-        return std::min(std::max(columns()[column].width / pixelsPerInch, widest + textMargin),
-                        PageRightX - margin);
+        for (int column = 0; column < std::ssize(columns()); ++column) {
+            double widest = Prn.GetTextWidthInches(columns()[column].heading);
+            for (const qsizetype row : m_rows) {
+                widest = std::max(widest, Prn.GetTextWidthInches(m_cells.at(row, column)));
+                if (!noteProgress(1))
+                    return false;
+            }
+            m_widths.push_back(std::min(
+                std::max(columns()[column].width / pixelsPerInch, widest + textMargin), PageRightX - margin));
+        }
+        return true;
     }
 
     // The print columns of the band that starts at this column of the grid; returns how many they are.
     int CreateColumns(int first)
     {
         int count = 0;
-        for (double x = margin; first + count < std::ssize(columns()) && count < columnCount;) {
-            const double width = widthOf(first + count);
+        for (double x = margin; first + count < std::ssize(m_widths) && count < columnCount;) {
+            const double width = m_widths[first + count];
             if (count > 0 && x + width > PageRightX)
                 break;
             Prn.CreateColumn(++count, x, width);
@@ -108,7 +122,19 @@ private:
         return count;
     }
 
-    void printBand(int first, int count)
+    bool printBands()
+    {
+        for (int first = 0, count = 0; first < std::ssize(columns()); first += count) {
+            if (first > 0)
+                Prn.NewPage();
+            count = CreateColumns(first);
+            if (!printBand(first, count))
+                return false;
+        }
+        return true;
+    }
+
+    bool printBand(int first, int count)
     {
         // A box begins at its line: any higher, and it would paint over the commas of the line above.
         const auto printLine = [&](auto textOf) {
@@ -128,7 +154,10 @@ private:
             }
             Prn.NextLine();
             printLine([&](int column) { return m_cells.at(row, column); });
+            if (!noteProgress(count))
+                return false;
         }
+        return true;
     }
 
     void PrnNewPage()
@@ -139,6 +168,9 @@ private:
     const PrintJob &m_job;
     const std::vector<qsizetype> m_rows;
     CellTexts m_cells;
+    std::vector<double> m_widths; // of the columns, in inches
+    std::optional<widgets::ProgressBox> m_progress;
+    qsizetype m_cellsDone = 0;
     TMWPrintObject Prn;
     double PageRightX = 0, PageBottomY = 0;
     int PrintPageNo = 0;
@@ -153,6 +185,15 @@ void PrintData(const PrintJob &job, QWidget *parent)
     for (qsizetype row = 0; row < job.grid->rows.size(); ++row) {
         if (isOutput(*job.grid, row, job.range))
             rows.push_back(row);
+    }
+    const size_t most = mostCells / std::max<size_t>(job.grid->columns.size(), 1);
+    if (rows.size() > most) {
+        platform::ask(
+            {.text = QString("One print job takes at most %L1 of these records. Print a smaller range, or "
+                             "save them as a text file.")
+                         .arg(most),
+             .severity = platform::Severity::Warning});
+        return;
     }
     const platform::Message warning{
         .text = "This print job will exceed 100 pages. Are you sure you want to proceed?",
