@@ -250,6 +250,7 @@ TEST(FileDialog, SpeaksInStoredPaths)
     test::putFile("C:\\Trevik\\Procedur\\Cycle.000", "x");
     test::putFile("D:\\Lab\\Other.000", "x");
     for (const auto &[typed, chosen] : {std::pair("Cycle.000", "C:\\Trevik\\Procedur\\Cycle.000"),
+                                        std::pair("Cycle", "C:\\Trevik\\Procedur\\Cycle.000"),
                                         std::pair("d:\\lab\\other.000", "D:\\Lab\\Other.000")}) {
         test::onceOpen("fileDialog", [typed](QWidget &dialog) {
             test::type(dialog, "fileNameEdit", typed);

@@ -7,6 +7,7 @@
 #include <QFileDialog>
 #include <QHeaderView>
 #include <QLineEdit>
+#include <QRegularExpression>
 #include <QTreeView>
 #include <QUrl>
 
@@ -31,7 +32,7 @@ QList<QUrl> places()
     return urls << QUrl::fromLocalFile(QDir::homePath());
 }
 
-// Also takes a path that is typed in its stored form.
+// Also takes a path that is typed in its stored form, and a listed file's name without its ending.
 class FileDialog final : public QFileDialog
 {
 public:
@@ -39,12 +40,23 @@ public:
 
     void accept() override
     {
-        auto *field = findChild<QLineEdit *>("fileNameEdit");
-        if (const QString typed = field ? field->text() : QString(); typed.contains(u'\\')) {
-            const bool isAbsolute = typed.startsWith(u'\\') || typed.indexOf(u':') == 1;
-            field->setText(platform::nativePath(isAbsolute ? typed : directory().filePath(typed)));
-        }
+        if (auto *field = findChild<QLineEdit *>("fileNameEdit"); field && !field->text().isEmpty())
+            field->setText(meantBy(field->text()));
         QFileDialog::accept();
+    }
+
+private:
+    QString meantBy(const QString &typed) const
+    {
+        if (typed.contains(u'\\')) {
+            const bool isAbsolute = typed.startsWith(u'\\') || typed.indexOf(u':') == 1;
+            return platform::nativePath(isAbsolute ? typed : directory().filePath(typed));
+        }
+        static const QRegularExpression firstEnding("\\*(\\.\\w+)");
+        const QString whole = typed + firstEnding.match(selectedNameFilter()).captured(1);
+        const bool isListed =
+            acceptMode() == AcceptOpen && !directory().exists(typed) && directory().exists(whole);
+        return isListed ? whole : typed;
     }
 };
 
