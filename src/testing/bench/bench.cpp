@@ -123,6 +123,17 @@ void Bench::initialize()
     engine->InitializeVars(&texts[0], &texts[1], &texts[2], &settings, &arrays);
 }
 
+void Bench::startProgramAnew()
+{
+    engine.reset();
+    std::ranges::fill(positions, records::VBPositionData{});
+    std::ranges::fill(positionExts, records::VBPositionDataExt{});
+    std::ranges::fill(status, records::VBchInfoType{});
+    startPending = 0;
+    engine = must(engine::EngineLibrary::open());
+    registerCallbacks();
+}
+
 void Bench::sendStartMessages()
 {
     auto waiting =

@@ -46,6 +46,9 @@ public:
 
     void initialize();
 
+    // In place of the engine a new one, and what a front end has when its program starts.
+    void startProgramAnew();
+
     // Calls the engine until each channel that waits for its start has had its turn.
     void sendStartMessages();
 

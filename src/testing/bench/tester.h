@@ -41,6 +41,16 @@ public:
 
     std::function<void()> onPolled; // in each tick, before the channels' states follow
 
+    // The program ends while the boards go on, and runs again.
+    void restart()
+    {
+        engine->MainTimerEnabled(0);
+        engine->CloseLAN();
+        startProgramAnew();
+        switchOn();
+        engine->InitChanStatDLL();
+    }
+
     static QString procedureFile(const QString &name) { return rootPath + "\\Procedur\\" + name; }
 
     // What the start dialog would send for the test "Cell" with the procedure "Road.000".

@@ -1,4 +1,5 @@
 #include "platform/files.h"
+#include "simulator/common/loader.h"
 #include "testing/bench/tester.h"
 #include "testing/bench/waveform.h"
 
@@ -17,12 +18,12 @@ std::vector<int> upTo(int last)
     return numbers;
 }
 
-// Of a staircase, in the order in which they ran to their end.
-std::vector<int> levelsIn(const std::vector<TTimeData> &points)
+// Of a staircase, in the order in which they ran to their end or, with StepBegun, began.
+std::vector<int> levelsIn(const std::vector<TTimeData> &points, int code = ByStepTime)
 {
     std::vector<int> numbers;
     for (const TTimeData &point : points) {
-        if (point.StepNum == 2 && point.EndCode == ByStepTime && point.Mode == 1)
+        if (point.StepNum == 2 && point.EndCode == code && point.Mode == 1)
             numbers.push_back(int(std::lround(point.Current * 100)));
     }
     return numbers;
@@ -82,6 +83,20 @@ protected:
         return points;
     }
 
+    // Also those that a stop cut short.
+    std::vector<int> begunLevelsAtEnd()
+    {
+        std::vector<int> levels = levelsIn(pointsAtEnd(), StepBegun);
+        std::erase(levels, 0); // the wait before the first
+        return levels;
+    }
+
+    void stop()
+    {
+        engine->ChStopDLL(channel, records::wordTrue, 0);
+        ASSERT_TRUE(reaches(channel, Suspended));
+    }
+
     Step step{"ZodeZaro", "", "Drive"};
     QString path;
 };
@@ -107,7 +122,11 @@ TEST_F(WaveformRoad, PlaysOnABoardOfTheFirstGeneration)
     boards[0].activeChan = 0;
     boards[0].minorTic = 10000;
     play(staircase(130), 4);
-    EXPECT_EQ(levelsIn(pointsAtEnd()), upTo(130));
+    ASSERT_TRUE(playsBeyond(0.65));
+    restart();
+    ASSERT_TRUE(reaches(channel, Suspended)); // or it would play the same levels for ever
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_EQ(begunLevelsAtEnd(), upTo(130));
 }
 
 TEST_F(WaveformRoad, WaitsAtTheMarkersWhenTheHalvesAreNotJoined)
@@ -117,31 +136,55 @@ TEST_F(WaveformRoad, WaitsAtTheMarkersWhenTheHalvesAreNotJoined)
     EXPECT_EQ(levelsIn(pointsAtEnd()), upTo(181));
 }
 
-TEST_F(WaveformRoad, GoesOnAfterASuspension)
+// The step time also counts the waits before the first level and at the markers.
+TEST_F(WaveformRoad, GoesOnWithTheNextLevelAfterEachStop)
 {
-    play(staircase(200));
-    ASSERT_TRUE(playsBeyond(0.65));
-    engine->ChStopDLL(channel, records::wordTrue, 0);
-    ASSERT_TRUE(reaches(channel, Suspended));
-    engine->ResumePosDLL(channel, 0);
+    putFile(sysPath + "\\Debug.ini", "[WaveFormDebugging]\r\nBlockJumpMethod=0\r\n");
+    play(staircase(400));
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    for (const auto &[amperes, isStopped, programEnds] :
+         {std::tuple(0.65, true, false), {1.9, true, true}, {2.6, false, true}}) {
+        ASSERT_TRUE(playsBeyond(amperes));
+        if (isStopped)
+            stop();
+        if (programEnds)
+            restart();
+        processEventsFor(std::chrono::milliseconds(500)); // in which the boards are polled
+        ASSERT_TRUE(reaches(channel, Suspended));
+        engine->ResumePosDLL(channel, 0);
+    }
+    EXPECT_EQ(begunLevelsAtEnd(), upTo(400));
+}
 
-    const auto points = pointsAtEnd();
-    const auto stop = std::ranges::find(points, Stopped, &TTimeData::EndCode);
-    ASSERT_NE(stop, points.end());
-    // The place is found by the step time, which includes the waits on marker steps.
-    const auto done = int(levelsIn({points.begin(), stop}).size());
-    const auto reached = int((std::lround(stop->StepTime * 100) + 9) / 10);
-    std::vector<int> expected = upTo(200);
-    std::erase_if(expected, [&](int level) { return level > done && level <= reached; });
-    EXPECT_EQ(levelsIn(points), expected);
+// When the board has lost its place too, the step time tells it, but for the waits at the markers.
+TEST_F(WaveformRoad, GoesOnNearbyAfterAPowerCut)
+{
+    putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+    play(staircase(200));
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    ASSERT_TRUE(playsBeyond(0.65));
+    stop();
+    simulatedBoards.front()->with([](simulator::Board &board) { board.reset(); });
+    restart();
+    ASSERT_TRUE(eventually([&] { return simulatedBoards.front()->status(channel).RF1 == 30; }));
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_NEAR(double(begunLevelsAtEnd().size()), 200, 5);
+}
+
+TEST_F(WaveformRoad, LeadsOnAfterAStopBehindItsLastLevel)
+{
+    play(staircase(10));
+    ASSERT_TRUE(eventually([&] { return status[channel].Step == 127; }));
+    stop();
+    engine->ResumePosDLL(channel, 0);
+    pointsAtEnd();
 }
 
 TEST_F(WaveformRoad, SumsBothDirectionsAcrossASuspension)
 {
     play((levels("C|I|1|||1||||T|1|4") + levels("D|I|1|||1||||T|1|4")).repeated(8));
     ASSERT_TRUE(eventually([&] { return status[channel].Lhc_amp_ticks > 0; }));
-    engine->ChStopDLL(channel, records::wordTrue, 0);
-    ASSERT_TRUE(reaches(channel, Suspended));
+    stop();
     engine->ResumePosDLL(channel, 0);
     pointsAtEnd();
 }

@@ -89,7 +89,10 @@ void enterWaveform(int channel, chInfoType &point)
     }
     // The last record may be from before the waveform began.
     setCounters(point, withZeroPoint(countersOf(point)));
-    point.Step = u8(waveFormData(channel).LastStep);
+    WaveFormData &waveform = waveFormData(channel);
+    waveform.resumedAt = qint64(point.test_time);
+    waveform.levelHasBegun = false;
+    point.Step = u8(waveform.LastStep);
 }
 
 // The program ended between the last level of a waveform and the step behind it.
@@ -125,12 +128,15 @@ Result<chInfoType> resumePoint(int channel, PlacedRecord last, const chInfoType 
     if (isStarting(channel) && point.Step == 0 && shared().positions[channel].SubLvl == 0)
         neighbours::exec().ClearProcData(channel);
     addParallelDischarge(channel, point, last.record.dt);
-    if (runsWaveform(channel))
+    const bool inWaveform = runsWaveform(channel);
+    if (inWaveform)
         enterWaveform(channel, point);
     if (link::hasWideBoards())
         point.HiChByte = u8(channel >> 8);
     point.RF1 &= ~hasExtensionBit; // the file's own note
-    return recoverWaveformExit(channel, point, recordedStep, present).map([&] { return point; });
+    const auto recovered =
+        inWaveform ? Result<void>() : recoverWaveformExit(channel, point, recordedStep, present);
+    return recovered.map([&] { return point; });
 }
 
 } // namespace engine::start

@@ -2,7 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/conversions.h"
-#include "engine/start/files/readback.h"
+#include "engine/start/files/datafile.h"
 #include "engine/start/waveform/counters.h"
 #include "engine/start/waveform/markers.h"
 #include "engine/start/waveform/transfer.h"
@@ -28,13 +28,47 @@ QString waveformName(int channel)
     return platform::trimmedText(shared().positions[channel].ProcName);
 }
 
-Result<ResumePoint> findLevelAfter(const QString &path, double seconds)
+// How many levels are over or begun.
+struct Progress {
+    static constexpr qint64 all = std::numeric_limits<qint64>::max();
+
+    qint64 least = 0;
+    qint64 most = all;
+
+    bool isExact() const { return least == most; }
+};
+
+// The board plays the newest block or, in the other half of the ring, the one before.
+Progress progressOf(int channel)
+{
+    const WaveFormData &waveform = waveFormData(channel);
+    const qint64 newest = newestBlock(channel);
+    const int step = waveform.LastStep;
+    if (newest == 0)
+        return {};
+    if (step < 0)
+        return {(newest - 2) * levelsPerBlock, newest * levelsPerBlock};
+    if (step + 1 == MarkerStep::Finished) {
+        const bool hasPlayed = shared().positions[channel].Flags & waveformHasPlayedFlag;
+        return hasPlayed ? Progress{.least = Progress::all} : Progress{.most = 0};
+    }
+    const bool isAtMarker = step >= ringSize;
+    const int half = isAtMarker ? step + 1 - MarkerStep::AfterFirstHalf : step / levelsPerBlock;
+    const int begun = isAtMarker ? levelsPerBlock : step % levelsPerBlock + waveform.levelHasBegun;
+    const qint64 blocksBefore = newest - (halfOf(quint32(newest)) == half ? 1 : 2);
+    const qint64 levels = blocksBefore * levelsPerBlock + begun;
+    return {levels, levels};
+}
+
+Result<ResumePoint> findLevelAfter(const QString &path, Progress progress, double seconds)
 {
     Result<LevelReader> reader = LevelReader::open(path, 0);
     if (!reader)
         return failure(reader.error());
     ResumePoint point;
-    for (double elapsed = 0; elapsed < seconds && !reader->atEnd();) {
+    double elapsed = 0;
+    while (!reader->atEnd()
+           && (point.level < progress.least || (point.level < progress.most && elapsed < seconds))) {
         const Result<std::string_view> line = reader->next();
         if (!line)
             return failure(line.error());
@@ -58,15 +92,36 @@ void restoreSums(int channel, const chInfoType &last)
     showSums(status, waveform.Chg, waveform.Dis);
 }
 
+// The channel waits on the waveform's step before the first level begins.
+double secondsPlayed(int channel, const DataFile &file, const chInfoType &last)
+{
+    const auto belongsToWaveform = [](const dtType &record) {
+        return !(record.chInfo.RF1 & extensionChunkBit) && hasZeroPoint(countersOf(record.chInfo));
+    };
+    if (!hasZeroPoint(countersOf(last)))
+        return 0;
+    qint64 offset = shared().positions[channel].WFStartPtr;
+    Result<dtType> first = file.file().recordAt<dtType>(offset);
+    while (first && !belongsToWaveform(*first))
+        first = file.file().recordAt<dtType>(offset += recordSize);
+    const auto ticks = qint64(last.step_time - (first ? first->chInfo.step_time : 0));
+    // Half a tick less: a record at the very end of a level must not count the next one as begun.
+    return (double(ticks) - 0.5) * link::ChannelTickSeconds(channel);
+}
+
 Result<ResumePoint> RestoreWaveformPosition(int channel)
 {
-    return ReadLastDataRecord(channel).and_then([&](const chInfoType &last) {
-        // Half a tick less: a record at the very end of a level must not count the next one as begun.
-        const double seconds = (double(last.step_time) - 0.5) * link::ChannelTickSeconds(channel);
-        const Result<ResumePoint> point = findLevelAfter(waveformPath(waveformName(channel)), seconds);
-        if (point)
-            restoreSums(channel, last);
-        return point;
+    return DataFile::ofChannel(channel).and_then([&](const DataFile &file) {
+        return file.lastRecord().and_then([&](const PlacedRecord &record) {
+            const chInfoType &last = record.record.chInfo;
+            const Progress progress = progressOf(channel);
+            const double seconds = progress.isExact() ? 0 : secondsPlayed(channel, file, last);
+            const Result<ResumePoint> point =
+                findLevelAfter(waveformPath(waveformName(channel)), progress, seconds);
+            if (point)
+                restoreSums(channel, last);
+            return point;
+        });
     });
 }
 
@@ -84,13 +139,14 @@ Result<void> loadFrom(int channel, ResumePoint point)
 
     WaveFormData &waveform = waveFormData(channel);
     waveform.BlockNum = 0; // no refill until the block is there
-    waveform.LastStep = int(point.level % ringSize);
     waveform.StepInWF = -1;
     waveform.TerminationCount = 0;
     waveform.LeaveStep = false;
     waveform.LastLeaveTestTime = 0;
     if (!PrepareWaveformMarkers(channel) || !sendBlock(channel, block))
         return failure(QString("The waveform of channel %1 did not reach its board.").arg(channel + 1));
+    setNewestBlock(channel, block.number);
+    waveform.LastStep = int(point.level % ringSize);
     return {};
 }
 

@@ -1,5 +1,6 @@
 #include "engine/start/waveform/transfer.h"
 
+#include "engine/api/start.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/stores/procstore.h"
@@ -75,6 +76,9 @@ bool DownloadWaveformToChannel(int channel)
     const WaveformBlock block =
         compileChannelBlock(channel, platform::trimmedText(position.ProcName), position.WFReturnStep,
                             {.number = waveform.BlockNum + 1, .offset = waveform.ThisPtr});
+    // If the program ends now, the channel still plays the block before.
+    setNewestBlock(channel, block.number);
+    SetPosStatusDLL(channel);
     sendBlock(channel, block);
     if (block.refused)
         reportRefusedLevel(channel, *block.refused);

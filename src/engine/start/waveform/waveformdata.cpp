@@ -2,6 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/link/wire/frame.h"
+#include "platform/numbers.h"
 
 #include <utility>
 
@@ -27,6 +28,16 @@ WaveFormData &waveFormData(int channel)
 bool runsWaveform(int channel)
 {
     return base::shared().positions[channel].Flags & records::waveformRunsFlag;
+}
+
+quint32 newestBlock(int channel)
+{
+    return platform::roundTo<quint32>(base::shared().positions[channel].Spare18).value_or(0);
+}
+
+void setNewestBlock(int channel, quint32 number)
+{
+    base::shared().positions[channel].Spare18 = float(number);
 }
 
 bool MarkStepVisited(int channel, int position)

@@ -55,7 +55,10 @@ struct WaveFormData {
     std::array<RingLevel, ringSize> ring;
     std::array<LevelRecords, 2> EndOfBlockERs{}; // of the last level of each half
 
-    int LastStep = 0; // in the ring, from 0
+    // Where the channel is in the ring, or has been stopped; from 0, and -1 while that is unknown.
+    int LastStep = -1;
+    bool levelHasBegun = false;
+    qint64 resumedAt = -1; // the test time at which a resume put the channel there
     int StepInWF = 0;
     qint64 FirstStepTime = 0; // the step time at which StepInWF was first seen
     int TerminationCount = 0; // passes that found the channel on the last marker
@@ -76,6 +79,11 @@ Unit &waveformsUnit();
 WaveFormData &waveFormData(int channel);
 
 bool runsWaveform(int channel);
+
+// The newest block on the board, even if an earlier run of the program has sent it; 0 before the first.
+quint32 newestBlock(int channel);
+// The next store of the channel's position takes it to the disk.
+void setNewestBlock(int channel, quint32 number);
 
 // Whether a data point of the level at `position` (from 1) replaces the one before it in the data file.
 // The first point after a change between recorded and unrecorded levels goes by the level before.

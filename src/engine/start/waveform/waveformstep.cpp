@@ -43,8 +43,7 @@ void suspend(int channel, const Refusal &refusal)
     reportRefusedLevel(channel, refusal);
 }
 
-// The board went on with its clock and its records while the transfer kept it from being polled. The step
-// time stays: a resume finds its place in the waveform by it.
+// The board went on with its clock and its records while the transfer kept it from being polled.
 void catchUpWithBoard(int channel, chInfoType &point)
 {
     if (!boardsAreVerified())
@@ -83,6 +82,7 @@ void enterWaveform(int channel, const QString &name, qint64 dataFileSize)
     VBPositionData &position = shared().positions[channel];
     position.WFStartPtr = qint32(std::min<qint64>(dataFileSize, std::numeric_limits<qint32>::max()));
     position.WFReturnStep = status.Step;
+    setNewestBlock(channel, 0);
     position.Flags = u8((position.Flags | waveformRunsFlag) & ~waveformHasPlayedFlag);
     // What follows the last dot would be taken for an extension.
     SetChannelProcName(channel, platform::extensionOf(name).isEmpty() ? name : name + waveformExtension);
@@ -95,6 +95,8 @@ void playFrom(int channel, const WaveformBlock &first)
         const base::ProfileBracket bracket(FirstBlockSlot);
         sendBlock(channel, first);
     }
+    setNewestBlock(channel, first.number);
+    SetPosStatusDLL(channel);
     link::SendChannelCommand120(channel, 0);
 
     VBchInfoType &status = shared().status[channel];

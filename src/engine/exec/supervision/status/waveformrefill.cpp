@@ -2,8 +2,10 @@
 
 #include "engine/api/link.h"
 #include "engine/base/stores/debugsettings.h"
+#include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
 #include "engine/start/waveform/markers.h"
 #include "engine/start/waveform/transfer.h"
 
@@ -19,8 +21,19 @@ bool isPlaying(int channel, quint8 RF1)
 {
     using enum link::Mode;
     return start::runsWaveform(channel)
-           && !link::isOneOf(link::Mode(RF1 & records::modeCodeMask), NeedsPc, Problem, Suspended,
+           && !link::isOneOf(link::Mode(RF1 & records::modeCodeMask), Idle, NeedsPc, Problem, Suspended,
                              EndOfProcedure);
+}
+
+// For a waveform that has outlived the program that started it. A resume finds the place in the file again.
+void stopOrphan(int channel)
+{
+    if (link::isStopPending(channel))
+        return;
+    ChStopDLL(channel, 0, 0);
+    link::keepStanding(channel);
+    start::reportRefusedLevel(channel,
+                              {.sentence = "The program ended while the waveform ran. Resume the channel."});
 }
 
 } // namespace
@@ -30,7 +43,13 @@ bool RefillWaveformBuffer(int channel, quint8 step, quint8 RF1)
     if (!isPlaying(channel, RF1))
         return false;
     const start::WaveFormData &waveform = start::waveFormData(channel);
-    if (waveform.BlockNum == 0 || step / levelsPerBlock != start::halfOf(waveform.BlockNum))
+    if (waveform.BlockNum == 0) {
+        // No marker holds this board: it would play the same levels for ever.
+        if (step < start::ringSize && start::newestBlock(channel) != 0 && !link::IsSecondGenBoard(channel))
+            stopOrphan(channel);
+        return false;
+    }
+    if (step / levelsPerBlock != start::halfOf(waveform.BlockNum))
         return false;
     const bool atEnd = start::DownloadWaveformToChannel(channel);
     if (!atEnd && base::debugSettings().BlockJumpMethod > 0)
@@ -46,11 +65,7 @@ bool HandleWaveformMarker(int channel, quint8 step, quint8 RF1)
         return false;
     const quint32 newest = start::waveFormData(channel).BlockNum;
     if (newest == 0) {
-        // The waveform outlived the program that started it. A resume finds the place in the file again.
-        ChStopDLL(channel, 0, 0);
-        link::keepStanding(channel);
-        start::reportRefusedLevel(channel,
-                                  {.sentence = "The place in the waveform is lost. Resume the channel."});
+        stopOrphan(channel);
         return false;
     }
 

@@ -96,8 +96,6 @@ ChargeAndEnergy magnitude(ChargeAndEnergy change)
 
 void trackWaveformStep(Pass &pass)
 {
-    if (pass.WaveStep >= 0 && pass.WaveStep < start::ringSize)
-        pass.position.Flags |= start::waveformHasPlayedFlag;
     if (pass.stepAtEntry >= finishedStep)
         return;
     WaveFormData &waveform = waveFormData(pass.channel);
@@ -132,6 +130,15 @@ void serviceWaveformBuffer(Pass &pass)
     }
 }
 
+// From there a resume goes on.
+void notePlaceInRing(const Pass &pass, WaveFormData &waveform)
+{
+    if (pass.stepAtEntry < start::ringSize)
+        pass.position.Flags |= start::waveformHasPlayedFlag;
+    waveform.LastStep = pass.stepAtEntry;
+    waveform.levelHasBegun = pass.status.test_time > waveform.resumedAt;
+}
+
 void sumWaveformCounters(Pass &pass)
 {
     using enum link::Mode;
@@ -141,6 +148,7 @@ void sumWaveformCounters(Pass &pass)
     // it its counters back.
     if (!hasZeroPoint(now))
         return start::showSums(pass.status, waveform.Chg, waveform.Dis);
+    notePlaceInRing(pass, waveform);
 
     const link::Mode mode = link::modeOf(pass.status);
     const ChargeAndEnergy change = withoutZeroPoint(now) - withoutZeroPoint(waveform.Last);
