@@ -160,6 +160,13 @@ void followEndOfProcedure(int channel, int RF2)
         completeTest(channel, RF2);
 }
 
+// It may have been in a pulse that takes no stop.
+void stopIfNotDone(int channel)
+{
+    if (mustStand(channel) && !isStopPending(channel))
+        stopChannel(channel, false, false);
+}
+
 void follow(int channel, ChannelState state, Mode mode, int RF2)
 {
     const records::VBchInfoType &status = shared().status[channel];
@@ -176,7 +183,9 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     case Mode::Idle:
         return followIdle(channel, state);
     case Mode::WaitingForChamber:
-        if (state != Waiting && !mustStand(channel)) // what it writes would undo the stop
+        if (mustStand(channel)) // what a wait writes at its beginning would undo the stop
+            return stopIfNotDone(channel);
+        if (state != Waiting)
             beginWaiting(channel, Waiting);
         return;
     case Mode::NeedsPc:
@@ -195,8 +204,7 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     case Mode::EndOfProcedure:
         return followEndOfProcedure(channel, RF2);
     default:
-        if (mustStand(channel) && !isStopPending(channel)) // it could take no stop until now
-            stopChannel(channel, false, false);
+        stopIfNotDone(channel);
         if (state == ShutDown && isStopPending(channel)) // the status is older than the stop
             return;
         return moveTo(channel, Active);

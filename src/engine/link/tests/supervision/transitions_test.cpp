@@ -1,6 +1,8 @@
 #include "engine/base/neighbours/start.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/polling/multilevelpulse.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "platform/files.h"
 #include "platform/text.h"
@@ -89,6 +91,20 @@ TEST_F(Transitions, NeitherACallNorAnOldStatusUndoesAStopThatTheBoardMissed)
         bench.follow(0);
         EXPECT_EQ(position.Stat, ShutDown) << mode;
     }
+}
+
+TEST_F(Transitions, AStopThatHadToWaitForAPulseReachesAChannelAtItsChamber)
+{
+    bench.boards[0].brdType = 3;
+    bench.reports(0, Active, 20);
+    link::multiLevelPulseOf(0).Status = link::MultiLevelPulse::Pulsing;
+    ChStopDLL(0, records::wordTrue, 0);
+    EXPECT_FALSE(link::isStopPending(0));
+
+    link::multiLevelPulseOf(0).Status = link::MultiLevelPulse::None;
+    bench.reports(0, Active, 22);
+    bench.follow(0);
+    EXPECT_TRUE(link::isStopPending(0));
 }
 
 TEST_F(Transitions, AMissingSubroutineIsToldOnceAndCalledAfterTheResume)
