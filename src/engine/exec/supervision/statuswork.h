@@ -8,8 +8,8 @@ namespace engine::exec {
 
 // First in every pass of a channel that runs a waveform. Leaves the waveform's own step in the status.
 void trackWaveformStep(Pass &pass);
-// In every pass that follows a status, whatever state the channel is in: a data point is recorded as this
-// leaves it.
+// For the same channels in every pass that follows a status, whatever state they are in: a data point is
+// recorded as this leaves it.
 void correctStatus(Pass &pass);
 // For channels that run a waveform, once `changes` is known.
 void serviceWaveformBuffer(Pass &pass);

@@ -25,13 +25,15 @@ void correctMode(Pass &pass)
 
 void correctStatus(Pass &pass)
 {
+    if (!pass.runsWaveform())
+        return;
     correctMode(pass);
-    if (pass.runsWaveform())
-        sumWaveformCounters(pass);
+    sumWaveformCounters(pass);
 }
 
 void finishStatus(Pass &pass)
 {
+    correctMode(pass);
     switch (pass.data.ActiveStep.StepType) {
     case StepKind::Charge:
     case StepKind::Discharge:

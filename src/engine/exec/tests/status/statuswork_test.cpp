@@ -55,6 +55,20 @@ protected:
     simulator::SimulatedBoard *board = nullptr;
 };
 
+// A hyper-switching board runs a test's discharge as a charge in range 4.
+TEST_F(StatusWork, TellsADischargeInATestAlone)
+{
+    switchOn();
+    bench.boards[0].SpecialRange = 4;
+    for (const auto &[state, mode] :
+         {std::pair(records::ChannelState::Active, 2), {records::ChannelState::Available, 1}}) {
+        bench.positions[0].Stat = state;
+        status.RF1 = 1;
+        ExecuteChan(0, false);
+        EXPECT_EQ(+status.RF1, mode);
+    }
+}
+
 TEST_F(StatusWork, SumsAWaveformsChargeAndDischargeApart)
 {
     switchOn();
