@@ -120,6 +120,7 @@ chInfoType BuildAdvancedStartBlock(const CompileTarget &target, const TAdvancedS
     };
 
     chInfoType block = source;
+    setCounters(block, withoutZeroPoint(countersOf(block))); // the archived test may end in a waveform
     moveTo(block, start);
     block.test_time = std::max(ticksOf(start.TestTime), u64(source.test_time));
     block.step_time = ticksOf(start.StepTime);

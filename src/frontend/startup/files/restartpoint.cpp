@@ -1,5 +1,6 @@
 #include "frontend/startup/files/restartpoint.h"
 
+#include "formats/waveform/zeropoint.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/startup/state/state.h"
@@ -197,8 +198,9 @@ RecordValues valuesOf(const chInfoType &record, const SectionScales &scales, flo
     const float tick = tickFactor(scales.systemType, scales.board.minorTic, scales.board.activeChan);
     const float span = scales.channel.maxV - scales.channel.minV;
     const float one = 1;
-    const quint64 energy = record.watt_ticks;
-    const quint16 energyExtension = settings().hasWideBoards() ? 0 : record.EXT_WATT_TICKS;
+    const formats::ChargeAndEnergy total = withoutZeroPoint(formats::countersOf(record));
+    const quint64 energy = total.watt_ticks.Lo;
+    const quint16 energyExtension = settings().hasWideBoards() ? 0 : total.watt_ticks.Hi;
     const auto seconds = [&](quint64 ticks) { return fixedValue(qint64(ticks)) * tick * 100; };
 
     return {
@@ -208,7 +210,7 @@ RecordValues valuesOf(const chInfoType &record, const SectionScales &scales, flo
         .stepTime = seconds(record.step_time),
         .step = record.Step + 1,
         .cycle = record.cycle & cycleMask,
-        .capacity = RawToCapacity(fixedValue(record.amp_ticks) / ratio, fullScale, tick, 1) / 1000.0,
+        .capacity = RawToCapacity(fixedValue(total.amp_ticks) / ratio, fullScale, tick, 1) / 1000.0,
         .energy = dll::RetWattHr2(&energy, &energyExtension, &ratio, &fullScale, &span, &tick, &one),
         .loopCounts = {record.loopcount[0], record.loopcount[1], record.loopcount[2], record.loopcount[3]}};
 }

@@ -72,6 +72,26 @@ TEST(RestartPoint, IsFoundInItsSection)
     EXPECT_FALSE(ReadRestartPoint(putFile(path, DataFile().header().bytes), 0));
 }
 
+TEST(RestartPoint, TakesOffTheZeroPointOfAWaveform)
+{
+    test::Laboratory lab;
+    lab.bind();
+    DataFile file;
+    file.header().records(1, 1);
+    constexpr int channel = 416, board = channel + 330, status = board + 64 + 8;
+    constexpr qint64 counted = 65535LL * 360000, zeroPoint = (1LL << 62) - 1;
+    file.put(channel + offsetof(records::ChParm, chg), 5.0f);
+    file.put(board + offsetof(records::BrdTypeStruct, minorTic), quint16(1250));
+    file.put(status + offsetof(records::chInfoType, RF1), quint8(records::Mode::Charge));
+    std::vector<double> capacities;
+    for (const qint64 ticks : {counted, counted + zeroPoint}) {
+        file.put(status + offsetof(records::chInfoType, amp_ticks), ticks);
+        capacities.push_back(must(ReadRestartPoint(putFile("C:\\Cell.001", file.bytes), 0)).capacity);
+    }
+    EXPECT_GT(capacities[0], 0);
+    EXPECT_NEAR(capacities[1], capacities[0], 1e-6);
+}
+
 TEST(RestartPoint, ClosesNoFileButItsOwn)
 {
     test::Laboratory lab;
