@@ -100,7 +100,10 @@ double secondsPlayed(int channel, const DataFile &file, const chInfoType &last)
     };
     if (!hasZeroPoint(countersOf(last)))
         return 0;
-    qint64 offset = shared().positions[channel].WFStartPtr;
+    // One that was called like a subroutine has a section of its own.
+    const Result<FileSection> section = file.currentSection();
+    qint64 offset =
+        std::max<qint64>(shared().positions[channel].WFStartPtr, section ? section->firstRecord() : 0);
     Result<dtType> first = file.file().recordAt<dtType>(offset);
     while (first && !belongsToWaveform(*first))
         first = file.file().recordAt<dtType>(offset += recordSize);
