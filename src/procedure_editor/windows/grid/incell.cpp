@@ -21,6 +21,7 @@ ListEditor::ListEditor(QWidget *parent, EditingEnded ended) : QComboBox(parent),
 {
     setObjectName("ComboBox1");
     setAttribute(Qt::WA_NoMousePropagation);
+    setSizeAdjustPolicy(AdjustToContents);
     hide();
     connect(this, &QComboBox::activated, this, [this] {
         if (!m_isBrowsing)

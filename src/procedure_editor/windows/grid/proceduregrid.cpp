@@ -193,7 +193,7 @@ void ProcedureGrid::placeEditor()
         return;
     QRect cell = visualRect(m_model->indexOf(m_edited));
     if (m_editor == m_list)
-        cell.setWidth(std::max(cell.width(), 6 * fontMetrics().height())); // the arrow takes room
+        cell.setWidth(std::max(cell.width(), m_list->sizeHint().width())); // the arrow takes room
     m_editor->setGeometry(cell);
 }
 
