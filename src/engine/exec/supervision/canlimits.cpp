@@ -73,6 +73,7 @@ void LoadCanWaveformLimits(int channel)
             float(platform::parseFloat(ExtractTagValue(signal.thresholdTag, limit.Value)).value_or(0));
         limits.CANInUse |= limits.*signal.request >= 0;
     }
+    takeMovedSignals(channel, limits); // the waveform is sent with the limits that are known by now
 }
 
 void ClearCanWaveformLimits(int channel)

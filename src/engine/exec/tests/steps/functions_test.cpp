@@ -242,7 +242,8 @@ TEST_F(Functions, AWaveformTakesACanLimitThatHasMovedByItsThreshold)
     neighbours::devices().FindCANDataReq = [](int, const QString &name) { return name == "IMAX" ? 0 : -1; };
     neighbours::devices().GetCANDataReqValue = [](int, int) { return allowed; };
     positions[0].Flags = records::waveformRunsFlag;
-    run({Step("ZodeZaro", "", "Drive").limit("CAN", "IChg:IMAX|VDis:NONE|IThr:0.5")});
+    const std::vector steps = {Step("ZodeZaro", "", "Drive").limit("CAN", "IChg:IMAX|VDis:NONE|IThr:0.5")};
+    run(steps);
     constexpr float none = start::TCANandTvkNetWFLimit::noValue;
     for (const auto &[signal, limit] :
          {std::pair(std::optional<float>(), none), std::pair(std::optional(3.0f), 3.0f),
@@ -251,6 +252,8 @@ TEST_F(Functions, AWaveformTakesACanLimitThatHasMovedByItsThreshold)
         evaluate();
         EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, limit);
     }
+    run(steps); // its first levels are limited already
+    EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, 2.4f);
 }
 
 } // namespace
