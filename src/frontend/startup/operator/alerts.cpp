@@ -7,6 +7,18 @@ namespace frontend {
 using platform::Button;
 using platform::Severity;
 
+namespace {
+
+platform::Message commandQuestion(const QString &question)
+{
+    return {.text = question,
+            .title = "Confirm",
+            .severity = Severity::Question,
+            .buttons = {Button::Ok, Button::Cancel}};
+}
+
+} // namespace
+
 void alert(const QString &text)
 {
     platform::ask({.text = text, .title = "Operator Alert", .severity = Severity::Information});
@@ -23,13 +35,16 @@ void tell(const QString &text)
     platform::ask({.text = text});
 }
 
-bool confirmCommand(const QString &question, const QString &title)
+bool confirmCommand(const QString &question)
 {
-    return platform::ask({.text = question,
-                          .title = title,
-                          .severity = Severity::Question,
-                          .buttons = {Button::Ok, Button::Cancel}})
-           == Button::Ok;
+    return platform::ask(commandQuestion(question)) == Button::Ok;
+}
+
+bool confirmEndOfTests(const QString &question)
+{
+    platform::Message message = commandQuestion(question);
+    message.careful = true;
+    return platform::ask(message) == Button::Ok;
 }
 
 bool confirm(const QString &question, const QString &title)

@@ -14,7 +14,9 @@ void postAlert(const QString &text, std::function<void()> closed = {});
 // With the program's name as its title.
 void tell(const QString &text);
 // OK or Cancel, with the title "Confirm".
-bool confirmCommand(const QString &question, const QString &title = "Confirm");
+bool confirmCommand(const QString &question);
+// The same for what ends all tests: Enter cancels it.
+bool confirmEndOfTests(const QString &question);
 // Yes or No.
 bool confirm(const QString &question, const QString &title = {});
 

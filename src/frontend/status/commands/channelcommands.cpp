@@ -119,8 +119,9 @@ void stopAndReset(int channel)
 void resetAllChannels()
 {
     QApplication::beep();
-    if (!confirmCommand("                    !! WARNING  !! \r\n          ALL CHANNELS WILL BE RESET !!\r\n"
-                        "            ALL DATA WILL BE ARCHIVED "))
+    if (!confirmEndOfTests(
+            "                    !! WARNING  !! \r\n          ALL CHANNELS WILL BE RESET !!\r\n"
+            "            ALL DATA WILL BE ARCHIVED "))
         return;
     const widgets::BusyCursor busy;
     RightsOfCommand rights(Right::SuspendResumeReset);

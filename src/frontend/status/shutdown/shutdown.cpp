@@ -62,14 +62,15 @@ void Shutdown::shutDownUnattended()
 
 void Shutdown::run()
 {
-    bool goesOn = agrees("Shutdown will suspend all active tests and stop program.");
+    bool goesOn = agrees(confirmEndOfTests, "Shutdown will suspend all active tests and stop program.");
     if (goesOn) {
         stopTests();
         const QString running = stillRunning();
         if (!running.isEmpty())
             qWarning().noquote() << running; // an unattended shutdown has nobody to tell
         mainWindow().showStatus(running.isEmpty() ? "Shutdown Complete" : running);
-        goesOn = agrees((running.isEmpty() ? "All active positions SHUTDOWN." : running) + " Stop Program ?")
+        goesOn = agrees(confirmCommand,
+                        (running.isEmpty() ? "All active positions SHUTDOWN." : running) + " Stop Program ?")
                  && settlePowerFailures();
     }
     if (m_phase == Phase::Ended) // an unattended shutdown came while a question was open
@@ -84,12 +85,12 @@ void Shutdown::run()
     closeDown();
 }
 
-bool Shutdown::agrees(const QString &question)
+bool Shutdown::agrees(bool (*confirm)(const QString &), const QString &question)
 {
     if (m_unattended)
         return true;
     m_phase = Phase::Asking;
-    return confirmCommand(question) && m_phase != Phase::Ended;
+    return confirm(question) && m_phase != Phase::Ended;
 }
 
 void Shutdown::holdStarts(bool held)
@@ -163,7 +164,7 @@ bool Shutdown::settlePowerFailures()
     const auto hasFailed = [](const records::VBPositionData &position) { return position.Stat == PowerFail; };
     if (m_unattended || std::ranges::none_of(state().positions, hasFailed))
         return true;
-    if (!agrees("OK - All POWER FAIL Channels will be changed to SHUTDOWN"))
+    if (!agrees(confirmCommand, "OK - All POWER FAIL Channels will be changed to SHUTDOWN"))
         return false;
     guarded(shutdownPlace, [] {
         for (int channel = 0; channel < channelCount(); ++channel) {
