@@ -32,6 +32,7 @@ DirectModePanel::DirectModePanel(RequestButtons &buttons, std::function<int()> c
     m_current = first->add("Current", new NumberField("CurrentEdit", {}, 0), "A");
     m_voltage = first->add("Voltage", new NumberField("VoltageEdit", {}, 0), "V");
     m_power = first->add("Power", new NumberField("PowerEdit", {}, 0), "W");
+    m_power->setToolTip("0 holds the channel at 0 W. -1 leaves the power free.");
     m_resistance = second->add("Resistance", new NumberField("ResistanceEdit", {}, 0), "Ω");
     m_range = second->add("Range", choice("RangeBox", {"Range 1", "Range 2", "Range 3", "Range 4"}, 3));
     m_mode = second->add("Mode", choice("ModeBox", {"Charge", "Discharge", "Rest"}));
