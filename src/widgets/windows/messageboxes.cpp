@@ -108,8 +108,10 @@ QDialog *inputBox(const Message &message, const Answered &answered)
 // A short text leaves too little for the title between its icon and its buttons.
 void makeRoomForTitle(const QDialog &box)
 {
-    const int wanted = box.fontMetrics().horizontalAdvance(box.windowTitle() + "MMMMM");
-    if (auto *text = box.findChild<QLabel *>("qt_msgbox_label"); text && text->sizeHint().width() < wanted)
+    const int wanted = box.fontMetrics().horizontalAdvance(box.windowTitle() + QString(10, u'M'));
+    const bool asksForText = qobject_cast<const QInputDialog *>(&box);
+    auto *text = box.findChild<QLabel *>(asksForText ? QString() : "qt_msgbox_label");
+    if (text && text->sizeHint().width() < wanted)
         text->setMinimumWidth(wanted);
 }
 
