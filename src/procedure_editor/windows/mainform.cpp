@@ -144,7 +144,6 @@ void TMainForm::closeEvent(QCloseEvent *event)
 
 void TMainForm::NewChild(Procedure procedure)
 {
-    constexpr int cascade = 20, cascadeLength = 8;
     const auto others = int(childWindows().size());
     auto *child = new TChild(std::move(procedure), m_copied);
     const QString &name = child->procedure.FileName;
@@ -158,8 +157,7 @@ void TMainForm::NewChild(Procedure procedure)
 
     QMdiSubWindow *frame = m_area->addSubWindow(child);
     connect(frame, &QObject::destroyed, this, &TMainForm::ToggleMenuItems, Qt::QueuedConnection);
-    const int corner = others % cascadeLength * cascade;
-    frame->setGeometry(m_area->viewport()->rect().adjusted(corner, corner, 0, 0));
+    frame->setGeometry(cascadePlace(others));
     child->show();
     m_area->setActiveSubWindow(frame);
     child->setFocus();

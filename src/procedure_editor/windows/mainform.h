@@ -46,6 +46,8 @@ private:
     void RefreshRecentFilesMenu();
     void ToggleMenuItems();
     void tile(Qt::Orientation orientation);
+    void cascade();
+    QRect cascadePlace(int place) const;
 
     void NewChild(Procedure procedure);
     void open();

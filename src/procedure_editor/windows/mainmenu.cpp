@@ -89,7 +89,7 @@ void TMainForm::makeOtherMenus()
     QMenu *window = menuBar()->addMenu("&Window");
     command(window, {"TileHorizontal", "Tile &Horizontal"}, [this] { tile(Qt::Horizontal); });
     command(window, {"TileVertical", "Tile &Vertical"}, [this] { tile(Qt::Vertical); });
-    command(window, {"Cascade", "&Cascade"}, [this] { m_area->cascadeSubWindows(); });
+    command(window, {"Cascade", "&Cascade"}, [this] { cascade(); });
     QMenu *help = menuBar()->addMenu("&Help");
     command(help, {"Help", "Help", "help-contents", {}, "Help"},
             [] { widgets::showHelp("Trevik.chm was not found in the Trevik directory."); });
@@ -133,6 +133,21 @@ void TMainForm::ToggleMenuItems()
     m_cut->setEnabled(child && child->canCopy());
     m_copy->setEnabled(m_cut->isEnabled());
     m_paste->setEnabled(child && m_copied.canBePasted());
+}
+
+void TMainForm::cascade()
+{
+    for (int place = 0; QMdiSubWindow * frame : m_area->subWindowList(QMdiArea::StackingOrder)) {
+        frame->showNormal();
+        frame->setGeometry(cascadePlace(place++));
+    }
+}
+
+QRect TMainForm::cascadePlace(int place) const
+{
+    constexpr int distance = 20, length = 8;
+    const int corner = place % length * distance;
+    return m_area->viewport()->rect().adjusted(corner, corner, 0, 0);
 }
 
 // Horizontal: each window takes the whole width.
