@@ -180,6 +180,19 @@ TEST_F(WaveformRoad, LeadsOnAfterAStopBehindItsLastLevel)
     pointsAtEnd();
 }
 
+TEST_F(WaveformRoad, BeginsWhenItsBoardIsBackInReach)
+{
+    play(staircase(20));
+    const std::jthread cable([&board = *simulatedBoards.front()] {
+        while (board.status(channel).Step != 127 || board.status(channel).amp_ticks < 1LL << 61)
+            std::this_thread::yield();
+        board.setFaults({.silent = true}); // between the starting point and the start
+        std::this_thread::sleep_for(std::chrono::milliseconds(1500));
+        board.setFaults({});
+    });
+    EXPECT_EQ(begunLevelsAtEnd(), upTo(20));
+}
+
 TEST_F(WaveformRoad, SumsBothDirectionsAcrossASuspension)
 {
     play((levels("C|I|1|||1||||T|1|4") + levels("D|I|1|||1||||T|1|4")).repeated(8));

@@ -89,25 +89,15 @@ void enterWaveform(int channel, const QString &name, qint64 dataFileSize)
     SetPosStatusDLL(channel);
 }
 
-void playFrom(int channel, const WaveformBlock &first)
+bool loadFirstBlock(int channel, const WaveformBlock &first)
 {
-    {
-        const base::ProfileBracket bracket(FirstBlockSlot);
-        sendBlock(channel, first);
-    }
+    const base::ProfileBracket bracket(FirstBlockSlot);
+    if (!sendBlock(channel, first))
+        return false;
     setNewestBlock(channel, first.number);
     SetPosStatusDLL(channel);
     link::SendChannelCommand120(channel, 0);
-
-    VBchInfoType &status = shared().status[channel];
-    setCounters(status, withZeroPoint(countersOf(status)));
-    if (const Result<void> sent =
-            downloadStatusPoint(channel, markerStatusPoint(channel, countersOf(status))).finish();
-        !sent)
-        qCWarning(lcStart).noquote() << sent.error();
-    if (link::isHighPowerSystem())
-        link::waitForBoardOf(channel, 0.2);
-    ChForceStepFromToDLL(channel, MarkerStep::Finished, 1, Forced, 0);
+    return true;
 }
 
 Result<void> restoreProcedureName(int channel)
@@ -155,7 +145,23 @@ void DownloadWaveformFromFile(int channel)
 
     ChForceStepFromToDLL(channel, step + 1, MarkerStep::Finished, Forced, 0);
     enterWaveform(channel, name, *size);
-    playFrom(channel, first);
+    // The board may still hold the procedure in its place.
+    if (!loadFirstBlock(channel, first))
+        return suspend(channel, {.sentence = "The waveform did not reach its board."});
+    beginFirstLevel(channel);
+}
+
+void beginFirstLevel(int channel)
+{
+    VBchInfoType &status = shared().status[channel];
+    setCounters(status, withZeroPoint(countersOf(status)));
+    if (const Result<void> sent =
+            downloadStatusPoint(channel, markerStatusPoint(channel, countersOf(status))).finish();
+        !sent)
+        qCWarning(lcStart).noquote() << sent.error();
+    if (link::isHighPowerSystem())
+        link::waitForBoardOf(channel, 0.2);
+    ChForceStepFromToDLL(channel, MarkerStep::Finished, 1, Forced, 0);
 }
 
 void DownloadWaveformStep(int channel)

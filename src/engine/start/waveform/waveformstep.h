@@ -7,6 +7,10 @@ namespace engine::start {
 // already. A waveform that can't be played suspends the channel, with its board untouched.
 void DownloadWaveformFromFile(int channel);
 
+// For a channel that waits on the last marker with the first block loaded. A board that was out of reach for
+// a moment may have missed it.
+void beginFirstLevel(int channel);
+
 // Gives the board the procedure back and goes on behind the waveform step. When that fails the board is
 // reset.
 void DownloadWaveformStep(int channel);

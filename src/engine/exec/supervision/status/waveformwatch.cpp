@@ -72,15 +72,19 @@ void leaveWhenAsked(const Pass &pass, WaveFormData &waveform)
 void endWhenSettled(Pass &pass, WaveFormData &waveform)
 {
     constexpr int passesToWait = 4, highPowerPassesToWait = 16, highestCount = 1000;
-    const bool settled = link::isHighPowerSystem()
-                             ? waveform.TerminationCount > highPowerPassesToWait
-                                   && (pass.position.Flags & start::waveformHasPlayedFlag)
-                             : waveform.TerminationCount > passesToWait;
+    const bool settled =
+        waveform.TerminationCount > (link::isHighPowerSystem() ? highPowerPassesToWait : passesToWait);
+    const bool hasPlayed = pass.position.Flags & start::waveformHasPlayedFlag;
     if (!settled || isStopped(pass) || !hasTimeForTransfer(pass)) {
-        waveform.TerminationCount = std::min(waveform.TerminationCount + 1, highestCount);
+        // After the start only a further status tells that the channel still stands here.
+        if (hasPlayed || pass.FromStatus)
+            waveform.TerminationCount = std::min(waveform.TerminationCount + 1, highestCount);
         return;
     }
-    start::DownloadWaveformStep(pass.channel);
+    if (hasPlayed || waveform.BlockNum == 0)
+        start::DownloadWaveformStep(pass.channel);
+    else
+        start::beginFirstLevel(pass.channel);
     waveform.TerminationCount = 0;
     waveform.LastLeaveTestTime = 0;
 }
