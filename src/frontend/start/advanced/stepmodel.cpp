@@ -15,7 +15,7 @@ struct Heading {
 };
 
 constexpr std::array<Heading, StepTable::Opt + 1> headings{{{"Step", ""},
-                                                            {"Type", "Dischrge"},
+                                                            {"Type", "EnvChmbr"},
                                                             {"Mode", "Current"},
                                                             {"Val", "0.00000"},
                                                             {"Limit Mode", ""},
