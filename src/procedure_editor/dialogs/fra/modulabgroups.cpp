@@ -171,8 +171,8 @@ QWidget *importGroup(FraSetup &setup, Bindings &bindings)
             endNaming();
     });
     // At once, for "Save" may be the next click.
-    QObject::connect(newName, &QLineEdit::textEdited, [=](const QString &text) {
-        const QString name = text.trimmed();
+    QObject::connect(newName, &QLineEdit::textEdited, [=](const QString &typed) {
+        const QString name = typed.trimmed();
         setResultFile(name.isEmpty() ? QString() : dataFileName(name));
     });
     QWidget *naming = row({label("NewFilenameLabel", "New Filename"), newName, ok});
