@@ -44,7 +44,8 @@ Client::Client(const Plan &plan)
       m_states(plan.channels),
       m_endCodes(plan.channels),
       m_starts(plan.channels),
-      m_idleSince(plan.channels)
+      m_idleSince(plan.channels),
+      m_askedToRunAt(plan.channels)
 {}
 
 std::optional<TUDPData> Client::ask(const TUDPData &request, double patience)
@@ -126,6 +127,7 @@ bool Client::attend(int channel)
         if (m_states[channel] == PowerFail
             && now() - m_idleSince[channel] < 15 + m_plan.channels / 2) // the tester's to resume
             return false;
+        m_askedToRunAt[channel] = now();
         command(Request::Resume);
         break;
     case EDA:
@@ -164,6 +166,7 @@ void Client::startAll(Work work)
 void Client::start(int channel)
 {
     TUDPData request = message(Request::StartTest, quint16(channel));
+    m_askedToRunAt[channel] = now();
     request.put(startData(StartForm::Single, workOf(channel, m_plan), m_starts[channel]++, channel));
     const auto reply = ask(request, 5);
     if (reply && reply->get<quint16>() != 0)

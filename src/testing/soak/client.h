@@ -35,6 +35,8 @@ public:
     // Whether the first tests of all channels have been asked for. From any thread.
     bool hasBegun() const { return m_hasBegun; }
     int testsStarted() const { return m_testsStarted; }
+    // When the channel was last asked to start or to go on. From any thread.
+    double askedToRunAt(int channel) const { return m_askedToRunAt[channel]; }
 
 private:
     using Message = records::remote::TUDPData;
@@ -52,6 +54,7 @@ private:
     std::vector<quint8> m_endCodes;
     std::vector<int> m_starts; // asked for on each channel
     std::vector<double> m_idleSince;
+    std::vector<std::atomic<double>> m_askedToRunAt;
     std::set<int> m_suspended;
     int m_testsStarted = 0;
     int m_nextChannel = 0;

@@ -24,8 +24,13 @@ const char *Mishaps::nameOf(Kind kind)
     return names.at(kind);
 }
 
-Mishaps::Mishaps(const Plan &plan, Hardware &hardware, Desktop &desktop, Disk &disk)
-    : m_plan(plan), m_hardware(hardware), m_desktop(desktop), m_disk(disk), m_random(plan.seed)
+Mishaps::Mishaps(const Plan &plan, Hardware &hardware, Desktop &desktop, Disk &disk, const Client &client)
+    : m_plan(plan),
+      m_hardware(hardware),
+      m_desktop(desktop),
+      m_disk(disk),
+      m_client(client),
+      m_random(plan.seed)
 {}
 
 void Mishaps::strike(const std::function<bool(Kind)> &isAllowed, const std::function<void(double)> &wait)
@@ -65,7 +70,7 @@ double Mishaps::cause(Kind kind, const std::function<void(double)> &wait)
     case LowDisk:
         m_disk.fillUpTo(4'000'000);
         wait(secondsUntilLowDiskStops);
-        m_runsOnLowDisk << stillRunning();
+        m_runsOnLowDisk << stillRunning(now() - secondsUntilLowDiskStops);
         m_disk.makeRoom();
         return afterLowDisk;
     case ClockJump:
@@ -86,12 +91,14 @@ double Mishaps::cause(Kind kind, const std::function<void(double)> &wait)
     }
 }
 
-// Without those at an analyzer, whose boards wait however the analyzer stands.
-QStringList Mishaps::stillRunning() const
+// Without those at an analyzer, whose boards wait however the analyzer stands, and those whose start or
+// resume the tester may have served only after it had stopped all others.
+QStringList Mishaps::stillRunning(double since) const
 {
     QStringList channels;
     for (int channel = 0; channel < m_plan.channels; ++channel) {
-        if (workOf(channel, m_plan) != Work::Impedance && m_hardware.isRunning(channel))
+        if (workOf(channel, m_plan) != Work::Impedance && m_client.askedToRunAt(channel) < since
+            && m_hardware.isRunning(channel))
             channels << QString("channel %1 at %2 s").arg(channel + 1).arg(now());
     }
     return channels;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "testing/soak/client.h"
 #include "testing/soak/desktop.h"
 #include "testing/soak/disk.h"
 #include "testing/soak/hardware.h"
@@ -32,7 +33,7 @@ public:
         Period period; // with the time that the tester needs to get over it
     };
 
-    Mishaps(const Plan &plan, Hardware &hardware, Desktop &desktop, Disk &disk);
+    Mishaps(const Plan &plan, Hardware &hardware, Desktop &desktop, Disk &disk, const Client &client);
 
     // `wait` keeps the rest of the laboratory going for so many seconds.
     void strike(const std::function<bool(Kind)> &isAllowed, const std::function<void(double)> &wait);
@@ -47,12 +48,13 @@ private:
     double cause(Kind kind, const std::function<void(double)> &wait);
     double disturbBoard(Kind kind, const std::function<void(double)> &wait);
 
-    QStringList stillRunning() const;
+    QStringList stillRunning(double since) const;
 
     Plan m_plan;
     Hardware &m_hardware;
     Desktop &m_desktop;
     Disk &m_disk;
+    const Client &m_client;
     QRandomGenerator m_random;
     std::vector<Kind> m_deck;
     mutable std::mutex m_mutex;

@@ -21,8 +21,8 @@ public:
         : m_plan(plan),
           m_ledgers(plan.channels / BoardLedger::positions),
           m_hardware(std::in_place, plan, m_ledgers),
-          m_mishaps(plan, *m_hardware, m_desktop, disk),
-          m_client(plan)
+          m_client(plan),
+          m_mishaps(plan, *m_hardware, m_desktop, disk, m_client)
     {}
 
     Outcome carryOut();
@@ -47,8 +47,8 @@ private:
     std::vector<BoardLedger> m_ledgers;
     std::optional<Hardware> m_hardware;
     Desktop m_desktop;
-    Mishaps m_mishaps;
     Client m_client;
+    Mishaps m_mishaps;
     Period m_period;
     std::vector<Sample> m_samples;
     std::vector<Period> m_testerWork; // of the thread that polls
