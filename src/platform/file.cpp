@@ -146,19 +146,6 @@ std::optional<qint64> File::sizeIfStillAtPath() const
     return status.st_size;
 }
 
-Result<File> File::duplicate() const
-{
-    File copy;
-    copy.m_descriptor = ::fcntl(m_descriptor, F_DUPFD_CLOEXEC, 0);
-    if (!copy.isOpen())
-        return cannot("open", m_path);
-    copy.m_path = m_path;
-    copy.m_nativePath = m_nativePath;
-    copy.m_device = m_device;
-    copy.m_inode = m_inode;
-    return copy;
-}
-
 void raiseOpenFileLimit()
 {
     rlimit limit{};

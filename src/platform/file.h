@@ -54,8 +54,6 @@ public:
     // The size, as long as the path still names this very file; nothing once it was renamed, deleted or
     // replaced.
     std::optional<qint64> sizeIfStillAtPath() const;
-    // A second handle on the same file, for another thread.
-    Result<File> duplicate() const;
 
 private:
     int m_descriptor = -1;
