@@ -36,7 +36,8 @@ TEST(Supervision, OfRunningChannelsOn64Boards)
     measure("UpdateStat, 512 running channels", tester, 1);
 }
 
-// Two on each board, whose commands need a tenth of a second each.
+// Two on each board, whose commands need a tenth of a second each. A round that commands many boards is followed
+// by up to a second without another.
 TEST(Supervision, StepsThatEndByFormulaAtTheSameMoment)
 {
     test::Tester tester(linkedApi(), {.channels = channels});
@@ -62,7 +63,7 @@ TEST(Supervision, StepsThatEndByFormulaAtTheSameMoment)
     const double last = bench::secondsOf(
         [&] { ASSERT_TRUE(test::eventually([&] { return allAreInStep(1, 0); }, std::chrono::minutes(1))); },
         1);
-    bench::report("128 ends by formula at once: the last is carried out after", last, 0.5, "s");
+    bench::report("128 ends by formula at once: the last is carried out after", last, 1.5, "s");
 }
 
 // The one case that asks for the channels' files.
