@@ -118,6 +118,7 @@ void ExecuteAll()
         for (int board = 0; board < base::settings().Channel_Controller_Boards; ++board) {
             if (!link::isOutOfDate(board))
                 superviseBoard(board);
+            link::pollDuringLongSteps();
         }
     } catch (const std::exception &error) {
         base::ReportSysEvent({.SysEventType = base::EventType::Normal,

@@ -49,6 +49,7 @@ struct TPollTesterStaticVars {
     bool isExecutingSteps = false; // every reply of the poll has been dealt with
     bool stepsWait = false;        // they have a command for a board that is paused
     bool isWaitingForBoard = false;
+    qint64 lastPoll = 0; // when all replies of a pass had been dealt with
     std::array<qint64, maxBoards> restEnds{};
     std::array<qint64, maxBoards> pauseEnds{}; // 0 once the board has replied
     std::array<int, maxBoards> DelayedDL{};    // requests for firmware in a row that were not yet acted on
@@ -137,6 +138,7 @@ void Pass::poll(int onlyBoard)
         for (std::optional board = -1; !m_boardToLoad && (board = NewNextBoard(*board));)
             serve(*board, base::debugSettings().MaxDataPointsPerBoard);
     }
+    state->lastPoll = platform::counter();
     if (!state->stepsWait)
         executeSteps();
 }
@@ -201,6 +203,15 @@ void Pass::download() const
     excuseWait(base::PerfCounterMs() - begin);
 }
 
+// Lets the boards be polled in the middle of a command or of the steps, which then have to wait.
+class PollingMeanwhile
+{
+    QScopedValueRollback<bool> waiting{state->isWaitingForBoard, true};
+    QScopedValueRollback<bool> stepsWait{state->stepsWait, state->stepsWait || state->isExecutingSteps};
+    QScopedValueRollback<bool> executing{state->isExecutingSteps, false};
+    QScopedValueRollback<bool> active{state->Active, false};
+};
+
 } // namespace
 
 Unit &pollingUnit()
@@ -255,12 +266,18 @@ void waitForTurn(int board, Request request)
             platform::sleepMs(1);
         return;
     }
-    const QScopedValueRollback waiting(state->isWaitingForBoard, true);
-    const QScopedValueRollback stepsWait(state->stepsWait, state->stepsWait || state->isExecutingSteps);
-    const QScopedValueRollback executing(state->isExecutingSteps, false);
-    const QScopedValueRollback active(state->Active, false);
+    const PollingMeanwhile meanwhile;
     while (!isReady(board, request))
         pollOrRest(pauseCaller);
+}
+
+void pollDuringLongSteps()
+{
+    constexpr qint64 longTime = 10 * oneMillisecond;
+    if (!state->isExecutingSteps || platform::counter() - state->lastPoll < longTime)
+        return;
+    const PollingMeanwhile meanwhile;
+    PollTester(-1, 0, pauseCaller);
 }
 
 extern "C" quint16 PollTester(qint16 board, qint16 allowDownload, qint16 caller)

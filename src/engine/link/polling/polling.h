@@ -34,6 +34,8 @@ enum class Request { Poll, Command };
 bool isReady(int board, Request request = Request::Command);
 // Keeps the boards polled meanwhile. In the middle of a board's reply it can only sleep.
 void waitForTurn(int board, Request request);
+// For the steps of many channels, which may take longer than a board should go without a poll.
+void pollDuringLongSteps();
 // Such a wait is under way, for a single command or in the middle of a transfer.
 bool isWaitingForBoard();
 
