@@ -36,8 +36,8 @@ TEST(Supervision, OfRunningChannelsOn64Boards)
     measure("UpdateStat, 512 running channels", tester, 1);
 }
 
-// Two on each board, whose commands need a tenth of a second each. A round that commands many boards is followed
-// by up to a second without another.
+// Two on each board, whose commands need a tenth of a second each. A round that commands many boards is
+// followed by up to a second without another.
 TEST(Supervision, StepsThatEndByFormulaAtTheSameMoment)
 {
     test::Tester tester(linkedApi(), {.channels = channels});

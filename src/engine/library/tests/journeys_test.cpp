@@ -336,4 +336,23 @@ TEST_F(Journey, ABoardThatWasResetGetsItsFirmwareAndItsTestBack)
     EXPECT_EQ(history(pointsAtEnd()), "C1 D2");
 }
 
+TEST_F(Journey, AllTestsOfABoardThatWasResetGoOnTogether)
+{
+    putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+    std::vector<int> channels(8);
+    std::iota(channels.begin(), channels.end(), 0);
+    start({charge("1").end("StepTime", " = ", "0:40:0").report("StepTime", "0:1:0"), endStep()}, channels);
+    for (const int each : channels)
+        ASSERT_TRUE(reaches(each, Active));
+    simulatedBoards.front()->with([](simulator::Board &board) { board.reset(); });
+    for (const int each : channels)
+        ASSERT_TRUE(reaches(each, Problem));
+    for (const int each : channels)
+        engine->ResumePosDLL(each, records::wordTrue);
+    for (const int each : channels) {
+        ASSERT_TRUE(reaches(each, Completed));
+        EXPECT_EQ(std::ranges::count(pointsOf(each), Stopped, &TTimeData::EndCode), 0) << each;
+    }
+}
+
 } // namespace

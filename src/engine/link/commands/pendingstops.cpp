@@ -127,6 +127,13 @@ void cancelPendingTerminate(int channel)
         entry->second.terminates = false;
 }
 
+void concludePendingStop(int channel)
+{
+    const auto entry = pending->find(channel);
+    if (entry != pending->end() && entry->second.answered && !entry->second.seenRunning)
+        pending->erase(entry);
+}
+
 void checkPendingStop(int channel, const records::VBchInfoType &reading, Outcome kindOfReading)
 {
     const auto entry = pending->find(channel);

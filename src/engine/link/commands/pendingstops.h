@@ -21,6 +21,10 @@ void cancelPendingStop(int channel);
 // Something was written into the channel's memory, which a repeated terminate would wipe out.
 void cancelPendingTerminate(int channel);
 
+// Before a standing channel gets the status with which its test is to go on: from then on it reads as
+// running.
+void concludePendingStop(int channel);
+
 // With every status and data point, as the board sent it.
 void checkPendingStop(int channel, const records::VBchInfoType &reading, Outcome kindOfReading);
 // To the boards that answer. Other boards are polled while one rests.

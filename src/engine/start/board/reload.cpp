@@ -9,6 +9,7 @@
 #include "engine/base/stores/procstore.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/outputs.h"
+#include "engine/link/commands/pendingstops.h"
 #include "engine/link/polling/highspeed.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/parallelresistor.h"
@@ -74,6 +75,7 @@ BoardWork downloadWholeProcedure(int channel, StoredProcedure procedure, chInfoT
     const Result<chInfoType> point = resumePoint(channel, *last, present);
     if (!point)
         co_return failure(point.error());
+    link::concludePendingStop(channel);
     loaded = co_await downloadStatusPoint(channel, *point);
     if (loaded)
         link::clearParallelRSums(channel);
