@@ -27,7 +27,7 @@ void completeEndType(EndSlot &end)
 
 // A value of one form, read as another, would mean something else: a register's address an auxiliary input, a
 // pattern of bits 0 V.
-enum class ValueForm { RegisterNumber, RegisterBits, Time, Number, Text, Bits };
+enum class ValueForm { None, RegisterNumber, RegisterBits, Time, Number, Text, Bits };
 
 ValueForm valueFormOf(const EndSlot &end)
 {
@@ -36,6 +36,7 @@ ValueForm valueFormOf(const EndSlot &end)
     return timeEnds.contains(end.EndType)                          ? ValueForm::Time
            : (wholeNumberEnds | decimalEnds).contains(end.EndType) ? ValueForm::Number
            : textEnds.contains(end.EndType)                        ? ValueForm::Text
+           : end.EndType == EndKind::Proceed                       ? ValueForm::None
                                                                    : ValueForm::Bits;
 }
 
@@ -100,8 +101,8 @@ Result<void> UpdateComboChange(Procedure &procedure, CellPlace place, const QStr
         ReportSlot &report = step.Reports[place.slot];
         const ValueForm before = valueFormOf(report);
         report.RptType = ReportIndex(name);
-        const bool hasOwnLanguage = textReports.contains(report.RptType);
-        if (valueFormOf(report) != before || hasOwnLanguage || showsNothing(Column::ReportValue))
+        const bool isMisread = valueFormOf(report) != before || textReports.contains(report.RptType);
+        if ((isMisread && report.RptParam != rejectedValue) || showsNothing(Column::ReportValue))
             ClearReportValue(step, errors, place.slot);
     } else {
         EndSlot &end = step.Ends[place.slot];
@@ -114,7 +115,8 @@ Result<void> UpdateComboChange(Procedure &procedure, CellPlace place, const QStr
         }
         if (end.EndGoto == noGoto)
             end.EndGoto = place.step + 1;
-        if (valueFormOf(end) != before || showsNothing(Column::EndValue))
+        const bool isMisread = valueFormOf(end) != before;
+        if ((isMisread && end.EndParam != rejectedValue) || showsNothing(Column::EndValue))
             ClearEndValue(step, errors, place.slot);
         storeOnlyChoice(procedure, {place.step, place.slot, Column::EndValue});
     }

@@ -121,6 +121,9 @@ TEST_F(Cells, AValueOfAnotherFormIsNotMisread)
         enter(procedure, 4, c.choice, 0, c.column);
         EXPECT_EQ(std::pair(int(end.EndAuxSMB), end.EndParam), std::pair(0, noValue)) << c.choice;
     }
+    end = {.EndType = EndKind::Proceed, .EndParam = plainValue};
+    must(UpdateComboChange(procedure, {3, 0, Column::EndType}, "Digital OUT")); // as in a chamber's step
+    EXPECT_EQ(end.EndParam, noValue);
 }
 
 TEST_F(Cells, APastedPulseKeepsWhatHasNoCell)

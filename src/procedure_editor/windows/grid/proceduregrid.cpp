@@ -192,8 +192,10 @@ void ProcedureGrid::placeEditor()
     if (!m_editor)
         return;
     QRect cell = visualRect(m_model->indexOf(m_edited));
-    if (m_editor == m_list)
+    if (m_editor == m_list) {
         cell.setWidth(std::max(cell.width(), m_list->sizeHint().width())); // the arrow takes room
+        m_list->setMinimumWidth(cell.width()); // else it shrinks to its texts after a moment
+    }
     m_editor->setGeometry(cell);
 }
 
@@ -216,7 +218,10 @@ void ProcedureGrid::endEditing(int key)
 void ProcedureGrid::store(QWidget *editor)
 {
     const QString text = editor == m_list ? m_list->currentText() : m_text->text();
-    if (text == m_existingValue || (editor == m_list && text.isEmpty()))
+    // What was refused may have become right: its type has changed since.
+    const TStepError &errors = m_procedure.StepError[m_edited.step];
+    const bool wasRefused = editor == m_text && CellHasError(errors, m_edited.slot, m_edited.column);
+    if ((text == m_existingValue && !wasRefused) || (editor == m_list && text.isEmpty()))
         return;
     if (editor == m_text) {
         if (const auto stored = IsValidEntry(m_procedure, m_edited, text); !stored)

@@ -82,6 +82,31 @@ TEST_F(Editor, NamesAreTypedInOneGoFromCellToCell)
     EXPECT_EQ(rows(2), QStringList("Charge|Current|||||||003|||ANNN"));
 }
 
+TEST_F(Editor, ARefusedValueStaysAndIsReadAgainOnceItsTypeIsRight)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    clickCell(3, Column::EndValue);
+    typeKeys("0:10:00");
+    press(*form, Qt::Key_Return);
+    fill(3, "Step Time", Column::EndType);
+    EXPECT_EQ(shownText(procedure().StepInfo, {2, 0, Column::EndValue}), "0:10:00");
+    clickCell(3, Column::EndValue);
+    press(*form, Qt::Key_Return);
+    press(*form, Qt::Key_Return);
+    EXPECT_EQ(procedure().StepInfo[2].Ends[0].EndValue.Value, 600);
+}
+
+TEST_F(Editor, TheListOverAWideCellStaysAsWide)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    grid().setColumnWidth(int(Column::EndType), 400);
+    clickCell(3, Column::EndType);
+    QTest::qWait(100); // a filled list takes its own size a moment later
+    EXPECT_GE(child(grid(), "ComboBox1").width(), 399);
+}
+
 TEST_F(Editor, CellsGoFromOneWindowToAnother)
 {
     start();
