@@ -1,5 +1,6 @@
 #include "procedure_editor/windows/print/report.h"
 
+#include "printing/printer/printer.h"
 #include "procedure_editor/windows/settings/fonts.h"
 
 using namespace printing;
@@ -21,6 +22,7 @@ Report::Report(QWidget *owner, const QString &title, bool preview) : TMWPrintObj
 bool Report::begin()
 {
     GetPrinterSpecs();
+    Copies = Printer().settings().value_or(PrinterSettings()).copies;
     if (!Start())
         return false;
     SetTransparent(true);
