@@ -187,7 +187,7 @@ QWidget *importGroup(FraSetup &setup, Bindings &bindings)
     bindings.addRule([=, &setup] {
         frame->setVisible(setup.imported.has_value());
         if (!setup.imported)
-            return;
+            return endNaming();
         QString &result = setup.imported->resultFile;
         if (result.isEmpty())
             result = dataFileName(setup.imported->experimentPath);
