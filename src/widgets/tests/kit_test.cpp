@@ -256,8 +256,8 @@ TEST(FileDialog, SpeaksInStoredPaths)
             test::type(dialog, "fileNameEdit", typed);
             static_cast<QDialog &>(dialog).accept();
         });
-        EXPECT_EQ(chooseFileToOpen(nullptr, {.start = "c:\\trevik\\procedur", .filters = {"Tests (*.000)"}}),
-                  chosen);
+        const FileRequest request{.start = "c:\\trevik\\procedur", .filters = {"Tests (*.999 *.000)"}};
+        EXPECT_EQ(chooseFileToOpen(nullptr, request), chosen);
     }
     EXPECT_EQ(platform::storedPath("/srv/data"), "/srv/data");
 }

@@ -52,11 +52,14 @@ private:
             const bool isAbsolute = typed.startsWith(u'\\') || typed.indexOf(u':') == 1;
             return platform::nativePath(isAbsolute ? typed : directory().filePath(typed));
         }
-        static const QRegularExpression firstEnding("\\*(\\.\\w+)");
-        const QString whole = typed + firstEnding.match(selectedNameFilter()).captured(1);
-        const bool isListed =
-            acceptMode() == AcceptOpen && !directory().exists(typed) && directory().exists(whole);
-        return isListed ? whole : typed;
+        if (acceptMode() == AcceptSave || directory().exists(typed))
+            return typed;
+        static const QRegularExpression ending("\\*(\\.\\w+)");
+        for (const QRegularExpressionMatch &match : ending.globalMatch(selectedNameFilter())) {
+            if (const QString whole = typed + match.captured(1); directory().exists(whole))
+                return whole;
+        }
+        return typed;
     }
 };
 
