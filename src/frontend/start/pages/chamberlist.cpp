@@ -23,16 +23,22 @@ void ChamberList::LoadEVCombo()
 void ChamberList::setNeeded(bool needed)
 {
     m_needed = needed;
-    setPlaceholderText(needed && count() == 0 ? "None is free" : "");
     if (!needed)
         setCurrentIndex(-1);
-    setEnabled(m_needed && !m_kept);
+    showState();
 }
 
 void ChamberList::setKept(bool kept)
 {
     m_kept = kept;
-    setEnabled(m_needed && !m_kept);
+    showState();
+}
+
+void ChamberList::showState()
+{
+    const bool mustChoose = m_needed && !m_kept;
+    setPlaceholderText(mustChoose && count() == 0 ? "None is free" : "");
+    setEnabled(mustChoose);
 }
 
 } // namespace frontend::start

@@ -18,6 +18,8 @@ public:
     int number() const { return currentData().toInt(); } // 0: none is chosen
 
 private:
+    void showState();
+
     bool m_needed = false;
     bool m_kept = false;
 };
