@@ -73,7 +73,10 @@ void LoadCanWaveformLimits(int channel)
             float(platform::parseFloat(ExtractTagValue(signal.thresholdTag, limit.Value)).value_or(0));
         limits.CANInUse |= limits.*signal.request >= 0;
     }
-    takeMovedSignals(channel, limits); // the waveform is sent with the limits that are known by now
+    // A waveform that is yet to begin is sent with the limits that are known by now. A resumed one was sent
+    // with those from before the stop.
+    if (!start::runsWaveform(channel))
+        takeMovedSignals(channel, limits);
 }
 
 void ClearCanWaveformLimits(int channel)

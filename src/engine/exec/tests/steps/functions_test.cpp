@@ -252,6 +252,9 @@ TEST_F(Functions, AWaveformTakesACanLimitThatHasMovedByItsThreshold)
         evaluate();
         EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, limit);
     }
+    run(steps); // as after a resume, when the board may hold other limits
+    EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, none);
+    positions[0].Flags = 0;
     run(steps); // its first levels are limited already
     EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, 2.4f);
 }
