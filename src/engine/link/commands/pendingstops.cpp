@@ -4,6 +4,7 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/logging.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/vocabulary.h"
@@ -34,6 +35,7 @@ struct PendingStop {
     bool answered = false;
     bool seenRunning = false; // since the last send
     bool operatorWasTold = false;
+    int wishesBefore = 0; // that the channel stands
 };
 
 constinit UnitOf<std::map<int, PendingStop>> pending; // by channel
@@ -70,7 +72,7 @@ bool mustRepeat(int channel, const PendingStop &stop)
 {
     return (stop.seenRunning || !stop.answered)
            && base::GetTickCount64ms() - stop.lastSent >= repeatIntervalMs
-           && BoardLinkState(boardNumberOf(channel)) == LinkRecord::healthy;
+           && isBoardRunning(boardNumberOf(channel));
 }
 
 void repeat(int channel, PendingStop &stop)
@@ -100,6 +102,7 @@ void sendStop(int channel, StopKind kind)
     PendingStop &stop = entry->second;
     stop.forSafety |= kind == StopKind::SafetyStop;
     stop.terminates |= kind == StopKind::Terminate;
+    stop.wishesBefore = standstillWishes(channel);
 
     const bool answered = transmit(channel, kind);
     stop.answered = answered && (isNew || stop.answered);
@@ -130,7 +133,8 @@ void cancelPendingTerminate(int channel)
 void concludePendingStop(int channel)
 {
     const auto entry = pending->find(channel);
-    if (entry != pending->end() && entry->second.answered && !entry->second.seenRunning)
+    if (entry != pending->end() && entry->second.answered && !entry->second.seenRunning
+        && entry->second.wishesBefore == standstillWishes(channel))
         pending->erase(entry);
 }
 
@@ -148,11 +152,11 @@ void checkPendingStop(int channel, const records::VBchInfoType &reading, Outcome
         pending->erase(entry);
 }
 
-void repeatPendingStops()
+void repeatPendingStops(OfBoards boards)
 {
     std::vector<int> due;
     for (const auto &[channel, stop] : *pending) {
-        if (mustRepeat(channel, stop))
+        if (mustRepeat(channel, stop) && (boards == OfBoards::All || isReady(boardNumberOf(channel))))
             due.push_back(channel);
     }
     for (const int channel : due) {

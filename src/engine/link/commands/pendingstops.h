@@ -22,12 +22,14 @@ void cancelPendingStop(int channel);
 void cancelPendingTerminate(int channel);
 
 // Before a standing channel gets the status with which its test is to go on: from then on it reads as
-// running.
+// running. A stop that somebody wished meanwhile stays pending.
 void concludePendingStop(int channel);
 
 // With every status and data point, as the board sent it.
 void checkPendingStop(int channel, const records::VBchInfoType &reading, Outcome kindOfReading);
-// To the boards that answer. Other boards are polled while one rests.
-void repeatPendingStops();
+enum class OfBoards { All, Ready };
+// To running boards. Other boards are polled while one rests; in the middle of other work that can't be, and
+// only those that are ready get their stops.
+void repeatPendingStops(OfBoards boards);
 
 } // namespace engine::link

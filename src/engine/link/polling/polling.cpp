@@ -50,6 +50,7 @@ struct TPollTesterStaticVars {
     bool stepsWait = false;        // they have a command for a board that is paused
     bool isWaitingForBoard = false;
     qint64 lastPoll = 0; // when all replies of a pass had been dealt with
+    std::array<bool, maxBoards> areRunning{};
     std::array<qint64, maxBoards> restEnds{};
     std::array<qint64, maxBoards> pauseEnds{}; // 0 once the board has replied
     std::array<int, maxBoards> DelayedDL{};    // requests for firmware in a row that were not yet acted on
@@ -139,7 +140,9 @@ void Pass::poll(int onlyBoard)
             serve(*board, base::debugSettings().MaxDataPointsPerBoard);
     }
     state->lastPoll = platform::counter();
-    if (!state->stepsWait)
+    if (state->stepsWait)
+        repeatPendingStops(OfBoards::Ready);
+    else
         executeSteps();
 }
 
@@ -148,11 +151,13 @@ void Pass::poll(int onlyBoard)
 void Pass::serve(int board, int maxPolls)
 {
     base::guarded(pollingPlace, [&] {
+        state->areRunning[board] = false;
         const int lastPoint = m_counts.dataPoints + maxPolls;
         for (int polls = 1; !isPaused(board) && !mustBeLeftAlone(board); ++polls) {
             BoardPoll poll(board, m_counts);
             poll.run();
             if (poll.isRunning()) {
+                state->areRunning[board] = true;
                 state->DelayedDL[board] = 0;
                 if (!isPaused(board))
                     state->pauseEnds[board] = 0;
@@ -183,7 +188,7 @@ void Pass::considerDownload(int board)
 void Pass::executeSteps() const
 {
     const QScopedValueRollback executing(state->isExecutingSteps, true);
-    repeatPendingStops();
+    repeatPendingStops(OfBoards::All);
     serveWaveforms();
     const qint64 start = base::PerfCounterUs();
     neighbours::exec().ExecuteAll();
@@ -245,6 +250,11 @@ void pauseBoard(int board, double seconds)
 bool isOutOfDate(int board)
 {
     return state->pauseEnds[board] != 0;
+}
+
+bool isBoardRunning(int board)
+{
+    return state->areRunning[board];
 }
 
 bool isWaitingForBoard()

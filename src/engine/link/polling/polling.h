@@ -29,6 +29,8 @@ void restBoard(int board, double seconds);
 void pauseBoard(int board, double seconds);
 // From a pause until the board's next reply, what is known of its channels is out of date.
 bool isOutOfDate(int board);
+// By its last poll. A board that waits for its firmware or is left alone is not.
+bool isBoardRunning(int board);
 
 enum class Request { Poll, Command };
 bool isReady(int board, Request request = Request::Command);

@@ -2,6 +2,7 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/link/commands/memory.h"
 #include "engine/link/commands/pendingstops.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/wire/requests.h"
 
@@ -226,6 +227,35 @@ TEST_P(SimulatedLink, RepeatsAStopUntilTheChannelHasStopped)
         EXPECT_EQ(board.status(channel).RF1, cases[channel].mode);
     EXPECT_EQ(board.status(restarted).RF1, 1);
     EXPECT_EQ(std::tuple(suspendEvents, bench.countEvents(1, 138)), std::tuple(2, 1));
+}
+
+TEST_P(SimulatedLink, RepeatsAStopInTheMiddleOfLongSteps)
+{
+    static bool stopsMeanwhile;
+    stopsMeanwhile = false;
+    startCharge(0, 60000);
+    ASSERT_TRUE(reaches(0, ChannelState::Active));
+    board.setFaults({.silent = true});
+    ChStopDLL(0, 0, 0);
+    board.setFaults({});
+    neighbours::exec().ExecuteAll = [] {
+        stopsMeanwhile = stopsMeanwhile || eventually([] {
+                             restBoard(1, 0.01);
+                             waitForTurn(1, Request::Command);
+                             return !isStopPending(0);
+                         });
+    };
+    PollTester(-1, 0, 1);
+    EXPECT_TRUE(stopsMeanwhile);
+}
+
+TEST_P(SimulatedLink, ALoadConcludesNoStopThatSomebodyWishedMeanwhile)
+{
+    for (const qint32 isWished : {0, -1}) {
+        ChStopDLL(0, isWished, 0);
+        concludePendingStop(0);
+        EXPECT_EQ(isStopPending(0), isWished != 0);
+    }
 }
 
 TEST_P(SimulatedLink, RepeatsAStopThatALateStatusSeemedToAnswer)
