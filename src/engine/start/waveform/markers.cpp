@@ -157,8 +157,12 @@ bool PrepareWaveformMarkers(int channel)
 void SendWaveformRefill(int channel, int boardStep, quint32 block)
 {
     const Joint joint{.half = 1 - halfOf(block)};
-    const int played = boardStep - joint.half * levelsPerBlock;
-    if (played < 0 || played >= base::debugSettings().MaxStepInBlockForBypass || !boardsAreVerified())
+    const int firstStep = joint.half * levelsPerBlock;
+    const int played = boardStep - firstStep;
+    // The channel went on while the block was being sent. A step of the other half is from before.
+    const int latest = waveFormData(channel).LastStep - firstStep;
+    const int most = base::debugSettings().MaxStepInBlockForBypass;
+    if (played < 0 || played >= most || (latest >= most && latest < levelsPerBlock) || !boardsAreVerified())
         return;
     // No harm is done: the marker step catches the channel.
     if (const Result<void> joined = join(channel, joint); !joined)

@@ -1,5 +1,6 @@
 #include "engine/start/waveform/resume.h"
 
+#include "engine/api/start.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/start/files/datafile.h"
@@ -48,10 +49,8 @@ Progress progressOf(int channel)
         return {};
     if (step < 0)
         return {(newest - 2) * levelsPerBlock, newest * levelsPerBlock};
-    if (step + 1 == MarkerStep::Finished) {
-        const bool hasPlayed = shared().positions[channel].Flags & waveformHasPlayedFlag;
-        return hasPlayed ? Progress{.least = Progress::all} : Progress{.most = 0};
-    }
+    if (step + 1 == MarkerStep::Finished)
+        return hasPlayed(channel) ? Progress{.least = Progress::all} : Progress{.most = 0};
     const bool isAtMarker = step >= ringSize;
     const int half = isAtMarker ? step + 1 - MarkerStep::AfterFirstHalf : step / levelsPerBlock;
     const int begun = isAtMarker ? levelsPerBlock : step % levelsPerBlock + waveform.levelHasBegun;
@@ -149,6 +148,7 @@ Result<void> loadFrom(int channel, ResumePoint point)
     if (!PrepareWaveformMarkers(channel) || !sendBlock(channel, block))
         return failure(QString("The waveform of channel %1 did not reach its board.").arg(channel + 1));
     setNewestBlock(channel, block.number);
+    SetPosStatusDLL(channel);
     waveform.LastStep = int(point.level % ringSize);
     return {};
 }

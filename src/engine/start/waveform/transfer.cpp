@@ -14,6 +14,8 @@
 #include "engine/start/waveform/waveformfile.h"
 #include "platform/text.h"
 
+#include <QScopedValueRollback>
+
 namespace engine::start {
 namespace {
 
@@ -76,6 +78,7 @@ bool DownloadWaveformToChannel(int channel)
     const WaveformBlock block =
         compileChannelBlock(channel, platform::trimmedText(position.ProcName), position.WFReturnStep,
                             {.number = waveform.BlockNum + 1, .offset = waveform.ThisPtr});
+    const QScopedValueRollback loading(waveform.isLoading, true);
     // If the program ends now, the channel still plays the block before.
     setNewestBlock(channel, block.number);
     SetPosStatusDLL(channel);

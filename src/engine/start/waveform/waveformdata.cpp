@@ -30,6 +30,11 @@ bool runsWaveform(int channel)
     return base::shared().positions[channel].Flags & records::waveformRunsFlag;
 }
 
+bool hasPlayed(int channel)
+{
+    return base::shared().positions[channel].Flags & waveformHasPlayedFlag;
+}
+
 quint32 newestBlock(int channel)
 {
     return platform::roundTo<quint32>(base::shared().positions[channel].Spare18).value_or(0);

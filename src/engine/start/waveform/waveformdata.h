@@ -18,7 +18,7 @@ enum : int { AfterFirstHalf = 126, AfterSecondHalf = 127, Finished = 128 };
 }
 
 inline constexpr records::u16 restKeepingCounters = 0xC004; // the type word of a marker step
-inline constexpr records::u8 waveformHasPlayedFlag = 0x20;  // of a position's Flags: a level has been seen
+inline constexpr records::u8 waveformHasPlayedFlag = 0x20;  // of a position's Flags
 
 using LevelRecords = std::array<records::dlERParam, recordsPerLevel>;
 
@@ -51,7 +51,8 @@ struct WaveFormData {
     quint32 BlockNum = 0;
     // Where the next level begins, counted from the first level: the file's header may change meanwhile.
     qint64 ThisPtr = 0;
-    bool usedUp = false; // the waveform's last level is on the board
+    bool usedUp = false;    // the waveform's last level is on the board
+    bool isLoading = false; // the next block is on its way, and the boards are polled meanwhile
     std::array<RingLevel, ringSize> ring;
     std::array<LevelRecords, 2> EndOfBlockERs{}; // of the last level of each half
 
@@ -79,6 +80,7 @@ Unit &waveformsUnit();
 WaveFormData &waveFormData(int channel);
 
 bool runsWaveform(int channel);
+bool hasPlayed(int channel); // a level has been seen
 
 // The newest block on the board, even if an earlier run of the program has sent it; 0 before the first.
 quint32 newestBlock(int channel);

@@ -17,15 +17,16 @@ namespace MarkerStep = start::MarkerStep;
 
 constexpr int markerPassedCode = 164;
 
-bool isPlaying(int channel, quint8 RF1)
+bool takesBlocks(int channel, quint8 RF1)
 {
     using enum link::Mode;
-    return start::runsWaveform(channel)
+    return start::runsWaveform(channel) && !start::waveFormData(channel).isLoading
            && !link::isOneOf(link::Mode(RF1 & records::modeCodeMask), Idle, NeedsPc, Problem, Suspended,
                              EndOfProcedure);
 }
 
-// For a waveform that has outlived the program that started it. A resume finds the place in the file again.
+} // namespace
+
 void stopOrphan(int channel)
 {
     if (link::isStopPending(channel))
@@ -36,16 +37,14 @@ void stopOrphan(int channel)
                               {.sentence = "The program ended while the waveform ran. Resume the channel."});
 }
 
-} // namespace
-
 bool RefillWaveformBuffer(int channel, quint8 step, quint8 RF1)
 {
-    if (!isPlaying(channel, RF1))
+    if (!takesBlocks(channel, RF1))
         return false;
     const start::WaveFormData &waveform = start::waveFormData(channel);
     if (waveform.BlockNum == 0) {
         // No marker holds this board: it would play the same levels for ever.
-        if (step < start::ringSize && start::newestBlock(channel) != 0 && !link::IsSecondGenBoard(channel))
+        if (step < start::ringSize && start::hasPlayed(channel) && !link::IsSecondGenBoard(channel))
             stopOrphan(channel);
         return false;
     }
@@ -60,7 +59,7 @@ bool RefillWaveformBuffer(int channel, quint8 step, quint8 RF1)
 bool HandleWaveformMarker(int channel, quint8 step, quint8 RF1)
 {
     const int marker = step + 1;
-    if (!isPlaying(channel, RF1)
+    if (!takesBlocks(channel, RF1)
         || !link::isOneOf(marker, MarkerStep::AfterFirstHalf, MarkerStep::AfterSecondHalf))
         return false;
     const quint32 newest = start::waveFormData(channel).BlockNum;

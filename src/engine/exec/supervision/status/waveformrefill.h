@@ -12,4 +12,7 @@ bool RefillWaveformBuffer(int channel, quint8 step, quint8 RF1);
 // Moves a channel that waits at the end of a half into the other one, loading that first if need be.
 bool HandleWaveformMarker(int channel, quint8 step, quint8 RF1);
 
+// For a waveform that has outlived the program that started it. A resume finds the place in the file again.
+void stopOrphan(int channel);
+
 } // namespace engine::exec

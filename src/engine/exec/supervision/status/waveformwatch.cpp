@@ -1,11 +1,13 @@
 #include "engine/exec/supervision/status/waveformwatch.h"
 
 #include "engine/api/link.h"
+#include "engine/api/start.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
 #include "engine/exec/supervision/status/waveformrefill.h"
 #include "engine/exec/supervision/statuswork.h"
 #include "engine/link/commands/pendingstops.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/compiler/target.h"
 #include "engine/start/events.h"
@@ -74,17 +76,19 @@ void endWhenSettled(Pass &pass, WaveFormData &waveform)
     constexpr int passesToWait = 4, highPowerPassesToWait = 16, highestCount = 1000;
     const bool settled =
         waveform.TerminationCount > (link::isHighPowerSystem() ? highPowerPassesToWait : passesToWait);
-    const bool hasPlayed = pass.position.Flags & start::waveformHasPlayedFlag;
+    const bool hasPlayed = start::hasPlayed(pass.channel);
     if (!settled || isStopped(pass) || !hasTimeForTransfer(pass)) {
         // After the start only a further status tells that the channel still stands here.
         if (hasPlayed || pass.FromStatus)
             waveform.TerminationCount = std::min(waveform.TerminationCount + 1, highestCount);
         return;
     }
-    if (hasPlayed || waveform.BlockNum == 0)
+    if (hasPlayed)
         start::DownloadWaveformStep(pass.channel);
-    else
+    else if (waveform.BlockNum != 0)
         start::beginFirstLevel(pass.channel);
+    else
+        stopOrphan(pass.channel);
     waveform.TerminationCount = 0;
     waveform.LastLeaveTestTime = 0;
 }
@@ -122,23 +126,26 @@ bool startWaveformIfDue(const Pass &pass)
 void serviceWaveformBuffer(Pass &pass)
 {
     const auto step = quint8(pass.WaveStep), mode = quint8(pass.mode);
-    if (pass.WaveStep == finishedStep && pass.changes != 0) {
+    // Boards of the second generation report the steps of all channels at once, which get their blocks after
+    // the poll. In the middle of other work that could be too late.
+    const bool isServedAfterPoll = link::IsSecondGenBoard(pass.channel) && !link::isWaitingForBoard();
+    if (pass.WaveStep == finishedStep && pass.changes != 0)
         endWhenSettled(pass, waveFormData(pass.channel));
-    } else if (link::isOneOf(pass.WaveStep + 1, MarkerStep::AfterFirstHalf, MarkerStep::AfterSecondHalf)) {
-        // Boards of the second generation report the steps of all channels at once, and the poll acts on
-        // those.
-        if (!link::IsSecondGenBoard(pass.channel))
-            HandleWaveformMarker(pass.channel, step, mode);
-    } else if (!pass.DataPoint) {
+    else if (isServedAfterPoll)
+        return;
+    else if (link::isOneOf(pass.WaveStep + 1, MarkerStep::AfterFirstHalf, MarkerStep::AfterSecondHalf))
+        HandleWaveformMarker(pass.channel, step, mode);
+    else if (!pass.DataPoint)
         pass.WaveRefilled = RefillWaveformBuffer(pass.channel, step, mode);
-    }
 }
 
 // From there a resume goes on.
 void notePlaceInRing(const Pass &pass, WaveFormData &waveform)
 {
-    if (pass.stepAtEntry < start::ringSize)
+    if (pass.stepAtEntry < start::ringSize && !start::hasPlayed(pass.channel)) {
         pass.position.Flags |= start::waveformHasPlayedFlag;
+        SetPosStatusDLL(pass.channel);
+    }
     waveform.LastStep = pass.stepAtEntry;
     waveform.levelHasBegun = pass.status.test_time > waveform.resumedAt;
 }

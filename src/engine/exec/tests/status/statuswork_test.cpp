@@ -92,6 +92,19 @@ TEST_F(StatusWork, SumsAWaveformsChargeAndDischargeApart)
               std::tuple(50, 500, 0));
 }
 
+// The program ended while its first levels were being loaded.
+TEST_F(StatusWork, SuspendsAWaveformThatNeverBegan)
+{
+    switchOn();
+    bench.positions[0].Flags = records::waveformRunsFlag;
+    status = {.RF1 = 4, .Step = 127};
+    for (int count = 0; count < 5; ++count)
+        ExecuteChan(0, false);
+    superviseChan(0);
+    EXPECT_EQ(bench.countEvents(1, 154), 1);
+    EXPECT_TRUE(start::runsWaveform(0));
+}
+
 TEST_F(StatusWork, KeepsTheImpedanceInTheDataFile)
 {
     switchOn();

@@ -129,9 +129,12 @@ TEST_P(WaveformTransfer, JoinsTheHalvesOnlyWhileThereIsTime)
         block = {};
         ASSERT_TRUE(send(1) && send(2));
         SendWaveformRefill(0, 40, 2);
+        waveFormData(0).LastStep = 40;
+        SendWaveformRefill(0, 39, 2);
         SendWaveformRefill(0, 99, 3);
         ASSERT_TRUE(eventually([&] { return gotoOf(120) == 1; })) << method;
         EXPECT_EQ(gotoOf(60), isSecondGeneration() ? 126 : 61) << method;
+        waveFormData(0).LastStep = 119; // not yet heard of in this half
         SendWaveformRefill(0, 39, 2);
         ASSERT_TRUE(eventually([&] { return gotoOf(60) == 61; })) << method;
     }
