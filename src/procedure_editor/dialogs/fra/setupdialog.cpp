@@ -30,7 +30,6 @@ std::optional<QString> pickFraFile(QWidget *parent)
     QTableView *table = tableView("ProcGrid", model);
     table->setSelectionBehavior(QAbstractItemView::SelectRows);
     table->horizontalHeader()->setStretchLastSection(true);
-    table->selectRow(0);
     QObject::connect(table, &QTableView::doubleClicked, &dialog, &QDialog::accept);
     dialog.add(group("Select procedure", table), 1);
     dialog.setEnterButton(dialog.addButton("OpenBtn", "&Open", [&] { dialog.accept(); }));
