@@ -3,6 +3,7 @@
 #include "engine/base/neighbours/start.h"
 #include "engine/base/state/arrays.h"
 #include "engine/link/commands/gotostep.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/supervision/type1steps.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "platform/clock.h"
@@ -45,6 +46,7 @@ TEST(Goto, FramesFollowTheSystemTypeAndTheBoard)
     for (const auto &c : cases) {
         bench.settings.SystemType = qint16(c.type);
         bench.boards[0].activeChan = quint8(c.activeChan);
+        ASSERT_TRUE(test::eventually([] { return isReady(0); })); // or the wait would begin with a poll
         {
             const auto board =
                 *c.fromByte16 ? test::Cable::answerNextRequest({test::replyFrame(0, 4, QByteArray(50, 0))})
