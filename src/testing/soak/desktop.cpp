@@ -7,6 +7,7 @@
 #include "testing/soak/diary.h"
 
 #include <QDir>
+#include <QStandardPaths>
 
 #include <csignal>
 #include <sys/prctl.h>
@@ -152,6 +153,8 @@ void Desktop::followAFile()
 
 void Desktop::savePicture(const QString &path)
 {
+    if (QStandardPaths::findExecutable("import").isEmpty())
+        return tell("there is no picture of the screen: ImageMagick is not installed");
     QProcess camera;
     launch(camera, "import", {"-window", "root", path});
     camera.waitForFinished();
