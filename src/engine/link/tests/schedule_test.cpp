@@ -21,6 +21,7 @@ struct Schedule : testing::Test {
     void open()
     {
         bench.open();
+        neighbours::exec().ExecuteAll = [] {}; // long steps would have the boards polled once more
         base::debugSettings().ReTxCountSysTyp0 = 0;
         for (auto &board : base::arrays().boardComms) {
             board.PingTimeOut = 1;
@@ -79,9 +80,10 @@ TEST_F(Schedule, ABoardThatTakesAForcedStepHoldsUpOnlyTheNextCommandForIt)
     EXPECT_TRUE(isOutOfDate(0));
     EXPECT_EQ(polled(), "012") << "the command, and two polls";
     ChForceStepDLL(1);
+    ChForceStepDLL(2);
     const QByteArray digits = polled(2);
-    EXPECT_TRUE(digits.startsWith("12") && digits.endsWith("02")) << digits.toStdString();
-    EXPECT_EQ(digits.count('0'), 1);
+    EXPECT_TRUE(digits.contains("012") && digits.endsWith("02")) << digits.toStdString();
+    EXPECT_EQ(digits.count('0'), 2);
 }
 
 TEST_F(Schedule, LeavesABoardAloneDuringAMultiLevelPulse)

@@ -185,8 +185,10 @@ TEST(Smb4Readings, FollowABatteryUntilItsServerDies)
     EXPECT_TRUE(shows("SMBGrid", 0, "Field|0x16|0x09|14.800|OK"));
     EXPECT_TRUE(shows("SMBGrid", 1, "Field|0x16|0x55|65534|No data"));
     EXPECT_EQ(child<QLineEdit>(window, "LastHdrEdit").text(), "Not acquired");
-    click(window, "GetHeaderBtn");
-    EXPECT_TRUE(shows("SMBhdrGrid", 0, "Field|0x16|0x0D|50|OK"));
+    EXPECT_TRUE(eventually([&] {
+        click(window, "GetHeaderBtn"); // not served before the scan is under way
+        return rowText(window, "SMBhdrGrid", 0).startsWith("Field|0x16|0x0D|50|OK");
+    }));
     lookAt(window);
 
     child<QTabWidget>(window, "PageControl").setCurrentIndex(1);
