@@ -129,6 +129,17 @@ TEST_F(WaveformRoad, PlaysOnABoardOfTheFirstGeneration)
     EXPECT_EQ(begunLevelsAtEnd(), upTo(130));
 }
 
+TEST_F(WaveformRoad, PlaysNothingInPlaceOfLevelsThatItsBoardDidNotTake)
+{
+    play(staircase(200));
+    ASSERT_TRUE(playsBeyond(0.1));
+    simulatedBoards.front()->setFaults({.lostBlocks = 1000});
+    ASSERT_TRUE(reaches(channel, Suspended));
+    simulatedBoards.front()->setFaults({});
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_EQ(begunLevelsAtEnd(), upTo(200));
+}
+
 TEST_F(WaveformRoad, WaitsAtTheMarkersWhenTheHalvesAreNotJoined)
 {
     putFile(sysPath + "\\Debug.ini", "[WaveFormDebugging]\r\nBlockJumpMethod=0\r\n");

@@ -1,11 +1,13 @@
 #include "engine/start/waveform/transfer.h"
 
+#include "engine/api/link.h"
 #include "engine/api/start.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/events.h"
 #include "engine/start/preparation/channeltarget.h"
@@ -82,7 +84,10 @@ bool DownloadWaveformToChannel(int channel)
     // If the program ends now, the channel still plays the block before.
     setNewestBlock(channel, block.number);
     SetPosStatusDLL(channel);
-    sendBlock(channel, block);
+    if (!sendBlock(channel, block) && waveform.BlockNum == block.number) {
+        suspendWaveform(channel, {.sentence = "The board did not take the next levels of the waveform."});
+        return true; // should it miss the stop, a marker must hold it
+    }
     if (block.refused)
         reportRefusedLevel(channel, *block.refused);
     return block.AtEnd;
@@ -99,6 +104,13 @@ void reportRefusedLevel(int channel, const Refusal &refusal)
                                      .P2 = refusal.detail,
                                      .WinErrorStr = event == cannotPlayEvent ? refusal.sentence : QString()});
     }
+}
+
+void suspendWaveform(int channel, const Refusal &refusal)
+{
+    ChStopDLL(channel, 0, 0);
+    link::keepStanding(channel);
+    reportRefusedLevel(channel, refusal);
 }
 
 } // namespace engine::start

@@ -16,5 +16,7 @@ bool DownloadWaveformToChannel(int channel);
 
 // Logs why a level is not played.
 void reportRefusedLevel(int channel, const Refusal &refusal);
+// The same for a channel that must not go on without it.
+void suspendWaveform(int channel, const Refusal &refusal);
 
 } // namespace engine::start

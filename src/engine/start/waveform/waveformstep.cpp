@@ -36,13 +36,6 @@ enum EndCode : int { WaveformOver = 1, Forced = 199 };
 
 constexpr int fatalEndEvent = 184;
 
-void suspend(int channel, const Refusal &refusal)
-{
-    ChStopDLL(channel, 0, 0);
-    link::keepStanding(channel);
-    reportRefusedLevel(channel, refusal);
-}
-
 // The board went on with its clock and its records while the transfer kept it from being polled.
 void catchUpWithBoard(int channel, chInfoType &point)
 {
@@ -133,21 +126,22 @@ void DownloadWaveformFromFile(int channel)
     const Result<qint64> size =
         DataFile::ofChannel(channel).and_then([](const DataFile &file) { return file.file().size(); });
     if (!size)
-        return suspend(channel, {.sentence = size.error()});
+        return suspendWaveform(channel, {.sentence = size.error()});
 
     const int step = shared().status[channel].Step;
     const QString name = StepDisplayName(base::procRows(channel).legacy[step + 1]);
     const WaveformBlock first = compileChannelBlock(channel, name, step);
     if (first.refused)
-        return suspend(channel, *first.refused);
+        return suspendWaveform(channel, *first.refused);
     if (!PrepareWaveformMarkers(channel))
-        return suspend(channel, {.sentence = "The board did not take the marker steps of the waveform."});
+        return suspendWaveform(channel,
+                               {.sentence = "The board did not take the marker steps of the waveform."});
 
     ChForceStepFromToDLL(channel, step + 1, MarkerStep::Finished, Forced, 0);
     enterWaveform(channel, name, *size);
     // The board may still hold the procedure in its place.
     if (!loadFirstBlock(channel, first))
-        return suspend(channel, {.sentence = "The waveform did not reach its board."});
+        return suspendWaveform(channel, {.sentence = "The waveform did not reach its board."});
     beginFirstLevel(channel);
 }
 

@@ -3,7 +3,6 @@
 #include "engine/api/link.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/link/commands/pendingstops.h"
-#include "engine/link/commands/standstill.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/waveform/markers.h"
@@ -31,10 +30,8 @@ void stopOrphan(int channel)
 {
     if (link::isStopPending(channel))
         return;
-    ChStopDLL(channel, 0, 0);
-    link::keepStanding(channel);
-    start::reportRefusedLevel(channel,
-                              {.sentence = "The program ended while the waveform ran. Resume the channel."});
+    start::suspendWaveform(channel,
+                           {.sentence = "The program ended while the waveform ran. Resume the channel."});
 }
 
 bool RefillWaveformBuffer(int channel, quint8 step, quint8 RF1)
