@@ -145,6 +145,7 @@ void followTest(Pass &pass)
         loadStep(pass);
     if (startWaveformIfDue(pass))
         return;
+    leaveWaveformIfDue(pass);
 
     if (isTimeless(pass))
         return;

@@ -15,6 +15,8 @@ void correctStatus(Pass &pass);
 void serviceWaveformBuffer(Pass &pass);
 // After the step has been loaded. True when the start was tried.
 bool startWaveformIfDue(const Pass &pass);
+// For a channel that still stands behind the last level although its waveform is over.
+void leaveWaveformIfDue(Pass &pass);
 // When `changes` is not 0.
 void updateImpedance(Pass &pass);
 

@@ -176,7 +176,7 @@ void DownloadWaveformStep(int channel)
 
     const bool restored = restoreProcedure(channel, *procedure);
     if (restored)
-        ChForceStepFromToDLL(channel, MarkerStep::Finished, position.WFReturnStep + 2, WaveformOver, 0);
+        goOnBehindWaveform(channel);
     else
         reportChannelEvent(channel, fatalEndEvent);
     position.Flags &= u8(~waveformRunsFlag);
@@ -186,6 +186,12 @@ void DownloadWaveformStep(int channel)
         StorePosXX(channel);
         ResetBoard(link::boardNumberOf(channel));
     }
+}
+
+void goOnBehindWaveform(int channel)
+{
+    ChForceStepFromToDLL(channel, MarkerStep::Finished, shared().positions[channel].WFReturnStep + 2,
+                         WaveformOver, 0);
 }
 
 } // namespace engine::start

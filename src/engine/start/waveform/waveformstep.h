@@ -15,4 +15,7 @@ void beginFirstLevel(int channel);
 // reset.
 void DownloadWaveformStep(int channel);
 
+// For a channel that waits on the last marker with its procedure back on the board, which may have missed it.
+void goOnBehindWaveform(int channel);
+
 } // namespace engine::start

@@ -173,4 +173,19 @@ void sumWaveformCounters(Pass &pass)
     start::showSums(pass.status, waveform.Chg, waveform.Dis);
 }
 
+// A board that was out of reach for a moment may have missed the way out.
+void leaveWaveformIfDue(Pass &pass)
+{
+    if (pass.runsWaveform() || pass.stepAtEntry != finishedStep || pass.mode == link::Mode::EndOfProcedure
+        || pass.data.ActiveStep.StepType != start::StepKind::Waveform || isStopped(pass))
+        return;
+    int &laterStatuses = waveFormData(pass.channel).TerminationCount;
+    if (pass.FromStatus) {
+        laterStatuses += !pass.DataPoint;
+    } else if (std::exchange(laterStatuses, 0) > 0) {
+        start::goOnBehindWaveform(pass.channel);
+        pass.EndFired = true;
+    }
+}
+
 } // namespace engine::exec

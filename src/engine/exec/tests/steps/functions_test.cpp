@@ -259,4 +259,12 @@ TEST_F(Functions, AWaveformTakesACanLimitThatHasMovedByItsThreshold)
     EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, 2.4f);
 }
 
+TEST_F(Functions, AWaveformsEndIsRepeatedWhenItsBoardMissedIt)
+{
+    run({Step("ZodeZaro", "", "Drive"), rest()});
+    status[0].Step = 127;
+    advance();
+    EXPECT_THAT(commands(), ElementsAre("0: 128 to 2 by 1"));
+}
+
 } // namespace
