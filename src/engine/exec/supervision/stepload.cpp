@@ -150,7 +150,8 @@ void prepareByType(Pass &pass)
     case StepKind::Pause:
         return TestSuspendEvent(pass.channel, pass.status.Step, pass.status.test_time, FromPauseStep);
     case StepKind::Waveform:
-        ClearCanWaveformLimits(pass.channel);
+        if (!pass.isResumption()) // a remote client's limits hold until the waveform ends
+            ClearCanWaveformLimits(pass.channel);
         LoadCanWaveformLimits(pass.channel);
         start::waveFormData(pass.channel).isStartDue = !pass.runsWaveform();
         return;

@@ -259,6 +259,21 @@ TEST_F(Functions, AWaveformTakesACanLimitThatHasMovedByItsThreshold)
     EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, 2.4f);
 }
 
+TEST_F(Functions, AWaveformKeepsARemoteClientsLimitAcrossASuspension)
+{
+    positions[0].Flags = records::waveformRunsFlag;
+    run({Step("ZodeZaro", "", "Drive")});
+    start::TCANandTvkNetWFLimit &limits = start::waveFormData(0).CANandTvkNetWFLimit;
+    limits.IChgVal = 2;
+    limits.NewTvkNetData = true;
+    evaluate();
+    for (const auto state : {records::ChannelState::Suspended, records::ChannelState::Active}) {
+        positions[0].Stat = state;
+        evaluate();
+    }
+    EXPECT_EQ(std::tuple(limits.TvkNetInUse, limits.IChgVal), std::tuple(true, 2.0f));
+}
+
 TEST_F(Functions, AWaveformsEndIsRepeatedWhenItsBoardMissedIt)
 {
     run({Step("ZodeZaro", "", "Drive"), rest()});
