@@ -23,7 +23,7 @@ std::optional<Code> codeOf(qint32 word, float value, double scale, double zero =
 {
     if (word < 0 || !(value >= 0) || scale == 0)
         return std::nullopt;
-    return platform::roundTo<Code>((value - zero) / scale * std::numeric_limits<Code>::max());
+    return platform::roundTo<Code>(std::max(value - zero, 0.0) / scale * std::numeric_limits<Code>::max());
 }
 
 template<typename Code>

@@ -125,6 +125,10 @@ TEST_F(WaveformBlocks, AreOnlyEverNarrowedByLiveLimits)
     const RingSteps steps = limitedSteps(waveform, target.channel);
     EXPECT_EQ(std::tuple(+steps[0].ILim, +steps[1].ILim, +steps[2].ILim), std::tuple(32768, 52428, 13107));
     EXPECT_EQ(std::tuple(+steps[2].VLim, +steps[3].VLim, +steps[4].VLim), std::tuple(32768, 39321, 0x0707));
+
+    target.channel.minV = 2;
+    waveform.CANandTvkNetWFLimit = {.CANInUse = true, .VChg = 0, .VChgVal = 1};
+    EXPECT_EQ(+limitedSteps(waveform, target.channel)[0].VLim, 0); // the lowest there is
 }
 
 } // namespace
