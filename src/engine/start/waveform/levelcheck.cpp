@@ -101,6 +101,7 @@ private:
     void checkDischargeVoltage(const LevelLine &line);
     void checkAmount(char quantity, std::string_view column, Code code);
     bool noteAmount(char quantity, float amount);
+    bool isSafe(char quantity, float amount) const;
     void checkReportValue(const LevelLine &line);
     void checkType5Limit(char mode, char limit);
 
@@ -252,7 +253,9 @@ void LevelCheck::checkAmount(char quantity, std::string_view column, Code code)
         return;
     const std::optional<double> amount = formats::levelValue(column);
     require(amount.has_value(), Unreadable, "Invalid number in line %1");
-    if (!amount || noteAmount(quantity, float(*amount)))
+    if (!amount
+        || (noteAmount(quantity, float(*amount))
+            && (code == EndBeyondChannel || isSafe(quantity, float(*amount)))))
         return;
 
     const QString role = code == LimitBeyondChannel ? "limit"
@@ -260,8 +263,8 @@ void LevelCheck::checkAmount(char quantity, std::string_view column, Code code)
                          : m_type == 'C'            ? "charge"
                                                     : "discharge";
     const QString name = quantity == 'I' ? "current" : quantity == 'V' ? "voltage" : "power";
-    fail(code,
-         (m_type == 'D' && quantity == 'V' ? "Too low " : "Too high ") + role + ' ' + name + " in line %1");
+    const bool isTooLow = quantity == 'V' ? m_type == 'D' : *amount < 0;
+    fail(code, (isTooLow ? "Too low " : "Too high ") + role + ' ' + name + " in line %1");
 }
 
 // Whether the channel can reach the amount.
@@ -283,6 +286,22 @@ bool LevelCheck::noteAmount(char quantity, float amount)
         raise(m_summary.MaxVolt, amount);
         m_summary.MinVolt = std::min(m_summary.MinVolt, amount);
         return amount >= channel.minV && amount <= channel.maxV;
+    default:
+        return true;
+    }
+}
+
+// Else the level could not be compiled, and would end the waveform.
+bool LevelCheck::isSafe(char quantity, float amount) const
+{
+    const records::CdParm &side = m_type == 'D' ? m_target.channel.dis : m_target.channel.chg;
+    switch (quantity) {
+    case 'I':
+        return amount >= 0 && amount <= side.Ilim;
+    case 'P':
+        return amount <= side.Plim;
+    case 'V':
+        return m_type == 'D' ? amount >= side.Vsafe : amount <= side.Vsafe;
     default:
         return true;
     }
@@ -324,13 +343,10 @@ bool currentsAndPowersFit(const TWaveformSummary &summary, const records::TVBChP
 {
     const records::CdParm chg = channel.chg, dis = channel.dis;
     for (int range = 0; range < summary.ranges; ++range) {
-        float current = std::min({chg.Imax, dis.Imax, fullScaleOf(chg, range), fullScaleOf(dis, range)});
-        float power = current * channel.maxV;
-        if (range == autoRangeCode || range == fullRangeCode) {
-            current = std::min({current, chg.Ilim, dis.Ilim});
-            power = std::min({power, chg.Plim, dis.Plim});
-        }
-        if (summary.MaxCurr[range] > current || summary.MaxPower[range] > power)
+        const float fullScale =
+            std::min({chg.Imax, dis.Imax, fullScaleOf(chg, range), fullScaleOf(dis, range)});
+        if (summary.MaxCurr[range] > std::min({fullScale, chg.Ilim, dis.Ilim})
+            || summary.MaxPower[range] > std::min({fullScale * channel.maxV, chg.Plim, dis.Plim}))
             return false;
     }
     return true;

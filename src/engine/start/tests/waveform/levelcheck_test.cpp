@@ -57,6 +57,18 @@ TEST(WaveformLevels, AreRefusedInTheirOwnWords)
     }
 }
 
+TEST(WaveformLevels, StayWithinTheSafeValues)
+{
+    WaveformTarget target = plainTarget();
+    target.channel.chg.Ilim = target.channel.dis.Plim = 1;
+    target.channel.chg.Vsafe = 4;
+    target.channel.dis.Vsafe = 3;
+    for (const char *level : {"C|I|1.1|||1||||||4", "C|I|-1|||1||||||4", "C|I|1|V|4.1|1||||||4",
+                              "D|P|1.1|||1||||||4", "D|V|2.9|||1||||||4"})
+        EXPECT_FALSE(checkLevels(levels(level), target)) << level;
+    EXPECT_TRUE(checkLevels(levels("C|I|1|V|4|1|V|>=|4.1|||4") + levels("D|P|1|V|3|1||||||4"), target));
+}
+
 TEST(WaveformLevels, AreSummedUp)
 {
     const QByteArray body =
