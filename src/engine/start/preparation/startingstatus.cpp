@@ -59,14 +59,20 @@ Result<chInfoType> statusAtCall(const DataFile &file)
         .map([](const PlacedRecord &placed) { return placed.record.chInfo; });
 }
 
+const StepParam &firstWithOptions(const StepImage &steps, int number)
+{
+    while (isDo(steps.kind(number)) || steps.kind(number) == StepKind::AdvanceCycle)
+        ++number;
+    return steps[number];
+}
+
 Result<chInfoType> returnFromCall(int channel, const StepImage &steps)
 {
     const Result<chInfoType> atCall = DataFile::ofChannel(channel).and_then(statusAtCall);
     if (!atCall)
         return atCall;
-    const int nextStep = atCall->Step + 2;
-    chInfoType block =
-        addressed(blockForReturn(presentStatus(channel), *atCall, steps[nextStep].Option1), channel);
+    const StepParam &next = firstWithOptions(steps, atCall->Step + 2);
+    chInfoType block = addressed(blockForReturn(presentStatus(channel), *atCall, next), channel);
 
     VBPositionData &position = shared().positions[channel];
     if (position.Flags & waveformReturnFlag)
@@ -152,7 +158,7 @@ Result<chInfoType> blockByKindOfStart(int channel, const StepImage &steps)
     if (subroutineMoveOf(position) == SubroutineMove::Return)
         return returnFromCall(channel, steps);
     if (subroutineMoveOf(position) == SubroutineMove::Entry)
-        return blockForCall(presentStatus(channel), steps[1].Option1);
+        return blockForCall(presentStatus(channel), firstWithOptions(steps, 1));
     return lastStatusIn(DataFile::ofChannel(channel)).map([&](const chInfoType &last) {
         const PendingStart &pending = pendingStart(channel);
         return pending.isJump() ? blockForJump(last, pending.advanced) : last;

@@ -65,29 +65,31 @@ double countedFullScale(const CompileTarget &target, const TAdvancedStartData &s
 
 } // namespace
 
-chInfoType blockForCall(const chInfoType &present, char Option1)
+chInfoType blockForCall(const chInfoType &present, const StepParam &next)
 {
-    return {.cycle = present.cycle,
-            .test_time = present.test_time,
-            .step_time = Option1 == 'N' ? 0 : present.step_time,
-            .amp_ticks = present.amp_ticks,
-            .watt_ticks = present.watt_ticks,
-            .hc_time = present.hc_time,
-            .hc_amp_ticks = present.hc_amp_ticks,
-            .hc_watt_ticks = present.hc_watt_ticks,
-            .Lhc_time = present.Lhc_time,
-            .Lhc_amp_ticks = present.Lhc_amp_ticks,
-            .Lhc_watt_ticks = present.Lhc_watt_ticks,
-            .Rec_Number = present.Rec_Number,
-            .EXT_WATT_TICKS = present.EXT_WATT_TICKS,
-            .EXT_HC_WATT_TICKS = present.EXT_HC_WATT_TICKS,
-            .EXT_LAST_HC_WATT = present.EXT_LAST_HC_WATT,
-            .EXT_PREV_WATT = present.EXT_PREV_WATT};
+    chInfoType block{.cycle = present.cycle,
+                     .test_time = present.test_time,
+                     .step_time = next.Option1 == 'Y' ? present.step_time : 0,
+                     .hc_time = present.hc_time,
+                     .hc_amp_ticks = present.hc_amp_ticks,
+                     .hc_watt_ticks = present.hc_watt_ticks,
+                     .Lhc_time = present.Lhc_time,
+                     .Lhc_amp_ticks = present.Lhc_amp_ticks,
+                     .Lhc_watt_ticks = present.Lhc_watt_ticks,
+                     .Rec_Number = present.Rec_Number,
+                     .EXT_HC_WATT_TICKS = present.EXT_HC_WATT_TICKS,
+                     .EXT_LAST_HC_WATT = present.EXT_LAST_HC_WATT,
+                     .EXT_PREV_WATT = present.EXT_PREV_WATT};
+    if (next.Option2 == 'Y')
+        setCounters(block, countersOf(present));
+    return block;
 }
 
-chInfoType blockForReturn(const chInfoType &present, const chInfoType &atCall, char Option1)
+chInfoType blockForReturn(const chInfoType &present, const chInfoType &atCall, const StepParam &next)
 {
-    chInfoType block = blockForCall(present, Option1);
+    chInfoType block = blockForCall(present, next);
+    if (stepKindOf(next) == StepKind::Rest)
+        setCounters(block, countersOf(present));
     block.Step = u8(atCall.Step + 1);
     for (std::size_t loop = 0; loop < loopLevels; ++loop)
         block.loopcount[loop] = atCall.loopcount[loop];

@@ -7,12 +7,13 @@
 // The states in which a board takes up a test, each made from an earlier one.
 namespace engine::start {
 
-// Step 1 of a called procedure. The step time goes on unless the step's Option1 forbids it.
-records::chInfoType blockForCall(const records::chInfoType &present, char Option1);
+// Step 1 of a called procedure. As at any other change of step, time, charge and energy begin anew unless
+// the options of `next`, the first step that has any, let them go on.
+records::chInfoType blockForCall(const records::chInfoType &present, const records::StepParam &next);
 
-// The step behind the call that was made in the state `atCall`.
+// The step behind the call that was made in the state `atCall`. A rest goes on showing the charge and energy.
 records::chInfoType blockForReturn(const records::chInfoType &present, const records::chInfoType &atCall,
-                                   char Option1);
+                                   const records::StepParam &next);
 // A waveform counts from a zero point in the middle of the counters.
 void leaveWaveformCounters(records::chInfoType &block);
 

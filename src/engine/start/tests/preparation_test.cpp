@@ -86,16 +86,22 @@ TEST_F(Preparation, ACallCarriesTheCountersAndItsReturnTheCallersLoops)
                        .hc_time = 6,
                        .loopcount = {8},
                        .EXT_WATT_TICKS = 4097};
-    Step fresh = rest();
-    fresh.Option1 = 'N';
+    Step goesOn = charge("1");
+    goesOn.Option1 = goesOn.Option2 = 'Y';
 
-    const chInfoType called = start(1, 129, {rest(), fresh});
+    const chInfoType called = start(1, 129, {Step("  Do 1  "), Step("AdvCycle"), goesOn});
     EXPECT_EQ(
         std::tuple(+called.cycle, +called.Step, +called.step_time, +called.hc_time, +called.loopcount[0]),
         std::tuple(4, 0, 30u, 6u, 0));
+    EXPECT_EQ(+called.amp_ticks, bench.status[1].amp_ticks);
+    // Or its end conditions would count what the caller's last step did.
+    const chInfoType fresh = start(1, 129, {Step("  Do 1  "), charge("1")});
+    EXPECT_EQ(std::tuple(+fresh.step_time, +fresh.amp_ticks, +fresh.EXT_WATT_TICKS, +fresh.hc_time),
+              std::tuple(0u, 0, 0, 6u));
+    EXPECT_EQ(+start(1, 2, {goesOn, goesOn, charge("1")}).amp_ticks, 0);
 
     position.Flags = 7; // from a waveform
-    const chInfoType back = start(1, 2, {rest(), rest(), fresh});
+    const chInfoType back = start(1, 2, {goesOn, goesOn, rest()});
     EXPECT_EQ(std::tuple(+back.cycle, +back.Step, +back.step_time, +back.hc_time, +back.loopcount[0]),
               std::tuple(4, 2, 0u, 0u, 3));
     EXPECT_EQ(std::pair(+back.amp_ticks, +back.EXT_WATT_TICKS), std::pair(i64(10), 1));
