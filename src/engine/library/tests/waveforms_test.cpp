@@ -33,10 +33,11 @@ std::vector<int> levelsIn(const std::vector<TTimeData> &points, int code = BySte
 void expectToGoOn(const std::vector<TTimeData> &points)
 {
     expectNoGaps(points);
-    double testTime = 0, charged = 0;
+    double testTime = 0, stepTime = 0, charged = 0;
     for (const TTimeData &point : points) {
         EXPECT_GE(point.TestTime, std::exchange(testTime, point.TestTime)) << point.RecNum;
         if (point.StepNum == 2) {
+            EXPECT_GE(point.StepTime, std::exchange(stepTime, point.StepTime)) << point.RecNum;
             EXPECT_GE(point.HCCapacity, std::exchange(charged, point.HCCapacity)) << point.RecNum;
         }
     }

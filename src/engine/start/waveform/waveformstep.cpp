@@ -47,6 +47,7 @@ void catchUpWithBoard(int channel, chInfoType &point)
     const auto present = platform::valueAt<chInfoType>(*bytes);
     if (present.test_time <= point.test_time || present.Rec_Number < point.Rec_Number)
         return;
+    point.step_time += present.test_time - point.test_time;
     point.test_time = present.test_time;
     point.Rec_Number = present.Rec_Number;
 }
