@@ -74,11 +74,21 @@ bool matches(QStringView name, QStringView mask)
     return rest.count(u'*') == rest.size();
 }
 
+QByteArray digitsAtEndOf(const QString &mask)
+{
+    qsizetype start = mask.size();
+    while (start > 0 && mask[start - 1] >= u'0' && mask[start - 1] <= u'9')
+        --start;
+    return mask.sliced(start).toLatin1();
+}
+
 QStringList findEntries(const QString &folder, const QString &mask, bool folders)
 {
-    const QByteArray native = encodedPath(folder);
+    const QByteArray native = encodedPath(folder), digits = digitsAtEndOf(mask);
     QStringList names;
     posix::forEachEntry(native, [&](const char *entry) {
+        if (!QByteArrayView(entry).endsWith(digits)) // saves most names of a large folder the way to a text
+            return;
         const QString name = QString::fromUtf8(entry);
         const bool wanted = matches(name, mask) || (mask.endsWith(u".*") && matches(name, mask.chopped(2)));
         if (!wanted || name.startsWith(QLatin1String(temporaryPrefix)))

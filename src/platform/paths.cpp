@@ -87,6 +87,40 @@ QString spellingIn(const QString &folder, const QString &name)
     return found.isEmpty() ? name : found;
 }
 
+// As the disk spells the folders that were named otherwise: most files lie in one of a few.
+struct FolderSpellings {
+    std::mutex mutex;
+    QHash<QString, QString> found;
+};
+
+FolderSpellings &folderSpellings()
+{
+    static auto *instance = new FolderSpellings;
+    return *instance;
+}
+
+QString spelledFolder(const QString &root, const QStringList &names)
+{
+    constexpr qsizetype maxKnown = 1000;
+    const QString named = names.isEmpty() ? root : root + u'/' + names.join(u'/');
+    if (exists(named))
+        return named;
+    FolderSpellings &known = folderSpellings();
+    {
+        const std::lock_guard lock(known.mutex);
+        if (const QString found = known.found.value(named); !found.isEmpty() && exists(found))
+            return found;
+    }
+    QString found = root;
+    for (const QString &name : names)
+        found += u'/' + spellingIn(found, name);
+    const std::lock_guard lock(known.mutex);
+    if (known.found.size() >= maxKnown)
+        known.found.clear();
+    known.found.insert(named, found);
+    return found;
+}
+
 qsizetype startOfName(const QString &path)
 {
     const qsizetype separator = std::max(path.lastIndexOf(u'\\'), path.lastIndexOf(u'/'));
@@ -130,10 +164,10 @@ QString nativePath(const QString &path)
 
     if (isDrive && !exists(root))
         posix::makeFolders(root.toUtf8());
-    QString found = root;
-    for (const QString &name : components)
-        found += u'/' + spellingIn(found, name);
-    return found;
+    if (components.isEmpty())
+        return root;
+    const QString folder = spelledFolder(root, components.first(components.size() - 1));
+    return folder + u'/' + spellingIn(folder, components.last());
 }
 
 QString storedPath(const QString &native)
