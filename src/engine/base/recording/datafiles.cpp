@@ -425,6 +425,14 @@ Result<std::optional<File>> openActiveDataFile(int channel)
     return File::open(path, File::Mode::Read);
 }
 
+Result<std::optional<File>> lookIntoActiveDataFile(int channel)
+{
+    Slot &slot = state->table[channel];
+    if (!locate(channel, slot))
+        return std::nullopt;
+    return File::open(slot.FilePath, File::Mode::Read);
+}
+
 void manageDataFilesAt(qint64 now)
 {
     const ProfileBracket bracket(Managing);

@@ -35,6 +35,9 @@ bool hasActiveDataFile(int channel);
 // Closes the writer's handle and opens the channel's data file for reading; nothing when it has none.
 Result<std::optional<platform::File>> openActiveDataFile(int channel);
 
+// For a look at its header: leaves the writer's handle open, and what waits to be written where it is.
+Result<std::optional<platform::File>> lookIntoActiveDataFile(int channel);
+
 // Only system type 0 holds a file open between writes. The stamps are counts of platform::counter().
 struct TDataFileSlot {
     static constexpr qint64 never = std::numeric_limits<qint64>::min();

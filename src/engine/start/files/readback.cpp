@@ -1,6 +1,6 @@
 #include "engine/start/files/readback.h"
 
-#include "engine/base/recording/datapaths.h"
+#include "engine/base/recording/datafiles.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/start/files/datafile.h"
@@ -57,11 +57,11 @@ Result<chInfoType> ReadLastDataRecord(int channel)
 
 Result<float> ReadDataFileHeaderValue(int channel)
 {
-    if (platform::trimmedText(shared().positions[channel].DataFileName).isEmpty()
-        || base::ActiveDataFileMask(channel).isEmpty())
+    if (platform::trimmedText(shared().positions[channel].DataFileName).isEmpty())
         return 0.0f;
-    return DataFile::ofChannel(channel).and_then(
-        [](const DataFile &file) { return file.file().recordAt<float>(impedanceOffset); });
+    return base::lookIntoActiveDataFile(channel).and_then([](const std::optional<platform::File> &file) {
+        return file ? file->recordAt<float>(impedanceOffset) : 0.0f;
+    });
 }
 
 Result<void> LoadPositionFromFile(int channel)
