@@ -20,8 +20,13 @@ public:
     Cells(ChannelModel &channels, QObject *parent) : QAbstractTableModel(parent), m_channels(channels)
     {
         m_bold.setBold(true);
-        connect(&channels, &ChannelModel::cellsChanged, this,
-                [this] { Q_EMIT dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1)); });
+        // One by one, since painting all cells of a large tester takes longer than a board should wait.
+        connect(&channels, &ChannelModel::cellsChanged, this, [this](const std::set<int> &changed) {
+            for (const int channel : changed) {
+                const QModelIndex cell = index(channel % m_rows, channel / m_rows);
+                Q_EMIT dataChanged(cell, cell);
+            }
+        });
     }
 
     void setRows(int rows)

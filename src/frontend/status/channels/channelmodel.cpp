@@ -7,7 +7,7 @@ ChannelModel::ChannelModel(QObject *parent) : QObject(parent)
     constexpr int frameMs = 16;
     m_frame.setSingleShot(true);
     m_frame.setInterval(frameMs);
-    connect(&m_frame, &QTimer::timeout, this, &ChannelModel::cellsChanged);
+    connect(&m_frame, &QTimer::timeout, this, [this] { Q_EMIT cellsChanged(std::exchange(m_changed, {})); });
 }
 
 void ChannelModel::setCurrent(int channel)
@@ -26,8 +26,9 @@ StateLook ChannelModel::lookOf(int channel) const
     return look;
 }
 
-void ChannelModel::noteChangedCell()
+void ChannelModel::noteChangedCell(int channel)
 {
+    m_changed.insert(channel);
     if (!m_frame.isActive())
         m_frame.start();
 }

@@ -4,6 +4,8 @@
 
 #include <QTimer>
 
+#include <set>
+
 namespace frontend {
 
 // The channels as all views show them, and the one current channel.
@@ -26,15 +28,16 @@ public:
     StateLook lookOf(int channel) const;
 
     // However often it is called, the views hear of it once a frame.
-    void noteChangedCell();
+    void noteChangedCell(int channel);
 
 Q_SIGNALS:
-    void cellsChanged();
+    void cellsChanged(const std::set<int> &channels);
     // Also when it was set to what it was.
     void currentChanged(int channel);
 
 private:
     QTimer m_frame;
+    std::set<int> m_changed; // since the last frame
 };
 
 } // namespace frontend

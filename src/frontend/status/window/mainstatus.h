@@ -47,7 +47,7 @@ public:
     void UpdateTimerVB() override { m_branches.UpdateTimerVB(); }
     void CommTimer() override { m_branches.CommTimer(); }
     void HeartbeatTimer() override { m_branches.HeartbeatTimer(); }
-    void cellChanged(int) override { m_channels.noteChangedCell(); }
+    void cellChanged(int channel) override { m_channels.noteChangedCell(channel); }
     void showStatus(const QString &text) override { m_infoPanel->showMessage(text); }
     void autoDisplayChanged(int auxBoard) override;
     QWidget *frame() override { return this; }
