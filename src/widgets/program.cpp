@@ -1,6 +1,7 @@
 #include "widgets/program.h"
 
 #include "platform/messages.h"
+#include "platform/uithread.h"
 #include "widgets/windows/messageboxes.h"
 
 #include <QAbstractSlider>
@@ -9,9 +10,11 @@
 #include <QComboBox>
 #include <QDialog>
 #include <QPointer>
+#include <QScopedValueRollback>
 #include <QScreen>
 #include <QScrollBar>
 #include <QTabBar>
+#include <QThread>
 #include <QWindow>
 
 namespace widgets {
@@ -39,12 +42,27 @@ void keepTitleOnScreen(QDialog &dialog)
         dialog.move(dialog.x(), highest);
 }
 
+const std::function<void()> *afterEachEvent = nullptr; // while no handler runs; only for the UI thread
+
 class Application final : public QApplication
 {
 public:
     using QApplication::QApplication;
 
+    // Other threads deliver their events here too.
     bool notify(QObject *receiver, QEvent *event) override
+    {
+        if (QThread::currentThread() != thread() || !afterEachEvent)
+            return deliver(receiver, event);
+        const std::function<void()> &work = *afterEachEvent;
+        const QScopedValueRollback<const std::function<void()> *> inside(afterEachEvent, nullptr);
+        const bool taken = deliver(receiver, event);
+        work();
+        return taken;
+    }
+
+private:
+    bool deliver(QObject *receiver, QEvent *event)
     {
         try {
             const bool isNew = event->type() == QEvent::Show && !event->spontaneous();
@@ -59,7 +77,6 @@ public:
         }
     }
 
-private:
     // One box at a time: the next event of the same kind will most likely fail in the same way.
     void showFailure(const QString &text)
     {
@@ -122,6 +139,12 @@ int runProgram(int &argc, char **argv, const Program &program, const std::functi
         platform::ask({.text = textOfCurrentException(), .severity = platform::Severity::Error});
         return EXIT_FAILURE;
     }
+}
+
+void processEvents(const std::function<void()> &afterEach)
+{
+    const QScopedValueRollback waiting(afterEachEvent, &afterEach);
+    platform::processPendingEvents();
 }
 
 void applyLook()

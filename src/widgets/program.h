@@ -19,6 +19,10 @@ struct Program {
 // An exception that nobody caught is shown in a box; one out of an event handler doesn't end the program.
 int runProgram(int &argc, char **argv, const Program &program, const std::function<int()> &body);
 
+// Processes the events that wait, and runs `afterEach` between one and the next: never inside a handler, nor
+// in a loop that one runs. Painting a few windows may take longer than that work can wait.
+void processEvents(const std::function<void()> &afterEach);
+
 // Fusion, the icon theme, and a wheel that changes no field. runProgram does this; tests call it themselves.
 void applyLook();
 

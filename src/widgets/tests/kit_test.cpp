@@ -1,4 +1,5 @@
 #include "platform/paths.h"
+#include "platform/processes/programs.h"
 #include "testing/windows/windows.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
@@ -11,6 +12,7 @@
 #include "widgets/windows/windowslot.h"
 
 #include <QFileDialog>
+#include <QProcess>
 #include <QSignalSpy>
 #include <QTest>
 #include <QWindow>
@@ -132,6 +134,14 @@ TEST(Dialog, LetsTheBoardsBePolledWhileItIsModal)
     platform::setWhileAsking([&] { ++polls == 3 ? dialog.accept() : void(); });
     EXPECT_TRUE(runModal(dialog));
     platform::setWhileAsking({});
+}
+
+TEST(ProcessEvents, LeavesTimeBetweenTwoEventsButNotInsideAHandler)
+{
+    QProcess program;
+    program.start(platform::programPath("event_turns"), {});
+    ASSERT_TRUE(program.waitForFinished());
+    EXPECT_EQ(program.readAll().trimmed(), "ab-c-d-");
 }
 
 TEST(AlarmWindow, TakesClicksBesideAModalWindow)

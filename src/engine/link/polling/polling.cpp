@@ -35,7 +35,7 @@ namespace {
 enum ProfileSlot { FirstCallerSlot = 27, SmartBatteryStepSlot = 49 };
 
 constexpr int slowExecutionEvent = 203;
-constexpr int fromMainLoop = 1; // as the front end calls MainPollTester
+constexpr int fromMainLoop = 1, betweenEvents = 4; // as the front end calls MainPollTester
 constexpr int mainPollCaller = 1;
 constexpr int pauseCaller = 4;
 constexpr int frontEndChambersMode = 18;
@@ -312,7 +312,7 @@ extern "C" void MainPollTester(qint32 source)
     while (base::isBound() && !base::MainTimerHold() && platform::counter() < end) {
         if (isOneOf(PollTester(-1, records::wordTrue, mainPollCaller), AlreadyPolling, DownloadStarted))
             return;
-        if (!base::isBound())
+        if (!base::isBound() || source == betweenEvents) // the next event is waiting
             return;
         // The main loop comes back at once, so it gets its events also on a tester that never rests: a remote
         // client would otherwise have fifty answers a second. A timer's call must use all of its time.

@@ -6,6 +6,7 @@
 #include "platform/clock.h"
 #include "platform/messages.h"
 #include "platform/uithread.h"
+#include "widgets/program.h"
 
 #include <QCoreApplication>
 #include <QScopedValueRollback>
@@ -24,7 +25,7 @@ constexpr qint64 longestWorkOnlyMs = 20;
 constexpr int mainLoopPlace = 1;
 
 enum ProfilingSlot { LoopPass, EventPass, LoopPoll, TimerPass, TimerPoll };
-enum PollKind { FromLoop = 1, FromIdleTimer, FromBusyTimer };
+enum PollKind { FromLoop = 1, FromIdleTimer, FromBusyTimer, BetweenEvents };
 
 void PollTesterGuarded(PollKind kind)
 {
@@ -74,11 +75,17 @@ void runBranches()
         mainWindow().HeartbeatTimer();
 }
 
+void pollBetweenEvents()
+{
+    if (dll::GetTickCountCurrency() - mainLoop().LastPollTick >= longestEventsOnlyMs)
+        guarded(mainLoopPlace, [] { PollTesterGuarded(BetweenEvents); });
+}
+
 void processEvents()
 {
     const Profiled profiled(EventPass);
     const QScopedValueRollback inside(mainLoop().InDoEvents, true);
-    platform::processPendingEvents();
+    widgets::processEvents(pollBetweenEvents);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
 
