@@ -2,7 +2,18 @@
 
 #include "formats/expression/arithmetic.h"
 
+#include <QRegularExpression>
+
 namespace formats {
+namespace {
+
+// In small letters, which the first pass leaves to no user.
+QString variableFor(std::size_t item)
+{
+    return "(item" + QString::number(item) + ')';
+}
+
+} // namespace
 
 struct Expression::Compiled {
     // The text is a row of these, and then the tail.
@@ -44,6 +55,17 @@ struct Expression::Compiled {
             joined += piece.before + replacementOf(piece.item);
         return joined + tail;
     }
+
+    // The arithmetic complains about the text with variables, which the user never saw.
+    QString inTheUsersWords(QString complaint) const
+    {
+        static const QRegularExpression place(
+            R"( (found )?at (expression )?position \d+| \(position: \d+\)| (?=" (found|at) ))");
+        complaint.remove(place);
+        for (std::size_t i = 0; i < items.size(); ++i)
+            complaint.replace(variableFor(i), items[i].text);
+        return complaint;
+    }
 };
 
 Expression::Expression(const QString &text) : m_compiled(std::make_shared<Compiled>())
@@ -51,13 +73,10 @@ Expression::Expression(const QString &text) : m_compiled(std::make_shared<Compil
     m_compiled->text = text;
     m_compiled->scan();
 
-    // In small letters, which the first pass leaves to no user.
     QStringList variables;
     for (std::size_t i = 0; i < m_compiled->items.size(); ++i)
-        variables << "item" + QString::number(i);
-    m_compiled->arithmetic.emplace(
-        m_compiled->textWith([&](std::size_t item) { return u'(' + variables[qsizetype(item)] + u')'; }),
-        variables);
+        variables << variableFor(i).chopped(1).sliced(1);
+    m_compiled->arithmetic.emplace(m_compiled->textWith(variableFor), variables);
 }
 
 const QString &Expression::text() const
@@ -79,7 +98,8 @@ Result<double> Expression::evaluate(ItemSource &source) const
             return failure(QString("The channel has no %1.").arg(item.text));
         m_compiled->arithmetic->setVariable(i, roundedAsWritten(item.kind, *value));
     }
-    return m_compiled->arithmetic->evaluate();
+    return m_compiled->arithmetic->evaluate().map_error(
+        [&](const QString &complaint) { return m_compiled->inTheUsersWords(complaint); });
 }
 
 QString Expression::ParseSecond(ItemSource &source) const

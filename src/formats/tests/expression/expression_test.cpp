@@ -86,6 +86,7 @@ TEST(Expression, FailsWhereverAPartHasNoValue)
           "POW(1/0,0)", "AUXT1>1"}) {
         EXPECT_FALSE(valueOf(text, {{{"VOLT", 4}, {"VAR1", 1}, {"AUXV001", 1}, {"AUXT001", NAN}}})) << text;
     }
+    EXPECT_EQ(valueOf("C+*VOLT", {{{"VOLT", 4}, {"CAPACITY", 1}}}).error(), "Unexpected token \"*VOLT\".");
 }
 
 TEST(Expression, ReplacesWholeNamesByTheirValues)
