@@ -24,4 +24,9 @@ QString timeText(QTime time)
     return QLocale::system().toString(time, format).trimmed();
 }
 
+QString shortTimeText(QTime time)
+{
+    return QLocale::system().toString(time, QLocale::ShortFormat);
+}
+
 } // namespace platform

@@ -7,6 +7,7 @@ namespace platform {
 
 QString shortDateFormat();
 QString dateText(QDate date);
-QString timeText(QTime time); // to the second
+QString timeText(QTime time);      // to the second
+QString shortTimeText(QTime time); // to the minute
 
 } // namespace platform

@@ -101,10 +101,11 @@ void stamp(records::TVBExtParam &ext, int row)
     const QDateTime now = QDateTime::currentDateTime();
     const int pair = slopeRowOf(row);
     if (pair <= CalRow::external)
-        platform::setField(pair == CalRow::voltage    ? ext.Vdt
-                           : pair == CalRow::external ? ext.extdt
-                                                      : ext.Idt,
-                           QString(platform::dateText(now.date()) + ' ' + platform::timeText(now.time())));
+        platform::setField(
+            pair == CalRow::voltage    ? ext.Vdt
+            : pair == CalRow::external ? ext.extdt
+                                       : ext.Idt,
+            QString(platform::dateText(now.date()) + ' ' + platform::shortTimeText(now.time())));
 }
 
 } // namespace
