@@ -49,9 +49,9 @@ BalancerSetupWindow::BalancerSetupWindow(const BalancerSetup &setup, Save save)
         else
             platform::notify({.text = saved.error(), .severity = platform::Severity::Error});
     };
-    addButton("SaveBtn", "&Save", saveAndClose, QDialogButtonBox::AcceptRole);
-    addButton(
-        "CancelBtn", "Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole);
+    setEnterButton(addButton("SaveBtn", "&Save", saveAndClose, QDialogButtonBox::AcceptRole));
+    setEscapeButton(addButton(
+        "CancelBtn", "Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole));
 }
 
 QWidget *BalancerSetupWindow::makeGrid()

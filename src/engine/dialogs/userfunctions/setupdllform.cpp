@@ -42,7 +42,7 @@ public:
             if (base::warnIfFailed(link::StoreUserFunctions(m_names)))
                 accept();
         };
-        addButton("SaveBtn", "&Save", save, QDialogButtonBox::AcceptRole);
+        setEnterButton(addButton("SaveBtn", "&Save", save, QDialogButtonBox::AcceptRole));
         setEscapeButton(addButton(
             "CancelBtn", "Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole));
     }

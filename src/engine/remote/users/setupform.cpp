@@ -63,6 +63,8 @@ public:
         add(row({group("Users", users()), m_channels}), 1);
         m_close = addButton(
             "OKBtn", "Close", [this] { accept(); }, QDialogButtonBox::AcceptRole);
+        setEnterButton(m_close);
+        setEscapeButton(m_close);
         connect(m_authentication, &QCheckBox::clicked, this, &TTvkNetSetupForm::clickAuthentication);
         connect(m_locking, &QCheckBox::clicked, this, &TTvkNetSetupForm::clickLocking);
         connect(m_users, &QListWidget::currentRowChanged, this, &TTvkNetSetupForm::showChannels);
