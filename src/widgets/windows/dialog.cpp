@@ -2,6 +2,7 @@
 
 #include "platform/messages.h"
 #include "widgets/fields/controls.h"
+#include "widgets/windows/firstsize.h"
 
 #include <QApplication>
 #include <QEventLoop>
@@ -58,6 +59,7 @@ Dialog::Dialog(const QString &name, const QString &title, QWidget *parent)
     m_buttons->setObjectName("buttons");
     m_buttons->hide();
     auto *layout = new QVBoxLayout(this);
+    layout->addSpacerItem(new QSpacerItem(widthForTitle(*this), 0));
     layout->addLayout(m_content, 1);
     layout->addWidget(m_buttons);
 }

@@ -14,4 +14,11 @@ void giveFirstSize(QWidget &window, QSize usual)
         window.setWindowState(Qt::WindowMaximized);
 }
 
+int widthForTitle(const QWidget &window)
+{
+    QFont font = window.font();
+    font.setBold(true); // as most desktops write it
+    return QFontMetrics(font).horizontalAdvance(window.windowTitle() + QString(9, u'M'));
+}
+
 } // namespace widgets

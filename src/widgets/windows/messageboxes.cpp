@@ -1,6 +1,7 @@
 #include "widgets/windows/messageboxes.h"
 
 #include "platform/messages.h"
+#include "widgets/windows/firstsize.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -105,10 +106,9 @@ QDialog *inputBox(const Message &message, const Answered &answered)
     return box;
 }
 
-// A short text leaves too little for the title between its icon and its buttons.
 void makeRoomForTitle(const QDialog &box)
 {
-    const int wanted = box.fontMetrics().horizontalAdvance(box.windowTitle() + QString(10, u'M'));
+    const int wanted = widthForTitle(box);
     const bool asksForText = qobject_cast<const QInputDialog *>(&box);
     auto *text = box.findChild<QLabel *>(asksForText ? QString() : "qt_msgbox_label");
     if (text && text->sizeHint().width() < wanted)
