@@ -212,13 +212,11 @@ TEST(Table, TellsOnlyOfChangedCellsAndEditsThroughItsColumns)
     ASSERT_EQ(changes.size(), 1);
     EXPECT_EQ(changes[0][0].toModelIndex(), model->index(2, 1));
 
-    view->edit(model->index(0, 1));
-    QTest::keyClick(&test::child(dialog, "cellChoice"), Qt::Key_Down);
-    EXPECT_EQ(model->index(0, 1).data().toString(), "Suspended");
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     view->setCurrentIndex(model->index(0, 1));
     view->edit(view->currentIndex());
+    QTest::keyClicks(&test::child(dialog, "cellChoice"), "sus");
     QTest::keyClick(&test::child(dialog, "cellChoice"), Qt::Key_Tab);
+    EXPECT_EQ(model->index(0, 1).data().toString(), "Suspended");
     EXPECT_EQ(view->currentIndex(), model->index(1, 1)) << "the next cell that can be edited";
 }
 

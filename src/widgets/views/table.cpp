@@ -2,12 +2,32 @@
 
 #include "widgets/fields/controls.h"
 
+#include <QComboBox>
 #include <QHeaderView>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
 
 namespace widgets {
 namespace {
+
+// Keys and the wheel only go through its entries, so that more than the first letter can be typed. What they
+// leave is taken when the focus goes on, and at once what is chosen from the open list.
+class CellList final : public QComboBox
+{
+public:
+    bool isSearching() const { return m_isSearching; }
+
+protected:
+    bool event(QEvent *event) override
+    {
+        const QScopedValueRollback searching(m_isSearching, true);
+        return QComboBox::event(event);
+    }
+
+private:
+    bool m_isSearching = false;
+};
 
 class CellEditors final : public QStyledItemDelegate
 {
@@ -20,14 +40,28 @@ public:
         const QVariant choices = index.data(TableModel::ChoicesRole);
         if (!choices.isValid())
             return QStyledItemDelegate::createEditor(parent, option, index);
-        QComboBox *editor = choice("cellChoice", choices.toStringList());
+        auto *editor = new CellList;
+        editor->setObjectName("cellChoice");
+        editor->addItems(choices.toStringList());
         editor->setParent(parent);
         auto *self = const_cast<CellEditors *>(this);
         connect(editor, &QComboBox::activated, self, [self, editor] {
+            if (editor->isSearching())
+                return;
             Q_EMIT self->commitData(editor);
             Q_EMIT self->closeEditor(editor);
         });
         return editor;
+    }
+
+    // Left to itself, a list would be as narrow as the text that it covers.
+    void updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option,
+                              const QModelIndex &index) const override
+    {
+        if (qobject_cast<QComboBox *>(editor))
+            editor->setGeometry(option.rect);
+        else
+            QStyledItemDelegate::updateEditorGeometry(editor, option, index);
     }
 
     // A text that the list doesn't offer stays until something is chosen.
@@ -175,6 +209,9 @@ bool TableModel::setData(const QModelIndex &index, const QVariant &value, int ro
 {
     if (role != Qt::EditRole || !flags(index).testFlag(Qt::ItemIsEditable))
         return false;
+    // Who only passes through a cell, such as with the Tab key, enters nothing.
+    if (value.toString() == m_rows[index.row()][index.column()].text)
+        return true;
     const bool stored = m_columns[index.column()].store(index.row(), value.toString());
     refreshRow(index.row());
     return stored;
