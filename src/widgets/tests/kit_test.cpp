@@ -12,6 +12,7 @@
 #include "widgets/windows/windowslot.h"
 
 #include <QFileDialog>
+#include <QMainWindow>
 #include <QProcess>
 #include <QSignalSpy>
 #include <QTest>
@@ -182,6 +183,13 @@ TEST(WindowSlot, OpensOneWindowAndTellsWhenItIsClosed)
     const QPoint first = slot.window()->pos(), step = second.window()->pos() - first;
     EXPECT_GT(std::min(step.x(), step.y()), 10) << "it hides the first";
     EXPECT_EQ(third.window()->pos() - first, step * 2);
+
+    QMainWindow mainWindow;
+    mainWindow.show();
+    second.close();
+    second.open(make, Qt::NonModal);
+    EXPECT_EQ(second.window()->windowHandle()->transientParent(), mainWindow.windowHandle())
+        << "a click on the main window hides it";
 }
 
 TEST(Table, TellsOnlyOfChangedCellsAndEditsThroughItsColumns)

@@ -4,7 +4,9 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QMainWindow>
 #include <QScreen>
+#include <QWindow>
 
 namespace widgets {
 namespace {
@@ -27,6 +29,22 @@ void moveOffOthers(QWidget &window)
         window.move(window.pos() + place.topLeft() - window.geometry().topLeft());
 }
 
+// A click beside the window would hide it behind a maximised main window. One that comes up by itself may go
+// there, since the operator works on. Those that are modal or on top stay in front anyway.
+void keepAboveMainWindow(QWidget &window)
+{
+    const auto windows = QApplication::topLevelWidgets();
+    const auto main = std::ranges::find_if(windows, [](const QWidget *each) {
+        return qobject_cast<const QMainWindow *>(each) && each->isVisible();
+    });
+    if (main == windows.end() || window.parent() || window.isModal()
+        || window.testAttribute(Qt::WA_ShowWithoutActivating)
+        || window.windowFlags().testFlag(Qt::WindowStaysOnTopHint))
+        return;
+    window.winId(); // makes its handle
+    window.windowHandle()->setTransientParent((*main)->windowHandle());
+}
+
 } // namespace
 
 WindowSlot::~WindowSlot()
@@ -44,13 +62,15 @@ void WindowSlot::open(const std::function<QWidget *()> &make, Qt::WindowModality
         m_window->setAttribute(Qt::WA_DeleteOnClose);
         m_window->setAttribute(Qt::WA_QuitOnClose, false);
         m_window->setWindowModality(modality);
+        keepAboveMainWindow(*m_window);
         m_window->show();
         if (m_window)
             moveOffOthers(*m_window);
     }
     if (m_window) { // it may have closed itself when it was shown
         m_window->raise();
-        m_window->activateWindow();
+        if (!m_window->testAttribute(Qt::WA_ShowWithoutActivating))
+            m_window->activateWindow();
     }
 }
 

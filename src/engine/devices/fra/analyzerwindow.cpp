@@ -68,6 +68,7 @@ AnalyzerWindow::AnalyzerWindow(const QString &name, const QString &title)
     : Dialog(name, title), m_lamps{label("CommShape1", "\u25CF"), label("CommShape2", "\u25CF")}
 {
     constexpr int commentCharacters = 64, lampPoints = 18;
+    setAttribute(Qt::WA_ShowWithoutActivating); // it comes up with every measurement
     auto *setup = new Form;
     IRangeEdit = addReading(*setup, "IRangeEdit", "Current range");
     ACVCmdEdit = addReading(*setup, "ACVCmdEdit", "AC V commanded");

@@ -44,6 +44,7 @@ InstrumentWindow::InstrumentWindow(const WindowLook &look, const DisplayState &s
                                    std::function<void(int)> selected, std::function<bool(int)> isActive)
     : Dialog(look.name, look.title), m_look(look)
 {
+    setAttribute(Qt::WA_ShowWithoutActivating); // it comes up with every measurement
     add(unitRow(state.units));
     add(look.setup.empty() ? pointGroup() : row({setupGroup(), pointGroup()}));
     if (!look.noteName.isEmpty())
