@@ -2,12 +2,15 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
+#include "engine/base/timing/clocks.h"
 #include "engine/link/commands/memory.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/link/readings/conversions.h"
 #include "engine/start/board/boardmemory.h"
 #include "engine/start/board/dumps.h"
 #include "engine/start/events.h"
 #include "platform/bytes.h"
+#include "platform/numbers.h"
 #include "records/procedures/stepparam.h"
 
 namespace engine::start {
@@ -134,9 +137,9 @@ bool VerifyProcedureDownload(int channel, const StoredProcedure &procedure, bool
                                      DumpKind::ProcedureRecord);
 }
 
-bool VerifyStatusPoint(int channel, const chInfoType &point)
+bool VerifyStatusPoint(int channel, const chInfoType &point, qint64 sentAtMs)
 {
-    constexpr u64 ticksMeanwhile = 15;
+    constexpr u64 ticksOfTransfer = 15;
     constexpr i32 cycleBits = 0xFFFFFF;
     if (!boardsAreVerified())
         return true;
@@ -144,6 +147,10 @@ bool VerifyStatusPoint(int channel, const chInfoType &point)
     if (!bytes)
         return false;
     const auto held = platform::valueAt<chInfoType>(*bytes);
+    const double secondsMeanwhile = double(base::PerfCounterMs() - sentAtMs) / 1000;
+    const u64 ticksMeanwhile = std::max(
+        ticksOfTransfer,
+        platform::roundTo<u64>(secondsMeanwhile / link::ChannelTickSeconds(channel)).value_or(0) + 2);
     const bool same = held.Chan == point.Chan && held.RF1 == point.RF1 && held.RF2 == point.RF2
                       && (held.cycle & cycleBits) == (point.cycle & cycleBits) && held.Step == point.Step
                       && held.Rec_Number == point.Rec_Number
@@ -170,10 +177,11 @@ BoardWork downloadStatusPoint(int channel, chInfoType point)
 {
     const RetryEvents events{StatusPointFailed, StatusPointPassed, base::debugSettings().LogAllEvents};
     for (int attempt = 1; attempt <= downloadAttempts; ++attempt) {
+        const qint64 sentAtMs = base::PerfCounterMs();
         const Result<void> written = co_await write(channel, link::statusPointAddress, bytesOf(point));
         if (written)
             letBoardSettle(channel);
-        if (hasPassed(channel, events, attempt, written && VerifyStatusPoint(channel, point)))
+        if (hasPassed(channel, events, attempt, written && VerifyStatusPoint(channel, point, sentAtMs)))
             co_return {};
     }
     co_return failure(QString("The starting point of channel %1 did not reach its board.").arg(channel + 1));

@@ -14,7 +14,8 @@ BoardWork downloadTablesUnderMarker(int channel, StoredProcedure procedure);
 
 // The first difference is logged.
 bool VerifyProcedureDownload(int channel, const StoredProcedure &procedure, bool WholeTable = false);
-bool VerifyStatusPoint(int channel, const records::chInfoType &point);
+// `sentAtMs` by base::PerfCounterMs: the board's clock has gone on since.
+bool VerifyStatusPoint(int channel, const records::chInfoType &point, qint64 sentAtMs);
 
 // Equal but for the notes that a board keeps in them.
 bool isHeldAs(records::dlAlgParam sent, records::dlAlgParam held);
