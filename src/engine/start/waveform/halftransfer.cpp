@@ -64,14 +64,15 @@ public:
             stamp(block);
     }
 
-    bool run();
+    Delivery run();
 
 private:
     quint16 stepsAddress() const { return quint16(firstStepAddress + m_first * sizeof(dlAlgParam)); }
     void note(Event event, int p1 = 0, int p2 = 0) const;
     void stamp(quint32 block);
     void sendFast() const;
-    void sendInSegments(float pauseSeconds) const;
+    void sendInSegments(float pauseSeconds);
+    bool isHeld(bool log);
     int VerifyWaveformHalf(bool log) const;
     template<typename Record>
     bool compare(QByteArrayView sent, QByteArrayView held, bool log) const;
@@ -83,33 +84,45 @@ private:
     HalfImage m_image;
     // No reply is awaited, and two checksums stand in for reading the end records back.
     const bool m_fast;
+    bool m_wasTaken = true;
+
+    // Of the last verification
+    int m_finding = AsSent;
+    ChecksumResult m_sums = ChecksumResult::Equal;
 };
 
-bool HalfTransfer::run()
+Delivery HalfTransfer::run()
 {
     constexpr float firstPause = 0.001f, resendPause = 0.02f, beforeResend = 0.05f;
     m_fast ? sendFast() : sendInSegments(firstPause);
 
     const base::ProfileBracket bracket(VerifySlot);
-    const int finding = VerifyWaveformHalf(true);
-    const ChecksumResult sums = finding == AsSent ? verifyChecksums() : ChecksumResult::Equal;
-    if (finding == AsSent && sums == ChecksumResult::Equal)
-        return true;
-    note(NotVerified, finding, int(sums));
+    if (isHeld(true))
+        return Delivery::Held;
+    note(NotVerified, m_finding, int(m_sums));
 
     const auto resend = [&](bool log) {
         link::waitForBoardOf(m_channel, beforeResend);
         sendInSegments(resendPause);
-        return VerifyWaveformHalf(log) == AsSent && verifyChecksums() == ChecksumResult::Equal;
+        return isHeld(log);
     };
     if (resend(true)) {
         note(ResendVerified);
-        return true;
+        return Delivery::Held;
     }
     if (resend(debugSettings().LogAllEvents))
-        return true;
+        return Delivery::Held;
     reportChannelEvent(m_channel, GivenUp);
-    return false;
+    const bool wasAnswered =
+        m_finding != Unread && (m_sums == ChecksumResult::Equal || m_sums == ChecksumResult::Different);
+    return wasAnswered ? Delivery::Differs : Delivery::Unanswered;
+}
+
+bool HalfTransfer::isHeld(bool log)
+{
+    m_finding = VerifyWaveformHalf(log);
+    m_sums = m_finding == AsSent ? verifyChecksums() : ChecksumResult::Equal;
+    return m_finding == AsSent && m_sums == ChecksumResult::Equal;
 }
 
 void HalfTransfer::note(Event event, int p1, int p2) const
@@ -143,17 +156,19 @@ void HalfTransfer::sendFast() const
                              (debugSettings().FastTxSegDelayMS2 + debugSettings().FastTxSegDelayMS3) / 1e6);
 }
 
-void HalfTransfer::sendInSegments(float pauseSeconds) const
+void HalfTransfer::sendInSegments(float pauseSeconds)
 {
-    if (writeBoardMemory(m_channel, stepsAddress(), bytesOf(m_image.steps), pauseSeconds)
-        && writeBoardMemory(m_channel, levelRecordsAddress(m_first), bytesOf(m_image.records), pauseSeconds))
+    m_wasTaken =
+        writeBoardMemory(m_channel, stepsAddress(), bytesOf(m_image.steps), pauseSeconds)
+        && writeBoardMemory(m_channel, levelRecordsAddress(m_first), bytesOf(m_image.records), pauseSeconds);
+    if (m_wasTaken)
         letBoardSettle(m_channel);
 }
 
 int HalfTransfer::VerifyWaveformHalf(bool log) const
 {
     if (!boardsAreVerified())
-        return AsSent;
+        return m_wasTaken ? AsSent : Unread;
     const int pieceSize = base::settings().SystemType == 0 ? 480 : 256;
     const auto steps = readBoardMemoryInPieces(m_channel, stepsAddress(), sizeof m_image.steps, pieceSize);
     const auto ends = steps.and_then([&](const QByteArray &) {
@@ -218,7 +233,7 @@ void setSequenceStamp(dlERParam &record, quint8 stamp)
     platform::writableBytesOf(record)[stampOffset] = char(stamp);
 }
 
-bool sendHalf(int channel, quint32 block, const HalfImage &image)
+Delivery sendHalf(int channel, quint32 block, const HalfImage &image)
 {
     return HalfTransfer(channel, block, image).run();
 }

@@ -20,7 +20,9 @@ constexpr quint16 levelRecordsAddress(int index)
 // A byte of a record's work area that the board leaves alone, and that tells one download from another.
 void setSequenceStamp(records::dlERParam &record, quint8 stamp);
 
-// Sends, verifies and, if need be, sends twice more. Returns whether the board holds the half.
-bool sendHalf(int channel, quint32 block, const HalfImage &image);
+enum class Delivery { Held, Differs, Unanswered };
+
+// Sends, verifies and, if need be, sends twice more.
+Delivery sendHalf(int channel, quint32 block, const HalfImage &image);
 
 } // namespace engine::start

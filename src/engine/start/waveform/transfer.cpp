@@ -55,16 +55,18 @@ bool sendBlock(int channel, const WaveformBlock &block)
     HalfImage image{.records = block.records};
     const RingSteps steps = limitedSteps(waveform, base::shared().chParms[channel]);
     std::copy_n(steps.begin() + half * levelsPerBlock, levelsPerBlock, image.steps.begin());
-    const bool verified = [&] {
+    const Delivery delivery = [&] {
         const base::ProfileBracket bracket(SendSlot);
         return sendHalf(channel, block.number, image);
     }();
     link::SendChannelCommand120(channel, 0);
+    if (delivery == Delivery::Unanswered)
+        return false;
 
     waveform.BlockNum = block.number;
     waveform.ThisPtr = block.nextOffset;
     waveform.usedUp = block.AtEnd;
-    return verified;
+    return delivery == Delivery::Held;
 }
 
 bool DownloadWaveformToChannel(int channel)

@@ -24,14 +24,17 @@ bool takesBlocks(int channel, quint8 RF1)
                              EndOfProcedure);
 }
 
+void suspendOnce(int channel, const char *sentence)
+{
+    if (!link::isStopPending(channel))
+        start::suspendWaveform(channel, {.sentence = sentence});
+}
+
 } // namespace
 
 void stopOrphan(int channel)
 {
-    if (link::isStopPending(channel))
-        return;
-    start::suspendWaveform(channel,
-                           {.sentence = "The program ended while the waveform ran. Resume the channel."});
+    suspendOnce(channel, "The program ended while the waveform ran. Resume the channel.");
 }
 
 bool RefillWaveformBuffer(int channel, quint8 step, quint8 RF1)
@@ -45,8 +48,13 @@ bool RefillWaveformBuffer(int channel, quint8 step, quint8 RF1)
             stopOrphan(channel);
         return false;
     }
-    if (step / levelsPerBlock != start::halfOf(waveform.BlockNum))
+    if (step / levelsPerBlock != start::halfOf(waveform.BlockNum)) {
+        // Out of reach for too long: it plays what it held in place of the next block.
+        if (step < start::ringSize && start::newestBlock(channel) > waveform.BlockNum)
+            suspendOnce(channel,
+                        "The board was out of reach when it needed the next levels of the waveform.");
         return false;
+    }
     const bool atEnd = start::DownloadWaveformToChannel(channel);
     if (!atEnd && base::debugSettings().BlockJumpMethod > 0)
         start::SendWaveformRefill(channel, step, waveform.BlockNum);
@@ -59,19 +67,21 @@ bool HandleWaveformMarker(int channel, quint8 step, quint8 RF1)
     if (!takesBlocks(channel, RF1)
         || !link::isOneOf(marker, MarkerStep::AfterFirstHalf, MarkerStep::AfterSecondHalf))
         return false;
-    const quint32 newest = start::waveFormData(channel).BlockNum;
-    if (newest == 0) {
+    const start::WaveFormData &waveform = start::waveFormData(channel);
+    if (waveform.BlockNum == 0) {
         stopOrphan(channel);
         return false;
     }
 
     const int playedHalf = marker - MarkerStep::AfterFirstHalf;
-    const bool isDue = start::halfOf(newest) == playedHalf;
-    if (isDue)
+    const auto isDue = [&] { return start::halfOf(waveform.BlockNum) == playedHalf; };
+    const bool wasDue = isDue();
+    if (wasDue)
         start::DownloadWaveformToChannel(channel);
-    ChForceStepFromToDLL(channel, marker, playedHalf == 0 ? levelsPerBlock + 1 : 1, markerPassedCode,
-                         records::wordTrue);
-    return isDue;
+    if (!isDue()) // or else the board was out of reach
+        ChForceStepFromToDLL(channel, marker, playedHalf == 0 ? levelsPerBlock + 1 : 1, markerPassedCode,
+                             records::wordTrue);
+    return wasDue;
 }
 
 } // namespace engine::exec

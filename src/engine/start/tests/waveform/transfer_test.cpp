@@ -88,6 +88,15 @@ TEST_P(WaveformTransfer, RepeatsWhatABoardDropsOrCorrupts)
     EXPECT_EQ(events().back(), 551);
 }
 
+TEST_P(WaveformTransfer, LeavesABlockDueThatNobodyAnswers)
+{
+    ASSERT_TRUE(send(1));
+    base::debugSettings().ReTxCountSysTyp0 = 0;
+    board->setFaults({.silent = true});
+    EXPECT_FALSE(send(2));
+    EXPECT_EQ(waveFormData(0).BlockNum, 1u);
+}
+
 TEST_P(WaveformTransfer, NoticesEndRecordsOfAnEarlierBlock)
 {
     ASSERT_TRUE(send(1));
