@@ -7,7 +7,7 @@ namespace engine::neighbours {
 // What came of the PC's part in a channel's step.
 struct StepPass {
     bool replacesLastPoint = false; // the data point repeats the one before it
-    bool transferredData = false;   // a waveform, smart-battery data or outputs were sent, which takes time
+    bool transferredData = false;   // smart-battery data or outputs were sent, which takes time
 };
 
 // What lower rooms ask of step execution.

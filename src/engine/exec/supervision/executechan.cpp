@@ -140,7 +140,7 @@ void followTest(Pass &pass)
     if (pass.changes != 0)
         updateImpedance(pass);
     if (pass.runsWaveform())
-        serviceWaveformBuffer(pass);
+        endWaveformWhenSettled(pass);
     if (pass.changes != 0)
         loadStep(pass);
     if (startWaveformIfDue(pass))
@@ -200,8 +200,7 @@ neighbours::StepPass execute(int channel, bool fromStatus, bool isDataPoint)
         Pass pass(channel, fromStatus, isDataPoint);
         ExecuteChanLocal(pass);
         return neighbours::StepPass{.replacesLastPoint = isDataPoint && !pass.DataPoint,
-                                    .transferredData =
-                                        pass.WaveRefilled || pass.SmbWritten || pass.OutputsSent};
+                                    .transferredData = pass.SmbWritten || pass.OutputsSent};
     });
 }
 

@@ -40,7 +40,6 @@ struct Pass {
 
     bool DataPoint;
     bool EndFired = false; // the board was commanded, which ends its turn in ExecuteAll
-    bool WaveRefilled = false;
     bool SmbWritten = false;
     bool OutputsSent = false;
     bool stepIsOver = false; // the channel was moved on or stopped: `status` no longer says where it is

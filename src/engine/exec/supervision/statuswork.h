@@ -12,7 +12,7 @@ void trackWaveformStep(Pass &pass);
 // recorded as this leaves it.
 void correctStatus(Pass &pass);
 // For channels that run a waveform, once `changes` is known.
-void serviceWaveformBuffer(Pass &pass);
+void endWaveformWhenSettled(Pass &pass);
 // After the step has been loaded. True when the start was tried.
 bool startWaveformIfDue(const Pass &pass);
 // For a channel that still stands behind the last level although its waveform is over.

@@ -16,27 +16,24 @@ constexpr int firstStepByte = 16; // of aux_data
 constexpr int maxPositions = 8;
 constexpr int firstMarkerStep = 125, secondMarkerStep = 126;
 
-using Steps = std::array<quint8, maxPositions>;
+using Steps = std::map<int, quint8>; // by position
 
 constinit UnitOf<std::map<int, Steps>> notedSteps; // by board
 
 // Whether a block was sent.
 bool serveOne(int board, const Steps &steps, bool onMarker)
 {
-    const records::TVBBrdTypeStruct &type = base::shared().boards[board];
-    const int positions = std::min(type.activeChan + 1, maxPositions);
     const auto serve =
         onMarker ? neighbours::exec().HandleWaveformMarker : neighbours::exec().RefillWaveformBuffer;
-    for (int turn = 0; turn < positions; ++turn) {
-        const int position = (type.SpareA + turn) % positions;
-        const quint8 step = steps[position];
+    const auto isServed = [&](const Steps::value_type &noted) {
+        const auto [position, step] = noted;
         const std::optional<int> channel = channelAt(board, position);
-        if (channel && isOneOf(step, firstMarkerStep, secondMarkerStep) == onMarker
-            && base::shared().positions[*channel].Stat == records::ChannelState::Active
-            && serve(*channel, step, base::shared().status[*channel].RF1))
-            return true;
-    }
-    return false;
+        return channel && isOneOf(step, firstMarkerStep, secondMarkerStep) == onMarker
+               && base::shared().positions[*channel].Stat == records::ChannelState::Active
+               && serve(*channel, step, base::shared().status[*channel].RF1);
+    };
+    const auto turn = steps.lower_bound(base::shared().boards[board].SpareA);
+    return std::any_of(turn, steps.end(), isServed) || std::any_of(steps.begin(), turn, isServed);
 }
 
 } // namespace
@@ -48,16 +45,23 @@ Unit &waveformStepsUnit()
 
 void noteWaveformSteps(int channel, const records::VBchInfoType &reading)
 {
-    if (!(base::shared().positions[channel].Flags & records::waveformRunsFlag) || !IsSecondGenBoard(channel))
+    if (!(base::shared().positions[channel].Flags & records::waveformRunsFlag))
         return;
+    Steps &steps = (*notedSteps)[boardNumberOf(channel)];
+    if (!IsSecondGenBoard(channel)) {
+        steps[base::shared().extParams[channel].BrdPos] = reading.Step;
+        return;
+    }
     records::TVBBrdTypeStruct &type = boardOf(channel);
     type.SpareA = type.SpareA < type.activeChan ? type.SpareA + 1 : 0; // whose turn it is
-    std::copy_n(reading.aux_data.AsBytes + firstStepByte, maxPositions,
-                (*notedSteps)[boardNumberOf(channel)].begin());
+    for (int position = 0; position < std::min(type.activeChan + 1, maxPositions); ++position)
+        steps[position] = reading.aux_data.AsBytes[firstStepByte + position];
 }
 
 void serveWaveforms()
 {
+    if (notedSteps->empty())
+        return;
     for (int board = 0; board < base::settings().Channel_Controller_Boards; ++board) {
         const auto noted = notedSteps->extract(board); // the latest, also when another board took its time
         if (noted.empty())

@@ -7,7 +7,8 @@ namespace engine::link {
 
 Unit &waveformStepsUnit();
 
-// The status of a channel that runs a waveform carries the steps of all channels of its board.
+// With the status of a channel that runs a waveform. On a board of the second generation that carries the
+// steps of all its channels.
 void noteWaveformSteps(int channel, const records::VBchInfoType &reading);
 // Gives one channel of each such board its next block, if one is due; the channels take turns in being asked
 // first. A block takes many frames with pauses between them, in which the other boards are polled.

@@ -49,7 +49,9 @@ struct TPollTesterStaticVars {
     bool isExecutingSteps = false; // every reply of the poll has been dealt with
     bool stepsWait = false;        // they have a command for a board that is paused
     bool isWaitingForBoard = false;
-    qint64 lastPoll = 0; // when all replies of a pass had been dealt with
+    bool isHurried = false; // a waveform's next block is on its way
+    qint64 lastPoll = 0;    // when all replies of a pass had been dealt with
+    qint64 hurriedPollTook = 0;
     std::array<bool, maxBoards> areRunning{};
     std::array<qint64, maxBoards> restEnds{};
     std::array<qint64, maxBoards> pauseEnds{}; // 0 once the board has replied
@@ -61,6 +63,14 @@ constinit UnitOf<TPollTesterStaticVars> state;
 bool isPaused(int board)
 {
     return state->pauseEnds[board] > platform::counter();
+}
+
+// A hurried transfer gets most of the time, however many boards there are to poll.
+bool isPollOverdue()
+{
+    constexpr qint64 longTime = 10 * oneMillisecond;
+    return platform::counter() - state->lastPoll
+           >= std::max(longTime, state->isHurried ? 3 * state->hurriedPollTook : 0);
 }
 
 void extend(qint64 &end, double seconds)
@@ -116,6 +126,7 @@ public:
 
 private:
     void serve(int board, int maxPolls);
+    void serveWaveforms() const;
     void considerDownload(int board);
     void executeSteps() const;
 
@@ -129,6 +140,7 @@ void Pass::poll(int onlyBoard)
 {
     const QScopedValueRollback active(state->Active, true);
     const base::ProfileBracket bracket(FirstCallerSlot + m_caller);
+    const qint64 start = platform::counter();
     if (base::settings().Environmental_Chamber == frontEndChambersMode)
         base::frontEnd().HandleType18(0);
     sendDueSmbRequests();
@@ -137,9 +149,11 @@ void Pass::poll(int onlyBoard)
         serve(onlyBoard, 1);
     } else {
         for (std::optional board = -1; !m_boardToLoad && (board = NewNextBoard(*board));)
-            serve(*board, base::debugSettings().MaxDataPointsPerBoard);
+            serve(*board, state->isHurried ? 1 : base::debugSettings().MaxDataPointsPerBoard);
     }
     state->lastPoll = platform::counter();
+    if (state->isHurried)
+        state->hurriedPollTook = state->lastPoll - start;
     if (state->stepsWait)
         repeatPendingStops(OfBoards::Ready);
     else
@@ -170,6 +184,17 @@ void Pass::serve(int board, int maxPolls)
         if (isSmartBatteryBoard(board) && !state->stepsWait)
             superviseChannelsOf(smbIndexOf(board));
     });
+    serveWaveforms();
+}
+
+// Not only at the end of the pass, nor only between the steps: with many boards, that could be too late.
+void Pass::serveWaveforms() const
+{
+    if (state->isHurried)
+        return;
+    const QScopedValueRollback hurried(state->isHurried, true);
+    const QScopedValueRollback executing(state->isExecutingSteps, true);
+    link::serveWaveforms();
 }
 
 void Pass::considerDownload(int board)
@@ -189,7 +214,6 @@ void Pass::executeSteps() const
 {
     const QScopedValueRollback executing(state->isExecutingSteps, true);
     repeatPendingStops(OfBoards::All);
-    serveWaveforms();
     const qint64 start = base::PerfCounterUs();
     neighbours::exec().ExecuteAll();
     if (const qint64 took = base::PerfCounterUs() - start; took > slowExecutionUs)
@@ -277,14 +301,17 @@ void waitForTurn(int board, Request request)
         return;
     }
     const PollingMeanwhile meanwhile;
-    while (!isReady(board, request))
-        pollOrRest(pauseCaller);
+    while (!isReady(board, request)) {
+        if (state->isHurried && !isPollOverdue())
+            platform::sleepMs(1);
+        else
+            pollOrRest(pauseCaller);
+    }
 }
 
 void pollDuringLongSteps()
 {
-    constexpr qint64 longTime = 10 * oneMillisecond;
-    if (!state->isExecutingSteps || platform::counter() - state->lastPoll < longTime)
+    if (!state->isExecutingSteps || !isPollOverdue())
         return;
     const PollingMeanwhile meanwhile;
     PollTester(-1, 0, pauseCaller);

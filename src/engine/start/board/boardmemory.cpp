@@ -2,6 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/memory.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "engine/start/board/calibration.h"
@@ -209,6 +210,8 @@ tl::expected<QByteArray, ReadError> readBoardMemoryInPieces(int channel, quint16
 {
     QByteArray bytes;
     while (bytes.size() < count) {
+        if (!bytes.isEmpty())
+            link::pollDuringLongSteps();
         const auto piece = TransferBoardSegment(channel, quint16(address + bytes.size()),
                                                 int(std::min<qsizetype>(pieceSize, count - bytes.size())));
         if (!piece)

@@ -16,8 +16,6 @@
 #include "engine/start/waveform/waveformfile.h"
 #include "platform/text.h"
 
-#include <QScopedValueRollback>
-
 namespace engine::start {
 namespace {
 
@@ -82,7 +80,6 @@ bool DownloadWaveformToChannel(int channel)
     const WaveformBlock block =
         compileChannelBlock(channel, platform::trimmedText(position.ProcName), position.WFReturnStep,
                             {.number = waveform.BlockNum + 1, .offset = waveform.ThisPtr});
-    const QScopedValueRollback loading(waveform.isLoading, true);
     // If the program ends now, the channel still plays the block before.
     setNewestBlock(channel, block.number);
     SetPosStatusDLL(channel);

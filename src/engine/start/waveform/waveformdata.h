@@ -51,8 +51,7 @@ struct WaveFormData {
     quint32 BlockNum = 0;
     // Where the next level begins, counted from the first level: the file's header may change meanwhile.
     qint64 ThisPtr = 0;
-    bool usedUp = false;    // the waveform's last level is on the board
-    bool isLoading = false; // the next block is on its way, and the boards are polled meanwhile
+    bool usedUp = false; // the waveform's last level is on the board
     std::array<RingLevel, ringSize> ring;
     std::array<LevelRecords, 2> EndOfBlockERs{}; // of the last level of each half
 

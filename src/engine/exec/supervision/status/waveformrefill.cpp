@@ -19,7 +19,7 @@ constexpr int markerPassedCode = 164;
 bool takesBlocks(int channel, quint8 RF1)
 {
     using enum link::Mode;
-    return start::runsWaveform(channel) && !start::waveFormData(channel).isLoading
+    return start::runsWaveform(channel)
            && !link::isOneOf(link::Mode(RF1 & records::modeCodeMask), Idle, NeedsPc, Problem, Suspended,
                              EndOfProcedure);
 }

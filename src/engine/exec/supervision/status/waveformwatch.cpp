@@ -7,7 +7,6 @@
 #include "engine/exec/supervision/status/waveformrefill.h"
 #include "engine/exec/supervision/statuswork.h"
 #include "engine/link/commands/pendingstops.h"
-#include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/compiler/target.h"
 #include "engine/start/events.h"
@@ -70,29 +69,6 @@ void leaveWhenAsked(const Pass &pass, WaveFormData &waveform)
     waveform.LastLeaveTestTime = pass.status.test_time;
 }
 
-// The wait lets the last data points arrive.
-void endWhenSettled(Pass &pass, WaveFormData &waveform)
-{
-    constexpr int passesToWait = 4, highPowerPassesToWait = 16, highestCount = 1000;
-    const bool settled =
-        waveform.TerminationCount > (link::isHighPowerSystem() ? highPowerPassesToWait : passesToWait);
-    const bool hasPlayed = start::hasPlayed(pass.channel);
-    if (!settled || isStopped(pass) || !hasTimeForTransfer(pass)) {
-        // After the start only a further status tells that the channel still stands here.
-        if (hasPlayed || pass.FromStatus)
-            waveform.TerminationCount = std::min(waveform.TerminationCount + 1, highestCount);
-        return;
-    }
-    if (hasPlayed)
-        start::DownloadWaveformStep(pass.channel);
-    else if (waveform.BlockNum != 0)
-        start::beginFirstLevel(pass.channel);
-    else
-        stopOrphan(pass.channel);
-    waveform.TerminationCount = 0;
-    waveform.LastLeaveTestTime = 0;
-}
-
 ChargeAndEnergy magnitude(ChargeAndEnergy change)
 {
     const ChargeAndEnergy negated = ChargeAndEnergy{} - change;
@@ -123,20 +99,30 @@ bool startWaveformIfDue(const Pass &pass)
     return true;
 }
 
-void serviceWaveformBuffer(Pass &pass)
+// The wait lets the last data points arrive.
+void endWaveformWhenSettled(Pass &pass)
 {
-    const auto step = quint8(pass.WaveStep), mode = quint8(pass.mode);
-    // Boards of the second generation report the steps of all channels at once, which get their blocks after
-    // the poll. In the middle of other work that could be too late.
-    const bool isServedAfterPoll = link::IsSecondGenBoard(pass.channel) && !link::isWaitingForBoard();
-    if (pass.WaveStep == finishedStep && pass.changes != 0)
-        endWhenSettled(pass, waveFormData(pass.channel));
-    else if (isServedAfterPoll)
+    constexpr int passesToWait = 4, highPowerPassesToWait = 16, highestCount = 1000;
+    if (pass.WaveStep != finishedStep || pass.changes == 0)
         return;
-    else if (link::isOneOf(pass.WaveStep + 1, MarkerStep::AfterFirstHalf, MarkerStep::AfterSecondHalf))
-        HandleWaveformMarker(pass.channel, step, mode);
-    else if (!pass.DataPoint)
-        pass.WaveRefilled = RefillWaveformBuffer(pass.channel, step, mode);
+    WaveFormData &waveform = waveFormData(pass.channel);
+    const bool settled =
+        waveform.TerminationCount > (link::isHighPowerSystem() ? highPowerPassesToWait : passesToWait);
+    const bool hasPlayed = start::hasPlayed(pass.channel);
+    if (!settled || isStopped(pass) || !hasTimeForTransfer(pass)) {
+        // After the start only a further status tells that the channel still stands here.
+        if (hasPlayed || pass.FromStatus)
+            waveform.TerminationCount = std::min(waveform.TerminationCount + 1, highestCount);
+        return;
+    }
+    if (hasPlayed)
+        start::DownloadWaveformStep(pass.channel);
+    else if (waveform.BlockNum != 0)
+        start::beginFirstLevel(pass.channel);
+    else
+        stopOrphan(pass.channel);
+    waveform.TerminationCount = 0;
+    waveform.LastLeaveTestTime = 0;
 }
 
 // From there a resume goes on.

@@ -1,11 +1,14 @@
 #include "engine/start/waveform/transfer.h"
 
 #include "engine/api/link.h"
+#include "engine/base/state/arrays.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/library/linkedengine.h"
+#include "engine/link/wire/frame.h"
 #include "engine/start/waveform/markers.h"
 #include "platform/bytes.h"
 #include "platform/files.h"
+#include "platform/text.h"
 #include "testing/bench/waveform.h"
 
 namespace engine::start {
@@ -20,11 +23,12 @@ using testing::IsSupersetOf;
 class WaveformTransfer : public testing::TestWithParam<int>
 {
 protected:
-    WaveformTransfer() : bench(linkedApi())
+    WaveformTransfer() : bench(linkedApi(), {.channels = 16})
     {
         bench.boards[0].activeChan = quint8(GetParam() - 1);
         bench.boards[0].minorTic = quint16(10000 / GetParam());
         board = &bench.addBoard();
+        bench.addBoard();
         InitLAN(Bench::adapter, Bench::sysPath.toLatin1());
         bench.initialize();
         base::debugSettings().LogAllEvents = true;
@@ -95,6 +99,32 @@ TEST_P(WaveformTransfer, LeavesABlockDueThatNobodyAnswers)
     board->setFaults({.silent = true});
     EXPECT_FALSE(send(2));
     EXPECT_EQ(waveFormData(0).BlockNum, 1u);
+}
+
+TEST_P(WaveformTransfer, KeepsTheOtherBoardsPolled)
+{
+    ASSERT_TRUE(send(1));
+    records::VBPositionData &position = bench.positions[0];
+    platform::setField(position.ProcName, u"Drive");
+    position.Flags = records::waveformRunsFlag;
+    position.Stat = records::ChannelState::Active;
+    board->with([](simulator::Board &inside) { inside.channel(0).start(); });
+    // So that a block takes half a second.
+    board->setFaults({.lateReplies = 1000, .delay = std::chrono::milliseconds(12)});
+    for (base::TBoardComms &each : base::arrays().boardComms)
+        each.NextPingIncr = 0;
+
+    const auto pollsOfOther = [&] {
+        return bench.simulatedBoards[1]->with(
+            [](simulator::Board &other) { return other.heard(link::pollCommand); });
+    };
+    int before = 0;
+    ASSERT_TRUE(eventually([&] {
+        before = pollsOfOther();
+        PollTester(-1, 0, 7);
+        return waveFormData(0).BlockNum == 2;
+    }));
+    EXPECT_GT(pollsOfOther() - before, 5);
 }
 
 TEST_P(WaveformTransfer, NoticesEndRecordsOfAnEarlierBlock)
