@@ -43,7 +43,6 @@ enum Event : int {
     UserLibraryRefused = 34,
     TooManyDataPoints = 36,
     VoltageTooLow = 37,
-    BadWaveform = 154,
 };
 
 template<typename T>
@@ -84,11 +83,8 @@ Refusable<ProcedureFile> readProcedure(int channel)
 Refusable<WaveformRates> scanProcedure(int channel, const ProcedureFile &procedure)
 {
     WaveformRates rates;
-    const Result<bool> acceptable = ScanProcedureWaveforms(procedure, channel, rates);
-    if (acceptable && !*acceptable)
-        return refusal(BadWaveform);
-    return orEvent(acceptable.and_then([&](bool) { return ScanProcedureReportRate(procedure, rates); }),
-                   CouldNotCompile)
+    return ScanProcedureWaveforms(procedure, channel, rates)
+        .and_then([&] { return orEvent(ScanProcedureReportRate(procedure, rates), CouldNotCompile); })
         .map([&] { return rates; });
 }
 

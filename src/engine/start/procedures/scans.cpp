@@ -3,6 +3,7 @@
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/link/wire/frame.h"
+#include "engine/start/compiler/events.h"
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/events.h"
 #include "engine/start/waveform/waveformfile.h"
@@ -14,6 +15,8 @@ namespace engine::start {
 namespace {
 
 using namespace records;
+
+constexpr int badWaveformEvent = 154;
 
 bool isCurrentInC(const Text8<8> &kind, std::span<const char> value)
 {
@@ -54,23 +57,24 @@ qint32 askTree(const char *const *name, const RowVisitor &visit, bool TreeFindin
 
 } // namespace
 
-Result<bool> ScanProcedureWaveforms(const ProcedureFile &procedure, int channel, WaveformRates &rates)
+Refusable<void> ScanProcedureWaveforms(const ProcedureFile &procedure, int channel, WaveformRates &rates)
 {
     if (link::hasWideBoards())
-        return true;
+        return {};
     QSet<QString> accepted;
+    Result<void> checked;
     const auto isAcceptable = [&](const ProcedureFile &file, int row) {
         if (stepKindOf(file.rows[row]) != StepKind::Waveform)
             return true;
         const QString path = waveformPath(StepDisplayName(file.rows[row]));
-        if (!accepted.contains(path) && !ReadWaveformFile(path, channel, rates))
-            return false;
+        if (!accepted.contains(path))
+            checked = ReadWaveformFile(path, channel, rates);
         accepted.insert(path);
-        return true;
+        return checked.has_value();
     };
-    return walkCallTree(procedure, isAcceptable).map([](const TreeFindings &found) {
-        return !found.stopped;
-    });
+    if (const Result<TreeFindings> found = walkCallTree(procedure, isAcceptable); !found)
+        return refusal(CompileEvent::CouldNotCompile, found.error());
+    return checked ? Refusable<void>() : refusal(badWaveformEvent, checked.error());
 }
 
 Result<void> ScanProcedureReportRate(const ProcedureFile &procedure, WaveformRates &rates)

@@ -6,8 +6,8 @@
 // Questions about a procedure and all that it calls. HasCRateSteps and HasInfiniteSubLoop are exports.
 namespace engine::start {
 
-// Whether every waveform may run on the channel; the first that may not is logged. Both only raise `rates`.
-Result<bool> ScanProcedureWaveforms(const ProcedureFile &procedure, int channel, WaveformRates &rates);
+// Refuses a waveform that may not run on the channel. Both only raise `rates`.
+Refusable<void> ScanProcedureWaveforms(const ProcedureFile &procedure, int channel, WaveformRates &rates);
 Result<void> ScanProcedureReportRate(const ProcedureFile &procedure, WaveformRates &rates);
 
 } // namespace engine::start

@@ -80,18 +80,9 @@ Refusable<void> BlockCompiler::addLevelsOfFile()
 
 Refusable<void> BlockCompiler::addLevel(const LevelLine &line, int next)
 {
-    StepParam step = stepOfLevel(line, {position(), next, m_request.Option3});
-    if (isBlank(step.SType))
-        return refusal("A level of the waveform is neither a charge nor a discharge.");
-    AutoRangeWaveformLevel(m_target, step);
-    Refusable<CompiledStep> compiled = compileWaveformLevel(m_target, step, position(), endPointer());
-    // The ring has no room for the set points of four ranges.
-    if (compiled && (compiled->step.SType & autoRangeBit)) {
-        step.Range = '0' + fullRangeCode;
-        compiled = compileWaveformLevel(m_target, step, position(), endPointer());
-    }
     const char report = letterOf(line.Report);
-    return compiled.map([&](const CompiledStep &level) { store(level, report == 'N' || report == 'Y'); });
+    return compileLevel(m_target, line, {position(), next, m_request.Option3}, endPointer())
+        .map([&](const CompiledStep &level) { store(level, report == 'N' || report == 'Y'); });
 }
 
 void BlockCompiler::addFiller()

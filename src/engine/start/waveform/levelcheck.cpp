@@ -1,7 +1,7 @@
 #include "engine/start/waveform/levelcheck.h"
 
-#include "engine/start/compiler/target.h"
-#include "engine/start/waveform/waveformdata.h"
+#include "engine/start/compiler/events.h"
+#include "engine/start/waveform/outermostlevels.h"
 #include "formats/waveform/levelline.h"
 
 namespace engine::start {
@@ -37,6 +37,7 @@ enum Code : int {
     DischargeVoltage = 22,
     EarlyTypeChange = 24,
     ShortBlock = 25,
+    NotPlayable = 26,
 };
 
 constexpr std::size_t durationWidth = 13, endValueWidth = 16;
@@ -58,6 +59,58 @@ float fullScaleOf(const records::CdParm &side, int range)
 void raise(float &highest, double value)
 {
     highest = std::max(highest, float(value));
+}
+
+// What to do about a level that does not compile; %1 is its line.
+const char *adviceOn(const Refusal &refusal)
+{
+    using namespace CompileEvent;
+    switch (refusal.events.empty() ? 0 : refusal.events.back()) {
+    case RangeNotOnBoard:
+    case OnlyRange4:
+    case NoRanges2And3:
+        return "Range not on board in line %1. Use range 4 or A.";
+    case ChargeCurrentUnsafe:
+    case DischargeCurrentUnsafe:
+        return "Unsafe current in line %1. Lower it to the channel's safe value.";
+    case ChargeVoltageUnsafe:
+        return "Unsafe voltage in line %1. Lower it to the channel's safe value.";
+    case DischargeVoltageUnsafe:
+        return "Unsafe voltage in line %1. Raise it to the channel's safe value.";
+    case ChargePowerUnsafe:
+    case DischargePowerUnsafe:
+        return "Unsafe power in line %1. Lower it to the channel's safe value.";
+    case ChargeCurrent:
+    case DischargeCurrent:
+        return "Illegal current in line %1. Keep it between 0 and the range's full scale, or use range 4 or "
+               "A.";
+    case ChargePower:
+    case DischargePower:
+        return "Too high power in line %1. Lower it, or use range 4 or A.";
+    case ChargeVoltage:
+    case DischargeVoltage:
+        return "Illegal voltage in line %1. Keep it between the channel's lowest and highest.";
+    case VoltageBelow6Percent:
+        return "Too low voltage in line %1. Raise it to 6 % of the channel's full scale, or use 0.";
+    case ChargeResistance:
+    case DischargeResistance:
+        return "Illegal resistance in line %1. It must be above 0.";
+    case EndCurrent:
+        return "Illegal end or report current in line %1. Keep it between 0 and the range's full scale.";
+    case EndVoltage:
+        return "Illegal end or report voltage in line %1. Keep it within what the channel can measure.";
+    case ChargeNeedsCurrentLimit:
+    case DischargeNeedsCurrentLimit:
+        return "Current at full scale in line %1. Lower it, so that it limits the voltage step.";
+    case StepTimeTooShort:
+    case ReportTimeTooShort:
+    case TimeBelowOneTick:
+        return "Too short time in line %1. Lengthen the level or its report interval.";
+    case TimeTooLong:
+        return "Too long time in line %1. Part the level into shorter ones.";
+    default:
+        return "The channel can't play line %1. Check the level and the channel's configuration.";
+    }
 }
 
 // Counts over windows that the caller closes.
@@ -83,9 +136,9 @@ public:
         m_summary.RecordRate = earlier.RecordRate;
     }
 
-    bool accepts(const LevelLine &line);
+    bool accepts(std::string_view text);
     const LevelError &error() const { return m_error; }
-    TWaveformSummary finish();
+    tl::expected<TWaveformSummary, LevelError> finish();
 
 private:
     bool isClean() const { return m_error.code == 0; }
@@ -99,9 +152,8 @@ private:
     void checkEnd(const LevelLine &line);
     void checkReport(const LevelLine &line);
     void checkDischargeVoltage(const LevelLine &line);
-    void checkAmount(char quantity, std::string_view column, Code code);
+    double checkAmount(char quantity, std::string_view column, Code code);
     bool noteAmount(char quantity, float amount);
-    bool isSafe(char quantity, float amount) const;
     void checkReportValue(const LevelLine &line);
     void checkType5Limit(char mode, char limit);
 
@@ -117,10 +169,13 @@ private:
     char m_type = 0;
     int m_range = 0;
     double m_duration = 0;
+    double m_value = 0, m_limit = 0, m_end = 0, m_report = 0;
+    OutermostLevels m_outermost;
 };
 
-bool LevelCheck::accepts(const LevelLine &line)
+bool LevelCheck::accepts(std::string_view text)
 {
+    const LevelLine line = formats::splitLevelLine(text);
     m_error.line = int(++m_summary.LevelCount);
     m_type = letterOf(line.Type);
     checkRange(line.Range);
@@ -131,9 +186,9 @@ bool LevelCheck::accepts(const LevelLine &line)
     checkReport(line);
     if (isClean()) {
         checkDischargeVoltage(line);
-        checkAmount(letterOf(line.Mode), line.Value, ValueBeyondChannel);
-        checkAmount(letterOf(line.Limit), line.LimitValue, LimitBeyondChannel);
-        checkAmount(letterOf(line.End), line.EndValue, EndBeyondChannel);
+        m_value = checkAmount(letterOf(line.Mode), line.Value, ValueBeyondChannel);
+        m_limit = checkAmount(letterOf(line.Limit), line.LimitValue, LimitBeyondChannel);
+        m_end = checkAmount(letterOf(line.End), line.EndValue, EndBeyondChannel);
         checkReportValue(line);
     }
     if (m_type5)
@@ -142,11 +197,18 @@ bool LevelCheck::accepts(const LevelLine &line)
     m_records.count += recordsPerLevelChange;
     if ((m_records.seconds += m_duration) >= wholeSecond)
         m_records.closeInto(m_summary.RecordRate);
+    if (isClean())
+        m_outermost.add(m_error.line, text, line, {m_value, m_limit, m_end, m_report, m_duration});
     return isClean();
 }
 
-TWaveformSummary LevelCheck::finish()
+tl::expected<TWaveformSummary, LevelError> LevelCheck::finish()
 {
+    if (const auto refused = m_outermost.findRefused(m_target)) {
+        m_error.line = refused->line;
+        fail(NotPlayable, adviceOn(refused->refusal));
+        return tl::unexpected(m_error);
+    }
     m_levels.closeInto(m_summary.LevelRate);
     m_records.closeInto(m_summary.RecordRate);
     return m_summary;
@@ -247,24 +309,23 @@ void LevelCheck::checkDischargeVoltage(const LevelLine &line)
             "Illegal mode or limit in line %1");
 }
 
-void LevelCheck::checkAmount(char quantity, std::string_view column, Code code)
+double LevelCheck::checkAmount(char quantity, std::string_view column, Code code)
 {
     if (column.empty() || !isClean())
-        return;
+        return 0;
     const std::optional<double> amount = formats::levelValue(column);
     require(amount.has_value(), Unreadable, "Invalid number in line %1");
-    if (!amount
-        || (noteAmount(quantity, float(*amount))
-            && (code == EndBeyondChannel || isSafe(quantity, float(*amount)))))
-        return;
+    if (!amount || noteAmount(quantity, float(*amount)))
+        return amount.value_or(0);
 
     const QString role = code == LimitBeyondChannel ? "limit"
                          : code == EndBeyondChannel ? "end"
                          : m_type == 'C'            ? "charge"
                                                     : "discharge";
     const QString name = quantity == 'I' ? "current" : quantity == 'V' ? "voltage" : "power";
-    const bool isTooLow = quantity == 'V' ? m_type == 'D' : *amount < 0;
-    fail(code, (isTooLow ? "Too low " : "Too high ") + role + ' ' + name + " in line %1");
+    fail(code,
+         (m_type == 'D' && quantity == 'V' ? "Too low " : "Too high ") + role + ' ' + name + " in line %1");
+    return *amount;
 }
 
 // Whether the channel can reach the amount.
@@ -291,27 +352,13 @@ bool LevelCheck::noteAmount(char quantity, float amount)
     }
 }
 
-// Else the level could not be compiled, and would end the waveform.
-bool LevelCheck::isSafe(char quantity, float amount) const
-{
-    const records::CdParm &side = m_type == 'D' ? m_target.channel.dis : m_target.channel.chg;
-    switch (quantity) {
-    case 'I':
-        return amount >= 0 && amount <= side.Ilim;
-    case 'P':
-        return amount <= side.Plim;
-    case 'V':
-        return m_type == 'D' ? amount >= side.Vsafe : amount <= side.Vsafe;
-    default:
-        return true;
-    }
-}
-
 void LevelCheck::checkReportValue(const LevelLine &line)
 {
+    const std::optional<double> value =
+        line.Report.empty() ? std::nullopt : formats::levelValue(line.ReportValue);
+    m_report = value.value_or(0);
     if (!hasReportValue(line) || !isClean())
         return;
-    const std::optional<double> value = formats::levelValue(line.ReportValue);
     require(value.has_value(), UnreadableReport, "Invalid number in line %1");
     if (!value || line.Report != "T")
         return;
@@ -341,12 +388,14 @@ bool boardLacksUsedRange(const TWaveformSummary &summary, const records::TVBBrdT
 
 bool currentsAndPowersFit(const TWaveformSummary &summary, const records::TVBChParm &channel)
 {
+    const float highestVoltage = std::min(+channel.maxV, channel.maxV - channel.minV);
     const records::CdParm chg = channel.chg, dis = channel.dis;
     for (int range = 0; range < summary.ranges; ++range) {
-        const float fullScale =
-            std::min({chg.Imax, dis.Imax, fullScaleOf(chg, range), fullScaleOf(dis, range)});
+        // A board scales both directions with the ratios of the charge side.
+        const float charge = fullScaleOf(chg, range), discharge = charge / chg.Imax * dis.Imax;
+        const float fullScale = std::min({chg.Imax, dis.Imax, charge, discharge, fullScaleOf(dis, range)});
         if (summary.MaxCurr[range] > std::min({fullScale, chg.Ilim, dis.Ilim})
-            || summary.MaxPower[range] > std::min({fullScale * channel.maxV, chg.Plim, dis.Plim}))
+            || summary.MaxPower[range] > std::min({fullScale * highestVoltage, chg.Plim, dis.Plim}))
             return false;
     }
     return true;
@@ -359,7 +408,7 @@ tl::expected<TWaveformSummary, LevelError> checkLevels(QByteArrayView body, cons
 {
     LevelCheck check(target, earlier);
     for (std::string_view rest(body.data(), body.size()); !rest.empty();) {
-        if (!check.accepts(formats::splitLevelLine(formats::takeLine(rest))))
+        if (!check.accepts(formats::takeLine(rest)))
             return tl::unexpected(check.error());
     }
     return check.finish();
@@ -367,9 +416,12 @@ tl::expected<TWaveformSummary, LevelError> checkLevels(QByteArrayView body, cons
 
 bool surelyFits(const TWaveformSummary &summary, QByteArrayView body, const WaveformTarget &target)
 {
-    // No summary tells of the limits that system type 5 forbids, or of the reports X and Y.
+    // No summary tells of the limits that system type 5 forbids, of the voltages just above 0 that type 6
+    // does, or of the reports X and Y. System type 4 and hyper-switching boards choose other ranges than the
+    // file.
     const auto inBody = [&](char letter) { return body.contains(letter); };
-    if (target.settings.SystemType == 5
+    if (target.isSystem(4, 5) || target.board.SpecialRange == SpecialRange::HyperSwitching
+        || (target.isSystem(6) && summary.MinVolt < target.channel.minV + 0.06 * target.voltageSpan())
         || (!target.secondGeneration && std::ranges::any_of(std::string_view("XxYy"), inBody)))
         return false;
 
@@ -377,7 +429,6 @@ bool surelyFits(const TWaveformSummary &summary, QByteArrayView body, const Wave
     return summary.MaxVolt <= std::min(+channel.maxV, +channel.chg.Vsafe)
            && summary.MinVolt >= std::max(+channel.minV, +channel.dis.Vsafe)
            && currentsAndPowersFit(summary, channel) && !boardLacksUsedRange(summary, target.board)
-           && (summary.NoDischargeVolt || target.board.SpecialRange != SpecialRange::HyperSwitching)
            && summary.MinLevelTime >= 2 * target.tickSeconds && summary.MinReportTime >= target.tickSeconds;
 }
 

@@ -1,8 +1,7 @@
 #pragma once
 
+#include "engine/start/compiler/target.h"
 #include "formats/waveform/header.h"
-#include "records/channel.h"
-#include "records/system.h"
 
 #include <QString>
 
@@ -11,10 +10,7 @@
 // Whether the levels of a waveform fit a channel. Reads nothing but its arguments and logs nothing.
 namespace engine::start {
 
-struct WaveformTarget {
-    records::TSystemRecord settings{};
-    records::TVBChParm channel{};
-    records::TVBBrdTypeStruct board{};
+struct WaveformTarget : CompileTarget {
     float tickSeconds = 0;
     bool secondGeneration = false;
     bool IgnoreShortWFDuration = false;
@@ -26,7 +22,8 @@ struct WaveformRates {
     float RecordRate = 0;
 };
 
-// All that is wrong with the first bad line; the code is that of the last finding.
+// All that is wrong with the first badly written line; the code is that of the last finding. Or why the
+// channel can't play a line.
 struct LevelError {
     int line = 0;
     int code = 0;

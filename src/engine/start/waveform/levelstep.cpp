@@ -1,7 +1,6 @@
 #include "engine/start/waveform/levelstep.h"
 
 #include "engine/start/compiler/step/ranges.h"
-#include "engine/start/waveform/waveformdata.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
 
@@ -71,7 +70,6 @@ void putEnds(StepParam &step, const LevelLine &line, int nextStep)
 void putReport(StepParam &step, const LevelLine &line, int position)
 {
     ReportParam &report = step.Report[0];
-    const bool bordersHalf = position % levelsPerBlock <= 1; // these levels are always recorded
     switch (const char kind = letterOf(line.Report)) {
     case 'I':
     case 'V':
@@ -83,7 +81,9 @@ void putReport(StepParam &step, const LevelLine &line, int position)
     case 'N':
     case 'X':
     case 'Y':
-        put(report.SType, bordersHalf && kind != 'X' ? "StepTime" : kind == 'N' ? " No Rpt " : "NoIniRec");
+        put(report.SType, bordersHalf(position) && kind != 'X' ? "StepTime"
+                          : kind == 'N'                        ? " No Rpt "
+                                                               : "NoIniRec");
         return putSeconds(report.Value, line.Duration);
     }
 }
@@ -163,6 +163,25 @@ void AutoRangeWaveformLevel(const CompileTarget &target, StepParam &step)
     if (LimitModeIndex(limit.Mode) == LimitMode::Current && ratio > 0
         && ParseRateValue(platform::fieldText(limit.Value), target.rates) > parameters.Imax / ratio)
         platform::setField(limit.Value, platform::formatMask(u".00000000", parameters.Imax / ratio));
+}
+
+Refusable<CompiledStep> compileLevel(const CompileTarget &target, const LevelLine &line, LevelPlace place,
+                                     u16 endPtr)
+{
+    StepParam step = stepOfLevel(line, place);
+    if (isBlank(step.SType))
+        return refusal("A level of the waveform is neither a charge nor a discharge.");
+    const bool mayChangeRange = rangeCodeOf(step.Range) == autoRangeCode;
+    AutoRangeWaveformLevel(target, step);
+    const Refusable<CompiledStep> compiled = compileWaveformLevel(target, step, place.position, endPtr);
+    // The ring has no room for the set points of four ranges, and a fine range may not reach up to the ends
+    // and reports.
+    if (compiled ? !(compiled->step.SType & autoRangeBit) : !mayChangeRange)
+        return compiled;
+    if (!compiled)
+        step = stepOfLevel(line, place); // with its own limit
+    step.Range = '0' + fullRangeCode;
+    return compileWaveformLevel(target, step, place.position, endPtr);
 }
 
 } // namespace engine::start

@@ -5,6 +5,7 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/events.h"
+#include "engine/start/preparation/channeltarget.h"
 #include "formats/filenames.h"
 #include "formats/waveform/levelline.h"
 #include "platform/files.h"
@@ -19,12 +20,8 @@ constexpr int badWaveformEvent = 153;
 
 WaveformTarget waveformTarget(int channel)
 {
-    return {.settings = base::settings(),
-            .channel = base::shared().chParms[channel],
-            .board = link::boardOf(channel),
-            .tickSeconds = link::ChannelTickSeconds(channel),
-            .secondGeneration = link::IsSecondGenBoard(channel),
-            .IgnoreShortWFDuration = base::ReadDebugIniBool(u"General", u"IgnoreShortWFDuration", false)};
+    return {compileTarget(channel), link::ChannelTickSeconds(channel), link::IsSecondGenBoard(channel),
+            base::ReadDebugIniBool(u"General", u"IgnoreShortWFDuration", false)};
 }
 
 void report(int channel, const LevelError &error)
@@ -72,14 +69,14 @@ QString waveformPath(const QString &name)
                                            : QString();
 }
 
-bool ReadWaveformFile(const QString &path, int channel, WaveformRates &rates)
+Result<void> ReadWaveformFile(const QString &path, int channel, WaveformRates &rates)
 {
     if (!platform::fileExists(path))
-        return false;
+        return failure(QString("The waveform file \"%1\" is missing.").arg(path));
     const Result<QByteArray> file = platform::readFile(path);
     if (!file) {
         report(channel, {.line = -1, .text = "QWF file is locked."});
-        return false;
+        return failure(file.error());
     }
     const qsizetype headerLength = formats::waveformHeaderLength(*file);
     const QByteArrayView body = QByteArrayView(*file).sliced(headerLength <= file->size() ? headerLength : 0);
@@ -91,14 +88,15 @@ bool ReadWaveformFile(const QString &path, int channel, WaveformRates &rates)
         if (!checked) {
             StripWaveformHeader(path, *file, body);
             report(channel, checked.error());
-            return false;
+            return failure(QString("The waveform file \"%1\" does not fit the channel. %2")
+                               .arg(path, checked.error().text));
         }
         summary = *checked;
         WriteWaveformFileCRC(path, *file, body, *summary);
     }
     rates.LevelRate = std::max(rates.LevelRate, summary->LevelRate);
     rates.RecordRate = std::max(rates.RecordRate, summary->RecordRate);
-    return true;
+    return {};
 }
 
 Result<LevelReader> LevelReader::open(const QString &path, qint64 offset)

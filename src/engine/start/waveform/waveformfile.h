@@ -9,10 +9,10 @@ namespace engine::start {
 // Empty for a name that would lead out of their folder.
 QString waveformPath(const QString &name);
 
-// Whether the file may run on the channel; what is wrong with its levels is logged. Raises `rates` to those
-// of the file. A file whose levels had to be read gets a new header, or loses its header if they fail; what
-// it held before stays in a .BAK file.
-bool ReadWaveformFile(const QString &path, int channel, WaveformRates &rates);
+// Why the file may not run on the channel; what is wrong with its levels is logged too. Raises `rates` to
+// those of the file. A file whose levels had to be read gets a new header, or loses its header if they fail;
+// what it held before stays in a .BAK file.
+Result<void> ReadWaveformFile(const QString &path, int channel, WaveformRates &rates);
 
 // Hands out the level lines of a file one by one. Offsets count from the first level.
 class LevelReader

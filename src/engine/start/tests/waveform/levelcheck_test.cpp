@@ -1,4 +1,5 @@
 #include "engine/library/linkedengine.h"
+#include "engine/start/waveform/block.h"
 #include "engine/start/waveform/waveformfile.h"
 #include "testing/bench/waveform.h"
 
@@ -10,7 +11,8 @@ using namespace test;
 WaveformTarget plainTarget(int systemType = 0)
 {
     const FrontEndArrays arrays({.systemType = systemType});
-    WaveformTarget target{arrays.settings, arrays.chParms[0], arrays.boards[0], 0.01f, systemType == 0};
+    WaveformTarget target{
+        {arrays.settings, arrays.chParms[0], arrays.extParams[0], arrays.boards[0]}, 0.01f, systemType == 0};
     target.board.brdType = 1;
     return target;
 }
@@ -57,16 +59,71 @@ TEST(WaveformLevels, AreRefusedInTheirOwnWords)
     }
 }
 
-TEST(WaveformLevels, StayWithinTheSafeValues)
+// What the check lets pass must compile, and what compiles must pass: else a waveform ends in the middle of a
+// test, or one that always ran starts no more.
+TEST(WaveformLevels, AreRefusedWhenTheyDoNotCompile)
 {
-    WaveformTarget target = plainTarget();
-    target.channel.chg.Ilim = target.channel.dis.Plim = 1;
-    target.channel.chg.Vsafe = 4;
-    target.channel.dis.Vsafe = 3;
-    for (const char *level : {"C|I|1.1|||1||||||4", "C|I|-1|||1||||||4", "C|I|1|V|4.1|1||||||4",
-                              "D|P|1.1|||1||||||4", "D|V|2.9|||1||||||4"})
-        EXPECT_FALSE(checkLevels(levels(level), target)) << level;
-    EXPECT_TRUE(checkLevels(levels("C|I|1|V|4|1|V|>=|4.1|||4") + levels("D|P|1|V|3|1||||||4"), target));
+    using Change = void (*)(WaveformTarget &);
+    const Change none = [](WaveformTarget &) {};
+    const Change careful = [](WaveformTarget &t) {
+        t.channel.chg.Ilim = t.channel.dis.Ilim = t.channel.dis.Plim = 1;
+        t.channel.chg.Vsafe = 4;
+        t.channel.dis.Vsafe = 3;
+    };
+    const Change endsLimit = [](WaveformTarget &t) {
+        t.channel.chg.Vsafe = 4;
+        t.settings.UseOfVEndAsVlim = records::wordTrue;
+    };
+    const Change dual = [](WaveformTarget &t) { t.board.SpecialRange = SpecialRange::Dual; };
+    const Change hyper = [](WaveformTarget &t) {
+        t.board.SpecialRange = SpecialRange::HyperSwitching;
+        t.channel.dis.Ilim = 1;
+    };
+    const Change oneRange = [](WaveformTarget &t) { t.board.brdType = 4; };
+    const Change type5 = [](WaveformTarget &t) { t.settings.SystemType = 5; };
+    const Change type6 = [](WaveformTarget &t) { t.settings.SystemType = 6; };
+    struct Case {
+        const char *level;
+        Change change;
+        const char *refusal = "";
+    };
+    const Case cases[] = {
+        {"C|I|1.1|||1||||||4", careful, "Unsafe current"},
+        {"C|I|1|V|4.1|1||||||4", careful, "Unsafe voltage"},
+        {"D|V|2.9|||1||||||4", careful, "Unsafe voltage"},
+        {"D|P|1.1|||1||||||4", careful, "Unsafe power"},
+        {"C|I|1|V|4|1|V|>=|4.1|||4", careful},
+        {"C|I|0.1|I|2|1||||||A", careful}, // the limit gives way to that of the range
+        {"C|I|1|||1|V|>=|4.1|||4", endsLimit, "Unsafe voltage"},
+        {"C|I|-1|||1||||||4", none, "Illegal current"},
+        {"D|I|0.2|||1||||||3", none, "Illegal current"},
+        {"D|I|0.2|||1||||||3", oneRange},
+        {"D|I|2|||1||||||2", hyper, "Illegal current"},
+        {"D|I|0.0001|||1||||||2", hyper},
+        {"D|I|2|||1||||||4", oneRange},
+        {"C|I|0.1|||1||||||3", dual, "Range not on board"},
+        {"C|I|0.1|||1||||||A", dual},
+        {"D|R|9|||1||||||a", dual},
+        {"C|R|0|||1||||||4", none, "Illegal resistance"},
+        {"C|I|0.1|||1||||I|0.2|3", none, "Illegal end or report current"},
+        {"C|I|0.1|||1|I|>=|1|||A", none},
+        {"C|I|1|||1||||t||4", none, "Too short time"},
+        {"C|I|1|||1e9||||||4", none, "Too long time"},
+        {"C|I|1|||1||||||A", type5},
+        {"C|I|0.1|||1||||||3", type5, "Range not on board"},
+        {"C|V|0.2|||1||||||4", type6, "Too low voltage"},
+    };
+    for (const Case &c : cases) {
+        WaveformTarget target = plainTarget();
+        c.change(target);
+        const QByteArray plain = levels("C|V|0|||1||||||4") + levels("C|V|4|||1||||||4");
+        const auto checked = checkLevels((c.change == type5 ? "" : plain) + levels(c.level), target);
+        const QString text = checked ? QString() : checked.error().text;
+        EXPECT_TRUE(*c.refusal ? text.startsWith(c.refusal) : checked.has_value())
+            << &c - cases << ": " << c.level << ": " << text.toStdString();
+        const QString path = putWaveform("Drive", levels(c.level));
+        EXPECT_EQ(compileBlock(target, {.path = path}).refused.has_value(), *c.refusal != 0) << c.level;
+    }
 }
 
 TEST(WaveformLevels, AreSummedUp)
