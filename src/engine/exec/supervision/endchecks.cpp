@@ -30,9 +30,7 @@ void leaveWaveform(int channel, quint8 code)
     start::WaveFormData &waveform = start::waveFormData(channel);
     if (std::exchange(waveform.LeaveStep, true))
         return;
-    waveform.LeavingEScode = code;
-    auto &limits = waveform.CANandTvkNetWFLimit;
-    limits.CANInUse = limits.NewTvkNetData = limits.TvkNetInUse = false;
+    waveform.LeavingEScode = code; // its live limits hold until the board has left
 }
 
 void ForceStepOnEnd(Pass &pass, const TActiveEnd &end)

@@ -165,8 +165,10 @@ TEST_F(Ends, AWaveformIsOnlyToldToLeave)
 {
     positions[0].Flags = records::waveformRunsFlag;
     run({Step("ZodeZaro", "", "Drive").end("User Def", "", "1")});
+    start::waveFormData(0).CANandTvkNetWFLimit.TvkNetInUse = true;
     advance();
     EXPECT_THAT(commands(), IsEmpty());
+    EXPECT_TRUE(start::waveFormData(0).CANandTvkNetWFLimit.TvkNetInUse);
     EXPECT_EQ(std::pair(start::waveFormData(0).LeaveStep, +start::waveFormData(0).LeavingEScode),
               std::pair(true, 164));
 }
