@@ -41,6 +41,9 @@ MsgType wideBoardFrame(int channel, QByteArrayView segment, quint16 address)
 {
     MsgType message = boardRequest(boardNumberOf(channel), quint8(ChannelCommand::WriteMemory));
     setLengths(message, segmentHeaderSize + segment.size(), segmentHeaderSize);
+    // The position takes a byte more than the header of other boards, or the last byte would stay behind.
+    message.NormMsg.MsgLen =
+        std::max(message.NormMsg.MsgLen, quint16(segmentHeaderSize + 1 + segment.size()));
     put<quint8>(message, 17, positionOf(channel));
     put<quint16>(message, 18, address);
     putBytes(message, 20, segment);

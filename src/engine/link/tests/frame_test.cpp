@@ -125,10 +125,12 @@ TEST(Request, NamesThePositionApartOnWideBoards)
     bench.open();
     ChStartDLL(5);
     EXPECT_FALSE(SendChannelDataSegments(5, "ab", 0x0C01));
+    EXPECT_FALSE(SendChannelDataSegments(5, QByteArray(47, 'x'), 0x0C01));
 
     const QList<QByteArray> requests = cable.requests();
     EXPECT_EQ(parametersOf(requests.value(0)), (Bytes{{16, 24}, {32, 5}}));
     EXPECT_EQ(parametersOf(requests.value(1)), (Bytes{{17, 5}, {18, 1}, {19, 0x0C}, {20, 'a'}, {21, 'b'}}));
+    EXPECT_EQ(requests.back().count('x'), 47);
 }
 
 TEST(Request, SendsFastSegmentsOnceAndProtectsTheirHeader)
