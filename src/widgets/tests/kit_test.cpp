@@ -222,9 +222,13 @@ TEST(Table, TellsOnlyOfChangedCellsAndEditsThroughItsColumns)
 
     view->setCurrentIndex(model->index(0, 1));
     view->edit(view->currentIndex());
-    QTest::keyClicks(&test::child(dialog, "cellChoice"), "sus");
-    QTest::keyClick(&test::child(dialog, "cellChoice"), Qt::Key_Tab);
-    EXPECT_EQ(model->index(0, 1).data().toString(), "Suspended");
+    QWidget &list = test::child(dialog, "cellChoice");
+    QTest::keyClicks(&list, "sus");
+    QTest::keyClick(&list, Qt::Key_S, Qt::AltModifier);
+    EXPECT_EQ(model->index(0, 1).data().toString(), "Suspended") << "\"&Save\" would miss it";
+    QTest::keyClick(&list, Qt::Key_Up);
+    QTest::keyClick(&list, Qt::Key_Tab);
+    EXPECT_EQ(model->index(0, 1).data().toString(), "Active");
     EXPECT_EQ(view->currentIndex(), model->index(1, 1)) << "the next cell that can be edited";
 }
 

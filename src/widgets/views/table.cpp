@@ -4,6 +4,7 @@
 
 #include <QComboBox>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
@@ -78,6 +79,16 @@ public:
         const auto *list = qobject_cast<QComboBox *>(editor);
         if (!list || list->currentIndex() >= 0)
             QStyledItemDelegate::setModelData(editor, model, index);
+    }
+
+protected:
+    // Alt and a button's letter press it without taking the focus from here.
+    bool eventFilter(QObject *editor, QEvent *event) override
+    {
+        if (event->type() == QEvent::ShortcutOverride
+            && static_cast<QKeyEvent *>(event)->modifiers().testFlag(Qt::AltModifier))
+            Q_EMIT commitData(qobject_cast<QWidget *>(editor));
+        return QStyledItemDelegate::eventFilter(editor, event);
     }
 };
 
