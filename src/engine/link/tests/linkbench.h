@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/neighbours/exec.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/library/linkedengine.h"
 #include "platform/bytes.h"
@@ -97,6 +98,7 @@ public:
     {
         ASSERT_EQ(InitLAN(adapter, sysPath.toLatin1()), 1);
         initialize();
+        engine::neighbours::exec().ExecuteAll = [] {}; // long steps would have the boards polled once more
         LoadPosXX();
     }
 

@@ -27,7 +27,6 @@ struct Polling : testing::Test {
         for (auto &board : bench.boards)
             board.activeChan = 0; // first generation: one reply to each poll
         bench.open();
-        neighbours::exec().ExecuteAll = [] {}; // long steps would have the boards polled once more
         bench.giveDataFile(0);
         bench.giveDataFile(8);
     }

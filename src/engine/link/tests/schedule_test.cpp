@@ -21,7 +21,6 @@ struct Schedule : testing::Test {
     void open()
     {
         bench.open();
-        neighbours::exec().ExecuteAll = [] {}; // long steps would have the boards polled once more
         base::debugSettings().ReTxCountSysTyp0 = 0;
         for (auto &board : base::arrays().boardComms) {
             board.PingTimeOut = 1;

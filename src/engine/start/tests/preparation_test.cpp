@@ -93,7 +93,7 @@ TEST_F(Preparation, ACallCarriesTheCountersAndItsReturnTheCallersLoops)
     EXPECT_EQ(
         std::tuple(+called.cycle, +called.Step, +called.step_time, +called.hc_time, +called.loopcount[0]),
         std::tuple(4, 0, 30u, 6u, 0));
-    EXPECT_EQ(+called.amp_ticks, bench.status[1].amp_ticks);
+    EXPECT_EQ(+called.amp_ticks, +bench.status[1].amp_ticks);
     // Or its end conditions would count what the caller's last step did.
     const chInfoType fresh = start(1, 129, {Step("  Do 1  "), charge("1")});
     EXPECT_EQ(std::tuple(+fresh.step_time, +fresh.amp_ticks, +fresh.EXT_WATT_TICKS, +fresh.hc_time),
