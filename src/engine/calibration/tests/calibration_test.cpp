@@ -110,7 +110,7 @@ TEST(Calibration, BringsAChannelFromTwoPercentToTwoHundredths)
     shop.start({charge("4").end("StepTime", " = ", "1:0:0").report("StepTime", "0:0:0.1"), endStep()}, {0});
     ASSERT_TRUE(eventually([&] { return shop.status[0].Rec_Number > 2; }));
     const double amperes = shop.trueAmperes();
-    shop.engine->ChStopDLL(0, 0, 0);
+    shop.engine->ChStopDLL(0, records::wordTrue, 0);
     ASSERT_TRUE(shop.reaches(0, ChannelState::Suspended));
     const formats::TTimeData point = shop.pointsOf(0).at(1);
     EXPECT_NEAR(amperes, 4, tolerance);
