@@ -65,12 +65,13 @@ bool isPaused(int board)
     return state->pauseEnds[board] > platform::counter();
 }
 
-// A hurried transfer gets most of the time, however many boards there are to poll.
+// A hurried transfer gets most of the time, however many boards there are to poll, but keeps none waiting
+// long.
 bool isPollOverdue()
 {
-    constexpr qint64 longTime = 10 * oneMillisecond;
+    constexpr qint64 longTime = 10 * oneMillisecond, longestTime = 40 * oneMillisecond;
     return platform::counter() - state->lastPoll
-           >= std::max(longTime, state->isHurried ? 3 * state->hurriedPollTook : 0);
+           >= (state->isHurried ? std::clamp(3 * state->hurriedPollTook, longTime, longestTime) : longTime);
 }
 
 void extend(qint64 &end, double seconds)
