@@ -98,6 +98,13 @@ protected:
         ASSERT_TRUE(reaches(channel, Suspended));
     }
 
+    void awaitPolls(int count)
+    {
+        onPolled = [&] { --count; };
+        EXPECT_TRUE(eventually([&] { return count <= 0; }));
+        onPolled = nullptr;
+    }
+
     Step step{"ZodeZaro", "", "Drive"};
     QString path;
 };
@@ -161,7 +168,7 @@ TEST_F(WaveformRoad, GoesOnWithTheNextLevelAfterEachStop)
             stop();
         if (programEnds)
             restart();
-        processEventsFor(std::chrono::milliseconds(500)); // in which the boards are polled
+        awaitPolls(10); // a board that has not answered yet can't tell its place
         ASSERT_TRUE(reaches(channel, Suspended));
         engine->ResumePosDLL(channel, 0);
     }
@@ -205,12 +212,14 @@ TEST_F(WaveformRoad, BeginsWhenItsBoardIsBackInReach)
     EXPECT_EQ(begunLevelsAtEnd(), upTo(20));
 }
 
-TEST_F(WaveformRoad, SumsBothDirectionsAcrossASuspension)
+TEST_F(WaveformRoad, SumsBothDirectionsAcrossASuspensionAndARestart)
 {
     play((levels("C|I|1|||1||||T|1|4") + levels("D|I|1|||1||||T|1|4")).repeated(8));
     ASSERT_TRUE(eventually([&] { return status[channel].Lhc_amp_ticks > 0; }));
     stop();
     engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(playsBeyond(0.5));
+    restart(); // while the board plays on
     pointsAtEnd();
 }
 

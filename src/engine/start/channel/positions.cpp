@@ -10,6 +10,8 @@
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/loading/startmessage.h"
+#include "engine/start/waveform/resume.h"
+#include "engine/start/waveform/waveformdata.h"
 #include "records/layouts.h"
 
 namespace engine::start {
@@ -34,6 +36,8 @@ Result<void> takeUpTest(int channel)
     return file.and_then(&DataFile::lastRecord)
         .and_then([&](const PlacedRecord &last) {
             takeLatestStatus(channel, last.record.chInfo);
+            if (runsWaveform(channel)) // its board may be playing on
+                restoreWaveformSums(channel, last.record.chInfo);
             link::takeUpSamples(channel, last.record.chInfo);
             return readStoredProcedure(*file);
         })

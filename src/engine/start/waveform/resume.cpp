@@ -78,19 +78,6 @@ Result<ResumePoint> findLevelAfter(const QString &path, Progress progress, doubl
     return point;
 }
 
-void restoreSums(int channel, const chInfoType &last)
-{
-    WaveFormData &waveform = waveFormData(channel);
-    VBchInfoType &status = shared().status[channel];
-    waveform.Last = countersOf(last); // after a reset the board's own are 0
-    waveform.Chg = waveform.Dis = {};
-    if (hasZeroPoint(waveform.Last)) {
-        waveform.Chg = {qint64(last.hc_amp_ticks), {last.hc_watt_ticks, last.EXT_HC_WATT_TICKS}};
-        waveform.Dis = {qint64(last.Lhc_amp_ticks), {last.Lhc_watt_ticks, last.EXT_LAST_HC_WATT}};
-    }
-    showSums(status, waveform.Chg, waveform.Dis);
-}
-
 // The channel waits on the waveform's step before the first level begins.
 double secondsPlayed(int channel, const DataFile &file, const chInfoType &last)
 {
@@ -121,7 +108,7 @@ Result<ResumePoint> RestoreWaveformPosition(int channel)
             const Result<ResumePoint> point =
                 findLevelAfter(waveformPath(waveformName(channel)), progress, seconds);
             if (point)
-                restoreSums(channel, last);
+                restoreWaveformSums(channel, last);
             return point;
         });
     });
@@ -154,6 +141,18 @@ Result<void> loadFrom(int channel, ResumePoint point)
 }
 
 } // namespace
+
+void restoreWaveformSums(int channel, const chInfoType &last)
+{
+    WaveFormData &waveform = waveFormData(channel);
+    waveform.Last = countersOf(last); // after a reset the board's own are 0
+    waveform.Chg = waveform.Dis = {};
+    if (hasZeroPoint(waveform.Last)) {
+        waveform.Chg = {qint64(last.hc_amp_ticks), {last.hc_watt_ticks, last.EXT_HC_WATT_TICKS}};
+        waveform.Dis = {qint64(last.Lhc_amp_ticks), {last.Lhc_watt_ticks, last.EXT_LAST_HC_WATT}};
+    }
+    showSums(shared().status[channel], waveform.Chg, waveform.Dis);
+}
 
 Result<void> reloadWaveform(int channel)
 {

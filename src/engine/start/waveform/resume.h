@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
+#include "records/status.h"
 
 namespace engine::start {
 
@@ -8,5 +9,8 @@ namespace engine::start {
 // else that of the level behind the one in which the channel was stopped. The step to go on at is then
 // WaveFormData::LastStep.
 Result<void> reloadWaveform(int channel);
+
+// From there the sums of both directions count on. `last` is the channel's last data point.
+void restoreWaveformSums(int channel, const records::chInfoType &last);
 
 } // namespace engine::start

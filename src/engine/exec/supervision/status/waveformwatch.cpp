@@ -149,11 +149,11 @@ void sumWaveformCounters(Pass &pass)
 
     const link::Mode mode = link::modeOf(pass.status);
     const ChargeAndEnergy change = withoutZeroPoint(now) - withoutZeroPoint(waveform.Last);
-    // A stopped channel no longer tells which way its current went.
-    const bool stopped = link::isOneOf(mode, Suspended, Problem);
-    if (link::isOneOf(mode, Charge, PulseCharge, ScanCharge) || (stopped && change.amp_ticks > 0))
+    // A channel that stands still no longer tells which way its current went.
+    const bool standsStill = link::isOneOf(mode, Suspended, Problem, Rest);
+    if (link::isOneOf(mode, Charge, PulseCharge, ScanCharge) || (standsStill && change.amp_ticks > 0))
         waveform.Chg = waveform.Chg + magnitude(change);
-    else if (stopped || link::isOneOf(mode, Discharge, Rest, PulseDischarge))
+    else if (standsStill || link::isOneOf(mode, Discharge, PulseDischarge))
         waveform.Dis = waveform.Dis + magnitude(change);
     waveform.Last = now;
     start::showSums(pass.status, waveform.Chg, waveform.Dis);
