@@ -6,16 +6,35 @@
 #include "sample/laboratory.h"
 #include "testing/soak/diary.h"
 
-#include <QDir>
+#include <QRegularExpression>
+#include <QSet>
 #include <QStandardPaths>
 
 #include <csignal>
+#include <filesystem>
 #include <sys/prctl.h>
 
 namespace soak {
 namespace {
 
 const QString programFolder = qEnvironmentVariable("TREVIK_SOAK_PROGRAMS", PROGRAM_FOLDER) + u'/';
+
+// Without the data files of the running tests, each of which is kept open once
+int openFilesIn(const QString &folder)
+{
+    static const QRegularExpression dataFile("/Active/[^/]*\\.\\d{3,}$",
+                                             QRegularExpression::CaseInsensitiveOption);
+    int count = 0;
+    QSet<QString> dataFiles;
+    std::error_code error;
+    for (const auto &each : std::filesystem::directory_iterator(folder.toStdString(), error)) {
+        ++count;
+        const QString target = QString::fromStdString(std::filesystem::read_symlink(each, error).string());
+        if (dataFile.match(target).hasMatch())
+            dataFiles.insert(target);
+    }
+    return count - int(dataFiles.size());
+}
 
 void end(QProcess &process)
 {
@@ -86,10 +105,8 @@ Desktop::Usage Desktop::usage() const
     QFile file(folder + "stat");
     const QByteArrayList fields = file.open(QFile::ReadOnly) ? file.readAll().split(' ') : QByteArrayList();
     const auto field = [&](int index) { return fields.value(index).toDouble(); };
-    return {
-        (field(userTimeAt) + field(systemTimeAt)) / double(sysconf(_SC_CLK_TCK)),
-        field(residentPagesAt) * getpagesize() / 1e6,
-        int(QDir(folder + "fd").entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot).size())};
+    return {(field(userTimeAt) + field(systemTimeAt)) / double(sysconf(_SC_CLK_TCK)),
+            field(residentPagesAt) * getpagesize() / 1e6, openFilesIn(folder + "fd")};
 }
 
 QStringList Desktop::takeCrashes()

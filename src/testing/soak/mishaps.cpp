@@ -143,4 +143,18 @@ std::vector<double> Mishaps::momentsOf(Kind kind) const
     return moments;
 }
 
+double Mishaps::allSurvivedSince() const
+{
+    constexpr double never = std::numeric_limits<double>::infinity();
+    std::array<double, kindCount> firstEnds;
+    firstEnds.fill(never);
+    const std::scoped_lock lock(m_mutex);
+    for (const auto &[kind, period] : m_records) {
+        if (kind == Kill)
+            firstEnds.fill(never);
+        firstEnds[kind] = std::min(firstEnds[kind], period.to);
+    }
+    return std::ranges::max(firstEnds);
+}
+
 } // namespace soak

@@ -41,6 +41,9 @@ public:
     // Any thread may ask.
     bool explains(Period period) const;
     std::vector<double> momentsOf(Kind kind) const;
+    // When the program that was killed and started last had been through every kind; infinite if it never
+    // was.
+    double allSurvivedSince() const;
     const QStringList &runsOnLowDisk() const { return m_runsOnLowDisk; }
     static const char *nameOf(Kind kind);
 

@@ -13,6 +13,7 @@ constexpr double secondsBetweenStops = 1;
 constexpr double stopPatience = 12; // longer than a board is silent or needs for a restart
 constexpr double longestStartUp = 120;
 constexpr double toldGap = 0.06;
+constexpr double leastUsageWatched = 120;
 
 class Run
 {
@@ -104,7 +105,7 @@ void Run::endure()
         wait(0.2);
     const double length = double(m_plan.length.count());
     m_period = {now(), now() + length};
-    const double firstRound = m_plan.isLong() ? 0.45 * length : length;
+    const double firstRound = m_plan.isLong() ? 0.3 * length : length;
     const double rest = std::min(20.0, firstRound / int(Mishaps::kindCount) / 2);
     const auto isAllowed = [&](Mishaps::Kind kind) {
         return kind == Mishaps::LowDisk ? m_plan.isLong()
@@ -215,29 +216,32 @@ void Run::judgeGaps(double end)
     }
 }
 
+// A mishap takes some memory the first time, so the program is watched once it has been through all of them.
 void Run::judgeUsage()
 {
-    const auto at = [this](double share) {
-        const double moment = std::lerp(m_period.from, m_period.to, share);
+    const double from = m_mishaps.allSurvivedSince();
+    const auto at = [&](double share) {
+        const double moment = std::lerp(from, m_period.to, share);
         return std::ranges::lower_bound(m_samples.begin(), m_samples.end() - 1, moment, {}, &Sample::at);
     };
-    if (std::any_of(at(0.5), at(1) + 1, [](const Sample &sample) { return sample.usage.openFiles == 0; })) {
+    if (from > m_period.to - leastUsageWatched
+        || std::any_of(at(0), at(1) + 1, [](const Sample &sample) { return sample.usage.openFiles == 0; })) {
         m_outcome.processorPercent = m_outcome.memoryGrowthPercent = m_outcome.openFilesGrowth =
             std::numeric_limits<double>::infinity();
         return;
     }
     // The least, since windows come and go.
-    const auto leastOf = [&](double from, double to, auto Desktop::Usage::*member) {
+    const auto leastOf = [&](double start, double end, auto Desktop::Usage::*member) {
         const auto value = [&](const Sample &sample) { return sample.usage.*member; };
-        return value(*std::ranges::min_element(at(from), at(to) + 1, {}, value));
+        return value(*std::ranges::min_element(at(start), at(end) + 1, {}, value));
     };
     m_outcome.processorPercent =
-        100 * (at(1)->usage.processorSeconds - at(0.5)->usage.processorSeconds) / (at(1)->at - at(0.5)->at);
-    m_outcome.memoryMB = leastOf(0.75, 1, &Desktop::Usage::memoryMB);
+        100 * (at(1)->usage.processorSeconds - at(0)->usage.processorSeconds) / (at(1)->at - at(0)->at);
+    m_outcome.memoryMB = leastOf(0.5, 1, &Desktop::Usage::memoryMB);
     m_outcome.memoryGrowthPercent =
-        100 * (m_outcome.memoryMB / leastOf(0.5, 0.75, &Desktop::Usage::memoryMB) - 1);
-    m_outcome.openFiles = leastOf(0.75, 1, &Desktop::Usage::openFiles);
-    m_outcome.openFilesGrowth = m_outcome.openFiles - leastOf(0.5, 0.75, &Desktop::Usage::openFiles);
+        100 * (m_outcome.memoryMB / leastOf(0, 0.5, &Desktop::Usage::memoryMB) - 1);
+    m_outcome.openFiles = leastOf(0.5, 1, &Desktop::Usage::openFiles);
+    m_outcome.openFilesGrowth = m_outcome.openFiles - leastOf(0, 0.5, &Desktop::Usage::openFiles);
 }
 
 void Run::judgeExtent()

@@ -30,7 +30,7 @@ struct Outcome {
 
     double longestPollGapMs = 0; // that neither a mishap nor the machine's other programs explain
     double processorPercent = 0; // of one core
-    // From the third to the last quarter of the run, in which the program is left alive; infinite if it ended
+    // Since the program has been through every mishap once; infinite if it ended, or hardly ran after that
     double memoryMB = 0, memoryGrowthPercent = 0;
     int openFiles = 0;
     double openFilesGrowth = 0;
