@@ -52,6 +52,7 @@ struct TPollTesterStaticVars {
     bool isHurried = false; // a waveform's next block is on its way
     qint64 lastPoll = 0;    // when all replies of a pass had been dealt with
     qint64 hurriedPollTook = 0;
+    qint64 nextHurry = 0; // until then, the steps and the main loop get their turn
     std::array<bool, maxBoards> areRunning{};
     std::array<qint64, maxBoards> restEnds{};
     std::array<qint64, maxBoards> pauseEnds{}; // 0 once the board has replied
@@ -191,11 +192,13 @@ void Pass::serve(int board, int maxPolls)
 // Not only at the end of the pass, nor only between the steps: with many boards, that could be too late.
 void Pass::serveWaveforms() const
 {
-    if (state->isHurried)
+    const qint64 start = platform::counter();
+    if (state->isHurried || start < state->nextHurry)
         return;
     const QScopedValueRollback hurried(state->isHurried, true);
     const QScopedValueRollback between(state->isBetweenReplies, true);
-    link::serveWaveforms();
+    if (serveWaveform())
+        state->nextHurry = platform::counter() + (platform::counter() - start) / 2;
 }
 
 void Pass::considerDownload(int board)
