@@ -76,7 +76,7 @@ TEST(Waveforms, AMillionLevelsAreValidatedAsFastAsTheyAreRead)
     const double first = bench::secondsOf(validate, 1);
     bench::report("validating and stamping a million waveform levels", first / reading, 4,
                   "times reading them");
-    bench::report("accepting them again by their header", bench::secondsOf(validate) / reading, 1,
+    bench::report("validating them once they are stamped", bench::secondsOf(validate) / reading, 2,
                   "times reading them");
     bench::report("validating and stamping a million waveform levels", first, 2, "s");
 }

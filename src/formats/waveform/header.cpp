@@ -29,67 +29,6 @@ constexpr auto crcTables = [] {
     return tables;
 }();
 
-class HeaderLines
-{
-public:
-    explicit HeaderLines(QByteArrayView file) : m_rest(file.data(), file.size()) {}
-
-    bool allReadable() const { return m_readable; }
-    std::string_view text() { return takeLine(m_rest); }
-
-    qint64 integer(int base = 10)
-    {
-        bool readable = false;
-        const qint64 value = word().toLongLong(&readable, base);
-        m_readable &= readable;
-        return value;
-    }
-
-    // Older testers wrote the decimal separator of their country.
-    float number()
-    {
-        const std::optional<double> value = waveformNumber(word().replace(',', '.').toStdString());
-        m_readable &= value.has_value();
-        return float(value.value_or(0));
-    }
-
-    bool flag()
-    {
-        const QByteArray value = word().toLower();
-        m_readable &= value == "true" || value == "false";
-        return value == "true";
-    }
-
-private:
-    QByteArray word()
-    {
-        const std::string_view line = text();
-        return QByteArray(line.data(), qsizetype(line.size())).trimmed();
-    }
-
-    std::string_view m_rest;
-    bool m_readable = true;
-};
-
-TWaveformSummary readSummary(HeaderLines &lines)
-{
-    TWaveformSummary summary;
-    summary.MaxVolt = lines.number();
-    summary.MinVolt = lines.number();
-    for (int range = 0; range < summary.ranges; ++range) {
-        summary.MaxCurr[range] = lines.number();
-        summary.MaxPower[range] = lines.number();
-        summary.RangeUsed[range] = lines.flag();
-    }
-    summary.MinLevelTime = lines.number();
-    summary.MinReportTime = lines.number();
-    summary.LevelCount = lines.integer();
-    summary.NoDischargeVolt = lines.flag();
-    summary.LevelRate = lines.number();
-    summary.RecordRate = lines.number();
-    return summary;
-}
-
 QByteArray summaryLines(const TWaveformSummary &summary)
 {
     using platform::formatFixed, platform::formatGeneral;
@@ -115,25 +54,13 @@ QByteArray fourDigitLine(qsizetype value, int base)
 
 qsizetype waveformHeaderLength(QByteArrayView file)
 {
-    HeaderLines lines(file.first(std::min<qsizetype>(file.size(), waveformHeaderLead)));
-    if (!lines.text().starts_with(anyVersion))
+    std::string_view lines(file.data(), std::min<qsizetype>(file.size(), waveformHeaderLead));
+    if (!takeLine(lines).starts_with(anyVersion))
         return 0;
-    lines.text();
-    return std::max<qint64>(lines.integer(), 0);
-}
-
-std::optional<TWaveformSummary> ReadWaveformHeader(QByteArrayView file)
-{
-    HeaderLines lines(file);
-    if (!lines.text().starts_with(thisVersion))
-        return std::nullopt;
-    const qint64 crc = lines.integer(16);
-    const qint64 length = lines.integer();
-    const qint64 crcStart = lines.integer();
-    const TWaveformSummary summary = readSummary(lines);
-    const bool valid = lines.allReadable() && length > 0 && length <= file.size() && crcStart >= 0
-                       && crcStart <= length && waveformCrc(file.sliced(crcStart)) == crc;
-    return valid ? std::optional(summary) : std::nullopt;
+    takeLine(lines); // the checksum
+    const std::string_view length = takeLine(lines);
+    return std::max<qint64>(QByteArrayView(length.data(), qsizetype(length.size())).trimmed().toLongLong(),
+                            0);
 }
 
 QByteArray waveformHeader(const TWaveformSummary &summary, QByteArrayView body)

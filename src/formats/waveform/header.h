@@ -3,10 +3,9 @@
 #include <QByteArray>
 
 #include <array>
-#include <optional>
 
-// The header that the tester puts before the levels of a waveform file once it has accepted them. It holds
-// their extremes, so that the next start need not read them, and a checksum that tells whether they changed.
+// The header that the tester puts before the levels of a waveform file once it has accepted them. By their
+// extremes and a checksum, older testers accept the file again without reading the levels.
 namespace formats {
 
 // The arrays go by current range; 0 is the automatic one.
@@ -31,9 +30,6 @@ inline constexpr int waveformHeaderLead = 128;
 
 // Where the levels begin, by the header's own word; 0 without a header.
 qsizetype waveformHeaderLength(QByteArrayView file);
-
-// Nothing unless the file has a header whose checksum matches and all of whose values can be read.
-std::optional<TWaveformSummary> ReadWaveformHeader(QByteArrayView file);
 
 // The header that belongs before `body`.
 QByteArray waveformHeader(const TWaveformSummary &summary, QByteArrayView body);

@@ -4,6 +4,7 @@
 #include "engine/base/timing/profiling.h"
 #include "engine/exec/supervision/executechan.h"
 #include "engine/link/polling/polling.h"
+#include "engine/link/wire/boardtable.h"
 #include "platform/clock.h"
 #include "platform/numbers.h"
 
@@ -26,6 +27,8 @@ struct Rounds {
     RoundSchedule schedule;
     bool isRunning = false; // a command may keep the boards polled while it waits
     int channel = -1;       // whose turn it is
+    int firstBoard = 0;
+    Time transferTook{}; // of a waveform's beginning or end in this round
 };
 
 constinit UnitOf<Rounds> rounds;
@@ -52,8 +55,14 @@ bool commandedBoard(int channel)
 {
     rounds->channel = channel;
     const base::ProfileBracket bracket(ChannelSlot);
+    const Time start = now();
     Pass pass(channel, false);
+    pass.hasTimeForTransfer = rounds->transferTook == 0ns;
     ExecuteChanLocal(pass);
+    if (pass.hasTransferred) {
+        rounds->transferTook = now() - start;
+        rounds->firstBoard = link::boardNumberOf(channel) + 1; // the next round's transfer is for others
+    }
     return pass.EndFired;
 }
 
@@ -114,8 +123,11 @@ void ExecuteAll()
 
     const QScopedValueRollback running(rounds->isRunning, true);
     const base::ProfileBracket bracket(RoundSlot);
+    const int boards = base::settings().Channel_Controller_Boards, first = rounds->firstBoard;
+    rounds->transferTook = {};
     try {
-        for (int board = 0; board < base::settings().Channel_Controller_Boards; ++board) {
+        for (int turn = 0; turn < boards; ++turn) {
+            const int board = (first + turn) % boards;
             if (!link::isOutOfDate(board))
                 superviseBoard(board);
             link::pollDuringLongSteps();
@@ -126,7 +138,7 @@ void ExecuteAll()
                               .Chan = rounds->channel,
                               .WinErrorStr = QString::fromUtf8(error.what())});
     }
-    rounds->schedule.noteRound(start, now());
+    rounds->schedule.noteRound(start + rounds->transferTook, now()); // the boards were polled meanwhile
 }
 
 } // namespace engine::exec

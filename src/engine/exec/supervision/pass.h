@@ -38,6 +38,10 @@ struct Pass {
 
     quint16 changes = 0; // StepChange
 
+    // A waveform's beginning or end takes half a second. A round of ExecuteAll has time for one.
+    bool hasTimeForTransfer = false;
+    bool hasTransferred = false;
+
     bool DataPoint;
     bool EndFired = false; // the board was commanded, which ends its turn in ExecuteAll
     bool SmbWritten = false;

@@ -14,7 +14,7 @@ void correctStatus(Pass &pass);
 // For channels that run a waveform, once `changes` is known.
 void endWaveformWhenSettled(Pass &pass);
 // After the step has been loaded. True when the start was tried.
-bool startWaveformIfDue(const Pass &pass);
+bool startWaveformIfDue(Pass &pass);
 // For a channel that still stands behind the last level although its waveform is over.
 void leaveWaveformIfDue(Pass &pass);
 // When `changes` is not 0.

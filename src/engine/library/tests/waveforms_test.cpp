@@ -137,6 +137,29 @@ TEST_F(WaveformRoad, PlaysOnABoardOfTheFirstGeneration)
     EXPECT_EQ(begunLevelsAtEnd(), upTo(130));
 }
 
+// A board of the first generation then begins with old levels again.
+TEST_F(WaveformRoad, GoesOnWithTheNextBlockWhenItsBoardHasRunOutOfLevels)
+{
+    boards[0].activeChan = 0;
+    boards[0].minorTic = 10000;
+    play(staircase(200), 4);
+    ASSERT_TRUE(playsBeyond(0.3));
+    simulator::SimulatedBoard &board = *simulatedBoards.front();
+    const std::jthread cable([&board] {
+        board.setFaults({.silent = true});
+        for (const bool inFirstHalf : {true, false}) {
+            while ((board.status(channel).Step < 60) == inFirstHalf)
+                std::this_thread::yield();
+        }
+        board.setFaults({});
+    });
+    ASSERT_TRUE(reaches(channel, Suspended));
+    engine->ResumePosDLL(channel, 0);
+    std::vector<int> levels = begunLevelsAtEnd();
+    levels.erase(levels.begin() + 120, levels.end() - 80); // the old ones
+    EXPECT_EQ(levels, upTo(200));
+}
+
 TEST_F(WaveformRoad, PlaysNothingInPlaceOfLevelsThatItsBoardDidNotTake)
 {
     play(staircase(200));

@@ -18,7 +18,12 @@ constexpr int firstMarkerStep = 125, secondMarkerStep = 126;
 
 using Steps = std::map<int, quint8>; // by position
 
-constinit UnitOf<std::map<int, Steps>> notedSteps; // by board
+struct Notes {
+    std::map<int, Steps> steps; // by board
+    int lastBoard = -1;
+};
+
+constinit UnitOf<Notes> notes;
 
 // Whether a block was sent.
 bool serveOne(int board, const Steps &steps, bool onMarker)
@@ -40,14 +45,14 @@ bool serveOne(int board, const Steps &steps, bool onMarker)
 
 Unit &waveformStepsUnit()
 {
-    return notedSteps;
+    return notes;
 }
 
 void noteWaveformSteps(int channel, const records::VBchInfoType &reading)
 {
     if (!(base::shared().positions[channel].Flags & records::waveformRunsFlag))
         return;
-    Steps &steps = (*notedSteps)[boardNumberOf(channel)];
+    Steps &steps = notes->steps[boardNumberOf(channel)];
     if (!IsSecondGenBoard(channel)) {
         steps[base::shared().extParams[channel].BrdPos] = reading.Step;
         return;
@@ -58,19 +63,20 @@ void noteWaveformSteps(int channel, const records::VBchInfoType &reading)
         steps[position] = reading.aux_data.AsBytes[firstStepByte + position];
 }
 
-void serveWaveforms()
+bool serveWaveform()
 {
-    if (notedSteps->empty())
-        return;
-    for (int board = 0; board < base::settings().Channel_Controller_Boards; ++board) {
-        const auto noted = notedSteps->extract(board); // the latest, also when another board took its time
-        if (noted.empty())
-            continue;
-        base::guarded(pollingPlace, [&] {
-            if (!serveOne(board, noted.mapped(), true))
-                serveOne(board, noted.mapped(), false);
+    while (!notes->steps.empty()) {
+        const auto next = notes->steps.upper_bound(notes->lastBoard);
+        const auto noted = notes->steps.extract(next != notes->steps.end() ? next : notes->steps.begin());
+        notes->lastBoard = noted.key();
+        const bool isServed = base::guarded(pollingPlace, false, [&] {
+            return serveOne(noted.key(), noted.mapped(), true)
+                   || serveOne(noted.key(), noted.mapped(), false);
         });
+        if (isServed)
+            return true;
     }
+    return false;
 }
 
 } // namespace engine::link

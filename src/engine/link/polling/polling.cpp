@@ -46,12 +46,13 @@ constexpr qint64 slowExecutionUs = 500'000;
 struct TPollTesterStaticVars {
     bool Active = false;
     bool isDownloading = false;
-    bool isExecutingSteps = false; // every reply of the poll has been dealt with
-    bool stepsWait = false;        // they have a command for a board that is paused
+    bool isBetweenReplies = false; // none is being dealt with, so whoever has to wait can poll the boards
+    bool stepsWait = false;        // until what waits has gone on
     bool isWaitingForBoard = false;
     bool isHurried = false; // a waveform's next block is on its way
     qint64 lastPoll = 0;    // when all replies of a pass had been dealt with
     qint64 hurriedPollTook = 0;
+    qint64 nextHurry = 0; // until then, the steps and the main loop get their turn
     std::array<bool, maxBoards> areRunning{};
     std::array<qint64, maxBoards> restEnds{};
     std::array<qint64, maxBoards> pauseEnds{}; // 0 once the board has replied
@@ -191,11 +192,13 @@ void Pass::serve(int board, int maxPolls)
 // Not only at the end of the pass, nor only between the steps: with many boards, that could be too late.
 void Pass::serveWaveforms() const
 {
-    if (state->isHurried)
+    const qint64 start = platform::counter();
+    if (state->isHurried || start < state->nextHurry)
         return;
     const QScopedValueRollback hurried(state->isHurried, true);
-    const QScopedValueRollback executing(state->isExecutingSteps, true);
-    link::serveWaveforms();
+    const QScopedValueRollback between(state->isBetweenReplies, true);
+    if (serveWaveform())
+        state->nextHurry = platform::counter() + (platform::counter() - start) / 2;
 }
 
 void Pass::considerDownload(int board)
@@ -213,7 +216,7 @@ void Pass::considerDownload(int board)
 
 void Pass::executeSteps() const
 {
-    const QScopedValueRollback executing(state->isExecutingSteps, true);
+    const QScopedValueRollback between(state->isBetweenReplies, true);
     repeatPendingStops(OfBoards::All);
     const qint64 start = base::PerfCounterUs();
     neighbours::exec().ExecuteAll();
@@ -237,8 +240,8 @@ void Pass::download() const
 class PollingMeanwhile
 {
     QScopedValueRollback<bool> waiting{state->isWaitingForBoard, true};
-    QScopedValueRollback<bool> stepsWait{state->stepsWait, state->stepsWait || state->isExecutingSteps};
-    QScopedValueRollback<bool> executing{state->isExecutingSteps, false};
+    QScopedValueRollback<bool> stepsWait{state->stepsWait, state->stepsWait || state->isBetweenReplies};
+    QScopedValueRollback<bool> between{state->isBetweenReplies, false};
     QScopedValueRollback<bool> active{state->Active, false};
 };
 
@@ -296,7 +299,7 @@ void waitForTurn(int board, Request request)
 {
     if (isReady(board, request))
         return;
-    if (state->Active && !state->isExecutingSteps) {
+    if (state->Active && !state->isBetweenReplies) {
         while (!isReady(board, request))
             platform::sleepMs(1);
         return;
@@ -312,7 +315,7 @@ void waitForTurn(int board, Request request)
 
 void pollDuringLongSteps()
 {
-    if (!state->isExecutingSteps || !isPollOverdue())
+    if (!state->isBetweenReplies || !isPollOverdue())
         return;
     const PollingMeanwhile meanwhile;
     PollTester(-1, 0, pauseCaller);

@@ -251,7 +251,7 @@ TEST_P(Decoding, ServesOneWaveformAStatusMarkersFirstAndInTurn)
     for (int count = 0; count < 4; ++count) {
         block.aux_data.AsBytes[16 + 2] = count == 3 ? 126 : 0;
         hear(block);
-        link::serveWaveforms();
+        link::serveWaveform();
     }
     EXPECT_THAT(served, ElementsAre(1, 2, 2, 0, 102));
 }

@@ -9,6 +9,7 @@
 #include "engine/start/board/boardmemory.h"
 #include "engine/start/board/dumps.h"
 #include "engine/start/events.h"
+#include "formats/waveform/zeropoint.h"
 #include "platform/bytes.h"
 #include "platform/numbers.h"
 #include "records/procedures/stepparam.h"
@@ -154,6 +155,7 @@ bool VerifyStatusPoint(int channel, const chInfoType &point, qint64 sentAtMs)
     const bool same = held.Chan == point.Chan && held.RF1 == point.RF1 && held.RF2 == point.RF2
                       && (held.cycle & cycleBits) == (point.cycle & cycleBits) && held.Step == point.Step
                       && held.Rec_Number == point.Rec_Number
+                      && hasZeroPoint(formats::countersOf(held)) == hasZeroPoint(formats::countersOf(point))
                       && held.test_time - point.test_time <= ticksMeanwhile
                       && held.step_time - point.step_time <= ticksMeanwhile;
     if (!same) {

@@ -129,12 +129,9 @@ struct RateWindow {
 class LevelCheck
 {
 public:
-    LevelCheck(const WaveformTarget &target, WaveformRates earlier)
+    explicit LevelCheck(const WaveformTarget &target)
         : m_target(target), m_type5(target.settings.SystemType == 5)
-    {
-        m_summary.LevelRate = earlier.LevelRate;
-        m_summary.RecordRate = earlier.RecordRate;
-    }
+    {}
 
     bool accepts(std::string_view text);
     const LevelError &error() const { return m_error; }
@@ -376,60 +373,23 @@ void LevelCheck::checkType5Limit(char mode, char limit)
     require(allowed || !isAmong(mode, "IVPR"), ShortReportOrIllegalLimit, "Illegal limit in line %1");
 }
 
-bool boardLacksUsedRange(const TWaveformSummary &summary, const records::TVBBrdTypeStruct &board)
-{
-    const bool lacks1 = board.brdType == 0 || board.brdType == 4;
-    const bool lacks2 = lacks1 || board.SpecialRange == SpecialRange::Dual || board.brdType == 7;
-    const bool lacks3 = lacks2 || board.SpecialRange == SpecialRange::Triple || board.brdType == 6;
-    return (lacks1 && summary.RangeUsed[1])
-           || ((lacks2 || board.SpecialRange == SpecialRange::Triple) && summary.RangeUsed[2])
-           || (lacks3 && summary.RangeUsed[3]);
-}
-
-bool currentsAndPowersFit(const TWaveformSummary &summary, const records::TVBChParm &channel)
-{
-    const float highestVoltage = std::min(+channel.maxV, channel.maxV - channel.minV);
-    const records::CdParm chg = channel.chg, dis = channel.dis;
-    for (int range = 0; range < summary.ranges; ++range) {
-        // A board scales both directions with the ratios of the charge side.
-        const float charge = fullScaleOf(chg, range), discharge = charge / chg.Imax * dis.Imax;
-        const float fullScale = std::min({chg.Imax, dis.Imax, charge, discharge, fullScaleOf(dis, range)});
-        if (summary.MaxCurr[range] > std::min({fullScale, chg.Ilim, dis.Ilim})
-            || summary.MaxPower[range] > std::min({fullScale * highestVoltage, chg.Plim, dis.Plim}))
-            return false;
-    }
-    return true;
-}
-
 } // namespace
 
 tl::expected<TWaveformSummary, LevelError> checkLevels(QByteArrayView body, const WaveformTarget &target,
-                                                       WaveformRates earlier)
+                                                       void (*pause)())
 {
-    LevelCheck check(target, earlier);
-    for (std::string_view rest(body.data(), body.size()); !rest.empty();) {
+    constexpr qsizetype partSize = 1 << 19; // a few milliseconds' work
+    LevelCheck check(target);
+    std::string_view rest(body.data(), body.size());
+    for (qsizetype nextPause = partSize; !rest.empty();) {
         if (!check.accepts(formats::takeLine(rest)))
             return tl::unexpected(check.error());
+        if (body.size() - qsizetype(rest.size()) >= nextPause) {
+            pause();
+            nextPause += partSize;
+        }
     }
     return check.finish();
-}
-
-bool surelyFits(const TWaveformSummary &summary, QByteArrayView body, const WaveformTarget &target)
-{
-    // No summary tells of the limits that system type 5 forbids, of the voltages just above 0 that type 6
-    // does, or of the reports X and Y. System type 4 and hyper-switching boards choose other ranges than the
-    // file.
-    const auto inBody = [&](char letter) { return body.contains(letter); };
-    if (target.isSystem(4, 5) || target.board.SpecialRange == SpecialRange::HyperSwitching
-        || (target.isSystem(6) && summary.MinVolt < target.channel.minV + 0.06 * target.voltageSpan())
-        || (!target.secondGeneration && std::ranges::any_of(std::string_view("XxYy"), inBody)))
-        return false;
-
-    const records::TVBChParm &channel = target.channel;
-    return summary.MaxVolt <= std::min(+channel.maxV, +channel.chg.Vsafe)
-           && summary.MinVolt >= std::max(+channel.minV, +channel.dis.Vsafe)
-           && currentsAndPowersFit(summary, channel) && !boardLacksUsedRange(summary, target.board)
-           && summary.MinLevelTime >= 2 * target.tickSeconds && summary.MinReportTime >= target.tickSeconds;
 }
 
 } // namespace engine::start

@@ -30,11 +30,8 @@ struct LevelError {
     QString text;
 };
 
-// The summary's rates are at least `earlier`.
-tl::expected<formats::TWaveformSummary, LevelError>
-checkLevels(QByteArrayView body, const WaveformTarget &target, WaveformRates earlier = {});
-
-// True only when the summary leaves no doubt that checkLevels would pass.
-bool surelyFits(const formats::TWaveformSummary &summary, QByteArrayView body, const WaveformTarget &target);
+// Calls `pause` every few milliseconds: a file may have millions of levels.
+tl::expected<formats::TWaveformSummary, LevelError> checkLevels(
+    QByteArrayView body, const WaveformTarget &target, void (*pause)() = [] {});
 
 } // namespace engine::start

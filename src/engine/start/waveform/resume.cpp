@@ -47,6 +47,8 @@ Progress progressOf(int channel)
     const int step = waveform.LastStep;
     if (newest == 0)
         return {};
+    if (waveform.hasRunOut)
+        return {waveform.BlockNum * levelsPerBlock, waveform.BlockNum * levelsPerBlock};
     if (step < 0)
         return {(newest - 2) * levelsPerBlock, newest * levelsPerBlock};
     if (step + 1 == MarkerStep::Finished)
@@ -130,6 +132,8 @@ Result<void> loadFrom(int channel, ResumePoint point)
     waveform.BlockNum = 0; // no refill until the block is there
     waveform.StepInWF = -1;
     waveform.TerminationCount = 0;
+    waveform.levelsLastUntil.reset();
+    waveform.hasRunOut = false;
     waveform.LeaveStep = false;
     waveform.LastLeaveTestTime = 0;
     if (!PrepareWaveformMarkers(channel) || !sendBlock(channel, block))

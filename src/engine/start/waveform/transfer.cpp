@@ -87,6 +87,11 @@ bool DownloadWaveformToChannel(int channel)
         suspendWaveform(channel, {.sentence = "The board did not take the next levels of the waveform."});
         return true; // should it miss the stop, a marker must hold it
     }
+    if (waveform.BlockNum == block.number) {
+        qint64 &end = waveform.levelsLastUntil.emplace(base::shared().status[channel].test_time);
+        for (const RingLevel &level : waveform.ring)
+            end += level.duration;
+    }
     if (block.refused)
         reportRefusedLevel(channel, *block.refused);
     return block.AtEnd;

@@ -52,6 +52,10 @@ struct WaveFormData {
     // Where the next level begins, counted from the first level: the file's header may change meanwhile.
     qint64 ThisPtr = 0;
     bool usedUp = false; // the waveform's last level is on the board
+    // By the test time, and at the latest; unknown before the first refill. A board without markers then
+    // begins with old levels again.
+    std::optional<qint64> levelsLastUntil;
+    bool hasRunOut = false;
     std::array<RingLevel, ringSize> ring;
     std::array<LevelRecords, 2> EndOfBlockERs{}; // of the last level of each half
 

@@ -2,6 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
+#include "engine/link/polling/waiting.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/events.h"
@@ -80,22 +81,17 @@ Result<void> ReadWaveformFile(const QString &path, int channel, WaveformRates &r
     }
     const qsizetype headerLength = formats::waveformHeaderLength(*file);
     const QByteArrayView body = QByteArrayView(*file).sliced(headerLength <= file->size() ? headerLength : 0);
-    const WaveformTarget target = waveformTarget(channel);
 
-    std::optional<TWaveformSummary> summary = formats::ReadWaveformHeader(*file);
-    if (!summary || !surelyFits(*summary, body, target)) {
-        const auto checked = checkLevels(body, target, rates);
-        if (!checked) {
-            StripWaveformHeader(path, *file, body);
-            report(channel, checked.error());
-            return failure(QString("The waveform file \"%1\" does not fit the channel. %2")
-                               .arg(path, checked.error().text));
-        }
-        summary = *checked;
-        WriteWaveformFileCRC(path, *file, body, *summary);
+    const auto checked = checkLevels(body, waveformTarget(channel), link::pollDueBoards);
+    if (!checked) {
+        StripWaveformHeader(path, *file, body);
+        report(channel, checked.error());
+        return failure(
+            QString("The waveform file \"%1\" does not fit the channel. %2").arg(path, checked.error().text));
     }
-    rates.LevelRate = std::max(rates.LevelRate, summary->LevelRate);
-    rates.RecordRate = std::max(rates.RecordRate, summary->RecordRate);
+    WriteWaveformFileCRC(path, *file, body, *checked);
+    rates.LevelRate = std::max(rates.LevelRate, checked->LevelRate);
+    rates.RecordRate = std::max(rates.RecordRate, checked->RecordRate);
     return {};
 }
 

@@ -35,18 +35,6 @@ TEST(WaveformHeader, HasTheLayoutAndChecksumThatOtherProgramsExpect)
     EXPECT_EQ(waveformHeader(summary, body) + body, file);
     EXPECT_EQ(file.mid(waveformHeaderLength(file)), body);
     EXPECT_EQ(waveformHeaderLength(body), 0);
-    EXPECT_EQ(waveformHeader(ReadWaveformHeader(file).value(), body) + body, file);
-}
-
-TEST(WaveformHeader, CountsOnlyWhenNothingIsInDoubt)
-{
-    EXPECT_EQ(ReadWaveformHeader(fileWith(QByteArray(someValues).replace('.', ','))).value().MaxVolt, 4.25);
-    EXPECT_FALSE(ReadWaveformHeader(fileWith(QByteArray(someValues).replace("1.5", "1.x"))));
-    EXPECT_FALSE(ReadWaveformHeader(fileWith(QByteArray(someValues).replace("True", "Wahr"))));
-    EXPECT_FALSE(ReadWaveformHeader(fileWith(someValues).replace("C\tI\t1", "C\tI\t9")));
-    const QByteArray file = fileWith(someValues);
-    for (qsizetype size = 0; size < file.size(); ++size)
-        EXPECT_FALSE(ReadWaveformHeader(file.left(size))) << size;
 }
 
 TEST(WaveformLevel, ReadsItsColumnsAndNumbers)

@@ -1,6 +1,7 @@
 #include "engine/exec/supervision/status/waveformrefill.h"
 
 #include "engine/api/link.h"
+#include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/vocabulary.h"
@@ -41,20 +42,23 @@ bool RefillWaveformBuffer(int channel, quint8 step, quint8 RF1)
 {
     if (!takesBlocks(channel, RF1))
         return false;
-    const start::WaveFormData &waveform = start::waveFormData(channel);
+    start::WaveFormData &waveform = start::waveFormData(channel);
+    // No marker holds this board: it would play the same levels again.
+    const bool canRunOut =
+        step < start::ringSize && start::hasPlayed(channel) && !link::IsSecondGenBoard(channel);
     if (waveform.BlockNum == 0) {
-        // No marker holds this board: it would play the same levels for ever.
-        if (step < start::ringSize && start::hasPlayed(channel) && !link::IsSecondGenBoard(channel))
+        if (canRunOut)
             stopOrphan(channel);
         return false;
     }
-    if (step / levelsPerBlock != start::halfOf(waveform.BlockNum)) {
-        // Out of reach for too long: it plays what it held in place of the next block.
-        if (step < start::ringSize && start::newestBlock(channel) > waveform.BlockNum)
-            suspendOnce(channel,
-                        "The board was out of reach when it needed the next levels of the waveform.");
+    const qint64 testTime = base::shared().status[channel].test_time;
+    if (canRunOut && !waveform.usedUp && testTime > waveform.levelsLastUntil.value_or(testTime)) {
+        waveform.hasRunOut = true;
+        suspendOnce(channel, "The board was out of reach when it needed the next levels of the waveform.");
         return false;
     }
+    if (step / levelsPerBlock != start::halfOf(waveform.BlockNum))
+        return false;
     const bool atEnd = start::DownloadWaveformToChannel(channel);
     if (!atEnd && base::debugSettings().BlockJumpMethod > 0)
         start::SendWaveformRefill(channel, step, waveform.BlockNum);

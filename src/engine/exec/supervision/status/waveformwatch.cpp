@@ -24,11 +24,10 @@ namespace MarkerStep = start::MarkerStep;
 
 constexpr int finishedStep = MarkerStep::Finished - 1; // as a board reports it
 
-// A waveform begins and ends with long pauses. In a round of supervision they poll the other boards; in the
-// middle of a board's reply they could not. System type 2 has no rounds.
+// System type 2 has no rounds.
 bool hasTimeForTransfer(const Pass &pass)
 {
-    return !pass.FromStatus || base::settings().SystemType == 2;
+    return pass.hasTimeForTransfer || base::settings().SystemType == 2;
 }
 
 // A stopped channel can't be sent to another step; its resume brings it here again.
@@ -89,12 +88,13 @@ void trackWaveformStep(Pass &pass)
     pass.status.Step = pass.position.WFReturnStep;
 }
 
-bool startWaveformIfDue(const Pass &pass)
+bool startWaveformIfDue(Pass &pass)
 {
     if (pass.data.ActiveStep.StepType != start::StepKind::Waveform || pass.data.Step != pass.status.Step
         || !hasTimeForTransfer(pass) || isStopped(pass)
         || !std::exchange(waveFormData(pass.channel).isStartDue, false))
         return false;
+    pass.hasTransferred = pass.EndFired = true;
     start::DownloadWaveformFromFile(pass.channel);
     return true;
 }
@@ -115,6 +115,7 @@ void endWaveformWhenSettled(Pass &pass)
             waveform.TerminationCount = std::min(waveform.TerminationCount + 1, highestCount);
         return;
     }
+    pass.hasTransferred = pass.EndFired = true;
     if (hasPlayed)
         start::DownloadWaveformStep(pass.channel);
     else if (waveform.BlockNum != 0)

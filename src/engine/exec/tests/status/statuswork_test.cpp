@@ -5,6 +5,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/exec/supervision/executeall.h"
 #include "engine/exec/supervision/executechan.h"
 #include "engine/exec/supervision/status/currentcorrection.h"
 #include "engine/library/linkedengine.h"
@@ -100,7 +101,7 @@ TEST_F(StatusWork, SuspendsAWaveformThatNeverBegan)
     status = {.RF1 = 4, .Step = 127};
     for (int count = 0; count < 5; ++count)
         ExecuteChan(0, false);
-    superviseChan(0);
+    ExecuteAll();
     EXPECT_EQ(bench.countEvents(1, 154), 1);
     EXPECT_TRUE(start::runsWaveform(0));
 }

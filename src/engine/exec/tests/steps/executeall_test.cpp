@@ -1,5 +1,6 @@
 #include "engine/exec/supervision/executeall.h"
 #include "engine/exec/tests/steps/fixture.h"
+#include "engine/start/waveform/waveformdata.h"
 #include "platform/clock.h"
 
 using namespace test;
@@ -55,6 +56,30 @@ TEST_F(Rounds, ABoardGetsOneCommandATurnAndItsChannelsTakeTurns)
     EXPECT_EQ(turn(11), "2: 1 to 2 by 164");
     EXPECT_EQ(turn(11), "");
     EXPECT_EQ(turn(11), "0: 1 to 2 by 164");
+}
+
+struct TwoBoards : Steps {
+    TwoBoards() : Steps({.channels = 16}) {}
+};
+
+// Each takes half a second.
+TEST_F(TwoBoards, OneWaveformBeginsInARound)
+{
+    for (auto &type : boards)
+        type.LastERsetPos = 10000;
+    run({Step("ZodeZaro", "", "Drive")}, 16);
+    std::vector<int> begun;
+    ASSERT_TRUE(eventually([&] {
+        ExecuteAll();
+        const std::size_t before = begun.size();
+        for (int channel = 0; channel < 16; ++channel) {
+            if (!engine::start::waveFormData(channel).isStartDue && !std::ranges::count(begun, channel))
+                begun.push_back(channel);
+        }
+        EXPECT_LE(begun.size(), before + 1);
+        return begun.size() >= 3;
+    }));
+    EXPECT_THAT(begun, ElementsAre(0, 8, 1));
 }
 
 TEST_F(Rounds, SystemType2HasNone)

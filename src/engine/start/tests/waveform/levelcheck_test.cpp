@@ -130,35 +130,12 @@ TEST(WaveformLevels, AreSummedUp)
 {
     const QByteArray body =
         levels(good, 20) + levels("d|p|7|v|2.5|0.02|i|<=|0.1|n||a") + levels("C|I|1|||1||||||4", 40);
-    const auto summary = checkLevels(body, plainTarget(), {.LevelRate = 3, .RecordRate = 99}).value();
+    const auto summary = checkLevels(body, plainTarget()).value();
     EXPECT_EQ(std::tuple(summary.MinVolt, summary.MaxVolt, summary.MaxCurr[4], summary.MaxCurr[0],
                          summary.MaxPower[0], summary.MinLevelTime, summary.MinReportTime),
               std::tuple(2.5f, 4.3f, 1.f, 0.1f, 7.f, 0.02f, 0.05f));
     EXPECT_EQ(std::tuple(summary.LevelCount, summary.NoDischargeVolt, summary.RecordRate),
-              std::tuple(61, false, 99));
-}
-
-TEST(WaveformLevels, AreReadAgainOnAnyDoubt)
-{
-    const QByteArray body = levels(good) + levels("C|I|0.1|V|3|1||||X||3");
-    const auto summary = checkLevels(body, plainTarget()).value();
-    EXPECT_TRUE(surelyFits(summary, body, plainTarget()));
-
-    void (*const doubts[])(WaveformTarget &) = {
-        [](WaveformTarget &t) { t.channel.maxV = 4.25; },
-        [](WaveformTarget &t) { t.channel.minV = 3.5; },
-        [](WaveformTarget &t) { t.channel.dis.Ilim = 0.9f; },
-        [](WaveformTarget &t) { t.channel.dis.Ratio3 = 60; },
-        [](WaveformTarget &t) { t.tickSeconds = 0.03f; },
-        [](WaveformTarget &t) { t.board.brdType = 6; },
-        [](WaveformTarget &t) { t.secondGeneration = false; },
-        [](WaveformTarget &t) { t.settings.SystemType = 5; },
-    };
-    for (const auto &doubt : doubts) {
-        WaveformTarget target = plainTarget();
-        doubt(target);
-        EXPECT_FALSE(surelyFits(summary, body, target)) << &doubt - doubts;
-    }
+              std::tuple(61, false, 60));
 }
 
 TEST(WaveformFile, GetsAHeaderWhenItPassesAndLosesItWhenItFails)
@@ -173,7 +150,7 @@ TEST(WaveformFile, GetsAHeaderWhenItPassesAndLosesItWhenItFails)
 
     ASSERT_TRUE(ReadWaveformFile(waveformPath("Drive"), 0, rates));
     const QByteArray stamped = contentOf(path);
-    EXPECT_TRUE(formats::ReadWaveformHeader(stamped) && stamped.endsWith(body));
+    EXPECT_TRUE(stamped.size() > body.size() && stamped.endsWith(body));
     EXPECT_EQ(contentOf(backup), body);
 
     putFile(backup, "untouched");
@@ -186,6 +163,10 @@ TEST(WaveformFile, GetsAHeaderWhenItPassesAndLosesItWhenItFails)
     EXPECT_EQ(std::tuple(contentOf(path), contentOf(backup)), std::tuple(body, stamped));
     const Bench::Event event = bench.events().back();
     EXPECT_EQ(std::tuple(event.code, event.channel, event.p2, event.p3), std::tuple(153, 1, 16, 1));
+
+    const QByteArray unplayable = levels("C|R|0|||1||||||4");
+    putFile(path, formats::waveformHeader({}, unplayable) + unplayable); // an older tester accepted it
+    EXPECT_FALSE(ReadWaveformFile(path, 0, rates));
 }
 
 } // namespace

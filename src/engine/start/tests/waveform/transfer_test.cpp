@@ -5,6 +5,8 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/library/linkedengine.h"
 #include "engine/link/wire/frame.h"
+#include "engine/start/board/verification.h"
+#include "engine/start/waveform/counters.h"
 #include "engine/start/waveform/markers.h"
 #include "platform/bytes.h"
 #include "platform/files.h"
@@ -99,6 +101,16 @@ TEST_P(WaveformTransfer, LeavesABlockDueThatNobodyAnswers)
     board->setFaults({.silent = true});
     EXPECT_FALSE(send(2));
     EXPECT_EQ(waveFormData(0).BlockNum, 1u);
+}
+
+// The waiting board had nearly the same before, but for the counters' zero point.
+TEST_P(WaveformTransfer, RepeatsAStartingPointThatWasLost)
+{
+    records::chInfoType point = board->status(0);
+    setCounters(point, withZeroPoint(countersOf(point)));
+    board->setFaults({.lostBlocks = 1});
+    ASSERT_TRUE(downloadStatusPoint(0, point).finish());
+    EXPECT_TRUE(hasZeroPoint(countersOf(board->status(0))));
 }
 
 TEST_P(WaveformTransfer, KeepsTheOtherBoardsPolled)
