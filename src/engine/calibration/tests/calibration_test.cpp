@@ -198,6 +198,17 @@ TEST(Calibration, HaltsTheChannelOnEveryWayOut)
     EXPECT_TRUE(shop.comesToRest());
 }
 
+TEST(Calibration, FailsWhenNobodyTurnsTheKnob)
+{
+    Workshop shop;
+    shop.open();
+    QWidget &form = shop.openCalibration();
+    pick(form, "CalModeCB", "Voltage");
+    click(form, "MeterRB");
+    EXPECT_EQ(shop.run(form), "Failed: Low- and high-point readings identical");
+    EXPECT_EQ(shop.cell(form, "CalGrid", 1, 2), "");
+}
+
 TEST(Calibration, SavesAllValuesOrNone)
 {
     Workshop shop;
