@@ -118,8 +118,11 @@ void TUDPForm::setPointsAside()
     }
 }
 
+// The network may deliver a point twice.
 void TUDPForm::keepIfPoint(quint32 sender)
 {
+    if (bytesOf(ReceiveMessage) == bytesOf(m_accepted))
+        return;
     const bool isUnit = std::ranges::any_of(m_settings.FRA, [&](const UnitSettings &unit) {
         return platform::parseAddress(unit.IPaddress) == sender;
     });

@@ -201,8 +201,8 @@ void TesterProgram::finishStart()
     dll::CheckBinVersions();
     reportStart(ProgramStarted, dll::TvkTest32ExeDT_DLL());
     reportStart(EngineStarted, dll::TvkTest32DLLDT_DLL());
-    dll::VBInitComplete();
     enterMainLoop();
+    dll::VBInitComplete(); // it may wait for smart battery boards
     // Not before: other channels may be running, and nobody may be there to answer.
     if (m_lostPower)
         postAlert("Power fail timeout too long for AutoRestart! Channels must be manually resumed.");

@@ -78,7 +78,9 @@ void Peer::serve(Line &line)
         m_replies.push_back({due, line.socket, std::nullopt, reply.first(reply.size() / 2)});
         m_replies.push_back({due + betweenPieces, line.socket, std::nullopt, reply.sliced(reply.size() / 2)});
     } else {
-        m_replies.push_back(
+        const int copies = !isConnection && useUp(faults.bursts) ? 2 : 1;
+        m_replies.insert(
+            m_replies.end(), copies,
             {due, line.socket, isConnection ? std::nullopt : std::optional(replyAddress(from)), reply});
     }
 }

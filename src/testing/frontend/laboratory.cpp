@@ -109,8 +109,8 @@ void Laboratory::switchOn(double speed)
 {
     startBoards(speed);
     bind();
-    dll::VBInitComplete();
     enterMainLoop();
+    dll::VBInitComplete();
     const auto hasAnswered = [](const records::VBchInfoType &status) { return status.voltage != 0; };
     if (!runUntil([&] { return std::ranges::all_of(state().status, hasAnswered); }))
         throw std::runtime_error("Not every channel has answered.");

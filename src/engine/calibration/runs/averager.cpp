@@ -4,6 +4,8 @@
 #include "engine/base/state/shared.h"
 #include "engine/calibration/places.h"
 #include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
 
 namespace engine::calibration {
 namespace {
@@ -71,6 +73,11 @@ bool Averager::hasMeterFailed() const
 
 void Averager::tick()
 {
+    // A board that is silent for a moment must not have its old status averaged with the meter's new
+    // readings.
+    const qint64 replyUs = link::timeOfLastReplyUs(link::boardNumberOf(m_channel));
+    if (std::exchange(m_lastReplyUs, replyUs) == replyUs)
+        return ticked();
     const link::Mode mode = link::modeOf(base::shared().status[m_channel]);
     if (!isSteady(mode == link::Mode::Charge || mode == link::Mode::Discharge))
         ResetReadings();

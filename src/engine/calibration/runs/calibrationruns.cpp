@@ -62,8 +62,8 @@ TwoPointRun::TwoPointRun(Station &station, CalSheet &sheet, AuxProcessor &proces
         isCurrent ? measureCurrent(index) : measureVoltage(index);
     }
     then([this, isCurrent] {
-        isCurrent ? enterCurrentConstants() : enterVoltageConstants();
-        end("Done");
+        const bool isEntered = isCurrent ? enterCurrentConstants() : enterVoltageConstants();
+        end(isEntered ? "Done" : "Failed: Low- and high-point readings identical");
     });
 }
 
@@ -123,13 +123,13 @@ void TwoPointRun::useMeter(bool forCurrent)
     m_station.readings.useMeter(&m_station.meter);
 }
 
-void TwoPointRun::enterCurrentConstants()
+bool TwoPointRun::enterCurrentConstants()
 {
     const int range = m_request.range;
     const auto current = metrology::currentFit(
         CalVals, metrology::rangeFullScale(shared().chParms[channel()], m_sheet.direction, range));
     if (!current)
-        return;
+        return false;
     const auto output = m_request.control == Control::ConstantCurrent
                             ? metrology::regulatedOutputFit(CalVals)
                             : metrology::constantOutputFit(CalVals, *current);
@@ -140,13 +140,16 @@ void TwoPointRun::enterCurrentConstants()
         if (output && !hasAuxProcessors())
             m_sheet.enter(CalRow::output(each), *output);
     }
+    return true;
 }
 
-void TwoPointRun::enterVoltageConstants()
+bool TwoPointRun::enterVoltageConstants()
 {
     const records::TVBChParm &parameters = shared().chParms[channel()];
-    if (const auto voltage = metrology::voltageFit(CalVals, parameters.minV, parameters.maxV))
+    const auto voltage = metrology::voltageFit(CalVals, parameters.minV, parameters.maxV);
+    if (voltage)
         m_sheet.enter(CalRow::voltage, *voltage);
+    return voltage.has_value();
 }
 
 DacRun::DacRun(Station &station, CalSheet &sheet, const CalRequest &request)

@@ -45,8 +45,9 @@ private:
     void measureCurrent(int index);
     void measureVoltage(int index);
     void useMeter(bool forCurrent);
-    void enterCurrentConstants();
-    void enterVoltageConstants();
+    // False when both points read the same.
+    bool enterCurrentConstants();
+    bool enterVoltageConstants();
 
     metrology::CalPoints CalVals;
 };

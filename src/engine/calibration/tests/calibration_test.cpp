@@ -1,3 +1,4 @@
+#include "engine/calibration/runs/averager.h"
 #include "engine/calibration/runs/calsheet.h"
 #include "engine/calibration/tests/workshop.h"
 #include "platform/text.h"
@@ -196,6 +197,35 @@ TEST(Calibration, HaltsTheChannelOnEveryWayOut)
     click(again, "StartBtn");
     again.close();
     EXPECT_TRUE(shop.comesToRest());
+}
+
+TEST(Calibration, AveragesNoStatusTwice)
+{
+    using namespace std::chrono_literals;
+    Workshop shop;
+    shop.open();
+    shop.simulatedBoards[0]->setFaults({.silent = true});
+    Averager readings(0);
+    readings.isSteady = [](bool) { return true; };
+    readings.readingsPerAverage = [] { return 5; };
+    readings.ticked = [] {};
+    processEventsFor(100ms);
+    readings.start();
+    processEventsFor(2s);
+    EXPECT_FALSE(readings.average());
+    shop.simulatedBoards[0]->setFaults({});
+    EXPECT_TRUE(eventually([&] { return readings.average().has_value(); }));
+}
+
+TEST(Calibration, FailsWhenNobodyTurnsTheKnob)
+{
+    Workshop shop;
+    shop.open();
+    QWidget &form = shop.openCalibration();
+    pick(form, "CalModeCB", "Voltage");
+    click(form, "MeterRB");
+    EXPECT_EQ(shop.run(form), "Failed: Low- and high-point readings identical");
+    EXPECT_EQ(shop.cell(form, "CalGrid", 1, 2), "");
 }
 
 TEST(Calibration, SavesAllValuesOrNone)

@@ -182,6 +182,12 @@ void CanGateways::PingCANAddr(TCANPosData &position)
 {
     position.PingStatus = answersPing(position);
     position.OfflineWait = position.PingStatus ? 0 : std::min(position.OfflineWait, missedPingsAllowed) + 1;
+    // It may have restarted between two pings, and lost its bit rate. For a silent bus once is enough.
+    const auto silence = quint64(m_timing.silence.count());
+    if (quint64 heard = position.LastComm; position.settings.CAN_Type == CanSettings::Udp && heard != 0
+                                           && tick64() - heard >= silence
+                                           && position.LastComm.compare_exchange_strong(heard, 0))
+        position.Configured = false;
     if (position.PingStatus && !position.Configured && m_udp)
         SendCANConfig(position);
     if (position.OfflineWait <= missedPingsAllowed)

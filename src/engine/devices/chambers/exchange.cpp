@@ -21,7 +21,7 @@ namespace {
 using namespace records;
 using base::shared;
 using formats::zeroCelsius;
-using link::canChamberPerChannel;
+using link::analogChambers, link::canChamberPerChannel;
 using platform::isOneOf;
 
 constexpr int exchangePlace = 1270;
@@ -36,7 +36,6 @@ enum ChamberMode {
     NoChambers = 0,
     Forgetful = 3,
     AlsoForgetful = 4,
-    DrivenByFrontEnd = 18,
     WaitsForAllChannels = 24,
     WithPowerFailTemperature = 44,
     SeveralTypes = 1000,
@@ -211,7 +210,7 @@ void InitEVChambers()
         if (position.EVchamber > lastChamber)
             position.EVchamber = 0;
     }
-    if (!isOneOf(mode(), NoChambers, DrivenByFrontEnd) && shareOf(1))
+    if (!isOneOf(mode(), NoChambers, analogChambers) && shareOf(1))
         base::guarded(exchangePlace, keepControllerRunning);
     if (mode() == WithPowerFailTemperature)
         readPowerFailSettings();
@@ -219,7 +218,7 @@ void InitEVChambers()
 
 void ExchangeEVChamber(int chamber)
 {
-    if (mode() == DrivenByFrontEnd)
+    if (mode() == analogChambers)
         return base::frontEnd().SetEvChmbrVB(chamber);
     const ChamberShare *share = mode() == NoChambers || state->PowerFailActive ? nullptr : shareOf(chamber);
     if (!share)
@@ -240,7 +239,7 @@ void RefreshEVChamber(int chamber)
     if (!isOneOf(mode(), Forgetful, AlsoForgetful))
         return;
     TEVChamberStatus &entry = shared().chambers[chamber];
-    if (entry.ChamberSetTime < 0 || msSinceSent(entry) <= refreshAfterMs)
+    if (entry.ChamberSetTime <= 0 || msSinceSent(entry) <= refreshAfterMs)
         return;
     const quint8 stage = std::exchange(entry.ChamberState, link::SetPointDue);
     ExchangeEVChamber(chamber);
@@ -250,7 +249,7 @@ void RefreshEVChamber(int chamber)
 
 void ReleaseEVChamber(int channel)
 {
-    if (mode() == DrivenByFrontEnd)
+    if (mode() == analogChambers)
         return base::frontEnd().StopEVChamber(channel);
     const int number = shared().positions[channel].EVchamber;
     const auto usesIt = [&](const VBPositionData &position) { return position.EVchamber == number; };

@@ -146,14 +146,17 @@ void InitSMB4Link()
         return;
     const quint16 port = readAndComplete(u"System.ini", readListenPort);
     createBoards(base::settings().SMB4_Boards);
-    link.startTime_us = base::PerfCounterUs();
     Result<std::unique_ptr<Transport>> transport = Transport::open(port, link.boards);
-    if (!transport)
+    if (!transport) {
+        link.startTime_us = base::PerfCounterUs();
         return base::ShowSafeMessage(transport.error());
+    }
     link.transport = std::move(*transport);
     runFirmwareCheck([] { base::guarded(linkPlace, SMB4Timer100msTick); });
-    if (link.transport)
-        link.transport->FirmwareCheckActive = false;
+    if (!link.transport) // closed meanwhile
+        return;
+    link.transport->FirmwareCheckActive = false;
+    link.startTime_us = base::PerfCounterUs(); // until now no board was served
 }
 
 void SMB4Timer100msTick()

@@ -188,6 +188,21 @@ TEST_F(Stops, NoRegimeUndoesOne)
     }
 }
 
+// As in a calibration that a crash broke off.
+TEST_F(Stops, OneComesWithTheNextRunForAChannelThatWasDrivenByHand)
+{
+    engine->ChMaint_GO(0, 4, records::wordTrue, 0, 0x4000);
+    ASSERT_TRUE(reaches(0, Active));
+    restart();
+    EXPECT_TRUE(eventually([&] {
+        return simulatedBoards[0]->with([](simulator::Board &board) { return board.channel(0).amperes(); })
+               == 0;
+    }));
+    EXPECT_TRUE(reaches(0, Available));
+    EXPECT_TRUE(
+        eventually([&] { return !user.seen().filter("Channel 1 was being driven by hand").isEmpty(); }));
+}
+
 // With the program's end before the start, and its next run.
 TEST_F(Stops, OneOutlastsTheProgram)
 {

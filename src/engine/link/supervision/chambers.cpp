@@ -26,7 +26,11 @@ constexpr int lastChamber = 255;
 constexpr float noTemperature = -500, noHumidity = -1;
 constexpr quint16 allOutputsUntouched = 0xFFFF;
 
-constinit UnitOf<std::set<int>> releasedChannels;
+struct State {
+    std::set<int> releasedChannels;
+    bool hasNewTemperature = false; // from a formula
+};
+constinit UnitOf<State> state;
 
 struct Occupants {
     std::vector<int> waiting;
@@ -80,10 +84,10 @@ void takeSetPoint(records::TEVChamberStatus &chamber, const formats::StepParamSt
 }
 
 // The chamber link reads a chamber whose set point was sent, so it is shown one.
-void exchangeWithoutAdvancing(int number)
+void exchangeWithoutAdvancing(int number, ChamberStage shown = SetPointSent)
 {
     neighbours::devices().RefreshEVChamber(number);
-    const quint8 stage = std::exchange(shared().chambers[number].ChamberState, SetPointSent);
+    const quint8 stage = std::exchange(shared().chambers[number].ChamberState, shown);
     neighbours::devices().ExchangeEVChamber(number);
     shared().chambers[number].ChamberState = stage;
 }
@@ -104,7 +108,7 @@ bool advance(int number, const std::vector<int> &channels)
             chamber.ChamberState = SetPointReached;
         return true;
     case SetPointReached:
-        releasedChannels->insert(channels.begin(), channels.end());
+        state->releasedChannels.insert(channels.begin(), channels.end());
         chamber.ChamberState = ChannelsReleased;
         return true;
     default:
@@ -151,7 +155,7 @@ void refreshGlobalAuxValues()
 
 Unit &chambersUnit()
 {
-    return releasedChannels;
+    return state;
 }
 
 bool waitsForChamber(int channel)
@@ -166,7 +170,7 @@ extern "C" void ProcessEVChamber()
         refreshGlobalAuxValues();
         if (base::settings().Environmental_Chamber == 0)
             return;
-        bool changed = false;
+        bool changed = std::exchange(state->hasNewTemperature, false);
         for (int number = 1; number <= lastChamber; ++number)
             changed |= process(number);
         writeWaitingReports();
@@ -178,9 +182,9 @@ extern "C" void ProcessEVChamber()
 void ForceChamberSteps()
 {
     std::set<int> servedBoards;
-    for (const int channel : std::set(*releasedChannels)) {
+    for (const int channel : std::set(state->releasedChannels)) {
         if (servedBoards.insert(boardNumberOf(channel)).second) {
-            releasedChannels->erase(channel);
+            state->releasedChannels.erase(channel);
             ForceEnvChamberStep(channel);
         }
     }
@@ -198,8 +202,14 @@ int SetChannelChamberValue(int channel, float value)
     const int number = shared().positions[channel].EVchamber;
     if (number == 0)
         return 1;
-    shared().chambers[number].SetTemp = value;
-    exchangeWithoutAdvancing(number);
+    records::TEVChamberStatus &chamber = shared().chambers[number];
+    const bool isFirst =
+        chamber.ChamberSetTime == 0 && base::settings().Environmental_Chamber != analogChambers;
+    if (isFirst)
+        takeSetPoint(chamber, {}); // what else stands there is another test's
+    state->hasNewTemperature |= chamber.SetTemp != value;
+    chamber.SetTemp = value;
+    exchangeWithoutAdvancing(number, isFirst ? SetPointDue : SetPointSent);
     return 0;
 }
 

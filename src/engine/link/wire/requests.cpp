@@ -142,6 +142,11 @@ quint16 BoardLinkState(int board)
     return std::in_range<quint8>(board) ? transport().linkOf({quint8(board)}).count : 65535;
 }
 
+qint64 timeOfLastReplyUs(int board)
+{
+    return std::in_range<quint8>(board) ? transport().linkOf({quint8(board)}).lastReplyUs : 0;
+}
+
 extern "C" quint8 InitLAN(const char *adapterName, const char *systemFolder)
 {
     return base::guarded<quint8>(initLanPlace, 0, [&]() -> quint8 {

@@ -45,5 +45,6 @@ std::array<quint8, 60> GetAuxExtraBlock();
 std::array<quint8, 64> GetBoardLinkStates();
 // LinkRecord::count; 65535 for a number that no board can have.
 quint16 BoardLinkState(int board);
+qint64 timeOfLastReplyUs(int board); // by base::PerfCounterUs()
 
 } // namespace engine::link

@@ -1,5 +1,7 @@
+#include "engine/api/link.h"
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/shared.h"
@@ -27,10 +29,24 @@ void takeLatestStatus(int channel, const records::chInfoType &recorded)
         records::UnpackStatusRecord(status, published);
 }
 
+// It was driven by hand when the last run of the program broke off, and nobody else would stop it.
+void stopIfWithoutTest(int channel)
+{
+    const records::VBPositionData &position = base::shared().positions[channel];
+    if (position.Stat != records::ChannelState::Active || position.HdrPtr != 0)
+        return;
+    ChTerminateDLL(channel, records::wordTrue, 0);
+    base::ShowSafeMessage(QString("Channel %1 was being driven by hand when the program ended without a "
+                                  "shutdown. It has been stopped.")
+                              .arg(channel + 1));
+}
+
 Result<void> takeUpTest(int channel)
 {
-    if (base::ActiveDataFileMask(channel).isEmpty())
+    if (base::ActiveDataFileMask(channel).isEmpty()) {
+        stopIfWithoutTest(channel);
         return {};
+    }
     const Result<DataFile> file =
         base::LoadProcFromActiveFile(channel).and_then([&] { return DataFile::ofChannel(channel); });
     return file.and_then(&DataFile::lastRecord)

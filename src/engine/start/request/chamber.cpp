@@ -2,6 +2,7 @@
 
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/configstores.h"
 #include "engine/link/supervision/chambers.h"
 #include "platform/inifile.h"
 
@@ -73,8 +74,9 @@ void assignChamber(int channel, int number)
     records::VBPositionData &position = shared().positions[channel];
     position.EVchamber = quint16(number);
     resetChamberState(number);
-    if (shared().chambers.has(number))
-        shared().chambers[number].ChamberSetTime = 0;
+    // Stored, or the next run of the program would send it the last test's set point.
+    if (shared().chambers.has(number) && std::exchange(shared().chambers[number].ChamberSetTime, 0) != 0)
+        base::StoreEVStatus();
     if (!hasCANChambers())
         return;
 

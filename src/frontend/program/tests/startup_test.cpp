@@ -13,7 +13,7 @@ using test::must;
 using testing::ElementsAre, testing::IsEmpty;
 
 struct StartUp : testing::Test {
-    StartUp() { dll::detach(); }
+    explicit StartUp(const sample::Laboratory &layout = {.channels = 32}) : lab(layout) { dll::detach(); }
 
     static QStringList dumpedSteps()
     {
@@ -21,7 +21,7 @@ struct StartUp : testing::Test {
         return must(platform::readLines("C:\\Trevik\\StartDump.txt")).replaceInStrings(line, "\\1");
     }
 
-    test::Laboratory lab{{.channels = 32}};
+    test::Laboratory lab;
     TesterProgram program{{3, 3, 0, 211}};
 };
 
@@ -44,6 +44,30 @@ TEST_F(StartUp, TakesItsStepsInOrderAndSaysNothing)
     EXPECT_TRUE(lab.reaches(31, ChannelState::Active));
     EXPECT_THAT(lab.user->seen(), IsEmpty());
     EXPECT_EQ(lab.countEvents(1, 470), 0) << "a board was reset";
+}
+
+struct StartUpWithBatteries : StartUp {
+    StartUpWithBatteries() : StartUp({.channels = 8, .smb4Boards = 1}) {}
+};
+
+// Nobody may be there to close the window.
+TEST_F(StartUpWithBatteries, ASilentServerHoldsUpNeitherThePollingNorTheStart)
+{
+    lab.startBoards();
+    const auto polls = [&] {
+        return lab.boards[0]->with(
+            [](simulator::Board &board) { return board.heard(simulator::pollMark & 0xFF); });
+    };
+    int atFirst = 0, later = 0;
+    test::onceOpen("CheckFWForm", [&](QWidget &) {
+        atFirst = polls();
+        test::processEventsFor(std::chrono::seconds(1));
+        later = polls();
+    });
+    EXPECT_TRUE(program.startUp());
+    EXPECT_GT(later, atFirst + 10);
+    EXPECT_TRUE(
+        lab.runUntil([&] { return !lab.user->seen().filter("No answer from the smart battery").isEmpty(); }));
 }
 
 TEST_F(StartUp, EndsWithoutAnInstallation)

@@ -1,5 +1,6 @@
 #include "engine/devices/smb4/firmware/check.h"
 
+#include "engine/base/events/safemessage.h"
 #include "engine/devices/smb4/firmware/loader.h"
 #include "engine/devices/smb4/link/linkstate.h"
 #include "engine/devices/smb4/windows/checkwindow.h"
@@ -15,13 +16,11 @@ namespace {
 constexpr int linkTickMs = 100, checkTickMs = 500;
 constexpr int ticksUntilAskedAgain = 5;
 
-// Without a display nobody could close the window, so a silent board is given one round.
 void waitWithoutWindow(const FirmwareCheck &check, const QTimer &timer)
 {
     QEventLoop loop;
-    int ticks = 0;
     QObject::connect(&timer, &QTimer::timeout, &loop, [&] {
-        if (check.allAreReady() || (++ticks > ticksUntilAskedAgain && BoardDownloading() < 0))
+        if (check.isOver())
             loop.quit();
     });
     loop.exec();
@@ -64,15 +63,26 @@ FirmwareCheck::Board FirmwareCheck::next(Board board, int index)
 
 void FirmwareCheck::tick()
 {
+    ++m_ticks;
     for (int index = 0; index < boards(); ++index)
         m_boards[index] = next(m_boards[index], index);
 }
 
-bool FirmwareCheck::allAreReady() const
+QStringList FirmwareCheck::silentBoards() const
 {
-    return std::ranges::all_of(m_boards, [](const Board &board) {
-        return platform::isOneOf(board.state, ReadyToAskAgain, AskedAgain, Ready);
-    });
+    QStringList addresses;
+    for (int index = 0; index < boards(); ++index) {
+        if (!platform::isOneOf(m_boards[index].state, ReadyToAskAgain, AskedAgain, Ready))
+            addresses << serverBoard(index)->address.IP;
+    }
+    return addresses;
+}
+
+bool FirmwareCheck::isOver() const
+{
+    constexpr int roundsForSilentBoards = 2;
+    return silentBoards().isEmpty()
+           || (m_ticks > roundsForSilentBoards * (ticksUntilAskedAgain + 1) && BoardDownloading() < 0);
 }
 
 FirmwareCheck::Status FirmwareCheck::statusOf(int board) const
@@ -106,6 +116,10 @@ void runFirmwareCheck(const std::function<void()> &everyTick)
         waitInWindow(check, checkTimer);
     else
         waitWithoutWindow(check, checkTimer);
+    if (const QStringList silent = check.silentBoards(); check.isOver() && !silent.isEmpty())
+        base::ShowSafeMessage(
+            "No answer from the smart battery boards at " + silent.join(", ")
+            + ". Check their power and network. Their batteries are read as soon as they answer.");
 }
 
 } // namespace engine::devices::smb4

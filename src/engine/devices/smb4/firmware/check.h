@@ -1,14 +1,15 @@
 #pragma once
 
 #include <QColor>
-#include <QString>
+#include <QStringList>
 
 #include <functional>
 #include <vector>
 
 namespace engine::devices::smb4 {
 
-// At the link's start: asks every board for its control data, again and again, until all have answered.
+// At the link's start: asks every board for its control data until all have answered. It gives up a silent
+// one, since nobody may be there to close the window, and the link takes that up whenever it answers.
 class FirmwareCheck
 {
 public:
@@ -21,7 +22,8 @@ public:
 
     // Every 500 ms.
     void tick();
-    bool allAreReady() const;
+    bool isOver() const;
+    QStringList silentBoards() const; // their addresses
     int boards() const { return int(m_boards.size()); }
     Status statusOf(int board) const;
 
@@ -37,9 +39,10 @@ private:
     static Board next(Board board, int index);
 
     std::vector<Board> m_boards;
+    int m_ticks = 0;
 };
 
-// Waits in the check's window until the boards are ready or the operator closes it. `everyTick` runs every
+// Waits in the check's window until it is over or the operator closes it. `everyTick` runs every
 // 100 ms meanwhile.
 void runFirmwareCheck(const std::function<void()> &everyTick);
 

@@ -33,7 +33,7 @@ TCheckFWForm::TCheckFWForm(const FirmwareCheck &check)
 void TCheckFWForm::follow()
 {
     m_model->refresh(m_check.boards());
-    if (m_check.allAreReady())
+    if (m_check.isOver())
         accept();
 }
 

@@ -136,6 +136,10 @@ TEST_F(Can, GatewaysAreSetUpOnceAndAgainWhenTheyComeBack)
     EXPECT_EQ(gateways[2]->with(&CanGateway::commands).size(), 4); // it still knows our address
     EXPECT_EQ(gateways[1]->with(&CanGateway::restarts), 1);
     EXPECT_FALSE(SendCANmessage(0, {.length = 9}));
+
+    carry(0, {{256, "\x64"}});
+    gateways[0]->with(&CanGateway::powerCycle); // too short for a ping to miss it
+    carry(0, {{256, "\x65"}});
 }
 
 TEST_F(Can, StartsOnlyOnceABoardAnswers)

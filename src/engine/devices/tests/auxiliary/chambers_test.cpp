@@ -1,4 +1,5 @@
 #include "engine/base/state/arrays.h"
+#include "engine/base/stores/configstores.h"
 #include "engine/devices/chambers/exchange.h"
 #include "engine/devices/chambers/share.h"
 #include "engine/library/linkedengine.h"
@@ -99,6 +100,33 @@ TEST_F(Chambers, GetOldSetPointsAgainButNoneDuringAPowerFailure)
     EXPECT_FLOAT_EQ(share.record(2).SetTempK, 298.15f);
     EXPECT_EQ(share.flags(3), 0u);
     EXPECT_FALSE(isSentAfter(21, 1, ExchangeEVChamber));
+}
+
+TEST_F(Chambers, GetNoSetPointOfTheTestBefore)
+{
+    switchOn(4);
+    chamber.SetTemp = 80;
+    chamber.SetHum = 90;
+    chamber.ChamberSetTime = platform::now() - 1;
+    base::StoreEVStatus();
+    start::assignChamber(0, 2);
+    RefreshEVChamber(2);
+    EXPECT_FALSE(share.flags(2) & 0x08);
+
+    // As after a restart of the program
+    InitEVChambers();
+    must(base::LoadEVStatus());
+    chamber.ChamberState = 1;
+    exchange();
+    EXPECT_FALSE(share.flags(2) & 0x08);
+
+    EXPECT_EQ(link::SetChannelChamberValue(0, 40), 0);
+    EXPECT_TRUE(share.flags(2) & 0x08);
+    EXPECT_FLOAT_EQ(share.record(2).SetTempK, 313.15f);
+    EXPECT_LT(share.record(2).SetHum, 0);
+    bench.engine->ProcessEVChamber();
+    must(base::LoadEVStatus());
+    EXPECT_EQ(+chamber.SetTemp, 40);
 }
 
 TEST_F(Chambers, WaitForAllTheirChannelsAndStopWithTheLast)

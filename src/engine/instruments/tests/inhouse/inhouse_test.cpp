@@ -81,6 +81,13 @@ TEST_F(InHouseFra, EachChannelGetsTheSpectrumOfItsOwnCell)
     EXPECT_TRUE(unitReaches(FraState::Idle));
 }
 
+TEST_F(InHouseFra, AReplyThatComesTwiceIsOnePoint)
+{
+    unit->setFaults({.bursts = 10'000});
+    tester.startAround({fraStep()}, {1});
+    expectSpectrum(1);
+}
+
 TEST_F(InHouseFra, ASuspensionStopsTheSweepEvenWhenRequestsAreLost)
 {
     startAndDwell(2);
