@@ -187,6 +187,23 @@ TEST_F(Journey, ASubroutineThatWasChangedStillReturnsToItsCaller)
     EXPECT_EQ(history(pointsAtEnd()), "R0 C2 R0 D1");
 }
 
+TEST_F(Journey, ACallThatTheChannelCannotRunWaitsForItsCorrectionAndTheResume)
+{
+    const auto putInner = [](const char *amperes) {
+        putProcedure(procedureFile("Inner.000"), "", {timed(charge(amperes), "0:0:20", "002"), endStep()});
+    };
+    putInner("99");
+    start({timed(charge("1"), "0:0:20", "002"), timed(rest(), "0:0:5", "003"), call("Inner", "004"),
+           timed(discharge("1"), "0:0:20", "005"), endStep()},
+          {channel});
+    ASSERT_TRUE(eventually([&] { return !user.seen().isEmpty(); }));
+    ASSERT_EQ(positions[channel].Stat, Suspended) << user.seen().join(u'\n').toStdString();
+
+    putInner("2");
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
+}
+
 TEST_F(Journey, AReturnWaitsForItsMissingProcedureAndTheResume)
 {
     putProcedure(procedureFile("Inner.000"), "", {rest().end("StepTime", " = ", "99:0:0", "002"), endStep()});

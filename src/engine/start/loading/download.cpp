@@ -201,7 +201,32 @@ QString sentenceOf(int channel, const Refusal &refusal)
            + (refusal.step ? QString(", step %1").arg(refusal.step) : "") + ": " + refusal.sentence;
 }
 
+void tellRefusal(int channel, const Refusal &refusal)
+{
+    logRefusal(channel, refusal);
+    for (QString text; !(text = base::NextRecentSysEventText()).isEmpty();)
+        tell(text);
+    if (const QString sentence = sentenceOf(channel, refusal); !sentence.isEmpty())
+        tell(sentence);
+}
+
 } // namespace
+
+bool canCall(int channel, const QString &procedure)
+{
+    return base::guarded(Place::LoadAndDownloadProcedure, false, [&] {
+        const auto compiled =
+            orEvent(readProcedureFile(inProcedureFolder(procedure)), CouldNotCompile)
+                .and_then([&](const ProcedureFile &file) {
+                    return scanProcedure(channel, file).and_then([&](const WaveformRates &) {
+                        return compileForChannel(channel, file);
+                    });
+                });
+        if (!compiled)
+            tellRefusal(channel, compiled.error());
+        return compiled.has_value();
+    });
+}
 
 void logRefusal(int channel, const Refusal &refusal)
 {
@@ -243,11 +268,7 @@ bool ChannelDownload::conclude()
     if (m_result)
         return true;
 
-    logRefusal(m_channel, m_result.error());
-    for (QString text; !(text = base::NextRecentSysEventText()).isEmpty();)
-        tell(text);
-    if (const QString sentence = sentenceOf(m_channel, m_result.error()); !sentence.isEmpty())
-        tell(sentence);
+    tellRefusal(m_channel, m_result.error());
     return false;
 }
 

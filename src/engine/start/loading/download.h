@@ -23,6 +23,9 @@ private:
     BoardWork m_work;
 };
 
+// A running test would be over if the procedure that it calls could not be loaded. Tells why it can't.
+bool canCall(int channel, const QString &procedure);
+
 // Its events go to the log and to the list of recent events.
 void logRefusal(int channel, const Refusal &refusal);
 
