@@ -187,6 +187,21 @@ TEST_F(Journey, ASubroutineThatWasChangedStillReturnsToItsCaller)
     EXPECT_EQ(history(pointsAtEnd()), "R0 C2 R0 D1");
 }
 
+TEST_F(Journey, ACallerThatWasChangedGoesOnAsItWasStarted)
+{
+    putProcedure(procedureFile("Inner.000"), "", {rest().end("StepTime", " = ", "99:0:0", "002"), endStep()});
+    start({timed(rest(), "0:0:5", "002"), call("Inner", "003"), timed(discharge("1"), "0:0:20", "004"),
+           endStep()},
+          {channel});
+    ASSERT_TRUE(
+        eventually([&] { return positions[channel].SubLvl == 1 && positions[channel].Stat == Active; }));
+    putProcedure(procedureFile("Road.000"), "",
+                 {timed(charge("4"), "0:0:5", "002"), timed(charge("4"), "0:0:5", "003"),
+                  timed(charge("4"), "0:0:5", "004"), endStep()});
+    engine->ChForceStepDLL(channel);
+    EXPECT_EQ(history(pointsAtEnd()), "R0 D1");
+}
+
 TEST_F(Journey, ACallThatTheChannelCannotRunWaitsForItsCorrectionAndTheResume)
 {
     const auto putInner = [](const char *amperes) {

@@ -12,6 +12,7 @@
 #include "engine/start/board/reload.h"
 #include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
+#include "engine/start/files/datafile.h"
 #include "engine/start/files/jumpswap.h"
 #include "engine/start/files/regimefiles.h"
 #include "engine/start/files/testfile.h"
@@ -24,6 +25,7 @@
 #include "engine/start/request/startflags.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/files.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 
 namespace engine::start {
@@ -65,12 +67,32 @@ QString sourcePath(int channel)
     return inProcedureFolder(name + procedureExtension);
 }
 
+// The caller goes on as it was started, whoever has edited its file meanwhile.
+Result<ProcedureFile> readCaller(int channel)
+{
+    return DataFile::ofChannel(channel).and_then([&](const DataFile &file) {
+        return file.currentSection()
+            .and_then([&](const FileSection &called) { return file.sectionAt(called.header.LastHdr); })
+            .and_then([&](const FileSection &caller) {
+                return file.read(caller.header.XMLProcPtr, caller.header.XMLProcSize);
+            })
+            .and_then([&](const QByteArray &content) {
+                const QString path = sourcePath(channel);
+                return content.isEmpty() // as older programs wrote it
+                           ? readProcedureFile(path)
+                           : procedureFrom(platform::fileNameOf(path), content);
+            });
+    });
+}
+
 // Read once, so that what is compiled is what the data file keeps, whoever edits the file meanwhile.
 // A waveform has no rows.
 Refusable<ProcedureFile> readProcedure(int channel)
 {
     if (const std::optional<ProcedureFile> &jump = pendingStart(channel).jumpProcedure)
         return *jump;
+    if (subroutineMoveOf(shared().positions[channel]) == SubroutineMove::Return)
+        return orEvent(readCaller(channel), CouldNotCompile);
     const QString path = sourcePath(channel);
     if (const Result<void> restored = restoreOwnProcedure(path); !restored)
         return refusal(NoProcedure, restored.error());
