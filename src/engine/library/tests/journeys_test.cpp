@@ -219,6 +219,25 @@ TEST_F(Journey, ACallThatTheChannelCannotRunWaitsForItsCorrectionAndTheResume)
     EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
 }
 
+TEST_F(Journey, ACallGoesOnWhenItsBoardIsBackInReach)
+{
+    putProcedure(procedureFile("Inner.000"), "", {timed(charge("2"), "0:0:20", "002"), endStep()});
+    start({timed(charge("1"), "0:0:20", "002"), timed(rest(), "0:0:50", "003"), call("Inner", "004"),
+           timed(discharge("1"), "0:0:20", "005"), endStep()},
+          {channel});
+    ASSERT_TRUE(eventually([&] { return status[channel].Step == 1; }));
+    const std::jthread cable([&board = *simulatedBoards.front()] {
+        while (board.status(channel).RF1 & records::modeCodeMask)
+            std::this_thread::yield();
+        board.setFaults({.silent = true});
+        std::this_thread::sleep_for(std::chrono::seconds(4));
+        board.setFaults({});
+    });
+    const auto points = pointsAtEnd();
+    expectOneTest(points);
+    EXPECT_EQ(history(points), "C1 R0 C2 D1");
+}
+
 TEST_F(Journey, AReturnWaitsForItsMissingProcedureAndTheResume)
 {
     putProcedure(procedureFile("Inner.000"), "", {rest().end("StepTime", " = ", "99:0:0", "002"), endStep()});

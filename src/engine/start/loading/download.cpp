@@ -16,6 +16,7 @@
 #include "engine/start/files/jumpswap.h"
 #include "engine/start/files/regimefiles.h"
 #include "engine/start/files/testfile.h"
+#include "engine/start/loading/startmessage.h"
 #include "engine/start/preparation/channelcompile.h"
 #include "engine/start/preparation/startchecks.h"
 #include "engine/start/preparation/startingstatus.h"
@@ -275,6 +276,7 @@ BoardWork ChannelDownload::run()
         co_return {};
     }
     const Result<void> loaded = co_await ReloadChannelProcedure(m_channel);
+    m_isInReach = loaded.has_value();
     m_result = orEvent(loaded, ReloadFailed).and_then([&] { return announceStart(m_channel, *status); });
     co_return {};
 }
@@ -289,6 +291,13 @@ bool ChannelDownload::conclude()
     dropPendingStart(m_channel);
     if (m_result)
         return true;
+    if (!m_isInReach && loadWhenInReach(m_channel)) {
+        tell(
+            QString("The next procedure of channel %1 has not reached its board. It is sent again as soon as "
+                    "the board answers. %2")
+                .arg(QString::number(m_channel + 1), m_result.error().sentence));
+        return true;
+    }
 
     tellRefusal(m_channel, m_result.error());
     return false;

@@ -19,6 +19,7 @@ private:
     BoardWork run();
 
     int m_channel;
+    bool m_isInReach = true;
     Refusable<void> m_result = refusal("The start failed. The system event log tells why.");
     BoardWork m_work;
 };
