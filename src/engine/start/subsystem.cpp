@@ -9,6 +9,7 @@
 #include "engine/start/channel/underway.h"
 #include "engine/start/files/archive.h"
 #include "engine/start/files/channelfiles.h"
+#include "engine/start/loading/download.h"
 #include "engine/start/loading/startmessage.h"
 #include "engine/start/pulses/channelprofile.h"
 #include "engine/start/request/pendingstart.h"
@@ -34,6 +35,7 @@ Subsystem subsystem()
                 calls.SendCal = SendCal;
                 calls.CheckCal = CheckCal;
                 calls.StartTestOnChannels = StartTestOnChannels;
+                calls.canCall = canCall;
                 calls.ProcFileDescription = ProcFileDescription;
                 calls.SetChannelProcDesc = SetChannelProcDesc;
                 calls.ArchiveChannelFiles = ArchiveChannelFiles;

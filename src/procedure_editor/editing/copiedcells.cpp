@@ -1,8 +1,8 @@
 #include "procedure_editor/editing/copiedcells.h"
 
-#include "procedure_editor/core/config/gridsettings.h"
 #include "procedure_editor/core/steps/clearing.h"
 #include "procedure_editor/editing/steptype.h"
+#include "procedure_editor/editing/valueforms.h"
 
 namespace editor {
 namespace {
@@ -15,7 +15,7 @@ bool carryHead(const TStepInfo &from, TStepInfo &to, Column column)
         to.StepType = from.StepType;
         to.MultiLevelPulseStep = from.MultiLevelPulseStep;
         to.ManPulseMode = from.ManPulseMode;
-        to.Options = gridSettings().Options;
+        to.Options = {};
         return true;
     case Column::Mode:
         to.StepMode = from.StepMode;
@@ -50,12 +50,14 @@ void carry(const LimitSlot &from, LimitSlot &to, Column column)
 
 void carry(const EndSlot &from, EndSlot &to, Column column)
 {
+    const ValueForm before = valueFormOf(to);
     if (column == Column::EndType && from.EndType != EndKind::None) {
         to.EndType = from.EndType;
         to.EndTypeStr = from.EndTypeStr;
     } else if (column == Column::EndOp && from.EndOp != Oper::None) {
         to.EndOp = from.EndOp;
-    } else if (column == Column::EndValue && from.EndParam != noValue) {
+    } else if (column == Column::EndValue && from.EndParam != noValue && to.EndType != EndKind::None
+               && valueFormOf(from) == before) {
         to.EndValue = from.EndValue;
         to.ErrEndValue = from.ErrEndValue;
         to.EndParam = from.EndParam;
@@ -66,13 +68,20 @@ void carry(const EndSlot &from, EndSlot &to, Column column)
         to.EndGoto = from.EndGoto;
         to.ErrGoto = from.ErrGoto;
     }
+    if (valueFormOf(to) != before && to.EndParam != rejectedValue)
+        to.clearValue();
 }
 
 void carry(const ReportSlot &from, ReportSlot &to, Column column)
 {
+    const bool areAlike = from.RptType == to.RptType
+                          || (valueFormOf(from) == valueFormOf(to) && !textReports.contains(from.RptType));
     if (column == Column::ReportType && from.RptType != ReportKind::None) {
+        if (!areAlike && to.RptParam != rejectedValue)
+            to = {};
         to.RptType = from.RptType;
-    } else if (column == Column::ReportValue && from.RptParam != noValue) {
+    } else if (column == Column::ReportValue && from.RptParam != noValue && to.RptType != ReportKind::None
+               && areAlike) {
         const ReportKind type = to.RptType;
         to = from;
         to.RptType = type;
@@ -102,7 +111,8 @@ void pasteStep(TStepInfo entry, int source, TStepInfo &step, CellPlace place, in
         for (int slot = place.slot; slot < shownEnds; ++slot) {
             const int from = slot - place.slot;
             carrySlot(entry, from, step, slot, Column(column));
-            if (entry.Ends[from].EndType != EndKind::None && step.Ends[slot].EndGoto == noGoto)
+            if (step.Ends[slot].EndType != EndKind::None && entry.Ends[from].EndType != EndKind::None
+                && step.Ends[slot].EndGoto == noGoto)
                 step.Ends[slot].EndGoto = place.step + 1;
         }
     }
@@ -142,8 +152,13 @@ CopiedCells CopyGrid(const Steps &steps, QRect block)
             copied.CopyBuffer.resize(place.step - first.step + 1);
             TStepInfo &entry = copied.CopyBuffer.back();
             const int slot = place.step == first.step ? place.slot - first.slot : place.slot;
-            if (!carryHead(step, entry, place.column))
-                carrySlot(step, place.slot, entry, slot, place.column);
+            if (carryHead(step, entry, place.column))
+                continue;
+            if (place.column == Column::EndValue || place.column == Column::ReportValue) {
+                for (const Column formOfValue : {Column::EndType, Column::EndOp, Column::ReportType})
+                    carrySlot(step, place.slot, entry, slot, formOfValue);
+            }
+            carrySlot(step, place.slot, entry, slot, place.column);
             // A pulse keeps its low level and its timing in limits that have no cell of their own.
             if (pulseSteps.contains(entry.StepType) && place.column == Column::LimitValue)
                 entry.Limits = step.Limits;
@@ -163,11 +178,15 @@ Result<void> PasteGrid(Procedure &procedure, CellPlace place, const CopiedCells 
     if (place.step + count > MaxStepIndex(procedure.StepInfo) + 1)
         return failure("The copied steps reach beyond the last step that a procedure can have.");
 
+    const bool withoutOptions = copied.CopyColumn == Column::Type
+                                && int(Column::Type) + copied.CopyColumnCount <= int(Column::Options);
     Steps steps = procedure.StepInfo;
     for (int entry = 0; entry < count; ++entry) {
         const CellPlace target{place.step + entry, entry == 0 ? place.slot : 0, place.column};
         pasteStep(copied.CopyBuffer[entry], copied.CopyStartStep + entry, steps[target.step], target,
                   copied.CopyColumnCount);
+        if (withoutOptions)
+            steps[target.step].Options = optionsFor(steps, target.step);
     }
     return checkAllStepsFit(steps).map([&] {
         procedure.StepInfo = std::move(steps);

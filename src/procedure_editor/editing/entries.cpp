@@ -2,11 +2,11 @@
 
 #include "platform/text.h"
 #include "procedure_editor/core/steps/clearing.h"
-#include "procedure_editor/core/values/fittednumbers.h"
 #include "procedure_editor/core/values/valueparsers.h"
 #include "procedure_editor/core/vocabulary/names.h"
 #include "procedure_editor/editing/celleditor.h"
 #include "procedure_editor/editing/steptype.h"
+#include "procedure_editor/editing/valueforms.h"
 
 namespace editor {
 namespace {
@@ -23,29 +23,6 @@ void completeEndType(EndSlot &end)
         end.EndOp = Oper::Equal;
     else if (EndKinds::range(LhcAhr, LhcTime).contains(end.EndType))
         end.EndOp = Oper::TimesLast;
-}
-
-// A value of one form, read as another, would mean something else: a register's address an auxiliary input, a
-// pattern of bits 0 V.
-enum class ValueForm { None, RegisterNumber, RegisterBits, Time, Number, Text, Bits };
-
-ValueForm valueFormOf(const EndSlot &end)
-{
-    if (end.EndType == EndKind::SmbVal)
-        return end.EndOp == Oper::Equal ? ValueForm::RegisterBits : ValueForm::RegisterNumber;
-    return timeEnds.contains(end.EndType)                          ? ValueForm::Time
-           : (wholeNumberEnds | decimalEnds).contains(end.EndType) ? ValueForm::Number
-           : textEnds.contains(end.EndType)                        ? ValueForm::Text
-           : end.EndType == EndKind::Proceed                       ? ValueForm::None
-                                                                   : ValueForm::Bits;
-}
-
-ValueForm valueFormOf(const ReportSlot &report)
-{
-    return report.RptType == ReportKind::StepTime                        ? ValueForm::Time
-           : (countingReports | decimalReports).contains(report.RptType) ? ValueForm::Number
-           : textReports.contains(report.RptType)                        ? ValueForm::Text
-                                                                         : ValueForm::Bits;
 }
 
 struct Verdict {

@@ -12,10 +12,9 @@ namespace {
 using enum StepKind;
 
 constexpr auto levelSteps = emlpSteps | Amlp;
-constexpr auto fixedRangeSteps = levelSteps | functionSteps | SmbCharge;
+constexpr auto fixedRangeSteps = levelSteps | functionSteps | StepKinds{SmbCharge, Scan};
 constexpr auto stepsWithDefaultOptions =
-    fixedRangeSteps | pulseSteps
-    | StepKinds{Charge, Discharge, Rest, Scan, AcImp, AcImpC, ExternalPulseCharge};
+    fixedRangeSteps | pulseSteps | StepKinds{Charge, Discharge, Rest, AcImp, AcImpC, ExternalPulseCharge};
 
 bool isAutomatic(char range)
 {
@@ -31,28 +30,6 @@ TStepInfo restStep(int index, QStringView duration)
     ParseEndValue(isFormationSystem() ? oneMinute : duration, step, 0);
     ParseReportValue(isFormationSystem() ? oneMinute : u"::1", step, 0);
     return step;
-}
-
-StepOptions optionsFor(const Steps &steps, int index)
-{
-    const StepKind type = steps[index].StepType;
-    if (!stepsWithDefaultOptions.contains(type))
-        return {};
-    StepOptions options = steps[index].Options;
-    if (options.StepRange <= ' ') {
-        options = gridSettings().Options;
-        if (type == ExternalPulseCharge && options.StepRange != '2')
-            options.StepRange = '1';
-        if (levelSteps.contains(type) && index > 0 && steps[index - 1].Options.StepRange != 'A')
-            options = steps[index - 1].Options;
-    }
-    if (fixedRangeSteps.contains(type) && isAutomatic(options.StepRange))
-        options.StepRange = '4';
-    if (!isNextGeneration())
-        options.Option4 = 0;
-    else if (type == Amlp)
-        options.Option4 = 'N';
-    return options;
 }
 
 bool chamberControlsHumidity()
@@ -135,6 +112,28 @@ Result<void> putRestAt(Procedure &procedure, int index)
 }
 
 } // namespace
+
+StepOptions optionsFor(const Steps &steps, int index)
+{
+    const StepKind type = steps[index].StepType;
+    if (!stepsWithDefaultOptions.contains(type))
+        return {};
+    StepOptions options = steps[index].Options;
+    if (options.StepRange <= ' ') {
+        options = gridSettings().Options;
+        if (type == ExternalPulseCharge && options.StepRange != '2')
+            options.StepRange = '1';
+        if (levelSteps.contains(type) && index > 0 && steps[index - 1].Options.StepRange != 'A')
+            options = steps[index - 1].Options;
+    }
+    if (fixedRangeSteps.contains(type) && isAutomatic(options.StepRange))
+        options.StepRange = '4';
+    if (!isNextGeneration())
+        options.Option4 = 0;
+    else if (type == Amlp)
+        options.Option4 = 'N';
+    return options;
+}
 
 Procedure newProcedure()
 {

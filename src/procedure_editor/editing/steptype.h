@@ -11,6 +11,9 @@ Procedure newProcedure();
 // sub-routine or waveform gets the rest that must follow it; without room for that nothing changes.
 Result<void> setStepType(Procedure &procedure, int index, StepKind type);
 
+// Of the step as it is, or the defaults of its type while it has none.
+StepOptions optionsFor(const Steps &steps, int index);
+
 // A waveform leaves room for 125 steps only.
 Result<void> checkAllStepsFit(const Steps &steps);
 

@@ -34,6 +34,16 @@ bool mayOverwrite(const QStringList &paths)
     return false;
 }
 
+// Another user or another window may have saved the procedure meanwhile.
+bool mayReplaceChanged(const Procedure &procedure, QStringList paths)
+{
+    paths.removeIf([&](const QString &path) { return platform::readFile(path) == procedure.PrevFile; });
+    return paths.isEmpty()
+           || confirm(platform::fileNameOf(paths[0])
+                      + " has been changed since you opened or saved it here, by somebody else or in another "
+                        "window.\nDo you want to replace it?");
+}
+
 bool tellOutcome(const Result<void> &saved)
 {
     if (saved)
@@ -84,6 +94,7 @@ bool SaveAsQPF(Procedure &procedure, const QString &stem, platform::ProgramVersi
     procedure.FileName = path;
     procedure.IsWB000Format = false;
     procedure.UpdatePrevStepInfo();
+    procedure.PrevFile = platform::readFile(path).value_or(QByteArray());
     AddRecentFile(path);
     if (const auto removed = platform::removeFile(superseded); !removed)
         warn(removed.error() + "\nIt still holds the procedure as it was before.");
@@ -106,7 +117,9 @@ bool hasProcedureFileName(const Procedure &procedure)
 bool saveInPlace(Procedure &procedure, platform::ProgramVersion version)
 {
     const QString stem = withoutExtension(procedure.FileName);
-    return mayOverwrite(filesInTheWay(stem, SaveForm::Procedure)) && SaveAsQPF(procedure, stem, version);
+    const QStringList replaced = filesInTheWay(stem, SaveForm::Procedure);
+    return mayOverwrite(replaced) && mayReplaceChanged(procedure, replaced)
+           && SaveAsQPF(procedure, stem, version);
 }
 
 bool saveAs(Procedure &procedure, const QString &chosen, SaveForm form, platform::ProgramVersion version)

@@ -10,6 +10,8 @@ enum class ForceMode { StepChange = 0, AfterReload = 1 };
 struct Start {
     void (*SetPosStatusDLL)(qint32 channel) = [](qint32) {};
     StartResult (*StartTestOnChannels)(StartRequest) = [](StartRequest) { return StartResult::NoChannels; };
+    // Whether the channel can run the procedure that its test is about to call; tells why not.
+    bool (*canCall)(int channel, const QString &name) = [](int, const QString &) { return true; };
     QString (*ProcFileDescription)(const QString &name) = [](const QString &) { return QString(); };
     void (*SetChannelProcDesc)(int channel, const QString &text) = [](int, const QString &) {};
     // False when a data file stays behind in the active folder.

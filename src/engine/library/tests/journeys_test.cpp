@@ -187,6 +187,57 @@ TEST_F(Journey, ASubroutineThatWasChangedStillReturnsToItsCaller)
     EXPECT_EQ(history(pointsAtEnd()), "R0 C2 R0 D1");
 }
 
+TEST_F(Journey, ACallerThatWasChangedGoesOnAsItWasStarted)
+{
+    putProcedure(procedureFile("Inner.000"), "", {rest().end("StepTime", " = ", "99:0:0", "002"), endStep()});
+    start({timed(rest(), "0:0:5", "002"), call("Inner", "003"), timed(discharge("1"), "0:0:20", "004"),
+           endStep()},
+          {channel});
+    ASSERT_TRUE(
+        eventually([&] { return positions[channel].SubLvl == 1 && positions[channel].Stat == Active; }));
+    putProcedure(procedureFile("Road.000"), "",
+                 {timed(charge("4"), "0:0:5", "002"), timed(charge("4"), "0:0:5", "003"),
+                  timed(charge("4"), "0:0:5", "004"), endStep()});
+    engine->ChForceStepDLL(channel);
+    EXPECT_EQ(history(pointsAtEnd()), "R0 D1");
+}
+
+TEST_F(Journey, ACallThatTheChannelCannotRunWaitsForItsCorrectionAndTheResume)
+{
+    const auto putInner = [](const char *amperes) {
+        putProcedure(procedureFile("Inner.000"), "", {timed(charge(amperes), "0:0:20", "002"), endStep()});
+    };
+    putInner("99");
+    start({timed(charge("1"), "0:0:20", "002"), timed(rest(), "0:0:5", "003"), call("Inner", "004"),
+           timed(discharge("1"), "0:0:20", "005"), endStep()},
+          {channel});
+    ASSERT_TRUE(eventually([&] { return !user.seen().isEmpty(); }));
+    ASSERT_EQ(positions[channel].Stat, Suspended) << user.seen().join(u'\n').toStdString();
+
+    putInner("2");
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
+}
+
+TEST_F(Journey, ACallGoesOnWhenItsBoardIsBackInReach)
+{
+    putProcedure(procedureFile("Inner.000"), "", {timed(charge("2"), "0:0:20", "002"), endStep()});
+    start({timed(charge("1"), "0:0:20", "002"), timed(rest(), "0:0:50", "003"), call("Inner", "004"),
+           timed(discharge("1"), "0:0:20", "005"), endStep()},
+          {channel});
+    ASSERT_TRUE(eventually([&] { return status[channel].Step == 1; }));
+    const std::jthread cable([&board = *simulatedBoards.front()] {
+        while (board.status(channel).RF1 & records::modeCodeMask)
+            std::this_thread::yield();
+        board.setFaults({.silent = true});
+        std::this_thread::sleep_for(std::chrono::seconds(4));
+        board.setFaults({});
+    });
+    const auto points = pointsAtEnd();
+    expectOneTest(points);
+    EXPECT_EQ(history(points), "C1 R0 C2 D1");
+}
+
 TEST_F(Journey, AReturnWaitsForItsMissingProcedureAndTheResume)
 {
     putProcedure(procedureFile("Inner.000"), "", {rest().end("StepTime", " = ", "99:0:0", "002"), endStep()});

@@ -33,12 +33,16 @@ struct Transition {
 };
 constexpr Transition onEntry{7, 8, 70}, onExit{9, 10, 71};
 
-void tellMissing(int channel, const char *kind, const QString &name)
+void waitForResume(int channel, const QString &remedy)
 {
     keepStanding(channel);
-    base::ShowSafeMessage(QString("Subroutine on channel %1. The %2 named: %3 is missing. Restore it, click "
-                                  "OK and then resume the channel.")
-                              .arg(QString::number(channel + 1), kind, name));
+    base::ShowSafeMessage(QString("Subroutine on channel %1. %2, click OK and then resume the channel.")
+                              .arg(QString::number(channel + 1), remedy));
+}
+
+QString restore(const char *kind, const QString &name)
+{
+    return QString("The %1 named: %2 is missing. Restore it").arg(kind, name);
 }
 
 void setMode(int channel, Mode mode)
@@ -114,11 +118,13 @@ void callSubroutine(int channel)
         position.Flags |= records::waveformRunsFlag;
 
     suspend(channel, onEntry, [](Mode mode) { return mode == Mode::Suspended; });
-    if (!isInProcedureFolder(name)
-        && !platform::fileExists(shared().paths.TrevikPath + "\\Waveforms\\" + name)) {
+    const bool isMissing = !isInProcedureFolder(name)
+                           && !platform::fileExists(shared().paths.TrevikPath + "\\Waveforms\\" + name);
+    if (isMissing || (isProcedure && !neighbours::start().canCall(channel, name))) {
         --position.SubLvl;
         publish(channel);
-        return tellMissing(channel, "subroutine procedure", name);
+        return waitForResume(channel, isMissing ? restore("subroutine procedure", name)
+                                                : QString("The channel cannot run %1. Correct it").arg(name));
     }
     terminate(channel, onEntry);
     neighbours::start().StartTestOnChannels(
@@ -137,7 +143,7 @@ void returnFromSubroutine(int channel)
         position.Flags |= records::waveformReturnFlag;
 
     if (!isInProcedureFolder(name))
-        return tellMissing(channel, "procedure", name);
+        return waitForResume(channel, restore("procedure", name));
     terminate(channel, onExit);
     neighbours::start().StartTestOnChannels(
         {.channel = channel, .kind = StartKind::LeaveSubroutine, .subName = name});

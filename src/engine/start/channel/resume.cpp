@@ -95,6 +95,7 @@ void resume(int channel, bool withOthers)
     const VBchInfoType stopped = shared().status[channel];
     if (!allowsResume(stopped.RF2) || !CanResumeChannel(channel, false))
         return;
+    forgetDueStart(channel);
     // A system that runs one channel at a time has to see this one run before it takes the next.
     if (withOthers && !link::isHighPowerSystem())
         return resumeWithOthers(channel);

@@ -12,9 +12,11 @@
 #include "engine/start/board/reload.h"
 #include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
+#include "engine/start/files/datafile.h"
 #include "engine/start/files/jumpswap.h"
 #include "engine/start/files/regimefiles.h"
 #include "engine/start/files/testfile.h"
+#include "engine/start/loading/startmessage.h"
 #include "engine/start/preparation/channelcompile.h"
 #include "engine/start/preparation/startchecks.h"
 #include "engine/start/preparation/startingstatus.h"
@@ -24,6 +26,7 @@
 #include "engine/start/request/startflags.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/files.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 
 namespace engine::start {
@@ -65,12 +68,32 @@ QString sourcePath(int channel)
     return inProcedureFolder(name + procedureExtension);
 }
 
+// The caller goes on as it was started, whoever has edited its file meanwhile.
+Result<ProcedureFile> readCaller(int channel)
+{
+    return DataFile::ofChannel(channel).and_then([&](const DataFile &file) {
+        return file.currentSection()
+            .and_then([&](const FileSection &called) { return file.sectionAt(called.header.LastHdr); })
+            .and_then([&](const FileSection &caller) {
+                return file.read(caller.header.XMLProcPtr, caller.header.XMLProcSize);
+            })
+            .and_then([&](const QByteArray &content) {
+                const QString path = sourcePath(channel);
+                return content.isEmpty() // as older programs wrote it
+                           ? readProcedureFile(path)
+                           : procedureFrom(platform::fileNameOf(path), content);
+            });
+    });
+}
+
 // Read once, so that what is compiled is what the data file keeps, whoever edits the file meanwhile.
 // A waveform has no rows.
 Refusable<ProcedureFile> readProcedure(int channel)
 {
     if (const std::optional<ProcedureFile> &jump = pendingStart(channel).jumpProcedure)
         return *jump;
+    if (subroutineMoveOf(shared().positions[channel]) == SubroutineMove::Return)
+        return orEvent(readCaller(channel), CouldNotCompile);
     const QString path = sourcePath(channel);
     if (const Result<void> restored = restoreOwnProcedure(path); !restored)
         return refusal(NoProcedure, restored.error());
@@ -201,7 +224,32 @@ QString sentenceOf(int channel, const Refusal &refusal)
            + (refusal.step ? QString(", step %1").arg(refusal.step) : "") + ": " + refusal.sentence;
 }
 
+void tellRefusal(int channel, const Refusal &refusal)
+{
+    logRefusal(channel, refusal);
+    for (QString text; !(text = base::NextRecentSysEventText()).isEmpty();)
+        tell(text);
+    if (const QString sentence = sentenceOf(channel, refusal); !sentence.isEmpty())
+        tell(sentence);
+}
+
 } // namespace
+
+bool canCall(int channel, const QString &procedure)
+{
+    return base::guarded(Place::LoadAndDownloadProcedure, false, [&] {
+        const auto compiled =
+            orEvent(readProcedureFile(inProcedureFolder(procedure)), CouldNotCompile)
+                .and_then([&](const ProcedureFile &file) {
+                    return scanProcedure(channel, file).and_then([&](const WaveformRates &) {
+                        return compileForChannel(channel, file);
+                    });
+                });
+        if (!compiled)
+            tellRefusal(channel, compiled.error());
+        return compiled.has_value();
+    });
+}
 
 void logRefusal(int channel, const Refusal &refusal)
 {
@@ -228,6 +276,7 @@ BoardWork ChannelDownload::run()
         co_return {};
     }
     const Result<void> loaded = co_await ReloadChannelProcedure(m_channel);
+    m_isInReach = loaded.has_value();
     m_result = orEvent(loaded, ReloadFailed).and_then([&] { return announceStart(m_channel, *status); });
     co_return {};
 }
@@ -242,12 +291,15 @@ bool ChannelDownload::conclude()
     dropPendingStart(m_channel);
     if (m_result)
         return true;
+    if (!m_isInReach && loadWhenInReach(m_channel)) {
+        tell(
+            QString("The next procedure of channel %1 has not reached its board. It is sent again as soon as "
+                    "the board answers. %2")
+                .arg(QString::number(m_channel + 1), m_result.error().sentence));
+        return true;
+    }
 
-    logRefusal(m_channel, m_result.error());
-    for (QString text; !(text = base::NextRecentSysEventText()).isEmpty();)
-        tell(text);
-    if (const QString sentence = sentenceOf(m_channel, m_result.error()); !sentence.isEmpty())
-        tell(sentence);
+    tellRefusal(m_channel, m_result.error());
     return false;
 }
 

@@ -19,9 +19,13 @@ private:
     BoardWork run();
 
     int m_channel;
+    bool m_isInReach = true;
     Refusable<void> m_result = refusal("The start failed. The system event log tells why.");
     BoardWork m_work;
 };
+
+// A running test would be over if the procedure that it calls could not be loaded. Tells why it can't.
+bool canCall(int channel, const QString &procedure);
 
 // Its events go to the log and to the list of recent events.
 void logRefusal(int channel, const Refusal &refusal);

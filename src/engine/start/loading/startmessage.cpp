@@ -15,6 +15,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
+#include "engine/start/board/reload.h"
 #include "engine/start/board/turns.h"
 #include "engine/start/channel/reset.h"
 #include "engine/start/channel/resumes.h"
@@ -27,6 +28,7 @@
 #include "engine/start/preparation/voltagedivider.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
+#include "platform/text.h"
 
 #include <QScopedValueRollback>
 
@@ -43,7 +45,10 @@ struct DueStart {
     bool belongsToRunningTest = false;
     bool leavesPause = false; // the channel is to go on behind the step that it pauses in
     quint64 repeatMs = 0;     // after a command without an answer
+    bool mustLoad = false;    // the board was out of reach
 };
+
+constexpr quint64 repeatAfterMs = 2000;
 
 struct State {
     bool busy = false; // the polls of a load may let events run
@@ -153,6 +158,8 @@ void endLoad(int channel, bool isLoaded)
         state->dueStarts.erase(channel);
         return abandonStart(channel);
     }
+    if (state->dueStarts[channel].mustLoad)
+        return;
     // By its last status the new test would be over already.
     link::pollUntil(channel, startCaller, [](link::Mode mode) {
         return mode != link::Mode::EndOfProcedure && mode != link::Mode::Problem;
@@ -186,7 +193,6 @@ void loadNextChannels()
 void sendStart(int channel, DueStart start)
 {
     constexpr int started = 1;
-    constexpr quint64 repeatAfterMs = 2000;
     constexpr double restAfterStart = 0.05, restBeforeStep = 0.1;
     const bool isDelayed = neighbours::devices().DelayResume(channel);
     const bool runs = !isDelayed && link::startChannel(channel);
@@ -212,6 +218,26 @@ bool canRepeat(int channel, const DueStart &start)
            && link::BoardLinkState(link::boardNumberOf(channel)) == link::LinkRecord::healthy;
 }
 
+// Until then the loss of its board has taken the channel's state away, or an operator has stopped it.
+void loadAgain(int channel, DueStart start)
+{
+    VBPositionData &position = shared().positions[channel];
+    const bool isUntouched = link::isOneOf(position.Stat, ChannelState::Starting, ChannelState::Available)
+                             && !platform::trimmedText(position.DataFileName).isEmpty();
+    if (!isUntouched
+        && !link::isOneOf(position.Stat, ChannelState::NoController, ChannelState::Suspended,
+                          ChannelState::ShutDown, ChannelState::PowerFail))
+        state->dueStarts.erase(channel);
+    if (!isUntouched || !canRepeat(channel, start))
+        return;
+    position.Stat = ChannelState::Starting;
+    start.mustLoad = !ReloadChannelProcedure(channel).finish();
+    start.repeatMs = start.mustLoad ? base::GetTickCount64ms() + repeatAfterMs : 0;
+    state->dueStarts[channel] = start;
+    if (!start.mustLoad)
+        link::publish(channel);
+}
+
 // New tests start in the order of their channels, whichever board was loaded first.
 void sendDueStarts()
 {
@@ -224,6 +250,10 @@ void sendDueStarts()
         const quint64 now = base::GetTickCount64ms();
         if (base::arrays().startsAreHeld || now - begin > longestMs)
             return;
+        if (start.mustLoad) {
+            loadAgain(channel, start);
+            continue;
+        }
         const bool isStarting = shared().positions[channel].Stat == ChannelState::Starting;
         const bool mustWait = (start.repeatMs != 0 && !canRepeat(channel, start))
                               || (channel > firstHeld && !start.belongsToRunningTest)
@@ -260,6 +290,21 @@ void takeUpInterruptedStarts()
 void startWithNextCall(int channel)
 {
     state->dueStarts.try_emplace(channel, DueStart{.belongsToRunningTest = true});
+}
+
+bool loadWhenInReach(int channel)
+{
+    const auto due = state->dueStarts.find(channel);
+    if (due == state->dueStarts.end() || !due->second.belongsToRunningTest)
+        return false;
+    due->second.mustLoad = true;
+    due->second.repeatMs = base::GetTickCount64ms() + repeatAfterMs;
+    return true;
+}
+
+void forgetDueStart(int channel)
+{
+    state->dueStarts.erase(channel);
 }
 
 void cancelPreparedStart(int channel)

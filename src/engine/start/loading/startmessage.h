@@ -14,6 +14,13 @@ void takeUpInterruptedStarts();
 // For a channel in state Starting whose board is loaded.
 void startWithNextCall(int channel);
 
+// For a channel whose test has got its next procedure, while the board has not. False for a new test, which
+// is better given up.
+bool loadWhenInReach(int channel);
+
+// Somebody else loads and starts the channel.
+void forgetDueStart(int channel);
+
 // Makes a channel in state Start available again, without its test, user and chamber.
 void cancelPreparedStart(int channel);
 

@@ -87,14 +87,18 @@ private:
 
 Result<ProcedureFile> readProcedureFile(const QString &path)
 {
-    const Result<QByteArray> content = platform::readFile(path);
-    Result<formats::TReadProcFile> reader = content.and_then([](const QByteArray &bytes) {
-        return formats::TReadProcFile::fromBytes(bytes, formats::ProcedureVariant::Engine);
-    });
+    return platform::readFile(path).and_then(
+        [&](const QByteArray &content) { return procedureFrom(platform::fileNameOf(path), content); });
+}
+
+Result<ProcedureFile> procedureFrom(const QString &name, const QByteArray &content)
+{
+    Result<formats::TReadProcFile> reader =
+        formats::TReadProcFile::fromBytes(content, formats::ProcedureVariant::Engine);
     if (!reader)
         return failure(reader.error());
 
-    ProcedureFile file{.name = platform::fileNameOf(path), .content = *content};
+    ProcedureFile file{.name = name, .content = content};
     for (records::StepParam row{}; reader->Read000(row);) {
         const QString called = platform::trim(reader->ProcArrayStr[file.rows.size()].Value);
         file.calls.push_back(platform::fieldText(row.SType) == u"SubRout " ? called + procedureExtension

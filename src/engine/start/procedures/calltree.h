@@ -22,6 +22,7 @@ struct ProcedureFile {
 };
 
 Result<ProcedureFile> readProcedureFile(const QString &path);
+Result<ProcedureFile> procedureFrom(const QString &name, const QByteArray &content);
 
 struct TreeFindings {
     bool stopped = false;    // by the visitor

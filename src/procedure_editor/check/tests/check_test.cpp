@@ -83,6 +83,8 @@ TEST(SyntaxCheck, WantsRestsAroundCallsAndTimeBetweenChamberSteps)
     test::putFile("C:\\Trevik\\Procedur\\Sub.000", "");
     const Typed call = calling(SubRoutine, "Sub"), waveform = calling(ZodeZaro, "Drive");
     const Typed chamber = Typed(Chamber).end(EndKind::DegreesC, Oper::Equal, "25");
+    Typed wasRest = Typed(Rest).end(EndKind::DegreesC, Oper::Equal, "25").every("::1");
+    wasRest.StepType = Chamber;
     expectFaults({
         {{call, resting()}, {"1: this step TYPE cannot be first step in procedure"}},
         {{resting(), call}, {"2: a REST step must follow this step TYPE"}},
@@ -95,6 +97,7 @@ TEST(SyntaxCheck, WantsRestsAroundCallsAndTimeBetweenChamberSteps)
         {{chamber, resting("::29"), chamber, chamber},
          {"2, Row 1: Must have at least 30 seconds between E-Chamber steps",
           "4: Insert a step of at least 30 seconds between E-Chamber steps"}},
+        {{wasRest}, {"1, Row 1: Illegal Report VALUE for Step Time"}},
     });
 
     Procedure overlong = typed(std::vector(125, resting()));

@@ -83,6 +83,7 @@ Result<OpenedProcedure> openProcedure(const QString &path)
         return file.and_then(procedureFrom)
             .map([&](OpenedProcedure opened) {
                 opened.procedure.FileName = path;
+                opened.procedure.PrevFile = content;
                 return opened;
             })
             .map_error(

@@ -23,6 +23,7 @@ struct Procedure {
     // As last opened or saved.
     Steps PrevStepInfo = Steps(records::maxProcedureSteps);
     QString PrevDescription;
+    QByteArray PrevFile; // the bytes of its file
 
     void UpdatePrevStepInfo();
     bool ChangesMade() const;

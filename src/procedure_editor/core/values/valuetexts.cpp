@@ -186,8 +186,10 @@ bool IsReportValueValid(const TStepInfo &step, int slot)
     const auto readsAgain = [slot](TStepInfo copy) {
         return ParseReportValue(ReportValueText(copy, slot), copy, slot);
     };
+    // How short an interval may be depends on the step's type, which may have changed since.
+    const bool mayBeTooShort = report.RptType == ReportKind::StepTime;
     return isValid(report.RptParam, u" CPVcpv", reportNumber(step, slot))
-           && fitsItsType(report.RptParam, step, readsAgain)
+           && (mayBeTooShort ? readsAgain(step) : fitsItsType(report.RptParam, step, readsAgain))
            && !(neverZero.contains(report.RptType) && report.RptValue.Value == 0);
 }
 

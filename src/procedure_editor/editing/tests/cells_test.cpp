@@ -69,7 +69,10 @@ TEST_F(Cells, ANewTypeDropsWhatItDoesNotAllowAndClosesTheGaps)
     EXPECT_THAT(rowsOf(procedure, 3),
                 ElementsAre("Rest|||||Step Time|=|03:00:00|006|Step Time|00:01:00|ANNN|CC-CV",
                             "|||||||||Voltage|0.01"));
+    // No tester runs these in automatic range.
+    enter(procedure, 3, "Scan");
     enter(procedure, 4, "Dis Func");
+    EXPECT_EQ(procedure.StepInfo[2].Options.text(), "4NNN");
     EXPECT_EQ(procedure.StepInfo[3].Options.text(), "4NNN");
 }
 
@@ -207,6 +210,26 @@ TEST_F(Cells, APasteLeavesNoGapAndTakesTheFileNameAlong)
     Procedure other;
     must(PasteGrid(other, {0, 0, Column::Type}, copy({1, 0, Column::Type}, {1, 0, Column::ModeValue})));
     EXPECT_THAT(rowsOf(other, 1), ElementsAre("Sub-Routine|FileName|Rate_0.5C"));
+
+    enter(procedure, 2, "Dis Func");
+    must(PasteGrid(other, {0, 0, Column::Type}, copy({1, 0, Column::Type}, {1, 0, Column::ReportValue})));
+    EXPECT_EQ(other.StepInfo[0].Options.text(), "4NNN"); // it never runs in automatic range
+}
+
+TEST_F(Cells, APasteLeavesNoValueThatItsTypeWouldMisread)
+{
+    const auto pasteOne = [&](int from, int to, Column column) {
+        must(PasteGrid(procedure, {to - 1, 0, column}, copy({from - 1, 0, column}, {from - 1, 0, column})));
+    };
+    pasteOne(1, 4, Column::EndValue); // a time beside a voltage
+    EXPECT_THAT(rowsOf(procedure, 4),
+                ElementsAre("Discharge|Current|1.0|||Voltage|<=|2.75|005|Voltage|0.01|ANNN"));
+    pasteOne(1, 4, Column::EndType);
+    pasteOne(1, 4, Column::ReportType);
+    EXPECT_THAT(rowsOf(procedure, 4),
+                ElementsAre("Discharge|Current|1.0|||Step Time|<=||005|Step Time||ANNN"));
+    pasteOne(3, 6, Column::ReportValue); // where there is no report
+    EXPECT_FALSE(procedure.StepInfo[5] != TStepInfo{.StepType = StepKind::End});
 }
 
 TEST_F(Cells, AFormationProcedureHasOneGradedStepAndTrayActions)

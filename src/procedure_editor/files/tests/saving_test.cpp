@@ -106,6 +106,21 @@ TEST_F(Saving, WhatIsEnteredCellByCellPassesTheCheckAndIsSavedAgainToTheSameByte
     }
 }
 
+TEST_F(Saving, WhatSomebodyElseHasSavedMeanwhileIsReplacedOnlyAfterAQuestion)
+{
+    ASSERT_TRUE(save("A"));
+    Procedure theirs = must(openProcedure(folder + "A.000")).procedure;
+    must(InsertStepAt(3, theirs));
+    ASSERT_TRUE(saveInPlace(theirs, version)); // with an error, so as A.999
+    user.willAnswer(Button::No);
+    EXPECT_FALSE(saveInPlace(procedure, version));
+    EXPECT_THAT(files("A*"), ElementsAre("A.999"));
+    ASSERT_TRUE(saveInPlace(procedure, version));
+    const qsizetype told = user.seen().size();
+    ASSERT_TRUE(saveInPlace(procedure, version));
+    EXPECT_EQ(user.seen().size(), told + 1);
+}
+
 TEST_F(Saving, AFailedWriteLeavesTheOldFileAndTheChanges)
 {
     putFile(folder + "A.999", "old");

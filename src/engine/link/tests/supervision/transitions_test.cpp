@@ -37,6 +37,7 @@ struct Transitions : testing::Test {
             platform::setField(started.ProcName, request.RegimeProcName);
             return StartResult::Accepted;
         };
+        neighbours::start().canCall = [](int, const QString &) { return true; };
         neighbours::start().ArchiveChannelFiles = [](int) { return true; };
         neighbours::start().ClearChannelPosition = [](int channel) {
             base::shared().positions[channel] = {};

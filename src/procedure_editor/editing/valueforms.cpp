@@ -1,0 +1,26 @@
+#include "procedure_editor/editing/valueforms.h"
+
+#include "procedure_editor/core/values/fittednumbers.h"
+
+namespace editor {
+
+ValueForm valueFormOf(const EndSlot &end)
+{
+    if (end.EndType == EndKind::SmbVal)
+        return end.EndOp == Oper::Equal ? ValueForm::RegisterBits : ValueForm::RegisterNumber;
+    return timeEnds.contains(end.EndType)                          ? ValueForm::Time
+           : (wholeNumberEnds | decimalEnds).contains(end.EndType) ? ValueForm::Number
+           : textEnds.contains(end.EndType)                        ? ValueForm::Text
+           : end.EndType == EndKind::Proceed                       ? ValueForm::None
+                                                                   : ValueForm::Bits;
+}
+
+ValueForm valueFormOf(const ReportSlot &report)
+{
+    return report.RptType == ReportKind::StepTime                        ? ValueForm::Time
+           : (countingReports | decimalReports).contains(report.RptType) ? ValueForm::Number
+           : textReports.contains(report.RptType)                        ? ValueForm::Text
+                                                                         : ValueForm::Bits;
+}
+
+} // namespace editor
