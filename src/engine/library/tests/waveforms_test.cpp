@@ -122,12 +122,12 @@ TEST_F(WaveformRoad, PlaysOnABoardOfTheFirstGeneration)
 {
     boards[0].activeChan = 0;
     boards[0].minorTic = 10000;
-    play(staircase(130), 4);
+    play(staircase(200), 4);
     ASSERT_TRUE(playsBeyond(0.65));
     restart();
     ASSERT_TRUE(reaches(channel, Suspended)); // or it would play the same levels for ever
     engine->ResumePosDLL(channel, 0);
-    EXPECT_EQ(begunLevelsAtEnd(), upTo(130));
+    EXPECT_EQ(begunLevelsAtEnd(), upTo(200));
 }
 
 TEST_F(WaveformRoad, PlaysNothingInPlaceOfLevelsThatItsBoardDidNotTake)
@@ -180,7 +180,14 @@ TEST_F(WaveformRoad, GoesOnNearbyAfterAPowerCut)
     restart();
     ASSERT_TRUE(eventually([&] { return simulatedBoards.front()->status(channel).RF1 == 30; }));
     engine->ResumePosDLL(channel, 0);
-    EXPECT_NEAR(double(begunLevelsAtEnd().size()), 200, 5);
+
+    const auto points = pointsAtEnd();
+    double waited = 0;
+    for (auto next = points.begin() + 1; next != points.end() && next->EndCode != Stopped; ++next) {
+        if (next->StepNum == 2 && std::prev(next)->EndCode == ByStepTime)
+            waited += next->TestTime - std::prev(next)->TestTime;
+    }
+    EXPECT_NEAR(double(levelsIn(points, ByStepTime).size()), 200 - waited / 0.1, 3);
 }
 
 TEST_F(WaveformRoad, LeadsOnAfterAStopBehindItsLastLevel)
@@ -205,12 +212,14 @@ TEST_F(WaveformRoad, BeginsWhenItsBoardIsBackInReach)
     EXPECT_EQ(begunLevelsAtEnd(), upTo(20));
 }
 
-TEST_F(WaveformRoad, SumsBothDirectionsAcrossASuspension)
+TEST_F(WaveformRoad, SumsBothDirectionsAcrossASuspensionAndTheProgramsEnd)
 {
-    play((levels("C|I|1|||1||||T|1|4") + levels("D|I|1|||1||||T|1|4")).repeated(8));
+    play((levels("C|I|1|||1||||T|1|4") + levels("D|I|1|||1||||T|1|4")).repeated(15));
     ASSERT_TRUE(eventually([&] { return status[channel].Lhc_amp_ticks > 0; }));
     stop();
     engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(eventually([&] { return status[channel].Lhc_amp_ticks > 65535 / 5 * 100 * 4; }));
+    restart();
     pointsAtEnd();
 }
 

@@ -4,6 +4,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/start/files/datafile.h"
+#include "engine/start/files/readback.h"
 #include "engine/start/waveform/counters.h"
 #include "engine/start/waveform/markers.h"
 #include "engine/start/waveform/transfer.h"
@@ -163,6 +164,12 @@ Result<void> reloadWaveform(int channel)
     WaveFormData &waveform = waveFormData(channel);
     waveform.Last = waveform.Chg = waveform.Dis = {};
     return loadFrom(channel, {});
+}
+
+void restoreWaveformSums(int channel)
+{
+    if (const Result<chInfoType> last = ReadLastDataRecord(channel))
+        restoreSums(channel, *last);
 }
 
 } // namespace engine::start

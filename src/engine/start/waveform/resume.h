@@ -9,4 +9,7 @@ namespace engine::start {
 // WaveFormData::LastStep.
 Result<void> reloadWaveform(int channel);
 
+// Takes the sums of charge and discharge from the test's last record.
+void restoreWaveformSums(int channel);
+
 } // namespace engine::start

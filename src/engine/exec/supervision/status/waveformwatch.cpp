@@ -11,6 +11,7 @@
 #include "engine/start/compiler/target.h"
 #include "engine/start/events.h"
 #include "engine/start/waveform/counters.h"
+#include "engine/start/waveform/resume.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "engine/start/waveform/waveformstep.h"
 
@@ -145,6 +146,9 @@ void sumWaveformCounters(Pass &pass)
     // it its counters back.
     if (!hasZeroPoint(now))
         return start::showSums(pass.status, waveform.Chg, waveform.Dis);
+    // An earlier run of the program has begun the waveform.
+    if (waveform.BlockNum == 0 && !hasZeroPoint(waveform.Last))
+        start::restoreWaveformSums(pass.channel);
     notePlaceInRing(pass, waveform);
 
     const link::Mode mode = link::modeOf(pass.status);
