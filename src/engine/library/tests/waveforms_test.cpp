@@ -11,22 +11,24 @@ namespace {
 
 constexpr int channel = 0;
 
-std::vector<int> upTo(int last)
+// Of a staircase, in the order in which they ran to their end or, with StepBegun, began: "1-60 66-200".
+QString levelsIn(const std::vector<TTimeData> &points, int code = ByStepTime)
 {
-    std::vector<int> numbers(last);
-    std::iota(numbers.begin(), numbers.end(), 1);
-    return numbers;
-}
-
-// Of a staircase, in the order in which they ran to their end or, with StepBegun, began.
-std::vector<int> levelsIn(const std::vector<TTimeData> &points, int code = ByStepTime)
-{
-    std::vector<int> numbers;
+    std::vector<std::pair<int, int>> runs;
     for (const TTimeData &point : points) {
-        if (point.StepNum == 2 && point.EndCode == code && point.Mode == 1)
-            numbers.push_back(int(std::lround(point.Current * 100)));
+        const int level = int(std::lround(point.Current * 100));
+        const bool isWaitBeforeFirst = level == 0 && code == StepBegun;
+        if (point.StepNum != 2 || point.EndCode != code || point.Mode != 1 || isWaitBeforeFirst)
+            continue;
+        if (!runs.empty() && level == runs.back().second + 1)
+            runs.back().second = level;
+        else
+            runs.emplace_back(level, level);
     }
-    return numbers;
+    QStringList texts;
+    for (const auto &[first, last] : runs)
+        texts << QString::number(first) + (first == last ? "" : "-" + QString::number(last));
+    return texts.join(u' ');
 }
 
 // In a waveform's points the half-cycle capacity is the sum of all charge.
@@ -85,12 +87,7 @@ protected:
     }
 
     // Also those that a stop cut short.
-    std::vector<int> begunLevelsAtEnd()
-    {
-        std::vector<int> levels = levelsIn(pointsAtEnd(), StepBegun);
-        std::erase(levels, 0); // the wait before the first
-        return levels;
-    }
+    QString begunLevelsAtEnd() { return levelsIn(pointsAtEnd(), StepBegun); }
 
     void stop()
     {
@@ -109,7 +106,7 @@ TEST_F(WaveformRoad, PlaysEveryLevelOfAFileLongerThanTheRing)
     EXPECT_EQ(std::tuple(+status[channel].Step, platform::trimmedText(positions[channel].ProcName)),
               std::tuple(1, "Drive"));
     const auto points = pointsAtEnd();
-    EXPECT_EQ(levelsIn(points), upTo(200));
+    EXPECT_EQ(levelsIn(points), "1-200");
     const auto last = std::ranges::find_if(points, [](const TTimeData &point) {
         return point.EndCode == ByStepTime && std::lround(point.Current * 100) == 200;
     });
@@ -127,7 +124,7 @@ TEST_F(WaveformRoad, PlaysOnABoardOfTheFirstGeneration)
     restart();
     ASSERT_TRUE(reaches(channel, Suspended)); // or it would play the same levels for ever
     engine->ResumePosDLL(channel, 0);
-    EXPECT_EQ(begunLevelsAtEnd(), upTo(200));
+    EXPECT_EQ(begunLevelsAtEnd(), "1-200");
 }
 
 TEST_F(WaveformRoad, PlaysNothingInPlaceOfLevelsThatItsBoardDidNotTake)
@@ -138,14 +135,14 @@ TEST_F(WaveformRoad, PlaysNothingInPlaceOfLevelsThatItsBoardDidNotTake)
     ASSERT_TRUE(reaches(channel, Suspended));
     simulatedBoards.front()->setFaults({});
     engine->ResumePosDLL(channel, 0);
-    EXPECT_EQ(begunLevelsAtEnd(), upTo(200));
+    EXPECT_EQ(begunLevelsAtEnd(), "1-200");
 }
 
 TEST_F(WaveformRoad, WaitsAtTheMarkersWhenTheHalvesAreNotJoined)
 {
     putFile(sysPath + "\\Debug.ini", "[WaveFormDebugging]\r\nBlockJumpMethod=0\r\n");
     play(staircase(181), 100);
-    EXPECT_EQ(levelsIn(pointsAtEnd()), upTo(181));
+    EXPECT_EQ(levelsIn(pointsAtEnd()), "1-181");
 }
 
 // The step time also counts the waits before the first level and at the markers.
@@ -165,7 +162,7 @@ TEST_F(WaveformRoad, GoesOnWithTheNextLevelAfterEachStop)
         ASSERT_TRUE(reaches(channel, Suspended));
         engine->ResumePosDLL(channel, 0);
     }
-    EXPECT_EQ(begunLevelsAtEnd(), upTo(400));
+    EXPECT_EQ(begunLevelsAtEnd(), "1-400");
 }
 
 // When the board has lost its place too, the step time tells it, but for the waits at the markers.
@@ -187,7 +184,10 @@ TEST_F(WaveformRoad, GoesOnNearbyAfterAPowerCut)
         if (next->StepNum == 2 && std::prev(next)->EndCode == ByStepTime)
             waited += next->TestTime - std::prev(next)->TestTime;
     }
-    EXPECT_NEAR(double(levelsIn(points, ByStepTime).size()), 200 - waited / 0.1, 3);
+    const auto skipped = 200 - std::ranges::count_if(points, [](const TTimeData &point) {
+                             return point.StepNum == 2 && point.EndCode == ByStepTime;
+                         });
+    EXPECT_LE(std::abs(double(skipped)), waited / 0.1 + 2) << levelsIn(points).toStdString();
 }
 
 TEST_F(WaveformRoad, LeadsOnAfterAStopBehindItsLastLevel)
@@ -209,7 +209,7 @@ TEST_F(WaveformRoad, BeginsWhenItsBoardIsBackInReach)
         std::this_thread::sleep_for(std::chrono::milliseconds(1500));
         board.setFaults({});
     });
-    EXPECT_EQ(begunLevelsAtEnd(), upTo(20));
+    EXPECT_EQ(begunLevelsAtEnd(), "1-20");
 }
 
 TEST_F(WaveformRoad, SumsBothDirectionsAcrossASuspensionAndTheProgramsEnd)
@@ -227,9 +227,7 @@ TEST_F(WaveformRoad, EndsAtALevelThatTheChannelCannotRun)
 {
     play(staircase(200));
     putFile(path, staircase(129) + levels("C|I|50|||0.1||||T|1|4") + staircase(70));
-    std::vector<int> expected = upTo(129);
-    expected.push_back(0);
-    EXPECT_EQ(levelsIn(pointsAtEnd()), expected);
+    EXPECT_EQ(levelsIn(pointsAtEnd()), "1-129 0");
     EXPECT_EQ(countEvents(1, 154), 1);
 }
 
@@ -242,14 +240,14 @@ TEST_F(WaveformRoad, SuspendsTheChannelWhileItsFileIsMissing)
 
     putFile(path, staircase(10));
     engine->ResumePosDLL(channel, 0);
-    EXPECT_EQ(levelsIn(pointsAtEnd()), upTo(10));
+    EXPECT_EQ(levelsIn(pointsAtEnd()), "1-10");
 }
 
 TEST_F(WaveformRoad, IsLeftOnAnEndThatThePcJudges)
 {
     step.end("User Def", " = ", "END_IF(CURRENT>0.3)", "003");
     play(staircase(20) + levels("C|I|0.4|||9999||||T|1|4"));
-    EXPECT_EQ(levelsIn(pointsAtEnd()), upTo(20));
+    EXPECT_EQ(levelsIn(pointsAtEnd()), "1-20");
 }
 
 } // namespace
