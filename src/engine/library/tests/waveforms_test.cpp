@@ -89,6 +89,16 @@ protected:
     // Also those that a stop cut short.
     QString begunLevelsAtEnd() { return levelsIn(pointsAtEnd(), StepBegun); }
 
+    // A board tells of one channel a poll, after the data points that it has kept.
+    void hearOfEveryChannel()
+    {
+        const auto polls = [&] {
+            return simulatedBoards.front()->with([](simulator::Board &board) { return board.heard(0xFF); });
+        };
+        const int before = polls();
+        ASSERT_TRUE(eventually([&] { return polls() > before + 30; }));
+    }
+
     void stop()
     {
         engine->ChStopDLL(channel, records::wordTrue, 0);
@@ -158,7 +168,7 @@ TEST_F(WaveformRoad, GoesOnWithTheNextLevelAfterEachStop)
             stop();
         if (programEnds)
             restart();
-        processEventsFor(std::chrono::milliseconds(500)); // in which the boards are polled
+        hearOfEveryChannel();
         ASSERT_TRUE(reaches(channel, Suspended));
         engine->ResumePosDLL(channel, 0);
     }
