@@ -132,6 +132,13 @@ function(add_system_test name)
         PROPERTIES LABELS ${label} TIMEOUT 180 ${cost})
 endfunction()
 
+# add_system_test_program(name SOURCES ... DEPENDS ...): what a test starts that NEEDS it. ./run doesn't build it.
+function(add_system_test_program name)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "WINDOWS" "" "SOURCES;DEPENDS")
+    add_executable(${name} EXCLUDE_FROM_ALL)
+    _set_up_target(${name} system_pch "${arg_SOURCES}" "${arg_DEPENDS}")
+endfunction()
+
 # add_system_test_library(name SOURCES ... DEPENDS ...): what several tests share.
 function(add_system_test_library name)
     cmake_parse_arguments(PARSE_ARGV 1 arg "WINDOWS" "" "SOURCES;DEPENDS")

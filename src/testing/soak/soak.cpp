@@ -139,9 +139,10 @@ void Run::keepChannelsBusy(const std::stop_token &stop)
         if (!m_client.serve())
             continue;
         if (now() > nextStop && std::ssize(stops) < m_plan.channels / 8) {
-            nextStop = now() + secondsBetweenStops;
-            if (const auto asked = m_client.suspendSomeChannel())
+            if (const auto asked = m_client.suspendSomeChannel()) {
+                nextStop = now() + secondsBetweenStops;
                 stops.push_back(*asked);
+            }
         }
         for (; !stops.empty() && now() > stops.front().askedAt + stopPatience; stops.pop_front())
             judge(stops.front());

@@ -11,22 +11,24 @@ namespace {
 
 constexpr int channel = 0;
 
-std::vector<int> upTo(int last)
+// Of a staircase, in the order in which they ran to their end or, with StepBegun, began: "1-60 66-200".
+QString levelsIn(const std::vector<TTimeData> &points, int code = ByStepTime)
 {
-    std::vector<int> numbers(last);
-    std::iota(numbers.begin(), numbers.end(), 1);
-    return numbers;
-}
-
-// Of a staircase, in the order in which they ran to their end or, with StepBegun, began.
-std::vector<int> levelsIn(const std::vector<TTimeData> &points, int code = ByStepTime)
-{
-    std::vector<int> numbers;
+    std::vector<std::pair<int, int>> runs;
     for (const TTimeData &point : points) {
-        if (point.StepNum == 2 && point.EndCode == code && point.Mode == 1)
-            numbers.push_back(int(std::lround(point.Current * 100)));
+        const int level = int(std::lround(point.Current * 100));
+        const bool isWaitBeforeFirst = level == 0 && code == StepBegun;
+        if (point.StepNum != 2 || point.EndCode != code || point.Mode != 1 || isWaitBeforeFirst)
+            continue;
+        if (!runs.empty() && level == runs.back().second + 1)
+            runs.back().second = level;
+        else
+            runs.emplace_back(level, level);
     }
-    return numbers;
+    QStringList texts;
+    for (const auto &[first, last] : runs)
+        texts << QString::number(first) + (first == last ? "" : "-" + QString::number(last));
+    return texts.join(u' ');
 }
 
 // In a waveform's points the half-cycle capacity is the sum of all charge.
@@ -85,24 +87,22 @@ protected:
     }
 
     // Also those that a stop cut short.
-    std::vector<int> begunLevelsAtEnd()
+    QString begunLevelsAtEnd() { return levelsIn(pointsAtEnd(), StepBegun); }
+
+    // A board tells of one channel a poll, after the data points that it has kept.
+    void hearOfEveryChannel()
     {
-        std::vector<int> levels = levelsIn(pointsAtEnd(), StepBegun);
-        std::erase(levels, 0); // the wait before the first
-        return levels;
+        const auto polls = [&] {
+            return simulatedBoards.front()->with([](simulator::Board &board) { return board.heard(0xFF); });
+        };
+        const int before = polls();
+        ASSERT_TRUE(eventually([&] { return polls() > before + 30; }));
     }
 
     void stop()
     {
         engine->ChStopDLL(channel, records::wordTrue, 0);
         ASSERT_TRUE(reaches(channel, Suspended));
-    }
-
-    void awaitPolls(int count)
-    {
-        onPolled = [&] { --count; };
-        EXPECT_TRUE(eventually([&] { return count <= 0; }));
-        onPolled = nullptr;
     }
 
     Step step{"ZodeZaro", "", "Drive"};
@@ -116,7 +116,7 @@ TEST_F(WaveformRoad, PlaysEveryLevelOfAFileLongerThanTheRing)
     EXPECT_EQ(std::tuple(+status[channel].Step, platform::trimmedText(positions[channel].ProcName)),
               std::tuple(1, "Drive"));
     const auto points = pointsAtEnd();
-    EXPECT_EQ(levelsIn(points), upTo(200));
+    EXPECT_EQ(levelsIn(points), "1-200");
     const auto last = std::ranges::find_if(points, [](const TTimeData &point) {
         return point.EndCode == ByStepTime && std::lround(point.Current * 100) == 200;
     });
@@ -129,12 +129,12 @@ TEST_F(WaveformRoad, PlaysOnABoardOfTheFirstGeneration)
 {
     boards[0].activeChan = 0;
     boards[0].minorTic = 10000;
-    play(staircase(130), 4);
+    play(staircase(200), 4);
     ASSERT_TRUE(playsBeyond(0.65));
     restart();
     ASSERT_TRUE(reaches(channel, Suspended)); // or it would play the same levels for ever
     engine->ResumePosDLL(channel, 0);
-    EXPECT_EQ(begunLevelsAtEnd(), upTo(130));
+    EXPECT_EQ(begunLevelsAtEnd(), "1-200");
 }
 
 // A board of the first generation then begins with old levels again.
@@ -155,9 +155,8 @@ TEST_F(WaveformRoad, GoesOnWithTheNextBlockWhenItsBoardHasRunOutOfLevels)
     });
     ASSERT_TRUE(reaches(channel, Suspended));
     engine->ResumePosDLL(channel, 0);
-    std::vector<int> levels = begunLevelsAtEnd();
-    levels.erase(levels.begin() + 120, levels.end() - 80); // the old ones
-    EXPECT_EQ(levels, upTo(200));
+    constexpr char withOldOnesBetween[] = "1-120( [0-9]+(-[0-9]+)?)* 121-200";
+    EXPECT_THAT(begunLevelsAtEnd().toStdString(), testing::MatchesRegex(withOldOnesBetween));
 }
 
 TEST_F(WaveformRoad, PlaysNothingInPlaceOfLevelsThatItsBoardDidNotTake)
@@ -168,14 +167,14 @@ TEST_F(WaveformRoad, PlaysNothingInPlaceOfLevelsThatItsBoardDidNotTake)
     ASSERT_TRUE(reaches(channel, Suspended));
     simulatedBoards.front()->setFaults({});
     engine->ResumePosDLL(channel, 0);
-    EXPECT_EQ(begunLevelsAtEnd(), upTo(200));
+    EXPECT_EQ(begunLevelsAtEnd(), "1-200");
 }
 
 TEST_F(WaveformRoad, WaitsAtTheMarkersWhenTheHalvesAreNotJoined)
 {
     putFile(sysPath + "\\Debug.ini", "[WaveFormDebugging]\r\nBlockJumpMethod=0\r\n");
     play(staircase(181), 100);
-    EXPECT_EQ(levelsIn(pointsAtEnd()), upTo(181));
+    EXPECT_EQ(levelsIn(pointsAtEnd()), "1-181");
 }
 
 // The step time also counts the waits before the first level and at the markers.
@@ -191,11 +190,11 @@ TEST_F(WaveformRoad, GoesOnWithTheNextLevelAfterEachStop)
             stop();
         if (programEnds)
             restart();
-        awaitPolls(10); // a board that has not answered yet can't tell its place
+        hearOfEveryChannel();
         ASSERT_TRUE(reaches(channel, Suspended));
         engine->ResumePosDLL(channel, 0);
     }
-    EXPECT_EQ(begunLevelsAtEnd(), upTo(400));
+    EXPECT_EQ(begunLevelsAtEnd(), "1-400");
 }
 
 // When the board has lost its place too, the step time tells it, but for the waits at the markers.
@@ -210,7 +209,17 @@ TEST_F(WaveformRoad, GoesOnNearbyAfterAPowerCut)
     restart();
     ASSERT_TRUE(eventually([&] { return simulatedBoards.front()->status(channel).RF1 == 30; }));
     engine->ResumePosDLL(channel, 0);
-    EXPECT_NEAR(double(begunLevelsAtEnd().size()), 200, 5);
+
+    const auto points = pointsAtEnd();
+    double waited = 0;
+    for (auto next = points.begin() + 1; next != points.end() && next->EndCode != Stopped; ++next) {
+        if (next->StepNum == 2 && std::prev(next)->EndCode == ByStepTime)
+            waited += next->TestTime - std::prev(next)->TestTime;
+    }
+    const auto skipped = 200 - std::ranges::count_if(points, [](const TTimeData &point) {
+                             return point.StepNum == 2 && point.EndCode == ByStepTime;
+                         });
+    EXPECT_LE(std::abs(double(skipped)), waited / 0.1 + 2) << levelsIn(points).toStdString();
 }
 
 TEST_F(WaveformRoad, LeadsOnAfterAStopBehindItsLastLevel)
@@ -232,17 +241,17 @@ TEST_F(WaveformRoad, BeginsWhenItsBoardIsBackInReach)
         std::this_thread::sleep_for(std::chrono::milliseconds(1500));
         board.setFaults({});
     });
-    EXPECT_EQ(begunLevelsAtEnd(), upTo(20));
+    EXPECT_EQ(begunLevelsAtEnd(), "1-20");
 }
 
-TEST_F(WaveformRoad, SumsBothDirectionsAcrossASuspensionAndARestart)
+TEST_F(WaveformRoad, SumsBothDirectionsAcrossASuspensionAndTheProgramsEnd)
 {
-    play((levels("C|I|1|||1||||T|1|4") + levels("D|I|1|||1||||T|1|4")).repeated(8));
+    play((levels("C|I|1|||1||||T|1|4") + levels("D|I|1|||1||||T|1|4")).repeated(15));
     ASSERT_TRUE(eventually([&] { return status[channel].Lhc_amp_ticks > 0; }));
     stop();
     engine->ResumePosDLL(channel, 0);
-    ASSERT_TRUE(playsBeyond(0.5));
-    restart(); // while the board plays on
+    ASSERT_TRUE(eventually([&] { return status[channel].Lhc_amp_ticks > 65535 / 5 * 100 * 4; }));
+    restart();
     pointsAtEnd();
 }
 
@@ -250,9 +259,7 @@ TEST_F(WaveformRoad, EndsAtALevelThatTheChannelCannotRun)
 {
     play(staircase(200));
     putFile(path, staircase(129) + levels("C|I|50|||0.1||||T|1|4") + staircase(70));
-    std::vector<int> expected = upTo(129);
-    expected.push_back(0);
-    EXPECT_EQ(levelsIn(pointsAtEnd()), expected);
+    EXPECT_EQ(levelsIn(pointsAtEnd()), "1-129 0");
     EXPECT_EQ(countEvents(1, 154), 1);
 }
 
@@ -265,14 +272,14 @@ TEST_F(WaveformRoad, SuspendsTheChannelWhileItsFileIsMissing)
 
     putFile(path, staircase(10));
     engine->ResumePosDLL(channel, 0);
-    EXPECT_EQ(levelsIn(pointsAtEnd()), upTo(10));
+    EXPECT_EQ(levelsIn(pointsAtEnd()), "1-10");
 }
 
 TEST_F(WaveformRoad, IsLeftOnAnEndThatThePcJudges)
 {
     step.end("User Def", " = ", "END_IF(CURRENT>0.3)", "003");
     play(staircase(20) + levels("C|I|0.4|||9999||||T|1|4"));
-    EXPECT_EQ(levelsIn(pointsAtEnd()), upTo(20));
+    EXPECT_EQ(levelsIn(pointsAtEnd()), "1-20");
 }
 
 } // namespace

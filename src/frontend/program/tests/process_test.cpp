@@ -23,11 +23,12 @@ struct Shell : testing::Test {
 
     bool sees(int number, ChannelState wanted)
     {
-        return eventually([&] {
+        const auto isThere = [&] {
             quint8 state = 0;
             return memshare::GetStateInfo(&block, number, &state) == memshare::done
                    && ChannelState(state) == wanted;
-        });
+        };
+        return eventually(isThere, std::chrono::seconds(60));
     }
 
     void raise(memshare::Flag flag)

@@ -291,10 +291,15 @@ TEST_F(BalancerRoad, AMembersErrorStopsTheChannelAndTheOtherBoards)
 {
     ASSERT_TRUE(eventually([] { return BalanceData()[1].Status == Active; }));
     boards[2]->with([](Balancer &balancer) { balancer.error = 6; });
-    ASSERT_TRUE(eventually([&] { return boards[0]->with(&Balancer::orders).size() >= 3; }));
+    const auto orders = [&] {
+        QString functions;
+        for (const auto &order : boards[0]->with(&Balancer::orders))
+            functions += QString::number(order.params["FNum"].toInt());
+        return functions;
+    };
+    // A start that wasn't acknowledged in time is repeated.
+    ASSERT_TRUE(eventually([&] { return orders().endsWith("25"); })) << orders().toStdString();
     EXPECT_NE(tester.positions[4].Stat, ChannelState::Active);
-    const auto orders = boards[0]->with(&Balancer::orders);
-    EXPECT_EQ(std::pair(orders[1].params["FNum"].toInt(), orders[2].params["FNum"].toInt()), std::pair(2, 5));
 }
 
 } // namespace

@@ -21,7 +21,10 @@ public:
             comms.NextPing = std::numeric_limits<qint64>::max() / 2;
         s_commands.clear();
         engine::neighbours::dialogs().AddCommStatsMessage = [](const records::MsgType &request, bool,
-                                                               quint16) { note(platform::bytesOf(request)); };
+                                                               quint16 outcome) {
+            if (engine::link::Outcome(outcome) != engine::link::Outcome::TimeOut) // or else it is sent again
+                note(platform::bytesOf(request));
+        };
     }
 
     // What moved or stopped a channel since the last call.

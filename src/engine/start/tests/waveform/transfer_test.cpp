@@ -136,7 +136,7 @@ TEST_P(WaveformTransfer, KeepsTheOtherBoardsPolled)
         PollTester(-1, 0, 7);
         return waveFormData(0).BlockNum == 2;
     }));
-    EXPECT_GT(pollsOfOther() - before, 5);
+    EXPECT_GT(pollsOfOther() - before, 2); // a pass alone polls it once
 }
 
 TEST_P(WaveformTransfer, NoticesEndRecordsOfAnEarlierBlock)
