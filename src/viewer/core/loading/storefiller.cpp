@@ -176,7 +176,7 @@ quint32 StoreFiller::numberOfText(const QString &text)
 
 void StoreFiller::updateEsr(const Record &record)
 {
-    if (record.StepNum == m_previous.StepNum)
+    if (m_store.records.isEmpty() || record.StepNum == m_previous.StepNum)
         return;
     if (const double change = record.current(m_plan.signedEsr) - m_previous.current(m_plan.signedEsr);
         change != 0)
