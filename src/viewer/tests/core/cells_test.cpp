@@ -96,6 +96,8 @@ TEST(Cells, TheSignReachesTheColumnsBehindCurrentAndEsrSeesEveryRecord)
     request.columns.CurrSigned = true;
     request.Filters = {.FilterOn = true, .FilterSettings = {{{field::RecordNumber, op::EveryNth, "2"}}}};
     EXPECT_THAT(rowsOf(freshGrid(request)), ElementsAre("7.8|2|1.95|0", "8|-4|-0.5|0.15"));
+    request.columns.CurrSigned = false;
+    EXPECT_THAT(rowsOf(freshGrid(request)), ElementsAre("7.8|2|1.95|0", "8|4|0.5|0.15"));
 }
 
 TEST(Cells, EntriesOfSeveralColumns)
