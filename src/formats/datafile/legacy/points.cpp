@@ -325,10 +325,7 @@ void TTvkTest32Data::decodeCounters(const StepTraits &step)
         return energyOf({low, quint16(high - (hasZeroPoint ? wattTicksZero.Hi : 0))});
     };
 
-    const ChargeAndEnergy recorded = countersOf(record);
-    // A stop between a waveform and the next step has it too.
-    const bool mayHaveZeroPoint = step.waveform || hasZeroPoint(recorded);
-    const ChargeAndEnergy total = mayHaveZeroPoint ? withoutZeroPoint(recorded) : recorded;
+    const ChargeAndEnergy total = withoutZeroPoint(countersOf(record));
     const double halfCycleCharge = double(record.hc_amp_ticks) * ampHours;
     const double halfCycleEnergy = halfCycleEnergyOf(record.hc_watt_ticks, record.EXT_HC_WATT_TICKS);
     point.Capacity = double(total.amp_ticks) * ampHours * scales.counters;
