@@ -15,7 +15,6 @@
 #include "engine/exec/userlibs/hooks.h"
 #include "engine/exec/userlibs/scanlibraries.h"
 #include "engine/exec/userlibs/services.h"
-#include "engine/start/compiler/kinds.h"
 
 namespace engine::exec {
 namespace {
@@ -34,9 +33,6 @@ void enterCalls()
     calls.HandleWaveformMarker = HandleWaveformMarker;
     calls.RefillWaveformBuffer = RefillWaveformBuffer;
     calls.activeStepType = [](int channel) { return procData(channel).ActiveStep.StepType; };
-    calls.isInWaveformStep = [](int channel) {
-        return procData(channel).ActiveStep.StepType == start::StepKind::Waveform;
-    };
     calls.variableFlags = [](int) { return base::arrays().globalFlags; };
     calls.LoadCurrentAdjustSettings = [] { base::guarded(currentAdjustPlace, LoadCurrentAdjustSettings); };
     calls.noteChannelReset = noteChannelReset;

@@ -100,12 +100,11 @@ bool HalfCycles::summarise(const RecordFacts &facts)
 bool HalfCycles::IncHalfCycleNum(const RecordFacts &facts, qint32 &CycleNumCalc)
 {
     classify(facts);
-    if (isDischargeOnly(facts) && point().CycleNumProc != m_state.OldCycle) {
+    const bool newCycle = std::exchange(m_state.OldCycle, point().CycleNumProc) != point().CycleNumProc;
+    if (newCycle && m_state.ActualMode == D && isDischargeOnly(facts)) {
         m_state.reliedOnLastSection = true;
-        if (closesDischargeOnlyCycle()) {
-            CycleNumCalc += 2;
-            m_state.OldCycle = point().CycleNumProc;
-        }
+        m_state.ActualMode = followMode(m_state.ActualMode, m_state.ChMode);
+        CycleNumCalc += 2;
         return true;
     }
     bool ended = isEndOf(C, facts) || isEndOf(D, facts);
@@ -160,8 +159,12 @@ bool HalfCycles::stepEndsHalfCycle(TModeType kind)
     const CycleStep &step = m_rows[point().StepNum];
     const bool leavesPulse = isYes(step.Option2) && isNo(step.Option3);
     if (!m_state.RevPls) {
-        if (!isYes(step.Option2) || !isYes(step.Option3))
-            return !(m_state.ChMode == WF && leavesPulse);
+        if (m_state.ChMode == WF && leavesPulse)
+            return false;
+        if (!isYes(step.Option2) || !isYes(step.Option3)) {
+            m_state.RevPlsMode = E; // or each rest from here on would end this half-cycle again
+            return true;
+        }
         m_state.RevPls = true;
         m_state.RevPlsMode = kind;
         return false;

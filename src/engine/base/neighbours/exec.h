@@ -12,7 +12,6 @@ struct StepPass {
 
 // What lower rooms ask of step execution.
 struct Exec {
-    bool (*isInWaveformStep)(int channel) = [](int) { return false; };
     int (*activeStepType)(int channel) = [](int) { return 0; };
     void (*InitProcDataArray)() = [] {};
     StepPass (*ExecuteChan)(int channel, bool isDataPoint) = [](int, bool) { return StepPass{}; };

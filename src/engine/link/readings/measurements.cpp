@@ -1,7 +1,6 @@
 #include "engine/link/readings/measurements.h"
 
 #include "engine/api/link.h"
-#include "engine/base/neighbours/exec.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
@@ -33,9 +32,7 @@ records::ChannelMeasurements measureChannel(int channel, const VBchInfoType &sta
     const float factor = RangeRatio(channel, rangeOf(status));
     const float fullScale = measuredFullScale(channel, status);
     const float span = base::shared().chParms[channel].maxV - base::shared().chParms[channel].minV;
-    const formats::ChargeAndEnergy counted = formats::countersOf(status);
-    const formats::ChargeAndEnergy total =
-        neighbours::exec().isInWaveformStep(channel) ? withoutZeroPoint(counted) : counted;
+    const formats::ChargeAndEnergy total = withoutZeroPoint(formats::countersOf(status));
 
     const auto ampHours = [&](qint64 ticks) {
         return float(double(ticks) / factor * fullScale / fullScaleCount / secondsPerHour * tick);

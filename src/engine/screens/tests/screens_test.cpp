@@ -1,4 +1,3 @@
-#include "engine/base/neighbours/exec.h"
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/state/arrays.h"
 #include "engine/library/linkedengine.h"
@@ -107,7 +106,6 @@ TEST_F(Screens, TheDetailedViewGetsItsThirtyTexts)
 
 TEST_F(Screens, AWaveformCountsFromTheMiddleOfItsCounters)
 {
-    engine::neighbours::exec().isInWaveformStep = [](int) { return true; };
     status.amp_ticks = (1LL << 62) - 1 - status.amp_ticks;
     status.watt_ticks = -status.watt_ticks;
     status.EXT_WATT_TICKS = 4095;

@@ -31,11 +31,17 @@ int countedRange(const LegacySection &section, int range)
     return section.BrdInfo.brdType == 0 || section.BrdInfo.brdType == 4 ? range : 1;
 }
 
-Scales scalesOf(const LegacySection &section, int code, int range, const StepTraits &step)
+// `before` is the last charge or discharge up to here.
+Scales scalesOf(const LegacySection &section, int code, int range, const StepTraits &step, TModeType before)
 {
     const int counted = countedRange(section, range);
     const auto own = [&](bool charge) {
         return Scales{section.fullScale(charge, range), section.fullScale(charge, counted), true};
+    };
+    // Without a current, the counters still hold what was counted before.
+    const auto idle = [&](TModeType withNothingBefore) {
+        const TModeType side = before == TModeType::R ? withNothingBefore : before;
+        return Scales{0, section.fullScale(side == TModeType::C, counted)};
     };
     switch (code) {
     case mode::charge:
@@ -58,9 +64,9 @@ Scales scalesOf(const LegacySection &section, int code, int range, const StepTra
     case mode::chamber:
     case mode::hostStep:
     case modeCodeMask:
-        return {0, section.fullScale(true, counted)};
+        return idle(TModeType::C);
     default:
-        return {0, section.fullScale(false, counted)};
+        return idle(TModeType::D);
     }
 }
 
@@ -295,7 +301,9 @@ void TTvkTest32Data::decodeCounters(const StepTraits &step)
 {
     const chInfoType &record = m_stream.DataPoint.chInfo;
     TTimeData &point = AllTimeData.TimeData;
-    const Scales scales = scalesOf(m_section, point.Mode, point.Range, step);
+    if (const TModeType own = modeClassOf(point.Mode); own == TModeType::C || own == TModeType::D)
+        m_stream.lastFlow = own;
+    const Scales scales = scalesOf(m_section, point.Mode, point.Range, step, m_stream.lastFlow);
 
     const bool external = point.Mode == mode::externalCharge && m_section.hasExternalPowerControl();
     point.Voltage =
@@ -317,8 +325,7 @@ void TTvkTest32Data::decodeCounters(const StepTraits &step)
         return energyOf({low, quint16(high - (hasZeroPoint ? wattTicksZero.Hi : 0))});
     };
 
-    const ChargeAndEnergy recorded = countersOf(record);
-    const ChargeAndEnergy total = step.waveform ? withoutZeroPoint(recorded) : recorded;
+    const ChargeAndEnergy total = withoutZeroPoint(countersOf(record));
     const double halfCycleCharge = double(record.hc_amp_ticks) * ampHours;
     const double halfCycleEnergy = halfCycleEnergyOf(record.hc_watt_ticks, record.EXT_HC_WATT_TICKS);
     point.Capacity = double(total.amp_ticks) * ampHours * scales.counters;

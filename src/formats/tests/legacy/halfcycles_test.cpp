@@ -44,10 +44,11 @@ std::vector<int> numberingOf(const FileBuilder &content)
 // One record for each of the steps `run`, in the mode of that step's type.
 FileBuilder running(const std::vector<Step> &steps, const std::vector<int> &run)
 {
+    const QHash<QByteArray, int> modes = {{"Dischrge", 2}, {"  Rest  ", 4}};
     FileBuilder file({.steps = steps});
     int number = 0;
     for (const int step : run)
-        file.add({.number = ++number, .mode = steps[step - 1].type == "Dischrge" ? 2 : 1, .step = step});
+        file.add({.number = ++number, .mode = modes.value(steps[step - 1].type, 1), .step = step});
     return file;
 }
 
@@ -106,9 +107,13 @@ TEST(HalfCycles, SumUpAChargeAndADischargeWithTheirRests)
 
 TEST(HalfCycles, AReversePulseDoesNotEndOne)
 {
-    const std::vector<Step> steps = {
-        {.type = " Charge ", .options = "NyY"}, {.type = "Dischrge", .options = "NyY"}, {"Dischrge"}};
+    const std::vector<Step> steps = {{.type = " Charge ", .options = "NyY"},
+                                     {.type = "Dischrge", .options = "NyY"},
+                                     {"Dischrge"},
+                                     {.type = " Charge ", .options = "NyN"},
+                                     {"  Rest  "}};
     EXPECT_THAT(outlineOf(running(steps, {1, 2, 1, 2, 1, 3, 3})), ElementsAre("C1@5"));
+    EXPECT_THAT(outlineOf(running(steps, {1, 2, 4, 3, 5, 3, 5, 3})), ElementsAre("C1@3"));
 }
 
 TEST(HalfCycles, TheEndOfTheTestEndsOneOnlyInTheLastSection)
@@ -143,6 +148,17 @@ TEST(HalfCycles, WithoutAChargeEachCycleIsOneAndBothNumberingsAgree)
     EXPECT_NEAR(summaries.at(0).VStart, 5, near);
     EXPECT_NEAR(summaries.at(1).VStart, 4, near);
     EXPECT_EQ(summaries.at(1).Cyc, 2);
+}
+
+TEST(HalfCycles, TheFirstDischargeOfATestOrOfACalledProcedureBeginsNoNewCycle)
+{
+    FileBuilder file({.steps = {{"Dischrge"}, {"AdvCycle"}}});
+    file.add({.mode = 4, .cycle = 0}).add({.mode = 2, .cycle = 1}).add({.mode = 2, .cycle = 2});
+    EXPECT_THAT(numberingOf(file), ElementsAre(0, 0, 2));
+
+    FileBuilder calling;
+    calling.add({.mode = 1, .cycle = 7}).section({.steps = {{"Dischrge"}}}).add({.mode = 2, .cycle = 7});
+    EXPECT_THAT(numberingOf(calling), ElementsAre(0, 1));
 }
 
 TEST(HalfCycles, TheFormatsDifferInWhereADischargeOnlyCycleEnds)

@@ -106,19 +106,32 @@ TEST(LegacyPoint, WaveformCountersRunBothWaysAndEmlpStepsAddTime)
         FileBuilder({.steps = {{"Waveform"}, {"EMLP Dis"}}})
             .add({.edit = waiting})
             .add({.edit = discharged})
+            .add({.mode = 30, .step = 128, .endCode = 192, .edit = discharged})
             .add({.step = 2, .seconds = 3, .edit = [](QByteArray &record) { put(record, 53, 25LL); }}));
-    ASSERT_EQ(points.size(), 3u);
+    ASSERT_EQ(points.size(), 4u);
     EXPECT_NEAR(points[0].Capacity, 1.25, 1e-9);
     EXPECT_NEAR(points[0].Energy, 6.25, 1e-9);
-    EXPECT_NEAR(points[1].Capacity, -1.25, 1e-9);
-    EXPECT_NEAR(points[1].Energy, -6.25, 1e-9);
-    EXPECT_DOUBLE_EQ(points[2].TestTime, 3.0025);
+    for (const size_t index : {1, 2}) { // the second is a stop on the way out of the waveform
+        EXPECT_NEAR(points[index].Capacity, -1.25, 1e-9);
+        EXPECT_NEAR(points[index].Energy, -6.25, 1e-9);
+    }
+    EXPECT_DOUBLE_EQ(points[3].TestTime, 3.0025);
 }
 
-TEST(LegacyPoint, ARestKeepsTheLetterOfTheChargeBeforeIt)
+TEST(LegacyPoint, AStopAndARestKeepLetterAndCountersOfWhatRanBeforeThem)
 {
-    const auto points = pointsOf(FileBuilder().add({.mode = 1}).add({.mode = 4, .step = 2}));
-    EXPECT_TRUE(points.at(1).MainMode == u'C');
+    const auto points = pointsOf(FileBuilder()
+                                     .add({.mode = 1, .edit = halfScale})
+                                     .add({.mode = 30, .endCode = 192, .edit = halfScale})
+                                     .add({.mode = 2, .step = 3, .edit = halfScale})
+                                     .add({.mode = 4, .step = 4, .edit = halfScale}));
+    for (const size_t running : {0, 2}) {
+        const TTimeData &before = points.at(running), &after = points.at(running + 1);
+        EXPECT_TRUE(after.MainMode == before.MainMode);
+        EXPECT_DOUBLE_EQ(after.Capacity, before.Capacity);
+        EXPECT_DOUBLE_EQ(after.Energy, before.Energy);
+        EXPECT_FLOAT_EQ(after.HCCapacity, before.HCCapacity);
+    }
 }
 
 TEST(LegacyPoint, AMultiLevelPulseBecomesOnePointALevel)

@@ -30,10 +30,24 @@ QString AddStrListHeader(const HeaderTexts &header, const GridColumns &columns)
     return lines.join(lineEnd).append(lineEnd);
 }
 
-void AppendRowText(QString &text, CellTexts &cells, qsizetype row)
+// "1,234.5" becomes "1234,5"; what is no number stays.
+void useDecimalComma(QString &text, qsizetype from)
+{
+    QString cell = text.sliced(from);
+    const auto isOfNumber = [](QChar c) { return QStringView(u"0123456789.,+-Ee").contains(c); };
+    if (cell.count(u'.') > 1 || !std::ranges::all_of(cell, isOfNumber))
+        return;
+    text.truncate(from);
+    text += cell.remove(u',').replace(u'.', u',');
+}
+
+void AppendRowText(QString &text, CellTexts &cells, qsizetype row, bool decimalComma)
 {
     for (int column = 0; column < std::ssize(cells.grid().columns); ++column) {
+        const qsizetype start = text.size();
         cells.append(text, row, column);
+        if (decimalComma && cells.grid().columns[column].entry != entry::SubRoutine)
+            useDecimalComma(text, start);
         text += u'\t';
     }
     text += lineEnd;
@@ -60,7 +74,8 @@ Result<void> checkTextFilePlace(const QString &path, const QString &dataFile)
 }
 
 Result<void> saveTextFile(const QString &path, const HeaderTexts &header, const GridPtr &grid,
-                          const RecordRange &range, const std::function<bool(double)> &goOn)
+                          const RecordRange &range, const std::function<bool(double)> &goOn,
+                          bool decimalComma)
 {
     CellTexts cells(grid);
     QString text = AddStrListHeader(header, grid->columns);
@@ -71,7 +86,7 @@ Result<void> saveTextFile(const QString &path, const HeaderTexts &header, const 
             return failure("Saving was cancelled.");
         for (; row < count && text.size() < pieceSize; ++row) {
             if (isOutput(*grid, row, range))
-                AppendRowText(text, cells, row);
+                AppendRowText(text, cells, row, decimalComma);
         }
         const QByteArray piece = platform::toAnsi(text);
         text.resize(0);

@@ -71,7 +71,6 @@ ReadPlan::ReadPlan(const LoadRequest &request)
         if (each.Visible && !isInRecord(each.Data))
             seriesEntries.push_back(each.Data);
     }
-    signedEsr = catalogue[entry::ESR].Visible && request.columns.CurrSigned;
     countsDown = catalogue[entry::Loop].Visible && catalogue[entry::Loop].Units == CountDown;
 }
 
@@ -176,10 +175,10 @@ quint32 StoreFiller::numberOfText(const QString &text)
 
 void StoreFiller::updateEsr(const Record &record)
 {
-    if (record.StepNum == m_previous.StepNum)
+    if (m_store.records.isEmpty() || record.StepNum == m_previous.StepNum)
         return;
-    if (const double change = record.current(m_plan.signedEsr) - m_previous.current(m_plan.signedEsr);
-        change != 0)
+    // Whatever the Current column shows: from a charge of 2 A to a discharge of 1 A it changes by 3 A.
+    if (const double change = record.current(true) - m_previous.current(true); change != 0)
         m_esr = std::abs((record.Voltage - m_previous.Voltage) / change);
 }
 

@@ -11,7 +11,7 @@ namespace viewer {
 struct ReadPlan {
     QString FileName;
     Entries seriesEntries; // the shown ones whose values are not in Record
-    bool signedEsr = false, countsDown = false;
+    bool countsDown = false;
     std::optional<RecordRange> scopeTraces;
     bool ShowLostRec = false;
     ToleranceChoice tolerances;

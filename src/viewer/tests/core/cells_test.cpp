@@ -95,7 +95,9 @@ TEST(Cells, TheSignReachesTheColumnsBehindCurrentAndEsrSeesEveryRecord)
     LoadRequest request = showing(file.save(), {Power, Current, Resistance, ESR});
     request.columns.CurrSigned = true;
     request.Filters = {.FilterOn = true, .FilterSettings = {{{field::RecordNumber, op::EveryNth, "2"}}}};
-    EXPECT_THAT(rowsOf(freshGrid(request)), ElementsAre("7.8|2|1.95|2", "8|-4|-0.5|0.15"));
+    EXPECT_THAT(rowsOf(freshGrid(request)), ElementsAre("7.8|2|1.95|0", "8|-4|-0.5|0.15"));
+    request.columns.CurrSigned = false;
+    EXPECT_THAT(rowsOf(freshGrid(request)), ElementsAre("7.8|2|1.95|0", "8|4|0.5|0.15"));
 }
 
 TEST(Cells, EntriesOfSeveralColumns)

@@ -119,6 +119,17 @@ TEST(TextFile, IsWrittenWholeOrNotAtAll)
     EXPECT_EQ(QDir(platform::nativePath("C:\\")).entryList(QDir::Files | QDir::Hidden), QStringList("a.txt"));
 }
 
+TEST(TextFile, HasTheDecimalCommaOfItsReader)
+{
+    using namespace entry;
+    FileBuilder file;
+    file.add({.step = 3}).section({.subLevel = 1}).add({.number = 1234, .seconds = 1.5, .ampHours = 0.125});
+    const GridPtr grid = freshGrid(showing(file.save(), {RecordNum, TestTime, Capacity, SubRoutine, Mode}));
+    must(saveTextFile(
+        "C:\\a.txt", {}, grid, RecordRange(), [](double) { return true; }, true));
+    EXPECT_EQ(must(platform::readLines("C:\\a.txt")).last(), "1234\t  0d 00:00:1.50\t0,125\t3.1\tC\t");
+}
+
 TEST(TextFile, ProtectedPlacesAreKnownBehindLinks)
 {
     must(platform::makeFolders("C:\\Trevik Data"));

@@ -15,6 +15,7 @@
 #include "widgets/windows/longwork.h"
 
 #include <QApplication>
+#include <QLocale>
 
 namespace viewer {
 
@@ -139,7 +140,8 @@ void TDataScope2Form::SaveAs1Click()
     Result<void> saved;
     bool cancelled = false;
     runInBackground(this, "Saving " + fileNameOf(*path), [&, header = headerTexts()](Progress &progress) {
-        saved = saveTextFile(*path, header, grid, range, reporterTo(progress));
+        saved = saveTextFile(*path, header, grid, range, reporterTo(progress),
+                             QLocale::system().decimalPoint() == u",");
         cancelled = progress.cancelled;
     });
     if (saved)
