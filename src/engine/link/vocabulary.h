@@ -43,6 +43,13 @@ constexpr bool isDischarging(Mode mode)
     return isOneOf(mode, Discharge, Rest, End, PulseDischarge, ScanDischarge, Suspended, EndOfProcedure);
 }
 
+// A step, or waits in one.
+constexpr bool runs(Mode mode)
+{
+    using enum Mode;
+    return !isOneOf(mode, Idle, Problem, Suspended, EndOfProcedure);
+}
+
 struct StateLook {
     QStringView name;
     records::Color textColor = 0;

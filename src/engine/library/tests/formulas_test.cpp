@@ -72,4 +72,22 @@ TEST(Formulas, AFunctionStepDrivesTheCurrentUntilItAsksTooMuch)
     EXPECT_EQ(tester.countEvents(1, 486), 1);
 }
 
+// The whole board's tests start one after another, and the first is far ahead when the last begins.
+TEST(Formulas, NoneIsLostInShortFirstSteps)
+{
+    Tester tester;
+    tester.addBoard();
+    tester.switchOn();
+    std::vector<int> channels(8);
+    std::iota(channels.begin(), channels.end(), 0);
+    tester.start({rest().end("StepTime", " = ", "0:0:0.1", "002").report(" SetVar ", "atStart: VAR1=VAR1+1"),
+                  rest().end("StepTime", " = ", "0:0:0.1", "003").report(" SetVar ", "atEnd: VAR1=VAR1+1"),
+                  endStep()},
+                 channels);
+    for (const int channel : channels) {
+        ASSERT_TRUE(tester.reaches(channel, Completed));
+        EXPECT_EQ(+tester.positionExts[channel].VarF[0], 2) << channel;
+    }
+}
+
 } // namespace

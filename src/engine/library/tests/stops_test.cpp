@@ -117,7 +117,7 @@ TEST_F(Stops, NoCallReturnOrLoadUndoesOne)
     const Moment moments[] = {
         {"loaded", [](Position at, Mode) { return at.Stat == Starting && at.SubLvl == 0; }, ""},
         {"at the call", [](Position at, Mode mode) { return runs(at) && mode == Mode::NeedsPc; }, "C1"},
-        {"amid the call", [](Position at, Mode) { return at.Stat == Suspended && moveOf(at) == 1; }, "C1"},
+        {"amid the call", [](Position at, Mode) { return at.Stat == Suspended; }, "C1"},
         {"called", [](Position at, Mode) { return at.Stat == Start && moveOf(at) == 1; }, "C1"},
         {"called and loaded", [](Position at, Mode) { return at.Stat == Starting && moveOf(at) == 1; }, "C1"},
         {"at the return",

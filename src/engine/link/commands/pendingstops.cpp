@@ -40,12 +40,6 @@ struct PendingStop {
 
 constinit UnitOf<std::map<int, PendingStop>> pending; // by channel
 
-bool isRunning(const records::VBchInfoType &status)
-{
-    using enum Mode;
-    return !isOneOf(modeOf(status), Idle, Problem, Suspended, EndOfProcedure);
-}
-
 bool transmit(int channel, StopKind kind)
 {
     MsgType message = channelRequest(channel, kind == StopKind::Terminate ? ChannelCommand::Terminate
@@ -97,7 +91,7 @@ void sendStop(int channel, StopKind kind)
 {
     // Before anything is noted: a status that comes while the board rests may end an earlier stop.
     waitForTurn(boardNumberOf(channel), Request::Command);
-    const bool wasRunning = isRunning(base::shared().status[channel]);
+    const bool wasRunning = runs(modeOf(base::shared().status[channel]));
     const auto [entry, isNew] = pending->try_emplace(channel);
     PendingStop &stop = entry->second;
     stop.forSafety |= kind == StopKind::SafetyStop;
@@ -144,7 +138,7 @@ void checkPendingStop(int channel, const records::VBchInfoType &reading, Outcome
     if (entry == pending->end())
         return;
     PendingStop &stop = entry->second;
-    stop.seenRunning = isRunning(reading);
+    stop.seenRunning = runs(modeOf(reading));
     // A data point may have waited on the board since an earlier stop.
     const bool hasStopped = !stop.seenRunning && kindOfReading == Outcome::Status
                             && base::GetTickCount64ms() >= stop.statusCountsFrom;

@@ -14,6 +14,7 @@
 #include "engine/base/timing/profiling.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/pendingstops.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/logging.h"
 #include "engine/link/polling/completion.h"
 #include "engine/link/polling/currentfilter.h"
@@ -22,6 +23,7 @@
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/schedule.h"
 #include "engine/link/polling/sections.h"
+#include "engine/link/supervision/channelstate.h"
 #include "engine/link/supervision/type1steps.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -174,12 +176,23 @@ void storeStatus(int channel, VBchInfoType &reading)
         status.aux_data = measured;
 }
 
+// Its first steps may be over before the states of all channels are followed, and with them what their
+// formulas should have set.
+void noteStart(int channel, const VBchInfoType &point)
+{
+    using enum records::ChannelState;
+    if (shared().positions[channel].Stat == Starting && runs(modeOf(point)) && !isStopPending(channel)
+        && !mustStand(channel))
+        publishState(channel, Active);
+}
+
 // Returns the size of the data file.
 qint64 storeDataPoint(int channel, VBchInfoType &point, const ReplyCounts &counts)
 {
     const int systemType = base::settings().SystemType;
     if (systemType == 5)
         filterCurrent(channel, point);
+    noteStart(channel, point);
     VBchInfoType &status = shared().status[channel];
     const VBchInfoType before = std::exchange(status, point);
     const qint64 fileSize = record(channel, executeAfterDataPoint(channel, counts).replacesLastPoint);

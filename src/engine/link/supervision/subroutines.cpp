@@ -58,7 +58,6 @@ void verify(int channel, int caller, int unverifiedEvent, Mode assumed, bool (*i
         setMode(channel, assumed);
         base::ReportSysEvent({.SysEventID = unverifiedEvent, .Brd = boardNumberOf(channel), .Chan = channel});
     }
-    publishState(channel, ChannelState::Suspended);
 }
 
 void suspend(int channel, const Transition &transition, bool (*hasStopped)(Mode))
@@ -67,14 +66,26 @@ void suspend(int channel, const Transition &transition, bool (*hasStopped)(Mode)
     shared().positions[channel].Stat = ChannelState::Suspended;
     setMode(channel, Mode::Idle);
     verify(channel, transition.suspendCaller, transition.unverifiedEvent, Mode::Suspended, hasStopped);
+    publishState(channel, ChannelState::Suspended);
 }
 
 void terminate(int channel, const Transition &transition)
 {
-    ChTerminateDLL(channel, records::wordTrue, records::wordTrue);
+    ChTerminateDLL(channel, 0, records::wordTrue);
     setMode(channel, Mode::EndOfProcedure);
     verify(channel, transition.terminateCaller, transition.unverifiedEvent, Mode::Idle,
            [](Mode mode) { return mode == Mode::Idle; });
+}
+
+// The board keeps its procedure until the start of the other one is stored: if the program ends in between,
+// its next run goes on from either.
+void change(int channel, const Transition &transition, StartKind kind, const QString &name)
+{
+    records::VBPositionData &position = shared().positions[channel];
+    neighbours::start().StartTestOnChannels({.channel = channel, .kind = kind, .subName = name});
+    position.SubLvl -= kind == StartKind::LeaveSubroutine;
+    publish(channel);
+    terminate(channel, transition);
 }
 
 bool isInProcedureFolder(const QString &name)
@@ -105,10 +116,17 @@ QString callerOf(int channel)
 
 void callSubroutine(int channel)
 {
-    records::VBPositionData &position = shared().positions[channel];
     const formats::StepParamStr step = currentStepRow(channel);
     const bool isProcedure = platform::trim(step.SType) == u"SubRout";
     const QString name = platform::trim(step.Value) + (isProcedure ? procedureExtension : waveformExtension);
+    suspend(channel, onEntry, [](Mode mode) { return mode == Mode::Suspended; });
+    if (!isInProcedureFolder(name)
+        && !platform::fileExists(shared().paths.TrevikPath + "\\Waveforms\\" + name))
+        return waitForResume(channel, restore("subroutine procedure", name));
+    if (isProcedure && !neighbours::start().canCall(channel, name))
+        return waitForResume(channel, QString("The channel cannot run %1. Correct it").arg(name));
+
+    records::VBPositionData &position = shared().positions[channel];
     ++position.SubLvl;
     position.StSubFlag = enteringSubroutine;
     position.SMRFlag = startedByStateMachine;
@@ -116,19 +134,7 @@ void callSubroutine(int channel)
         position.Flags &= quint8(~(records::waveformRunsFlag | records::waveformReturnFlag));
     else
         position.Flags |= records::waveformRunsFlag;
-
-    suspend(channel, onEntry, [](Mode mode) { return mode == Mode::Suspended; });
-    const bool isMissing = !isInProcedureFolder(name)
-                           && !platform::fileExists(shared().paths.TrevikPath + "\\Waveforms\\" + name);
-    if (isMissing || (isProcedure && !neighbours::start().canCall(channel, name))) {
-        --position.SubLvl;
-        publish(channel);
-        return waitForResume(channel, isMissing ? restore("subroutine procedure", name)
-                                                : QString("The channel cannot run %1. Correct it").arg(name));
-    }
-    terminate(channel, onEntry);
-    neighbours::start().StartTestOnChannels(
-        {.channel = channel, .kind = StartKind::EnterSubroutine, .subName = name});
+    change(channel, onEntry, StartKind::EnterSubroutine, name);
 }
 
 void returnFromSubroutine(int channel)
@@ -144,11 +150,7 @@ void returnFromSubroutine(int channel)
 
     if (!isInProcedureFolder(name))
         return waitForResume(channel, restore("procedure", name));
-    terminate(channel, onExit);
-    neighbours::start().StartTestOnChannels(
-        {.channel = channel, .kind = StartKind::LeaveSubroutine, .subName = name});
-    --position.SubLvl;
-    publish(channel);
+    change(channel, onExit, StartKind::LeaveSubroutine, name);
 }
 
 } // namespace engine::link

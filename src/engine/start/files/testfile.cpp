@@ -2,6 +2,7 @@
 
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/disksync.h"
 #include "engine/link/wire/frame.h"
 #include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
@@ -52,7 +53,10 @@ public:
         m_progress = ReadingLinks;
         if (m_size == 0)
             return {};
-        return m_file.lastSection().map([&](const FileSection &last) { m_last = last; });
+        return m_file.lastSection().and_then([&](const FileSection &last) {
+            m_last = last;
+            return dropUnstartedSection();
+        });
     }
 
     Result<void> addSection(const ProcedureFile &source, const CompiledProcedure &compiled,
@@ -88,6 +92,20 @@ public:
     }
 
 private:
+    // The program ended in the middle of a load, whose section the stored position doesn't know yet. A return
+    // would lead there in place of the caller.
+    Result<void> dropUnstartedSection()
+    {
+        const Result<FileSection> current = m_file.currentSection();
+        if (!current || current->header.NextHdr != m_last->place
+            || startFlagOf(m_position) != StartFlag::Restart || m_size > m_last->firstRecord() + recordSize)
+            return {};
+        m_size = m_last->place - 1;
+        m_last = *current;
+        m_last->header.NextHdr = 0;
+        return m_file.setNextHeader(current->place, 0).and_then([&] { return m_file.file().truncate(m_size); });
+    }
+
     FilePointer place() const { return FilePointer(m_size + 1); }
 
     // An archived test that ended inside a subroutine goes on there, if that is the procedure being started.
@@ -129,6 +147,8 @@ private:
         if (!written)
             std::ignore =
                 m_size == 0 ? platform::removeFile(m_file.file().path()) : m_file.file().truncate(m_size);
+        else // or after a power cut the stored position could lead beyond the file
+            base::syncLater(std::make_shared<platform::File>(std::move(m_file.file())), m_channel);
         return written;
     }
 
