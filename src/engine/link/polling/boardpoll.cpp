@@ -36,8 +36,8 @@ void count(SharedCounter counter)
 
 } // namespace
 
-BoardPoll::BoardPoll(int board, ReplyCounts &counts)
-    : m_board(board), m_kind(base::arrays().boardComms[board].BoardType), m_counts(counts)
+BoardPoll::BoardPoll(int board, ReplyCounts &counts, bool inHaste)
+    : m_board(board), m_kind(base::arrays().boardComms[board].BoardType), m_counts(counts), m_inHaste(inHaste)
 {
     BuildPollMessage(m_kind == EdaBoard ? edaBoardNumber : board, m_request);
     if (m_kind == ChannelBoard && base::settings().DisableMRbrkWD
@@ -47,13 +47,28 @@ BoardPoll::BoardPoll(int board, ReplyCounts &counts)
 
 void BoardPoll::run()
 {
-    std::optional outcome = m_board == *base::shared().downloadBoard
-                                ? Outcome::WantsFirmware
-                                : transact({.TimeOutMS = base::arrays().boardComms[m_board].PingTimeOut});
+    std::optional outcome =
+        m_board == *base::shared().downloadBoard ? Outcome::WantsFirmware : transact(usualOptions());
     while ((outcome = handle(*outcome))) {
         m_isSecondReply = true;
         m_followUps += m_followUps > 0;
     }
+}
+
+bool BoardPoll::wasInVain() const
+{
+    using enum Outcome;
+    return isOneOf(m_last, TimeOut, BoardDown, NoSecondReply);
+}
+
+// Only channel boards answer so quickly that a missed moment may count against them.
+RequestOptions BoardPoll::usualOptions() const
+{
+    constexpr quint16 momentMs = 10, longerMomentUs = 50'000;
+    if (m_inHaste && m_kind == ChannelBoard)
+        return {.TimeOutMS = momentMs, .inHaste = true};
+    return {.TimeOutMS = base::arrays().boardComms[m_board].PingTimeOut,
+            .DoubleDataTimeOutUS = m_inHaste ? longerMomentUs : quint16(0)};
 }
 
 Outcome BoardPoll::transact(const RequestOptions &options)
@@ -163,7 +178,7 @@ std::optional<Outcome> BoardPoll::handleDataPoint()
 void BoardPoll::handleTimeOut() const
 {
     const int linkCount = BoardLinkState(addresseeOf(m_request).number);
-    if (m_kind != ChannelBoard || linkCount <= highestReportedLinkCount) {
+    if (!m_inHaste && (m_kind != ChannelBoard || linkCount <= highestReportedLinkCount)) {
         ShowStatusText(QString("Time out board#: %1; Timeout count: %2").arg(m_board + 1).arg(linkCount));
         base::ReportSysEvent({.SysEventID = timeOutEvent, .P1 = linkCount, .Brd = m_board});
     }

@@ -9,15 +9,18 @@ namespace engine::link {
 class BoardPoll
 {
 public:
-    BoardPoll(int board, ReplyCounts &counts);
+    // In haste it gives the board only a moment.
+    BoardPoll(int board, ReplyCounts &counts, bool inHaste);
 
     void run();
 
     bool hasMore() const { return m_hasMore; }
     bool wantsFirmware() const { return m_last == Outcome::WantsFirmware; }
+    bool wasInVain() const;
     bool isRunning() const { return m_isRunning; } // it has sent a status or a data point
 
 private:
+    RequestOptions usualOptions() const;
     Outcome transact(const RequestOptions &options);
     Outcome listen();
     std::optional<Outcome> handle(Outcome outcome);
@@ -30,6 +33,7 @@ private:
     int m_board;
     quint8 m_kind; // BoardKind
     ReplyCounts &m_counts;
+    bool m_inHaste;
     MsgType m_request;
     Outcome m_last = Outcome::TimeOut;
     bool m_hasMore = false;

@@ -43,6 +43,10 @@ constexpr qint64 mainPollTime = platform::counterFrequency / 50;
 constexpr qint64 oneMillisecond = platform::counterFrequency / 1000;
 constexpr qint64 slowExecutionUs = 500'000;
 
+// Many boards can fall silent at once, as with their switch. In each pass only the first may keep the others
+// waiting, and the operator.
+constexpr int mostMsForBoardsThatAreDown = 100, mostMsForSilentBoards = 150;
+
 struct TPollTesterStaticVars {
     bool Active = false;
     bool isDownloading = false;
@@ -127,6 +131,7 @@ public:
     }
 
 private:
+    bool hasWaitedInVain(int ms) const { return m_waitedInVain >= ms * oneMillisecond; }
     void serve(int board, int maxPolls);
     void serveWaveforms() const;
     void considerDownload(int board);
@@ -135,6 +140,7 @@ private:
     bool m_allowDownload;
     int m_caller;
     ReplyCounts m_counts;
+    qint64 m_waitedInVain = 0;
     std::optional<int> m_boardToLoad;
 };
 
@@ -150,8 +156,10 @@ void Pass::poll(int onlyBoard)
     if (onlyBoard >= 0 && onlyBoard < boardCount()) {
         serve(onlyBoard, 1);
     } else {
-        for (std::optional board = -1; !m_boardToLoad && (board = NewNextBoard(*board));)
-            serve(*board, state->isHurried ? 1 : base::debugSettings().MaxDataPointsPerBoard);
+        for (std::optional board = -1; !m_boardToLoad && (board = NewNextBoard(*board));) {
+            if (!hasWaitedInVain(mostMsForBoardsThatAreDown) || BoardLinkState(*board) != 0)
+                serve(*board, state->isHurried ? 1 : base::debugSettings().MaxDataPointsPerBoard);
+        }
     }
     state->lastPoll = platform::counter();
     if (state->isHurried)
@@ -170,8 +178,11 @@ void Pass::serve(int board, int maxPolls)
         state->areRunning[board] = false;
         const int lastPoint = m_counts.dataPoints + maxPolls;
         for (int polls = 1; !isPaused(board) && !mustBeLeftAlone(board); ++polls) {
-            BoardPoll poll(board, m_counts);
+            const qint64 start = platform::counter();
+            BoardPoll poll(board, m_counts, hasWaitedInVain(mostMsForSilentBoards));
             poll.run();
+            if (poll.wasInVain())
+                m_waitedInVain += platform::counter() - start;
             if (poll.isRunning()) {
                 state->areRunning[board] = true;
                 state->DelayedDL[board] = 0;

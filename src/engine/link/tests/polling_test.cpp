@@ -143,6 +143,23 @@ TEST_F(Polling, LetsNoBoardKeepTheOthersWaiting)
     EXPECT_THAT(bench.statusTexts, ElementsAre("Time out board#: 2; Timeout count: 6"));
 }
 
+TEST(PollingOfManyBoards, WaitsLongOnlyForTheFirstThatIsSilentAndTakesNoOtherForDown)
+{
+    LinkBench bench{{.channels = 64}};
+    const Cable cable;
+    bench.open();
+    for (auto &board : base::arrays().boardComms)
+        board.NextPingIncr = 0;
+    PollTester(-1, 0, 7);
+    EXPECT_THAT((std::array{BoardLinkState(0), BoardLinkState(1), BoardLinkState(7)}), ElementsAre(6, 9, 9));
+
+    MsgType request;
+    BuildPollMessage(7, request);
+    for (int count = 0; count < 12; ++count)
+        SendBoardMessage(request, {.TimeOutMS = 1, .inHaste = true});
+    EXPECT_EQ(BoardLinkState(7), 1);
+}
+
 TEST_F(Polling, ProbesABoardThatIsDownOnlyNowAndThen)
 {
     MsgType request;

@@ -26,7 +26,8 @@ constexpr qsizetype auxExtraOffset = 274;
 
 int repetitionsAllowed(Station station, const RequestOptions &options)
 {
-    if (!base::isBound() || options.NoPing || options.TimeOutMS == 0 || station.isFiringController)
+    if (!base::isBound() || options.NoPing || options.inHaste || options.TimeOutMS == 0
+        || station.isFiringController)
         return 0;
     const records::TSystemRecord &system = base::settings();
     const bool repeats = system.SystemType == 0

@@ -319,7 +319,8 @@ Outcome Transport::missReply(Station station, const RequestOptions &options, boo
     const int countBefore = linkOf(station).count;
     if (countBefore == 0)
         return Outcome::BoardDown;
-    countFailure(station);
+    if (!options.inHaste || countBefore > 1)
+        countFailure(station);
     return isBoard && afterTwoForeignFrames && countBefore == LinkRecord::healthy ? Outcome::Class3
                                                                                   : Outcome::TimeOut;
 }

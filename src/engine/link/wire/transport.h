@@ -13,6 +13,7 @@ struct RequestOptions {
     bool CheckOnceOnly = false;      // take only a reply that is already there
     bool NoPing = false;             // listen without sending
     bool AllowBrdIgnore = false;     // poll a board that is down only now and then
+    bool inHaste = false;            // without the usual repetitions, and it alone takes no board for down
     bool recordsDataPoints = false;  // or else they are kept for a poll that does
 };
 

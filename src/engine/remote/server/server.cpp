@@ -54,7 +54,7 @@ void enqueue(const Arrival &arrival)
         return start::isStartOrResetUnderWay() && startsOrResets(arrival.protocol.requestIn(arrival.bytes));
     };
     // A box may hold up the start-up, and until its end a running test looks like a free channel.
-    if (base::hasMainTimerStarted() && !server->turns.isFull())
+    if (base::hasMainTimerStarted() && !server->turns.isFullFor(arrival.client))
         server->turns.add({arrival.client, mustWait, [arrival] { serve(arrival); }});
 }
 

@@ -6,10 +6,11 @@
 
 namespace engine::remote {
 
+using namespace std::chrono_literals;
+
 Turns::Turns()
 {
     m_retry.setSingleShot(true);
-    m_retry.setInterval(std::chrono::milliseconds(5));
     m_retry.callOnTimeout([this] { serveWhatMay(); });
 }
 
@@ -32,8 +33,9 @@ void Turns::serveWhatMay()
             return;
         m_isServing = false;
     }
+    // As soon as a poll ends: later, the next one may have begun.
     if (!m_waiting.empty() && !m_retry.isActive())
-        m_retry.start();
+        m_retry.start(link::isPolling() ? 0ms : 5ms);
 }
 
 std::optional<Turns::Turn> Turns::takeNext()

@@ -25,8 +25,11 @@ public:
     void add(Turn turn);
     void clear() { m_waiting.clear(); }
     bool isServing() const { return m_isServing; }
-    // A client that floods the server meanwhile must not fill the memory.
-    bool isFull() const { return m_waiting.size() >= 256; }
+    // A client that floods the server meanwhile must neither fill the memory nor push out the others.
+    bool isFullFor(const Client &client) const
+    {
+        return std::ranges::count(m_waiting, client, &Turn::client) >= 64;
+    }
 
 private:
     void serveWhatMay();

@@ -115,6 +115,20 @@ TEST_F(Server, AResetWaitsForTheOperatorsAndHoldsUpNoOtherClient)
     EXPECT_TRUE(positions[0].Stat == Available);
 }
 
+TEST_F(Server, AFloodThatWaitsDropsNobodyElsesRequest)
+{
+    addBoard();
+    switchOn();
+    RemoteClient flooder, other;
+    const engine::start::UnderWay operatorsStart;
+    flooder.send(Packet(6, 5, 0).bytes);
+    for (int round = 0; round < 30; ++round) {
+        for (int number = 0; number < 10; ++number)
+            flooder.send(echo.bytes);
+        ASSERT_EQ(other.ask(echo).bytes.size(), 512);
+    }
+}
+
 TEST_F(Server, LogsRequestsAndRepliesWithoutThePassword)
 {
     switchOn();

@@ -72,6 +72,16 @@ bool isConcerned(const StartRequest &request, int channel)
            && neighbours::remote().mayStart(channel);
 }
 
+std::vector<int> concernedChannels(const StartRequest &request)
+{
+    std::vector<int> channels;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (isConcerned(request, channel))
+            channels.push_back(channel);
+    }
+    return channels;
+}
+
 Checked checkProcedure(const Test &test)
 {
     return checkProcedureName(test.procedure).and_then([&] {
@@ -180,7 +190,8 @@ StartResult startSelectedChannels(const StartRequest &request)
     StartResult result = StartResult::Accepted;
     std::vector<int> prepared;
     const auto atEnd = qScopeGuard([&] { setRelays(prepared); });
-    for (int channel = 0; channel < base::channelCount(); ++channel) {
+    // While the operator is asked for a mass, a remote client may select channels for a start of its own.
+    for (const int channel : concernedChannels(request)) {
         if (!isConcerned(request, channel))
             continue;
         if (shared().positions[channel].ID != 0)

@@ -152,6 +152,21 @@ TEST_F(StartTest, StopsAtAChannelInUseAndAtAMassThatIsNone)
     EXPECT_EQ(bench.positions[2].Stat, Selected);
 }
 
+TEST_F(StartTest, LeavesAloneWhatIsSelectedWhileTheOperatorIsAskedForAMass)
+{
+    switchOn();
+    const platform::MessageHook before =
+        platform::setMessageHook([this](const platform::Message &, const auto &answered) {
+            bench.positions[4].Stat = Selected;
+            answered({platform::Button::Ok, "2"});
+        });
+    ordinary.UseSpecCap = true;
+    EXPECT_EQ(request({1}), StartResult::Accepted);
+    platform::setMessageHook(before);
+    EXPECT_EQ(bench.positions[1].Stat, Start);
+    EXPECT_EQ(bench.positions[4].Stat, Selected);
+}
+
 class DataFileTest : public StartTest
 {
 protected:
