@@ -68,7 +68,7 @@ private:
         records::dtType DataPoint{};
         quint8 OldECode = 0;
         TModeType TdActualMode = TModeType::R;
-        TModeType lastFlow = TModeType::R; // C or D once there was a charge or discharge
+        int lastFlow = 0; // the mode of the last charge or discharge
         std::optional<quint8> spectrumStep;
         // The first record of this spectrum has ended the one before it, and was delivered with that.
         std::optional<records::DateTime> dueSpectrumStart;

@@ -31,17 +31,17 @@ int countedRange(const LegacySection &section, int range)
     return section.BrdInfo.brdType == 0 || section.BrdInfo.brdType == 4 ? range : 1;
 }
 
-// `before` is the last charge or discharge up to here.
-Scales scalesOf(const LegacySection &section, int code, int range, const StepTraits &step, TModeType before)
+// `before` is the mode of the last charge or discharge up to here, 0 when there was none.
+Scales scalesOf(const LegacySection &section, int code, int range, const StepTraits &step, int before)
 {
     const int counted = countedRange(section, range);
     const auto own = [&](bool charge) {
         return Scales{section.fullScale(charge, range), section.fullScale(charge, counted), true};
     };
     // Without a current, the counters still hold what was counted before.
-    const auto idle = [&](TModeType withNothingBefore) {
-        const TModeType side = before == TModeType::R ? withNothingBefore : before;
-        return Scales{0, section.fullScale(side == TModeType::C, counted)};
+    const auto idle = [&](bool charge) {
+        return Scales{0, before == 0 ? section.fullScale(charge, counted)
+                                     : scalesOf(section, before, range, step, 0).counters};
     };
     switch (code) {
     case mode::charge:
@@ -64,9 +64,9 @@ Scales scalesOf(const LegacySection &section, int code, int range, const StepTra
     case mode::chamber:
     case mode::hostStep:
     case modeCodeMask:
-        return idle(TModeType::C);
+        return idle(true);
     default:
-        return idle(TModeType::D);
+        return idle(false);
     }
 }
 
@@ -302,7 +302,7 @@ void TTvkTest32Data::decodeCounters(const StepTraits &step)
     const chInfoType &record = m_stream.DataPoint.chInfo;
     TTimeData &point = AllTimeData.TimeData;
     if (const TModeType own = modeClassOf(point.Mode); own == TModeType::C || own == TModeType::D)
-        m_stream.lastFlow = own;
+        m_stream.lastFlow = point.Mode;
     const Scales scales = scalesOf(m_section, point.Mode, point.Range, step, m_stream.lastFlow);
 
     const bool external = point.Mode == mode::externalCharge && m_section.hasExternalPowerControl();

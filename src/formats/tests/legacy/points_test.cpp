@@ -124,8 +124,10 @@ TEST(LegacyPoint, AStopAndARestKeepLetterAndCountersOfWhatRanBeforeThem)
                                      .add({.mode = 1, .edit = halfScale})
                                      .add({.mode = 30, .endCode = 192, .edit = halfScale})
                                      .add({.mode = 2, .step = 3, .edit = halfScale})
-                                     .add({.mode = 4, .step = 4, .edit = halfScale}));
-    for (const size_t running : {0, 2}) {
+                                     .add({.mode = 4, .step = 4, .edit = halfScale})
+                                     .add({.mode = 8, .edit = halfScale})
+                                     .add({.mode = 4, .step = 2, .edit = halfScale}));
+    for (const size_t running : {0, 2, 4}) {
         const TTimeData &before = points.at(running), &after = points.at(running + 1);
         EXPECT_TRUE(after.MainMode == before.MainMode);
         EXPECT_DOUBLE_EQ(after.Capacity, before.Capacity);

@@ -41,7 +41,6 @@ TEST_F(Peek, GivesCountersByMassAndWithoutTheBiasOfAWaveform)
     EXPECT_EQ(values.peekT, 3600);
 
     state().positions[3].Mass = 2;
-    state().positions[3].Flags = records::waveformRunsFlag;
     status.amp_ticks = (1LL << 62) - 1 - hourAtFullScale;
     status.watt_ticks = -status.watt_ticks;
     status.EXT_WATT_TICKS = 4095;

@@ -76,9 +76,7 @@ void addCounters(PeekValues &values, int channel, const CounterScales &scales)
         || !finite(scales.fullScale * scales.span))
         return;
     const records::VBchInfoType &status = state().status[channel];
-    const formats::ChargeAndEnergy counted = formats::countersOf(status);
-    const bool runsWaveform = state().positions[channel].Flags & records::waveformRunsFlag;
-    const formats::ChargeAndEnergy total = runsWaveform ? withoutZeroPoint(counted) : counted;
+    const formats::ChargeAndEnergy total = withoutZeroPoint(formats::countersOf(status));
     values.peekMAmpHr = charge(total.amp_ticks, scales);
     values.peekHC = charge(status.hc_amp_ticks, scales);
     values.peekLHC = charge(status.Lhc_amp_ticks, scales);
