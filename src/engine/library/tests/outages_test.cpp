@@ -1,6 +1,6 @@
 #include "engine/library/tests/journey.h"
 
-// The program ends in the middle of a change of procedures, and runs again.
+// The program ends, and runs again.
 using namespace test;
 using enum records::ChannelState;
 
@@ -8,7 +8,8 @@ namespace {
 
 constexpr int channel = 1;
 
-// It ends at one of the places where the channel is redrawn, each just before its position is stored.
+// It ends in the middle of a change of procedures: at one of the places where the channel is redrawn, each
+// just before its position is stored.
 class EndOfProgram : public testing::TestWithParam<int>, protected Tester
 {
 protected:
@@ -55,7 +56,9 @@ TEST_P(EndOfProgram, LosesNoTestBetweenItsProcedures)
     ASSERT_TRUE(eventually([&] { return hasEnded; }));
 
     restart();
-    const auto isOver = [&] { return positions[channel].Stat == Completed && positions[channel].SubLvl == 0; };
+    const auto isOver = [&] {
+        return positions[channel].Stat == Completed && positions[channel].SubLvl == 0;
+    };
     ASSERT_TRUE(eventually([&] { return positions[channel].Stat == Suspended || isOver(); }));
     if (!isOver())
         engine->ResumePosDLL(channel, 0);
@@ -67,5 +70,21 @@ TEST_P(EndOfProgram, LosesNoTestBetweenItsProcedures)
 
 // When the call is prepared, when it is loaded, the same in the called procedure, and when that has returned.
 INSTANTIATE_TEST_SUITE_P(, EndOfProgram, testing::Values(1, 3, 9, 14));
+
+TEST(Outages, AStopReachesItsBoardAlsoWhenTheProgramRanAnewMeanwhile)
+{
+    Tester tester;
+    simulator::SimulatedBoard &board = tester.addBoard();
+    tester.switchOn();
+    tester.start({charge("1").end("StepTime", " = ", "1:0:0"), endStep()}, {channel});
+    ASSERT_TRUE(tester.reaches(channel, Active));
+    board.setFaults({.silent = true});
+    ASSERT_TRUE(tester.reaches(channel, NoController));
+    tester.engine->ChStopDLL(channel, records::wordTrue, 0);
+    tester.restart();
+    board.setFaults({});
+    ASSERT_TRUE(tester.reaches(channel, Suspended));
+    EXPECT_EQ(board.with([](simulator::Board &each) { return each.channel(channel).amperes(); }), 0);
+}
 
 } // namespace

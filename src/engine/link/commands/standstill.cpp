@@ -1,5 +1,6 @@
 #include "engine/link/commands/standstill.h"
 
+#include "engine/api/base.h"
 #include "engine/base/neighbours/start.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/vocabulary.h"
@@ -19,7 +20,9 @@ void set(int channel, bool stands)
         return;
     records::VBPositionData &position = base::shared().positions[channel];
     position.Spare17 ^= mustStandFlag;
-    if (position.Stat != records::ChannelState::PowerFail) // no disk between the stops of an outage
+    if (position.Stat == records::ChannelState::NoController) // which the other call doesn't store
+        StorePosXX(channel);
+    else if (position.Stat != records::ChannelState::PowerFail) // no disk between the stops of an outage
         neighbours::start().SetPosStatusDLL(channel);
 }
 
@@ -57,6 +60,12 @@ bool runsOrWillRun(int channel)
     return neighbours::start().isResumeDue(channel)
            || (isOneOf(base::shared().positions[channel].Stat, Active, Waiting, Start, Starting, SMBRefresh)
                && !mustStand(channel));
+}
+
+bool mayRunOutOfReach(int channel)
+{
+    return base::shared().positions[channel].Stat == records::ChannelState::NoController
+           && runs(modeOf(base::shared().status[channel])) && !mustStand(channel);
 }
 
 } // namespace engine::link

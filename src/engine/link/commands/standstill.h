@@ -19,5 +19,7 @@ void letRun(int channel);
 
 // Whether a test runs there or will without anybody's doing, and nobody has stopped it yet.
 bool runsOrWillRun(int channel);
+// Whether a test ran there when its board went out of reach. It may run on, or begin anew after a reset.
+bool mayRunOutOfReach(int channel);
 
 } // namespace engine::link

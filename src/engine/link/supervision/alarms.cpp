@@ -13,6 +13,8 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 
+#include <numeric>
+
 namespace engine::link {
 namespace {
 
@@ -42,7 +44,7 @@ void suspendForAlarm(int channel)
     const ChannelState Stat = shared().positions[channel].Stat;
     if (Stat == ChannelState::EDA) {
         neighbours::instruments().SuspendFRAStep(channel);
-    } else if (runsOrWillRun(channel)) {
+    } else if (runsOrWillRun(channel) || mayRunOutOfReach(channel)) {
         stopChannel(channel, true, false);
         base::ReportSysEvent({.SysEventType = base::EventType::Operation,
                               .SysEventID = channelSuspendedEvent,
@@ -51,6 +53,15 @@ void suspendForAlarm(int channel)
         WaitWithDoEvents(0.01);
         pollDueBoards(); // this runs inside a tick, so no other tick polls meanwhile
     }
+}
+
+// Boards out of reach come last: nobody else's stop waits for their answers.
+void suspendAll()
+{
+    std::vector<int> channels(std::size_t(base::channelCount()));
+    std::iota(channels.begin(), channels.end(), 0);
+    std::ranges::stable_partition(channels, [](int channel) { return !mayRunOutOfReach(channel); });
+    std::ranges::for_each(channels, suspendForAlarm);
 }
 
 bool alarmInputsAreKnown()
@@ -93,8 +104,7 @@ Alarms superviseAlarmInputs()
     if (state->badReadings < badReadingsForAlarm)
         return {};
     state->badReadings = 0;
-    for (int channel = 0; channel < base::channelCount(); ++channel)
-        suspendForAlarm(channel);
+    suspendAll();
     return alarms;
 }
 

@@ -51,8 +51,8 @@ struct Alarms : testing::Test {
         return board.with([&](simulator::Board &each) { return each.heard(quint8(command)); });
     }
 
-    test::SupervisedBench bench;
-    simulator::SimulatedBoard &board = bench.addBoard();
+    test::SupervisedBench bench{{.channels = 16}};
+    simulator::SimulatedBoard &board = bench.addBoard(); // the other one is out of reach
 };
 
 TEST_F(Alarms, FiveBadReadingsInARowSuspendEveryTest)
@@ -72,13 +72,15 @@ TEST_F(Alarms, FiveBadReadingsInARowSuspendEveryTest)
     EXPECT_EQ(asked.filter("Alarm").size(), 1);
 }
 
-TEST_F(Alarms, WhatHasYetToStartIsSuspendedToo)
+TEST_F(Alarms, WhatHasYetToStartOrIsOutOfReachIsSuspendedToo)
 {
     bench.reports(4, Start, 0);
     bench.reports(5, Waiting, 22);
+    bench.reports(8, NoController, 1);
+    bench.reports(9, NoController, 0);
     read(both, 5);
-    EXPECT_TRUE(link::mustStand(4) && link::mustStand(5));
-    EXPECT_EQ(bench.countEvents(7, 2), 4);
+    EXPECT_TRUE(link::mustStand(4) && link::mustStand(5) && link::mustStand(8) && !link::mustStand(9));
+    EXPECT_EQ(bench.countEvents(7, 2), 5);
 }
 
 TEST_F(Alarms, SmokeIsToldWithItsTimeAndAChannelThatTakesNoStopIsTriedAgain)
