@@ -99,7 +99,7 @@ void resume(int channel, bool withOthers)
     if (withOthers && !link::isHighPowerSystem())
         return resumeWithOthers(channel);
     const int wishesToStand = link::standstillWishes(channel);
-    if (reloadStopped(channel).finish() && link::standstillWishes(channel) == wishesToStand) {
+    if (reloadStopped(channel).finish() && isStillWanted(channel, wishesToStand)) {
         goOn(channel, stopped);
         link::restBoard(link::boardNumberOf(channel), restAfterStart);
     }
@@ -181,7 +181,7 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
             goOnWithStart(channel, state);
         else if (isOneOf(state, Suspended, ShutDown) && standsBetweenProcedures(channel))
             goOnWithNextProcedure(channel);
-        else if (isOneOf(state, Suspended, Problem, PowerFail, NoController, ShutDown))
+        else if (isInterrupted(state))
             resume(channel, withOthers);
     });
 }

@@ -41,9 +41,7 @@ private:
 
 bool isCalledOff(int channel, const Resume &resume)
 {
-    return resume.wishesToStand != link::standstillWishes(channel)
-           || !link::isOneOf(shared().positions[channel].Stat, Suspended, Problem, PowerFail, NoController,
-                             ShutDown);
+    return !isStillWanted(channel, resume.wishesToStand);
 }
 
 void noteLoad(int channel, bool isLoaded)
@@ -77,6 +75,17 @@ void resumeWithOthers(int channel)
 {
     (*resumes)[channel] = {shared().status[channel], link::standstillWishes(channel)};
     *shared().startPending = records::wordTrue;
+}
+
+bool isInterrupted(records::ChannelState state)
+{
+    return link::isOneOf(state, Suspended, Problem, PowerFail, NoController, ShutDown);
+}
+
+bool isStillWanted(int channel, int wishesToStand)
+{
+    return link::standstillWishes(channel) == wishesToStand
+           && isInterrupted(shared().positions[channel].Stat);
 }
 
 bool isResumeDue(int channel)

@@ -1,6 +1,7 @@
 #include "engine/start/tests/road/startfixture.h"
 
 #include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/dialogs.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/highspeed.h"
@@ -70,6 +71,21 @@ TEST_F(RunningTest, IsNotResumedWhenItIsStoppedMeanwhile)
     ResumePosDLL(0, 0);
     EXPECT_EQ(startsHeard(0), 1);
     EXPECT_TRUE(follows(Suspended));
+}
+
+TEST_F(RunningTest, IsNotResumedWhenItIsResetMeanwhile)
+{
+    ChStopDLL(0, 0, 0);
+    ASSERT_TRUE(follows(Suspended));
+    static bool isReset;
+    isReset = false;
+    neighbours::dialogs().AddCommStatsMessage = [](const MsgType &sent, bool, quint16) {
+        constexpr int calibration = 112; // which comes last
+        if (sent.NormMsg.ProgBrd.CMD == calibration && !std::exchange(isReset, true))
+            ResetChan(0);
+    };
+    ResumePosDLL(0, 0);
+    EXPECT_EQ(std::tuple(isReset, startsHeard(0), bench.positions[0].Stat), std::tuple(true, 1, Available));
 }
 
 TEST_F(RunningTest, IsResumedWithOthersUnlessItIsStoppedMeanwhile)
