@@ -7,6 +7,7 @@
 #include "engine/exec/expressions/smbreadings.h"
 #include "engine/exec/expressions/smbwritequeue.h"
 #include "engine/exec/procaccess/openprocedures.h"
+#include "engine/exec/supervision/canlimits.h"
 #include "engine/exec/supervision/executeall.h"
 #include "engine/exec/supervision/executechan.h"
 #include "engine/exec/supervision/status/currentcorrection.h"
@@ -37,6 +38,7 @@ void enterCalls()
     calls.isInWaveformStep = [](int channel) {
         return procData(channel).ActiveStep.StepType == start::StepKind::Waveform;
     };
+    calls.refreshWaveformLimits = RefreshCanWaveformLimits;
     calls.variableFlags = [](int) { return base::arrays().globalFlags; };
     calls.LoadCurrentAdjustSettings = [] { base::guarded(currentAdjustPlace, LoadCurrentAdjustSettings); };
     calls.noteChannelReset = noteChannelReset;

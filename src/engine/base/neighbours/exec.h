@@ -37,6 +37,8 @@ struct Exec {
     bool (*RefillWaveformBuffer)(int channel, quint8 step, quint8 RF1) = [](int, quint8, quint8) {
         return false;
     };
+    // Those of the CAN bus, before a waveform is sent that goes on.
+    void (*refreshWaveformLimits)(int channel) = [](int) {};
     void (*MarkSmbDataReady)(int smbBoard, int position) = [](int, int) {};
     void (*superviseChan)(int channel) = [](int) {}; // without a new status
 };

@@ -73,10 +73,16 @@ void LoadCanWaveformLimits(int channel)
             float(platform::parseFloat(ExtractTagValue(signal.thresholdTag, limit.Value)).value_or(0));
         limits.CANInUse |= limits.*signal.request >= 0;
     }
-    // A waveform that is yet to begin is sent with the limits that are known by now. A resumed one was sent
-    // with those from before the stop.
+    // A waveform that is yet to begin is sent with the limits that are known by now. A resumed one gets them
+    // anew, since its board may hold others.
     if (!start::runsWaveform(channel))
         takeMovedSignals(channel, limits);
+}
+
+void RefreshCanWaveformLimits(int channel)
+{
+    if (limitsOf(channel).CANInUse)
+        takeMovedSignals(channel, limitsOf(channel));
 }
 
 void ClearCanWaveformLimits(int channel)

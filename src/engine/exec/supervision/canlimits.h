@@ -8,6 +8,8 @@ namespace engine::exec {
 
 void LoadCanWaveformLimits(int channel);
 void ClearCanWaveformLimits(int channel);
+// What the signals allow by now.
+void RefreshCanWaveformLimits(int channel);
 
 // Sends the board the limits that have moved, be they from CAN or from a remote client.
 void followWaveformLimits(Pass &pass);

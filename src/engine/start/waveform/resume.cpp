@@ -1,6 +1,7 @@
 #include "engine/start/waveform/resume.h"
 
 #include "engine/api/start.h"
+#include "engine/base/neighbours/exec.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/start/files/datafile.h"
@@ -139,6 +140,7 @@ Result<void> loadFrom(int channel, ResumePoint point)
         return failure(QString("The waveform of channel %1 can't be played.").arg(channel + 1));
     }
 
+    neighbours::exec().refreshWaveformLimits(channel);
     WaveFormData &waveform = waveFormData(channel);
     waveform.BlockNum = 0; // no refill until the block is there
     waveform.StepInWF = -1;

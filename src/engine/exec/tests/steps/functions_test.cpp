@@ -254,6 +254,8 @@ TEST_F(Functions, AWaveformTakesACanLimitThatHasMovedByItsThreshold)
     }
     run(steps); // as after a resume, when the board may hold other limits
     EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, none);
+    neighbours::exec().refreshWaveformLimits(0); // before the next resume sends it
+    EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, 2.4f);
     positions[0].Flags = 0;
     run(steps); // its first levels are limited already
     EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, 2.4f);
