@@ -2,6 +2,7 @@
 
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/disksync.h"
 #include "engine/link/wire/frame.h"
 #include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
@@ -102,7 +103,9 @@ private:
         m_size = m_last->place - 1;
         m_last = *current;
         m_last->header.NextHdr = 0;
-        return m_file.setNextHeader(current->place, 0).and_then([&] { return m_file.file().truncate(m_size); });
+        return m_file.setNextHeader(current->place, 0).and_then([&] {
+            return m_file.file().truncate(m_size);
+        });
     }
 
     FilePointer place() const { return FilePointer(m_size + 1); }
@@ -146,6 +149,8 @@ private:
         if (!written)
             std::ignore =
                 m_size == 0 ? platform::removeFile(m_file.file().path()) : m_file.file().truncate(m_size);
+        else // or after a power cut the stored position could lead beyond the file
+            base::syncLater(std::make_shared<platform::File>(std::move(m_file.file())), m_channel);
         return written;
     }
 

@@ -3,6 +3,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/exec.h"
+#include "engine/base/stores/disksync.h"
 #include "platform/clock.h"
 
 namespace engine::start {
@@ -384,6 +385,17 @@ TEST_F(StartTest, AFailureCallsOffNoChannelThatMayRunAlready)
     must(platform::removeFile(procedureFile));
     NewSentStartMsg();
     EXPECT_EQ(std::pair(bench.positions[0].Stat, bench.positions[1].Stat), std::pair(Available, Starting));
+}
+
+TEST_F(StartTest, TakesTheDataFileToTheDiskBeforeAPowerCutCouldCostIt)
+{
+    switchOn();
+    start({0});
+    EXPECT_TRUE(eventually([] {
+        return std::ranges::any_of(base::takeFinishedSyncs(), [](const base::FinishedSync &each) {
+            return each.channel == 0 && each.outcome;
+        });
+    }));
 }
 
 TEST_F(StartTest, StartsOneChannelACallInTheirOrderAndEachOnce)
