@@ -8,7 +8,8 @@ namespace {
 
 constexpr int channel = 1;
 
-// It ends in the middle of a change of procedures, at one of the places where the channel is redrawn, each just before its position is stored.
+// It ends in the middle of a change of procedures: at one of the places where the channel is redrawn, each
+// just before its position is stored.
 class EndOfProgram : public testing::TestWithParam<int>, protected Tester
 {
 protected:
@@ -55,7 +56,9 @@ TEST_P(EndOfProgram, LosesNoTestBetweenItsProcedures)
     ASSERT_TRUE(eventually([&] { return hasEnded; }));
 
     restart();
-    const auto isOver = [&] { return positions[channel].Stat == Completed && positions[channel].SubLvl == 0; };
+    const auto isOver = [&] {
+        return positions[channel].Stat == Completed && positions[channel].SubLvl == 0;
+    };
     ASSERT_TRUE(eventually([&] { return positions[channel].Stat == Suspended || isOver(); }));
     if (!isOver())
         engine->ResumePosDLL(channel, 0);

@@ -20,8 +20,8 @@ void set(int channel, bool stands)
         return;
     records::VBPositionData &position = base::shared().positions[channel];
     position.Spare17 ^= mustStandFlag;
-    if (position.Stat == records::ChannelState::NoController)
-        StorePosXX(channel); // the other call leaves that state unstored
+    if (position.Stat == records::ChannelState::NoController) // which the other call doesn't store
+        StorePosXX(channel);
     else if (position.Stat != records::ChannelState::PowerFail) // no disk between the stops of an outage
         neighbours::start().SetPosStatusDLL(channel);
 }

@@ -103,7 +103,9 @@ private:
         m_size = m_last->place - 1;
         m_last = *current;
         m_last->header.NextHdr = 0;
-        return m_file.setNextHeader(current->place, 0).and_then([&] { return m_file.file().truncate(m_size); });
+        return m_file.setNextHeader(current->place, 0).and_then([&] {
+            return m_file.file().truncate(m_size);
+        });
     }
 
     FilePointer place() const { return FilePointer(m_size + 1); }
