@@ -58,7 +58,7 @@ void suspendForAlarm(int channel)
 // Boards out of reach come last: nobody else's stop waits for their answers.
 void suspendAll()
 {
-    std::vector<int> channels(std::size_t(base::channelCount()));
+    std::vector<int> channels(base::channelCount());
     std::iota(channels.begin(), channels.end(), 0);
     std::ranges::stable_partition(channels, [](int channel) { return !mayRunOutOfReach(channel); });
     std::ranges::for_each(channels, suspendForAlarm);
