@@ -46,7 +46,8 @@ struct SmbRefreshRequest {
 
 // What lower rooms ask of the SMB4 link and of the refresh of smart batteries. Boards count from 0.
 struct Batteries {
-    int (*SmbLinkVersion)() = [] { return 0; }; // 4 once the SMB4 link has been started
+    int (*SmbLinkVersion)() = [] { return 0; };          // 4 once the SMB4 link has been started
+    bool (*isCheckingFirmware)() = [] { return false; }; // at the link's start, when no battery is read
     bool (*ChanHasNewSMB4Data)(int channel) = [](int) { return false; };
     std::optional<quint16> (*GetSMB4WordVal)(int board, int position, int device, int reg) =
         [](int, int, int, int) -> std::optional<quint16> { return {}; };

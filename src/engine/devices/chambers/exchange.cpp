@@ -302,7 +302,8 @@ void reviveCANChamber(int chamber)
 {
     if (const ChamberShare *share = shareOf(chamber)) {
         share->flags(chamber) &= ~EVFlag::ShutDownByTester;
-        share->flags(chamber) |= EVFlag::NewSetPoint;
+        if (shared().chambers[chamber].ChamberSetTime > 0) // or it is another test's
+            share->flags(chamber) |= EVFlag::NewSetPoint;
     }
 }
 

@@ -10,6 +10,7 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/devices/refresh/linkedbattery.h"
 #include "engine/devices/refresh/window.h"
+#include "engine/devices/smb4/link/linkstate.h"
 #include "engine/devices/smb4/smb4link.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
@@ -175,6 +176,8 @@ void keepHeldChannelActive(int channel)
 
 void TimerTimer()
 {
+    if (smb4::isCheckingFirmware()) // its tries would run out before the first write is sent
+        return;
     std::optional<bool> logs;
     bool anyIsActive = false;
     for (int channel = 0; channel < state->channels.count(); ++channel) {

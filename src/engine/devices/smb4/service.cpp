@@ -109,6 +109,7 @@ void enterDeviceCalls(neighbours::Devices &calls)
 void enterBatteryCalls(neighbours::Batteries &calls)
 {
     calls.SmbLinkVersion = [] { return serverBoard(0) ? generation : 0; };
+    calls.isCheckingFirmware = isCheckingFirmware;
     calls.ChanHasNewSMB4Data = ChanHasNewSMB4Data;
     calls.GetSMB4WordVal = GetSMB4WordVal;
     calls.GetSMB4ValChanAddr = GetSMB4ValChanAddr;

@@ -1,6 +1,7 @@
 #include "engine/exec/supervision/stepfunctions.h"
 
 #include "engine/api/link.h"
+#include "engine/base/neighbours/batteries.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/remote.h"
 #include "engine/base/state/shared.h"
@@ -189,7 +190,7 @@ void followBattery(Pass &pass, ChannelItems &items)
     constexpr int failuresToStop = 2;
     TSetPoints &kept = pass.data.SetPoints;
     const quint64 now = base::GetTickCount64ms();
-    if (now - kept.LastSMBChgSetTime < intervalMs)
+    if (now - kept.LastSMBChgSetTime < intervalMs || neighbours::batteries().isCheckingFirmware())
         return;
     kept.LastSMBChgSetTime = now;
 

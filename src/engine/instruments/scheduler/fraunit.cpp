@@ -157,30 +157,18 @@ void FraUnit::step(bool mayStart)
     }
 }
 
-// The first whose profile exists: one that lacks its own holds up no other.
-TFRAQueue *FraUnit::nextInQueue()
-{
-    std::vector<TFRAQueue *> queued;
-    for (TFRAQueue &entry : FRAQueue) {
-        if (entry.Status == Queued && entry.RequestTime.hasRun(restAfterQueueing))
-            queued.push_back(&entry);
-    }
-    std::ranges::sort(queued, {}, &TFRAQueue::turn);
-    for (TFRAQueue *entry : queued) {
-        if (!entry->FRAProcName.isEmpty() && platform::fileExists(entry->FRAProcName))
-            return entry;
-        if (std::exchange(entry->Problem, FraProblem::NoProfile) != FraProblem::NoProfile)
-            entry->report(int(FraEvent::NoProfile));
-    }
-    return nullptr;
-}
-
 void FraUnit::startNext()
 {
-    TFRAQueue *next = nextInQueue();
-    if (!next)
+    TFRAQueue &entry = *std::ranges::min_element(
+        FRAQueue, {}, [](const TFRAQueue &each) { return std::pair(each.Status != Queued, each.turn); });
+    if (entry.Status != Queued || !entry.RequestTime.hasRun(restAfterQueueing))
         return;
-    TFRAQueue &entry = *next;
+    if (entry.FRAProcName.isEmpty() || !platform::fileExists(entry.FRAProcName)) {
+        if (std::exchange(entry.Problem, FraProblem::NoProfile) != FraProblem::NoProfile)
+            entry.report(int(FraEvent::NoProfile));
+        return;
+    }
+
     entry.Problem = FraProblem::None;
     m_held = &entry;
     StartProgress = Progress::Switching;

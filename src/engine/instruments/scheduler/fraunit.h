@@ -55,7 +55,6 @@ private:
     enum class Progress { Switching, Settling, Measuring, Over, Releasing };
 
     void step(bool mayStart);
-    TFRAQueue *nextInQueue();
     void startNext();
     void switchMux(TFRAQueue &entry);
     void refuse(TFRAQueue &entry, FraProblem problem, FraEvent event);

@@ -37,7 +37,7 @@ void stopIfWithoutTest(int channel)
         return;
     ChTerminateDLL(channel, records::wordTrue, 0);
     base::ShowSafeMessage(QString("Channel %1 was being driven by hand when the program ended without a "
-                                  "shutdown. It has been stopped.")
+                                  "shutdown. It is being stopped.")
                               .arg(channel + 1));
 }
 

@@ -20,6 +20,13 @@ base::TCANSetStat &canChamberRow(int channel)
     return rows[channel];
 }
 
+// It is another test's. Stored, or the next run of the program would send it.
+void forgetSetPoint(int number)
+{
+    if (shared().chambers.has(number) && std::exchange(shared().chambers[number].ChamberSetTime, 0) != 0)
+        base::StoreEVStatus();
+}
+
 } // namespace
 
 bool hasCANChambers()
@@ -74,9 +81,7 @@ void assignChamber(int channel, int number)
     records::VBPositionData &position = shared().positions[channel];
     position.EVchamber = quint16(number);
     resetChamberState(number);
-    // Stored, or the next run of the program would send it the last test's set point.
-    if (shared().chambers.has(number) && std::exchange(shared().chambers[number].ChamberSetTime, 0) != 0)
-        base::StoreEVStatus();
+    forgetSetPoint(number);
     if (!hasCANChambers())
         return;
 
@@ -90,6 +95,8 @@ void assignChamber(int channel, int number)
 void restartCANChamber(int channel)
 {
     const int number = channel + 1;
+    if (shared().positions[channel].EVchamber == 0)
+        forgetSetPoint(number);
     if (base::TCANSetStat &row = canChamberRow(channel); row.DataReq.empty()) {
         row.IDlist.resize(1);
         row.DataReq.resize(chamberDataRequests);

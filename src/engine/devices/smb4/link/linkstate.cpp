@@ -60,9 +60,14 @@ void SuperviseScans()
     }
 }
 
+bool isCheckingFirmware()
+{
+    return state->transport && state->transport->FirmwareCheckActive;
+}
+
 bool RequestCtrlDataDirect(int board)
 {
-    if (!serverBoard(board) || !state->transport || !state->transport->FirmwareCheckActive)
+    if (!serverBoard(board) || !isCheckingFirmware())
         return false;
     state->transport->SendToController(*serverBoard(board), {.CMD = MessageType::ControlData});
     return true;

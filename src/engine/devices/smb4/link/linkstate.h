@@ -22,6 +22,8 @@ TSMB4PosStatus *positionStatus(Place place);
 
 // Leads every position to scanning its list.
 void SuperviseScans();
+// At the link's start. Meanwhile no board reads a battery.
+bool isCheckingFirmware();
 // Past the queue, and only during the firmware check.
 bool RequestCtrlDataDirect(int board);
 

@@ -177,6 +177,22 @@ TEST_F(Chambers, OnCanKeepTheirLastFrameAndTheirOwnRow)
     EXPECT_EQ(GetCANShareData(1), formats::CanData{});
 }
 
+TEST_F(Chambers, OnCanAResumeSendsOnlyTheSetPointOfItsOwnTest)
+{
+    switchOn(62);
+    const auto isSentByResume = [&] {
+        share.flags(2) = 0;
+        start::restartCANChamber(1);
+        return (share.flags(2) & 0x08) != 0;
+    };
+    start::assignChamber(1, 1);
+    EXPECT_FALSE(isSentByResume());
+    exchange();
+    EXPECT_TRUE(isSentByResume());
+    bench.positions[1].EVchamber = 0; // the next test was started without a chamber
+    EXPECT_FALSE(isSentByResume());
+}
+
 TEST(ChamberRoad, TwoChannelsWaitUntilTheControllerHasWarmedTheirChamber)
 {
     QProcess controller;

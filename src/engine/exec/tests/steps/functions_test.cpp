@@ -212,6 +212,8 @@ TEST_F(Functions, AFinishedBalanceDoesNotForceAStepThatAnEndHasLeft)
 TEST_F(Functions, ASmartChargeFollowsItsBatteryAndStopsWithoutIt)
 {
     static quint8 clientStatus;
+    static bool linkIsStarting;
+    neighbours::batteries().isCheckingFirmware = [] { return linkIsStarting; };
     settings.SMB4_Boards = positions[0].SMBbrd = 1;
     neighbours::devices().GetPosStatus = [](int, int) {
         return neighbours::SMB4Scan{.data = {.ClientInfo = {.Status_Client = clientStatus}}};
@@ -224,8 +226,13 @@ TEST_F(Functions, ASmartChargeFollowsItsBatteryAndStopsWithoutIt)
         exec::procData(0).SetPoints.LastSMBChgSetTime -= 5000;
         evaluate();
     };
+    linkIsStarting = true;
     run({Step("SMB Chg ")});
     setVolts(4);
+    fiveSecondsLater(0);
+    fiveSecondsLater(0);
+    EXPECT_EQ(problems(), 0u);
+    linkIsStarting = false;
     fiveSecondsLater(0);
     fiveSecondsLater(2);
     EXPECT_EQ(+onBoard<dlAlgParam>(1024).ILim, 13107);

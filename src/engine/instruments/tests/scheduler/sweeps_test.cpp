@@ -151,14 +151,12 @@ TEST_F(Sweeps, AMissingProfileIsToldOnceAndAWrongOneWaits)
     processEventsFor(std::chrono::milliseconds(100));
     EXPECT_EQ(tester.engine->FRATestChanStat(5), FraQueued);
     EXPECT_EQ(tester.countEvents(1, 1014), 1);
-    tester.startAround({fraStep()}, {6});
-    expectSpectrum(6);
 
     putSweep("Later.EDA", 0.5);
     ASSERT_TRUE(tester.entryReaches(5, FraWaiting));
     EXPECT_EQ(tester.engine->FRATestChanProblem(5), 13);
     EXPECT_EQ(tester.countEvents(1, 1009), 1);
-    EXPECT_EQ(heard(startCommand), 1);
+    EXPECT_EQ(heard(startCommand), 0);
 }
 
 TEST_F(Sweeps, AfterARestartOfTheProgramTheMeasurementIsSuspended)
