@@ -5,6 +5,7 @@
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/start.h"
 #include "engine/base/recording/datafiles.h"
+#include "engine/base/recording/datapaths.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/supervision/channelstate.h"
@@ -39,6 +40,16 @@ void waitForResume(int channel, const QString &remedy)
     base::ShowSafeMessage(QString("Subroutine on channel %1. %2, click OK and then resume the channel.")
                               .arg(QString::number(channel + 1), remedy));
 }
+
+// Without the section for its next procedure in the data file the test would be over.
+bool hasRoomForProcedure(int channel)
+{
+    constexpr quint64 leastBytes = 5000 * 1024; // the front end stops all tests there, some seconds later
+    const auto disk = platform::diskSpace(base::activeDataFolder(channel));
+    return !disk || disk->available >= leastBytes;
+}
+
+constexpr auto freeTheDisk = "The disk is full. Make room on it";
 
 QString restore(const char *kind, const QString &name)
 {
@@ -120,11 +131,17 @@ void callSubroutine(int channel)
     suspend(channel, onEntry, [](Mode mode) { return mode == Mode::Suspended; });
     const bool isMissing = !isInProcedureFolder(name)
                            && !platform::fileExists(shared().paths.TrevikPath + "\\Waveforms\\" + name);
-    if (isMissing || (isProcedure && !neighbours::start().canCall(channel, name))) {
+    QString remedy;
+    if (isMissing)
+        remedy = restore("subroutine procedure", name);
+    else if (!hasRoomForProcedure(channel))
+        remedy = freeTheDisk;
+    else if (isProcedure && !neighbours::start().canCall(channel, name))
+        remedy = QString("The channel cannot run %1. Correct it").arg(name);
+    if (!remedy.isEmpty()) {
         --position.SubLvl;
         publish(channel);
-        return waitForResume(channel, isMissing ? restore("subroutine procedure", name)
-                                                : QString("The channel cannot run %1. Correct it").arg(name));
+        return waitForResume(channel, remedy);
     }
     terminate(channel, onEntry);
     neighbours::start().StartTestOnChannels(
@@ -137,13 +154,16 @@ void returnFromSubroutine(int channel)
     const QString name = callerOf(channel);
     suspend(channel, onExit, [](Mode mode) { return mode >= Mode::Suspended; });
     position.StSubFlag = leavingSubroutine;
-    const bool wasWaveform = position.Flags & records::waveformRunsFlag;
+    // After a wait for the caller or the disk the second of them tells it.
+    const bool wasWaveform = position.Flags & (records::waveformRunsFlag | records::waveformReturnFlag);
     position.Flags &= quint8(~(records::waveformRunsFlag | records::waveformReturnFlag));
     if (wasWaveform)
         position.Flags |= records::waveformReturnFlag;
 
     if (!isInProcedureFolder(name))
         return waitForResume(channel, restore("procedure", name));
+    if (!hasRoomForProcedure(channel))
+        return waitForResume(channel, freeTheDisk);
     terminate(channel, onExit);
     neighbours::start().StartTestOnChannels(
         {.channel = channel, .kind = StartKind::LeaveSubroutine, .subName = name});
