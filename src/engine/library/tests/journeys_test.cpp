@@ -44,6 +44,21 @@ protected:
         ASSERT_TRUE(reaches(channel, Suspended));
     }
 
+    void waitInCallForBoard()
+    {
+        putProcedure(procedureFile("Inner.000"), "", {timed(charge("2"), "0:0:20", "002"), endStep()});
+        start({timed(charge("1"), "0:0:20", "002"), timed(rest(), "0:0:50", "003"), call("Inner", "004"),
+               timed(discharge("1"), "0:0:20", "005"), endStep()},
+              {channel});
+        ASSERT_TRUE(eventually([&] { return status[channel].Step == 1; }));
+        const std::jthread cable([&board = *simulatedBoards.front()] {
+            while (board.status(channel).RF1 & records::modeCodeMask)
+                std::this_thread::yield();
+            board.setFaults({.silent = true});
+        });
+        ASSERT_TRUE(eventually([&] { return !user.seen().isEmpty(); }));
+    }
+
     std::vector<TTimeData> pointsAtEnd()
     {
         EXPECT_TRUE(eventually([&] { return positions[channel].Stat == Completed; }))
@@ -236,6 +251,27 @@ TEST_F(Journey, ACallGoesOnWhenItsBoardIsBackInReach)
     const auto points = pointsAtEnd();
     expectOneTest(points);
     EXPECT_EQ(history(points), "C1 R0 C2 D1");
+}
+
+TEST_F(Journey, ACallThatWaitsForItsBoardOutlastsTheProgram)
+{
+    waitInCallForBoard();
+    engine->StorePosXX(-1); // as many commands do
+    simulatedBoards.front()->setFaults({});
+    restart();
+    EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
+}
+
+TEST_F(Journey, ACallThatWasStoppedWhileItWaitedIsLoadedAfterTheResume)
+{
+    waitInCallForBoard();
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    engine->StorePosXX(-1);
+    simulatedBoards.front()->setFaults({});
+    restart();
+    ASSERT_TRUE(reaches(channel, Suspended));
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
 }
 
 TEST_F(Journey, AReturnWaitsForItsMissingProcedureAndTheResume)

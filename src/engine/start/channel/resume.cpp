@@ -26,6 +26,7 @@
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/loading/startmessage.h"
 #include "engine/start/request/chamber.h"
+#include "engine/start/request/startflags.h"
 
 namespace engine::start {
 namespace {
@@ -95,7 +96,6 @@ void resume(int channel, bool withOthers)
     const VBchInfoType stopped = shared().status[channel];
     if (!allowsResume(stopped.RF2) || !CanResumeChannel(channel, false))
         return;
-    forgetDueStart(channel);
     // A system that runs one channel at a time has to see this one run before it takes the next.
     if (withOthers && !link::isHighPowerSystem())
         return resumeWithOthers(channel);
@@ -178,7 +178,7 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
         ResetR950onStart();
         if (state == EDA)
             neighbours::instruments().ResumeFRA(channel);
-        else if (isStoppedBeforeItsStart(channel, state))
+        else if (mustLoad(shared().positions[channel]) || isStoppedBeforeItsStart(channel, state))
             goOnWithStart(channel, state);
         else if (isOneOf(state, Suspended, ShutDown) && standsBetweenProcedures(channel))
             goOnWithNextProcedure(channel);

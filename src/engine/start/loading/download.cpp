@@ -1,5 +1,6 @@
 #include "engine/start/loading/download.h"
 
+#include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/neighbours/exec.h"
@@ -275,8 +276,12 @@ BoardWork ChannelDownload::run()
         m_result = tl::unexpected(status.error());
         co_return {};
     }
+    shared().positions[m_channel].Spare17 |= mustLoadFlag;
+    SetPosStatusDLL(m_channel);
     const Result<void> loaded = co_await ReloadChannelProcedure(m_channel);
     m_isInReach = loaded.has_value();
+    if (loaded)
+        shared().positions[m_channel].Spare17 &= u8(~mustLoadFlag);
     m_result = orEvent(loaded, ReloadFailed).and_then([&] { return announceStart(m_channel, *status); });
     co_return {};
 }

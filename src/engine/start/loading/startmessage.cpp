@@ -28,7 +28,6 @@
 #include "engine/start/preparation/voltagedivider.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
-#include "platform/text.h"
 
 #include <QScopedValueRollback>
 
@@ -45,7 +44,6 @@ struct DueStart {
     bool belongsToRunningTest = false;
     bool leavesPause = false; // the channel is to go on behind the step that it pauses in
     quint64 repeatMs = 0;     // after a command without an answer
-    bool mustLoad = false;    // the board was out of reach
 };
 
 constexpr quint64 repeatAfterMs = 2000;
@@ -158,7 +156,7 @@ void endLoad(int channel, bool isLoaded)
         state->dueStarts.erase(channel);
         return abandonStart(channel);
     }
-    if (state->dueStarts[channel].mustLoad)
+    if (mustLoad(shared().positions[channel]))
         return;
     // By its last status the new test would be over already.
     link::pollUntil(channel, startCaller, [](link::Mode mode) {
@@ -222,20 +220,24 @@ bool canRepeat(int channel, const DueStart &start)
 void loadAgain(int channel, DueStart start)
 {
     VBPositionData &position = shared().positions[channel];
-    const bool isUntouched = link::isOneOf(position.Stat, ChannelState::Starting, ChannelState::Available)
-                             && !platform::trimmedText(position.DataFileName).isEmpty();
+    const bool isUntouched = link::isOneOf(position.Stat, ChannelState::Starting, ChannelState::Available);
     if (!isUntouched
         && !link::isOneOf(position.Stat, ChannelState::NoController, ChannelState::Suspended,
-                          ChannelState::ShutDown, ChannelState::PowerFail))
+                          ChannelState::ShutDown, ChannelState::PowerFail)) {
         state->dueStarts.erase(channel);
+        position.Spare17 &= u8(~mustLoadFlag);
+        SetPosStatusDLL(channel);
+    }
     if (!isUntouched || !canRepeat(channel, start))
         return;
     position.Stat = ChannelState::Starting;
-    start.mustLoad = !ReloadChannelProcedure(channel).finish();
-    start.repeatMs = start.mustLoad ? base::GetTickCount64ms() + repeatAfterMs : 0;
+    const bool isLoaded = ReloadChannelProcedure(channel).finish().has_value();
+    start.repeatMs = isLoaded ? 0 : base::GetTickCount64ms() + repeatAfterMs;
     state->dueStarts[channel] = start;
-    if (!start.mustLoad)
+    if (isLoaded) {
+        position.Spare17 &= u8(~mustLoadFlag);
         link::publish(channel);
+    }
 }
 
 // New tests start in the order of their channels, whichever board was loaded first.
@@ -250,7 +252,7 @@ void sendDueStarts()
         const quint64 now = base::GetTickCount64ms();
         if (base::arrays().startsAreHeld || now - begin > longestMs)
             return;
-        if (start.mustLoad) {
+        if (mustLoad(shared().positions[channel])) {
             loadAgain(channel, start);
             continue;
         }
@@ -279,10 +281,10 @@ void takeUpInterruptedStarts()
     const bool startsAtOnce = base::settings().Initialization_Screen == 0;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         const ChannelState now = shared().positions[channel].Stat;
-        if (now == ChannelState::Starting)
+        const bool isUnderWay = now == ChannelState::Starting || mustLoad(shared().positions[channel]);
+        if (isUnderWay)
             startWithNextCall(channel);
-        if (now == ChannelState::Starting
-            || (now == ChannelState::Start && (startsAtOnce || continuesRunningTest(channel))))
+        if (isUnderWay || (now == ChannelState::Start && (startsAtOnce || continuesRunningTest(channel))))
             *shared().startPending = wordTrue;
     }
 }
@@ -297,14 +299,8 @@ bool loadWhenInReach(int channel)
     const auto due = state->dueStarts.find(channel);
     if (due == state->dueStarts.end() || !due->second.belongsToRunningTest)
         return false;
-    due->second.mustLoad = true;
     due->second.repeatMs = base::GetTickCount64ms() + repeatAfterMs;
     return true;
-}
-
-void forgetDueStart(int channel)
-{
-    state->dueStarts.erase(channel);
 }
 
 void cancelPreparedStart(int channel)

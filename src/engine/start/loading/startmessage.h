@@ -11,15 +11,12 @@ Unit &startMessageUnit();
 // At the program's start: what its last run had left between two procedures, or not yet loaded, goes on.
 void takeUpInterruptedStarts();
 
-// For a channel in state Starting whose board is loaded.
+// For a channel in state Starting. Its board is loaded, or gets loaded first when the position tells so.
 void startWithNextCall(int channel);
 
 // For a channel whose test has got its next procedure, while the board has not. False for a new test, which
 // is better given up.
 bool loadWhenInReach(int channel);
-
-// Somebody else loads and starts the channel.
-void forgetDueStart(int channel);
 
 // Makes a channel in state Start available again, without its test, user and chamber.
 void cancelPreparedStart(int channel);
