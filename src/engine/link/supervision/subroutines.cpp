@@ -5,6 +5,7 @@
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/start.h"
 #include "engine/base/recording/datafiles.h"
+#include "engine/base/recording/datapaths.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/supervision/channelstate.h"
@@ -39,6 +40,16 @@ void waitForResume(int channel, const QString &remedy)
     base::ShowSafeMessage(QString("Subroutine on channel %1. %2, click OK and then resume the channel.")
                               .arg(QString::number(channel + 1), remedy));
 }
+
+// Without the section for its next procedure in the data file the test would be over.
+bool hasRoomForProcedure(int channel)
+{
+    constexpr quint64 leastBytes = 5000 * 1024; // the front end stops all tests there, some seconds later
+    const auto disk = platform::diskSpace(base::activeDataFolder(channel));
+    return !disk || disk->available >= leastBytes;
+}
+
+constexpr auto freeTheDisk = "The disk is full. Make room on it";
 
 QString restore(const char *kind, const QString &name)
 {
@@ -123,6 +134,8 @@ void callSubroutine(int channel)
     if (!isInProcedureFolder(name)
         && !platform::fileExists(shared().paths.TrevikPath + "\\Waveforms\\" + name))
         return waitForResume(channel, restore("subroutine procedure", name));
+    if (!hasRoomForProcedure(channel))
+        return waitForResume(channel, freeTheDisk);
     if (isProcedure && !neighbours::start().canCall(channel, name))
         return waitForResume(channel, QString("The channel cannot run %1. Correct it").arg(name));
 
@@ -143,13 +156,16 @@ void returnFromSubroutine(int channel)
     const QString name = callerOf(channel);
     suspend(channel, onExit, [](Mode mode) { return mode >= Mode::Suspended; });
     position.StSubFlag = leavingSubroutine;
-    const bool wasWaveform = position.Flags & records::waveformRunsFlag;
+    // After a wait for the caller or the disk the second of them tells it.
+    const bool wasWaveform = position.Flags & (records::waveformRunsFlag | records::waveformReturnFlag);
     position.Flags &= quint8(~(records::waveformRunsFlag | records::waveformReturnFlag));
     if (wasWaveform)
         position.Flags |= records::waveformReturnFlag;
 
     if (!isInProcedureFolder(name))
         return waitForResume(channel, restore("procedure", name));
+    if (!hasRoomForProcedure(channel))
+        return waitForResume(channel, freeTheDisk);
     change(channel, onExit, StartKind::LeaveSubroutine, name);
 }
 

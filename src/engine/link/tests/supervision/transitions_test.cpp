@@ -148,7 +148,8 @@ TEST_F(Transitions, AReturnFindsItsCallerInTheHeaderBefore)
     bench.reports(0, Starting, 31);
     bench.follow(0);
     EXPECT_THAT(asked, ElementsAre("3 2 Main.000"));
-    EXPECT_EQ(std::tuple(position.Stat, +position.SubLvl, +position.StSubFlag), std::tuple(Start, 1, 2));
+    EXPECT_EQ(std::tuple(position.Stat, +position.SubLvl, +position.StSubFlag, +position.Flags),
+              std::tuple(Start, 1, 2, 4));
     EXPECT_EQ(bench.countEvents(7, 4), 0);
 }
 
