@@ -274,6 +274,22 @@ TEST_F(Journey, ACallThatWasStoppedWhileItWaitedIsLoadedAfterTheResume)
     EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
 }
 
+TEST_F(Journey, ACallWhoseBoardIsLostBeforeItsTurnWaitsForTheBoard)
+{
+    putProcedure(procedureFile("Inner.000"), "", {timed(charge("2"), "0:0:20", "002"), endStep()});
+    start({timed(charge("1"), "0:0:20", "002"), timed(rest(), "0:0:20", "003"), call("Inner", "004"),
+           timed(discharge("1"), "0:0:20", "005"), endStep()},
+          {channel});
+    engine->HoldStarts(1); // as if many channels were loaded before this one
+    ASSERT_TRUE(reaches(channel, Start));
+    simulatedBoards.front()->setFaults({.silent = true});
+    ASSERT_TRUE(eventually([&] { return countEvents(1, 31) == 1; }));
+    engine->HoldStarts(0);
+    processEventsFor(std::chrono::milliseconds(500));
+    simulatedBoards.front()->setFaults({});
+    EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
+}
+
 TEST_F(Journey, AReturnWaitsForItsMissingProcedureAndTheResume)
 {
     putProcedure(procedureFile("Inner.000"), "", {rest().end("StepTime", " = ", "99:0:0", "002"), endStep()});

@@ -40,10 +40,18 @@ void noteLink(int board, bool lost)
     }
 }
 
+// The next procedure of a running test waits to be loaded, and then for the board.
+bool isBetweenProcedures(const records::VBPositionData &position)
+{
+    constexpr quint8 goesOn = 1; // of SMRFlag
+    return position.Stat == Start && (position.SMRFlag == goesOn || position.RegimePos > 1);
+}
+
 void followLink(int channel, Link link)
 {
     const records::ChannelState state = shared().positions[channel].Stat;
-    if (link == Link::Lost && !isOneOf(state, PowerFail, NoController, Blocked, NotUsed, NotApplicable))
+    if (link == Link::Lost && !isOneOf(state, PowerFail, NoController, Blocked, NotUsed, NotApplicable)
+        && !isBetweenProcedures(shared().positions[channel]))
         publishState(channel, NoController);
     else if (link == Link::Alive && state == NoController)
         publishState(channel, Available);
