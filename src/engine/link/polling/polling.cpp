@@ -56,7 +56,8 @@ struct TPollTesterStaticVars {
     bool isHurried = false; // a waveform's next block is on its way
     qint64 lastPoll = 0;    // when all replies of a pass had been dealt with
     qint64 hurriedPollTook = 0;
-    qint64 nextHurry = 0; // until then, the steps and the main loop get their turn
+    qint64 nextHurry = 0;  // until then, the steps and the main loop get their turn
+    int nextDownBoard = 0; // the first that the last pass had no time to probe
     std::array<bool, maxBoards> areRunning{};
     std::array<qint64, maxBoards> restEnds{};
     std::array<qint64, maxBoards> pauseEnds{}; // 0 once the board has replied
@@ -132,6 +133,7 @@ public:
 
 private:
     bool hasWaitedInVain(int ms) const { return m_waitedInVain >= ms * oneMillisecond; }
+    bool isPassedOver(int board);
     void serve(int board, int maxPolls);
     void serveWaveforms() const;
     void considerDownload(int board);
@@ -141,6 +143,7 @@ private:
     int m_caller;
     ReplyCounts m_counts;
     qint64 m_waitedInVain = 0;
+    std::optional<int> m_firstPassedOver;
     std::optional<int> m_boardToLoad;
 };
 
@@ -157,9 +160,10 @@ void Pass::poll(int onlyBoard)
         serve(onlyBoard, 1);
     } else {
         for (std::optional board = -1; !m_boardToLoad && (board = NewNextBoard(*board));) {
-            if (!hasWaitedInVain(mostMsForBoardsThatAreDown) || BoardLinkState(*board) != 0)
+            if (!isPassedOver(*board))
                 serve(*board, state->isHurried ? 1 : base::debugSettings().MaxDataPointsPerBoard);
         }
+        state->nextDownBoard = m_firstPassedOver.value_or(0);
     }
     state->lastPoll = platform::counter();
     if (state->isHurried)
@@ -168,6 +172,20 @@ void Pass::poll(int onlyBoard)
         repeatPendingStops(OfBoards::Ready);
     else
         executeSteps();
+}
+
+// The boards that are down take turns, or else those behind many others would never be heard again.
+bool Pass::isPassedOver(int board)
+{
+    if (BoardLinkState(board) != 0)
+        return false;
+    if (board < state->nextDownBoard)
+        return true;
+    if (!m_firstPassedOver && !hasWaitedInVain(mostMsForBoardsThatAreDown))
+        return false;
+    m_firstPassedOver = m_firstPassedOver.value_or(board);
+    base::arrays().boardComms[board].NextPing = 0; // due in the next pass
+    return true;
 }
 
 // Fetches what the board has in store, but not for so long that the others run over. What fails with one

@@ -160,6 +160,22 @@ TEST(PollingOfManyBoards, WaitsLongOnlyForTheFirstThatIsSilentAndTakesNoOtherFor
     EXPECT_EQ(BoardLinkState(7), 1);
 }
 
+TEST(PollingOfManyBoards, ProbesEachThatIsDownInItsTurn)
+{
+    LinkBench bench{{.channels = 8, .auxBoards = 2}};
+    const Cable cable;
+    bench.open();
+    auto &boards = base::arrays().boardComms;
+    for (int board = 0; board < 3; ++board) {
+        while (BoardLinkState(board) > 0)
+            SendBoardMessage(boardRequest(board, 0), {.TimeOutMS = 1});
+        boards[board].NextPingIncr = 0;
+    }
+    for (int pass = 0; pass < 2; ++pass)
+        PollTester(-1, 0, 7);
+    EXPECT_GT(boards[2].ReplyCount, 0);
+}
+
 TEST_F(Polling, ProbesABoardThatIsDownOnlyNowAndThen)
 {
     MsgType request;
