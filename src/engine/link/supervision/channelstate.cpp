@@ -179,6 +179,9 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
             moveTo(channel, Suspended);
         return;
     }
+    // A board that was out of reach may still tell of the end of the procedure before.
+    if (mustLoad(shared().positions[channel]) && isOneOf(mode, Mode::NeedsPc, Mode::EndOfProcedure))
+        return;
     switch (mode) {
     case Mode::Idle:
         return followIdle(channel, state);

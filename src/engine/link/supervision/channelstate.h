@@ -6,6 +6,15 @@
 // A channel's Stat follows the mode that its board reports. The export UpdateStat runs this for all channels.
 namespace engine::link {
 
+// Of a position's Spare17: the data file holds the procedure that comes next, and the board may not. Stored,
+// so the next run of the program loads the board before it starts the cell.
+constexpr quint8 mustLoadFlag = 2;
+
+constexpr bool mustLoad(const records::VBPositionData &position)
+{
+    return position.Spare17 & mustLoadFlag;
+}
+
 // Also does what the board waits for: subroutines, the next line of a regime, the hand-over to an analyzer.
 void UpdateChannelState(int modeCode, int RF2, int channel);
 

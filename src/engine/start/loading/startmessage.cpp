@@ -149,20 +149,24 @@ bool beginLoad(int channel)
     });
 }
 
-void endLoad(int channel, bool isLoaded)
+// By its last status the new test would be over already, or would call once more.
+void publishLoaded(int channel)
 {
     constexpr int startCaller = 4;
+    link::pollUntil(channel, startCaller, [](link::Mode mode) {
+        return !link::isOneOf(mode, link::Mode::NeedsPc, link::Mode::EndOfProcedure, link::Mode::Problem);
+    });
+    link::publish(channel);
+}
+
+void endLoad(int channel, bool isLoaded)
+{
     if (!isLoaded) {
         state->dueStarts.erase(channel);
         return abandonStart(channel);
     }
-    if (mustLoad(shared().positions[channel]))
-        return;
-    // By its last status the new test would be over already.
-    link::pollUntil(channel, startCaller, [](link::Mode mode) {
-        return mode != link::Mode::EndOfProcedure && mode != link::Mode::Problem;
-    });
-    link::publish(channel);
+    if (!mustLoad(shared().positions[channel]))
+        publishLoaded(channel);
 }
 
 void load(const std::vector<int> &channels)
@@ -236,7 +240,7 @@ void loadAgain(int channel, DueStart start)
     state->dueStarts[channel] = start;
     if (isLoaded) {
         position.Spare17 &= u8(~mustLoadFlag);
-        link::publish(channel);
+        publishLoaded(channel);
     }
 }
 

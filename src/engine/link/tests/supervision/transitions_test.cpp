@@ -130,6 +130,16 @@ TEST_F(Transitions, AMissingSubroutineIsToldOnceAndCalledAfterTheResume)
     EXPECT_THAT(asked, ElementsAre("1 1 Pulse.000"));
 }
 
+TEST_F(Transitions, WhatWaitsToBeLoadedIsNotOverByTheEndOfTheProcedureBefore)
+{
+    position.Spare17 = 2;
+    for (const int mode : {26, 31}) {
+        bench.reports(0, Available, mode);
+        bench.follow(0);
+        EXPECT_EQ(position.Stat, Available) << mode;
+    }
+}
+
 TEST_F(Transitions, AReturnFindsItsCallerInTheHeaderBefore)
 {
     const QByteArray text = "Main.000see Other.000";
