@@ -55,15 +55,6 @@ void suspendForAlarm(int channel)
     }
 }
 
-// Boards out of reach come last: nobody else's stop waits for their answers.
-void suspendAll()
-{
-    std::vector<int> channels(base::channelCount());
-    std::iota(channels.begin(), channels.end(), 0);
-    std::ranges::stable_partition(channels, [](int channel) { return !mayRunOutOfReach(channel); });
-    std::ranges::for_each(channels, suspendForAlarm);
-}
-
 bool alarmInputsAreKnown()
 {
     const std::array links = GetBoardLinkStates();
@@ -87,6 +78,27 @@ void announce(const QString &text)
     beginUnlocking();
 }
 
+void announce(Alarms alarms)
+{
+    if (alarms.interlock)
+        announce("               Interlock Alarm. All tests suspended!");
+    if (alarms.smoke)
+        announce("      Smoke Alarm " + platform::dateTimeText(platform::now()) + " All tests suspended!");
+}
+
+// Boards out of reach come last: nobody else's stop waits for their answers, nor does the operator.
+void suspendAll(Alarms alarms)
+{
+    std::vector<int> channels(base::channelCount());
+    std::iota(channels.begin(), channels.end(), 0);
+    const auto outOfReach =
+        std::ranges::stable_partition(channels, [](int channel) { return !mayRunOutOfReach(channel); });
+    std::for_each(channels.begin(), outOfReach.begin(), suspendForAlarm);
+    if (!outOfReach.empty())
+        announce(alarms);
+    std::ranges::for_each(outOfReach, suspendForAlarm);
+}
+
 } // namespace
 
 Unit &alarmsUnit()
@@ -104,7 +116,7 @@ Alarms superviseAlarmInputs()
     if (state->badReadings < badReadingsForAlarm)
         return {};
     state->badReadings = 0;
-    suspendAll();
+    suspendAll(alarms);
     return alarms;
 }
 
@@ -129,10 +141,7 @@ void superviseDoors(bool anyChannelIsActive, Alarms alarms)
         SendDoorLock(alarmBoard());
         doors() = {.locked = true};
     }
-    if (alarms.interlock)
-        announce("               Interlock Alarm. All tests suspended!");
-    if (alarms.smoke)
-        announce("      Smoke Alarm " + platform::dateTimeText(platform::now()) + " All tests suspended!");
+    announce(alarms);
 }
 
 void DoorUnlockTimer()
