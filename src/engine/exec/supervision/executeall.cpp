@@ -11,6 +11,8 @@
 #include "formats/config/defaults.h"
 #include <QScopedValueRollback>
 
+#include <set>
+
 namespace engine::exec {
 namespace {
 
@@ -28,7 +30,8 @@ struct Rounds {
     bool isRunning = false; // a command may keep the boards polled while it waits
     int channel = -1;       // whose turn it is
     int firstBoard = 0;
-    Time transferTook{}; // of a waveform's beginning or end in this round
+    Time transferTook{};    // of a waveform's beginning or end in this round
+    std::set<int> hadTurns; // the channels that leave the next transfer to others of their board
 };
 
 constinit UnitOf<Rounds> rounds;
@@ -57,11 +60,12 @@ bool commandedBoard(int channel)
     const base::ProfileBracket bracket(ChannelSlot);
     const Time start = now();
     Pass pass(channel, false);
-    pass.hasTimeForTransfer = rounds->transferTook == 0ns;
+    pass.hasTimeForTransfer = rounds->transferTook == 0ns && !rounds->hadTurns.contains(channel);
     ExecuteChanLocal(pass);
     if (pass.hasTransferred) {
         rounds->transferTook = now() - start;
         rounds->firstBoard = link::boardNumberOf(channel) + 1; // the next round's transfer is for others
+        rounds->hadTurns.insert(channel);
     }
     return pass.EndFired;
 }
@@ -110,6 +114,8 @@ void superviseBoard(int number)
         if (base::settings().SystemType != 1)
             return;
     }
+    if (rounds->transferTook == 0ns) // no other was due
+        std::erase_if(rounds->hadTurns, [&](int each) { return link::boardNumberOf(each) == number; });
 }
 
 void ExecuteAll()

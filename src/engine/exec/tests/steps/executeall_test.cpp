@@ -77,6 +77,7 @@ TEST_F(TwoBoards, OneWaveformBeginsInARound)
                 begun.push_back(channel);
         }
         EXPECT_LE(begun.size(), before + 1);
+        engine::start::waveFormData(0).isStartDue = true; // a short one is soon due again
         return begun.size() >= 3;
     }));
     EXPECT_THAT(begun, ElementsAre(0, 8, 1));
