@@ -49,7 +49,7 @@ Progress progressOf(int channel)
     if (newest == 0)
         return {};
     if (waveform.hasRunOut)
-        return {waveform.BlockNum * levelsPerBlock, waveform.BlockNum * levelsPerBlock};
+        return {newest * levelsPerBlock, newest * levelsPerBlock};
     if (step < 0)
         return {(newest - 2) * levelsPerBlock, newest * levelsPerBlock};
     if (step + 1 == MarkerStep::Finished)
@@ -135,7 +135,6 @@ Result<void> loadFrom(int channel, ResumePoint point)
     waveform.StepInWF = -1;
     waveform.TerminationCount = 0;
     waveform.levelsLastUntil.reset();
-    waveform.hasRunOut = false;
     waveform.LeaveStep = false;
     waveform.LastLeaveTestTime = 0;
     if (!PrepareWaveformMarkers(channel) || !sendBlock(channel, block))
@@ -143,6 +142,7 @@ Result<void> loadFrom(int channel, ResumePoint point)
     setNewestBlock(channel, block.number);
     SetPosStatusDLL(channel);
     waveform.LastStep = int(point.level % ringSize);
+    waveform.hasRunOut = false; // only now: a resume that fails is tried again
     return {};
 }
 

@@ -31,6 +31,20 @@ void suspendOnce(int channel, const char *sentence)
         start::suspendWaveform(channel, {.sentence = sentence});
 }
 
+// Of a board that no marker holds: it plays old levels again.
+bool hasRunOut(int channel, int step)
+{
+    const start::WaveFormData &waveform = start::waveFormData(channel);
+    if (waveform.usedUp)
+        return false;
+    if (waveform.levelsLastUntil)
+        return base::shared().status[channel].test_time > *waveform.levelsLastUntil;
+    // Until the first refill only one half holds the next levels. A resume may begin with it, and the other
+    // half's last level still be reported.
+    return step / levelsPerBlock != start::halfOf(waveform.BlockNum)
+           && step % levelsPerBlock != levelsPerBlock - 1;
+}
+
 } // namespace
 
 void stopOrphan(int channel)
@@ -51,9 +65,9 @@ bool RefillWaveformBuffer(int channel, quint8 step, quint8 RF1)
             stopOrphan(channel);
         return false;
     }
-    const qint64 testTime = base::shared().status[channel].test_time;
-    if (canRunOut && !waveform.usedUp && testTime > waveform.levelsLastUntil.value_or(testTime)) {
+    if (canRunOut && hasRunOut(channel, step)) {
         waveform.hasRunOut = true;
+        start::setNewestBlock(channel, waveform.BlockNum); // a later one may have been tried
         suspendOnce(channel, "The board was out of reach when it needed the next levels of the waveform.");
         return false;
     }
