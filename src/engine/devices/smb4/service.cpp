@@ -109,7 +109,8 @@ void enterDeviceCalls(neighbours::Devices &calls)
 void enterBatteryCalls(neighbours::Batteries &calls)
 {
     calls.SmbLinkVersion = [] { return serverBoard(0) ? generation : 0; };
-    calls.isCheckingFirmware = isCheckingFirmware;
+    // Programming a board can take minutes: no battery is charged unread for so long.
+    calls.isCheckingFirmware = [] { return isCheckingFirmware() && BoardDownloading() < 0; };
     calls.ChanHasNewSMB4Data = ChanHasNewSMB4Data;
     calls.GetSMB4WordVal = GetSMB4WordVal;
     calls.GetSMB4ValChanAddr = GetSMB4ValChanAddr;
