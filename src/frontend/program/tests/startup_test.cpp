@@ -58,14 +58,14 @@ TEST_F(StartUpWithBatteries, ASilentServerHoldsUpNeitherThePollingNorTheStart)
         return lab.boards[0]->with(
             [](simulator::Board &board) { return board.heard(simulator::pollMark & 0xFF); });
     };
-    int atFirst = 0, later = 0;
-    test::onceOpen("CheckFWForm", [&](QWidget &) {
-        atFirst = polls();
-        test::processEventsFor(std::chrono::seconds(1));
-        later = polls();
+    bool isPolled = false;
+    test::onceOpen("CheckFWForm", [&](QWidget &form) {
+        const int before = polls();
+        isPolled =
+            test::eventually([&] { return polls() > before + 10 || !form.isVisible(); }) && form.isVisible();
     });
     EXPECT_TRUE(program.startUp());
-    EXPECT_GT(later, atFirst + 10);
+    EXPECT_TRUE(isPolled);
     EXPECT_TRUE(
         lab.runUntil([&] { return !lab.user->seen().filter("No answer from the smart battery").isEmpty(); }));
 }
