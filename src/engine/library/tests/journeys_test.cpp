@@ -44,12 +44,18 @@ protected:
         ASSERT_TRUE(reaches(channel, Suspended));
     }
 
-    void waitInCallForBoard()
+    // "C1 R0 C2 D1", of which C2 is called
+    void startWithCall(const char *restTime)
     {
         putProcedure(procedureFile("Inner.000"), "", {timed(charge("2"), "0:0:20", "002"), endStep()});
-        start({timed(charge("1"), "0:0:20", "002"), timed(rest(), "0:0:50", "003"), call("Inner", "004"),
+        start({timed(charge("1"), "0:0:20", "002"), timed(rest(), restTime, "003"), call("Inner", "004"),
                timed(discharge("1"), "0:0:20", "005"), endStep()},
               {channel});
+    }
+
+    void waitInCallForBoard()
+    {
+        startWithCall("0:0:50");
         ASSERT_TRUE(eventually([&] { return status[channel].Step == 1; }));
         const std::jthread cable([&board = *simulatedBoards.front()] {
             while (board.status(channel).RF1 & records::modeCodeMask)
@@ -236,18 +242,8 @@ TEST_F(Journey, ACallThatTheChannelCannotRunWaitsForItsCorrectionAndTheResume)
 
 TEST_F(Journey, ACallGoesOnWhenItsBoardIsBackInReach)
 {
-    putProcedure(procedureFile("Inner.000"), "", {timed(charge("2"), "0:0:20", "002"), endStep()});
-    start({timed(charge("1"), "0:0:20", "002"), timed(rest(), "0:0:50", "003"), call("Inner", "004"),
-           timed(discharge("1"), "0:0:20", "005"), endStep()},
-          {channel});
-    ASSERT_TRUE(eventually([&] { return status[channel].Step == 1; }));
-    const std::jthread cable([&board = *simulatedBoards.front()] {
-        while (board.status(channel).RF1 & records::modeCodeMask)
-            std::this_thread::yield();
-        board.setFaults({.silent = true});
-        std::this_thread::sleep_for(std::chrono::seconds(4));
-        board.setFaults({});
-    });
+    waitInCallForBoard();
+    simulatedBoards.front()->setFaults({});
     const auto points = pointsAtEnd();
     expectOneTest(points);
     EXPECT_EQ(history(points), "C1 R0 C2 D1");
@@ -276,10 +272,7 @@ TEST_F(Journey, ACallThatWasStoppedWhileItWaitedIsLoadedAfterTheResume)
 
 TEST_F(Journey, ACallWhoseBoardIsLostBeforeItsTurnWaitsForTheBoard)
 {
-    putProcedure(procedureFile("Inner.000"), "", {timed(charge("2"), "0:0:20", "002"), endStep()});
-    start({timed(charge("1"), "0:0:20", "002"), timed(rest(), "0:0:20", "003"), call("Inner", "004"),
-           timed(discharge("1"), "0:0:20", "005"), endStep()},
-          {channel});
+    startWithCall("0:0:20");
     engine->HoldStarts(1); // as if many channels were loaded before this one
     ASSERT_TRUE(reaches(channel, Start));
     simulatedBoards.front()->setFaults({.silent = true});

@@ -128,8 +128,8 @@ std::vector<int> nextToLoad(std::vector<int> waiting)
     return nextInTurn(waiting);
 }
 
-// State Starting is not stored before the board is loaded: after a crash it would start a half-loaded
-// channel.
+// State Starting is stored only once the data file has the procedure, with the flag that its board may lack
+// it: otherwise a crash would leave a half-loaded channel to be started.
 bool beginLoad(int channel)
 {
     return base::guarded(Place::NewSentStartMsg, false, [&] {
