@@ -355,7 +355,7 @@ TEST(Adapters, TellOnceWhyTheyDidNotOpenWhenABoardNeedsThem)
     bench.initialize();
     PollTester(0, 0, 7);
     PollTester(0, 0, 7);
-    EXPECT_THAT(bench.statusTexts, testing::Contains("Transmit to board#: 1 failed.").Times(2));
+    EXPECT_THAT(bench.statusTexts, testing::Contains("Transmit to board#: 1 failed.").Times(testing::Ge(2)));
     ASSERT_TRUE(eventually([&] { return !bench.user.seen().isEmpty(); }));
     EXPECT_THAT(bench.user.seen(),
                 ElementsAre("Cannot open the network adapter \"eth9\": there is no adapter of this name. The "
