@@ -283,6 +283,22 @@ TEST_F(Journey, ACallWhoseBoardIsLostBeforeItsTurnWaitsForTheBoard)
     EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
 }
 
+TEST_F(Journey, ACallThatWasStoppedOutlastsTheLossOfItsBoard)
+{
+    startWithCall("0:0:20");
+    engine->HoldStarts(1);
+    ASSERT_TRUE(reaches(channel, Start));
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    engine->HoldStarts(0);
+    ASSERT_TRUE(reaches(channel, Suspended));
+    simulatedBoards.front()->setFaults({.silent = true});
+    ASSERT_TRUE(eventually([&] { return countEvents(1, 31) == 1; }));
+    simulatedBoards.front()->setFaults({});
+    ASSERT_TRUE(eventually([&] { return countEvents(1, 32) == 1; }));
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
+}
+
 TEST_F(Journey, AReturnWaitsForItsMissingProcedureAndTheResume)
 {
     putProcedure(procedureFile("Inner.000"), "", {rest().end("StepTime", " = ", "99:0:0", "002"), endStep()});

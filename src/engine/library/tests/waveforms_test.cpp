@@ -154,6 +154,8 @@ TEST_F(WaveformRoad, GoesOnWithTheNextBlockWhenItsBoardHasRunOutOfLevels)
         board.setFaults({});
     });
     ASSERT_TRUE(reaches(channel, Suspended));
+    restart();
+    hearOfEveryChannel();
     engine->ResumePosDLL(channel, 0);
     constexpr char withOldOnesBetween[] = "1-120( [0-9]+(-[0-9]+)?)* 121-200";
     EXPECT_THAT(begunLevelsAtEnd().toStdString(), testing::MatchesRegex(withOldOnesBetween));

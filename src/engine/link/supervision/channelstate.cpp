@@ -203,7 +203,9 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
             return;
         shutDownOwnChamber(channel, false);
         moveTo(channel, Suspended);
-        return letRun(channel); // the board keeps it standing
+        if (!mustLoad(shared().positions[channel])) // or else the load would start it
+            letRun(channel);                        // the board keeps it standing
+        return;
     case Mode::EndOfProcedure:
         return followEndOfProcedure(channel, RF2);
     default:

@@ -40,18 +40,23 @@ void noteLink(int board, bool lost)
     }
 }
 
-// The next procedure of a running test waits to be loaded, and then for the board.
-bool isBetweenProcedures(const records::VBPositionData &position)
+// The next procedure of a test waits to be loaded or started, or for the operator's resume, and then for the
+// board. In its own state an alarm or a shutdown finds it.
+bool isBetweenProcedures(int channel)
 {
     constexpr quint8 goesOn = 1; // of SMRFlag
-    return position.Stat == Start && (position.SMRFlag == goesOn || position.RegimePos > 1);
+    const records::VBPositionData &position = shared().positions[channel];
+    const bool isIdle = modeOf(shared().status[channel]) == Mode::Idle;
+    return (position.Stat == Start && (position.SMRFlag == goesOn || position.RegimePos > 1))
+           || (position.Stat == Starting && (isIdle || mustLoad(position)))
+           || (isOneOf(position.Stat, Suspended, ShutDown) && isIdle);
 }
 
 void followLink(int channel, Link link)
 {
     const records::ChannelState state = shared().positions[channel].Stat;
     if (link == Link::Lost && !isOneOf(state, PowerFail, NoController, Blocked, NotUsed, NotApplicable)
-        && !isBetweenProcedures(shared().positions[channel]))
+        && !isBetweenProcedures(channel))
         publishState(channel, NoController);
     else if (link == Link::Alive && state == NoController)
         publishState(channel, Available);

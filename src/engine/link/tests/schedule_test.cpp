@@ -81,8 +81,7 @@ TEST_F(Schedule, ABoardThatTakesAForcedStepHoldsUpOnlyTheNextCommandForIt)
     ChForceStepDLL(1);
     ChForceStepDLL(2);
     const QByteArray digits = polled(2);
-    EXPECT_TRUE(digits.contains("012") && digits.endsWith("02")) << digits.toStdString();
-    EXPECT_EQ(digits.count('0'), 2);
+    EXPECT_THAT(digits.toStdString(), testing::MatchesRegex("[12]+0[12]+02"));
 }
 
 TEST_F(Schedule, LeavesABoardAloneDuringAMultiLevelPulse)

@@ -214,13 +214,15 @@ void sendStart(int channel, DueStart start)
         link::restBoard(link::boardNumberOf(channel), restAfterStart);
 }
 
+// A board that was reset answers too, but has to get its firmware first.
 bool canRepeat(int channel, const DueStart &start)
 {
+    const int board = link::boardNumberOf(channel);
     return base::GetTickCount64ms() >= start.repeatMs
-           && link::BoardLinkState(link::boardNumberOf(channel)) == link::LinkRecord::healthy;
+           && link::BoardLinkState(board) == link::LinkRecord::healthy && !BoardStatusFailed(board);
 }
 
-// Until then the loss of its board has taken the channel's state away, or an operator has stopped it.
+// Meanwhile an operator may have stopped it, and the loss of its board have taken that state away.
 void loadAgain(int channel, DueStart start)
 {
     VBPositionData &position = shared().positions[channel];

@@ -48,7 +48,7 @@ Progress progressOf(int channel)
     const int step = waveform.LastStep;
     if (newest == 0)
         return {};
-    if (waveform.hasRunOut)
+    if (hasRunOut(channel))
         return {newest * levelsPerBlock, newest * levelsPerBlock};
     if (step < 0)
         return {(newest - 2) * levelsPerBlock, newest * levelsPerBlock};
@@ -142,7 +142,6 @@ Result<void> loadFrom(int channel, ResumePoint point)
     setNewestBlock(channel, block.number);
     SetPosStatusDLL(channel);
     waveform.LastStep = int(point.level % ringSize);
-    waveform.hasRunOut = false; // only now: a resume that fails is tried again
     return {};
 }
 

@@ -4,6 +4,7 @@
 #include "engine/link/wire/frame.h"
 #include "platform/numbers.h"
 
+#include <cmath>
 #include <utility>
 
 namespace engine::start {
@@ -37,12 +38,22 @@ bool hasPlayed(int channel)
 
 quint32 newestBlock(int channel)
 {
-    return platform::roundTo<quint32>(base::shared().positions[channel].Spare18).value_or(0);
+    return platform::roundTo<quint32>(std::abs(base::shared().positions[channel].Spare18)).value_or(0);
 }
 
 void setNewestBlock(int channel, quint32 number)
 {
     base::shared().positions[channel].Spare18 = float(number);
+}
+
+void noteRunOut(int channel, quint32 number)
+{
+    base::shared().positions[channel].Spare18 = -float(number);
+}
+
+bool hasRunOut(int channel)
+{
+    return base::shared().positions[channel].Spare18 < 0;
 }
 
 bool MarkStepVisited(int channel, int position)

@@ -55,7 +55,6 @@ struct WaveFormData {
     // By the test time, and at the latest; unknown before the first refill. A board without markers then
     // begins with old levels again.
     std::optional<qint64> levelsLastUntil;
-    bool hasRunOut = false;
     std::array<RingLevel, ringSize> ring;
     std::array<LevelRecords, 2> EndOfBlockERs{}; // of the last level of each half
 
@@ -89,6 +88,9 @@ bool hasPlayed(int channel); // a level has been seen
 quint32 newestBlock(int channel);
 // The next store of the channel's position takes it to the disk.
 void setNewestBlock(int channel, quint32 number);
+// After that block the board, which no marker holds, has played old levels again.
+void noteRunOut(int channel, quint32 number);
+bool hasRunOut(int channel); // since the newest block was set
 
 // Whether a data point of the level at `position` (from 1) replaces the one before it in the data file.
 // The first point after a change between recorded and unrecorded levels goes by the level before.

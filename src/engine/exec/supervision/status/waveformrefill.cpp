@@ -66,8 +66,7 @@ bool RefillWaveformBuffer(int channel, quint8 step, quint8 RF1)
         return false;
     }
     if (canRunOut && hasRunOut(channel, step)) {
-        waveform.hasRunOut = true;
-        start::setNewestBlock(channel, waveform.BlockNum); // a later one may have been tried
+        start::noteRunOut(channel, waveform.BlockNum); // a later one may have been tried
         suspendOnce(channel, "The board was out of reach when it needed the next levels of the waveform.");
         return false;
     }

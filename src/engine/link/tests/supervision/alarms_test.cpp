@@ -78,9 +78,15 @@ TEST_F(Alarms, WhatHasYetToStartOrIsOutOfReachIsSuspendedToo)
     bench.reports(5, Waiting, 22);
     bench.reports(8, NoController, 1);
     bench.reports(9, NoController, 0);
+    bench.reports(10, Starting, 0);
+    bench.reports(11, Starting, 30);
+    bench.positions[11].Spare17 = 2; // yet to be loaded
+    while (link::BoardLinkState(1) > 0)
+        link::SendBoardMessage(link::boardRequest(1, 0), {.TimeOutMS = 1});
     read(both, 5);
-    EXPECT_TRUE(link::mustStand(4) && link::mustStand(5) && link::mustStand(8) && !link::mustStand(9));
-    EXPECT_EQ(bench.countEvents(7, 2), 5);
+    EXPECT_TRUE(link::mustStand(4) && link::mustStand(5) && link::mustStand(8) && !link::mustStand(9)
+                && link::mustStand(10) && link::mustStand(11));
+    EXPECT_EQ(bench.countEvents(7, 2), 7);
 }
 
 TEST_F(Alarms, SmokeIsToldWithItsTimeAndAChannelThatTakesNoStopIsTriedAgain)

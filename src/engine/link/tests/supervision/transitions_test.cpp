@@ -140,6 +140,15 @@ TEST_F(Transitions, WhatWaitsToBeLoadedIsNotOverByTheEndOfTheProcedureBefore)
     }
 }
 
+TEST_F(Transitions, AStopHoldsForWhatWaitsToBeLoadedAlsoWhenTheBoardStands)
+{
+    position.Spare17 = 2;
+    link::keepStanding(0);
+    bench.reports(0, Suspended, 30);
+    bench.follow(0);
+    EXPECT_TRUE(link::mustStand(0));
+}
+
 TEST_F(Transitions, AReturnFindsItsCallerInTheHeaderBefore)
 {
     const QByteArray text = "Main.000see Other.000";

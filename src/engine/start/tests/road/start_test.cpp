@@ -376,11 +376,13 @@ TEST_F(StartTest, AStartThatGotNoAnswerIsNotLoggedAsOneAndIsRepeated)
     engine::neighbours::devices().DelayResume = [](int) { return false; };
     for (const quint64 end = platform::tick64() + 5000; platform::tick64() < end;) {
         MainPollTester(0);
+        UpdateStat();
         NewSentStartMsg();
     }
     board().setFaults({});
     EXPECT_TRUE(eventually([&] {
         MainPollTester(0);
+        UpdateStat();
         NewSentStartMsg();
         return startsHeard(0) == 1;
     }));
