@@ -29,9 +29,12 @@ enum class ChannelState : u16 {
     SMBRefresh = 20,
 };
 
-inline constexpr u8 variablesChangedFlag = 16; // of a position's Flags: the next data point carries them
-inline constexpr u8 waveformRunsFlag = 2;      // of a position's Flags
+// The bits of a position's Flags.
+inline constexpr u8 waveformRunsFlag = 2;
 inline constexpr u8 waveformReturnFlag = 4;
+inline constexpr u8 powerFailurePendingFlag = 8; // system type 1 stops the channel when its next status comes
+inline constexpr u8 variablesChangedFlag = 16;   // the next data point carries them
+inline constexpr u8 waveformHasPlayedFlag = 32;  // a level has been seen
 
 #pragma pack(push, 1)
 
