@@ -36,6 +36,9 @@ inline constexpr u8 powerFailurePendingFlag = 8; // system type 1 stops the chan
 inline constexpr u8 variablesChangedFlag = 16;   // the next data point carries them
 inline constexpr u8 waveformHasPlayedFlag = 32;  // a level has been seen
 
+// Of a position's Spare16: the test goes on without its smart battery.
+inline constexpr u8 outlastsSmartBatteryFlag = 1;
+
 #pragma pack(push, 1)
 
 struct PositionData {

@@ -60,6 +60,14 @@ enum SpecialGui : i16 {
     ThermocoupleVerification = 10,
 };
 
+// The values of LostSMBOption: what becomes of a test whose smart battery is no longer heard.
+enum LostSmbOption : i16 {
+    LostSmbStopsTest = 0,
+    LostSmbChoiceIsOff = 1, // whoever starts the test can choose that it goes on
+    LostSmbChoiceIsOn = 2,  // the same, and it is proposed
+    LostSmbNeverStops = 3,
+};
+
 // Of the tester program or its engine, packed into a word: "3.3.211".
 inline QString versionText(quint32 version)
 {
