@@ -93,21 +93,12 @@ void StartRefresh(int channel)
     refresh.sequence.start(battery, now);
 }
 
-// By the detail code of its status: paused, stopped by the operator or the engine, or a problem.
-bool wasInterrupted(int channel)
-{
-    constexpr int firstProblem = 246;
-    const int RF2 = shared().status[channel].RF2;
-    return isOneOf(RF2, 17, 164, 192, 194, 195) || RF2 >= firstProblem
-           || (RF2 <= 1 && base::settings().SystemType == 7);
-}
-
 bool mustWait(int channel, TRefresh &refresh)
 {
     const ChannelState stat = shared().positions[channel].Stat;
     refresh.Restart = stat == Starting;
     if (isOneOf(stat, Suspended, Problem, PowerFail, NoController, ShutDown))
-        return wasInterrupted(channel) && start::CanResumeChannel(channel, false);
+        return start::allowsResume(channel) && start::CanResumeChannel(channel, false);
     return isOneOf(stat, Starting, EDA);
 }
 

@@ -38,12 +38,6 @@ using enum ChannelState;
 
 enum Event : int { Resumed = 3, ReloadFailed = 26 };
 
-bool allowsResume(u8 reason)
-{
-    return isOneOf(reason, StopReason::Paused, 164, StopReason::Suspended, 194, 195)
-           || reason >= StopReason::BoardResetRecorded || (reason <= 1 && base::settings().SystemType == 7);
-}
-
 void reportResume(int channel, const VBchInfoType &stopped)
 {
     constexpr int byResumeCommand = 1;
@@ -94,7 +88,7 @@ void resume(int channel, bool withOthers)
 {
     constexpr double restAfterStart = 0.1;
     const VBchInfoType stopped = shared().status[channel];
-    if (!allowsResume(stopped.RF2) || !CanResumeChannel(channel, false))
+    if (!allowsResume(channel) || !CanResumeChannel(channel, false))
         return;
     // A system that runs one channel at a time has to see this one run before it takes the next.
     if (withOthers && !link::isHighPowerSystem())
@@ -185,6 +179,13 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
         else if (isInterrupted(state))
             resume(channel, withOthers);
     });
+}
+
+bool allowsResume(int channel)
+{
+    const u8 reason = shared().status[channel].RF2;
+    return isOneOf(reason, StopReason::Paused, 164, StopReason::Suspended, 194, 195)
+           || reason >= StopReason::BoardResetRecorded || (reason <= 1 && base::settings().SystemType == 7);
 }
 
 bool CanResumeChannel(int channel, bool inProblem)
