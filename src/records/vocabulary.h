@@ -82,6 +82,20 @@ enum LostSmbOption : i16 {
     LostSmbNeverStops = 3,
 };
 
+// Why a channel stands, as its RF2 tells: the codes that something depends on. endText() has the words for
+// most.
+namespace StopReason {
+enum : u8 {
+    Paused = 17,
+    Suspended = 192,
+    OutsideTest = 240, // the channel counts as one without a test
+    BoardResetRecorded = 246,
+    BoardReset = 247,
+    ForSafety = 253, // by the engine
+    LostCurrentControl = 254,
+};
+}
+
 // Of the tester program or its engine, packed into a word: "3.3.211".
 inline QString versionText(quint32 version)
 {

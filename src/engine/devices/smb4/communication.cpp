@@ -20,7 +20,6 @@ using base::shared;
 
 enum Event { ClientFailedEvent = 543, BatteryLostEvent = 545 };
 
-constexpr quint8 exemptDetail = 0xF0; // of RF2
 constexpr int longestSilenceSeconds = 5;
 constexpr int answeringBoard = 10;
 
@@ -30,7 +29,7 @@ bool dependsOnBattery(int channel)
 {
     const records::VBPositionData &position = shared().positions[channel];
     return position.Stat == records::ChannelState::Active && position.SMBbrd != 0
-           && shared().status[channel].RF2 != exemptDetail
+           && shared().status[channel].RF2 != records::StopReason::OutsideTest
            && (settings().LostSMBOption == records::LostSmbStopsTest
                || !(position.Spare16 & records::outlastsSmartBatteryFlag));
 }

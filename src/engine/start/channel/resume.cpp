@@ -20,13 +20,13 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/reload.h"
 #include "engine/start/channel/resumes.h"
-#include "engine/start/channel/stopreasons.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/loading/startmessage.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/startflags.h"
+#include "records/vocabulary.h"
 
 namespace engine::start {
 namespace {
