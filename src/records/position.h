@@ -29,6 +29,18 @@ enum class ChannelState : u16 {
     SMBRefresh = 20,
 };
 
+// A position's SMRFlag: the kind of the start that the channel waits for or had last.
+enum class StartFlag : u8 {
+    NewTest = 0,
+    Restart = 1, // also of a running test with its next procedure
+    Call = 2,    // of a subroutine, as long as its start has not been prepared
+    Advanced = 3,
+};
+
+// A position's StSubFlag without its top bit.
+enum class SubroutineMove : u8 { None = 0, Entry = 1, Return = 2 };
+inline constexpr u8 leftForCallFlag = 0x80; // the top bit: the calling step's leaving actions are due
+
 // The bits of a position's Flags.
 inline constexpr u8 waveformRunsFlag = 2;
 inline constexpr u8 waveformReturnFlag = 4;

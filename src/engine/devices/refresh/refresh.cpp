@@ -38,7 +38,6 @@ constexpr int passMs = 1000;
 constexpr int refreshPlace = 1224;
 constexpr int refreshFailedEvent = 544;
 constexpr int passesAfterSuspension = 3;
-constexpr int keepsRefreshing = 2;                  // of SMRFlag
 constexpr auto StartedAfterHold = ChannelState(21); // until the board's next status
 
 void TimerTimer();
@@ -120,7 +119,8 @@ void followChannel(int channel, TRefresh &refresh)
 {
     const records::VBPositionData &position = shared().positions[channel];
     if (isOneOf(position.Stat, Suspended, ShutDown)) {
-        if (refresh.SuspendCount++ > passesAfterSuspension && position.SMRFlag != keepsRefreshing)
+        if (refresh.SuspendCount++ > passesAfterSuspension
+            && records::StartFlag(position.SMRFlag) != records::StartFlag::Call)
             refresh.Active = false;
     } else if (position.Stat == Completed) {
         refresh.Active = position.SubLvl != 0;
