@@ -51,6 +51,9 @@ inline constexpr u8 waveformHasPlayedFlag = 32;  // a level has been seen
 // Of a position's Spare16: the test goes on without its smart battery.
 inline constexpr u8 outlastsSmartBatteryFlag = 1;
 
+// Spare17 and Spare18 are in use too: the flags of engine/link for a channel that must stand or be loaded,
+// and the number of a waveform's newest block.
+
 #pragma pack(push, 1)
 
 struct PositionData {
