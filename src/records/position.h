@@ -29,9 +29,30 @@ enum class ChannelState : u16 {
     SMBRefresh = 20,
 };
 
-inline constexpr u8 variablesChangedFlag = 16; // of a position's Flags: the next data point carries them
-inline constexpr u8 waveformRunsFlag = 2;      // of a position's Flags
+// A position's SMRFlag: the kind of the start that the channel waits for or had last.
+enum class StartFlag : u8 {
+    NewTest = 0,
+    Restart = 1, // also of a running test with its next procedure
+    Call = 2,    // of a subroutine, as long as its start has not been prepared
+    Advanced = 3,
+};
+
+// A position's StSubFlag without its top bit.
+enum class SubroutineMove : u8 { None = 0, Entry = 1, Return = 2 };
+inline constexpr u8 leftForCallFlag = 0x80; // the top bit: the calling step's leaving actions are due
+
+// The bits of a position's Flags.
+inline constexpr u8 waveformRunsFlag = 2;
 inline constexpr u8 waveformReturnFlag = 4;
+inline constexpr u8 powerFailurePendingFlag = 8; // system type 1 stops the channel when its next status comes
+inline constexpr u8 variablesChangedFlag = 16;   // the next data point carries them
+inline constexpr u8 waveformHasPlayedFlag = 32;  // a level has been seen
+
+// Of a position's Spare16: the test goes on without its smart battery.
+inline constexpr u8 outlastsSmartBatteryFlag = 1;
+
+// Spare17 and Spare18 are in use too: the flags of engine/link for a channel that must stand or be loaded,
+// and the number of a waveform's newest block.
 
 #pragma pack(push, 1)
 

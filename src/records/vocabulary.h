@@ -60,6 +60,42 @@ enum SpecialGui : i16 {
     ThermocoupleVerification = 10,
 };
 
+// The values of Environmental_Chamber that the tester treats in a way of their own.
+enum ChamberMode : i16 {
+    NoChambers = 0,
+    ForgetfulChambers = 3, // they need their set point again every minute
+    ForgetfulChambersToo = 4,
+    SlowChambers = 14,   // they may hold the program up for some seconds
+    AnalogChambers = 18, // on outputs that the front end sets
+    ChambersWaitingForAll = 24,
+    ChambersWithPowerFailTemperature = 44,
+    OneCanChamber = 61,
+    CanChamberPerChannel = 62,
+    SeveralChamberTypes = 1000,
+};
+
+// The values of LostSMBOption: what becomes of a test whose smart battery is no longer heard.
+enum LostSmbOption : i16 {
+    LostSmbStopsTest = 0,
+    LostSmbChoiceIsOff = 1, // whoever starts the test can choose that it goes on
+    LostSmbChoiceIsOn = 2,  // the same, and it is proposed
+    LostSmbNeverStops = 3,
+};
+
+// Why a channel stands, as its RF2 tells: the codes that something depends on. endText() has the words for
+// most.
+namespace StopReason {
+enum : u8 {
+    Paused = 17,
+    Suspended = 192,
+    OutsideTest = 240, // the channel counts as one without a test
+    BoardResetRecorded = 246,
+    BoardReset = 247,
+    ForSafety = 253, // by the engine
+    LostCurrentControl = 254,
+};
+}
+
 // Of the tester program or its engine, packed into a word: "3.3.211".
 inline QString versionText(quint32 version)
 {

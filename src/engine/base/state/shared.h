@@ -90,7 +90,4 @@ constexpr qint32 GetEngineVersion()
     return 0x030300D3;
 }
 
-// The oldest build of a firmware image that the engine works with; 0 for an image that it doesn't know.
-platform::DateTime minimumFirmwareDate(QStringView imageName);
-
 } // namespace engine::base

@@ -8,6 +8,7 @@
 #include "metrology/twopoint.h"
 #include "platform/numbers.h"
 #include "platform/oneof.h"
+#include "records/vocabulary.h"
 
 #include <bit>
 
@@ -34,15 +35,15 @@ QString currentText(double amperes)
 
 std::optional<Quantity> culpritOf(int channel)
 {
-    enum Reason : quint8 { CurrentFault = 0xFB, SafetyStop = 0xFD, LostCurrentControl = 0xFE };
+    constexpr quint8 currentFault = 251;
     using enum Quantity;
     constexpr std::array ofBitPair{Voltage, Current, Power, BridgePower, BridgePower};
     const quint8 reason = shared().status[channel].RF2;
     if (shared().positions[channel].Stat != records::ChannelState::Problem)
         return std::nullopt;
-    if (reason == CurrentFault || reason == LostCurrentControl)
+    if (reason == currentFault || reason == records::StopReason::LostCurrentControl)
         return Current;
-    if (reason != SafetyStop)
+    if (reason != records::StopReason::ForSafety)
         return std::nullopt;
     const std::size_t pair = std::size_t(std::countr_zero(base::arrays().safety[channel].ProblemBM)) / 2;
     return pair < ofBitPair.size() ? ofBitPair[pair] : Voltage;

@@ -3,10 +3,10 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
-#include "engine/link/supervision/chambers.h"
 #include "platform/inichange.h"
 #include "platform/network/socket.h"
 #include "platform/numbers.h"
+#include "records/vocabulary.h"
 
 namespace engine::devices {
 namespace {
@@ -35,11 +35,11 @@ CanSettings readAndComplete(IniFile &ini, const QString &section)
 
 void switchToChambers(IniFile &ini)
 {
-    ini.writeInt(u"System_Settings", u"Environmental_Chamber", link::canChamberPerChannel);
+    ini.writeInt(u"System_Settings", u"Environmental_Chamber", records::CanChamberPerChannel);
     ini.writeInt(u"CAN", u"Channels", 0);
     for (int position = 0; position < base::settings().CAN_Channels; ++position)
         ini.writeInt(sectionOf(position), u"Type", 0);
-    base::settings().Environmental_Chamber = link::canChamberPerChannel;
+    base::settings().Environmental_Chamber = records::CanChamberPerChannel;
     base::settings().CAN_Channels = 0;
     base::ShowSafeMessage(
         "CAN Type 4 detected. Please restart TvkTest32.exe for new settings to take effect.");

@@ -14,6 +14,7 @@
 #include "platform/oneof.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
+#include "records/vocabulary.h"
 
 namespace engine::devices {
 namespace {
@@ -21,7 +22,6 @@ namespace {
 using namespace records;
 using base::shared;
 using formats::zeroCelsius;
-using link::analogChambers, link::canChamberPerChannel;
 using platform::isOneOf;
 
 constexpr int exchangePlace = 1270;
@@ -30,16 +30,6 @@ constexpr double msPerDay = 86'400'000;
 constexpr double refreshAfterMs = 60'000;
 constexpr double closeDegrees = 2, closeHumidity = 5;
 constexpr quint64 betweenStartsMs = 5000; // half of the time between two passes over the chambers
-
-// Values of Environmental_Chamber
-enum ChamberMode {
-    NoChambers = 0,
-    Forgetful = 3,
-    AlsoForgetful = 4,
-    WaitsForAllChannels = 24,
-    WithPowerFailTemperature = 44,
-    SeveralTypes = 1000,
-};
 
 struct State {
     std::optional<Result<ChamberShare>> share;
@@ -88,7 +78,8 @@ Result<void> startController(bool isRunning)
     state->EVControllerType = std::max(0, ini->readInt(u"System_Settings", u"Environmental_Chamber", 0));
     state->lastStart = platform::tick64();
 
-    const QString program = state->EVControllerType == SeveralTypes ? "EVHub.exe" : "TvkEVcontroller.exe";
+    const QString program =
+        state->EVControllerType == SeveralChamberTypes ? "EVHub.exe" : "TvkEVcontroller.exe";
     const Result<qint64> started = platform::startProgram(program);
     if (!started && !isRunning && !std::exchange(state->hasNamedMissingProgram, true))
         tellOperator("No chamber is controlled until " + program + " runs. " + started.error());
@@ -114,7 +105,7 @@ bool ChamberChannelsReady(int number)
         return position.EVchamber != number
                || isOneOf(position.Stat, ChannelState::Active, ChannelState::Waiting);
     };
-    return mode() != WaitsForAllChannels || std::ranges::all_of(shared().positions, isReady);
+    return mode() != ChambersWaitingForAll || std::ranges::all_of(shared().positions, isReady);
 }
 
 void writeSetPoints(const ChamberShare &share, int number)
@@ -122,7 +113,7 @@ void writeSetPoints(const ChamberShare &share, int number)
     TEVChamberStatus &chamber = shared().chambers[number];
     share.record(number).SetTempK = float(chamber.SetTemp + zeroCelsius);
     share.record(number).SetHum = chamber.SetHum;
-    if (state->EVControllerType != canChamberPerChannel) {
+    if (state->EVControllerType != CanChamberPerChannel) {
         TEVShareExtRec &extension = share.extension(number);
         extension.RampRate = chamber.RampRate;
         extension.DigOut = chamber.DigOut;
@@ -157,7 +148,7 @@ bool isAtSetPoint(const TEVChamberStatus &chamber)
 void DumpToEV_CAN(const ChamberShare &share, int number)
 {
     const auto frame = platform::valueAt<formats::CanData>(platform::bytesOf(share.extension(number)));
-    if (mode() == canChamberPerChannel && frame[1] != 0)
+    if (mode() == CanChamberPerChannel && frame[1] != 0)
         state->EVCANShareData[number] = frame;
 }
 
@@ -210,15 +201,15 @@ void InitEVChambers()
         if (position.EVchamber > lastChamber)
             position.EVchamber = 0;
     }
-    if (!isOneOf(mode(), NoChambers, analogChambers) && shareOf(1))
+    if (!isOneOf(mode(), NoChambers, AnalogChambers) && shareOf(1))
         base::guarded(exchangePlace, keepControllerRunning);
-    if (mode() == WithPowerFailTemperature)
+    if (mode() == ChambersWithPowerFailTemperature)
         readPowerFailSettings();
 }
 
 void ExchangeEVChamber(int chamber)
 {
-    if (mode() == analogChambers)
+    if (mode() == AnalogChambers)
         return base::frontEnd().SetEvChmbrVB(chamber);
     const ChamberShare *share = mode() == NoChambers || state->PowerFailActive ? nullptr : shareOf(chamber);
     if (!share)
@@ -236,7 +227,7 @@ void ExchangeEVChamber(int chamber)
 
 void RefreshEVChamber(int chamber)
 {
-    if (!isOneOf(mode(), Forgetful, AlsoForgetful))
+    if (!isOneOf(mode(), ForgetfulChambers, ForgetfulChambersToo))
         return;
     TEVChamberStatus &entry = shared().chambers[chamber];
     if (entry.ChamberSetTime <= 0 || msSinceSent(entry) <= refreshAfterMs)
@@ -249,7 +240,7 @@ void RefreshEVChamber(int chamber)
 
 void ReleaseEVChamber(int channel)
 {
-    if (mode() == analogChambers)
+    if (mode() == AnalogChambers)
         return base::frontEnd().StopEVChamber(channel);
     const int number = shared().positions[channel].EVchamber;
     const auto usesIt = [&](const VBPositionData &position) { return position.EVchamber == number; };

@@ -38,7 +38,6 @@ constexpr int passMs = 1000;
 constexpr int refreshPlace = 1224;
 constexpr int refreshFailedEvent = 544;
 constexpr int passesAfterSuspension = 3;
-constexpr int keepsRefreshing = 2;                  // of SMRFlag
 constexpr auto StartedAfterHold = ChannelState(21); // until the board's next status
 
 void TimerTimer();
@@ -93,21 +92,12 @@ void StartRefresh(int channel)
     refresh.sequence.start(battery, now);
 }
 
-// By the detail code of its status: paused, stopped by the operator or the engine, or a problem.
-bool wasInterrupted(int channel)
-{
-    constexpr int firstProblem = 246;
-    const int RF2 = shared().status[channel].RF2;
-    return isOneOf(RF2, 17, 164, 192, 194, 195) || RF2 >= firstProblem
-           || (RF2 <= 1 && base::settings().SystemType == 7);
-}
-
 bool mustWait(int channel, TRefresh &refresh)
 {
     const ChannelState stat = shared().positions[channel].Stat;
     refresh.Restart = stat == Starting;
     if (isOneOf(stat, Suspended, Problem, PowerFail, NoController, ShutDown))
-        return wasInterrupted(channel) && start::CanResumeChannel(channel, false);
+        return start::allowsResume(channel) && start::CanResumeChannel(channel, false);
     return isOneOf(stat, Starting, EDA);
 }
 
@@ -129,7 +119,8 @@ void followChannel(int channel, TRefresh &refresh)
 {
     const records::VBPositionData &position = shared().positions[channel];
     if (isOneOf(position.Stat, Suspended, ShutDown)) {
-        if (refresh.SuspendCount++ > passesAfterSuspension && position.SMRFlag != keepsRefreshing)
+        if (refresh.SuspendCount++ > passesAfterSuspension
+            && records::StartFlag(position.SMRFlag) != records::StartFlag::Call)
             refresh.Active = false;
     } else if (position.Stat == Completed) {
         refresh.Active = position.SubLvl != 0;

@@ -10,6 +10,7 @@
 #include "engine/link/smartbattery/modules.h"
 #include "engine/link/wire/requests.h"
 #include "engine/watchdogs/events.h"
+#include "records/vocabulary.h"
 
 namespace engine::devices::smb4 {
 namespace {
@@ -18,10 +19,7 @@ using base::settings;
 using base::shared;
 
 enum Event { ClientFailedEvent = 543, BatteryLostEvent = 545 };
-enum LostSMBOption { AlwaysStop = 0, NeverStop = 3 };
 
-constexpr quint8 outlastsLostBattery = 1; // of a position's Spare16
-constexpr quint8 exemptDetail = 0xF0;     // of RF2
 constexpr int longestSilenceSeconds = 5;
 constexpr int answeringBoard = 10;
 
@@ -31,8 +29,9 @@ bool dependsOnBattery(int channel)
 {
     const records::VBPositionData &position = shared().positions[channel];
     return position.Stat == records::ChannelState::Active && position.SMBbrd != 0
-           && shared().status[channel].RF2 != exemptDetail
-           && (settings().LostSMBOption == AlwaysStop || !(position.Spare16 & outlastsLostBattery));
+           && shared().status[channel].RF2 != records::StopReason::OutsideTest
+           && (settings().LostSMBOption == records::LostSmbStopsTest
+               || !(position.Spare16 & records::outlastsSmartBatteryFlag));
 }
 
 void stop(int channel, Place place, Event event, int moduleState = 0)
@@ -83,7 +82,7 @@ Unit &communicationUnit()
 void CheckSmbCommunication()
 {
     *firstLook = firstLook->value_or(platform::tick32());
-    if (settings().SystemType != 0 || settings().LostSMBOption >= NeverStop)
+    if (settings().SystemType != 0 || settings().LostSMBOption >= records::LostSmbNeverStops)
         return;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (!dependsOnBattery(channel))

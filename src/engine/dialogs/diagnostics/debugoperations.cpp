@@ -9,6 +9,7 @@
 #include "platform/files.h"
 #include "platform/messages.h"
 #include "platform/numbers.h"
+#include "records/vocabulary.h"
 
 namespace engine::dialogs {
 namespace {
@@ -65,9 +66,8 @@ Result<void> runHeld(const std::function<Result<void>()> &operation, const HeldP
 
 std::optional<int> channelWithoutCurrentControl(int board)
 {
-    constexpr quint8 lostCurrentControl = 254;
     for (const int channel : link::channelsOf(board)) {
-        if (base::shared().status[channel].RF2 == lostCurrentControl)
+        if (base::shared().status[channel].RF2 == records::StopReason::LostCurrentControl)
             return channel;
     }
     return std::nullopt;

@@ -17,6 +17,7 @@
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
+#include "records/vocabulary.h"
 
 #include <QScopedValueRollback>
 
@@ -38,9 +39,8 @@ bool isProblem(ChannelState state)
 
 bool isInTest(const Pass &pass)
 {
-    constexpr quint8 noTestOnBoard = 0xF0; // in RF2
     const ChannelState state = pass.position.Stat;
-    return pass.status.RF2 != noTestOnBoard
+    return pass.status.RF2 != records::StopReason::OutsideTest
            && (isProblem(state)
                || isOneOf(state, ChannelState::Active, ChannelState::Suspended, ChannelState::ShutDown,
                           ChannelState::EDA));

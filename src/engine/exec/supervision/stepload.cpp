@@ -27,8 +27,6 @@ using start::LimitMode;
 
 enum EventSource { FromFunctionStep = 1, FromRestStep = 2, FromPauseStep = 3 };
 
-constexpr quint8 leftForOtherProcedure = 0x80; // of a position's StSubFlag
-
 void leaveStep(Pass &pass)
 {
     if (isLibraryStep(pass.data)) {
@@ -40,8 +38,8 @@ void leaveStep(Pass &pass)
         pass.data.Step != noStepLoaded
         && !link::isOneOf(pass.position.Stat, ChannelState::Suspended, ChannelState::Problem,
                           ChannelState::ShutDown, ChannelState::Starting);
-    if (wasRunning || (pass.position.StSubFlag & leftForOtherProcedure)) {
-        pass.position.StSubFlag &= quint8(~leftForOtherProcedure);
+    if (wasRunning || (pass.position.StSubFlag & records::leftForCallFlag)) {
+        pass.position.StSubFlag &= quint8(~records::leftForCallFlag);
         runLeavingActions(pass);
     }
 }

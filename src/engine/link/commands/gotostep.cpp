@@ -123,13 +123,13 @@ extern "C" void ChForceStepFromToDLL(qint32 channelArgument, qint32 from, qint32
     });
 }
 
-void SendGotoStep(int channelArgument, int step)
+void SendGotoStep(int channelArgument, int endCode)
 {
     forChannel(channelArgument, [&](int channel) {
         if (takesGuardedGoto(channel))
-            SendGuardedGoto(channel, GotoKind::Report, 0, 0, quint8(step), false);
+            SendGuardedGoto(channel, GotoKind::Report, 0, 0, quint8(endCode), false);
         else if (!isOneOf(systemType(), 1, 2))
-            sendPlainGoto(channel, reportOffset, {0, 0, quint8(step), 1}, usualPause);
+            sendPlainGoto(channel, reportOffset, {0, 0, quint8(endCode), 1}, usualPause);
     });
 }
 

@@ -9,7 +9,7 @@ namespace engine::link {
 inline constexpr int operatorForcedStep = 199;
 
 // Asks the board for a data record with this end code; the channel stays in its step.
-void SendGotoStep(int channel, int step);
+void SendGotoStep(int channel, int endCode);
 
 enum class GotoKind : quint8 { NextStep = 0, FromTo = 1, Report = 2 };
 

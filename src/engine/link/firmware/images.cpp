@@ -87,6 +87,23 @@ QStringList imagesInUse()
     return names;
 }
 
+// The oldest build of an image that the engine works with; 0 for an image that it doesn't know.
+platform::DateTime minimumFirmwareDate(QStringView imageName)
+{
+    const std::pair<QStringView, QDate> images[] = {
+        {u"v5_cntl1.bin", {2025, 9, 8}},         {u"v5_cntl8.bin", {2024, 8, 31}},
+        {u"v5_cntl8_nice32.bin", {2022, 4, 26}}, {u"v5_cn256.bin", {2015, 9, 12}},
+        {u"v5_ctl32.bin", {2018, 2, 19}},        {u"v5_R950m.bin", {2013, 5, 21}},
+        {u"v5_ai.bin", {2016, 9, 20}},           {u"v5_smb.bin", {2015, 9, 12}},
+        {u"v5_servr.bin", {2016, 8, 16}},
+    };
+    for (const auto &[name, date] : images) {
+        if (imageName.compare(name, Qt::CaseInsensitive) == 0)
+            return platform::encodeDateTime(date);
+    }
+    return 0;
+}
+
 void checkImages()
 {
     specialBuilds->clear();
@@ -145,7 +162,7 @@ bool CheckBinFileVersion(const QString &name)
         faults << "is corrupt (2)";
     if (footer.Footer_Version != footerVersion)
         faults << "is corrupt (3)";
-    if (const platform::DateTime oldest = base::minimumFirmwareDate(name);
+    if (const platform::DateTime oldest = minimumFirmwareDate(name);
         oldest != 0 && !(footer.TimeDate >= oldest))
         faults << "must be newer than "
                       + QLocale::system().toString(platform::dateOf(oldest), QLocale::ShortFormat);

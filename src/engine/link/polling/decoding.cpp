@@ -30,6 +30,7 @@
 #include "engine/link/wire/requests.h"
 #include "platform/text.h"
 #include "records/layouts.h"
+#include "records/vocabulary.h"
 
 #include <bitset>
 
@@ -41,8 +42,7 @@ using records::VBchInfoType;
 
 enum ProfileSlot { StatusStepSlot = 47, DataPointStepSlot = 48 };
 
-constexpr quint8 powerFailBit = 0x20;      // of RF1
-constexpr quint8 waveformEndReason = 0xF7; // in RF2
+constexpr quint8 powerFailBit = 0x20; // of RF1
 constexpr int highestKeyByte = 31;
 constexpr int lastBoardOfLowKeys = 31;
 
@@ -63,11 +63,10 @@ std::optional<int> channelOf(int board, int keyByte, int highKeyByte)
 // The boards of system type 3 report a safety stop as an ordinary one.
 void markSafetyStop(int channel, VBchInfoType &status)
 {
-    constexpr quint8 stopped = 192, stoppedForSafety = 253;
-    if (base::settings().SystemType == 3 && status.RF1 == quint8(Mode::Suspended) && status.RF2 == stopped
-        && base::arrays().safety[channel].ProblemBM != 0) {
+    if (base::settings().SystemType == 3 && status.RF1 == quint8(Mode::Suspended)
+        && status.RF2 == records::StopReason::Suspended && base::arrays().safety[channel].ProblemBM != 0) {
         status.RF1 = quint8(Mode::Problem);
-        status.RF2 = stoppedForSafety;
+        status.RF2 = records::StopReason::ForSafety;
     }
 }
 
@@ -156,8 +155,9 @@ qint64 record(int channel, bool replacesLast)
     const base::DataExtension extension{extraSectionsType, sections};
     const platform::DateTime time = platform::now();
     const qint64 size = base::WriteStatusDataRecord(channel, status, time, extension, replacesLast);
+    // A waveform gets this point when it goes on after its board's reset. It is not to be lost.
     if (replacesLast && (shared().positions[channel].Flags & records::waveformRunsFlag)
-        && status.RF2 == waveformEndReason)
+        && status.RF2 == records::StopReason::BoardReset)
         return base::WriteStatusDataRecord(channel, status, time, extension);
     return size;
 }

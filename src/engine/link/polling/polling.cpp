@@ -26,6 +26,7 @@
 #include "engine/link/wire/requests.h"
 #include "platform/text.h"
 #include "platform/uithread.h"
+#include "records/vocabulary.h"
 
 #include <QScopedValueRollback>
 
@@ -38,7 +39,6 @@ constexpr int slowExecutionEvent = 203;
 constexpr int fromMainLoop = 1, betweenEvents = 4; // as the front end calls MainPollTester
 constexpr int mainPollCaller = 1;
 constexpr int pauseCaller = 4;
-constexpr int frontEndChambersMode = 18;
 constexpr qint64 mainPollTime = platform::counterFrequency / 50;
 constexpr qint64 oneMillisecond = platform::counterFrequency / 1000;
 constexpr qint64 slowExecutionUs = 500'000;
@@ -152,7 +152,7 @@ void Pass::poll(int onlyBoard)
     const QScopedValueRollback active(state->Active, true);
     const base::ProfileBracket bracket(FirstCallerSlot + m_caller);
     const qint64 start = platform::counter();
-    if (base::settings().Environmental_Chamber == frontEndChambersMode)
+    if (base::settings().Environmental_Chamber == records::AnalogChambers)
         base::frontEnd().HandleType18(0);
     sendDueSmbRequests();
 

@@ -6,9 +6,9 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/smartbattery/fieldvalues.h"
-#include "engine/link/supervision/chambers.h"
 #include "formats/datafile/input.h"
 #include "platform/bytes.h"
+#include "records/vocabulary.h"
 
 #include <map>
 #include <set>
@@ -43,7 +43,7 @@ QByteArray canFrames(int channel, int canPosition)
     const std::vector<quint32> &identifiers = base::arrays().canPositions[canPosition].IDlist;
     const neighbours::Devices &devices = neighbours::devices();
     QByteArray frames;
-    if (base::settings().Environmental_Chamber != canChamberPerChannel) {
+    if (base::settings().Environmental_Chamber != records::CanChamberPerChannel) {
         for (const quint32 identifier : identifiers)
             frames.append(bytesOf(identifier))
                 .append(bytesOf(devices.GetTCANRegData(canPosition, identifier)));

@@ -9,9 +9,9 @@
 #include "engine/link/commands/doors.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
-#include "engine/link/supervision/chambers.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
+#include "records/vocabulary.h"
 
 #include <numeric>
 
@@ -123,7 +123,9 @@ Alarms superviseAlarmInputs()
 void superviseChamberFaults()
 {
     const int mode = base::settings().Environmental_Chamber;
-    const int chambers = mode == oneCanChamber ? 1 : mode == canChamberPerChannel ? base::channelCount() : 0;
+    const int chambers = mode == records::OneCanChamber          ? 1
+                         : mode == records::CanChamberPerChannel ? base::channelCount()
+                                                                 : 0;
     for (int channel = 0; chambers > 0 && channel < base::channelCount(); ++channel) {
         const int chamber = shared().positions[channel].EVchamber;
         if (chamber >= 1 && chamber <= chambers && neighbours::devices().chamberReportsFault(chamber))

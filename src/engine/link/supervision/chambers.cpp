@@ -12,6 +12,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/text.h"
+#include "records/vocabulary.h"
 
 #include <set>
 
@@ -168,7 +169,7 @@ extern "C" void ProcessEVChamber()
 {
     base::guarded(chambersPlace, [] {
         refreshGlobalAuxValues();
-        if (base::settings().Environmental_Chamber == 0)
+        if (base::settings().Environmental_Chamber == records::NoChambers)
             return;
         bool changed = std::exchange(state->hasNewTemperature, false);
         for (int number = 1; number <= lastChamber; ++number)
@@ -204,7 +205,7 @@ int SetChannelChamberValue(int channel, float value)
         return 1;
     records::TEVChamberStatus &chamber = shared().chambers[number];
     const bool isFirst =
-        chamber.ChamberSetTime == 0 && base::settings().Environmental_Chamber != analogChambers;
+        chamber.ChamberSetTime == 0 && base::settings().Environmental_Chamber != records::AnalogChambers;
     if (isFirst)
         takeSetPoint(chamber, {}); // what else stands there is another test's
     state->hasNewTemperature |= chamber.SetTemp != value;

@@ -11,10 +11,6 @@ namespace engine::link {
 // TEVChamberStatus::ChamberState
 enum ChamberStage : quint8 { SetPointDue = 0, SetPointSent = 1, SetPointReached = 2, ChannelsReleased = 3 };
 
-// Values of Environmental_Chamber: chambers on the front end's analog outputs, one chamber on a CAN link, and
-// one for each channel.
-inline constexpr int analogChambers = 18, oneCanChamber = 61, canChamberPerChannel = 62;
-
 Unit &chambersUnit();
 
 bool waitsForChamber(int channel);

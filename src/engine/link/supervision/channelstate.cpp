@@ -21,6 +21,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "platform/text.h"
+#include "records/vocabulary.h"
 
 namespace engine::link {
 namespace {
@@ -80,7 +81,8 @@ void followIdle(int channel, ChannelState state)
 void shutDownOwnChamber(int channel, bool evenIfNeverSet)
 {
     const int number = channel + 1;
-    if (base::settings().Environmental_Chamber != canChamberPerChannel || !shared().chambers.has(number))
+    if (base::settings().Environmental_Chamber != records::CanChamberPerChannel
+        || !shared().chambers.has(number))
         return;
     const platform::DateTime setTime = shared().chambers[number].ChamberSetTime;
     if ((evenIfNeverSet ? setTime >= 0 : setTime > 0) && base::steadyTime() - setTime > chamberGrace)

@@ -7,6 +7,7 @@
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
+#include "records/vocabulary.h"
 
 namespace engine::link {
 namespace {
@@ -16,10 +17,7 @@ using enum records::ChannelState;
 
 constexpr int boardLostEvent = 31, boardBackEvent = 32;
 constexpr int auxBoardFailedEvent = 541, smbBoardFailedEvent = 542;
-constexpr int lowestAliveState = 2;    // below it a board is down, or sits in its loader
-constexpr quint8 outlastsSmbBoard = 1; // of a position's Spare16
-
-enum LostSMBOption { AlwaysStop = 0, ChosenAtStart = 1, AlsoChosenAtStart = 2 };
+constexpr int lowestAliveState = 2; // below it a board is down, or sits in its loader
 
 enum class Link { Unknown, Lost, Alive };
 
@@ -99,9 +97,9 @@ void stopUserOfSmbBoard(int smbBoard)
     const int option = base::settings().LostSMBOption;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         const records::VBPositionData &position = shared().positions[channel];
-        const bool dependsOnIt =
-            option == AlwaysStop
-            || (isOneOf(option, ChosenAtStart, AlsoChosenAtStart) && !(position.Spare16 & outlastsSmbBoard));
+        const bool dependsOnIt = option == records::LostSmbStopsTest
+                                 || (isOneOf(option, records::LostSmbChoiceIsOff, records::LostSmbChoiceIsOn)
+                                     && !(position.Spare16 & records::outlastsSmartBatteryFlag));
         if (position.SMBbrd == smbBoard + 1 && dependsOnIt && needsStop(channel))
             return stop(channel, SmbBoardLost, smbBoardFailedEvent, smbBoard);
     }

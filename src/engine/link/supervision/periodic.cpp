@@ -30,7 +30,6 @@ constexpr int timerPlace = 860, activityPlace = 880;
 constexpr int timerSlot = 6;
 constexpr int callsPerSecond = 10, callsPerRound = 10 * callsPerSecond;
 constexpr int stallEvent = 69, stallProfiledEvent = 221, profiledOnRequestEvent = 225;
-constexpr int slowChamberMode = 14;
 constexpr qint64 graceMs = 2000, graceWithSlowChamberMs = 5000;
 
 struct Clocks {
@@ -129,7 +128,7 @@ bool checkActivityAt(quint64 now, qint32 expectedMs)
         writeProfile(profiledOnRequestEvent);
     const auto passed = qint64(now - last);
     const qint64 grace =
-        settings().Environmental_Chamber == slowChamberMode ? graceWithSlowChamberMs : graceMs;
+        settings().Environmental_Chamber == records::SlowChambers ? graceWithSlowChamberMs : graceMs;
     const bool stalled = last != 0 && passed - excused - expectedMs > grace;
     if (stalled)
         reportStall(passed);

@@ -6,12 +6,12 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/messages.h"
+#include "records/vocabulary.h"
 
 namespace engine::link {
 namespace {
 
 constexpr int problemPlace = 570;
-constexpr int stoppedByTheEngine = 253;
 
 // Operators know these texts by heart: the spelling stays as it is.
 constexpr char afterLimit[] = " Use resume to continue or use reset channel, under Actions, to Reset.";
@@ -99,7 +99,7 @@ QString engineProblemText(quint64 ProblemBM)
 QString problemText(int channel)
 {
     const int code = base::shared().status[channel].RF2;
-    if (code == stoppedByTheEngine)
+    if (code == records::StopReason::ForSafety)
         return engineProblemText(base::arrays().safety[channel].ProblemBM);
     for (const auto &[RF2, text, onHighPowerSystems] : boardProblems) {
         if (RF2 == code)

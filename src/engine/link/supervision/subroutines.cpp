@@ -24,8 +24,6 @@ using formats::procedureExtension, formats::waveformExtension;
 using records::ChannelState;
 using records::StartKind;
 
-constexpr quint8 enteringSubroutine = 129, leavingSubroutine = 2; // of StSubFlag
-constexpr quint8 startedByStateMachine = 2;                       // of SMRFlag
 constexpr qint64 longestNameText = 512;
 
 // The callers for PollTester, and the event of a state that could not be verified.
@@ -141,8 +139,8 @@ void callSubroutine(int channel)
 
     records::VBPositionData &position = shared().positions[channel];
     ++position.SubLvl;
-    position.StSubFlag = enteringSubroutine;
-    position.SMRFlag = startedByStateMachine;
+    position.StSubFlag = quint8(records::SubroutineMove::Entry) | records::leftForCallFlag;
+    position.SMRFlag = quint8(records::StartFlag::Call);
     if (isProcedure)
         position.Flags &= quint8(~(records::waveformRunsFlag | records::waveformReturnFlag));
     else
@@ -155,7 +153,7 @@ void returnFromSubroutine(int channel)
     records::VBPositionData &position = shared().positions[channel];
     const QString name = callerOf(channel);
     suspend(channel, onExit, [](Mode mode) { return mode >= Mode::Suspended; });
-    position.StSubFlag = leavingSubroutine;
+    position.StSubFlag = quint8(records::SubroutineMove::Return);
     // After a wait for the caller or the disk the second of them tells it.
     const bool wasWaveform = position.Flags & (records::waveformRunsFlag | records::waveformReturnFlag);
     position.Flags &= quint8(~(records::waveformRunsFlag | records::waveformReturnFlag));

@@ -26,8 +26,7 @@ enum Reason : quint8 { AsksForStep = 17, PulseMeasured = 0x81, Stopped = 192, Fi
 constexpr int pulseResistanceStep = 28;
 constexpr int resistanceEnd = 41;
 constexpr int atLeast = 2, atMost = 3;
-constexpr quint8 faultEndBit = 0x80;      // of GOTO_byte1
-constexpr quint8 powerFailurePending = 8; // of a position's Flags
+constexpr quint8 faultEndBit = 0x80; // of GOTO_byte1
 constexpr quint32 longestJumpMs = 300'000;
 
 constexpr double fullScaleCount = 65535;
@@ -112,13 +111,13 @@ void store(int channel, const VBchInfoType &record, bool isPoint)
         shared().status[channel].voltage = position.LastGoodVoltage;
     if (isPoint)
         writePoint(channel);
-    if (position.Flags & powerFailurePending) {
+    if (position.Flags & records::powerFailurePendingFlag) {
         const bool hadToStand = mustStand(channel);
         position.Stat = ChannelState::PowerFail;
         ChStopDLL(channel, records::wordTrue, 0);
         if (!hadToStand)
             letRun(channel);
-        position.Flags &= quint8(~powerFailurePending);
+        position.Flags &= quint8(~records::powerFailurePendingFlag);
         StorePosXX(channel);
     }
 }

@@ -9,12 +9,12 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/boardmemory.h"
 #include "engine/start/channel/singlestep.h"
-#include "engine/start/channel/stopreasons.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
 #include "platform/clock.h"
 #include "records/layouts.h"
+#include "records/vocabulary.h"
 
 namespace engine::start {
 namespace {

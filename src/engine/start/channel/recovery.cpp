@@ -9,11 +9,11 @@
 #include "engine/link/vocabulary.h"
 #include "engine/start/board/reload.h"
 #include "engine/start/channel/resume.h"
-#include "engine/start/channel/stopreasons.h"
 #include "engine/start/compiler/compiler.h"
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/waveform/waveformdata.h"
+#include "records/vocabulary.h"
 
 // A test whose board has lost its memory.
 namespace engine::start {

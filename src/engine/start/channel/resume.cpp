@@ -20,13 +20,13 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/reload.h"
 #include "engine/start/channel/resumes.h"
-#include "engine/start/channel/stopreasons.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/loading/startmessage.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/startflags.h"
+#include "records/vocabulary.h"
 
 namespace engine::start {
 namespace {
@@ -37,12 +37,6 @@ using link::isOneOf;
 using enum ChannelState;
 
 enum Event : int { Resumed = 3, ReloadFailed = 26 };
-
-bool allowsResume(u8 reason)
-{
-    return isOneOf(reason, StopReason::Paused, 164, StopReason::Suspended, 194, 195)
-           || reason >= StopReason::BoardResetRecorded || (reason <= 1 && base::settings().SystemType == 7);
-}
 
 void reportResume(int channel, const VBchInfoType &stopped)
 {
@@ -94,7 +88,7 @@ void resume(int channel, bool withOthers)
 {
     constexpr double restAfterStart = 0.1;
     const VBchInfoType stopped = shared().status[channel];
-    if (!allowsResume(stopped.RF2) || !CanResumeChannel(channel, false))
+    if (!allowsResume(channel) || !CanResumeChannel(channel, false))
         return;
     // A system that runs one channel at a time has to see this one run before it takes the next.
     if (withOthers && !link::isHighPowerSystem())
@@ -185,6 +179,13 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
         else if (isInterrupted(state))
             resume(channel, withOthers);
     });
+}
+
+bool allowsResume(int channel)
+{
+    const u8 reason = shared().status[channel].RF2;
+    return isOneOf(reason, StopReason::Paused, 164, StopReason::Suspended, 194, 195)
+           || reason >= StopReason::BoardResetRecorded || (reason <= 1 && base::settings().SystemType == 7);
 }
 
 bool CanResumeChannel(int channel, bool inProblem)

@@ -7,6 +7,9 @@ namespace engine::start {
 // start the channel otherwise.
 bool ResumeAfterReload(int channel);
 
+// Whether the channel was paused, stopped by somebody, or has a problem, as the RF2 of its status tells.
+bool allowsResume(int channel);
+
 // A multi-level pulse can't go on from a problem; the operator is told so. `inProblem` assumes one whatever
 // the channel's state.
 bool CanResumeChannel(int channel, bool inProblem);

@@ -135,7 +135,6 @@ Result<void> TruncateDataFileAtRecord(const QString &path, qint32 number)
 
 Result<void> WalkDataFileHeaders(int channel)
 {
-    constexpr u8 variablesChangedFlag = 0x10;
     if (link::hasWideBoards() || base::ActiveDataFileMask(channel).isEmpty())
         return {};
     return DataFile::ofChannel(channel).and_then([&](const DataFile &file) {

@@ -19,7 +19,6 @@
 #include "engine/start/board/turns.h"
 #include "engine/start/channel/reset.h"
 #include "engine/start/channel/resumes.h"
-#include "engine/start/channel/stopreasons.h"
 #include "engine/start/channel/underway.h"
 #include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
@@ -28,6 +27,7 @@
 #include "engine/start/preparation/voltagedivider.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
+#include "records/vocabulary.h"
 
 #include <QScopedValueRollback>
 

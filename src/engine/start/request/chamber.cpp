@@ -3,8 +3,8 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
-#include "engine/link/supervision/chambers.h"
 #include "platform/inifile.h"
+#include "records/vocabulary.h"
 
 namespace engine::start {
 namespace {
@@ -31,7 +31,7 @@ void forgetSetPoint(int number)
 
 bool hasCANChambers()
 {
-    return base::settings().Environmental_Chamber == link::canChamberPerChannel;
+    return base::settings().Environmental_Chamber == records::CanChamberPerChannel;
 }
 
 CANChamberSettings ReadCANChamberBaseIDs()

@@ -2,16 +2,13 @@
 
 #include "engine/base/state/shared.h"
 #include "platform/text.h"
+#include "records/vocabulary.h"
 
 namespace engine::start {
 namespace {
 
 using namespace records;
 using base::shared;
-
-constexpr u8 lostSecondBoardFlag = 1; // of Spare16
-
-enum LostSMBOption : int { OnRequestDefaultOff = 1, OnRequestDefaultOn = 2, Always = 3 };
 
 void enterResistors(const StartRequest &request, VBPositionDataExt &extension)
 {
@@ -53,10 +50,10 @@ void enterOptions(const StartRequest &request, int channel)
         position.CANpos = u16(request.CANpos + 1);
 
     const int option = base::settings().LostSMBOption;
-    const bool onRequest = option == OnRequestDefaultOff || option == OnRequestDefaultOn;
-    const bool lostSecondBoard =
-        option == Always || (onRequest && (request.Lost2ndBoardsFlags & lostSecondBoardFlag));
-    position.Spare16 = u8((position.Spare16 & ~lostSecondBoardFlag) | lostSecondBoard);
+    const bool onRequest = option == LostSmbChoiceIsOff || option == LostSmbChoiceIsOn;
+    const bool outlastsIt =
+        option == LostSmbNeverStops || (onRequest && (request.Lost2ndBoardsFlags & outlastsSmartBatteryFlag));
+    position.Spare16 = u8((position.Spare16 & ~outlastsSmartBatteryFlag) | outlastsIt);
 }
 
 void enterRestartOptions(const StartRequest &request, int channel)
@@ -70,8 +67,8 @@ void enterRestartOptions(const StartRequest &request, int channel)
         position.VGain = 0;
     if (!settings.UseAbsTRepAlign)
         position.AbsTRepAlign = 0;
-    if (!(settings.LostSMBOption & Always))
-        position.Spare16 &= ~lostSecondBoardFlag;
+    if (!(settings.LostSMBOption & LostSmbNeverStops))
+        position.Spare16 &= ~outlastsSmartBatteryFlag;
 }
 
 int initialDataKind(const StartRequest &request)

@@ -6,8 +6,7 @@
 // How a channel's position record tells the download what kind of start it waits for.
 namespace engine::start {
 
-enum class StartFlag : records::u8 { NewTest = 0, Restart = 1, Advanced = 3 }; // SMRFlag
-enum class SubroutineMove : records::u8 { None = 0, Entry = 1, Return = 2 }; // StSubFlag without its top bit
+using records::StartFlag, records::SubroutineMove;
 
 using link::mustLoadFlag, link::mustLoad;
 
@@ -18,7 +17,7 @@ constexpr StartFlag startFlagOf(const records::VBPositionData &position)
 
 constexpr SubroutineMove subroutineMoveOf(const records::VBPositionData &position)
 {
-    return SubroutineMove(position.StSubFlag & 0x7F);
+    return SubroutineMove(position.StSubFlag & ~records::leftForCallFlag);
 }
 
 } // namespace engine::start

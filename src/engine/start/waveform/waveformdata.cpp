@@ -33,7 +33,7 @@ bool runsWaveform(int channel)
 
 bool hasPlayed(int channel)
 {
-    return base::shared().positions[channel].Flags & waveformHasPlayedFlag;
+    return base::shared().positions[channel].Flags & records::waveformHasPlayedFlag;
 }
 
 quint32 newestBlock(int channel)

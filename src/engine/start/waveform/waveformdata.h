@@ -18,7 +18,6 @@ enum : int { AfterFirstHalf = 126, AfterSecondHalf = 127, Finished = 128 };
 }
 
 inline constexpr records::u16 restKeepingCounters = 0xC004; // the type word of a marker step
-inline constexpr records::u8 waveformHasPlayedFlag = 0x20;  // of a position's Flags
 
 using LevelRecords = std::array<records::dlERParam, recordsPerLevel>;
 

@@ -12,6 +12,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/watchdogs/events.h"
+#include "records/vocabulary.h"
 
 namespace engine::watchdogs {
 namespace {
@@ -40,7 +41,6 @@ constexpr int idleStopsPerTick = 16;
 constexpr int stuckLimit = 10;
 constexpr quint8 portARelays = 0xF7;
 constexpr quint64 settledAfterMs = 60'000;
-constexpr quint8 lostCurrentControl = 0xFE;
 constexpr int pollsBeforeReset = 101;
 constexpr qint16 pollCaller = 2;
 
@@ -115,8 +115,9 @@ void ChannelAudit::AutoResumeChannels()
     for (int channel = 0; channel < m_channels.count(); ++channel) {
         TAuditChannelData &data = m_channels[channel];
         if (stateOf(channel) == Problem) {
-            if (shared().status[channel].RF2 == lostCurrentControl && settings().SystemType == 1
-                && !link::mustStand(channel) && !base::ActiveDataFileMask(channel).isEmpty())
+            if (shared().status[channel].RF2 == records::StopReason::LostCurrentControl
+                && settings().SystemType == 1 && !link::mustStand(channel)
+                && !base::ActiveDataFileMask(channel).isEmpty())
                 resumeAtMost(channel, 1, [](int which) { ResumePosDLL(which, 0); });
         } else if (stateOf(channel) == EDA) {
             if (waitsAfterAnalyzerProblem(channel))

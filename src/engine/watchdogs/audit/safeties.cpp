@@ -7,6 +7,7 @@
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
+#include "records/vocabulary.h"
 
 namespace engine::watchdogs {
 namespace {
@@ -18,7 +19,6 @@ using link::ProblemBit;
 constexpr int safetiesPlace = 890;
 constexpr double fullCode = 65535;
 constexpr double settlingSeconds = 1;
-constexpr quint8 checkAtOnceCode = 0xF0; // in RF2
 
 struct Safeties {
     bool busy = false;
@@ -41,7 +41,7 @@ public:
     {
         // A channel in maintenance mode runs no step whose time could tell that it has settled.
         if (double(m_status.step_time) * link::ChannelTickSeconds(m_channel) < settlingSeconds * 0.9999
-            && m_status.RF2 != checkAtOnceCode && !base::isUnderMaintenance(m_channel))
+            && m_status.RF2 != records::StopReason::OutsideTest && !base::isUnderMaintenance(m_channel))
             return false;
         const double volts = voltage();
         checkVoltage(volts);

@@ -14,6 +14,7 @@
 #include "engine/watchdogs/events.h"
 #include "platform/files.h"
 #include "platform/inifile.h"
+#include "records/vocabulary.h"
 
 #include <QTimer>
 
@@ -35,7 +36,6 @@ constexpr quint8 moreFollowsCommand = 16, lastBlockCommand = 17;
 constexpr int shortestIntervalMs = 40;
 constexpr auto firmwareStartTime = 100ms;
 
-constexpr quint8 afterResetCode = 246, afterReloadCode = 247; // in RF2
 constexpr int idleTicksUntilEnd = 10;
 
 void finish();
@@ -66,7 +66,8 @@ constinit UnitOf<PacedDownload> state;
 bool wasInterrupted(int channel, ChannelState expected)
 {
     return shared().positions[channel].Stat == expected
-           && link::isOneOf(shared().status[channel].RF2, afterResetCode, afterReloadCode);
+           && link::isOneOf(shared().status[channel].RF2, records::StopReason::BoardResetRecorded,
+                            records::StopReason::BoardReset);
 }
 
 // On a timer and so outside a poll: its waits can then poll the other boards.
@@ -123,7 +124,7 @@ void resumeNext()
         return;
     reportForChannel(channel, {.SysEventType = EventType::Normal, .SysEventID = autoResumeEvent});
     if (shared().positions[channel].Flags & records::waveformRunsFlag)
-        link::SendGotoStep(channel, afterReloadCode);
+        link::SendGotoStep(channel, records::StopReason::BoardReset);
 }
 
 } // namespace

@@ -8,6 +8,7 @@
 #include "engine/watchdogs/events.h"
 #include "engine/watchdogs/powerfail/suspension.h"
 #include "engine/watchdogs/powerfail/window.h"
+#include "records/vocabulary.h"
 #include "widgets/windows/windowslot.h"
 
 #include <QTimer>
@@ -31,7 +32,6 @@ enum Event {
 };
 
 constexpr int ticksToTrustPower = 10;
-constexpr int chambersWithPowerFailTemperature = 44;
 constexpr quint16 hideMainWindows = 3;
 
 struct PowerFail {
@@ -104,7 +104,7 @@ void shutDown()
 {
     state->PFState = ShutDown;
     state->suspension.forget();
-    if (settings().Environmental_Chamber == chambersWithPowerFailTemperature)
+    if (settings().Environmental_Chamber == records::ChambersWithPowerFailTemperature)
         neighbours::devices().SetChmbrPfTemp();
     state->ShutDownTime = platform::now();
     report(ShutDownEvent);

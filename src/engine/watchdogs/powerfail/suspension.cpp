@@ -17,8 +17,7 @@ namespace {
 using base::shared;
 using enum records::ChannelState;
 
-constexpr quint8 powerFailBit = 0x20;    // of RF1
-constexpr quint8 suspendRequestFlag = 8; // system type 1 stops a channel when its next status comes
+constexpr quint8 powerFailBit = 0x20; // of RF1
 constexpr int resumesPerTick = 8;
 constexpr double pauseAfterStart = 0.05;
 
@@ -35,7 +34,7 @@ void suspend(int channel)
 {
     records::VBPositionData &position = shared().positions[channel];
     if (base::settings().SystemType == 1) {
-        position.Flags |= suspendRequestFlag;
+        position.Flags |= records::powerFailurePendingFlag;
         return;
     }
     const bool hadToStand = link::mustStand(channel);

@@ -6,6 +6,7 @@
 #include "platform/datetime.h"
 #include "platform/localdates.h"
 #include "platform/numbers.h"
+#include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/views/table.h"
@@ -53,7 +54,7 @@ QString chamberAndLink()
     if (s.Environmental_Chamber_Use_IP)
         return chamber + " UDP/IP " + s.chamberAddress + " port  "
                + QString::number(s.Environmental_Chamber_Port);
-    if (s.Environmental_Chamber == type18ChamberMode)
+    if (s.Environmental_Chamber == records::AnalogChambers)
         return chamber + " address  " + QString::number(s.Type18BrdNum);
     return chamber + " COM " + QString::number(s.COM_Port_No);
 }
@@ -132,7 +133,7 @@ EVMonitorForm::EVMonitorForm(QWidget *parent)
     m_comms->hide();
     add(row({grid, m_comms}), 1);
     m_detailButton = addButton("DetailBtn", "Show comms", [this] { showComms(m_comms->isHidden()); });
-    m_detailButton->setVisible(settings().Environmental_Chamber == type18ChamberMode);
+    m_detailButton->setVisible(settings().Environmental_Chamber == records::AnalogChambers);
     setEscapeButton(addButton(
         "CloseBtn", "&Close", [this] { hide(); }, QDialogButtonBox::RejectRole));
 

@@ -14,6 +14,7 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/channelcells.h"
 #include "frontend/startup/state/mainwindow.h"
+#include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
 
 #include <QBoxLayout>
@@ -92,7 +93,7 @@ std::vector<Checkout::Command> Checkout::commands()
          ref(dll::BoardConfigVisible)},
         {"IPDeviceBtn", "IP Device Status", {}, ref(dll::IPDeviceStatus), ref(dll::IPDeviceStatusVisible)},
         {"EVsettingsBtn", "Environmental chamber settings", Right::AssignAux, runForm<EVChamberSetupForm>, {},
-         s.Environmental_Chamber == type18ChamberMode},
+         s.Environmental_Chamber == records::AnalogChambers},
         {"SetFRAMUXbtn", "Set FRA MUX", Right::FraAssignment, ref(dll::SetFRAMUX), ref(dll::SetFRAMUXVisible),
          MaxFRA > 0},
         {"SetCellBalanceBtn", "Set Cell Balancer", Right::AssignAux, ref(dll::SetupCellBalancer),

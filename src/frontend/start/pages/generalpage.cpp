@@ -9,6 +9,7 @@
 #include "frontend/startup/state/state.h"
 #include "platform/files.h"
 #include "platform/numbers.h"
+#include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
 
 namespace frontend::start {
@@ -17,8 +18,6 @@ namespace {
 using widgets::checkBox;
 using widgets::choice;
 using widgets::textField;
-
-enum LostSMBOption { OfferedOff = 1, OfferedOn = 2, Always = 3 };
 
 constexpr char namesHeading[] = "Test Name";
 constexpr int maxCommentLength = 255;
@@ -220,8 +219,10 @@ void GeneralPage::proposeFileName(const QString &name)
 void GeneralPage::suspendedStartChanged(bool on)
 {
     const int option = on ? 0 : settings().LostSMBOption;
-    IgnoreLostSMBcheck->setChecked(option == OfferedOn || option == Always);
-    IgnoreLostSMBcheck->setVisible(option == OfferedOff || option == OfferedOn);
+    IgnoreLostSMBcheck->setChecked(option == records::LostSmbChoiceIsOn
+                                   || option == records::LostSmbNeverStops);
+    IgnoreLostSMBcheck->setVisible(option == records::LostSmbChoiceIsOff
+                                   || option == records::LostSmbChoiceIsOn);
     showLocks();
     if (!on)
         return;

@@ -8,6 +8,7 @@
 #include "platform/bytes.h"
 #include "platform/clock.h"
 #include "platform/datetime.h"
+#include "records/vocabulary.h"
 
 namespace frontend {
 namespace {
@@ -41,7 +42,7 @@ struct Pass {
 
 bool isType18()
 {
-    return settings().Environmental_Chamber == type18ChamberMode;
+    return settings().Environmental_Chamber == records::AnalogChambers;
 }
 
 QString configPath()

@@ -6,7 +6,6 @@
 // Chambers count from 1. In any other mode none of this does anything.
 namespace frontend {
 
-inline constexpr int type18ChamberMode = 18;
 inline constexpr int chambersPerBoard = 8;
 inline constexpr int allChambers = -1;
 

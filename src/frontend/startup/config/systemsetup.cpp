@@ -8,7 +8,6 @@
 #include "frontend/startup/config/serialports.h"
 #include "frontend/startup/config/systemini.h"
 #include "frontend/startup/engine/channelcommands.h"
-#include "frontend/startup/engine/dll.h"
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/channelcells.h"
@@ -173,9 +172,7 @@ void RepairCombinedChannels()
         if (stateOf(channel) != ChannelState::Blocked || stateOf(channel - 1) == ChannelState::Blocked
             || state().combinedChannels[channel - 1].NumBlocked != 0)
             continue;
-        state().positions[channel].Stat = ChannelState::Available;
-        UpdateMsGrd(channel);
-        dll::SetPosStatusDLL(channel);
+        changeState(channel, ChannelState::Available);
         const int number = channel + 1;
         tell(QString("Corrupted combined channel setting on channel %1 has been fixed.").arg(number));
         tell(QString("The current specification on channels %1 to %2 must be checked.")

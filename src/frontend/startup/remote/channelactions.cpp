@@ -18,13 +18,6 @@ void setStartNames(int channel, const QString &procedure, const QString &testNam
 
 } // namespace
 
-void setRemoteState(int channel, ChannelState newState)
-{
-    state().positions[channel].Stat = newState;
-    UpdateMsGrd(channel);
-    dll::SetPosStatusDLL(channel);
-}
-
 void suspendRemotely(int channel)
 {
     if (stateOf(channel) == ChannelState::EDA)
@@ -41,7 +34,7 @@ void startRemotely(const StartRequest &request, const QString &procedure, const 
     setStartNames(channel, procedure, testName);
     StartTest(request);
     if (stateOf(channel) == ChannelState::Selected)
-        setRemoteState(channel, ChannelState::Available);
+        changeState(channel, ChannelState::Available);
 }
 
 } // namespace frontend

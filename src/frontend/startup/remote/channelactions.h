@@ -6,9 +6,6 @@
 // What both the shared block and the request folder do to a channel.
 namespace frontend {
 
-// With its cell and its stored position.
-void setRemoteState(int channel, records::ChannelState newState);
-
 void suspendRemotely(int channel);
 
 // Starts the selected channel `request.subChNr`. A start that the engine refuses leaves it available, so that

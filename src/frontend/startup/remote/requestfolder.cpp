@@ -104,7 +104,7 @@ Result<void> start(const ChannelFile &file, const StartData &data)
         return {};
     if (stateOf(channel) != ChannelState::Available)
         return failure(QString("Channel %1 is not available").arg(channel + 1));
-    setRemoteState(channel, ChannelState::Selected);
+    changeState(channel, ChannelState::Selected);
     state().positions[channel].AddInitInfo =
         dll::LoadInitialDataDLL(qint16(channel), platform::toAnsi(inFolder(file.name)).constData());
     // The engine knows a start from this folder by this option together with the channel's start names.

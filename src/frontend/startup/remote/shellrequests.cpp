@@ -5,6 +5,7 @@
 #include "frontend/startup/remote/channelactions.h"
 #include "frontend/startup/remote/maintenanceoutput.h"
 #include "frontend/startup/remote/shelllink.h"
+#include "frontend/startup/state/channelcells.h"
 #include "frontend/startup/state/state.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -81,7 +82,7 @@ Outcome start(int channel, const ShellRemoteRequest &record)
     const QString testName = textOf(record.Text2).value_or(QString());
     if (!platform::isPlainFileName(procedure) || !platform::isPlainFileName(testName))
         return Outcome::Malformed;
-    setRemoteState(channel, ChannelState::Selected);
+    changeState(channel, ChannelState::Selected);
     startRemotely({.subChNr = channel, .StartOption = records::StartKind::NextInRegime, .CANpos = -1},
                   procedure, testName);
     return Outcome::Done;
@@ -95,7 +96,7 @@ Outcome maintain(int channel, const ShellRemoteRequest &record)
         parseMaintenance(textOf(record.Text2).value_or(QString()));
     if (!output || !setPointOf(channel, *output))
         return Outcome::Malformed;
-    setRemoteState(channel, ChannelState::RemoteMaintenance);
+    changeState(channel, ChannelState::RemoteMaintenance);
     ApplyRemoteMaintenance(channel, *output);
     return Outcome::Done;
 }
@@ -106,7 +107,7 @@ std::optional<Outcome> serveCommand(int channel, const ShellRemoteRequest &recor
     case RemoteCommand::Select: // stays in the record until its partner takes it away
         if (!isAvailable(channel))
             return Outcome::NotNow;
-        setRemoteState(channel, ChannelState::Selected);
+        changeState(channel, ChannelState::Selected);
         return std::nullopt;
     case RemoteCommand::Start:
         return start(channel, record);

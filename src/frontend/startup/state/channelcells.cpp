@@ -113,4 +113,11 @@ void SetActiveColors(int channel, int modeCode)
         mainWindow().cellChanged(channel);
 }
 
+void changeState(int channel, ChannelState next)
+{
+    state().positions[channel].Stat = next;
+    UpdateMsGrd(channel);
+    dll::SetPosStatusDLL(channel);
+}
+
 } // namespace frontend

@@ -26,4 +26,7 @@ void addStateMarks(ChannelCell &cell, int channel);
 void UpdateMsGrd(int channel);
 void SetActiveColors(int channel, int modeCode);
 
+// Shows the state and stores it.
+void changeState(int channel, ChannelState next);
+
 } // namespace frontend

@@ -3,6 +3,7 @@
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/startup/operator/alerts.h"
+#include "frontend/startup/state/channelcells.h"
 #include "frontend/status/channels/channelmodel.h"
 #include "platform/oneof.h"
 #include "platform/text.h"
@@ -10,13 +11,6 @@
 namespace frontend {
 
 using enum records::ChannelState;
-
-void changeState(int channel, ChannelState next)
-{
-    state().positions[channel].Stat = next;
-    UpdateMsGrd(channel);
-    dll::SetPosStatusDLL(channel);
-}
 
 bool isFree(int channel)
 {

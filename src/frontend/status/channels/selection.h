@@ -9,8 +9,6 @@ namespace frontend {
 
 class ChannelModel;
 
-// Shows it and stores it.
-void changeState(int channel, records::ChannelState next);
 // Available or Selected.
 bool isFree(int channel);
 

@@ -14,6 +14,7 @@
 #include "platform/numbers.h"
 #include "platform/oneof.h"
 #include "platform/text.h"
+#include "records/vocabulary.h"
 #include "widgets/windows/busycursor.h"
 
 #include <QApplication>
@@ -27,7 +28,6 @@ using enum records::ChannelState;
 constexpr int resetPlace = 730;
 constexpr int AnyUserID = 0;
 constexpr int okResult = 1;
-constexpr int stepIsHeld = 17; // RF2
 constexpr int endOfProcedure = 128, forcedByOperator = 199;
 
 void archive(int channel)
@@ -46,7 +46,7 @@ void forceOn(int channel)
     const records::VBchInfoType &status = state().status[channel];
     if (stateOf(channel) == EDA)
         return dll::LeaveFRAStep(channel);
-    const bool isHeld = status.RF2 == stepIsHeld;
+    const bool isHeld = status.RF2 == records::StopReason::Paused;
     if (isHeld
         && (stateOf(channel) != Waiting || records::modeOf(status) != records::Mode::WaitingForChamber))
         return;

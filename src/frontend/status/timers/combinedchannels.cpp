@@ -1,6 +1,7 @@
 #include "frontend/status/timers/combinedchannels.h"
 
 #include "frontend/startup/config/channelfiles.h"
+#include "frontend/startup/state/channelcells.h"
 #include "frontend/startup/state/state.h"
 #include "frontend/status/channels/selection.h"
 

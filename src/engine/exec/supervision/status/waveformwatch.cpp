@@ -130,7 +130,7 @@ void endWaveformWhenSettled(Pass &pass)
 void notePlaceInRing(const Pass &pass, WaveFormData &waveform)
 {
     if (pass.stepAtEntry < start::ringSize && !start::hasPlayed(pass.channel)) {
-        pass.position.Flags |= start::waveformHasPlayedFlag;
+        pass.position.Flags |= records::waveformHasPlayedFlag;
         SetPosStatusDLL(pass.channel);
     }
     waveform.LastStep = pass.stepAtEntry;
