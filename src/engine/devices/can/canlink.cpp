@@ -172,12 +172,16 @@ void CheckCanPositions()
         return;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         const int CANpos = shared().positions[channel].CANpos;
-        if (!isRunning(channel) || !canFramesOf(CANpos - 1) || link::hasBeenStopped(channel)
-            || (state->gateways && state->gateways->IsActive(CANpos - 1)))
+        if (!isRunning(channel) || !canFramesOf(CANpos - 1) || link::hasBeenStopped(channel))
             continue;
-        watchdogs::reportForChannel(
-            channel,
-            {.SysEventType = base::EventType::Normal, .SysEventID = positionFailedEvent, .P1 = CANpos});
+        const bool isHeard = state->gateways && state->gateways->IsActive(CANpos - 1);
+        const QString ceased = isHeard ? ceasedSignalOf(channel, state->timing.silence) : QString();
+        if (isHeard && ceased.isEmpty())
+            continue;
+        watchdogs::reportForChannel(channel, {.SysEventType = base::EventType::Normal,
+                                              .SysEventID = positionFailedEvent,
+                                              .P1 = CANpos,
+                                              .WinErrorStr = ceased});
         link::stopForSafety(channel, link::ProblemBit::CanPositionLost);
     }
 }

@@ -1,6 +1,15 @@
 #include "engine/devices/can/frametable.h"
 
 namespace engine::devices {
+namespace {
+
+bool keepsRhythm(quint64 interval, qint32 before)
+{
+    constexpr quint64 toleranceMs = 500;
+    return interval <= 2 * quint64(before) + toleranceMs;
+}
+
+} // namespace
 
 void FrameTable::store(const CanMessage &frame, quint64 tick)
 {
@@ -14,6 +23,7 @@ void FrameTable::store(const CanMessage &frame, quint64 tick)
         return;
 
     const quint64 interval = tick - std::exchange(known.LastUpdate, tick);
+    known.regular = keepsRhythm(interval, known.Rate) ? known.regular + 1 : 0;
     known.Rate = interval <= std::numeric_limits<quint16>::max() ? qint32(interval) : 0;
     known.DL = frame.length;
     known.Data = frame.data;
@@ -24,6 +34,17 @@ std::optional<formats::CanData> FrameTable::dataOf(quint32 identifier) const
     const std::scoped_lock lock(LockIt);
     const auto entry = m_indexes.find(identifier);
     return entry == m_indexes.end() ? std::nullopt : std::optional(CANData[entry->second].Data);
+}
+
+bool FrameTable::hasCeased(quint32 identifier, std::chrono::milliseconds silence, quint64 now) const
+{
+    const std::scoped_lock lock(LockIt);
+    const auto entry = m_indexes.find(identifier);
+    if (entry == m_indexes.end())
+        return false;
+    const TCANRegData &known = CANData[entry->second];
+    return known.regular >= TCANRegData::regularFrames
+           && now > known.LastUpdate + quint64(known.Rate + silence.count());
 }
 
 std::vector<TCANRegData> FrameTable::frames() const

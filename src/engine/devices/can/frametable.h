@@ -11,11 +11,13 @@ namespace engine::devices {
 
 struct TCANRegData {
     static constexpr quint64 overdueMs = 3000;
+    static constexpr int regularFrames = 10;
 
     quint32 ID = 0;
     quint8 DL = 0;
     quint64 LastUpdate = 0; // a tick
     qint32 Rate = 0;        // ms between the last two frames; 0 when there is no telling
+    int regular = 0;        // frames in a row that kept its rhythm
     bool Filtered = false;  // the last frame was refused
     formats::CanData Data{};
 
@@ -28,6 +30,9 @@ class FrameTable
 public:
     void store(const CanMessage &frame, quint64 tick);
     std::optional<formats::CanData> dataOf(quint32 identifier) const; // nothing when it was never heard
+    // Whether one that came regularly has stayed away for so long. One that is only sent when its value
+    // changes may.
+    bool hasCeased(quint32 identifier, std::chrono::milliseconds silence, quint64 now) const;
     std::vector<TCANRegData> frames() const; // in the order in which they were first heard
 
     // While a test runs, other identifiers than these are no longer updated.

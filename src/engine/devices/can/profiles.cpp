@@ -7,7 +7,9 @@
 #include "engine/devices/can/canlink.h"
 #include "engine/exec/expressions/channelitems.h"
 #include "engine/exec/expressions/compiledtexts.h"
+#include "engine/exec/supervision/cansignals.h"
 #include "engine/start/request/chamber.h"
+#include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/inifile.h"
 #include "platform/paths.h"
@@ -169,6 +171,20 @@ std::optional<float> GetCANDataReqValue(int CANPos, int Index)
     TCANDataReq &request = profile->DataReq[std::size_t(Index)];
     const std::optional<formats::CanData> data = canFramesOf(CANPos)->dataOf(request.ID);
     return data ? std::optional(formats::canValue(request, *data)) : std::nullopt;
+}
+
+QString ceasedSignalOf(int channel, std::chrono::milliseconds silence)
+{
+    const int position = exec::canPositionOf(channel);
+    const std::set<int> used = exec::canRequestsOf(channel);
+    const std::vector<TCANDataReq> &requests = profileOf(position)->DataReq;
+    for (int index = 0; index < std::ssize(requests); ++index) {
+        const TCANDataReq &request = requests[std::size_t(index)];
+        if (used.contains(index) && canFramesOf(position)->hasCeased(request.ID, silence, platform::tick64()))
+            return QString("The CAN signal \"%1\" no longer comes. Check the unit that sends it.")
+                .arg(request.Name);
+    }
+    return {};
 }
 
 void WriteTimerTimer()

@@ -5,6 +5,7 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/exec/supervision/pass.h"
 #include "engine/exec/userlibs/hooks.h"
+#include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/start/events.h"
 #include "platform/files.h"
@@ -28,6 +29,16 @@ bool hasJustEndedStep(const TDLLStepExitInfo &exit, const records::VBchInfoType 
     constexpr qint64 graceTicks = 100;
     const qint64 since = status.test_time - exit.Test_Time_Curr;
     return exit.ExitFlag && exit.Step == status.Step && since >= 0 && since < graceTicks;
+}
+
+// The library would take it for a reading of 0.
+bool awaitsAuxInput(int channel)
+{
+    for (int index = 0; index < link::ChannelAuxCount(channel); ++index) {
+        if (!link::firmAuxValue(channel, index))
+            return true;
+    }
+    return false;
 }
 
 Result<void> WriteDllDumpLine(int channel, const TUserSetpoints &given)
@@ -67,6 +78,8 @@ Calculation failed(int channel, SetpointFailure reason)
 
 Calculation askUserLibrary(int channel)
 {
+    if (awaitsAuxInput(channel))
+        return {};
     THandleProcData &data = procData(channel);
     const records::VBchInfoType &status = shared().status[channel];
     if (TResumeEventInfo &resume = data.ResumeEventInfo; resume.ResumeEvent && !resume.StepStartEvent) {

@@ -40,6 +40,25 @@ struct PendingStop {
 
 constinit UnitOf<std::map<int, PendingStop>> pending; // by channel
 
+bool owesAnswer(int board, bool (*isMeant)(const PendingStop &))
+{
+    return std::ranges::any_of(*pending, [&](const auto &entry) {
+        return !entry.second.answered && isMeant(entry.second) && boardNumberOf(entry.first) == board;
+    });
+}
+
+// When many boards fall silent at once, as with their switch, nobody can wait for all of them. The stop goes
+// out all the same, and is repeated as soon as the board is heard again.
+RequestOptions optionsFor(int board)
+{
+    constexpr quint16 momentMs = 20;
+    if (BoardLinkState(board) == LinkRecord::healthy)
+        return {};
+    const bool hasHadItsMoment =
+        owesAnswer(board, [](const PendingStop &stop) { return stop.lastSent != 0; });
+    return {.TimeOutMS = hasHadItsMoment ? quint16(0) : momentMs, .inHaste = true};
+}
+
 bool transmit(int channel, StopKind kind)
 {
     MsgType message = channelRequest(channel, kind == StopKind::Terminate ? ChannelCommand::Terminate
@@ -49,12 +68,16 @@ bool transmit(int channel, StopKind kind)
     else if (kind == StopKind::Stop && !hasWideBoards())
         put<quint8>(message, fastPulsesOffset,
                     base::settings().SystemType == 6 || (boardOf(channel).SWFlags & 1));
-    return wasAnswered(SendBoardMessage(message));
+    return wasAnswered(SendBoardMessage(message, optionsFor(boardNumberOf(channel))));
 }
 
+// When a board doesn't answer, only of the first of its channels.
 void tellOperator(int channel, PendingStop &stop, const QString &whatHappened)
 {
-    if (std::exchange(stop.operatorWasTold, true))
+    const bool isKnown = !stop.answered && owesAnswer(boardNumberOf(channel), [](const PendingStop &each) {
+        return each.operatorWasTold;
+    });
+    if (std::exchange(stop.operatorWasTold, true) || isKnown)
         return;
     const QString sentence = whatHappened.arg(boardNumberOf(channel) + 1).arg(channel + 1)
                              + " The stop is repeated until the channel has stopped. Check the board.";
@@ -105,7 +128,7 @@ void sendStop(int channel, StopKind kind)
     // Channels that stand still are stopped too, as a precaution; nobody needs to hear of those.
     if (!answered && wasRunning)
         tellOperator(channel, stop,
-                     "Board %1 did not answer the stop of channel %2. It may still be running.");
+                     "Board %1 did not answer the stop of channel %2. Its channels may still be running.");
 }
 
 bool isStopPending(int channel)

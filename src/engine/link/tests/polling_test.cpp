@@ -121,11 +121,12 @@ TEST_F(Polling, TellsOfAStartOrStopThatGotNoAnswer)
     ChStopDLL(0, 0, 0);
     EXPECT_EQ(bench.countEvents(0, 102), 0); // it wasn't running
 
-    bench.status[0].RF1 = 1;
+    bench.status[0].RF1 = bench.status[2].RF1 = 1;
     ChStopDLL(0, 0, 0);
     SafetyChStopDLL(0, 1);
+    ChStopDLL(2, 0, 0);
     ChStartDLL(1);
-    EXPECT_EQ(bench.countEvents(0, 102), 2); // once for both stops
+    EXPECT_EQ(bench.countEvents(0, 102), 2); // once for all stops
     ASSERT_TRUE(eventually([&] { return !bench.user.seen().isEmpty(); }));
     EXPECT_TRUE(bench.user.seen()[0].startsWith("Board 1 did not answer the stop of channel 1."));
 }
@@ -174,6 +175,26 @@ TEST(PollingOfManyBoards, ProbesEachThatIsDownInItsTurn)
     for (int pass = 0; pass < 2; ++pass)
         PollTester(-1, 0, 7);
     EXPECT_GT(boards[2].ReplyCount, 0);
+}
+
+TEST(StopsOfManyBoards, GoOutAtOnceThoughNoneAnswers)
+{
+    LinkBench bench{{.channels = 64}};
+    Cable cable;
+    bench.open();
+    for (auto &board : base::arrays().boardComms)
+        board.NextPingIncr = 0;
+    PollTester(-1, 0, 7);
+    cable.requests();
+
+    const quint64 start = platform::tick64();
+    for (int channel = 0; channel < 64; ++channel)
+        ChStopDLL(channel, records::wordTrue, 0);
+    EXPECT_LT(platform::tick64() - start, 5000u);
+    EXPECT_EQ(std::ranges::count_if(
+                  cable.requests(),
+                  [](const QByteArray &request) { return (request[16] & ~7) == int(ChannelCommand::Stop); }),
+              64);
 }
 
 TEST_F(Polling, ProbesABoardThatIsDownOnlyNowAndThen)

@@ -211,7 +211,7 @@ bool Transport::transmit(Wire &wire, Station station, const MsgType &message)
 qint64 Transport::waitTimeUs(Station station, const RequestOptions &options) const
 {
     qint64 waitMs = options.TimeOutMS;
-    if (linkOf(station).count == 0) {
+    if (linkOf(station).count == 0 && waitMs != 0) {
         const bool answersQuickly = station.isFiringController || isChannelBoard(station);
         waitMs = answersQuickly ? downChannelBoardWaitMs : downOtherBoardWaitMs;
     }

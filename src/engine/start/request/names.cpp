@@ -4,6 +4,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/polling/longwork.h"
 #include "engine/start/files/channelfiles.h"
+#include "engine/start/request/chamber.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -61,11 +62,16 @@ Checked checkRegimeName(const QString &name)
     return checkName(name, {}, "a regime");
 }
 
-Checked checkCANProfileName(const QString &name)
+Checked checkCANProfile(const QString &name, int position)
 {
     if (!name.isEmpty() && !platform::isPlainFileName(name))
         return objection(StartResult::InvalidName,
                          QString("\"%1\" is not the name of a CAN profile.").arg(name));
+    // The test would run with the signals and limits of the position's last one.
+    if (!name.isEmpty() && position >= 0 && position < base::settings().CAN_Channels
+        && platform::isMissing(inCANFolder(name)))
+        return objection(StartResult::InvalidName,
+                         QString("There is no CAN profile \"%1\" in the CAN folder.").arg(name));
     return {};
 }
 

@@ -9,7 +9,7 @@ Checked checkProcedureName(const QString &name);
 // Also the name of a waveform that is called like a procedure.
 Checked checkCalledName(const QString &name);
 Checked checkRegimeName(const QString &name);
-Checked checkCANProfileName(const QString &name); // empty for none
+Checked checkCANProfile(const QString &name, int position); // no name: the position keeps the one it has
 
 Checked checkTestName(const QString &name);
 Checked checkNameIsUnique(const QString &name);

@@ -149,9 +149,10 @@ StartResult StartTestOnChannels(StartRequest request)
     const TAdvancedStartData advanced = takeAdvancedStart(request);
     logRequest(request, advanced);
 
-    if (const Checked checked = checkRegime(request, advanced)
-                                    .and_then([&] { return checkCANProfileName(request.CANprof); })
-                                    .and_then(checkBoardCount);
+    if (const Checked checked =
+            checkRegime(request, advanced)
+                .and_then([&] { return checkCANProfile(request.CANprof, request.CANpos); })
+                .and_then(checkBoardCount);
         !checked)
         return ReportStartError(request, checked.error());
     if (!hasSomethingToRun(request))

@@ -33,8 +33,10 @@ void PollTesterGuarded(PollKind kind)
     if (loop.PollBusy || loop.shuttingDown)
         return;
     const QScopedValueRollback busy(loop.PollBusy, true);
+    const qint64 start = dll::GetTickCountCurrency();
     dll::MainPollTester(kind);
     loop.LastPollTick = dll::GetTickCountCurrency();
+    loop.lastPollTook = loop.LastPollTick - start;
 }
 
 void pollForTheLoop()
@@ -171,8 +173,10 @@ void DoEventsVB()
 
 void pollMeanwhile()
 {
-    // A poll may rest for 20 ms, which a command over 512 channels can't afford for each of them.
-    if (dll::GetTickCountCurrency() - mainLoop().LastPollTick >= longestWorkOnlyMs)
+    // A poll may rest for 20 ms, which a command over 512 channels can't afford for each of them. It takes a
+    // second while many boards are falling silent, and leaves the command half of the time.
+    const MainLoopState &loop = mainLoop();
+    if (dll::GetTickCountCurrency() - loop.LastPollTick >= std::max(longestWorkOnlyMs, loop.lastPollTook))
         PollTesterGuarded(FromLoop);
 }
 

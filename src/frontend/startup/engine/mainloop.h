@@ -16,6 +16,7 @@ struct MainLoopState {
     qint64 NextCommTick = 0;
     qint64 NextHeartbeatTick = 0;
     qint64 LastPollTick = 0;
+    qint64 lastPollTook = 0; // ms
     bool PollBusy = false;
     bool TimerBusy = false;
     bool engineWaits = false; // it is in the middle of a start, and has let events run

@@ -93,6 +93,15 @@ TEST_F(MainLoop, ALongCommandPollsByTheClockAndNotForEachChannel)
     for (; now < 512; ++now)
         pollMeanwhile();
     EXPECT_EQ(polls, 25);
+
+    polls = 0;
+    const test::StandIn slow(dll::MainPollTester, [&](int) {
+        ++polls;
+        now += 1000;
+    });
+    for (int work = 0; work < 3000; ++work, ++now)
+        pollMeanwhile();
+    EXPECT_EQ(polls, 3);
 }
 
 TEST_F(MainLoop, GoesOnAfterAPollThatFails)

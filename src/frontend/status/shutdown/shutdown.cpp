@@ -10,6 +10,7 @@
 #include "frontend/status/channels/channelmodel.h"
 #include "frontend/status/shutdown/closedown.h"
 #include "frontend/status/shutdown/stopsweep.h"
+#include "platform/clock.h"
 #include "platform/oneof.h"
 #include "widgets/windows/busycursor.h"
 
@@ -124,7 +125,10 @@ void Shutdown::waitForBoards()
         if (isOneOf(stateOf(channel), PowerFail, ShutDown))
             m_stopped.insert(channel);
     }
-    for (int pass = 0; pass < m_passes; ++pass) {
+    // With many silent boards a pass takes ten times as long, and the power may not last.
+    constexpr int longestPassMs = 30;
+    const quint64 end = platform::tick64() + quint64(m_passes) * longestPassMs;
+    for (int pass = 0; pass < m_passes && platform::tick64() < end; ++pass) {
         // Each time, since the ten-second branch writes there too.
         mainWindow().showStatus(
             "Please wait while shutting system down. NOT WAITING WILL CAUSE UNPREDICTABLE RESULTS!!!");

@@ -3,6 +3,7 @@
 #include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/status/shutdown/stopsweep.h"
+#include "platform/clock.h"
 
 namespace {
 
@@ -90,6 +91,19 @@ TEST_F(Shutdowns, NamesWhatStillRunsAndClosesTheFilesWhateverFails)
     EXPECT_EQ(closings, 1);
     EXPECT_EQ(lab.countEvents(1, 29), 1);
     EXPECT_TRUE(mainLoop().ended);
+}
+
+TEST_F(Shutdowns, DoNotWaitLongerForBoardsThatSlowThePollingDown)
+{
+    for (const auto &board : lab.boards)
+        board->setFaults({.silent = true});
+    const StandIn slow(dll::PollTester, [](qint16, qint16, qint16) {
+        platform::sleepMs(200);
+        return quint16(0);
+    });
+    int passes = 0;
+    Shutdown({[&](int, int) { ++passes; }, [] {}}, 20).shutDownUnattended();
+    EXPECT_LE(passes, 5);
 }
 
 TEST_F(Shutdowns, OneForSafetyDoesNotWaitForAnOpenQuestion)

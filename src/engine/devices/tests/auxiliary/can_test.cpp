@@ -3,6 +3,7 @@
 #include "engine/devices/can/profiles.h"
 #include "engine/library/linkedengine.h"
 #include "engine/link/wire/requests.h"
+#include "platform/clock.h"
 #include "simulator/can/gateway.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"
@@ -55,6 +56,25 @@ TEST(CanSignals, AreWrittenWhereTheyAreReadAndWithinTheirRange)
                                  .Signed = c.isSigned},
                                 c.value, data);
         EXPECT_EQ(QByteArrayView(data).toByteArray().toHex(), c.frame) << c.value;
+    }
+}
+
+TEST(CanFrames, HaveCeasedOnceTheyBreakTheirRhythm)
+{
+    struct Case {
+        std::vector<quint64> intervals; // in turn
+        int frames;
+        quint64 ceasedAfter; // 0: never
+    };
+    for (const Case &c : {Case{{100}, 12, 10'100}, Case{{9000}, 12, 19'000}, Case{{100}, 5, 0},
+                          Case{{100, 4000}, 40, 0}, Case{{70'000}, 40, 0}}) {
+        FrameTable table;
+        quint64 now = 0;
+        for (int frame = 0; frame < c.frames; ++frame)
+            table.store({.identifier = 7}, now += c.intervals[frame % c.intervals.size()]);
+        EXPECT_FALSE(table.hasCeased(7, 10s, now + c.ceasedAfter)) << c.intervals[0];
+        EXPECT_EQ(table.hasCeased(7, 10s, now + c.ceasedAfter + 1), c.ceasedAfter > 0) << c.intervals[0];
+        EXPECT_EQ(table.hasCeased(7, 10s, now + 1'000'000), c.ceasedAfter > 0) << c.intervals[0];
     }
 }
 
@@ -200,6 +220,23 @@ TEST_F(Can, ASignalEndsAStepAndStandsInTheDataFile)
     for (formats::TTimeData point; file.LoadNextTimeData(point) == formats::Delivered;)
         file.GetCANdata(0, soc);
     EXPECT_EQ(soc, 60);
+}
+
+TEST_F(Can, ASignalThatNoLongerComesStopsTheTestThatGoesByIt)
+{
+    switchOn();
+    gateways[0]->with([](CanGateway &gateway) { gateway.framesPerSecond = 500; });
+    carry(0, {{512, "\x01"}, {256, "\x64"}});
+    startOn(0);
+    carry(0, {{256, "\x65"}});
+    ASSERT_TRUE(
+        eventually([] { return canFramesOf(0)->hasCeased(512, canTiming().silence, platform::tick64()); }));
+    CheckCanPositions();
+    EXPECT_EQ(tester.countEvents(1, 544), 0);
+
+    carry(0, {{512, "\x02"}});
+    EXPECT_TRUE(eventually([&] { return tester.positions[7].Stat != ChannelState::Active; }));
+    EXPECT_EQ(tester.countEvents(1, 544), 1);
 }
 
 TEST_F(Can, ASilentGatewayStopsItsTest)

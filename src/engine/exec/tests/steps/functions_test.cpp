@@ -1,5 +1,6 @@
 #include "engine/base/neighbours/batteries.h"
 #include "engine/base/neighbours/devices.h"
+#include "engine/exec/supervision/cansignals.h"
 #include "engine/exec/supervision/limitwords.h"
 #include "engine/exec/tests/steps/fixture.h"
 #include "engine/start/waveform/waveformdata.h"
@@ -266,6 +267,23 @@ TEST_F(Functions, AWaveformTakesACanLimitThatHasMovedByItsThreshold)
     positions[0].Flags = 0;
     run(steps); // its first levels are limited already
     EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, 2.4f);
+}
+
+TEST_F(Functions, ALostCanSignalCountsWhereverTheStepGoesByIt)
+{
+    neighbours::devices().FindCANDataReq = [](int, const QString &name) {
+        return int(QStringList{"A", "B", "C", "D", "E", "F"}.indexOf(name));
+    };
+    Step step = function("5|CAN_A")
+                    .end("B", ">= ", "50")
+                    .end("User Def", "", "CAN_C>4")
+                    .report(" SetVar ", "atCONT: VAR1=CAN_D")
+                    .report(" SetVar ", "atStart: VAR2=CAN_E");
+    step.Ends[0].aiId = "CAN";
+    run({step, endStep()});
+    EXPECT_THAT(exec::canRequestsOf(0), ElementsAre(0, 1, 2, 3));
+    run({Step("ZodeZaro", "", "Drive").limit("CAN", "IChg:F|VDis:NONE|IThr:0.5")});
+    EXPECT_THAT(exec::canRequestsOf(0), ElementsAre(5));
 }
 
 TEST_F(Functions, AWaveformKeepsARemoteClientsLimitAcrossASuspension)

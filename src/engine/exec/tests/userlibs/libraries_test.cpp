@@ -94,6 +94,19 @@ TEST_F(Libraries, AVerdictEndsTheStepOnceOrSuspends)
     EXPECT_EQ(problems(), 0u);
 }
 
+TEST_F(Libraries, AreAskedOnceTheAuxiliaryInputsHaveArrived)
+{
+    install("steady", "Steady.dll");
+    setAuxInputs({});
+    base::arrays().auxBuffers[0].BufSize = 0;
+    startWith({"Steady"});
+    evaluate();
+    EXPECT_EQ(exec::procData(0).SetPoints.I, -1);
+    base::arrays().auxBuffers[0].BufSize = 1;
+    evaluate();
+    EXPECT_EQ(exec::procData(0).SetPoints.I, 1.5f);
+}
+
 TEST_F(Libraries, AStepWithoutItsLibraryIsStopped)
 {
     install("steady", "..\\Outside.dll");

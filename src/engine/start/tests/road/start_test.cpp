@@ -53,7 +53,9 @@ TEST_F(StartTest, RefusesBadNamesAndWhatItCannotServeBeforeTouchingAChannel)
         {{.RegimeName = "Life.QRF", .PName = "Plain.000", .TName = "A"}, RegimeOnManyChannels},
         {{.ChamberNum = 4, .PName = "Plain.000", .TName = "A"}, ChamberInUse},
         {{.CANprof = "..\\System.ini", .PName = "Plain.000", .TName = "A"}, InvalidName},
+        {{.CANprof = "Lost.CAN", .CANpos = 0, .PName = "Plain.000", .TName = "A"}, InvalidName},
     };
+    bench.settings.CAN_Channels = 1;
     bench.positions[0].Stat = bench.positions[1].Stat = Selected;
     bench.positions[5].EVchamber = bench.positions[6].EVchamber = 4;
     for (const auto &[refused, result] : cases)
