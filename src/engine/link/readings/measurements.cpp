@@ -31,16 +31,18 @@ records::ChannelMeasurements measureChannel(int channel, const VBchInfoType &sta
     const float tick = ChannelTickSeconds(channel);
     const float factor = RangeRatio(channel, rangeOf(status));
     const float fullScale = measuredFullScale(channel, status);
+    const float counted =
+        modeOf(status) == Mode::Idle ? 0 : StatusValueScale(channel, rangeOf(status), countedMode(status));
     const float span = base::shared().chParms[channel].maxV - base::shared().chParms[channel].minV;
     const formats::ChargeAndEnergy total = withoutZeroPoint(formats::countersOf(status));
 
     const auto ampHours = [&](qint64 ticks) {
-        return float(double(ticks) / factor * fullScale / fullScaleCount / secondsPerHour * tick);
+        return float(double(ticks) / factor * counted / fullScaleCount / secondsPerHour * tick);
     };
     const auto wattHours = [&](qint64 ticks, quint16 extension) {
         const quint16 high = hasWideBoards() ? 0 : extension;
         const float divisor = 1;
-        return RetWattHr2(&ticks, &high, &factor, &fullScale, &span, &tick, &divisor) * 100;
+        return RetWattHr2(&ticks, &high, &factor, &counted, &span, &tick, &divisor) * 100;
     };
     return {.Mode = quint8(modeOf(status)),
             .RF2 = status.RF2,

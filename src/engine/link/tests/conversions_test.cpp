@@ -1,6 +1,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
+#include "engine/link/readings/measurements.h"
 #include "engine/link/readings/thermistors.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/vocabulary.h"
@@ -28,6 +29,7 @@ TEST(Conversions, ScaleCountsByModeAndRange)
         quint8 mode, rangeBits;
         qint64 gain;
         double amperes, ampereHours;
+        quint8 lastFlow = 0;
     };
     for (const Case &c : {Case{1, 0x00, 1000, 4, 4},
                           {2, 0x11, 100, 0.8, 0.8},
@@ -35,8 +37,14 @@ TEST(Conversions, ScaleCountsByModeAndRange)
                           {30, 0x33, 1, 0.008, 0.008},
                           {8, 0, 1000, 50, 50},
                           {4, 0, 1000, 0, 8},
-                          {29, 0, 1000, 0, 0}}) {
+                          {29, 0, 1000, 0, 0},
+                          {4, 0, 1000, 0, 4, 1},
+                          {29, 0, 1000, 0, 4, 19},
+                          {30, 0, 1000, 8, 4, 1},
+                          {30, 0, 1000, 8, 8, 2},
+                          {31, 0, 1000, 8, 50, 8}}) {
         const VBchInfoType status{.RF1 = quint8(0x20 | c.mode),
+                                  .LastFlow = c.lastFlow,
                                   .current = 65535,
                                   .voltage = 13107,
                                   .test_time = 360000,
@@ -44,6 +52,7 @@ TEST(Conversions, ScaleCountsByModeAndRange)
                                   .MRBstate = c.rangeBits};
         EXPECT_NEAR(ChannelCurrent(0, status), c.amperes, 1e-6) << int(c.mode);
         EXPECT_NEAR(ChannelAmpHours(0, status), c.ampereHours, 1e-5) << int(c.mode);
+        EXPECT_NEAR(measureChannel(0, status).Capacity, c.ampereHours, 1e-5) << int(c.mode);
         EXPECT_NEAR(ChannelVoltage(0, status), 0.2, 1e-9);
         EXPECT_NEAR(ChannelTestTime(0, status), 3600, 1e-3);
     }
