@@ -85,6 +85,23 @@ constexpr Mode countedMode(const VBchInfoType &status)
     return countedMode(modeOf(status), Mode(status.LastFlow));
 }
 
+// The half-cycle before the present one went the other way.
+constexpr Mode oppositeOf(Mode counted)
+{
+    switch (counted) {
+    case Mode::Charge:
+    case Mode::PulseCharge:
+    case Mode::ScanCharge:
+        return Mode::Discharge;
+    case Mode::Discharge:
+    case Mode::PulseDischarge:
+    case Mode::ScanDischarge:
+        return Mode::Charge;
+    default:
+        return counted;
+    }
+}
+
 // The values of Special_GUI: the customer's variant of the tester.
 enum SpecialGui : i16 {
     StandardGui = 0,

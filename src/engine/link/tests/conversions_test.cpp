@@ -62,6 +62,34 @@ TEST(Conversions, ScaleCountsByModeAndRange)
     EXPECT_FLOAT_EQ(ChannelTickSeconds(0), 0.16f);
 }
 
+TEST(Conversions, ScaleEachHalfCycleByItsOwnDirection)
+{
+    LinkBench bench;
+    bench.boards[0] = {.activeChan = 7, .minorTic = 1250};
+    bench.chParms[0].chg.Imax = 4;
+    bench.chParms[0].dis.Imax = 8;
+    bench.initialize();
+    constexpr qint64 hour = 65535 * 360000LL;
+    struct Case {
+        Mode mode, lastFlow;
+        quint8 positionFlags;
+        double now, before;
+    };
+    for (const Case &c : {Case{Mode::Charge, Mode::Charge, 0, 4, 8},
+                          {Mode::PulseDischarge, Mode::PulseDischarge, 0, 8, 4},
+                          {Mode::Rest, Mode::Charge, 0, 4, 8},
+                          {Mode::Suspended, Mode::Discharge, 0, 8, 4},
+                          {Mode::Discharge, Mode::Discharge, records::waveformRunsFlag, 4, 8}}) {
+        bench.positions[0].Flags = c.positionFlags;
+        const auto values = measureChannel(0, {.RF1 = quint8(c.mode),
+                                               .LastFlow = quint8(c.lastFlow),
+                                               .hc_amp_ticks = hour,
+                                               .Lhc_amp_ticks = hour});
+        EXPECT_NEAR(values.HalfCycleCapacity, c.now, 1e-5) << int(c.mode);
+        EXPECT_NEAR(values.LastHalfCycleCapacity, c.before, 1e-5) << int(c.mode);
+    }
+}
+
 TEST(Conversions, GiveAuxiliaryInputsInTheirUnits)
 {
     LinkBench bench({.auxBoards = 2});
