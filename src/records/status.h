@@ -75,7 +75,7 @@ struct VBchInfoType {
     u8 Chan;
     u8 RF1;
     u8 RF2;
-    u8 Dummy1;
+    u8 LastFlow; // the mode of the last charge or discharge up to here, 0 without one; no board reports it
     i32 cycle;
     u8 Step;
     u8 Dummy2;

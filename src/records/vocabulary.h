@@ -45,6 +45,63 @@ constexpr Mode modeOf(const VBchInfoType &status)
     return Mode(status.RF1 & modeCodeMask);
 }
 
+constexpr bool movesCharge(Mode mode)
+{
+    switch (mode) {
+    case Mode::Charge:
+    case Mode::Discharge:
+    case Mode::ExternalCharge:
+    case Mode::ExternalDischarge:
+    case Mode::PulseCharge:
+    case Mode::PulseDischarge:
+    case Mode::ScanCharge:
+    case Mode::ScanDischarge:
+        return true;
+    default:
+        return false;
+    }
+}
+
+// Boards count charge and energy in fractions of the full scale that they charge or discharge with, and the
+// two may differ. This is the mode whose full scale the counters stand in: in a rest or a stop it is that of
+// the last charge or discharge, Idle when there was none.
+constexpr Mode countedMode(Mode present, Mode lastFlow)
+{
+    switch (present) {
+    case Mode::Idle:
+    case Mode::Rest:
+    case Mode::End:
+    case Mode::Problem:
+    case Mode::Suspended:
+    case Mode::EndOfProcedure:
+        return lastFlow == Mode::Idle ? present : lastFlow;
+    default:
+        return present;
+    }
+}
+
+constexpr Mode countedMode(const VBchInfoType &status)
+{
+    return countedMode(modeOf(status), Mode(status.LastFlow));
+}
+
+// The half-cycle before the present one went the other way.
+constexpr Mode oppositeOf(Mode counted)
+{
+    switch (counted) {
+    case Mode::Charge:
+    case Mode::PulseCharge:
+    case Mode::ScanCharge:
+        return Mode::Discharge;
+    case Mode::Discharge:
+    case Mode::PulseDischarge:
+    case Mode::ScanDischarge:
+        return Mode::Charge;
+    default:
+        return counted;
+    }
+}
+
 // The values of Special_GUI: the customer's variant of the tester.
 enum SpecialGui : i16 {
     StandardGui = 0,

@@ -65,6 +65,15 @@ protected:
         ASSERT_TRUE(eventually([&] { return !user.seen().isEmpty(); }));
     }
 
+    // As the screens and the remote clients give it.
+    double ampHours()
+    {
+        constexpr int capacityText = 6;
+        records::IntermediateScreenRecord screen{};
+        engine->GetIntermediateScreenStrings(channel, &screen, records::wordTrue, 0, 0);
+        return platform::trimmedText(screen.Texts[capacityText]).toDouble();
+    }
+
     std::vector<TTimeData> pointsAtEnd()
     {
         EXPECT_TRUE(eventually([&] { return positions[channel].Stat == Completed; }))
@@ -316,6 +325,23 @@ TEST_F(Journey, AReturnWaitsForItsMissingProcedureAndTheResume)
     putFile(procedureFile("Road.000"), own);
     engine->ResumePosDLL(channel, 0);
     EXPECT_EQ(history(pointsAtEnd()), "R0 D1");
+}
+
+TEST_F(Journey, TheChargeStaysTheSameInARestAStopAndTheNextRunOfTheProgram)
+{
+    chParms[channel].dis.Imax = 10; // twice that of the charge side
+    Step goesOnCounting = rest().end("StepTime", " = ", "99:0:0", "003");
+    goesOnCounting.Option2 = 'Y';
+    start({timed(charge("5"), "0:1:12", "002"), goesOnCounting, endStep()}, {channel});
+    ASSERT_TRUE(eventually([&] { return status[channel].Step == 1; }));
+    EXPECT_NEAR(ampHours(), 0.1, 1e-3);
+    suspend();
+    EXPECT_NEAR(ampHours(), 0.1, 1e-3);
+    restart();
+    EXPECT_NEAR(ampHours(), 0.1, 1e-3);
+    engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(reaches(channel, Active));
+    EXPECT_NEAR(ampHours(), 0.1, 1e-3);
 }
 
 TEST_F(Journey, AnAdvancedStartBeginsInMidProcedure)

@@ -88,6 +88,8 @@ std::optional<Reading> readLastReply(int board, Outcome kind)
         return std::nullopt;
     Reading reading{*channel};
     records::UnpackStatusRecord(reading.status, block);
+    const Mode mode = modeOf(reading.status);
+    reading.status.LastFlow = records::movesCharge(mode) ? quint8(mode) : shared().status[*channel].LastFlow;
     checkPendingStop(reading.channel, reading.status, kind);
     markSafetyStop(reading.channel, reading.status);
     return reading;

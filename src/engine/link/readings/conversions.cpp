@@ -57,10 +57,9 @@ float RangeRatio(int channel, int range)
     return oneUnlessUsable(ratios[range]);
 }
 
-float StatusValueScale(int channel, int range, const VBchInfoType &status)
+float StatusValueScale(int channel, int range, Mode mode)
 {
     using enum Mode;
-    const Mode mode = modeOf(status);
     if (isOneOf(mode, Idle, Discharge, Rest, End, PulseDischarge, ScanDischarge, Suspended, EndOfProcedure))
         return parametersOf(channel).dis.Imax / RangeFullScale(channel, range);
     if (isOneOf(mode, Charge, PulseCharge, ScanCharge))
@@ -70,6 +69,11 @@ float StatusValueScale(int channel, int range, const VBchInfoType &status)
     if (mode == ExternalDischarge)
         return base::shared().extParams[channel].ELCmax;
     return 0;
+}
+
+float StatusValueScale(int channel, int range, const VBchInfoType &status)
+{
+    return StatusValueScale(channel, range, modeOf(status));
 }
 
 int ChannelCurrentRange(const VBchInfoType &status)
@@ -99,7 +103,7 @@ double ChannelAmpHours(int channel, const VBchInfoType &status)
 {
     const int range = ChannelCurrentRange(status);
     const double counts = double(status.amp_ticks) / RangeRatio(channel, range);
-    return StatusValueScale(channel, range, status) * counts / fullScaleCount / secondsPerHour
+    return StatusValueScale(channel, range, countedMode(status)) * counts / fullScaleCount / secondsPerHour
            * ChannelTickSeconds(channel);
 }
 

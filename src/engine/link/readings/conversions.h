@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/status.h"
+#include "records/vocabulary.h"
 
 #include <QString>
 
@@ -19,6 +19,7 @@ float StatusRangeScale(int channel, const VBchInfoType &status); // the same by 
 float RangeRatio(int channel, int range);
 // The full scale in amperes; 0 in a mode without current.
 float StatusValueScale(int channel, int range, const VBchInfoType &status);
+float StatusValueScale(int channel, int range, records::Mode mode);
 
 int ChannelCurrentRange(const VBchInfoType &status);
 double ChannelCurrent(int channel, const VBchInfoType &status);

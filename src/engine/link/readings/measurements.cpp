@@ -19,6 +19,22 @@ int rangeOf(const VBchInfoType &status)
     return 4 - (status.MRBstate & 3);
 }
 
+struct CounterScales {
+    float total, halfCycle, lastHalfCycle;
+};
+
+CounterScales counterScalesOf(int channel, const VBchInfoType &status)
+{
+    if (modeOf(status) == Mode::Idle)
+        return {};
+    const auto scaleOf = [&](Mode mode) { return StatusValueScale(channel, rangeOf(status), mode); };
+    const Mode counted = countedMode(status);
+    // In the place of the half-cycles, a waveform has all that it has charged and all that it has discharged.
+    if (base::shared().positions[channel].Flags & records::waveformRunsFlag)
+        return {scaleOf(counted), scaleOf(Mode::Charge), scaleOf(Mode::Discharge)};
+    return {scaleOf(counted), scaleOf(counted), scaleOf(oppositeOf(counted))};
+}
+
 } // namespace
 
 float measuredFullScale(int channel, const VBchInfoType &status)
@@ -31,16 +47,17 @@ records::ChannelMeasurements measureChannel(int channel, const VBchInfoType &sta
     const float tick = ChannelTickSeconds(channel);
     const float factor = RangeRatio(channel, rangeOf(status));
     const float fullScale = measuredFullScale(channel, status);
+    const CounterScales scales = counterScalesOf(channel, status);
     const float span = base::shared().chParms[channel].maxV - base::shared().chParms[channel].minV;
     const formats::ChargeAndEnergy total = withoutZeroPoint(formats::countersOf(status));
 
-    const auto ampHours = [&](qint64 ticks) {
-        return float(double(ticks) / factor * fullScale / fullScaleCount / secondsPerHour * tick);
+    const auto ampHours = [&](qint64 ticks, float scale) {
+        return float(double(ticks) / factor * scale / fullScaleCount / secondsPerHour * tick);
     };
-    const auto wattHours = [&](qint64 ticks, quint16 extension) {
+    const auto wattHours = [&](qint64 ticks, quint16 extension, float scale) {
         const quint16 high = hasWideBoards() ? 0 : extension;
         const float divisor = 1;
-        return RetWattHr2(&ticks, &high, &factor, &fullScale, &span, &tick, &divisor) * 100;
+        return RetWattHr2(&ticks, &high, &factor, &scale, &span, &tick, &divisor) * 100;
     };
     return {.Mode = quint8(modeOf(status)),
             .RF2 = status.RF2,
@@ -50,12 +67,13 @@ records::ChannelMeasurements measureChannel(int channel, const VBchInfoType &sta
             .StepTime = float(double(status.step_time) * tick),
             .Voltage = float(ChannelVoltage(channel, status)),
             .Current = float(status.current / fullScaleCount * fullScale),
-            .Capacity = ampHours(total.amp_ticks),
-            .HalfCycleCapacity = ampHours(status.hc_amp_ticks),
-            .LastHalfCycleCapacity = ampHours(status.Lhc_amp_ticks),
-            .Energy = wattHours(qint64(total.watt_ticks.Lo), total.watt_ticks.Hi),
-            .HalfCycleEnergy = wattHours(status.hc_watt_ticks, status.EXT_HC_WATT_TICKS),
-            .LastHalfCycleEnergy = wattHours(status.Lhc_watt_ticks, status.EXT_LAST_HC_WATT),
+            .Capacity = ampHours(total.amp_ticks, scales.total),
+            .HalfCycleCapacity = ampHours(status.hc_amp_ticks, scales.halfCycle),
+            .LastHalfCycleCapacity = ampHours(status.Lhc_amp_ticks, scales.lastHalfCycle),
+            .Energy = wattHours(qint64(total.watt_ticks.Lo), total.watt_ticks.Hi, scales.total),
+            .HalfCycleEnergy = wattHours(status.hc_watt_ticks, status.EXT_HC_WATT_TICKS, scales.halfCycle),
+            .LastHalfCycleEnergy =
+                wattHours(status.Lhc_watt_ticks, status.EXT_LAST_HC_WATT, scales.lastHalfCycle),
             .TickSeconds = tick};
 }
 

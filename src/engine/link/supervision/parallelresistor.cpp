@@ -23,13 +23,13 @@ int rangeOf(const VBchInfoType &status)
 }
 
 // Of the counters. A channel that has stopped with a problem still drains through its resistor.
-double countedFullScale(int channel, VBchInfoType status)
+double countedFullScale(int channel, const VBchInfoType &status)
 {
     if (modeOf(status) == Mode::Idle)
         return 0;
-    if (modeOf(status) == Mode::Problem)
-        status.RF1 = quint8(Mode::Suspended);
-    return StatusValueScale(channel, rangeOf(status), status) / RangeRatio(channel, rangeOf(status));
+    const Mode counted = countedMode(status);
+    return StatusValueScale(channel, rangeOf(status), counted == Mode::Problem ? Mode::Suspended : counted)
+           / RangeRatio(channel, rangeOf(status));
 }
 
 double conductanceOf(const VBPositionDataExt &resistors)

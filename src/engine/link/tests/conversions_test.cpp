@@ -1,6 +1,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
+#include "engine/link/readings/measurements.h"
 #include "engine/link/readings/thermistors.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/vocabulary.h"
@@ -28,6 +29,7 @@ TEST(Conversions, ScaleCountsByModeAndRange)
         quint8 mode, rangeBits;
         qint64 gain;
         double amperes, ampereHours;
+        quint8 lastFlow = 0;
     };
     for (const Case &c : {Case{1, 0x00, 1000, 4, 4},
                           {2, 0x11, 100, 0.8, 0.8},
@@ -35,8 +37,14 @@ TEST(Conversions, ScaleCountsByModeAndRange)
                           {30, 0x33, 1, 0.008, 0.008},
                           {8, 0, 1000, 50, 50},
                           {4, 0, 1000, 0, 8},
-                          {29, 0, 1000, 0, 0}}) {
+                          {29, 0, 1000, 0, 0},
+                          {4, 0, 1000, 0, 4, 1},
+                          {29, 0, 1000, 0, 4, 19},
+                          {30, 0, 1000, 8, 4, 1},
+                          {30, 0, 1000, 8, 8, 2},
+                          {31, 0, 1000, 8, 50, 8}}) {
         const VBchInfoType status{.RF1 = quint8(0x20 | c.mode),
+                                  .LastFlow = c.lastFlow,
                                   .current = 65535,
                                   .voltage = 13107,
                                   .test_time = 360000,
@@ -44,6 +52,7 @@ TEST(Conversions, ScaleCountsByModeAndRange)
                                   .MRBstate = c.rangeBits};
         EXPECT_NEAR(ChannelCurrent(0, status), c.amperes, 1e-6) << int(c.mode);
         EXPECT_NEAR(ChannelAmpHours(0, status), c.ampereHours, 1e-5) << int(c.mode);
+        EXPECT_NEAR(measureChannel(0, status).Capacity, c.ampereHours, 1e-5) << int(c.mode);
         EXPECT_NEAR(ChannelVoltage(0, status), 0.2, 1e-9);
         EXPECT_NEAR(ChannelTestTime(0, status), 3600, 1e-3);
     }
@@ -51,6 +60,34 @@ TEST(Conversions, ScaleCountsByModeAndRange)
     bench.settings.SystemType = 3;
     bench.boards[0].minorTic = 5000;
     EXPECT_FLOAT_EQ(ChannelTickSeconds(0), 0.16f);
+}
+
+TEST(Conversions, ScaleEachHalfCycleByItsOwnDirection)
+{
+    LinkBench bench;
+    bench.boards[0] = {.activeChan = 7, .minorTic = 1250};
+    bench.chParms[0].chg.Imax = 4;
+    bench.chParms[0].dis.Imax = 8;
+    bench.initialize();
+    constexpr qint64 hour = 65535 * 360000LL;
+    struct Case {
+        Mode mode, lastFlow;
+        quint8 positionFlags;
+        double now, before;
+    };
+    for (const Case &c : {Case{Mode::Charge, Mode::Charge, 0, 4, 8},
+                          {Mode::PulseDischarge, Mode::PulseDischarge, 0, 8, 4},
+                          {Mode::Rest, Mode::Charge, 0, 4, 8},
+                          {Mode::Suspended, Mode::Discharge, 0, 8, 4},
+                          {Mode::Discharge, Mode::Discharge, records::waveformRunsFlag, 4, 8}}) {
+        bench.positions[0].Flags = c.positionFlags;
+        const auto values = measureChannel(0, {.RF1 = quint8(c.mode),
+                                               .LastFlow = quint8(c.lastFlow),
+                                               .hc_amp_ticks = hour,
+                                               .Lhc_amp_ticks = hour});
+        EXPECT_NEAR(values.HalfCycleCapacity, c.now, 1e-5) << int(c.mode);
+        EXPECT_NEAR(values.LastHalfCycleCapacity, c.before, 1e-5) << int(c.mode);
+    }
 }
 
 TEST(Conversions, GiveAuxiliaryInputsInTheirUnits)

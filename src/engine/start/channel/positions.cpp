@@ -29,6 +29,14 @@ void takeLatestStatus(int channel, const records::chInfoType &recorded)
         records::UnpackStatusRecord(status, published);
 }
 
+// Only then it matters which of them has moved the charge.
+bool hasSeveralScales(int channel)
+{
+    const records::TVBChParm &limits = base::shared().chParms[channel];
+    const records::TVBExtParam &external = base::shared().extParams[channel];
+    return limits.chg.Imax != limits.dis.Imax || external.ECCmax != 0 || external.ELCmax != 0;
+}
+
 // It was driven by hand when the last run of the program broke off, and nobody else would stop it.
 void stopIfWithoutTest(int channel)
 {
@@ -52,6 +60,9 @@ Result<void> takeUpTest(int channel)
     return file.and_then(&DataFile::lastRecord)
         .and_then([&](const PlacedRecord &last) {
             takeLatestStatus(channel, last.record.chInfo);
+            if (hasSeveralScales(channel))
+                base::shared().status[channel].LastFlow =
+                    quint8(file->lastFlow().value_or(records::Mode::Idle));
             if (runsWaveform(channel)) // its board may be playing on
                 restoreWaveformSums(channel, last.record.chInfo);
             link::takeUpSamples(channel, last.record.chInfo);

@@ -2,6 +2,7 @@
 
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/shared.h"
+#include "formats/datafile/lastflow.h"
 #include "platform/text.h"
 
 namespace engine::start {
@@ -113,6 +114,23 @@ Result<PlacedRecord> DataFile::lastRecordBetween(qint64 first, qint64 end) const
             return PlacedRecord{offset, *record};
     }
     return damaged(first);
+}
+
+Result<records::Mode> DataFile::lastFlow() const
+{
+    const Result<qint64> size = m_file.size();
+    const Result<FileSection> last = lastSection();
+    if (!size || !last)
+        return failure(size ? last.error() : size.error());
+    const records::Mode found = formats::lastFlowBefore(m_file, {&last->header, 1}, *size);
+    if (found != records::Mode::Idle || last->place == firstHeader)
+        return found;
+    return sections().map([&](const std::vector<FileSection> &all) {
+        std::vector<HeaderType> headers;
+        for (const FileSection &section : all)
+            headers.push_back(section.header);
+        return formats::lastFlowBefore(m_file, headers, *size);
+    });
 }
 
 Result<void> DataFile::writeStatus(const PlacedRecord &placed)

@@ -3,6 +3,7 @@
 #include "platform/file.h"
 #include "records/dataheader.h"
 #include "records/status.h"
+#include "records/vocabulary.h"
 
 #include <vector>
 
@@ -48,6 +49,9 @@ public:
     Result<PlacedRecord> lastRecord() const;
     // The same among the records from `first` up to `end`, both offsets.
     Result<PlacedRecord> lastRecordBetween(qint64 first, qint64 end) const;
+
+    // The mode of the last charge or discharge; Idle without one. See records::countedMode.
+    Result<records::Mode> lastFlow() const;
 
     Result<void> writeStatus(const PlacedRecord &placed);
     Result<void> setNextHeader(records::FilePointer place, records::FilePointer next);

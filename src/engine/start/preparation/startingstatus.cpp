@@ -109,7 +109,7 @@ Result<u64> shelfTicks(const DataFile &file, DateTime lastRecorded, CompileTarge
 }
 
 Result<chInfoType> continueArchivedTest(DataFile &file, const CompileTarget &target,
-                                        const TAdvancedStartData &start)
+                                        const TAdvancedStartData &start, Mode lastFlow)
 {
     constexpr u8 normalEnd = 0xC1, continuedEnd = 0xA0; // of RF2
     Result<PlacedRecord> last = file.lastRecord();
@@ -123,7 +123,7 @@ Result<chInfoType> continueArchivedTest(DataFile &file, const CompileTarget &tar
         if (const Result<void> written = file.writeStatus(*last); !written)
             return failure(written.error());
     }
-    chInfoType block = BuildAdvancedStartBlock(target, start, last->record.chInfo);
+    chInfoType block = BuildAdvancedStartBlock(target, start, last->record.chInfo, lastFlow);
     block.test_time += *shelved;
     return block;
 }
@@ -142,15 +142,21 @@ Result<chInfoType> blockOfAdvancedStart(int channel)
     const CompileTarget target = compileTarget(channel);
     if (start.AppendToArchive) {
         Result<DataFile> file = DataFile::ofChannel(channel, DataFile::Mode::Update);
-        return file ? continueArchivedTest(*file, target, start) : failure(file.error());
+        const Result<Mode> lastFlow = file.and_then(&DataFile::lastFlow);
+        if (!lastFlow)
+            return failure(lastFlow.error());
+        shared().status[channel].LastFlow = u8(*lastFlow);
+        return continueArchivedTest(*file, target, start, *lastFlow);
     }
-    const chInfoType block = BuildAdvancedStartBlock(target, start, {});
+    const chInfoType block = BuildAdvancedStartBlock(target, start, {}, Mode::Idle);
     return start.Cycle < 1 ? withStartCycle(block, channel) : block;
 }
 
 Result<chInfoType> blockByKindOfStart(int channel, const StepImage &steps)
 {
     const VBPositionData &position = shared().positions[channel];
+    if (startFlagOf(position) != StartFlag::Restart)
+        shared().status[channel].LastFlow = 0;
     if (startFlagOf(position) == StartFlag::Advanced)
         return blockOfAdvancedStart(channel);
     if (startFlagOf(position) != StartFlag::Restart)

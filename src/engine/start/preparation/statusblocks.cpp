@@ -41,8 +41,8 @@ double orOne(double ratio)
     return ratio != 0 && std::isfinite(ratio) ? ratio : 1;
 }
 
-// The current whose full scale the board counts charge and energy in; 0 in a step without current.
-double countedFullScale(const CompileTarget &target, const TAdvancedStartData &start)
+// The current whose full scale the counters stand in from this step on; 0 where they keep what they hold.
+double countedFullScale(const CompileTarget &target, const TAdvancedStartData &start, Mode lastFlow)
 {
     using namespace StepKind;
     const int range = start.Range == autoRangeCode ? fullRangeCode : start.Range;
@@ -51,7 +51,7 @@ double countedFullScale(const CompileTarget &target, const TAdvancedStartData &s
                         : range == 1             ? target.rangeRatio(fullRangeCode)
                         : range == fullRangeCode ? target.rangeRatio(1)
                                                  : target.rangeRatio(1) / ratio;
-    const int kind = start.StepTypeIndex;
+    const auto kind = int(countedMode(Mode(start.StepTypeIndex), lastFlow));
     double fullScale = 0;
     if (isOneOf(kind, Charge, PulseCharge, Scan, ChargeFunction, SmbCharge))
         fullScale = target.channel.chg.Imax / ratio;
@@ -113,7 +113,7 @@ chInfoType blockForJump(const chInfoType &last, const TAdvancedStartData &start)
 }
 
 chInfoType BuildAdvancedStartBlock(const CompileTarget &target, const TAdvancedStartData &start,
-                                   const chInfoType &source)
+                                   const chInfoType &source, Mode lastFlow)
 {
     constexpr char advancedStartTag = '4';
     const double tick = target.TickLength();
@@ -127,7 +127,7 @@ chInfoType BuildAdvancedStartBlock(const CompileTarget &target, const TAdvancedS
     block.test_time = std::max(ticksOf(start.TestTime), u64(source.test_time));
     block.step_time = ticksOf(start.StepTime);
     block.cycle = start.Cycle;
-    if (const double fullScale = countedFullScale(target, start); fullScale != 0) {
+    if (const double fullScale = countedFullScale(target, start, lastFlow); fullScale != 0) {
         block.amp_ticks = platform::roundTo(start.Capacity * 360000 * 65535 / tick / fullScale).value_or(0);
         const base::WattTicks energy =
             base::WattHoursToTicks(tick, fullScale, target.voltageSpan(), start.Energy);

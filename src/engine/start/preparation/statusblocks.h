@@ -3,6 +3,7 @@
 #include "engine/start/compiler/target.h"
 #include "records/starttest.h"
 #include "records/status.h"
+#include "records/vocabulary.h"
 
 // The states in which a board takes up a test, each made from an earlier one.
 namespace engine::start {
@@ -19,8 +20,9 @@ void leaveWaveformCounters(records::chInfoType &block);
 
 records::chInfoType blockForJump(const records::chInfoType &last, const records::TAdvancedStartData &start);
 
+// `lastFlow` is the mode of the last charge or discharge in the file that is continued; Idle without one.
 records::chInfoType BuildAdvancedStartBlock(const CompileTarget &target,
                                             const records::TAdvancedStartData &start,
-                                            const records::chInfoType &source);
+                                            const records::chInfoType &source, records::Mode lastFlow);
 
 } // namespace engine::start

@@ -30,6 +30,7 @@ constexpr int lastStep = 127;
 struct ArchivePoint {
     qint32 record = 0;
     chInfoType lastStatus{};
+    Mode lastFlow = Mode::Idle;
 };
 
 // Nothing when the last section of the file has too few records.
@@ -37,13 +38,16 @@ std::optional<ArchivePoint> FindArchiveRecord(const QString &path, qint32 record
 {
     const Result<DataFile> file = DataFile::open(path);
     const Result<PlacedRecord> last = file.and_then(&DataFile::lastRecord);
+    const Result<Mode> lastFlow = file.and_then(&DataFile::lastFlow);
     const Result<dtType> first =
         file.and_then(&DataFile::lastSection).and_then([&](const FileSection &section) {
             return file->file().recordAt<dtType>(section.firstRecord());
         });
-    if (!last || !first || recordsBack >= qint64(last->record.chInfo.Rec_Number) - first->chInfo.Rec_Number)
+    if (!last || !first || !lastFlow
+        || recordsBack >= qint64(last->record.chInfo.Rec_Number) - first->chInfo.Rec_Number)
         return std::nullopt;
-    return ArchivePoint{last->record.chInfo.Rec_Number - std::max(recordsBack, 0), last->record.chInfo};
+    return ArchivePoint{last->record.chInfo.Rec_Number - std::max(recordsBack, 0), last->record.chInfo,
+                        *lastFlow};
 }
 
 QString ReadArchivedProcName(const QString &path)
@@ -85,9 +89,9 @@ Answer<void> checkRequest(RemoteStart &start)
     return {};
 }
 
-void fillInFromArchive(RemoteStart &start, const chInfoType &last)
+void fillInFromArchive(RemoteStart &start, const chInfoType &last, Mode lastFlow)
 {
-    VBchInfoType status{};
+    VBchInfoType status{.LastFlow = u8(lastFlow)};
     records::UnpackStatusRecord(status, last);
     const ChannelMeasurements archived = link::measureChannel(start.channel, status);
     const auto fillIn = []<typename T>(T &value, auto fallback) { value = value < 0 ? T(fallback) : value; };
@@ -133,7 +137,7 @@ Answer<TAdvancedStartData> advancedStartOf(RemoteStart &start)
     const std::optional<ArchivePoint> archived =
         appends ? FindArchiveRecord(inArchive(start.archivedName), start.recordsBack) : ArchivePoint{};
     if (appends && archived)
-        fillInFromArchive(start, archived->lastStatus);
+        fillInFromArchive(start, archived->lastStatus, archived->lastFlow);
     if (!archived && start.step < 0)
         return tl::unexpected(TooFewRecords);
     const Answer<StepParam> step = firstStep(start);

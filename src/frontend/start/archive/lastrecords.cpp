@@ -1,5 +1,6 @@
 #include "frontend/start/archive/lastrecords.h"
 
+#include "formats/datafile/lastflow.h"
 #include "frontend/startup/values/conversions.h"
 #include "records/vocabulary.h"
 
@@ -25,32 +26,33 @@ QString modeLettersOf(const chInfoType &record)
     return record.RF2 == startCode ? "S" : record.RF2 == endCode ? "O" : "P";
 }
 
-ListedRecord listed(const dtType &point, const SectionScales &scales)
+// `lastFlow` is the mode of the last charge or discharge up to this record.
+ListedRecord listed(const dtType &point, const SectionScales &scales, Mode lastFlow)
 {
     using enum Mode;
     const chInfoType record = point.chInfo;
     const ChParm channel = scales.channel;
     const auto mode = Mode(record.RF1 & modeCodeMask);
-    const bool isExternal = mode == ExternalCharge || mode == ExternalDischarge;
-    const bool charges = mode == Charge || mode == PulseCharge || mode == ScanCharge;
-    const float fullScale = charges || isExternal
-                                ? fullScaleCurrent(record, scales)
-                                : float(channel.dis.Imax / rangeDivisor(channel.chg, record.MRBstate));
+    const Mode counted = countedMode(mode, lastFlow);
+    const auto fullScaleIn = [&](Mode each) {
+        return fullScaleCurrent(movesCharge(each) ? each : Discharge, record.MRBstate, scales);
+    };
     const bool hasCurrent =
         (mode >= Charge && mode <= ExternalDischarge) || mode == ScanCharge || mode == ScanDischarge;
-    return {valuesOf(record, scales, fullScale),
+    return {valuesOf(record, scales, counted, fullScaleIn(counted)),
             record.Rec_Number,
-            hasCurrent ? RawToValue(record.current, fullScale) : 0,
+            hasCurrent ? RawToValue(record.current, fullScaleIn(mode)) : 0,
             RawToValueOffset(record.voltage, channel.maxV - channel.minV, channel.minV),
             modeLettersOf(record),
             point.dt};
 }
 
 // Records are counted from the section's first, so that a torn one at the end is left out.
-Result<std::vector<ListedRecord>> readSectionEnd(const platform::File &file, const HeaderType &header,
-                                                 int count)
+Result<std::vector<ListedRecord>> readEndOfLastSection(const platform::File &file,
+                                                       const std::vector<HeaderType> &headers, int count)
 {
     constexpr qint64 recordSize = sizeof(dtType);
+    const HeaderType &header = headers.back();
     const qint64 first = qint64(u32(header.dataPtr)) - 1;
     const Result<SectionScales> scales = readScales(file, header);
     const Result<qint64> size = file.size();
@@ -59,11 +61,13 @@ Result<std::vector<ListedRecord>> readSectionEnd(const platform::File &file, con
 
     std::vector<ListedRecord> found;
     for (qint64 index = (*size - first) / recordSize - 1; index > 0 && std::ssize(found) < count; --index) {
-        const Result<dtType> point = file.recordAt<dtType>(first + index * recordSize);
+        const qint64 offset = first + index * recordSize;
+        const Result<dtType> point = file.recordAt<dtType>(offset);
         if (!point)
             return failure(point.error());
         if (!(point->chInfo.RF1 & extensionChunkBit))
-            found.push_back(listed(*point, *scales));
+            found.push_back(
+                listed(*point, *scales, formats::lastFlowBefore(file, headers, offset + recordSize)));
     }
     std::ranges::reverse(found);
     return found;
@@ -75,7 +79,7 @@ Result<std::vector<ListedRecord>> readLastRecords(const QString &path, int count
 {
     return platform::File::open(path, platform::File::Mode::Read).and_then([&](const platform::File &file) {
         return readHeaders(file).and_then([&](const std::vector<HeaderType> &headers) {
-            return readSectionEnd(file, headers.back(), count);
+            return readEndOfLastSection(file, headers, count);
         });
     });
 }

@@ -53,15 +53,16 @@ TEST_F(LastRecords, ShowTheirValuesByMode)
                           .amp_ticks = hourAtFullScale,
                           .Flags1 = flags};
     };
-    const QString path =
-        putFile(archiveFolder + "Cell.001", fileWith({{}, in(1), in(2), in(12), in(26, 0, 4), in(26, 193)}));
+    const QString path = putFile(archiveFolder + "Cell.001",
+                                 fileWith({{}, in(1), in(30), in(2), in(12), in(26, 0, 4), in(26, 193)}));
     QStringList rows;
     for (const start::ListedRecord &r : must(start::readLastRecords(path, 20)))
         rows << r.modeLetters
                     + QString::asprintf(" %d %.3g s %.3g A %.3g Ah", r.cycle, r.testTime, r.current,
                                         r.capacity);
-    EXPECT_THAT(rows, testing::ElementsAre("C 7 1.5 s 10 A 10 Ah", "D 7 1.5 s 5 A 5 Ah", "P 7 1.5 s 0 A 5 Ah",
-                                           "EDA 7 1.5 s 0 A 5 Ah", "O 7 1.5 s 0 A 5 Ah"));
+    EXPECT_THAT(rows,
+                testing::ElementsAre("C 7 1.5 s 10 A 10 Ah", "P 7 1.5 s 0 A 10 Ah", "D 7 1.5 s 5 A 5 Ah",
+                                     "P 7 1.5 s 0 A 5 Ah", "EDA 7 1.5 s 0 A 5 Ah", "O 7 1.5 s 0 A 5 Ah"));
 }
 
 } // namespace

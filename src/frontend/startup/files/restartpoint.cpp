@@ -1,5 +1,6 @@
 #include "frontend/startup/files/restartpoint.h"
 
+#include "formats/datafile/lastflow.h"
 #include "formats/waveform/zeropoint.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/files/activefiles.h"
@@ -39,6 +40,16 @@ Result<Block> blockAt(const File &file, records::FilePointer pointer, qint64 nee
     });
 }
 
+Mode modeOf(const chInfoType &record)
+{
+    return Mode(record.RF1 & records::modeCodeMask);
+}
+
+struct FoundRecord {
+    chInfoType status;
+    qint64 end; // its offset in the file
+};
+
 // The whole records behind one header.
 class Section
 {
@@ -52,11 +63,11 @@ public:
     }
 
     // The last record whose number is not above `number`.
-    std::optional<chInfoType> find(qint32 number) const
+    std::optional<FoundRecord> find(qint32 number) const
     {
         const auto isEarlier = [&](qint64 index) {
             const auto record = recordUpTo(index);
-            return !record || record->Rec_Number <= number;
+            return !record || record->status.Rec_Number <= number;
         };
         qint64 earlier = -1;
         for (qint64 later = m_count; later - earlier > 1;) {
@@ -66,18 +77,19 @@ public:
         return recordUpTo(earlier);
     }
 
-    std::optional<chInfoType> last() const { return recordUpTo(m_count - 1); }
+    std::optional<FoundRecord> last() const { return recordUpTo(m_count - 1); }
 
 private:
     // Steps back over the chunks that continue a record.
-    std::optional<chInfoType> recordUpTo(qint64 index) const
+    std::optional<FoundRecord> recordUpTo(qint64 index) const
     {
         for (; index >= 0; --index) {
-            const auto record = m_file.recordAt<records::dtType>(m_start + index * recordSize);
+            const qint64 offset = m_start + index * recordSize;
+            const auto record = m_file.recordAt<records::dtType>(offset);
             if (!record)
                 break;
             if (!(record->chInfo.RF1 & records::extensionChunkBit))
-                return record->chInfo;
+                return FoundRecord{record->chInfo, offset + recordSize};
         }
         return std::nullopt;
     }
@@ -97,8 +109,12 @@ Result<RestartPoint> restartPointIn(const File &file, const std::vector<HeaderTy
             continue;
         return readScales(file, *header).map([&](const SectionScales &scales) {
             const HeaderType &first = headers.front();
-            return RestartPoint{valuesOf(*record, scales, fullScaleCurrent(*record, scales)), first.C_Rate,
-                                first.ParallelR, first.VDivHiR, first.VDivLoR};
+            const chInfoType &status = record->status;
+            const Mode counted =
+                countedMode(modeOf(status), formats::lastFlowBefore(file, headers, record->end));
+            return RestartPoint{
+                valuesOf(status, scales, counted, fullScaleCurrent(counted, status.MRBstate, scales)),
+                first.C_Rate, first.ParallelR, first.VDivHiR, first.VDivLoR};
         });
     }
     return failure(QString("%1 holds no record to start from.").arg(file.path()));
@@ -111,11 +127,6 @@ auto withHeaders(const QString &path, const Use &use)
         return readHeaders(file).and_then(
             [&](const std::vector<HeaderType> &headers) { return use(file, headers); });
     });
-}
-
-Mode modeOf(const chInfoType &record)
-{
-    return Mode(record.RF1 & records::modeCodeMask);
 }
 
 } // namespace
@@ -162,10 +173,10 @@ Result<SectionScales> readScales(const File &file, const HeaderType &header)
     return SectionScales{header.SystemType, *channel, *board, extension};
 }
 
-float fullScaleCurrent(const chInfoType &record, const SectionScales &scales)
+float fullScaleCurrent(Mode mode, quint8 MRBstate, const SectionScales &scales)
 {
-    const double divisor = rangeDivisor(scales.channel.chg, record.MRBstate);
-    switch (modeOf(record)) {
+    const double divisor = rangeDivisor(scales.channel.chg, MRBstate);
+    switch (mode) {
         using enum Mode;
     case Charge:
     case PulseCharge:
@@ -188,11 +199,10 @@ float fullScaleCurrent(const chInfoType &record, const SectionScales &scales)
     }
 }
 
-RecordValues valuesOf(const chInfoType &record, const SectionScales &scales, float fullScale)
+RecordValues valuesOf(const chInfoType &record, const SectionScales &scales, Mode counted, float fullScale)
 {
-    const Mode mode = modeOf(record);
     const bool countsInOneRange = settings().SystemType == 1 || hasOneRange(scales.board.brdType)
-                                  || mode == Mode::ExternalCharge || mode == Mode::ExternalDischarge;
+                                  || counted == Mode::ExternalCharge || counted == Mode::ExternalDischarge;
     const auto stored = float(rangeRatio(scales.channel.chg, record.MRBstate));
     const float ratio = countsInOneRange || stored == 0 ? 1 : stored;
     const float tick = tickFactor(scales.systemType, scales.board.minorTic, scales.board.activeChan);
@@ -204,7 +214,7 @@ RecordValues valuesOf(const chInfoType &record, const SectionScales &scales, flo
     const auto seconds = [&](quint64 ticks) { return fixedValue(qint64(ticks)) * tick * 100; };
 
     return {
-        .mode = int(mode),
+        .mode = int(modeOf(record)),
         .RF2 = record.RF2,
         .testTime = seconds(record.test_time),
         .stepTime = seconds(record.step_time),

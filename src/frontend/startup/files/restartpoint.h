@@ -4,6 +4,7 @@
 #include "records/channel.h"
 #include "records/dataheader.h"
 #include "records/status.h"
+#include "records/vocabulary.h"
 
 // What a test that is continued needs to know from its data file.
 namespace frontend {
@@ -36,9 +37,11 @@ struct RecordValues {
     std::array<int, 4> loopCounts{};
 };
 
-// The current that the raw value 65535 stands for in this record; 0 in a mode without one.
-float fullScaleCurrent(const records::chInfoType &record, const SectionScales &scales);
-RecordValues valuesOf(const records::chInfoType &record, const SectionScales &scales, float fullScale);
+// The current that the raw value 65535 stands for in that mode and range; 0 in a mode without one.
+float fullScaleCurrent(records::Mode mode, quint8 MRBstate, const SectionScales &scales);
+// The charge and energy stand in the full scale of the mode `counted`.
+RecordValues valuesOf(const records::chInfoType &record, const SectionScales &scales, records::Mode counted,
+                      float fullScale);
 
 struct RestartPoint : RecordValues {
     float C_Rate = 0, ParallelR = 0, VDivHiR = 0, VDivLoR = 0; // of the first header

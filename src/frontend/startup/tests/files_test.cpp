@@ -6,10 +6,12 @@
 namespace {
 
 using namespace frontend;
+using records::Mode;
 using test::must, test::putFile, test::Step;
 using testing::ElementsAre;
 
-// A data file built from the format's offsets. The step of each record is that of its section.
+// A data file built from the format's offsets, of a channel with 5 A in charge and 10 A in discharge. The
+// step of each record is that of its section.
 class DataFile
 {
 public:
@@ -24,22 +26,27 @@ public:
                                                            .dataPtr = pointer + 330 + 64,
                                                            .brdPtr = pointer + 330,
                                                            .SubLvl = quint16(subLevel)}));
-        bytes.append(330 + 64, 0);
+        bytes.append(platform::bytesOf(records::ChParm{.chg = {.Imax = 5}, .dis = {.Imax = 10}, .maxV = 5}));
+        bytes.append(platform::bytesOf(records::BrdTypeStruct{.minorTic = 1250}));
         return *this;
     }
 
     // Each with a chunk that continues it.
-    DataFile &records(int first, int last)
+    DataFile &records(int first, int last, Mode mode = Mode::Charge)
     {
         for (int number = first; number <= last; ++number) {
             const qsizetype at = bytes.size() + 8;
             bytes.append(264, 0).append(264, 0x7F);
+            put(at + 1, quint8(mode));
             put(at + 3, qint32(number));
             put(at + 7, quint8(m_sections - 1));
+            put(at + 29, counted);
             put(at + 222, qint32(number));
         }
         return *this;
     }
+
+    static constexpr qint64 counted = 65535LL * 360000;
 
     void put(qsizetype at, auto value) { bytes.replace(at, sizeof value, platform::bytesOf(value)); }
 
@@ -78,18 +85,29 @@ TEST(RestartPoint, TakesOffTheZeroPointOfAWaveform)
     lab.bind();
     DataFile file;
     file.header().records(1, 1);
-    constexpr int channel = 416, board = channel + 330, status = board + 64 + 8;
-    constexpr qint64 counted = 65535LL * 360000, zeroPoint = (1LL << 62) - 1;
-    file.put(channel + offsetof(records::ChParm, chg), 5.0f);
-    file.put(board + offsetof(records::BrdTypeStruct, minorTic), quint16(1250));
-    file.put(status + offsetof(records::chInfoType, RF1), quint8(records::Mode::Charge));
+    constexpr int status = 416 + 330 + 64 + 8;
+    constexpr qint64 zeroPoint = (1LL << 62) - 1;
     std::vector<double> capacities;
-    for (const qint64 ticks : {counted, counted + zeroPoint}) {
+    for (const qint64 ticks : {file.counted, file.counted + zeroPoint}) {
         file.put(status + offsetof(records::chInfoType, amp_ticks), ticks);
         capacities.push_back(must(ReadRestartPoint(putFile("C:\\Cell.001", file.bytes), 0)).capacity);
     }
     EXPECT_GT(capacities[0], 0);
     EXPECT_NEAR(capacities[1], capacities[0], 1e-6);
+}
+
+TEST(RestartPoint, HasTheScaleOfTheLastChargeOrDischarge)
+{
+    test::Laboratory lab;
+    lab.bind();
+    DataFile file;
+    file.header().records(1, 1).records(2, 2, Mode::Suspended);
+    file.header().records(3, 3, Mode::Rest).records(4, 4, Mode::Discharge).records(5, 9, Mode::Problem);
+    const QString path = putFile("C:\\Cell.001", file.bytes);
+    const double charged = must(ReadRestartPoint(path, 1)).capacity;
+    EXPECT_GT(charged, 0);
+    for (const auto &[record, factor] : {std::pair(2, 1), {3, 1}, {4, 2}, {9, 2}})
+        EXPECT_NEAR(must(ReadRestartPoint(path, record)).capacity, factor * charged, 1e-6) << record;
 }
 
 TEST(RestartPoint, ClosesNoFileButItsOwn)

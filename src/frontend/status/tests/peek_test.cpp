@@ -51,6 +51,20 @@ TEST_F(Peek, GivesCountersByMassAndWithoutTheBiasOfAWaveform)
     EXPECT_THAT(values.PeekHCwatt, Optional(FloatEq(5)));
 }
 
+TEST_F(Peek, GivesCountersInTheScaleOfTheLastChargeOrDischarge)
+{
+    for (const auto &[lastFlow, milliampHours] :
+         {std::pair(Mode::Idle, 4000), {Mode::Charge, 2000}, {Mode::PulseDischarge, 4000}}) {
+        for (const Mode mode : {Mode::Rest, Mode::Suspended, Mode::EndOfProcedure}) {
+            run(3, mode, 4);
+            state().status[3].LastFlow = quint8(lastFlow);
+            state().status[3].amp_ticks = hourAtFullScale;
+            EXPECT_THAT(peek_values(3).value().peekMAmpHr, Optional(FloatEq(milliampHours)))
+                << int(lastFlow) << " " << int(mode);
+        }
+    }
+}
+
 TEST_F(Peek, LeavesOutWhatCannotBeComputed)
 {
     makeChannels(512);

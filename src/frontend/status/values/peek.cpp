@@ -85,22 +85,9 @@ void addCounters(PeekValues &values, int channel, const CounterScales &scales)
     values.PeekLHCwatt = energy(status.Lhc_watt_ticks, status.EXT_LAST_HC_WATT, scales);
 }
 
-QString unitOfInput(int index)
+std::optional<float> fullScaleIn(Mode mode, int channel)
 {
-    const int board = index / auxInputsPerBoard;
-    if (!state().auxBoards.has(board))
-        return "   ";
-    const auto &panel =
-        state().auxBoards[board].Panel[index % auxInputsPerBoard / records::auxInputsPerPanel];
-    return platform::fieldText(panel.Input[index % records::auxInputsPerPanel].RGE.engUnit)
-        .replace(u'\0', u' ');
-}
-
-} // namespace
-
-std::optional<float> currentFullScale(int channel)
-{
-    switch (modeOf(state().status[channel])) {
+    switch (mode) {
     case Mode::Charge:
     case Mode::PulseCharge:
     case Mode::ScanCharge:
@@ -119,6 +106,24 @@ std::optional<float> currentFullScale(int channel)
     default:
         return std::nullopt;
     }
+}
+
+QString unitOfInput(int index)
+{
+    const int board = index / auxInputsPerBoard;
+    if (!state().auxBoards.has(board))
+        return "   ";
+    const auto &panel =
+        state().auxBoards[board].Panel[index % auxInputsPerBoard / records::auxInputsPerPanel];
+    return platform::fieldText(panel.Input[index % records::auxInputsPerPanel].RGE.engUnit)
+        .replace(u'\0', u' ');
+}
+
+} // namespace
+
+std::optional<float> currentFullScale(int channel)
+{
+    return fullScaleIn(modeOf(state().status[channel]), channel);
 }
 
 PeekValues channelValues(int channel)
@@ -141,9 +146,10 @@ PeekValues channelValues(int channel)
         tickFactor(settings().SystemType, boardOf(channel).minorTic, boardOf(channel).activeChan);
     values.tFactor = tFactor;
     values.peekT = fixedValue(status.test_time) * tFactor * 100;
+    const Mode counted = countedMode(status);
     addCounters(values, channel,
-                {.rangeRatio = isExternal(mode) ? 1 : GetRangeRatio(channel),
-                 .fullScale = fullScale,
+                {.rangeRatio = isExternal(counted) ? 1 : GetRangeRatio(channel),
+                 .fullScale = fullScaleIn(counted, channel).value_or(0),
                  .span = state().chParms[channel].maxV - state().chParms[channel].minV,
                  .tFactor = tFactor,
                  .mass = position.Mass});

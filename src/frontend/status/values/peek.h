@@ -23,7 +23,7 @@ std::optional<PeekValues> peek_values(int chanNr);
 // Without that check. Both put a mass of 1 in the place of none.
 PeekValues channelValues(int channel);
 
-// In A, for the present mode and range. Without one, current, charges and energies come out as 0.
+// In A, for the present mode and range. Without one, the current comes out as 0.
 std::optional<float> currentFullScale(int channel);
 
 struct AuxInput {

@@ -142,8 +142,17 @@ TEST_F(Remote, TakesWhatItIsNotToldFromTheArchivedTest)
     putProcedure({rest(), charge("1", 'A').end("StepTime", " = ", "1:0:0", "003"), endStep()});
     start({0});
     ResetChan(0);
-    const records::chInfoType last{
-        .RF1 = 1, .cycle = 4, .Step = 1, .test_time = 6000, .loopcount = {2}, .Rec_Number = 50};
+    bench.chParms[2].dis.Imax = 10; // twice that of the charge side
+    records::chInfoType last{.RF1 = 1,
+                             .cycle = 4,
+                             .Step = 1,
+                             .test_time = 6000,
+                             .amp_ticks = 65535 * 360000LL, // an hour at full scale
+                             .loopcount = {2},
+                             .Rec_Number = 49};
+    must(platform::appendToFile(archive + "\\Cell7.001", platform::bytesOf(records::dtType{1, last})));
+    last.RF1 = 30; // it was suspended then
+    last.Rec_Number = 50;
     must(platform::appendToFile(archive + "\\Cell7.001", platform::bytesOf(records::dtType{1, last})));
 
     RemoteStart remote{.channel = 2,
@@ -153,7 +162,8 @@ TEST_F(Remote, TakesWhatItIsNotToldFromTheArchivedTest)
                        .testTime = -1,
                        .step = -1,
                        .cycle = -1,
-                       .loops = {-1, 5}};
+                       .loops = {-1, 5},
+                       .capacity = -1};
     EXPECT_EQ(StartTestFromRemote(remote), RemoteStartResult::TooFewRecords);
     remote.recordsBack = 0;
     ASSERT_EQ(StartTestFromRemote(remote), RemoteStartResult::Started);
@@ -162,6 +172,7 @@ TEST_F(Remote, TakesWhatItIsNotToldFromTheArchivedTest)
                          +taken.StepTypeIndex, +taken.SelectedRecord),
               std::tuple(2, 4, 2, 5, 0, 1, 50));
     EXPECT_NEAR(taken.TestTime, 60, 1e-3);
+    EXPECT_NEAR(taken.Capacity, 5, 1e-4);
     EXPECT_THAT(findFiles(activeFolder, "*"), ElementsAre("Cell7.003"));
 }
 
