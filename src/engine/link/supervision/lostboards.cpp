@@ -4,6 +4,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -115,6 +116,8 @@ void superviseBoardLinks()
             noteLink(board, links[board] == Link::Lost);
         if (links[board] == Link::Lost)
             AuxOrSmbBoardFailed(board);
+        else if (links[board] == Link::Alive)
+            resetIfHalfConfigured(board);
     }
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (const int board = boardNumberOf(channel); isChannelBoard(board) && links.has(board))
