@@ -1,5 +1,6 @@
 #include "engine/library/tests/journey.h"
 #include "platform/files.h"
+#include "testing/fulldisk.h"
 
 // Tests that leave the straight road: they repeat, stop, call, jump and follow one another.
 using namespace test;
@@ -399,6 +400,32 @@ TEST_F(Journey, ARegimeRunsItsProceduresAsTheyWereAtItsStart)
 
     engine->ResetChan(channel);
     EXPECT_THAT(platform::findFiles(sysPath + "\\Active\\RegimeFiles", "*"), ElementsAre());
+}
+
+TEST_F(Journey, ARegimeThatFindsTheDiskFullGoesOnAfterTheResume)
+{
+    putProcedure(procedureFile("Road.000"), "", {timed(charge("1"), "0:0:20", "002"), endStep()});
+    putFile(procedureFile("RegimeFiles\\Life.QRF"), "Road.000\r\nRoad.000\r\n");
+    records::TStartTestParams params = dialog();
+    platform::setField(params.RegimeName, u"Life.QRF");
+    positions[channel].Stat = Selected;
+    submit(params);
+    {
+        ASSERT_TRUE(reaches(channel, Active));
+        engine->HoldStarts(1);
+        ASSERT_TRUE(reaches(channel, Start));
+        constexpr int positionsOfTwoChannels = 5102;
+        const FullDisk full(positionsOfTwoChannels);
+        engine->HoldStarts(0);
+        ASSERT_TRUE(eventually([&] { return !user.seen().isEmpty(); }));
+        EXPECT_EQ(positions[channel].Stat, Suspended);
+    }
+    restart();
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_EQ(history(pointsIn(archived("Cell_000.002"))), "C1");
+    ASSERT_TRUE(eventually(
+        [&] { return positions[channel].Stat == Completed && positions[channel].RegimePos == 0; }));
+    EXPECT_EQ(history(pointsIn(sysPath + "\\Active\\Cell_001.002")), "C1");
 }
 
 TEST_F(Journey, ARegimeCanGoBackToItsFirstLine)

@@ -69,11 +69,13 @@ protected:
         engine->SetUpdateMsGrdCallBack([](qint32) { current->passPlace(); });
     }
 
+    std::function<bool()> hasBegun = [this] { return positions[channel].Stat == Suspended; };
+
 private:
     void passPlace()
     {
-        m_hasCalled |= positions[channel].Stat == Suspended;
-        if (m_hasCalled && m_places++ == GetParam()) {
+        m_counts = m_counts || hasBegun();
+        if (m_counts && m_places++ == GetParam()) {
             kill();
             onMainTimer = nullptr;
         }
@@ -82,7 +84,7 @@ private:
     }
 
     static inline EndOfProgram *current = nullptr;
-    bool m_hasCalled = false;
+    bool m_counts = false;
     int m_places = 0;
 };
 
@@ -112,6 +114,38 @@ TEST_P(EndOfProgram, LosesNoTestBetweenItsProcedures)
 
 // When the call is prepared, when it is loaded, the same in the called procedure, and when that has returned.
 INSTANTIATE_TEST_SUITE_P(, EndOfProgram, testing::Values(1, 3, 9, 14));
+
+class EndInRegime : public EndOfProgram
+{
+};
+
+TEST_P(EndInRegime, LosesNoLine)
+{
+    Step jump = endStep();
+    jump.Listing = "[REGIME GOTO 3]";
+    putProcedure(procedureFile("Road.000"), "", {timed(charge("1"), "0:0:20", "002"), jump});
+    putProcedure(procedureFile("Last.000"), "", {timed(discharge("2"), "0:0:20", "002"), endStep()});
+    putFile(procedureFile("RegimeFiles\\Life.QRF"), "Road\r\nRoad\r\nLast\r\n");
+    records::TStartTestParams params = dialog();
+    platform::setField(params.RegimeName, u"Life.QRF");
+    positions[channel].Stat = Selected;
+    hasBegun = [this] { return positions[channel].smtbat == 1; };
+    submit(params);
+    ASSERT_TRUE(eventually([&] { return isKilled.load(); }));
+
+    settings.Initialization_Screen = 1; // a new test would wait for the operator's confirmation
+    runAgain();
+    ASSERT_TRUE(eventually([&] {
+        return positions[channel].Stat == Completed && positions[channel].RegimePos == 0;
+    })) << int(positions[channel].Stat)
+        << user.seen().join(u'\n').toStdString();
+    EXPECT_EQ(history(pointsIn(sysPath + "\\Archive\\Cell_000.002")) + ", "
+                  + history(pointsIn(sysPath + "\\Active\\Cell_002.002")),
+              "C1, D2");
+    EXPECT_EQ(positions[channel].Mass, 45);
+}
+
+INSTANTIATE_TEST_SUITE_P(, EndInRegime, testing::Range(0, 6));
 
 // A board was reset, and gets its firmware and its tests back.
 class ResetBoard : public testing::Test, protected KilledTester

@@ -45,7 +45,7 @@ void noteLink(int board, bool lost)
 bool isBetweenProcedures(const records::VBPositionData &position)
 {
     constexpr quint8 goesOn = 1; // of SMRFlag
-    return position.Stat == Start && (position.SMRFlag == goesOn || position.RegimePos > 1);
+    return position.Stat == Start && (position.SMRFlag == goesOn || isLineDue(position));
 }
 
 void followLink(int channel, Link link)

@@ -276,12 +276,13 @@ BoardWork ChannelDownload::run()
         m_result = tl::unexpected(status.error());
         co_return {};
     }
-    shared().positions[m_channel].Spare17 |= mustLoadFlag;
+    u8 &flags = shared().positions[m_channel].Spare17;
+    flags = u8((flags | mustLoadFlag) & ~lineIsDueFlag);
     SetPosStatusDLL(m_channel);
     const Result<void> loaded = co_await ReloadChannelProcedure(m_channel);
     m_isInReach = loaded.has_value();
     if (loaded)
-        shared().positions[m_channel].Spare17 &= u8(~mustLoadFlag);
+        flags &= u8(~mustLoadFlag);
     m_result = orEvent(loaded, ReloadFailed).and_then([&] { return announceStart(m_channel, *status); });
     co_return {};
 }

@@ -9,6 +9,7 @@ namespace engine::start {
 enum class StartFlag : records::u8 { NewTest = 0, Restart = 1, Advanced = 3 }; // SMRFlag
 enum class SubroutineMove : records::u8 { None = 0, Entry = 1, Return = 2 }; // StSubFlag without its top bit
 
+using link::lineIsDueFlag, link::isLineDue;
 using link::mustLoadFlag, link::mustLoad;
 
 constexpr StartFlag startFlagOf(const records::VBPositionData &position)
