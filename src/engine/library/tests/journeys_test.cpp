@@ -150,6 +150,26 @@ TEST_F(Journey, ASuspendedTestTakesAChangedProcedure)
     EXPECT_EQ(countEvents(1, 525), 1);
 }
 
+TEST_F(Journey, AChangeThatTheChannelCannotRunLeavesTheTestSuspended)
+{
+    const auto change = [&](const char *amperes) {
+        putProcedure(procedureFile("Road.000"), "Changed",
+                     {timed(charge("1"), "0:0:30", "002"), rest().end("StepTime", ">= ", "0:0:1", "003"),
+                      timed(discharge(amperes), "0:0:20", "004"), endStep()});
+        records::TStartTestParams params = dialog();
+        params.StartOption = records::StartKind::SuspendModifyResume;
+        params.subChNr = channel;
+        submit(params);
+    };
+    startAndRest();
+    suspend();
+    change("99");
+    ASSERT_TRUE(eventually([&] { return !user.seen().isEmpty(); }));
+    EXPECT_EQ(positions[channel].Stat, Suspended);
+    change("3");
+    EXPECT_EQ(history(pointsAtEnd()), "C1 R0 D3");
+}
+
 TEST_F(Journey, AResetArchivesTheTestAndFreesTheChannel)
 {
     startAndRest();
@@ -366,9 +386,14 @@ TEST_F(Journey, AJumpTakesARunningTestToAnotherStep)
     submit(dialog());
     EXPECT_EQ(positions[channel].Stat, Active) << "the dialog has left no procedure to jump in";
 
-    advancedStart = jump;
-    putFile(sysPath + "\\Active\\TestPro\\JumpStart.9999", QByteArray(own).replace(">3<", ">1.5<"));
-    submit(dialog());
+    const auto jumpTo = [&](const char *amperes) {
+        advancedStart = jump;
+        putFile(sysPath + "\\Active\\TestPro\\JumpStart.9999", QByteArray(own).replace(">3<", amperes));
+        submit(dialog());
+    };
+    jumpTo(">99<");
+    EXPECT_EQ(positions[channel].Stat, Suspended) << "it could not run that, and goes on from here";
+    jumpTo(">1.5<");
     const auto points = pointsAtEnd();
     expectOneTest(points);
     EXPECT_EQ(history(points), "C1 D1.5");

@@ -46,6 +46,7 @@ struct DueStart {
     bool belongsToRunningTest = false;
     bool leavesPause = false; // the channel is to go on behind the step that it pauses in
     quint64 repeatMs = 0;     // after a command without an answer
+    std::shared_ptr<const StoppedTest> before;
 };
 
 constexpr quint64 repeatAfterMs = 2000;
@@ -116,6 +117,14 @@ void suspendRegime(int channel)
             .arg(channel + 1));
 }
 
+// Neither its board nor its data file knows of the change.
+void goBack(int channel, const StoppedTest &test)
+{
+    shared().positions[channel] = test.position;
+    shared().positionExts[channel] = test.extension;
+    link::publishState(channel, ChannelState::Suspended);
+}
+
 // After a reset or a jump in mid-sweep it takes the analyzer a moment to let go.
 bool isFree(int channel)
 {
@@ -154,7 +163,8 @@ bool beginLoad(int channel)
                                      .leavesPause =
                                          pendingStart(channel).kind == StartKind::SuspendModifyResume
                                          && !pendingStart(channel).isJump()
-                                         && shared().status[channel].RF2 == StopReason::Paused};
+                                         && shared().status[channel].RF2 == StopReason::Paused,
+                                     .before = pendingStart(channel).before};
         position.Stat = ChannelState::Starting;
         ChStopDLL(channel, 0, wordTrue);
         // What the board still holds belongs before the new section of the data file.
@@ -176,8 +186,12 @@ void publishLoaded(int channel)
 void endLoad(int channel, bool isLoaded)
 {
     if (!isLoaded) {
-        state->dueStarts.erase(channel);
-        return isLineDue(shared().positions[channel]) ? suspendRegime(channel) : abandonStart(channel);
+        const auto start = state->dueStarts.extract(channel);
+        if (isLineDue(shared().positions[channel]))
+            return suspendRegime(channel);
+        if (start && start.mapped().before)
+            return goBack(channel, *start.mapped().before);
+        return abandonStart(channel);
     }
     if (!mustLoad(shared().positions[channel]))
         publishLoaded(channel);
