@@ -1,5 +1,6 @@
 #include "engine/library/tests/journey.h"
 #include "platform/files.h"
+#include "testing/fulldisk.h"
 
 // Tests that leave the straight road: they repeat, stop, call, jump and follow one another.
 using namespace test;
@@ -156,6 +157,26 @@ TEST_F(Journey, ASuspendedTestTakesAChangedProcedure)
     expectOneTest(points);
     EXPECT_EQ(history(points), "C1 R0 D3");
     EXPECT_EQ(countEvents(1, 525), 1);
+}
+
+TEST_F(Journey, AChangeThatTheChannelCannotRunLeavesTheTestSuspended)
+{
+    const auto change = [&](const char *amperes) {
+        putProcedure(procedureFile("Road.000"), "Changed",
+                     {timed(charge("1"), "0:0:30", "002"), rest().end("StepTime", ">= ", "0:0:1", "003"),
+                      timed(discharge(amperes), "0:0:20", "004"), endStep()});
+        records::TStartTestParams params = dialog();
+        params.StartOption = records::StartKind::SuspendModifyResume;
+        params.subChNr = channel;
+        submit(params);
+    };
+    startAndRest();
+    suspend();
+    change("99");
+    ASSERT_TRUE(eventually([&] { return !user.seen().isEmpty(); }));
+    EXPECT_EQ(positions[channel].Stat, Suspended);
+    change("3");
+    EXPECT_EQ(history(pointsAtEnd()), "C1 R0 D3");
 }
 
 TEST_F(Journey, AResetArchivesTheTestAndFreesTheChannel)
@@ -407,9 +428,14 @@ TEST_F(Journey, AJumpTakesARunningTestToAnotherStep)
     submit(dialog());
     EXPECT_EQ(positions[channel].Stat, Active) << "the dialog has left no procedure to jump in";
 
-    advancedStart = jump;
-    putFile(sysPath + "\\Active\\TestPro\\JumpStart.9999", QByteArray(own).replace(">3<", ">1.5<"));
-    submit(dialog());
+    const auto jumpTo = [&](const char *amperes) {
+        advancedStart = jump;
+        putFile(sysPath + "\\Active\\TestPro\\JumpStart.9999", QByteArray(own).replace(">3<", amperes));
+        submit(dialog());
+    };
+    jumpTo(">99<");
+    EXPECT_EQ(positions[channel].Stat, Suspended) << "it could not run that, and goes on from here";
+    jumpTo(">1.5<");
     const auto points = pointsAtEnd();
     expectOneTest(points);
     EXPECT_EQ(history(points), "C1 D1.5");
@@ -441,6 +467,32 @@ TEST_F(Journey, ARegimeRunsItsProceduresAsTheyWereAtItsStart)
 
     engine->ResetChan(channel);
     EXPECT_THAT(platform::findFiles(sysPath + "\\Active\\RegimeFiles", "*"), ElementsAre());
+}
+
+TEST_F(Journey, ARegimeThatFindsTheDiskFullGoesOnAfterTheResume)
+{
+    putProcedure(procedureFile("Road.000"), "", {timed(charge("1"), "0:0:20", "002"), endStep()});
+    putFile(procedureFile("RegimeFiles\\Life.QRF"), "Road.000\r\nRoad.000\r\n");
+    records::TStartTestParams params = dialog();
+    platform::setField(params.RegimeName, u"Life.QRF");
+    positions[channel].Stat = Selected;
+    submit(params);
+    {
+        ASSERT_TRUE(reaches(channel, Active));
+        engine->HoldStarts(1);
+        ASSERT_TRUE(reaches(channel, Start));
+        constexpr int positionsOfTwoChannels = 5102;
+        const FullDisk full(positionsOfTwoChannels);
+        engine->HoldStarts(0);
+        ASSERT_TRUE(eventually([&] { return !user.seen().isEmpty(); }));
+        EXPECT_EQ(positions[channel].Stat, Suspended);
+    }
+    restart();
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_EQ(history(pointsIn(archived("Cell_000.002"))), "C1");
+    ASSERT_TRUE(eventually(
+        [&] { return positions[channel].Stat == Completed && positions[channel].RegimePos == 0; }));
+    EXPECT_EQ(history(pointsIn(sysPath + "\\Active\\Cell_001.002")), "C1");
 }
 
 TEST_F(Journey, ARegimeCanGoBackToItsFirstLine)

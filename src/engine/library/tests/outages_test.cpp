@@ -1,4 +1,8 @@
 #include "engine/library/tests/journey.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+
+#include <filesystem>
 
 // The program ends, and runs again.
 using namespace test;
@@ -8,9 +12,52 @@ namespace {
 
 constexpr int channel = 1;
 
+// What the disk holds when the program is killed is all that its next run knows.
+class KilledTester : protected Tester
+{
+protected:
+    KilledTester()
+    {
+        addBoard(Transport::Udp, 200);
+        switchOn();
+    }
+
+    // From any thread
+    void kill()
+    {
+        simulatedBoards.front()->setFaults({.silent = true});
+        std::error_code failed;
+        do { // while the engine replaces a file
+            std::filesystem::remove_all(m_saved);
+            std::filesystem::copy(m_system, m_saved, std::filesystem::copy_options::recursive, failed);
+        } while (failed);
+        isKilled = true;
+    }
+
+    void runAgain()
+    {
+        engine->MainTimerEnabled(0);
+        engine->CloseLAN();
+        engine.reset();
+        std::filesystem::remove_all(m_system);
+        std::filesystem::rename(m_saved, m_system);
+        simulatedBoards.front()->setFaults({});
+        startProgramAnew();
+        switchOn();
+        engine->InitChanStatDLL();
+        engine->CheckBinVersions();
+    }
+
+    std::atomic<bool> isKilled = false;
+
+private:
+    const std::filesystem::path m_system = platform::nativePath(sysPath).toStdString();
+    const std::filesystem::path m_saved = m_system.string() + ".saved";
+};
+
 // It ends in the middle of a change of procedures: at one of the places where the channel is redrawn, each
 // just before its position is stored.
-class EndOfProgram : public testing::TestWithParam<int>, protected Tester
+class EndOfProgram : public testing::TestWithParam<int>, protected KilledTester
 {
 protected:
     struct Ended : std::exception {
@@ -19,28 +66,25 @@ protected:
     void SetUp() override
     {
         current = this;
-        addBoard(Transport::Udp, 200);
-        switchOn();
         engine->SetUpdateMsGrdCallBack([](qint32) { current->passPlace(); });
     }
 
-    bool hasEnded = false;
+    std::function<bool()> hasBegun = [this] { return positions[channel].Stat == Suspended; };
 
 private:
     void passPlace()
     {
-        m_hasCalled |= positions[channel].Stat == Suspended;
-        if (m_hasCalled && m_places++ == GetParam()) {
-            hasEnded = true;
+        m_counts = m_counts || hasBegun();
+        if (m_counts && m_places++ == GetParam()) {
+            kill();
             onMainTimer = nullptr;
-            engine->HoldStarts(records::wordTrue);
         }
-        if (hasEnded)
+        if (isKilled)
             throw Ended();
     }
 
     static inline EndOfProgram *current = nullptr;
-    bool m_hasCalled = false;
+    bool m_counts = false;
     int m_places = 0;
 };
 
@@ -53,9 +97,9 @@ TEST_P(EndOfProgram, LosesNoTestBetweenItsProcedures)
     start({timed(charge("1"), "0:0:5", "002"), call("Outer", "003"), timed(discharge("1"), "0:0:20", "004"),
            endStep()},
           {channel});
-    ASSERT_TRUE(eventually([&] { return hasEnded; }));
+    ASSERT_TRUE(eventually([&] { return isKilled.load(); }));
 
-    restart();
+    runAgain();
     const auto isOver = [&] {
         return positions[channel].Stat == Completed && positions[channel].SubLvl == 0;
     };
@@ -70,6 +114,113 @@ TEST_P(EndOfProgram, LosesNoTestBetweenItsProcedures)
 
 // When the call is prepared, when it is loaded, the same in the called procedure, and when that has returned.
 INSTANTIATE_TEST_SUITE_P(, EndOfProgram, testing::Values(1, 3, 9, 14));
+
+class EndInRegime : public EndOfProgram
+{
+};
+
+TEST_P(EndInRegime, LosesNoLine)
+{
+    Step jump = endStep();
+    jump.Listing = "[REGIME GOTO 3]";
+    putProcedure(procedureFile("Road.000"), "", {timed(charge("1"), "0:0:20", "002"), jump});
+    putProcedure(procedureFile("Last.000"), "", {timed(discharge("2"), "0:0:20", "002"), endStep()});
+    putFile(procedureFile("RegimeFiles\\Life.QRF"), "Road\r\nRoad\r\nLast\r\n");
+    records::TStartTestParams params = dialog();
+    platform::setField(params.RegimeName, u"Life.QRF");
+    positions[channel].Stat = Selected;
+    hasBegun = [this] { return positions[channel].smtbat == 1; };
+    submit(params);
+    ASSERT_TRUE(eventually([&] { return isKilled.load(); }));
+
+    settings.Initialization_Screen = 1; // a new test would wait for the operator's confirmation
+    runAgain();
+    ASSERT_TRUE(eventually([&] {
+        return positions[channel].Stat == Completed && positions[channel].RegimePos == 0;
+    })) << int(positions[channel].Stat)
+        << user.seen().join(u'\n').toStdString();
+    EXPECT_EQ(history(pointsIn(sysPath + "\\Archive\\Cell_000.002")) + ", "
+                  + history(pointsIn(sysPath + "\\Active\\Cell_002.002")),
+              "C1, D2");
+    EXPECT_EQ(positions[channel].Mass, 45);
+}
+
+INSTANTIATE_TEST_SUITE_P(, EndInRegime, testing::Range(0, 6));
+
+// A board was reset, and gets its firmware and its tests back.
+class ResetBoard : public testing::Test, protected KilledTester
+{
+protected:
+    void SetUp() override
+    {
+        putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+        engine->CheckBinVersions();
+        ASSERT_TRUE(hasBeenLoaded(1));
+    }
+
+    bool hasBeenLoaded(int times)
+    {
+        return eventually([&] { return countEvents(1, 1) == times && downloadBoard == -1; });
+    }
+
+    // Until its first channel has the test back, in that mode
+    void reset(quint8 mode, const std::function<void()> &thenDo)
+    {
+        start({charge("0.01").end("StepTime", " = ", "99:0:0").report("StepTime", "0:0:10"), endStep()},
+              channels);
+        for (const int each : channels)
+            ASSERT_TRUE(reaches(each, Active));
+        board.with([](simulator::Board &each) { each.reset(); });
+        std::atomic<bool> isDone = false;
+        const std::jthread watcher([&] {
+            while ((board.status(0).RF1 & records::modeCodeMask) != mode)
+                std::this_thread::yield();
+            thenDo();
+            isDone = true;
+        });
+        ASSERT_TRUE(eventually([&] { return isDone.load(); }));
+    }
+
+    void expectAllBack(records::ChannelState state)
+    {
+        ASSERT_TRUE(hasBeenLoaded(3));
+        for (const int each : channels)
+            ASSERT_TRUE(reaches(each, state)) << each << ": " << int(positions[each].Stat);
+        for (const int each : channels) {
+            if (state == Problem) {
+                engine->ResumePosDLL(each, 0);
+                ASSERT_TRUE(reaches(each, Active));
+            }
+            engine->ChForceStepDLL(each);
+            ASSERT_TRUE(reaches(each, Completed));
+            expectOneTest(pointsOf(each));
+        }
+    }
+
+    static constexpr quint8 charging = 1, problem = 29;
+
+    simulator::SimulatedBoard &board = *simulatedBoards.front();
+    const std::vector<int> channels{0, 3, 7};
+};
+
+TEST_F(ResetBoard, GetsTheOtherTestsFromTheNextRunOfTheProgram)
+{
+    settings.AutoRestartAfterBrdReset = records::wordTrue;
+    reset(charging, [this] { kill(); });
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    const double seconds = double(board.status(0).test_time) / 100;
+    runAgain();
+    expectAllBack(Active);
+    EXPECT_GT(pointsOf(0).back().TestTime, seconds);
+}
+
+TEST_F(ResetBoard, GetsTheOtherTestsWhenItIsBackInReach)
+{
+    reset(problem, [this] { board.setFaults({.silent = true}); });
+    ASSERT_TRUE(eventually([&] { return downloadBoard == -1; }));
+    board.setFaults({});
+    expectAllBack(Problem);
+}
 
 TEST(Outages, AStopReachesItsBoardAlsoWhenTheProgramRanAnewMeanwhile)
 {

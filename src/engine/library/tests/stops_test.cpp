@@ -161,7 +161,7 @@ TEST_F(Stops, NoRegimeUndoesOne)
          [](Position at, Mode mode) {
              return runs(at) && at.RegimePos == 1 && mode == Mode::EndOfProcedure;
          }},
-        {"amid the change", [](Position at, Mode) { return at.Stat == Selected && at.RegimePos == 1; }},
+        {"amid the change", [](Position at, Mode) { return at.Stat == Selected && at.RegimePos == 2; }},
         {"prepared", [](Position at, Mode) { return at.Stat == Start && at.RegimePos == 2; }},
         {"loaded", [](Position at, Mode) { return at.Stat == Starting && at.RegimePos == 2; }},
     };

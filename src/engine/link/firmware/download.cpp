@@ -1,5 +1,6 @@
 #include "engine/link/firmware/download.h"
 
+#include "engine/api/link.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
@@ -34,8 +35,12 @@ constexpr int noDownload = -1;
 constexpr quint8 wordPairCommand = 19, digitalOutCommand = 6, auxConfigCommand = 7;
 constexpr double settleSeconds = 0.1;
 
-// They go on asking with every poll.
-constinit UnitOf<std::set<int>> boardsWithoutImage;
+struct State {
+    std::set<int> boardsWithoutImage; // they go on asking with every poll
+    std::set<int> halfConfigured;     // they fell silent
+};
+
+constinit UnitOf<State> state;
 
 const base::TBoardComms &commsOf(int board)
 {
@@ -54,14 +59,14 @@ bool takesPacedDownload(int board)
            && commsOf(board).CommType != base::TBoardComms::udp;
 }
 
-void setUpChannelBoard(int board)
+bool setUpChannelBoard(int board)
 {
     if (settings().SystemType == 6)
         WaitPolling(settleSeconds);
     if (isOneOf(+settings().SystemType, 6, 7))
         neighbours::devices().ProgramAuxBoards();
     WaitPolling(settings().SystemType == 7 ? 2 * settleSeconds : settleSeconds);
-    configureChannelBoard(board);
+    return configureChannelBoard(board);
 }
 
 // The image of the modules behind a board of the second or third generation.
@@ -115,12 +120,14 @@ Result<void> download(int board)
         if (const auto sent = SendFileToBoard(board, FirmwareFileName(board)); !sent)
             return sent;
     }
-    if (isChannelBoard(board))
-        setUpChannelBoard(board);
-    else if (commsOf(board).BoardType == AuxInputBoard)
+    if (isChannelBoard(board)) {
+        if (!setUpChannelBoard(board))
+            return {};
+    } else if (commsOf(board).BoardType == AuxInputBoard) {
         setUpAuxBoard(board);
-    else if (commsOf(board).BoardType != EdaBoard)
+    } else if (commsOf(board).BoardType != EdaBoard) {
         setUpSmartBatteryBoard(board);
+    }
     return RefreshBinFooter(board);
 }
 
@@ -153,17 +160,17 @@ void sendToAuxUnit(int board, QStringView unit, quint8 command, std::array<quint
 
 Unit &downloadUnit()
 {
-    return boardsWithoutImage;
+    return state;
 }
 
 bool hasFirmwareImage(int board)
 {
     const QString path = FirmwareFileName(board);
     if (!needsImageFromHere(board) || platform::fileSize(path).value_or(0) > 0) {
-        boardsWithoutImage->erase(board);
+        state->boardsWithoutImage.erase(board);
         return true;
     }
-    if (boardsWithoutImage->insert(board).second) {
+    if (state->boardsWithoutImage.insert(board).second) {
         const QString sentence =
             QString("Board %1 needs its firmware, but \"%2\" is missing. Restore the file.")
                 .arg(board + 1)
@@ -180,8 +187,10 @@ void DownloadFirmwareFiles(int board)
         return;
     CheckFileVersion(0, records::wordTrue);
     *shared().downloadBoard = board;
+    state->halfConfigured.erase(board);
     base::ReportSysEvent(
         {.SysEventType = base::EventType::Normal, .SysEventID = downloadEvent, .Brd = board});
+    base::guarded(downloadPlace, [&] { return forgetBinFooter(board); });
     const bool goesOnElsewhere = base::guarded(downloadPlace, false, [&]() -> Result<bool> {
         if (takesPacedDownload(board) && neighbours::watchdogs().InitDownload(board))
             return true;
@@ -191,24 +200,43 @@ void DownloadFirmwareFiles(int board)
         *shared().downloadBoard = noDownload;
 }
 
-void configureChannelBoard(int board)
+bool configureChannelBoard(int board)
 {
     const bool configurationComesLast = isOneOf(+shared().boards[board].brdType, 0, 4, 7);
     if (!configurationComesLast)
         SendBoardConfig(board);
-    SendCalibrationsAndResume(board);
+    const bool isInReach = SendCalibrationsAndResume(board);
     if (configurationComesLast)
         SendBoardConfig(board);
+    return isInReach;
 }
 
-void SendCalibrationsAndResume(int board)
+bool SendCalibrationsAndResume(int board)
 {
     const int type = settings().SystemType;
     for (const int channel : channelsOf(board)) {
         if (calibrate(channel))
             neighbours::start().ResumeAfterReload(channel);
+        if (BoardLinkState(board) == 0) {
+            state->halfConfigured.insert(board);
+            return false;
+        }
         WaitPolling(type >= 1 && type <= 5 ? 0.02 : settleSeconds);
     }
+    return true;
+}
+
+void resetForDownload(int board)
+{
+    if (const std::vector<int> channels = channelsOf(board); !channels.empty())
+        fetchDataPoints(channels.front());
+    ResetBoard(board);
+}
+
+void resetIfHalfConfigured(int board)
+{
+    if (state->halfConfigured.erase(board))
+        resetForDownload(board);
 }
 
 void SendAuxDownloadNotice(int board)

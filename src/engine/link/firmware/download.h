@@ -14,10 +14,15 @@ bool hasFirmwareImage(int board);
 // One at a time: its board stands in the front end's `downloadBoard` meanwhile, and the others are polled.
 void DownloadFirmwareFiles(int board);
 
-// Gives a channel board that has its firmware its calibrations and its interrupted tests.
-void SendCalibrationsAndResume(int board);
+// Gives a channel board that has its firmware its calibrations and its interrupted tests. False when it falls
+// silent meanwhile.
+bool SendCalibrationsAndResume(int board);
 // That and its configuration, in the order that its type needs.
-void configureChannelBoard(int board);
+bool configureChannelBoard(int board);
+// Tests may have run on it without the program, whose data points would be lost.
+void resetForDownload(int board);
+// For a board that answers again: it has to begin anew.
+void resetIfHalfConfigured(int board);
 
 void SendAuxDownloadNotice(int board);
 

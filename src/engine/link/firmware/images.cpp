@@ -7,6 +7,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/firmware/libraries.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/files.h"
@@ -179,6 +180,15 @@ Result<void> RefreshBinFooter(int board)
     return base::StoreBinFooters();
 }
 
+Result<void> forgetBinFooter(int board)
+{
+    constexpr platform::DateTime ofNoImage = -1;
+    if (!base::arrays().binFooters.has(board))
+        return {};
+    base::arrays().binFooters[board] = {.TimeDate = ofNoImage};
+    return base::StoreBinFooters();
+}
+
 extern "C" void CheckFileVersion(qint32 libraries, qint32 firmware)
 {
     base::guarded(fileVersionsPlace, [&] {
@@ -199,7 +209,7 @@ extern "C" void CheckBinVersions()
             if (!platform::fileExists(image)
                 || footerOf(image).TimeDate == base::arrays().binFooters[board].TimeDate)
                 continue;
-            ResetBoard(board);
+            resetForDownload(board);
             base::ReportSysEvent(
                 {.SysEventType = base::EventType::Normal, .SysEventID = versionMismatchEvent, .Brd = board});
         }

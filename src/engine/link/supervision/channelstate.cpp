@@ -64,19 +64,6 @@ bool waitsBetweenProcedures(int channel, ChannelState state, Mode mode)
                && (isOneOf(state, Suspended, ShutDown) || hasNextRegimeLine(channel)));
 }
 
-void followIdle(int channel, ChannelState state)
-{
-    if (state == Suspended && mustStand(channel)) // stopped before its start
-        return;
-    // The boards of system type 1 are idle for a moment whenever the PC moves a channel to another step.
-    if (state == Active && base::settings().SystemType != 1)
-        neighbours::watchdogs().AuditRaiseFalseDataCount(channel);
-    else if (state == Active && base::hasActiveDataFile(channel))
-        return;
-    if (state >= Active && state <= Reset)
-        moveTo(channel, Available);
-}
-
 // A chamber of its own stops with the channel, but not right after it got its set point.
 void shutDownOwnChamber(int channel, bool evenIfNeverSet)
 {
@@ -160,6 +147,21 @@ void followEndOfProcedure(int channel, int RF2)
         moveTo(channel, Completed); // its board was lost and is back, and the end was handled before
     else
         completeTest(channel, RF2);
+}
+
+void followIdle(int channel, ChannelState state)
+{
+    if (state == Suspended && mustStand(channel)) // stopped before its start
+        return;
+    if (isLineDue(shared().positions[channel])) // and the board may have lost the line before it
+        return mustStand(channel) ? moveTo(channel, Suspended) : followEndOfProcedure(channel, 0);
+    // The boards of system type 1 are idle for a moment whenever the PC moves a channel to another step.
+    if (state == Active && base::settings().SystemType != 1)
+        neighbours::watchdogs().AuditRaiseFalseDataCount(channel);
+    else if (state == Active && base::hasActiveDataFile(channel))
+        return;
+    if (state >= Active && state <= Reset)
+        moveTo(channel, Available);
 }
 
 // It may have been in a pulse that takes no stop.

@@ -15,6 +15,15 @@ constexpr bool mustLoad(const records::VBPositionData &position)
     return position.Spare17 & mustLoadFlag;
 }
 
+// Another bit of it: RegimePos is the line of a regime that comes next, and whose load has not begun. Until
+// that line is prepared (smtbat is 0), the rest of the position is that of the line before.
+constexpr quint8 lineIsDueFlag = 4;
+
+constexpr bool isLineDue(const records::VBPositionData &position)
+{
+    return position.Spare17 & lineIsDueFlag;
+}
+
 // Also does what the board waits for: subroutines, the next line of a regime, the hand-over to an analyzer.
 void UpdateChannelState(int modeCode, int RF2, int channel);
 

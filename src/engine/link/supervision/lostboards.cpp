@@ -4,6 +4,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -42,11 +43,11 @@ void noteLink(int board, bool lost)
 // board. In its own state an alarm or a shutdown finds it.
 bool isBetweenProcedures(int channel)
 {
-    constexpr quint8 goesOn = 1; // of SMRFlag
     const records::VBPositionData &position = shared().positions[channel];
+    const bool goesOn =
+        records::StartFlag(position.SMRFlag) == records::StartFlag::Restart || isLineDue(position);
     const bool isIdle = modeOf(shared().status[channel]) == Mode::Idle;
-    return (position.Stat == Start && (position.SMRFlag == goesOn || position.RegimePos > 1))
-           || (position.Stat == Starting && (isIdle || mustLoad(position)))
+    return (position.Stat == Start && goesOn) || (position.Stat == Starting && (isIdle || mustLoad(position)))
            || (isOneOf(position.Stat, Suspended, ShutDown) && isIdle);
 }
 
@@ -118,6 +119,8 @@ void superviseBoardLinks()
             noteLink(board, links[board] == Link::Lost);
         if (links[board] == Link::Lost)
             AuxOrSmbBoardFailed(board);
+        else if (links[board] == Link::Alive)
+            resetIfHalfConfigured(board);
     }
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (const int board = boardNumberOf(channel); isChannelBoard(board) && links.has(board))

@@ -5,7 +5,8 @@
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/start.h"
-#include "engine/base/recording/datapaths.h"
+#include "engine/base/recording/datafiles.h"
+#include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/supervision/chambers.h"
@@ -52,6 +53,8 @@ QString regimeFile(const QString &name)
 // The last step's note can say "[REGIME GOTO n]" or "[REGIME TERMINATE]". Nothing when the regime is to end.
 std::optional<int> nextLineNumber(int channel)
 {
+    if (isLineDue(shared().positions[channel])) // since before the program ended
+        return shared().positions[channel].RegimePos;
     constexpr QLatin1String terminate("[REGIME TERMINATE]"), jump("[REGIME GOTO");
     const QString note = platform::trim(currentStepRow(channel).Listing).toUpper().replace("  ", " ");
     if (note.startsWith(terminate))
@@ -85,6 +88,8 @@ bool archiveOldTest(int channel)
 {
     neighbours::devices().ReleaseEVChamber(channel);
     ChStopDLL(channel, 0, 0);
+    if (!base::hasActiveDataFile(channel)) // done before the program ended
+        return true;
     const bool archived = neighbours::start().ArchiveChannelFiles(channel);
     base::ReportSysEvent({.SysEventType = archived ? base::EventType::Operation : base::EventType::Normal,
                           .SysEventID = archived ? channelArchivedEvent : notArchivedEvent,
@@ -94,15 +99,14 @@ bool archiveOldTest(int channel)
     return archived;
 }
 
-void resetChannel(int channel)
+// Not stored: if the program ends before the next line is prepared, its next run prepares it anew.
+void selectChannel(int channel, int line)
 {
     VBPositionData &position = shared().positions[channel];
-    const quint16 line = position.RegimePos;
     neighbours::start().ClearChannelPosition(channel);
-    position.RegimePos = line; // never 0, which the start would take for no regime
-    publishState(channel, ChannelState::Reset);
-    ChTerminateDLL(channel, records::wordTrue, 0);
-    publishState(channel, ChannelState::Selected);
+    position.RegimePos = quint16(line); // never 0, which the start would take for no regime
+    position.Stat = ChannelState::Selected;
+    base::frontEnd().UpdateMsGrd(channel);
 }
 
 void setRegimeSlot(int channel, const QString &entryFile, const QString &dataName)
@@ -143,6 +147,7 @@ void carryOver(int channel, const VBPositionData &old, const VBPositionDataExt &
     position.LongDref = started.LongDref;
     position.Dref = started.Dref;
     position.ProcName = started.ProcName;
+    position.smtbat = 1; // the board may tell of the old end once more
     ext.ProcName = startedExt.ProcName;
     ext.ProcDesc = startedExt.ProcDesc;
     const neighbours::Start &calls = neighbours::start();
@@ -151,25 +156,42 @@ void carryOver(int channel, const VBPositionData &old, const VBPositionDataExt &
         keepStanding(channel);
 }
 
-void moveOn(int channel, const NextLine &next)
+bool prepare(int channel, const NextLine &next)
 {
     VBPositionData &position = shared().positions[channel];
     const VBPositionData old = position;
     const VBPositionDataExt oldExt = shared().positionExts[channel];
-    resetChannel(channel);
+    selectChannel(channel, next.number);
     base::guarded(regimePlace, [&] { return ArchiveRegimeName(next.dataName, channel); });
     if (!start(channel, next, old)) {
-        position = old;
         shared().positionExts[channel] = oldExt;
-        return publishState(channel, ChannelState::Problem);
+        return false;
     }
     carryOver(channel, old, oldExt);
     if (old.EVchamber != 0 && shared().chambers.has(old.EVchamber)) {
         shared().chambers[old.EVchamber].ChamberState = SetPointDue;
         shared().chambers[old.EVchamber].ChamberSetTime = 0;
     }
-    position.RegimePos = quint16(next.number);
     publish(channel);
+    ChTerminateDLL(channel, 0, 0);
+    return true;
+}
+
+bool moveOn(int channel, const NextLine &next)
+{
+    VBPositionData &position = shared().positions[channel];
+    const VBPositionData old = position;
+    position.RegimePos = quint16(next.number);
+    position.Spare17 |= lineIsDueFlag;
+    position.smtbat = 0;
+    neighbours::start().SetPosStatusDLL(channel);
+    const bool isArchived = archiveOldTest(channel);
+    if (isArchived && prepare(channel, next))
+        return true;
+    position = old;
+    if (isArchived)
+        publishState(channel, ChannelState::Problem);
+    return isArchived;
 }
 
 } // namespace
@@ -184,10 +206,8 @@ bool HandleRegimeStep(int channel)
         position.EVchamber = 0;
     } else if (!platform::fileExists(regimeFile(next->entryFile))) {
         publishState(channel, ChannelState::Problem);
-    } else if (archiveOldTest(channel)) {
-        moveOn(channel, *next);
     } else {
-        return false;
+        return moveOn(channel, *next);
     }
     return true;
 }

@@ -105,25 +105,21 @@ void restartIfAllowed(int channel)
     link::WaitPolling(0.05);
 }
 
-Result<bool> recover(int channel, DataFile &file, const PlacedRecord &last)
+Result<void> recover(int channel, DataFile &file, const PlacedRecord &last)
 {
-    constexpr u8 analyzerStep = 4; // Flags1
-    const auto done = [] { return true; };
     const Mode mode = lastMode(channel, last.record.chInfo);
-    if (!isOneOf(shared().positions[channel].Stat, ChannelState::Active, ChannelState::NoController)
-        || mode >= Mode::Problem)
-        return ReloadChannelProcedure(channel, BoardMemory::Lost).finish().map(done);
-
-    const bool wasRunning = (mode >= Mode::Charge && mode <= Mode::ScanDischarge)
-                            || (mode == Mode::NeedsPc && last.record.chInfo.Flags1 == analyzerStep);
-    if (!wasRunning)
-        return false;
+    // One that an earlier reset has interrupted would run as soon as it is loaded.
+    const bool isInterrupted =
+        mode < Mode::Problem
+        && isOneOf(shared().positions[channel].Stat, ChannelState::Active, ChannelState::NoController,
+                   ChannelState::Problem, ChannelState::Available);
+    if (!isInterrupted)
+        return ReloadChannelProcedure(channel, BoardMemory::Lost).finish();
     // A stop that the board missed during its reset still holds.
     const bool wasStopped = link::mustStand(channel);
     return reloadInterrupted(channel, file, last, mode).map([&] {
         if (!wasStopped)
             restartIfAllowed(channel);
-        return true;
     });
 }
 
@@ -141,7 +137,7 @@ bool ResumeAfterReload(int channel)
         if (!file)
             return failure(file.error());
         return takeUpLastSection(*file, channel).and_then([&](const PlacedRecord &last) {
-            return recover(channel, *file, last);
+            return recover(channel, *file, last).map([] { return true; });
         });
     });
 }

@@ -79,6 +79,12 @@ void goOnWithStart(int channel, ChannelState state)
     link::letRun(channel);
     if (state == Start) // not loaded yet, and perhaps not confirmed
         return;
+    if (const VBPositionData &position = shared().positions[channel]; isLineDue(position)) {
+        if (position.smtbat == 0) // not even prepared
+            return;
+        *shared().startPending = wordTrue;
+        return link::publishState(channel, Start);
+    }
     link::publishState(channel, Starting);
     startWithNextCall(channel);
     *shared().startPending = wordTrue;
@@ -172,7 +178,8 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
         ResetR950onStart();
         if (state == EDA)
             neighbours::instruments().ResumeFRA(channel);
-        else if (mustLoad(shared().positions[channel]) || isStoppedBeforeItsStart(channel, state))
+        else if (mustLoad(shared().positions[channel]) || isLineDue(shared().positions[channel])
+                 || isStoppedBeforeItsStart(channel, state))
             goOnWithStart(channel, state);
         else if (isOneOf(state, Suspended, ShutDown) && standsBetweenProcedures(channel))
             goOnWithNextProcedure(channel);

@@ -112,16 +112,29 @@ Refusable<WaveformRates> scanProcedure(int channel, const ProcedureFile &procedu
         .map([&] { return rates; });
 }
 
+// The program ended in the middle of a load, whose test has not begun.
+bool holdsNoTest(const DataFile &file)
+{
+    return file.sections()
+        .and_then([&](const std::vector<FileSection> &sections) {
+            return file.file().size().map([&](qint64 size) {
+                return sections.size() == 1 && size <= sections.front().firstRecord() + recordSize;
+            });
+        })
+        .value_or(false);
+}
+
 Refusable<void> checkActiveFile(int channel)
 {
     const VBPositionData &position = shared().positions[channel];
     const QString active = base::ActiveDataFileMask(channel);
-    const bool isOwn =
-        startFlagOf(position) != StartFlag::NewTest
-        && active.compare(platform::trimmedText(position.DataFileName), Qt::CaseInsensitive) == 0;
-    if (!active.isEmpty() && !isOwn)
-        return tl::unexpected(Refusal{.events = {TestStillActive}, .name = active});
-    return {};
+    const bool hasItsName =
+        active.compare(platform::trimmedText(position.DataFileName), Qt::CaseInsensitive) == 0;
+    if (active.isEmpty() || (hasItsName && startFlagOf(position) != StartFlag::NewTest))
+        return {};
+    if (hasItsName && DataFile::ofChannel(channel).map(holdsNoTest).value_or(false))
+        return orEvent(platform::removeFile(dataFilePath(channel)), NoTestFile);
+    return tl::unexpected(Refusal{.events = {TestStillActive}, .name = active});
 }
 
 Refusable<void> checkCell(int channel)
@@ -276,12 +289,13 @@ BoardWork ChannelDownload::run()
         m_result = tl::unexpected(status.error());
         co_return {};
     }
-    shared().positions[m_channel].Spare17 |= mustLoadFlag;
+    u8 &flags = shared().positions[m_channel].Spare17;
+    flags = u8((flags | mustLoadFlag) & ~lineIsDueFlag);
     SetPosStatusDLL(m_channel);
     const Result<void> loaded = co_await ReloadChannelProcedure(m_channel);
     m_isInReach = loaded.has_value();
     if (loaded)
-        shared().positions[m_channel].Spare17 &= u8(~mustLoadFlag);
+        flags &= u8(~mustLoadFlag);
     m_result = orEvent(loaded, ReloadFailed).and_then([&] { return announceStart(m_channel, *status); });
     co_return {};
 }

@@ -2,6 +2,7 @@
 
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/instruments.h"
@@ -9,6 +10,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/channelstate.h"
@@ -44,6 +46,7 @@ struct DueStart {
     bool belongsToRunningTest = false;
     bool leavesPause = false; // the channel is to go on behind the step that it pauses in
     quint64 repeatMs = 0;     // after a command without an answer
+    std::shared_ptr<const StoppedTest> before;
 };
 
 constexpr quint64 repeatAfterMs = 2000;
@@ -63,8 +66,8 @@ bool isWaiting(int channel)
 
 bool continuesRunningTest(int channel)
 {
-    return startFlagOf(shared().positions[channel]) == StartFlag::Restart
-           || pendingStart(channel).kind == StartKind::NextInRegime;
+    const VBPositionData &position = shared().positions[channel];
+    return startFlagOf(position) == StartFlag::Restart || isLineDue(position);
 }
 
 // An available channel that kept its user, its chamber or its place in a regime could not be started again.
@@ -100,6 +103,26 @@ void abandonStart(int failedChannel)
         }
     }
     *shared().startPending = wordBool(someStillWait || !state->dueStarts.empty());
+}
+
+// Its other lines are worth another try.
+void suspendRegime(int channel)
+{
+    link::keepStanding(channel);
+    link::publishState(channel, ChannelState::Suspended);
+    base::ShowSafeMessage(
+        QString("Line %1 of the regime on channel %2 could not be loaded. See to the cause, "
+                "then resume the channel.")
+            .arg(shared().positions[channel].RegimePos)
+            .arg(channel + 1));
+}
+
+// Neither its board nor its data file knows of the change.
+void goBack(int channel, const StoppedTest &test)
+{
+    shared().positions[channel] = test.position;
+    shared().positionExts[channel] = test.extension;
+    link::publishState(channel, ChannelState::Suspended);
 }
 
 // After a reset or a jump in mid-sweep it takes the analyzer a moment to let go.
@@ -140,7 +163,8 @@ bool beginLoad(int channel)
                                      .leavesPause =
                                          pendingStart(channel).kind == StartKind::SuspendModifyResume
                                          && !pendingStart(channel).isJump()
-                                         && shared().status[channel].RF2 == StopReason::Paused};
+                                         && shared().status[channel].RF2 == StopReason::Paused,
+                                     .before = pendingStart(channel).before};
         position.Stat = ChannelState::Starting;
         ChStopDLL(channel, 0, wordTrue);
         // What the board still holds belongs before the new section of the data file.
@@ -162,7 +186,11 @@ void publishLoaded(int channel)
 void endLoad(int channel, bool isLoaded)
 {
     if (!isLoaded) {
-        state->dueStarts.erase(channel);
+        const auto start = state->dueStarts.extract(channel);
+        if (isLineDue(shared().positions[channel]))
+            return suspendRegime(channel);
+        if (start && start.mapped().before)
+            return goBack(channel, *start.mapped().before);
         return abandonStart(channel);
     }
     if (!mustLoad(shared().positions[channel]))
@@ -196,6 +224,10 @@ void sendStart(int channel, DueStart start)
 {
     constexpr int started = 1;
     constexpr double restAfterStart = 0.05, restBeforeStep = 0.1;
+    // Stored before the start, or the next run of the program could take this end of a regime's line for the
+    // one before.
+    if (std::exchange(shared().positions[channel].smtbat, 0) != 0)
+        SetPosStatusDLL(channel);
     const bool isDelayed = neighbours::devices().DelayResume(channel);
     const bool runs = !isDelayed && link::startChannel(channel);
     if (isDelayed || runs) {
@@ -204,7 +236,6 @@ void sendStart(int channel, DueStart start)
         start.repeatMs = base::GetTickCount64ms() + repeatAfterMs;
         state->dueStarts[channel] = start;
     }
-    shared().positions[channel].smtbat = 0;
     link::publish(channel);
     if (runs && start.leavesPause) {
         link::restBoard(link::boardNumberOf(channel), restBeforeStep);

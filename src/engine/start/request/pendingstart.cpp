@@ -1,6 +1,7 @@
 #include "engine/start/request/pendingstart.h"
 
 #include "engine/base/events/guard.h"
+#include "engine/base/state/shared.h"
 #include "engine/start/events.h"
 #include "engine/start/files/jumpswap.h"
 
@@ -12,6 +13,10 @@ namespace {
 constinit UnitOf<std::map<int, PendingStart>> pending;
 
 } // namespace
+
+StoppedTest::StoppedTest(int channel)
+    : position(base::shared().positions[channel]), extension(base::shared().positionExts[channel])
+{}
 
 Unit &pendingStartsUnit()
 {

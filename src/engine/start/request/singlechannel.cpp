@@ -177,12 +177,16 @@ Checked prepareJumpStart(const StartRequest &request, const TAdvancedStartData &
         link::WaitPolling(0.013);
         link::SendRelayDefault(channel);
     }
+    auto before = std::make_shared<const StoppedTest>(channel);
     // A jump leads into the main procedure, wherever the test is.
     position.SubLvl = position.StSubFlag = 0;
     position.Flags &= ~(waveformRunsFlag | waveformReturnFlag);
     enterStart(request, channel, StartFlag::Restart, request.PName);
-    pendingStart(channel) = {
-        .kind = request.kind, .advanced = advanced, .jumpProcedure = std::move(*jump), .swappedPath = source};
+    pendingStart(channel) = {.kind = request.kind,
+                             .advanced = advanced,
+                             .jumpProcedure = std::move(*jump),
+                             .swappedPath = source,
+                             .before = std::move(before)};
     enterRestartOptions(request, channel);
     SetChannelProcDesc(channel, formats::ReadProcDescFast(source));
     keepProcedureCopy(channel, source);
@@ -202,14 +206,16 @@ Checked prepareRestart(StartRequest request)
     if (!checked || position.Stat != ChannelState::Suspended)
         return checked;
 
+    std::shared_ptr<const StoppedTest> before;
     if (request.kind == StartKind::SuspendModifyResume) {
+        before = std::make_shared<const StoppedTest>(channel);
         position.StSubFlag = u8(SubroutineMove::None); // else a subroutine would be entered anew
     } else {
         request.VGain = position.VGain;
         request.CANpos = position.CANpos;
     }
     enterStart(request, channel, StartFlag::Restart, procedure);
-    pendingStart(channel) = {.kind = request.kind};
+    pendingStart(channel) = {.kind = request.kind, .before = std::move(before)};
     loadPresentCANProfile(request, channel);
     enterRestartOptions(request, channel);
     SetChannelProcDesc(channel, restartDescription(request, channel, source));

@@ -75,8 +75,7 @@ void finish()
 {
     const int board = *state->BrdNum;
     base::guarded(finishPlace, [&] {
-        link::configureChannelBoard(board);
-        return link::RefreshBinFooter(board);
+        return link::configureChannelBoard(board) ? link::RefreshBinFooter(board) : Result<void>();
     });
     if (base::settings().AutoResumeAfterBoardReset == 1) {
         for (const int channel : link::channelsOf(board)) {

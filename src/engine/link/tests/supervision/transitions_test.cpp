@@ -200,6 +200,21 @@ TEST_F(Transitions, ARegimeGoesWhereItsLastStepSays)
     }
 }
 
+TEST_F(Transitions, ALineThatIsDueOutlastsTheMemoryOfItsBoard)
+{
+    endsRegimeLine(1);
+    constexpr quint8 mustStand = 1, lineIsDue = 4;
+    for (const auto &[flags, smtbat, state] :
+         {std::tuple(mustStand | lineIsDue, 1, Suspended), {lineIsDue, 0, Start}}) {
+        position.Spare17 = quint8(flags);
+        position.smtbat = quint16(smtbat);
+        platform::setField(position.DataFileName, u"Cell 1.5_000.001");
+        bench.reports(0, Available, 0);
+        bench.follow(0);
+        EXPECT_EQ(std::pair(position.Stat, +position.RegimePos), std::pair(state, 2));
+    }
+}
+
 TEST_F(Transitions, ALineThatRunsAgainMovesItsOldDataAside)
 {
     const QString archive = bench.sysPath + "\\Archive";

@@ -9,6 +9,7 @@
 #include "engine/start/channel/resume.h"
 #include "engine/start/channel/singlestep.h"
 #include "engine/start/files/readback.h"
+#include "platform/files.h"
 #include "platform/paths.h"
 #include "testing/bench/tester.h"
 
@@ -111,12 +112,37 @@ TEST_F(RunningTest, IsResumedWithOthersUnlessItIsStoppedMeanwhile)
 
 TEST_F(RunningTest, WaitsWithAProblemOnABoardThatWasReset)
 {
-    replaceBoard();
-    EXPECT_TRUE(ResumeAfterReload(0));
-    EXPECT_EQ(startsHeard(0), 0);
-    EXPECT_EQ(board().status(0).RF1 & modeCodeMask, 29);
+    for (const ChannelState state : {Active, Problem, Available}) { // reset once more, or stored in between
+        replaceBoard();
+        bench.positions[0].Stat = state;
+        EXPECT_TRUE(ResumeAfterReload(0));
+        EXPECT_EQ(startsHeard(0), 0);
+        EXPECT_EQ(board().status(0).RF1 & modeCodeMask, 29) << int(state);
+    }
     const chInfoType recorded = must(ReadLastDataRecord(0));
     EXPECT_EQ(std::tuple(recorded.RF1 & modeCodeMask, +recorded.RF2), std::tuple(1, 246));
+}
+
+TEST_F(RunningTest, OutlastsABoardResetBeforeItsFirstDataPoint)
+{
+    ChStopDLL(0, 0, 0);
+    putProcedure(
+        {charge("1").end("StepTime", " = ", "99:0:0").report("NoIniRec", "").report("StepTime", "9:0:0"),
+         endStep()});
+    ordinary.TName = "Quiet";
+    start({1});
+    const QString file = activeFolder + "\\Quiet.002";
+    const qint64 size = must(platform::fileSize(file));
+    ASSERT_TRUE(eventually([&] {
+        link::WaitPolling(0.01);
+        UpdateStat();
+        return bench.positions[1].Stat == Active;
+    }));
+    link::fetchDataPoints(1);
+    ASSERT_EQ(must(platform::fileSize(file)), size);
+    replaceBoard();
+    EXPECT_TRUE(ResumeAfterReload(1));
+    EXPECT_EQ(board().status(1).RF1 & modeCodeMask, 29);
 }
 
 TEST_F(RunningTest, RestartsByItselfOnlyAfterAGoodReload)

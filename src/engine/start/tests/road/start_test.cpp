@@ -3,6 +3,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/exec.h"
+#include "engine/base/recording/datafiles.h"
 #include "engine/base/stores/disksync.h"
 #include "platform/clock.h"
 
@@ -305,6 +306,23 @@ TEST_F(StartTest, ADataFileLeftOnTheChannelIsArchivedAndNeverOverwritten)
     EXPECT_TRUE(isTold("Left.001 is active for this channel."));
     EXPECT_EQ(contentOf(archive + "\\Left.001"), "older");
     EXPECT_EQ(contentOf(archive + "\\Left(1).001"), "newer");
+}
+
+TEST_F(StartTest, GoesOnWhenTheProgramEndedRightBehindTheWritingOfItsFile)
+{
+    switchOn();
+    ASSERT_EQ(request({0}), StartResult::Accepted);
+    const records::VBPositionData stored = bench.positions[0];
+    bench.sendStartMessages();
+    ChTerminateDLL(0, 0, 0);
+    FlushCloseDataFile(0, base::closeDataFile);
+    const QString path = activeFolder + "\\Cell7.001";
+    const QByteArray file = contentOf(path);
+    putFile(path, file.first(valueAt<qint32>(file, 32) - 1 + 264));
+
+    bench.positions[0] = stored;
+    bench.sendStartMessages();
+    EXPECT_EQ(startsHeard(0), 2);
 }
 
 TEST_F(StartTest, RepeatsADownloadThatArrivedDamaged)
