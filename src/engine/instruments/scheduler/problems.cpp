@@ -34,6 +34,7 @@ constexpr std::pair<int, const char *> texts[] = {
     {456, "The desired MUX channel cannot be selected"},
     {457, "MUX CHANNEL DESIRED NOT AVAILABLE"},
     {458, "voltage too high for shunt selected"},
+    {460, "Channel selected"},
     {503, "Set System Type"},
     {504, "Download"},
     {505, "No reply from FRA"},
