@@ -6,6 +6,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/devices/can/profiles.h"
 #include "engine/devices/can/statuswindow.h"
+#include "engine/exec/supervision/cansignals.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -27,6 +28,11 @@ constexpr int positionFailedEvent = 544;
 constexpr std::chrono::milliseconds writePeriod{1000};
 constexpr std::size_t mostMessages = 1000;
 
+// How long a channel's steps have gone by CAN signals, apart from short breaks.
+struct SignalUse {
+    quint64 since = 0, last = 0;
+};
+
 struct State {
     CanTiming timing;
     std::deque<FrameTable> tables; // profiles are loaded before the gateways exist
@@ -39,6 +45,7 @@ struct State {
     quint64 startAskedAt = 0;
     std::optional<quint64> startedAt;
     bool hasReportedSettings = false;
+    std::map<int, SignalUse> signalUses; // by channel
 
     std::unique_ptr<QTimer> Timer, WriteTimer;
     watchdogs::TickGuard supervisionGuard{supervisionPlace}, writeGuard{supervisionPlace};
@@ -85,6 +92,26 @@ std::unique_ptr<QTimer> every(std::chrono::milliseconds period, watchdogs::TickG
     timer->callOnTimeout([&guard, work] { guard.run(work); });
     timer->start(period);
     return timer;
+}
+
+// A unit may sleep while no test needs it, and takes a moment to wake up.
+bool haveSignalsHadTimeToCome(int channel)
+{
+    constexpr quint64 longestBreakMs = 60'000;
+    const quint64 now = platform::tick64();
+    SignalUse &use = state->signalUses.try_emplace(channel, now, now).first->second;
+    if (now - use.last > longestBreakMs)
+        use.since = now;
+    use.last = now;
+    return hasPassed(state->timing.silence, use.since);
+}
+
+QString ceasedSignalOf(int channel)
+{
+    const std::set<int> used = exec::canRequestsOf(channel);
+    return !used.empty() && haveSignalsHadTimeToCome(channel)
+               ? ceasedSignalAmong(used, shared().positions[channel].CANpos - 1, state->timing.silence)
+               : QString();
 }
 
 // Even a link that can't be opened has started: its positions are silent, and their tests are stopped.
@@ -172,10 +199,12 @@ void CheckCanPositions()
         return;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         const int CANpos = shared().positions[channel].CANpos;
-        if (!isRunning(channel) || !canFramesOf(CANpos - 1) || link::hasBeenStopped(channel))
+        if (!isRunning(channel) || !canFramesOf(CANpos - 1) || link::hasBeenStopped(channel)) {
+            state->signalUses.erase(channel);
             continue;
+        }
         const bool isHeard = state->gateways && state->gateways->IsActive(CANpos - 1);
-        const QString ceased = isHeard ? ceasedSignalOf(channel, state->timing.silence) : QString();
+        const QString ceased = isHeard ? ceasedSignalOf(channel) : QString();
         if (isHeard && ceased.isEmpty())
             continue;
         watchdogs::reportForChannel(channel, {.SysEventType = base::EventType::Normal,

@@ -7,15 +7,12 @@
 #include "engine/devices/can/canlink.h"
 #include "engine/exec/expressions/channelitems.h"
 #include "engine/exec/expressions/compiledtexts.h"
-#include "engine/exec/supervision/cansignals.h"
 #include "engine/start/request/chamber.h"
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/inifile.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-
-#include <set>
 
 namespace engine::devices {
 namespace {
@@ -173,10 +170,8 @@ std::optional<float> GetCANDataReqValue(int CANPos, int Index)
     return data ? std::optional(formats::canValue(request, *data)) : std::nullopt;
 }
 
-QString ceasedSignalOf(int channel, std::chrono::milliseconds silence)
+QString ceasedSignalAmong(const std::set<int> &used, int position, std::chrono::milliseconds silence)
 {
-    const int position = exec::canPositionOf(channel);
-    const std::set<int> used = exec::canRequestsOf(channel);
     const std::vector<TCANDataReq> &requests = profileOf(position)->DataReq;
     for (int index = 0; index < std::ssize(requests); ++index) {
         const TCANDataReq &request = requests[std::size_t(index)];

@@ -4,6 +4,7 @@
 
 #include <QString>
 #include <chrono>
+#include <set>
 
 // The signals that the profile of a CAN position names. The profiles lie in base::arrays().canPositions.
 namespace engine::devices {
@@ -19,8 +20,8 @@ void LoadCANSetStat();
 int FindCANDataReq(int CANPos, const QString &Name); // -1 without one
 // From the last frame; nothing until there is one, or without such a signal.
 std::optional<float> GetCANDataReqValue(int CANPos, int Index);
-// A sentence on a signal that the channel's step goes by and that no longer comes; empty without one.
-QString ceasedSignalOf(int channel, std::chrono::milliseconds silence);
+// A sentence on one of these signals that no longer comes; empty without one.
+QString ceasedSignalAmong(const std::set<int> &used, int position, std::chrono::milliseconds silence);
 
 // Puts the written signals of all running tests on their buses.
 void WriteTimerTimer();

@@ -226,11 +226,19 @@ TEST_F(Can, ASignalThatNoLongerComesStopsTheTestThatGoesByIt)
 {
     switchOn();
     gateways[0]->with([](CanGateway &gateway) { gateway.framesPerSecond = 500; });
+    const auto hasCeased = [](quint32 identifier) {
+        return canFramesOf(0)->hasCeased(identifier, canTiming().silence, platform::tick64());
+    };
     carry(0, {{512, "\x01"}, {256, "\x64"}});
+    processEventsFor(100ms);
+    carry(0, {{512, "\x03"}});
+    ASSERT_TRUE(eventually([&] { return hasCeased(256); }));
     startOn(0);
+    CheckCanPositions();
+    EXPECT_EQ(tester.countEvents(1, 544), 0); // the unit that sends it may only now wake up
+
     carry(0, {{256, "\x65"}});
-    ASSERT_TRUE(
-        eventually([] { return canFramesOf(0)->hasCeased(512, canTiming().silence, platform::tick64()); }));
+    ASSERT_TRUE(eventually([&] { return hasCeased(512); }));
     CheckCanPositions();
     EXPECT_EQ(tester.countEvents(1, 544), 0);
 
