@@ -25,6 +25,8 @@ void FrameTable::store(const CanMessage &frame, quint64 tick)
     const quint64 interval = tick - std::exchange(known.LastUpdate, tick);
     known.regular = keepsRhythm(interval, known.Rate) ? known.regular + 1 : 0;
     known.Rate = interval <= std::numeric_limits<quint16>::max() ? qint32(interval) : 0;
+    if (!isNew && frame.data == known.Data)
+        known.repeatedAfter = interval;
     known.DL = frame.length;
     known.Data = frame.data;
 }
@@ -43,8 +45,8 @@ bool FrameTable::hasCeased(quint32 identifier, std::chrono::milliseconds silence
     if (entry == m_indexes.end())
         return false;
     const TCANRegData &known = CANData[entry->second];
-    return known.regular >= TCANRegData::regularFrames
-           && now > known.LastUpdate + quint64(known.Rate + silence.count());
+    return known.regular >= TCANRegData::regularFrames && known.repeatedAfter
+           && now > known.LastUpdate + *known.repeatedAfter + quint64(silence.count());
 }
 
 std::vector<TCANRegData> FrameTable::frames() const

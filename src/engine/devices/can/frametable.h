@@ -20,6 +20,7 @@ struct TCANRegData {
     int regular = 0;        // frames in a row that kept its rhythm
     bool Filtered = false;  // the last frame was refused
     formats::CanData Data{};
+    std::optional<quint64> repeatedAfter; // ms, when it last came without a change
 
     bool IsActive(quint64 now) const { return now <= LastUpdate + quint64(Rate) + overdueMs; }
 };
@@ -31,7 +32,7 @@ public:
     void store(const CanMessage &frame, quint64 tick);
     std::optional<formats::CanData> dataOf(quint32 identifier) const; // nothing when it was never heard
     // Whether one that came regularly has stayed away for so long. One that is only sent when its value
-    // changes may.
+    // changes may, and each counts as such until it has come without a change.
     bool hasCeased(quint32 identifier, std::chrono::milliseconds silence, quint64 now) const;
     std::vector<TCANRegData> frames() const; // in the order in which they were first heard
 

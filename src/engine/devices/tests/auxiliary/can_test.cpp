@@ -65,13 +65,15 @@ TEST(CanFrames, HaveCeasedOnceTheyBreakTheirRhythm)
         std::vector<quint64> intervals; // in turn
         int frames;
         quint64 ceasedAfter; // 0: never
+        bool changes = false;
     };
     for (const Case &c : {Case{{100}, 12, 10'100}, Case{{9000}, 12, 19'000}, Case{{100}, 5, 0},
-                          Case{{100, 4000}, 40, 0}, Case{{70'000}, 40, 0}}) {
+                          Case{{100, 4000}, 40, 0}, Case{{70'000}, 40, 0}, Case{{100}, 40, 0, true}}) {
         FrameTable table;
         quint64 now = 0;
         for (int frame = 0; frame < c.frames; ++frame)
-            table.store({.identifier = 7}, now += c.intervals[frame % c.intervals.size()]);
+            table.store({.identifier = 7, .data = {quint8(c.changes ? frame : 0)}},
+                        now += c.intervals[frame % c.intervals.size()]);
         EXPECT_FALSE(table.hasCeased(7, 10s, now + c.ceasedAfter)) << c.intervals[0];
         EXPECT_EQ(table.hasCeased(7, 10s, now + c.ceasedAfter + 1), c.ceasedAfter > 0) << c.intervals[0];
         EXPECT_EQ(table.hasCeased(7, 10s, now + 1'000'000), c.ceasedAfter > 0) << c.intervals[0];
