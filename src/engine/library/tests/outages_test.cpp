@@ -163,8 +163,7 @@ protected:
         return eventually([&] { return countEvents(1, 1) == times && downloadBoard == -1; });
     }
 
-    // Until its first channel has the test back, in that mode
-    void reset(quint8 mode, const std::function<void()> &thenDo)
+    void reset(const std::function<bool()> &moment, const std::function<void()> &thenDo)
     {
         start({charge("0.01").end("StepTime", " = ", "99:0:0").report("StepTime", "0:0:10"), endStep()},
               channels);
@@ -173,7 +172,7 @@ protected:
         board.with([](simulator::Board &each) { each.reset(); });
         std::atomic<bool> isDone = false;
         const std::jthread watcher([&] {
-            while ((board.status(0).RF1 & records::modeCodeMask) != mode)
+            while (!moment())
                 std::this_thread::yield();
             thenDo();
             isDone = true;
@@ -197,7 +196,10 @@ protected:
         }
     }
 
-    static constexpr quint8 charging = 1, problem = 29;
+    int heard(quint8 command)
+    {
+        return board.with([&](simulator::Board &each) { return each.heard(command); });
+    }
 
     simulator::SimulatedBoard &board = *simulatedBoards.front();
     const std::vector<int> channels{0, 3, 7};
@@ -206,7 +208,9 @@ protected:
 TEST_F(ResetBoard, GetsTheOtherTestsFromTheNextRunOfTheProgram)
 {
     settings.AutoRestartAfterBrdReset = records::wordTrue;
-    reset(charging, [this] { kill(); });
+    constexpr quint8 charging = 1;
+    const auto firstIsBack = [this] { return (board.status(0).RF1 & records::modeCodeMask) == charging; };
+    reset(firstIsBack, [this] { kill(); });
     std::this_thread::sleep_for(std::chrono::seconds(1));
     const double seconds = double(board.status(0).test_time) / 100;
     runAgain();
@@ -214,10 +218,23 @@ TEST_F(ResetBoard, GetsTheOtherTestsFromTheNextRunOfTheProgram)
     EXPECT_GT(pointsOf(0).back().TestTime, seconds);
 }
 
+// At its last channel, and once more when it answers again.
 TEST_F(ResetBoard, GetsTheOtherTestsWhenItIsBackInReach)
 {
-    reset(problem, [this] { board.setFaults({.silent = true}); });
+    constexpr quint8 lastCalibration = 112 + 7, poll = 255;
+    const int calibrated = heard(lastCalibration);
+    const auto fallSilent = [this] { board.setFaults({.silent = true}); };
+    reset([&] { return heard(lastCalibration) > calibrated + 2; }, fallSilent);
     ASSERT_TRUE(eventually([&] { return downloadBoard == -1; }));
+
+    const int polled = heard(poll);
+    onPolled = [&] {
+        if (heard(poll) > polled)
+            fallSilent();
+    };
+    board.setFaults({});
+    processEventsFor(std::chrono::seconds(4));
+    onPolled = nullptr;
     board.setFaults({});
     expectAllBack(Problem);
 }

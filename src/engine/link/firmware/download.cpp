@@ -37,7 +37,7 @@ constexpr double settleSeconds = 0.1;
 
 struct State {
     std::set<int> boardsWithoutImage; // they go on asking with every poll
-    std::set<int> halfConfigured;     // they fell silent
+    std::set<int> dueResets;          // of channel boards that were out of reach
 };
 
 constinit UnitOf<State> state;
@@ -147,6 +147,19 @@ bool calibrate(int channel)
     return calls.CheckCal(channel) == 0;
 }
 
+// A few lost answers are no proof that it is not.
+bool isInReach(int board)
+{
+    constexpr quint16 timeOutMs = 50;
+    MsgType poll;
+    BuildPollMessage(board, poll);
+    while (!isOneOf(BoardLinkState(board), 0, LinkRecord::healthy)) {
+        SendBoardMessage(poll, {.TimeOutMS = timeOutMs});
+        pollDueBoards();
+    }
+    return BoardLinkState(board) != 0;
+}
+
 void sendToAuxUnit(int board, QStringView unit, quint8 command, std::array<quint8, 4> parameters)
 {
     MsgType message = boardRequest(board, command);
@@ -187,7 +200,7 @@ void DownloadFirmwareFiles(int board)
         return;
     CheckFileVersion(0, records::wordTrue);
     *shared().downloadBoard = board;
-    state->halfConfigured.erase(board);
+    state->dueResets.erase(board);
     base::ReportSysEvent(
         {.SysEventType = base::EventType::Normal, .SysEventID = downloadEvent, .Brd = board});
     base::guarded(downloadPlace, [&] { return forgetBinFooter(board); });
@@ -217,8 +230,8 @@ bool SendCalibrationsAndResume(int board)
     for (const int channel : channelsOf(board)) {
         if (calibrate(channel))
             neighbours::start().ResumeAfterReload(channel);
-        if (BoardLinkState(board) == 0) {
-            state->halfConfigured.insert(board);
+        if (!isInReach(board)) {
+            state->dueResets.insert(board);
             return false;
         }
         WaitPolling(type >= 1 && type <= 5 ? 0.02 : settleSeconds);
@@ -230,12 +243,16 @@ void resetForDownload(int board)
 {
     if (const std::vector<int> channels = channelsOf(board); !channels.empty())
         fetchDataPoints(channels.front());
-    ResetBoard(board);
+    const auto outcome = Outcome(ResetBoard(board));
+    if (isChannelBoard(board) && !wasAnswered(outcome))
+        state->dueResets.insert(board);
+    else
+        state->dueResets.erase(board);
 }
 
-void resetIfHalfConfigured(int board)
+void resetIfDue(int board)
 {
-    if (state->halfConfigured.erase(board))
+    if (state->dueResets.contains(board) && BoardLinkState(board) == LinkRecord::healthy)
         resetForDownload(board);
 }
 

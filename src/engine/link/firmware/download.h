@@ -21,8 +21,8 @@ bool SendCalibrationsAndResume(int board);
 bool configureChannelBoard(int board);
 // Tests may have run on it without the program, whose data points would be lost.
 void resetForDownload(int board);
-// For a board that answers again: it has to begin anew.
-void resetIfHalfConfigured(int board);
+// For a board that answers again. One that fell silent in its set-up has to begin anew.
+void resetIfDue(int board);
 
 void SendAuxDownloadNotice(int board);
 

@@ -120,7 +120,7 @@ void superviseBoardLinks()
         if (links[board] == Link::Lost)
             AuxOrSmbBoardFailed(board);
         else if (links[board] == Link::Alive)
-            resetIfHalfConfigured(board);
+            resetIfDue(board);
     }
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (const int board = boardNumberOf(channel); isChannelBoard(board) && links.has(board))
