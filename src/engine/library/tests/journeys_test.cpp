@@ -495,6 +495,22 @@ TEST_F(Journey, ARegimeThatFindsTheDiskFullGoesOnAfterTheResume)
     EXPECT_EQ(history(pointsIn(sysPath + "\\Active\\Cell_001.002")), "C1");
 }
 
+TEST_F(Journey, ARegimeGoesOnWhenItsMissingLineIsBack)
+{
+    putProcedure(procedureFile("Road.000"), "", {timed(charge("1"), "0:0:20", "002"), endStep()});
+    putFile(procedureFile("RegimeFiles\\Life.QRF"), "Road.000\r\nLater.000\r\n");
+    records::TStartTestParams params = dialog();
+    platform::setField(params.RegimeName, u"Life.QRF");
+    positions[channel].Stat = Selected;
+    submit(params);
+    ASSERT_TRUE(reaches(channel, Problem));
+    putFile(sysPath + "\\Active\\RegimeFiles\\Cell.0002.002", contentOf(procedureFile("Road.000")));
+    engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(eventually(
+        [&] { return positions[channel].Stat == Completed && positions[channel].RegimePos == 0; }));
+    EXPECT_EQ(history(pointsIn(sysPath + "\\Active\\Cell_001.002")), "C1");
+}
+
 TEST_F(Journey, ARegimeCanGoBackToItsFirstLine)
 {
     Step again = endStep();

@@ -117,35 +117,63 @@ INSTANTIATE_TEST_SUITE_P(, EndOfProgram, testing::Values(1, 3, 9, 14));
 
 class EndInRegime : public EndOfProgram
 {
+protected:
+    void endBehindFirstLine()
+    {
+        Step jump = endStep();
+        jump.Listing = "[REGIME GOTO 3]";
+        putProcedure(procedureFile("Road.000"), "", {timed(charge("1"), "0:0:20", "002"), jump});
+        putProcedure(procedureFile("Last.000"), "", {timed(discharge("2"), "0:0:20", "002"), endStep()});
+        putFile(procedureFile("RegimeFiles\\Life.QRF"), "Road\r\nRoad\r\nLast\r\n");
+        records::TStartTestParams params = dialog();
+        platform::setField(params.RegimeName, u"Life.QRF");
+        positions[channel].Stat = Selected;
+        hasBegun = [this] { return positions[channel].smtbat == 1; };
+        submit(params);
+        ASSERT_TRUE(eventually([&] { return isKilled.load(); }));
+    }
+
+    void expectBothLines()
+    {
+        ASSERT_TRUE(eventually([&] {
+            return positions[channel].Stat == Completed && positions[channel].RegimePos == 0;
+        })) << int(positions[channel].Stat)
+            << user.seen().join(u'\n').toStdString();
+        EXPECT_EQ(history(pointsIn(sysPath + "\\Archive\\Cell_000.002")) + ", "
+                      + history(pointsIn(sysPath + "\\Active\\Cell_002.002")),
+                  "C1, D2");
+        EXPECT_EQ(positions[channel].Mass, 45);
+    }
 };
 
 TEST_P(EndInRegime, LosesNoLine)
 {
-    Step jump = endStep();
-    jump.Listing = "[REGIME GOTO 3]";
-    putProcedure(procedureFile("Road.000"), "", {timed(charge("1"), "0:0:20", "002"), jump});
-    putProcedure(procedureFile("Last.000"), "", {timed(discharge("2"), "0:0:20", "002"), endStep()});
-    putFile(procedureFile("RegimeFiles\\Life.QRF"), "Road\r\nRoad\r\nLast\r\n");
-    records::TStartTestParams params = dialog();
-    platform::setField(params.RegimeName, u"Life.QRF");
-    positions[channel].Stat = Selected;
-    hasBegun = [this] { return positions[channel].smtbat == 1; };
-    submit(params);
-    ASSERT_TRUE(eventually([&] { return isKilled.load(); }));
-
+    endBehindFirstLine();
     settings.Initialization_Screen = 1; // a new test would wait for the operator's confirmation
     runAgain();
-    ASSERT_TRUE(eventually([&] {
-        return positions[channel].Stat == Completed && positions[channel].RegimePos == 0;
-    })) << int(positions[channel].Stat)
-        << user.seen().join(u'\n').toStdString();
-    EXPECT_EQ(history(pointsIn(sysPath + "\\Archive\\Cell_000.002")) + ", "
-                  + history(pointsIn(sysPath + "\\Active\\Cell_002.002")),
-              "C1, D2");
-    EXPECT_EQ(positions[channel].Mass, 45);
+    expectBothLines();
 }
 
 INSTANTIATE_TEST_SUITE_P(, EndInRegime, testing::Range(0, 6));
+
+class EndBeforeLine : public EndInRegime
+{
+};
+
+TEST_P(EndBeforeLine, LeavesALineThatIsMissingForTheResume)
+{
+    endBehindFirstLine();
+    runAgain();
+    const QString line = sysPath + "\\Active\\RegimeFiles\\Cell.0003.002";
+    const QByteArray content = contentOf(line);
+    must(platform::removeFile(line));
+    ASSERT_TRUE(reaches(channel, Problem));
+    putFile(line, content);
+    engine->ResumePosDLL(channel, 0);
+    expectBothLines();
+}
+
+INSTANTIATE_TEST_SUITE_P(, EndBeforeLine, testing::Values(0));
 
 // A board was reset, and gets its firmware and its tests back.
 class ResetBoard : public testing::Test, protected KilledTester

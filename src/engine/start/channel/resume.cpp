@@ -62,8 +62,19 @@ void goOnWithNextProcedure(int channel)
 {
     link::letRun(channel);
     link::cancelPendingStop(channel);
+    shared().positions[channel].smtbat = 0; // or else the end would count as dealt with
     link::publishState(channel, Active);
     reportResume(channel, shared().status[channel]);
+}
+
+// Of a regime. Its file was missing, or the data of the line before could not be archived.
+bool hasMissedNextLine(int channel, ChannelState state)
+{
+    const VBPositionData &position = shared().positions[channel];
+    if (isLineDue(position) && position.smtbat == 0) // not even tried
+        return true;
+    return state == Problem && position.RegimePos != 0
+           && (isLineDue(position) || link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure);
 }
 
 bool isStoppedBeforeItsStart(int channel, ChannelState state)
@@ -79,9 +90,7 @@ void goOnWithStart(int channel, ChannelState state)
     link::letRun(channel);
     if (state == Start) // not loaded yet, and perhaps not confirmed
         return;
-    if (const VBPositionData &position = shared().positions[channel]; isLineDue(position)) {
-        if (position.smtbat == 0) // not even prepared
-            return;
+    if (isLineDue(shared().positions[channel])) {
         *shared().startPending = wordTrue;
         return link::publishState(channel, Start);
     }
@@ -178,6 +187,8 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
         ResetR950onStart();
         if (state == EDA)
             neighbours::instruments().ResumeFRA(channel);
+        else if (hasMissedNextLine(channel, state))
+            goOnWithNextProcedure(channel);
         else if (mustLoad(shared().positions[channel]) || isLineDue(shared().positions[channel])
                  || isStoppedBeforeItsStart(channel, state))
             goOnWithStart(channel, state);
