@@ -487,6 +487,10 @@ TEST_F(Journey, ARegimeThatFindsTheDiskFullGoesOnAfterTheResume)
         ASSERT_TRUE(eventually([&] { return !user.seen().isEmpty(); }));
         EXPECT_EQ(positions[channel].Stat, Suspended);
     }
+    records::TStartTestParams change = dialog(); // of a test that has not begun
+    change.StartOption = records::StartKind::SuspendModifyResume;
+    change.subChNr = channel;
+    submit(change);
     restart();
     engine->ResumePosDLL(channel, 0);
     EXPECT_EQ(history(pointsIn(archived("Cell_000.002"))), "C1");

@@ -120,8 +120,10 @@ void suspendRegime(int channel)
 // Neither its board nor its data file knows of the change.
 void goBack(int channel, const StoppedTest &test)
 {
+    dropPendingStart(channel);
     shared().positions[channel] = test.position;
     shared().positionExts[channel] = test.extension;
+    link::keepStanding(channel); // it may have been stopped meanwhile, between two procedures
     link::publishState(channel, ChannelState::Suspended);
 }
 
@@ -156,8 +158,6 @@ std::vector<int> nextToLoad(std::vector<int> waiting)
 bool beginLoad(int channel)
 {
     return base::guarded(Place::NewSentStartMsg, false, [&] {
-        if (!link::FindOtherActiveChannel(channel))
-            return false;
         VBPositionData &position = shared().positions[channel];
         state->dueStarts[channel] = {.belongsToRunningTest = continuesRunningTest(channel),
                                      .leavesPause =
@@ -165,6 +165,8 @@ bool beginLoad(int channel)
                                          && !pendingStart(channel).isJump()
                                          && shared().status[channel].RF2 == StopReason::Paused,
                                      .before = pendingStart(channel).before};
+        if (!link::FindOtherActiveChannel(channel))
+            return false;
         position.Stat = ChannelState::Starting;
         ChStopDLL(channel, 0, wordTrue);
         // What the board still holds belongs before the new section of the data file.
@@ -187,10 +189,10 @@ void endLoad(int channel, bool isLoaded)
 {
     if (!isLoaded) {
         const auto start = state->dueStarts.extract(channel);
-        if (isLineDue(shared().positions[channel]))
-            return suspendRegime(channel);
         if (start && start.mapped().before)
             return goBack(channel, *start.mapped().before);
+        if (isLineDue(shared().positions[channel]))
+            return suspendRegime(channel);
         return abandonStart(channel);
     }
     if (!mustLoad(shared().positions[channel]))
