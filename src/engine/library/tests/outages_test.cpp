@@ -230,7 +230,7 @@ protected:
     }
 
     simulator::SimulatedBoard &board = *simulatedBoards.front();
-    const std::vector<int> channels{0, 3, 7};
+    const std::vector<int> channels{0, 3, 5, 7};
 };
 
 TEST_F(ResetBoard, GetsTheOtherTestsFromTheNextRunOfTheProgram)
@@ -265,6 +265,26 @@ TEST_F(ResetBoard, GetsTheOtherTestsWhenItIsBackInReach)
     onPolled = nullptr;
     board.setFaults({});
     expectAllBack(Problem);
+}
+
+// Each last record is one of a charge.
+TEST_F(ResetBoard, StartsNoStoppedTestByItself)
+{
+    reset([] { return true; }, [] {});
+    ASSERT_TRUE(hasBeenLoaded(2));
+    for (const int each : channels)
+        ASSERT_TRUE(reaches(each, Problem));
+    positions[0].Stat = PowerFail;
+    positions[3].Stat = Suspended;
+    positions[5].Stat = Waiting;
+    positions[7].Stat = ShutDown;
+    engine->StorePosXX(-1);
+    board.with([](simulator::Board &each) { each.reset(); });
+    restart();
+    ASSERT_TRUE(hasBeenLoaded(3));
+    processEventsFor(std::chrono::seconds(1));
+    for (const int each : channels)
+        EXPECT_EQ(board.status(each).RF1 & records::modeCodeMask, 29) << each;
 }
 
 TEST(Outages, AStopReachesItsBoardAlsoWhenTheProgramRanAnewMeanwhile)

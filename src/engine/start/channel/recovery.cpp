@@ -108,15 +108,20 @@ void restartIfAllowed(int channel)
 Result<void> recover(int channel, DataFile &file, const PlacedRecord &last)
 {
     const Mode mode = lastMode(channel, last.record.chInfo);
+    const ChannelState state = shared().positions[channel].Stat;
+    // The last record may be from before the stop, as after a power cut.
+    const bool isStopped =
+        isOneOf(state, ChannelState::Suspended, ChannelState::ShutDown, ChannelState::PowerFail);
     // One that an earlier reset has interrupted would run as soon as it is loaded.
     const bool isInterrupted =
         mode < Mode::Problem
-        && isOneOf(shared().positions[channel].Stat, ChannelState::Active, ChannelState::NoController,
-                   ChannelState::Problem, ChannelState::Available);
+        && (isStopped ? mode != Mode::Idle
+                      : isOneOf(state, ChannelState::Active, ChannelState::Waiting,
+                                ChannelState::NoController, ChannelState::Problem, ChannelState::Available));
     if (!isInterrupted)
         return ReloadChannelProcedure(channel, BoardMemory::Lost).finish();
     // A stop that the board missed during its reset still holds.
-    const bool wasStopped = link::mustStand(channel);
+    const bool wasStopped = isStopped || link::mustStand(channel);
     return reloadInterrupted(channel, file, last, mode).map([&] {
         if (!wasStopped)
             restartIfAllowed(channel);
