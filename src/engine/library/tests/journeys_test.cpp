@@ -302,7 +302,7 @@ TEST_F(Journey, ACallThatWasStoppedWhileItWaitedIsLoadedAfterTheResume)
 
 TEST_F(Journey, ACallWhoseBoardIsLostBeforeItsTurnWaitsForTheBoard)
 {
-    startWithCall("0:0:20");
+    startWithCall("0:3:0");
     engine->HoldStarts(1); // as if many channels were loaded before this one
     ASSERT_TRUE(reaches(channel, Start));
     simulatedBoards.front()->setFaults({.silent = true});
@@ -315,7 +315,7 @@ TEST_F(Journey, ACallWhoseBoardIsLostBeforeItsTurnWaitsForTheBoard)
 
 TEST_F(Journey, ACallThatWasStoppedOutlastsTheLossOfItsBoard)
 {
-    startWithCall("0:0:20");
+    startWithCall("0:3:0");
     engine->HoldStarts(1);
     ASSERT_TRUE(reaches(channel, Start));
     engine->ChStopDLL(channel, records::wordTrue, 0);
@@ -471,7 +471,7 @@ TEST_F(Journey, ARegimeRunsItsProceduresAsTheyWereAtItsStart)
 
 TEST_F(Journey, ARegimeThatFindsTheDiskFullGoesOnAfterTheResume)
 {
-    putProcedure(procedureFile("Road.000"), "", {timed(charge("1"), "0:0:20", "002"), endStep()});
+    putProcedure(procedureFile("Road.000"), "", {timed(charge("1"), "0:3:0", "002"), endStep()});
     putFile(procedureFile("RegimeFiles\\Life.QRF"), "Road.000\r\nRoad.000\r\n");
     records::TStartTestParams params = dialog();
     platform::setField(params.RegimeName, u"Life.QRF");

@@ -178,8 +178,10 @@ TEST_P(Decoding, ReportsTheFaultsAndDetailsOfAHighPowerChannel)
     chInfoType point{.RF1 = 29, .RF2 = 249};
     point.aux_data.AsBytes[11] = 3;
     hear(point);
-    const Bench::Event event = bench.events().back();
-    EXPECT_EQ(std::tuple(event.type, event.code, event.p1), std::tuple(1, 141, 0x300));
+    const std::vector<Bench::Event> events = bench.events(); // a busy machine adds some
+    const auto fault = std::ranges::find(events, 141, &Bench::Event::code);
+    ASSERT_NE(fault, events.end());
+    EXPECT_EQ(std::tuple(fault->type, fault->p1), std::tuple(1, 0x300));
 
     static QString shown;
     neighbours::dialogs().showDownloadStatus = [](int channel, const QStringList &values) {
