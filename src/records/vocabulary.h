@@ -63,14 +63,20 @@ constexpr bool movesCharge(Mode mode)
 }
 
 // Boards count charge and energy in fractions of the full scale that they charge or discharge with, and the
-// two may differ. This is the mode whose full scale the counters stand in: in a rest or a stop it is that of
-// the last charge or discharge, Idle when there was none.
+// two may differ. This is the mode whose full scale the counters stand in: in a rest, a wait or a stop it is
+// that of the last charge or discharge, if there was one.
 constexpr Mode countedMode(Mode present, Mode lastFlow)
 {
     switch (present) {
     case Mode::Idle:
     case Mode::Rest:
+    case Mode::Pause:
     case Mode::End:
+    case Mode::DigitalOutput:
+    case Mode::WaitingForChamber:
+    case Mode::NeedsPc:
+    case Mode::Analyzer:
+    case Mode::Impedance:
     case Mode::Problem:
     case Mode::Suspended:
     case Mode::EndOfProcedure:

@@ -22,13 +22,15 @@ int rangeOf(const VBchInfoType &status)
     return status.MRBstate & 3;
 }
 
-// Of the counters. A channel that has stopped with a problem still drains through its resistor.
+// Of the counters; 0 in a wait, where the resistor's share is not counted. A channel that has stopped with a
+// problem still drains through its resistor.
 double countedFullScale(int channel, const VBchInfoType &status)
 {
-    if (modeOf(status) == Mode::Idle)
+    using enum Mode;
+    if (isOneOf(modeOf(status), Idle, Pause, DigitalOutput, WaitingForChamber, NeedsPc, Analyzer, Impedance))
         return 0;
     const Mode counted = countedMode(status);
-    return StatusValueScale(channel, rangeOf(status), counted == Mode::Problem ? Mode::Suspended : counted)
+    return StatusValueScale(channel, rangeOf(status), counted == Problem ? Suspended : counted)
            / RangeRatio(channel, rangeOf(status));
 }
 

@@ -103,10 +103,11 @@ TEST(RestartPoint, HasTheScaleOfTheLastChargeOrDischarge)
     DataFile file;
     file.header().records(1, 1).records(2, 2, Mode::Suspended);
     file.header().records(3, 3, Mode::Rest).records(4, 4, Mode::Discharge).records(5, 9, Mode::Problem);
+    file.records(10, 10, Mode::DigitalOutput);
     const QString path = putFile("C:\\Cell.001", file.bytes);
     const double charged = must(ReadRestartPoint(path, 1)).capacity;
     EXPECT_GT(charged, 0);
-    for (const auto &[record, factor] : {std::pair(2, 1), {3, 1}, {4, 2}, {9, 2}})
+    for (const auto &[record, factor] : {std::pair(2, 1), {3, 1}, {4, 2}, {9, 2}, {10, 2}})
         EXPECT_NEAR(must(ReadRestartPoint(path, record)).capacity, factor * charged, 1e-6) << record;
 }
 

@@ -131,8 +131,11 @@ TEST(ParallelResistor, CountsInTheBoardsOwnUnits)
     test::SupervisedBench bench;
     bench.settings.UseParallelR = records::wordTrue;
     bench.initialize();
-    for (const int channel : {0, 1, 2}) {
-        bench.reports(channel, channel == 2 ? Starting : Active, channel == 1 ? 0 : 29);
+    constexpr int idle = 0, waitsForChamber = 22, problem = 29;
+    for (const auto &[channel, mode] :
+         {std::pair(0, problem), {1, idle}, {2, problem}, {3, waitsForChamber}}) {
+        bench.reports(channel, channel == 2 ? Starting : Active, mode);
+        bench.status[channel].LastFlow = 2;
         bench.status[channel].voltage = 52428; // 4 V
         bench.positionExts[channel] = {.ParallelR = 8, .VDivHiR = 6, .VDivLoR = 2};
     }
@@ -146,8 +149,10 @@ TEST(ParallelResistor, CountsInTheBoardsOwnUnits)
         readings, {.measurements = true});
     EXPECT_NEAR(readings.Measured.Capacity, 1, 1e-5);
     EXPECT_NEAR(readings.Measured.Energy, 4, 1e-3);
-    EXPECT_EQ(std::pair(+bench.positionExts[1].ParallelR_amp_ticks, +bench.positionExts[1].ParallelR_LastV),
-              std::pair(0L, 52428));
+    for (const int channel : {1, 3}) {
+        const auto &without = bench.positionExts[channel];
+        EXPECT_EQ(std::pair(+without.ParallelR_amp_ticks, +without.ParallelR_LastV), std::pair(0L, 52428));
+    }
     EXPECT_EQ(+bench.positionExts[2].ParallelR_LastT, 0u);
 }
 
