@@ -172,8 +172,11 @@ TEST_F(Preparation, AnAppendedRestGoesOnInTheScaleOfTheChargeBeforeIt)
     bench.chParms[1] = tenAmpereChannel().channel;
     bench.chParms[1].dis.Imax = 20;
     putFile(activeFile, section({}) + point({.RF1 = 1}) + point({.RF1 = 30}));
-    for (const auto &[appends, step, amperes] :
-         {std::tuple(wordTrue, 4, 10), {wordTrue, 1, 10}, {wordTrue, 2, 20}, {i16(0), 4, 20}}) {
+    for (const auto &[appends, step, amperes] : {std::tuple(wordTrue, 4, 10),
+                                                 {wordTrue, 1, 10},
+                                                 {wordTrue, 2, 20},
+                                                 {wordTrue, 21, 10},
+                                                 {i16(0), 4, 20}}) {
         pendingStart(1).advanced = {
             .AppendToArchive = appends, .Step = 1, .Capacity = 1, .Range = 4, .StepTypeIndex = u8(step)};
         EXPECT_EQ(+start(3, 0).amp_ticks, 23592600000 / amperes) << appends << step;
