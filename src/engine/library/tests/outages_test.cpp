@@ -181,7 +181,7 @@ class ResetBoard : public testing::Test, protected KilledTester
 protected:
     void SetUp() override
     {
-        putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+        putFile(image, simulator::firmwareImage(46000));
         engine->CheckBinVersions();
         ASSERT_TRUE(hasBeenLoaded(1));
     }
@@ -208,9 +208,9 @@ protected:
         ASSERT_TRUE(eventually([&] { return isDone.load(); }));
     }
 
-    void expectAllBack(records::ChannelState state)
+    void expectAllBack(records::ChannelState state, int loads = 3)
     {
-        ASSERT_TRUE(hasBeenLoaded(3));
+        ASSERT_TRUE(hasBeenLoaded(loads));
         for (const int each : channels)
             ASSERT_TRUE(reaches(each, state)) << each << ": " << int(positions[each].Stat);
         for (const int each : channels) {
@@ -231,6 +231,8 @@ protected:
 
     simulator::SimulatedBoard &board = *simulatedBoards.front();
     const std::vector<int> channels{0, 3, 5, 7};
+    const QString image = rootPath + "\\v5_cntl8_nice32.bin";
+    static constexpr quint8 lastCalibration = 112 + 7;
 };
 
 TEST_F(ResetBoard, GetsTheOtherTestsFromTheNextRunOfTheProgram)
@@ -249,7 +251,7 @@ TEST_F(ResetBoard, GetsTheOtherTestsFromTheNextRunOfTheProgram)
 // At its last channel, and once more when it answers again.
 TEST_F(ResetBoard, GetsTheOtherTestsWhenItIsBackInReach)
 {
-    constexpr quint8 lastCalibration = 112 + 7, poll = 255;
+    constexpr quint8 poll = 255;
     const int calibrated = heard(lastCalibration);
     const auto fallSilent = [this] { board.setFaults({.silent = true}); };
     reset([&] { return heard(lastCalibration) > calibrated + 2; }, fallSilent);
@@ -265,6 +267,15 @@ TEST_F(ResetBoard, GetsTheOtherTestsWhenItIsBackInReach)
     onPolled = nullptr;
     board.setFaults({});
     expectAllBack(Problem);
+}
+
+// It was silent for a moment, too short to count as lost.
+TEST_F(ResetBoard, GetsATestThatItMissed)
+{
+    const int calibrated = heard(lastCalibration);
+    reset([&] { return heard(lastCalibration) > calibrated + 2; },
+          [this] { board.setFaults({.lostRequests = 9}); });
+    expectAllBack(Problem, 2);
 }
 
 // Each last record is one of a charge.

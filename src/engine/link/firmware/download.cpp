@@ -160,6 +160,21 @@ bool isInReach(int board)
     return BoardLinkState(board) != 0;
 }
 
+// With its interrupted test. False when the board falls silent meanwhile.
+bool setUpChannel(int board, int channel)
+{
+    constexpr int attempts = 3;
+    for (int attempt = 1;; ++attempt) {
+        const bool isDone = calibrate(channel) && neighbours::start().ResumeAfterReload(channel);
+        // A moment's silence is enough for the board to miss it. Other failures would only come again.
+        const bool hasMissedIt = !isDone && BoardLinkState(board) != LinkRecord::healthy;
+        if (!isInReach(board))
+            return false;
+        if (!hasMissedIt || attempt == attempts)
+            return true;
+    }
+}
+
 void sendToAuxUnit(int board, QStringView unit, quint8 command, std::array<quint8, 4> parameters)
 {
     MsgType message = boardRequest(board, command);
@@ -228,9 +243,7 @@ bool SendCalibrationsAndResume(int board)
 {
     const int type = settings().SystemType;
     for (const int channel : channelsOf(board)) {
-        if (calibrate(channel))
-            neighbours::start().ResumeAfterReload(channel);
-        if (!isInReach(board)) {
+        if (!setUpChannel(board, channel)) {
             state->dueResets.insert(board);
             return false;
         }
