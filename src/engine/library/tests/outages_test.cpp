@@ -298,6 +298,33 @@ TEST_F(ResetBoard, StartsNoStoppedTestByItself)
         EXPECT_EQ(board.status(each).RF1 & records::modeCodeMask, 29) << each;
 }
 
+TEST_F(ResetBoard, StartsOnlyRunningTestsWhenItHadToWaitForItsFirmware)
+{
+    settings.AutoRestartAfterBrdReset = records::wordTrue;
+    reset([] { return true; }, [] {});
+    ASSERT_TRUE(hasBeenLoaded(2));
+    for (const int each : channels)
+        ASSERT_TRUE(reaches(each, Active));
+    positions[3].Stat = Suspended;
+    positions[7].Stat = ShutDown;
+    engine->StorePosXX(-1);
+    const QByteArray firmware = contentOf(image);
+    must(platform::removeFile(image));
+    board.with([](simulator::Board &each) { each.reset(); });
+    restart();
+    engine->UpdateStat(); // before the board has answered
+    ASSERT_TRUE(reaches(3, NoController));
+    putFile(image, firmware);
+    ASSERT_TRUE(hasBeenLoaded(3));
+    for (const int each : {0, 5})
+        EXPECT_TRUE(reaches(each, Active)) << each;
+    for (const int each : {3, 7}) {
+        EXPECT_TRUE(reaches(each, Problem)) << each;
+        engine->ResumePosDLL(each, 0);
+        EXPECT_TRUE(reaches(each, Active)) << each;
+    }
+}
+
 TEST(Outages, AStopReachesItsBoardAlsoWhenTheProgramRanAnewMeanwhile)
 {
     Tester tester;

@@ -1,9 +1,11 @@
 #include "engine/link/supervision/lostboards.h"
 
 #include "engine/base/events/sysevents.h"
+#include "engine/base/neighbours/start.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/wire/boardtable.h"
@@ -55,10 +57,14 @@ void followLink(int channel, Link link)
 {
     const records::ChannelState state = shared().positions[channel].Stat;
     if (link == Link::Lost && !isOneOf(state, PowerFail, NoController, Blocked, NotUsed, NotApplicable)
-        && !isBetweenProcedures(channel))
+        && !isBetweenProcedures(channel)) {
         publishState(channel, NoController);
-    else if (link == Link::Alive && state == NoController)
+        // Its board forgets that when it is reset.
+        if (isOneOf(state, Suspended, ShutDown) && !neighbours::start().isResumeDue(channel))
+            keepStanding(channel);
+    } else if (link == Link::Alive && state == NoController) {
         publishState(channel, Available);
+    }
 }
 
 // A channel looks active until its next status has come, and one stop is enough.

@@ -8,7 +8,9 @@
 #include "engine/base/stores/configstores.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/link/commands/shellstatus.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/highspeed.h"
+#include "engine/link/vocabulary.h"
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/loading/startmessage.h"
@@ -27,6 +29,17 @@ void takeLatestStatus(int channel, const records::chInfoType &recorded)
     const records::chInfoType published = link::sharedChannelStatus(channel);
     if (qint64(published.test_time) > status.test_time)
         records::UnpackStatusRecord(status, published);
+}
+
+// The record of its stop may be missing, as after a power cut. The channel would pass as running until its
+// board has answered.
+void takeUpStop(int channel)
+{
+    records::VBchInfoType &status = base::shared().status[channel];
+    if (link::isOneOf(base::shared().positions[channel].Stat, records::ChannelState::Suspended,
+                      records::ChannelState::ShutDown)
+        && link::runs(link::modeOf(status)) && !link::mustStand(channel))
+        status.RF1 = quint8((status.RF1 & ~records::modeCodeMask) | quint8(link::Mode::Suspended));
 }
 
 // Only then it matters which of them has moved the charge.
@@ -60,6 +73,7 @@ Result<void> takeUpTest(int channel)
     return file.and_then(&DataFile::lastRecord)
         .and_then([&](const PlacedRecord &last) {
             takeLatestStatus(channel, last.record.chInfo);
+            takeUpStop(channel);
             if (hasSeveralScales(channel))
                 base::shared().status[channel].LastFlow =
                     quint8(file->lastFlow().value_or(records::Mode::Idle));
