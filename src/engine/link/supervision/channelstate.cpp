@@ -141,6 +141,9 @@ void followEndOfProcedure(int channel, int RF2)
     const records::VBPositionData &position = shared().positions[channel];
     if (position.SubLvl != 0)
         returnFromSubroutine(channel);
+    else if (position.Stat == Available && position.RegimePos != 0 && position.smtbat == 1)
+        moveTo(channel,
+               Problem); // its board was lost and is back, and the next line still waits for the resume
     else if (position.Stat == Completed || (position.RegimePos != 0 && position.smtbat == 1))
         return;
     else if (position.Stat == Available && position.smtbat == 1)

@@ -200,6 +200,14 @@ TEST_F(Transitions, ARegimeGoesWhereItsLastStepSays)
     }
 }
 
+TEST_F(Transitions, ARegimeThatMissesItsNextLineStillWaitsForTheResumeWhenItsBoardIsBack)
+{
+    endsRegimeLine(2);
+    position.Stat = Available; // as after the loss of the board
+    bench.follow(0);
+    EXPECT_EQ(std::pair(position.Stat, +position.RegimePos), std::pair(Problem, 2));
+}
+
 TEST_F(Transitions, ALineThatIsDueOutlastsTheMemoryOfItsBoard)
 {
     endsRegimeLine(1);
