@@ -37,7 +37,7 @@ void takeUpStop(int channel)
 {
     records::VBchInfoType &status = base::shared().status[channel];
     if (link::isOneOf(base::shared().positions[channel].Stat, records::ChannelState::Suspended,
-                      records::ChannelState::ShutDown)
+                      records::ChannelState::ShutDown, records::ChannelState::PowerFail)
         && link::runs(link::modeOf(status)) && !link::mustStand(channel))
         status.RF1 = quint8((status.RF1 & ~records::modeCodeMask) | quint8(link::Mode::Suspended));
 }

@@ -115,7 +115,8 @@ Result<void> recover(int channel, DataFile &file, const PlacedRecord &last)
     // One that an earlier reset has interrupted would run as soon as it is loaded.
     const bool isInterrupted =
         mode < Mode::Problem
-        && (isStopped ? mode != Mode::Idle
+        && (isStopped ? mode != Mode::Idle || state == ChannelState::PowerFail
+                            || !link::mustStand(channel) // or else it was stopped before its start
                       : isOneOf(state, ChannelState::Active, ChannelState::Waiting,
                                 ChannelState::NoController, ChannelState::Problem, ChannelState::Available));
     if (!isInterrupted)

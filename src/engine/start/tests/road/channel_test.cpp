@@ -140,9 +140,12 @@ TEST_F(RunningTest, OutlastsABoardResetBeforeItsFirstDataPoint)
     }));
     link::fetchDataPoints(1);
     ASSERT_EQ(must(platform::fileSize(file)), size);
-    replaceBoard();
-    EXPECT_TRUE(ResumeAfterReload(1));
-    EXPECT_EQ(board().status(1).RF1 & modeCodeMask, 29);
+    for (const ChannelState state : {PowerFail, Suspended, Active}) { // the record of a stop is missing too
+        replaceBoard();
+        bench.positions[1].Stat = state;
+        EXPECT_TRUE(ResumeAfterReload(1));
+        EXPECT_EQ(board().status(1).RF1 & modeCodeMask, 29) << int(state);
+    }
 }
 
 TEST_F(RunningTest, RestartsByItselfOnlyAfterAGoodReload)
