@@ -127,10 +127,13 @@ void goBack(int channel, const StoppedTest &test)
     link::publishState(channel, ChannelState::Suspended);
 }
 
-// After a reset or a jump in mid-sweep it takes the analyzer a moment to let go.
+// After a reset or a jump in mid-sweep it takes the analyzer a moment to let go. Where one channel runs at a
+// time, a running test waits with its next procedure for the others.
 bool isFree(int channel)
 {
-    return !neighbours::instruments().analyzerHasCell(channel);
+    return !neighbours::instruments().analyzerHasCell(channel)
+           && (!continuesRunningTest(channel) || pendingStart(channel).before
+               || link::FindOtherActiveChannel(channel));
 }
 
 std::vector<int> waitingChannels()
