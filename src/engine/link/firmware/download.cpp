@@ -150,11 +150,10 @@ bool calibrate(int channel)
 // A few lost answers are no proof that it is not.
 bool isInReach(int board)
 {
-    constexpr quint16 timeOutMs = 50;
     MsgType poll;
     BuildPollMessage(board, poll);
     while (!isOneOf(BoardLinkState(board), 0, LinkRecord::healthy)) {
-        SendBoardMessage(poll, {.TimeOutMS = timeOutMs});
+        SendBoardMessage(poll, {.TimeOutMS = commsOf(board).PingTimeOut});
         pollDueBoards();
     }
     return BoardLinkState(board) != 0;
