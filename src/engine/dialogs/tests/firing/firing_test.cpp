@@ -122,9 +122,12 @@ TEST_F(FiringControl, FiresOnlyWhenTheChannelRunsAndRecordsThePulse)
     fill(agilent, "12");
     click(*window, "StartBtn");
     ASSERT_TRUE(isIn(WaitingToStart) && engine->FiringStartTest());
-    EXPECT_EQ(rig.agilent->with([](FiringSupply &supply) { return supply.heard.join(); }),
-              "SYST:REM\n*RST\nSYST:BEEP\nDISP:TEXT 'TREVIK INC'\nDISP:TEXT?\nDISP:TEXT:CLE\n"
-              "SYST:REM\n*RST\nVOLT:RANG HIGH\nCURR:PROT MAX\nAPPL 12.000, 10.000\nOUTP ON\n");
+    const auto heard = [&] {
+        return rig.agilent->with([](FiringSupply &supply) { return supply.heard.join(); });
+    };
+    EXPECT_TRUE(eventually([&] { return heard().endsWith("OUTP ON\n"); }));
+    EXPECT_EQ(heard(), "SYST:REM\n*RST\nSYST:BEEP\nDISP:TEXT 'TREVIK INC'\nDISP:TEXT?\nDISP:TEXT:CLE\n"
+                       "SYST:REM\n*RST\nVOLT:RANG HIGH\nCURR:PROT MAX\nAPPL 12.000, 10.000\nOUTP ON\n");
     processEventsFor(std::chrono::milliseconds(100));
     EXPECT_EQ(rig.controller->with([](Controller &inside) { return inside.state; }), Controller::SetUp);
 
