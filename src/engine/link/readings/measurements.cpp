@@ -6,6 +6,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/frame.h"
 #include "formats/waveform/zeropoint.h"
+#include "records/countedmodes.h"
 
 namespace engine::link {
 namespace {
@@ -28,11 +29,8 @@ CounterScales counterScalesOf(int channel, const VBchInfoType &status)
     if (modeOf(status) == Mode::Idle)
         return {};
     const auto scaleOf = [&](Mode mode) { return StatusValueScale(channel, rangeOf(status), mode); };
-    const Mode counted = countedMode(status);
-    // In the place of the half-cycles, a waveform has all that it has charged and all that it has discharged.
-    if (base::shared().positions[channel].Flags & records::waveformRunsFlag)
-        return {scaleOf(counted), scaleOf(Mode::Charge), scaleOf(Mode::Discharge)};
-    return {scaleOf(counted), scaleOf(counted), scaleOf(oppositeOf(counted))};
+    const records::CountedModes modes = countedModes(status, base::shared().positions[channel]);
+    return {scaleOf(modes.total), scaleOf(modes.halfCycle), scaleOf(modes.lastHalfCycle)};
 }
 
 } // namespace

@@ -53,14 +53,17 @@ TEST_F(Peek, GivesCountersByMassAndWithoutTheBiasOfAWaveform)
 
 TEST_F(Peek, GivesCountersInTheScaleOfTheLastChargeOrDischarge)
 {
-    for (const auto &[lastFlow, milliampHours] :
-         {std::pair(Mode::Idle, 4000), {Mode::Charge, 2000}, {Mode::PulseDischarge, 4000}}) {
+    for (const auto &[lastFlow, milliampHours, before] : {std::tuple(Mode::Idle, 4000, 4000),
+                                                          {Mode::Charge, 2000, 4000},
+                                                          {Mode::PulseDischarge, 4000, 2000}}) {
         for (const Mode mode : {Mode::Rest, Mode::Suspended, Mode::EndOfProcedure}) {
             run(3, mode, 4);
             state().status[3].LastFlow = quint8(lastFlow);
-            state().status[3].amp_ticks = hourAtFullScale;
-            EXPECT_THAT(peek_values(3).value().peekMAmpHr, Optional(FloatEq(milliampHours)))
+            state().status[3].amp_ticks = state().status[3].Lhc_amp_ticks = hourAtFullScale;
+            const PeekValues values = peek_values(3).value();
+            EXPECT_THAT(values.peekMAmpHr, Optional(FloatEq(milliampHours)))
                 << int(lastFlow) << " " << int(mode);
+            EXPECT_THAT(values.peekLHC, Optional(FloatEq(before))) << int(lastFlow) << " " << int(mode);
         }
     }
 }

@@ -5,6 +5,7 @@
 #include "frontend/startup/state/state.h"
 #include "frontend/startup/values/conversions.h"
 #include "platform/text.h"
+#include "records/countedmodes.h"
 
 namespace frontend {
 namespace {
@@ -18,7 +19,7 @@ constexpr int lastLowBoard = 31; // the channel numbers of later boards need a n
 constexpr int highestHiChByte = 31;
 
 struct CounterScales {
-    float rangeRatio, fullScale, span, tFactor, mass;
+    float rangeRatio = 1, fullScale = 0, span = 0, tFactor = 1, mass = 1;
 };
 
 bool isOwnStatus(int channel)
@@ -69,22 +70,6 @@ std::optional<float> energy(qint64 ticks, quint16 top, const CounterScales &scal
                            &scales.mass);
 }
 
-void addCounters(PeekValues &values, int channel, const CounterScales &scales)
-{
-    // The engine would report each of these as an event, every second.
-    if (!std::isnormal(scales.rangeRatio) || !std::isnormal(scales.mass)
-        || !finite(scales.fullScale * scales.span))
-        return;
-    const records::VBchInfoType &status = state().status[channel];
-    const formats::ChargeAndEnergy total = withoutZeroPoint(formats::countersOf(status));
-    values.peekMAmpHr = charge(total.amp_ticks, scales);
-    values.peekHC = charge(status.hc_amp_ticks, scales);
-    values.peekLHC = charge(status.Lhc_amp_ticks, scales);
-    values.PeekMwattHr = energy(qint64(total.watt_ticks.Lo), total.watt_ticks.Hi, scales);
-    values.PeekHCwatt = energy(status.hc_watt_ticks, status.EXT_HC_WATT_TICKS, scales);
-    values.PeekLHCwatt = energy(status.Lhc_watt_ticks, status.EXT_LAST_HC_WATT, scales);
-}
-
 std::optional<float> fullScaleIn(Mode mode, int channel)
 {
     switch (mode) {
@@ -106,6 +91,30 @@ std::optional<float> fullScaleIn(Mode mode, int channel)
     default:
         return std::nullopt;
     }
+}
+
+void addCounters(PeekValues &values, int channel, const CounterScales &scales)
+{
+    const records::VBchInfoType &status = state().status[channel];
+    const records::CountedModes modes = countedModes(status, state().positions[channel]);
+    const auto scalesIn = [&](Mode mode) {
+        CounterScales result = scales;
+        result.fullScale = fullScaleIn(mode, channel).value_or(0);
+        return result;
+    };
+    const CounterScales all = scalesIn(modes.total), present = scalesIn(modes.halfCycle),
+                        last = scalesIn(modes.lastHalfCycle);
+    // The engine would report each of these as an event, every second.
+    if (!std::isnormal(scales.rangeRatio) || !std::isnormal(scales.mass)
+        || !finite((all.fullScale + present.fullScale + last.fullScale) * scales.span))
+        return;
+    const formats::ChargeAndEnergy total = withoutZeroPoint(formats::countersOf(status));
+    values.peekMAmpHr = charge(total.amp_ticks, all);
+    values.peekHC = charge(status.hc_amp_ticks, present);
+    values.peekLHC = charge(status.Lhc_amp_ticks, last);
+    values.PeekMwattHr = energy(qint64(total.watt_ticks.Lo), total.watt_ticks.Hi, all);
+    values.PeekHCwatt = energy(status.hc_watt_ticks, status.EXT_HC_WATT_TICKS, present);
+    values.PeekLHCwatt = energy(status.Lhc_watt_ticks, status.EXT_LAST_HC_WATT, last);
 }
 
 QString unitOfInput(int index)
@@ -146,10 +155,8 @@ PeekValues channelValues(int channel)
         tickFactor(settings().SystemType, boardOf(channel).minorTic, boardOf(channel).activeChan);
     values.tFactor = tFactor;
     values.peekT = fixedValue(status.test_time) * tFactor * 100;
-    const Mode counted = countedMode(status);
     addCounters(values, channel,
-                {.rangeRatio = isExternal(counted) ? 1 : GetRangeRatio(channel),
-                 .fullScale = fullScaleIn(counted, channel).value_or(0),
+                {.rangeRatio = isExternal(countedMode(status)) ? 1 : GetRangeRatio(channel),
                  .span = state().chParms[channel].maxV - state().chParms[channel].minV,
                  .tFactor = tFactor,
                  .mass = position.Mass});
