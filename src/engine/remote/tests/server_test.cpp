@@ -1,4 +1,5 @@
 #include "engine/api/remote.h"
+#include "engine/base/neighbours/dialogs.h"
 #include "engine/remote/server/log.h"
 #include "engine/remote/server/server.h"
 #include "engine/remote/server/settings.h"
@@ -6,8 +7,6 @@
 #include "platform/files.h"
 #include "testing/bench/remotetester.h"
 #include "testing/mutation.h"
-
-#include <QTimer>
 
 using namespace std::chrono_literals;
 using namespace test;
@@ -84,14 +83,16 @@ TEST_F(Server, ServesOneRequestAtATime)
     putProcedure(procedureFile("Long.000"), "", {rest().end("StepTime", " = ", "1:0:0"), endStep()});
     positions[7].Stat = Selected;
     RemoteClient first, second(RemoteClient::Tcp);
-    QTimer inTheMiddle;
-    inTheMiddle.callOnTimeout([&] {
-        if (positions[0].Stat != Starting)
-            return;
-        inTheMiddle.stop();
-        second.send(Packet(4, 1, 7, 1).bytes);
-    });
-    inTheMiddle.start(0);
+    static std::function<void()> inTheMiddle; // at each message to the board
+    inTheMiddle = [&, isSent = false]() mutable {
+        if (positions[0].Stat == Starting && !std::exchange(isSent, true)) {
+            second.send(Packet(4, 1, 7, 1).bytes);
+            simulatedBoards[0]->setFaults({.lostRequests = 4}); // a poll without an answer lets events run
+        }
+    };
+    engine::neighbours::dialogs().AddCommStatsMessage = [](const records::MsgType &, bool, quint16) {
+        inTheMiddle();
+    };
     EXPECT_EQ(first.ask(startWithNames(2, 0, "A", "Long")).result(), 0);
     // In the middle of the start it would have found the selection set aside.
     EXPECT_EQ(Packet(second.receive()).at<quint16>(10), 1);
