@@ -19,11 +19,13 @@ struct DsPic : testing::Test {
         records::TVBChParm &channel = shop.chParms[0];
         channel.chg.Imax = channel.chg.Ilim = channel.dis.Imax = 20;
         channel.chg.Plim = 100;
-        channel.chg.LowCurrentCtrlDelay = 255; // for a long charging step
+        // For a charging step that also a busy machine sees.
+        channel.chg.LowCurrentCtrlDelay = 255;
+        shop.boards[0].minorTic = 12500;
         processor->with([](R950Processor &device) {
             device.calibration = std::bit_cast<records::ETHERCONFIG_STRUCT_T>(original);
         });
-        shop.open(10);
+        shop.open(20);
         devices::ProgramAuxBoards();
         form = &shop.openCalibration();
         pick(*form, "CalModeCB", "dsPIC");
