@@ -45,24 +45,30 @@ protected:
         ASSERT_TRUE(reaches(channel, Suspended));
     }
 
-    // "C1 R0 C2 D1", of which C2 is called
-    void startWithCall(const char *restTime)
+    // "C1 R0 C2 D1", of which C2 is called and waits for HoldStarts(0), as if many channels were loaded
+    // before this one. However busy the machine is, the starts are held before the first of these steps.
+    void startAndHoldCall()
     {
         putProcedure(procedureFile("Inner.000"), "", {timed(charge("2"), "0:0:20", "002"), endStep()});
-        start({timed(charge("1"), "0:0:20", "002"), timed(rest(), restTime, "003"), call("Inner", "004"),
-               timed(discharge("1"), "0:0:20", "005"), endStep()},
+        start({rest().end("StepTime", " = ", "99:0:0", "002"), timed(charge("1"), "0:0:20", "003"),
+               timed(rest(), "0:0:20", "004"), call("Inner", "005"), timed(discharge("1"), "0:0:20", "006"),
+               endStep()},
               {channel});
+        ASSERT_TRUE(reaches(channel, Active));
+        engine->HoldStarts(1);
+        engine->ChForceStepDLL(channel);
+        ASSERT_TRUE(reaches(channel, Start));
     }
 
     void waitInCallForBoard()
     {
-        startWithCall("0:0:50");
-        ASSERT_TRUE(eventually([&] { return status[channel].Step == 1; }));
+        ASSERT_NO_FATAL_FAILURE(startAndHoldCall());
         const std::jthread cable([&board = *simulatedBoards.front()] {
             while (board.status(channel).RF1 & records::modeCodeMask)
                 std::this_thread::yield();
             board.setFaults({.silent = true});
         });
+        engine->HoldStarts(0);
         ASSERT_TRUE(eventually([&] { return !user.seen().isEmpty(); }));
     }
 
@@ -302,9 +308,7 @@ TEST_F(Journey, ACallThatWasStoppedWhileItWaitedIsLoadedAfterTheResume)
 
 TEST_F(Journey, ACallWhoseBoardIsLostBeforeItsTurnWaitsForTheBoard)
 {
-    startWithCall("0:3:0");
-    engine->HoldStarts(1); // as if many channels were loaded before this one
-    ASSERT_TRUE(reaches(channel, Start));
+    startAndHoldCall();
     simulatedBoards.front()->setFaults({.silent = true});
     ASSERT_TRUE(eventually([&] { return countEvents(1, 31) == 1; }));
     engine->HoldStarts(0);
@@ -315,9 +319,7 @@ TEST_F(Journey, ACallWhoseBoardIsLostBeforeItsTurnWaitsForTheBoard)
 
 TEST_F(Journey, ACallThatWasStoppedOutlastsTheLossOfItsBoard)
 {
-    startWithCall("0:3:0");
-    engine->HoldStarts(1);
-    ASSERT_TRUE(reaches(channel, Start));
+    startAndHoldCall();
     engine->ChStopDLL(channel, records::wordTrue, 0);
     engine->HoldStarts(0);
     ASSERT_TRUE(reaches(channel, Suspended));
@@ -471,8 +473,11 @@ TEST_F(Journey, ARegimeRunsItsProceduresAsTheyWereAtItsStart)
 
 TEST_F(Journey, ARegimeThatFindsTheDiskFullGoesOnAfterTheResume)
 {
-    putProcedure(procedureFile("Road.000"), "", {timed(charge("1"), "0:3:0", "002"), endStep()});
-    putFile(procedureFile("RegimeFiles\\Life.QRF"), "Road.000\r\nRoad.000\r\n");
+    putProcedure(
+        procedureFile("Road.000"), "",
+        {rest().end("StepTime", " = ", "99:0:0", "002"), timed(charge("1"), "0:0:20", "003"), endStep()});
+    putProcedure(procedureFile("Second.000"), "", {timed(charge("1"), "0:0:20", "002"), endStep()});
+    putFile(procedureFile("RegimeFiles\\Life.QRF"), "Road.000\r\nSecond.000\r\n");
     records::TStartTestParams params = dialog();
     platform::setField(params.RegimeName, u"Life.QRF");
     positions[channel].Stat = Selected;
@@ -480,6 +485,7 @@ TEST_F(Journey, ARegimeThatFindsTheDiskFullGoesOnAfterTheResume)
     {
         ASSERT_TRUE(reaches(channel, Active));
         engine->HoldStarts(1);
+        engine->ChForceStepDLL(channel);
         ASSERT_TRUE(reaches(channel, Start));
         constexpr int positionsOfTwoChannels = 5102;
         const FullDisk full(positionsOfTwoChannels);
