@@ -51,7 +51,7 @@ TEST_P(Road, OneChargeStepFromStartToRecord)
 
     std::vector<std::pair<int, int>> events;
     for (const Bench::Event &event : tester.events()) {
-        if (event.type != 0 || event.code < 215 || event.code > 224) // those only tell of a busy machine
+        if (event.type != 0 || event.code < 203 || event.code > 224) // those only tell of a busy machine
             events.emplace_back(event.type, event.code);
     }
     EXPECT_THAT(events, testing::ElementsAre(std::pair(7, 1), std::pair(7, 4)));

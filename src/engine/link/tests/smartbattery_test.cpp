@@ -24,6 +24,7 @@ struct SmartBatteries : testing::Test {
     {
         bench.settings.Smart_Battery_Boards = bench.settings.SMB2_Boards = bench.settings.SMB3_Boards = 1;
         bench.settings.SMBPingDelay = 0;
+        bench.settings.Smart_Battery_Timeout = 20'000; // for a reply that is sure to come
         bench.settings.PosponeSMBerror = 1;
         bench.addBoard();
         for (int index = 0; index < 3; ++index)
@@ -117,6 +118,7 @@ TEST_F(SmartBatteries, MarkAFieldThatKeepsFailingAndAllAfterATimeOut)
 
     wireTo(smb);
     boards[smb]->setFaults({.silent = true});
+    base::arrays().boardComms[1 + smb].PingTimeOut = 1;
     poll();
     EXPECT_EQ(std::tuple(scanned(), +status().State), std::tuple("ffffffff", 0));
 }

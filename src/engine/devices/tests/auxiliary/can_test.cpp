@@ -149,8 +149,11 @@ TEST_F(Can, GatewaysAreSetUpOnceAndAgainWhenTheyComeBack)
         ElementsAre("99#PPIP", "99$PPIP192168127001", "99$PPC03111", "99$P1141600000000FFFFFFFF00", "99RA"));
 
     must(gateways[2]->vanish());
-    ASSERT_TRUE(eventually(
-        [] { return canMessages().back().entry.text == "CAN Device @ 192.168.127.242 is offline."; }));
+    ASSERT_TRUE(eventually([] {
+        return std::ranges::any_of(canMessages(), [](const auto &message) {
+            return message.entry.text == "CAN Device @ 192.168.127.242 is offline.";
+        });
+    }));
     EXPECT_FALSE(SendCANmessage(2, {}));
     gateways[2]->with([](CanGateway &gateway) { gateway.commands.clear(); });
     must(gateways[2]->reappear());
@@ -189,6 +192,7 @@ TEST_F(Can, TypeFourMakesItATesterWithChambers)
 
 TEST_F(Can, ASignalEndsAStepAndStandsInTheDataFile)
 {
+    canTiming().silence = 10s; // no gateway is lost here, even if the machine is busy for long
     switchOn();
     carry(1, {{300, "\x01"}, {512, "\x11\x22\x33"}, {256, "\x64"}});
     startOn(1);

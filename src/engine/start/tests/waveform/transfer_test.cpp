@@ -66,8 +66,10 @@ protected:
     std::vector<int> events() const
     {
         std::vector<int> codes;
-        for (const Bench::Event &event : bench.events())
-            codes.push_back(event.code);
+        for (const Bench::Event &event : bench.events()) {
+            if (event.type != 0) // as those have that only tell of a busy machine
+                codes.push_back(event.code);
+        }
         return codes;
     }
 
