@@ -284,18 +284,24 @@ void ResetAndReloadBoard(int board)
 // The front end calls it, but no board needs anything done at that point.
 extern "C" void ResetR950onStart() {}
 
+bool isAnotherBeingStarted(int channel)
+{
+    for (int other = 0; isHighPowerSystem() && other < base::channelCount(); ++other) {
+        const ChannelState state = base::shared().positions[other].Stat;
+        if (other != channel && state != ChannelState::Blocked
+            && (isHeldByController(other) || state == ChannelState::Starting))
+            return true;
+    }
+    return false;
+}
+
 bool FindOtherActiveChannel(int channel)
 {
-    if (!isHighPowerSystem())
-        return true;
-    for (int other = 0; other < base::channelCount(); ++other) {
-        const ChannelState state = base::shared().positions[other].Stat;
-        if (other == channel || state == ChannelState::Blocked)
-            continue;
-        if (isHeldByController(other) || state == ChannelState::Start || state == ChannelState::Starting)
+    for (int other = 0; isHighPowerSystem() && other < base::channelCount(); ++other) {
+        if (other != channel && base::shared().positions[other].Stat == ChannelState::Start)
             return false;
     }
-    return true;
+    return !isAnotherBeingStarted(channel);
 }
 
 } // namespace engine::link

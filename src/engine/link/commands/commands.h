@@ -62,7 +62,9 @@ void SetActivePulse(int channel, int step, int kind, quint32 highLevel, quint32 
 // Sends the firmware only to a board whose loader has asked for it.
 void ResetAndReloadBoard(int board);
 
-// False when the channel must wait: system types 4 and 5 run one channel at a time.
+// System types 4 and 5 start one channel at a time. True while that is another one.
+bool isAnotherBeingStarted(int channel);
+// False when the channel must wait for another one that is being started, or is about to be.
 bool FindOtherActiveChannel(int channel);
 
 } // namespace engine::link

@@ -127,13 +127,17 @@ void goBack(int channel, const StoppedTest &test)
     link::publishState(channel, ChannelState::Suspended);
 }
 
-// After a reset or a jump in mid-sweep it takes the analyzer a moment to let go. Where one channel runs at a
-// time, a running test waits with its next procedure for the others.
+// Where one channel is started at a time, a running test takes its turn with its next procedure.
+bool takesTurns(int channel)
+{
+    return continuesRunningTest(channel) && !pendingStart(channel).before;
+}
+
+// After a reset or a jump in mid-sweep it takes the analyzer a moment to let go.
 bool isFree(int channel)
 {
     return !neighbours::instruments().analyzerHasCell(channel)
-           && (!continuesRunningTest(channel) || pendingStart(channel).before
-               || link::FindOtherActiveChannel(channel));
+           && !(takesTurns(channel) && link::isAnotherBeingStarted(channel));
 }
 
 std::vector<int> waitingChannels()
@@ -168,7 +172,7 @@ bool beginLoad(int channel)
                                          && !pendingStart(channel).isJump()
                                          && shared().status[channel].RF2 == StopReason::Paused,
                                      .before = pendingStart(channel).before};
-        if (!link::FindOtherActiveChannel(channel))
+        if (!takesTurns(channel) && !link::FindOtherActiveChannel(channel))
             return false;
         position.Stat = ChannelState::Starting;
         ChStopDLL(channel, 0, wordTrue);
@@ -206,6 +210,8 @@ void load(const std::vector<int> &channels)
 {
     ChannelLoads loads;
     for (const int channel : channels) {
+        if (!isFree(channel)) // since the one before it is being loaded
+            continue;
         if (!beginLoad(channel)) {
             endLoad(channel, false);
             break;

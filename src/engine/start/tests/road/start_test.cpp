@@ -5,6 +5,7 @@
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/stores/disksync.h"
+#include "engine/link/polling/waiting.h"
 #include "platform/clock.h"
 
 namespace engine::start {
@@ -134,6 +135,34 @@ TEST_F(StartTest, AFailedStartRestoresTheLimitsAndSparesTestsThatGoOn)
     EXPECT_EQ(bench.startPending, -1);
     NewSentStartMsg();
     EXPECT_EQ(startsHeard(3), 2);
+}
+
+TEST_F(StartTest, RunningTestsOfAHighPowerSystemTakeTurnsWithTheirNextProcedures)
+{
+    bench.settings.SystemType = 5;
+    putProcedure({rest().end("StepTime", " = ", "1:0:0"), endStep()});
+    switchOn();
+    const auto runsAfterStart = [&](int channel, int count) {
+        return eventually([&] {
+            NewSentStartMsg();
+            link::WaitPolling(0.01);
+            UpdateStat();
+            return startsHeard(channel) == count && bench.positions[channel].Stat == Active;
+        });
+    };
+    for (const int channel : {0, 3}) {
+        request({channel});
+        ASSERT_TRUE(runsAfterStart(channel, 1));
+    }
+    for (const int channel : {0, 3}) { // both reach a call
+        bench.positions[channel].SubLvl = 1;
+        bench.positions[channel].Stat = Suspended;
+        ASSERT_EQ(
+            StartTestOnChannels(
+                {.channel = channel, .kind = records::StartKind::EnterSubroutine, .subName = "Plain.000"}),
+            StartResult::Accepted);
+    }
+    EXPECT_TRUE(runsAfterStart(0, 2) && runsAfterStart(3, 2));
 }
 
 TEST_F(StartTest, StopsAtAChannelInUseAndAtAMassThatIsNone)
