@@ -221,15 +221,6 @@ Refusable<chInfoType> prepareTest(int channel)
     });
 }
 
-void tell(const QString &text)
-{
-    // Nobody sits before the screen of a tester that another program drives.
-    if (base::settings().R340_Enabled || IsShellRunning() || neighbours::remote().isServingRequest())
-        link::ShowStatusText(text);
-    else
-        base::ShowSafeMessage(text);
-}
-
 QString sentenceOf(int channel, const Refusal &refusal)
 {
     if (refusal.sentence.isEmpty())
@@ -248,6 +239,15 @@ void tellRefusal(int channel, const Refusal &refusal)
 }
 
 } // namespace
+
+void tell(const QString &text)
+{
+    // Nobody sits before the screen of a tester that another program drives.
+    if (base::settings().R340_Enabled || IsShellRunning() || neighbours::remote().isServingRequest())
+        link::ShowStatusText(text);
+    else
+        base::ShowSafeMessage(text);
+}
 
 bool canCall(int channel, const QString &procedure)
 {

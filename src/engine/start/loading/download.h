@@ -27,6 +27,9 @@ private:
 // A running test would be over if the procedure that it calls could not be loaded. Tells why it can't.
 bool canCall(int channel, const QString &procedure);
 
+// The operator, why a start failed.
+void tell(const QString &text);
+
 // Its events go to the log and to the list of recent events.
 void logRefusal(int channel, const Refusal &refusal);
 

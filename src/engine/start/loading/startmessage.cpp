@@ -172,8 +172,12 @@ bool beginLoad(int channel)
                                          && !pendingStart(channel).isJump()
                                          && shared().status[channel].RF2 == StopReason::Paused,
                                      .before = pendingStart(channel).before};
-        if (!takesTurns(channel) && !link::FindOtherActiveChannel(channel))
+        if (!takesTurns(channel) && !link::FindOtherActiveChannel(channel)) {
+            tell(QString("Channel %1 was not started, because another one is being started. "
+                         "Start the channels of this system one after the other.")
+                     .arg(channel + 1));
             return false;
+        }
         position.Stat = ChannelState::Starting;
         ChStopDLL(channel, 0, wordTrue);
         // What the board still holds belongs before the new section of the data file.

@@ -137,6 +137,16 @@ TEST_F(StartTest, AFailedStartRestoresTheLimitsAndSparesTestsThatGoOn)
     EXPECT_EQ(startsHeard(3), 2);
 }
 
+TEST_F(StartTest, AHighPowerSystemStartsOneChannelAtATimeAndSaysSo)
+{
+    bench.settings.SystemType = 5;
+    switchOn();
+    start({0, 3});
+    EXPECT_TRUE(isTold("Channel 1 was not started, because another one is being started."));
+    expectAbandoned(0);
+    expectAbandoned(3);
+}
+
 TEST_F(StartTest, RunningTestsOfAHighPowerSystemTakeTurnsWithTheirNextProcedures)
 {
     bench.settings.SystemType = 5;
