@@ -116,6 +116,7 @@ Result<void> recover(int channel, DataFile &file, const PlacedRecord &last)
     const bool isInterrupted =
         mode < Mode::Problem
         && (isStopped ? mode != Mode::Idle || state == ChannelState::PowerFail
+                            || movesCharge(modeOf(shared().status[channel]))
                             || !link::mustStand(channel) // or else it was stopped before its start
                       : isOneOf(state, ChannelState::Active, ChannelState::Waiting,
                                 ChannelState::NoController, ChannelState::Problem, ChannelState::Available));

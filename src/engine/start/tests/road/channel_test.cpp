@@ -140,11 +140,17 @@ TEST_F(RunningTest, OutlastsABoardResetBeforeItsFirstDataPoint)
     }));
     link::fetchDataPoints(1);
     ASSERT_EQ(must(platform::fileSize(file)), size);
-    for (const ChannelState state : {PowerFail, Suspended, Active}) { // the record of a stop is missing too
+    const VBchInfoType running = bench.status[1];
+    // The record of a stop is missing too.
+    for (const auto &[state, stands] :
+         {std::pair(PowerFail, false), {Suspended, false}, {Active, false}, {Suspended, true}}) {
         replaceBoard();
+        bench.status[1] = running; // when it was last heard
         bench.positions[1].Stat = state;
+        if (stands)
+            link::keepStanding(1);
         EXPECT_TRUE(ResumeAfterReload(1));
-        EXPECT_EQ(board().status(1).RF1 & modeCodeMask, 29) << int(state);
+        EXPECT_EQ(board().status(1).RF1 & modeCodeMask, 29) << int(state) << stands;
     }
 }
 
