@@ -35,9 +35,16 @@ void Host::setFaults(const Faults &faults)
     m_device->faults = faults;
 }
 
+void Host::waitForTester()
+{
+    const std::scoped_lock lock(m_mutex);
+    m_waitsForTester = true;
+}
+
 void Host::serve(const std::stop_token &stop, double ticksPerSecond)
 {
-    const qint64 switchedOn = platform::counter();
+    constexpr qint64 longestAlone = platform::counterFrequency / 10;
+    qint64 last = platform::counter(), lastHeard = last, passed = 0;
     qint64 ticks = 0;
     while (!stop.stop_requested()) {
         const auto request = m_wire->receive(idleWait);
@@ -46,7 +53,13 @@ void Host::serve(const std::stop_token &stop, double ticksPerSecond)
             return;
         }
         std::unique_lock lock(m_mutex);
-        const double seconds = double(platform::counter() - switchedOn) / platform::counterFrequency;
+        const qint64 now = platform::counter();
+        const qint64 end = m_waitsForTester ? std::min(now, lastHeard + longestAlone) : now;
+        passed += std::max<qint64>(end - last, 0);
+        last = now;
+        if (!request->isEmpty())
+            lastHeard = now;
+        const double seconds = double(passed) / platform::counterFrequency;
         for (const auto due = qint64(seconds * ticksPerSecond); ticks < due; ++ticks)
             m_device->tick();
         const Device::Answer answer = m_device->receive(*request);

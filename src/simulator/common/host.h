@@ -17,6 +17,9 @@ class Host
 {
 public:
     void setFaults(const Faults &faults);
+    // From now on the device's time stands still while it hears nothing from its tester: in fast motion it
+    // would be far ahead of one that a busy machine holds up.
+    void waitForTester();
 
 protected:
     Host(std::unique_ptr<Device> device, std::unique_ptr<Wire> wire, double ticksPerSecond);
@@ -28,6 +31,7 @@ private:
     void serve(const std::stop_token &stop, double ticksPerSecond);
 
     std::unique_ptr<Wire> m_wire;
+    bool m_waitsForTester = false;
     std::jthread m_thread;
 };
 

@@ -22,7 +22,7 @@ class Journey : public testing::Test, protected Tester
 protected:
     void SetUp() override
     {
-        addBoard(Transport::Udp, 200);
+        addBoard(Transport::Udp, 200).waitForTester();
         switchOn();
     }
 

@@ -18,7 +18,7 @@ class KilledTester : protected Tester
 protected:
     KilledTester()
     {
-        addBoard(Transport::Udp, 200);
+        addBoard(Transport::Udp, 200).waitForTester();
         switchOn();
     }
 

@@ -34,7 +34,7 @@ protected:
     void SetUp() override
     {
         current = this;
-        addBoard(Transport::Udp, 200);
+        addBoard(Transport::Udp, 200).waitForTester();
         switchOn();
         onPolled = [this] { stopWhoseMomentHasCome(); };
         engine->SetUpdateMsGrdCallBack([](qint32) { look(); });
