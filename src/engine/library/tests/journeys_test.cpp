@@ -72,6 +72,16 @@ protected:
         ASSERT_TRUE(eventually([&] { return !user.seen().isEmpty(); }));
     }
 
+    void startRegime(const QByteArray &lines, QStringView testName = u"Cell")
+    {
+        putFile(procedureFile("RegimeFiles\\Life.QRF"), lines);
+        records::TStartTestParams params = dialog();
+        platform::setField(params.RegimeName, u"Life.QRF");
+        platform::setField(params.TName, testName);
+        positions[channel].Stat = Selected;
+        submit(params);
+    }
+
     // As the screens and the remote clients give it.
     double ampHours()
     {
@@ -452,12 +462,7 @@ TEST_F(Journey, ARegimeRunsItsProceduresAsTheyWereAtItsStart)
     putProcedure(procedureFile("Second.000"), "",
                  {timed(discharge("2"), "0:0:20", "002"), call("Inner", "003"),
                   timed(discharge("3"), "0:0:20", "004"), endStep()});
-    putFile(procedureFile("RegimeFiles\\Life.QRF"), "Road.000\r\nSecond.000\r\n");
-    records::TStartTestParams params = dialog();
-    platform::setField(params.RegimeName, u"Life.QRF");
-    platform::setField(params.TName, u"Lot 1.2");
-    positions[channel].Stat = Selected;
-    submit(params);
+    startRegime("Road.000\r\nSecond.000\r\n", u"Lot 1.2");
     putProcedure(procedureFile("Second.000"), "", {timed(rest(), "0:0:20", "002"), endStep()});
 
     ASSERT_TRUE(eventually(
@@ -477,11 +482,7 @@ TEST_F(Journey, ARegimeThatFindsTheDiskFullGoesOnAfterTheResume)
         procedureFile("Road.000"), "",
         {rest().end("StepTime", " = ", "99:0:0", "002"), timed(charge("1"), "0:0:20", "003"), endStep()});
     putProcedure(procedureFile("Second.000"), "", {timed(charge("1"), "0:0:20", "002"), endStep()});
-    putFile(procedureFile("RegimeFiles\\Life.QRF"), "Road.000\r\nSecond.000\r\n");
-    records::TStartTestParams params = dialog();
-    platform::setField(params.RegimeName, u"Life.QRF");
-    positions[channel].Stat = Selected;
-    submit(params);
+    startRegime("Road.000\r\nSecond.000\r\n");
     {
         ASSERT_TRUE(reaches(channel, Active));
         engine->HoldStarts(1);
@@ -508,11 +509,7 @@ TEST_F(Journey, ARegimeThatFindsTheDiskFullGoesOnAfterTheResume)
 TEST_F(Journey, ARegimeGoesOnWhenItsMissingLineIsBack)
 {
     putProcedure(procedureFile("Road.000"), "", {timed(charge("1"), "0:0:20", "002"), endStep()});
-    putFile(procedureFile("RegimeFiles\\Life.QRF"), "Road.000\r\nLater.000\r\n");
-    records::TStartTestParams params = dialog();
-    platform::setField(params.RegimeName, u"Life.QRF");
-    positions[channel].Stat = Selected;
-    submit(params);
+    startRegime("Road.000\r\nLater.000\r\n");
     ASSERT_TRUE(reaches(channel, Problem));
     putFile(sysPath + "\\Active\\RegimeFiles\\Cell.0002.002", contentOf(procedureFile("Road.000")));
     engine->ResumePosDLL(channel, 0);
@@ -526,11 +523,7 @@ TEST_F(Journey, ARegimeCanGoBackToItsFirstLine)
     Step again = endStep();
     again.Listing = "[REGIME GOTO 1]";
     putProcedure(procedureFile("Road.000"), "", {timed(charge("1"), "0:0:20", "002"), again});
-    putFile(procedureFile("RegimeFiles\\Life.QRF"), "Road.000\r\n");
-    records::TStartTestParams params = dialog();
-    platform::setField(params.RegimeName, u"Life.QRF");
-    positions[channel].Stat = Selected;
-    submit(params);
+    startRegime("Road.000\r\n");
 
     ASSERT_TRUE(eventually([&] { return platform::fileExists(archived("Cell_000_001.002")); }));
     EXPECT_EQ(history(pointsIn(archived("Cell_000_000.002"))), "C1");
