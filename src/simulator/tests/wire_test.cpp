@@ -82,7 +82,8 @@ TEST_P(BoardOnTheWire, FailsInEveryWayThatItIsToldTo)
          {simulator::Faults{.silent = true}, {.lostRequests = 1}, {.lostReplies = 1}}) {
         board->setFaults(mute);
         EXPECT_EQ(ask(requests::write(5, 2000, "x"), 300ms), "");
-        EXPECT_EQ(board->memory(5, 2000, 1) == "x", mute.lostReplies == 1);
+        const auto isStored = [&] { return board->memory(5, 2000, 1) == "x"; };
+        EXPECT_TRUE(mute.lostReplies ? test::eventually(isStored) : !isStored());
     }
 
     board->setFaults({.lateReplies = 1, .delay = 200ms});
