@@ -1,5 +1,7 @@
 #include "frontend/start/tests/desk.h"
 
+#include "testing/windows/scan.h"
+
 #include <QTest>
 
 namespace test {
@@ -73,8 +75,7 @@ void Desk::editCell(int row, int column, const QString &text)
 void Desk::scan(const QString &code)
 {
     const qsizetype shown = lab.window.statusTexts.size();
-    for (const QChar character : code)
-        QTest::keyClick(dialog().focusWidget(), character.toLatin1());
+    test::scan(dialog(), code);
     ASSERT_TRUE(
         eventually([&] { return lab.window.statusTexts.mid(shown).join(u' ').contains("Barcode: "); }));
 }

@@ -5,6 +5,7 @@
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/status/service/displaytexts.h"
 #include "platform/processes/programs.h"
+#include "testing/windows/scan.h"
 
 namespace {
 
@@ -32,7 +33,7 @@ protected:
     void scan(const QString &code)
     {
         desk->window.showStatus({});
-        QTest::keyClicks(desk->window.focusWidget(), code);
+        test::scan(desk->window, code);
         ASSERT_TRUE(lab.runUntil([&] { return !desk->statusLine().isEmpty(); }));
     }
 

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QWidget>
+
+namespace test {
+
+// Types into what has the focus, as a barcode scanner does: by their stamps the keys come at once, however
+// long the machine takes over them.
+void scan(QWidget &window, const QString &code);
+
+} // namespace test
