@@ -39,7 +39,7 @@ struct Commands : testing::Test, RemoteTester {
 TEST_F(Commands, AClientSendsAProcedureRunsItAndFetchesItsData)
 {
     putProcedure("C:\\Own.000", "Sent",
-                 {charge("1").end("StepTime", " = ", "0:0:6", "003"), endStep(), endStep()});
+                 {charge("1").end("StepTime", " = ", "1:0:0", "003"), endStep(), endStep()});
     const QByteArray procedure = contentOf("C:\\Own.000");
     RemoteClient tcp(RemoteClient::Tcp);
     tcp.ask(Packet(1, 6).put(8, "\x03\x02\x08").put(12, "Sent.000"));
@@ -64,6 +64,8 @@ TEST_F(Commands, AClientSendsAProcedureRunsItAndFetchesItsData)
     ASSERT_TRUE(reaches(5, Suspended));
     EXPECT_EQ(countEvents(7, 2), 1);
     tcp.ask(Packet(6, 4, 5));
+    ASSERT_TRUE(reaches(5, Active));
+    engine->ChForceStepFromToDLL(5, 1, 3, ByStepTime, 0);
     ASSERT_TRUE(reaches(5, Completed));
     EXPECT_EQ(tcp.ask(Packet(4, 10, 5)).payload().toHex(), "02000200");
     tcp.ask(Packet(6, 6, 5));

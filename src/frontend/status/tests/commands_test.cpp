@@ -32,9 +32,14 @@ protected:
 
     void scan(const QString &code)
     {
-        desk->window.showStatus({});
+        bool isTaken = false; // the line may soon tell of something else
+        const auto &line = child<QPlainTextEdit>(desk->window, "dn");
+        const auto watch = QObject::connect(&line, &QPlainTextEdit::textChanged, [&] {
+            isTaken = isTaken || desk->statusLine().startsWith("Barcode = ");
+        });
         test::scan(desk->window, code);
-        ASSERT_TRUE(lab.runUntil([&] { return !desk->statusLine().isEmpty(); }));
+        EXPECT_TRUE(lab.runUntil([&] { return isTaken; }));
+        QObject::disconnect(watch);
     }
 
     Laboratory lab;
