@@ -84,7 +84,7 @@ TEST_F(Direct, ARangeThatTheBoardLacksGivesTheSameCurrent)
 
 TEST_F(Direct, ASilentClientsChannelIsStoppedAlsoAfterASecondStart)
 {
-    putFile(sysPath + "\\System.ini", "[Misc_Options]\r\nTvkNetDirectModeWD=2\r\n");
+    putFile(sysPath + "\\System.ini", "[Misc_Options]\r\nTvkNetDirectModeWD=5\r\n");
     switchOn();
     ASSERT_EQ(result(startDirect(0, 1)), 0);
     ASSERT_TRUE(eventually([&] { return client.ask(Packet(4, 9, 0, 1)).at<float>(8) > 12; }));
