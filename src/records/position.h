@@ -51,8 +51,16 @@ inline constexpr u8 waveformHasPlayedFlag = 32;  // a level has been seen
 // Of a position's Spare16: the test goes on without its smart battery.
 inline constexpr u8 outlastsSmartBatteryFlag = 1;
 
-// Spare17 and Spare18 are in use too: the flags of engine/link for a channel that must stand or be loaded,
-// and the number of a waveform's newest block.
+// The bits of its Spare17, which outlast the program.
+inline constexpr u8 mustStandFlag = 1; // until somebody resumes, starts or clears the channel
+// The data file holds the procedure that comes next, and the board may not. It is loaded before the cell
+// starts.
+inline constexpr u8 mustLoadFlag = 2;
+// RegimePos is the line of a regime that comes next, and whose load has not begun. Until that line is
+// prepared (smtbat is 0), the rest of the position is that of the line before.
+inline constexpr u8 lineIsDueFlag = 4;
+
+// Spare18 is in use too: the number of a waveform's newest block.
 
 #pragma pack(push, 1)
 

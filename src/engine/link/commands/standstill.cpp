@@ -12,14 +12,12 @@ namespace {
 
 constinit UnitOf<std::map<int, int>> wishes; // by channel
 
-constexpr quint8 mustStandFlag = 1; // of a position's Spare17
-
 void set(int channel, bool stands)
 {
     if (stands == mustStand(channel))
         return;
     records::VBPositionData &position = base::shared().positions[channel];
-    position.Spare17 ^= mustStandFlag;
+    position.Spare17 ^= records::mustStandFlag;
     if (position.Stat == records::ChannelState::NoController) // which the other call doesn't store
         StorePosXX(channel);
     else if (position.Stat != records::ChannelState::PowerFail) // no disk between the stops of an outage
@@ -46,7 +44,7 @@ void keepStanding(int channel)
 
 bool mustStand(int channel)
 {
-    return base::shared().positions[channel].Spare17 & mustStandFlag;
+    return base::shared().positions[channel].Spare17 & records::mustStandFlag;
 }
 
 void letRun(int channel)

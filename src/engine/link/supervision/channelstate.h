@@ -6,22 +6,14 @@
 // A channel's Stat follows the mode that its board reports. The export UpdateStat runs this for all channels.
 namespace engine::link {
 
-// Of a position's Spare17: the data file holds the procedure that comes next, and the board may not. Stored,
-// so the next run of the program loads the board before it starts the cell.
-constexpr quint8 mustLoadFlag = 2;
-
 constexpr bool mustLoad(const records::VBPositionData &position)
 {
-    return position.Spare17 & mustLoadFlag;
+    return position.Spare17 & records::mustLoadFlag;
 }
-
-// Another bit of it: RegimePos is the line of a regime that comes next, and whose load has not begun. Until
-// that line is prepared (smtbat is 0), the rest of the position is that of the line before.
-constexpr quint8 lineIsDueFlag = 4;
 
 constexpr bool isLineDue(const records::VBPositionData &position)
 {
-    return position.Spare17 & lineIsDueFlag;
+    return position.Spare17 & records::lineIsDueFlag;
 }
 
 // Also does what the board waits for: subroutines, the next line of a regime, the hand-over to an analyzer.

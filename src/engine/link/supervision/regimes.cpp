@@ -182,7 +182,7 @@ bool moveOn(int channel, const NextLine &next)
     VBPositionData &position = shared().positions[channel];
     const VBPositionData old = position;
     position.RegimePos = quint16(next.number);
-    position.Spare17 |= lineIsDueFlag;
+    position.Spare17 |= records::lineIsDueFlag;
     position.smtbat = 0;
     neighbours::start().SetPosStatusDLL(channel);
     const bool isArchived = archiveOldTest(channel);

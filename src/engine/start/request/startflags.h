@@ -8,8 +8,7 @@ namespace engine::start {
 
 using records::StartFlag, records::SubroutineMove;
 
-using link::lineIsDueFlag, link::isLineDue;
-using link::mustLoadFlag, link::mustLoad;
+using link::isLineDue, link::mustLoad;
 
 constexpr StartFlag startFlagOf(const records::VBPositionData &position)
 {
