@@ -122,6 +122,15 @@ void PeerHost::setFaults(const Faults &faults)
     m_peer->faults = faults;
 }
 
+void PeerHost::catchUp()
+{
+    const std::scoped_lock lock(m_mutex);
+    for (Peer::Line &line : m_peer->m_lines) {
+        while (line.role == Peer::Role::Datagrams && line.socket->canRead(0us))
+            m_peer->serve(line);
+    }
+}
+
 Result<void> PeerHost::setPlugged(bool plugged)
 {
     if (std::exchange(m_isPlugged, plugged) == plugged)

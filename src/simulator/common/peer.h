@@ -86,6 +86,8 @@ public:
     // As with a pulled cable: silent, and gone for pings too.
     Result<void> vanish() { return setPlugged(false); }
     Result<void> reappear() { return setPlugged(true); }
+    // Carries out the datagrams that have come, for a look at the device in fast motion.
+    void catchUp();
 
 protected:
     explicit PeerHost(std::unique_ptr<Peer> peer) : m_peer(std::move(peer)) {}

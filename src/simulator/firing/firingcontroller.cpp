@@ -61,6 +61,7 @@ void FiringController::advance()
 
 void FiringController::fire()
 {
+    m_supplies[m_supply]->catchUp();
     const FiringSupply::Output set = m_supplies[m_supply]->with(&FiringSupply::output);
     const double amps = std::min(set.amps, set.volts / igniterOhms);
     const auto reading = [this](double share) {

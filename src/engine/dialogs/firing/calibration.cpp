@@ -7,6 +7,7 @@ using namespace std::chrono_literals;
 
 constexpr auto pulseTime = 2000ms, setupPause = 100ms, currentReadingTime = 3000ms, pollPause = 10ms;
 constexpr int mostPolls = 50;
+constexpr double leastShare = 0.1; // of what the supply was set to, in a reading of any use
 constexpr float voltageThreshold = -1, currentThreshold = 1;
 
 // Kept alive by its steps.
@@ -26,7 +27,9 @@ private:
         return (m_isVoltage ? m_supply.voltagePoints : m_supply.currentPoints)[point];
     }
     double valueOf(SupplyOutput output) const { return m_isVoltage ? output.volts : output.amps; }
+    void measure(const Pulse &pulse);
     void awaitReadings(int polls);
+    void giveUpOnController();
     Result<SupplyCalibration> fit() const;
 
     Rig &m_rig;
@@ -43,6 +46,14 @@ void Calibration::firePulse()
     m_rig.supplies.SetPowerSupply(output(m_replies.size()));
     m_rig.sequence.pause(m_supply.settlingTime);
     m_rig.controller.SendPICSetup(pulse);
+    m_rig.sequence.then([this, self = shared_from_this(), pulse] {
+        // Without the setup it would still report the pulse before.
+        m_rig.controller.wasAnswered() ? measure(pulse) : giveUpOnController();
+    });
+}
+
+void Calibration::measure(const Pulse &pulse)
+{
     m_rig.sequence.pause(setupPause);
     m_rig.controller.SendPICArm(pulse);
     m_rig.sequence.pause(pulseTime);
@@ -60,13 +71,17 @@ void Calibration::awaitReadings(int polls)
             m_replies.push_back(controller.reply());
             return m_replies.size() == 1 ? firePulse() : finish(fit());
         }
-        if (polls == 1) {
-            m_rig.controller.SendPICStop();
-            return finish(failure("No reply from PIC"));
-        }
+        if (polls == 1)
+            return giveUpOnController();
         m_rig.sequence.pause(pollPause);
         awaitReadings(polls - 1);
     });
+}
+
+void Calibration::giveUpOnController()
+{
+    m_rig.controller.SendPICStop();
+    finish(failure("No reply from PIC"));
 }
 
 Result<SupplyCalibration> Calibration::fit() const
@@ -74,9 +89,13 @@ Result<SupplyCalibration> Calibration::fit() const
     const auto point = [this](std::size_t at) {
         return metrology::Point{valueOf(m_replies[at].measured(m_supply)), valueOf(output(at))};
     };
-    const std::optional<metrology::Line> line = metrology::lineThrough(point(1), point(0));
-    if (!line)
-        return failure("Both pulses gave the same reading. Check the connections and calibrate again.");
+    const metrology::Point low = point(1), high = point(0);
+    const std::optional<metrology::Line> line = metrology::lineThrough(low, high);
+    // A supply that misses a setting gives no pulse, or the same one twice.
+    if (!line || low.x < leastShare * low.y || high.x - low.x < leastShare * (high.y - low.y)) {
+        return failure("The readings of the two pulses do not follow the output of the supply. Check the "
+                       "connections and calibrate again.");
+    }
     SupplyCalibration calibration = m_rig.settings.calibration[m_supply.index()];
     (m_isVoltage ? calibration.V : calibration.I) = *line;
     if (m_isVoltage)

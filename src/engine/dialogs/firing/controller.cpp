@@ -8,7 +8,7 @@ namespace {
 
 constexpr std::chrono::milliseconds replyTimeOut{100};
 constexpr double fullReading = 1023;
-constexpr int stopTries = 3;
+constexpr int mostTries = 3;
 constexpr quint8 outputPort = 2;
 
 enum MessageType : quint8 { SetupMessage = 1, StatusMessage = 2, CommandMessage = 3 };
@@ -72,7 +72,7 @@ QString ControllerReply::errorText() const
 
 void FiringController::SendPICStop()
 {
-    exchange(frameOf({CommandMessage, Plain}), stopTries);
+    exchange(frameOf({CommandMessage, Plain}), mostTries);
 }
 
 void FiringController::PollPIC()
@@ -83,7 +83,8 @@ void FiringController::PollPIC()
 void FiringController::SendPICSetup(const Pulse &pulse)
 {
     exchange(pulseFrame(SetupMessage, Plain, pulse,
-                        pulse.threshold < 0 ? 1 : thresholdWord(pulse, pulse.supply->armScale)));
+                        pulse.threshold < 0 ? 1 : thresholdWord(pulse, pulse.supply->armScale)),
+             mostTries);
 }
 
 void FiringController::SendPICArm(const Pulse &pulse)

@@ -40,9 +40,10 @@ class FiringController
 public:
     explicit FiringController(Sequence &sequence) : m_sequence(sequence) {}
 
-    void SendPICStop(); // repeated when it is not answered
-    void PollPIC();
+    // These two are repeated when they are not answered.
+    void SendPICStop();
     void SendPICSetup(const Pulse &pulse);
+    void PollPIC();
     void SendPICArm(const Pulse &pulse);
     void SendPICThreshold(const Pulse &pulse);
 

@@ -17,6 +17,7 @@ struct Rig {
     {
         sequence.clear();
         controller.SendPICStop();
+        controller.SendPICStop(); // the reply to a poll may have passed for the answer to the first
         supplies.withdrawOutput();
     }
 };

@@ -58,6 +58,15 @@ struct FiringControl : testing::Test, Tester {
         child<QLineEdit>(*window, "ThresholdEdit").setText(threshold);
     }
 
+    // Refused when the controller was late for the poll before.
+    void startFiring()
+    {
+        EXPECT_TRUE(eventually([&] {
+            click(*window, "StartBtn");
+            return !child(*window, "StartBtn").isEnabled();
+        }));
+    }
+
     bool isIn(FireState state)
     {
         return eventually(
@@ -120,7 +129,7 @@ TEST(FiringInputs, HaveTheLimitsOfTheirSupply)
 TEST_F(FiringControl, FiresOnlyWhenTheChannelRunsAndRecordsThePulse)
 {
     fill(agilent, "12");
-    click(*window, "StartBtn");
+    startFiring();
     ASSERT_TRUE(isIn(WaitingToStart) && engine->FiringStartTest());
     const auto heard = [&] {
         return rig.agilent->with([](FiringSupply &supply) { return supply.heard.join(); });
@@ -138,9 +147,10 @@ TEST_F(FiringControl, FiresOnlyWhenTheChannelRunsAndRecordsThePulse)
     EXPECT_EQ(child<QLineEdit>(*window, "ActualTime").text(), "1002 ms");
     EXPECT_FALSE(child(*window, "VCalBtn").isVisible());
     lookAt(*window);
-    EXPECT_EQ(rig.controller->with([](Controller &inside) { return inside.commands.join(); }),
-              QByteArray::fromHex("0301 0000 0000 00000000  0101 0202 0001 24270000"
-                                  "0302 0202 0001 24270000  0304 0202 0002 24270000"));
+    QByteArrayList commands = rig.controller->with([](Controller &inside) { return inside.commands; });
+    commands.erase(std::ranges::unique(commands).begin(), commands.end()); // it may have been late
+    EXPECT_EQ(commands.join(), QByteArray::fromHex("0301 0000 0000 00000000  0101 0202 0001 24270000"
+                                                   "0302 0202 0001 24270000  0304 0202 0002 24270000"));
 
     const QByteArray file = contentOf(dataFile(channel));
     const QByteArray slot = file.mid(platform::valueAt<qint32>(file, 181) - 1, 55);
@@ -155,11 +165,11 @@ TEST_F(FiringControl, AStartThatFailsOrIsAbortedStartsNothingAndLeavesTheSupplyD
 {
     fill(tdk);
     rig.tdk->with([](FiringSupply &supply) { supply.answersWrongly = true; });
-    click(*window, "StartBtn");
+    startFiring();
     EXPECT_TRUE(isTold("Could not initialize communication with firing power supply."));
     rig.tdk->with([](FiringSupply &supply) { supply.answersWrongly = false; });
 
-    click(*window, "StartBtn");
+    startFiring();
     rig.controller->setFaults({.silent = true});
     EXPECT_TRUE(isTold("Communication failure with the Firing Controller"));
     EXPECT_TRUE(isDead(*rig.tdk) && !engine->FiringStartTest());
@@ -167,21 +177,29 @@ TEST_F(FiringControl, AStartThatFailsOrIsAbortedStartsNothingAndLeavesTheSupplyD
 
     rig.controller->setFaults({});
     ASSERT_TRUE(isIn(Idle));
-    click(*window, "StartBtn");
+    startFiring();
     click(*window, "AbortBtn");
     processEventsFor(std::chrono::milliseconds(200));
     EXPECT_TRUE(isDead(*rig.tdk) && !engine->FiringStartTest() && engine->FiringStartCancel());
 }
 
-TEST_F(FiringControl, AnAbortDisarmsThoughItsFirstStopIsLost)
+TEST_F(FiringControl, AnAbortDisarmsThoughItsFirstStopsAreLost)
 {
     rig.controller->with([](Controller &inside) { inside.isButtonPressed = false; });
     fill(tdk);
-    click(*window, "StartBtn");
+    startFiring();
     ASSERT_TRUE(isIn(WaitingToStart));
     startTest();
     ASSERT_TRUE(controllerReaches(Controller::Armed));
-    rig.controller->setFaults({.lostRequests = 1});
+
+    // The answer to a poll that is still on its way seems to be that of the stop.
+    const auto polls = [&] {
+        return rig.controller->with([](Controller &inside) { return inside.heard(0); });
+    };
+    const int before = polls();
+    rig.controller->setFaults({.lateReplies = 1, .delay = std::chrono::milliseconds(80)});
+    ASSERT_TRUE(eventually([&] { return polls() > before; }));
+    rig.controller->setFaults({.lostRequests = 2});
     click(*window, "AbortBtn");
     EXPECT_TRUE(controllerReaches(Controller::Stopped));
 }
@@ -189,7 +207,7 @@ TEST_F(FiringControl, AnAbortDisarmsThoughItsFirstStopIsLost)
 TEST_F(FiringControl, FiresForNoStartButItsOwn)
 {
     fill(tdk);
-    click(*window, "StartBtn");
+    startFiring();
     ASSERT_TRUE(isIn(WaitingToStart));
     engine->FiringStartEnded(records::wordTrue); // and refused
     EXPECT_FALSE(engine->FiringControlVisible());
@@ -199,7 +217,7 @@ TEST_F(FiringControl, FiresForNoStartButItsOwn)
     open();
     startTest();
     fill(tdk);
-    click(*window, "StartBtn");
+    startFiring();
     EXPECT_TRUE(isTold("another test was started on it meanwhile"));
     EXPECT_TRUE(isDead(*rig.tdk) && controllerReaches(Controller::Stopped));
     EXPECT_TRUE(!engine->FiringStartTest() && engine->FiringStartCancel());
@@ -245,7 +263,12 @@ TEST_F(FiringControl, CalibratesVoltageAndCurrent)
 TEST_F(FiringControl, ACalibrationThatFailsChangesNothingAndLeavesTheSupplyDead)
 {
     calibrate("VCalBtn", tdk, 1000, 0);
-    EXPECT_TRUE(isTold("the same reading") && isDead(*rig.tdk));
+    EXPECT_TRUE(isTold("do not follow") && isDead(*rig.tdk));
+    // Out of reach until the first pulse is over, it still tells of the one before.
+    rig.controller->setFaults({.lostRequests = 8});
+    calibrate("ICalBtn", tdk, 0.01, 0.5);
+    EXPECT_TRUE(isTold("No reply from PIC") && isDead(*rig.tdk));
+    EXPECT_EQ(key(u"I2Slope"), 1);
     rig.controller->with([](Controller &inside) { inside.isButtonPressed = false; });
     calibrate("VCalBtn", tdk, 1000, 1);
     EXPECT_TRUE(isTold("No reply from PIC") && isDead(*rig.tdk));
