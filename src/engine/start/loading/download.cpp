@@ -290,6 +290,7 @@ BoardWork ChannelDownload::run()
         co_return {};
     }
     u8 &flags = shared().positions[m_channel].Spare17;
+    const u8 lineWasDue = flags & lineIsDueFlag;
     flags = u8((flags | mustLoadFlag) & ~lineIsDueFlag);
     SetPosStatusDLL(m_channel);
     const Result<void> loaded = co_await ReloadChannelProcedure(m_channel);
@@ -297,6 +298,8 @@ BoardWork ChannelDownload::run()
     if (loaded)
         flags &= u8(~mustLoadFlag);
     m_result = orEvent(loaded, ReloadFailed).and_then([&] { return announceStart(m_channel, *status); });
+    if (loaded && !m_result) // by the user library, which may accept the line later
+        flags |= lineWasDue;
     co_return {};
 }
 

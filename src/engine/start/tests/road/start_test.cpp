@@ -175,6 +175,33 @@ TEST_F(StartTest, RunningTestsOfAHighPowerSystemTakeTurnsWithTheirNextProcedures
     EXPECT_TRUE(runsAfterStart(0, 2) && runsAfterStart(3, 2));
 }
 
+TEST_F(StartTest, ARegimeStandsBeforeALineThatItsUserLibraryRefuses)
+{
+    putProcedure({rest().end("StepTime", " = ", "0:0:0.1"), endStep()});
+    putFile(Bench::rootPath + "\\Procedur\\RegimeFiles\\Life.QRF", "Plain\r\nPlain\r\n");
+    ordinary.RegimeName = "Life.QRF";
+    switchOn();
+    const records::VBPositionData &position = bench.positions[0];
+    const auto follows = [&](records::ChannelState state, int line) {
+        return eventually([&] {
+            NewSentStartMsg();
+            link::WaitPolling(0.01);
+            UpdateStat();
+            return position.Stat == state && position.RegimePos == line;
+        });
+    };
+    start({0});
+    engine::neighbours::exec().TestStartEvent = [](int, int, qint64, int) { return 1; };
+    ASSERT_TRUE(follows(Suspended, 2));
+    EXPECT_EQ(bench.countEvents(1, 34), 1);
+    EXPECT_EQ(startsHeard(0), 1);
+
+    engine::neighbours::exec().TestStartEvent = [](int, int, qint64, int) { return 0; };
+    ResumePosDLL(0, 0);
+    EXPECT_TRUE(follows(Completed, 0));
+    EXPECT_EQ(startsHeard(0), 2);
+}
+
 TEST_F(StartTest, StopsAtAChannelInUseAndAtAMassThatIsNone)
 {
     switchOn();
