@@ -142,4 +142,25 @@ chInfoType BuildAdvancedStartBlock(const CompileTarget &target, const TAdvancedS
     return block;
 }
 
+TAdvancedStartData advancedStartAt(const CompileTarget &recorder, const chInfoType &record, Mode lastFlow)
+{
+    constexpr i32 cycleMask = 0xFFFFFF;
+    const float tick = recorder.TickLength(), span = float(recorder.voltageSpan()), one = 1;
+    TAdvancedStartData start{.TestTime = double(record.test_time) * tick / 100,
+                             .StepTime = double(record.step_time) * tick / 100,
+                             .Step = i16(record.Step + 1),
+                             .Cycle = record.cycle & cycleMask,
+                             .Range = u8(fullRangeCode - (record.MRBstate & 3)),
+                             .StepTypeIndex = u8(record.RF1 & modeCodeMask)};
+    for (std::size_t loop = 0; loop < loopLevels; ++loop)
+        start.Loops[loop + 1] = record.loopcount[loop];
+    const auto fullScale = float(countedFullScale(recorder, start, lastFlow));
+    const ChargeAndEnergy total = withoutZeroPoint(countersOf(record));
+    const u64 energy = total.watt_ticks.Lo;
+    const u16 energyExtension = recorder.isSystem(1, 2, 3) ? 0 : total.watt_ticks.Hi;
+    start.Capacity = double(total.amp_ticks) * tick * fullScale / 65535 / 360000;
+    start.Energy = RetWattHr2(&energy, &energyExtension, &one, &fullScale, &span, &tick, &one);
+    return start;
+}
+
 } // namespace engine::start

@@ -24,5 +24,8 @@ records::chInfoType blockForJump(const records::chInfoType &last, const records:
 records::chInfoType BuildAdvancedStartBlock(const CompileTarget &target,
                                             const records::TAdvancedStartData &start,
                                             const records::chInfoType &source, records::Mode lastFlow);
+// The other way round: time, place, charge and energy at a record that was made by the channel `recorder`.
+records::TAdvancedStartData advancedStartAt(const CompileTarget &recorder, const records::chInfoType &record,
+                                            records::Mode lastFlow);
 
 } // namespace engine::start

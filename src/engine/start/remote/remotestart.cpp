@@ -3,11 +3,11 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
-#include "engine/link/readings/measurements.h"
 #include "engine/link/vocabulary.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/datafile.h"
+#include "engine/start/preparation/statusblocks.h"
 #include "engine/start/procedures/calltree.h"
 #include "engine/start/request/request.h"
 #include "platform/files.h"
@@ -29,9 +29,26 @@ constexpr int lastStep = 127;
 
 struct ArchivePoint {
     qint32 record = 0;
-    chInfoType lastStatus{};
-    Mode lastFlow = Mode::Idle;
+    TAdvancedStartData last{}; // what the file's last record says
 };
+
+// The channel as it was when it recorded the last section. Another one may go on with the test.
+Result<CompileTarget> recorderOf(const DataFile &file)
+{
+    const Result<FileSection> last = file.lastSection();
+    if (!last)
+        return failure(last.error());
+    const Result<QByteArray> channel = file.read(last->header.ChDataPtr, sizeof(ChParm));
+    const Result<QByteArray> board = file.read(last->header.brdPtr, sizeof(BrdTypeStruct));
+    if (!channel || !board)
+        return failure(channel ? board.error() : channel.error());
+    CompileTarget recorder{.settings = base::settings()};
+    ChParmToVB(platform::valueAt<ChParm>(*channel), recorder.channel);
+    BrdTypeToVB(platform::valueAt<BrdTypeStruct>(*board), recorder.board);
+    if (const auto external = file.read(last->header.ExtPtr, sizeof(ExtParam))) // old files have none
+        ExtParamToVB(platform::valueAt<ExtParam>(*external), recorder.ext);
+    return recorder;
+}
 
 // Nothing when the last section of the file has too few records.
 std::optional<ArchivePoint> FindArchiveRecord(const QString &path, qint32 recordsBack)
@@ -39,15 +56,16 @@ std::optional<ArchivePoint> FindArchiveRecord(const QString &path, qint32 record
     const Result<DataFile> file = DataFile::open(path);
     const Result<PlacedRecord> last = file.and_then(&DataFile::lastRecord);
     const Result<Mode> lastFlow = file.and_then(&DataFile::lastFlow);
+    const Result<CompileTarget> recorder = file.and_then(recorderOf);
     const Result<dtType> first =
         file.and_then(&DataFile::lastSection).and_then([&](const FileSection &section) {
             return file->file().recordAt<dtType>(section.firstRecord());
         });
-    if (!last || !first || !lastFlow
+    if (!last || !first || !lastFlow || !recorder
         || recordsBack >= qint64(last->record.chInfo.Rec_Number) - first->chInfo.Rec_Number)
         return std::nullopt;
-    return ArchivePoint{last->record.chInfo.Rec_Number - std::max(recordsBack, 0), last->record.chInfo,
-                        *lastFlow};
+    return ArchivePoint{last->record.chInfo.Rec_Number - std::max(recordsBack, 0),
+                        advancedStartAt(*recorder, last->record.chInfo, *lastFlow)};
 }
 
 QString ReadArchivedProcName(const QString &path)
@@ -89,20 +107,17 @@ Answer<void> checkRequest(RemoteStart &start)
     return {};
 }
 
-void fillInFromArchive(RemoteStart &start, const chInfoType &last, Mode lastFlow)
+void fillInFromArchive(RemoteStart &start, const TAdvancedStartData &archived)
 {
-    VBchInfoType status{.LastFlow = u8(lastFlow)};
-    records::UnpackStatusRecord(status, last);
-    const ChannelMeasurements archived = link::measureChannel(start.channel, status);
     const auto fillIn = []<typename T>(T &value, auto fallback) { value = value < 0 ? T(fallback) : value; };
     fillIn(start.testTime, archived.TestTime);
     fillIn(start.stepTime, archived.StepTime);
-    fillIn(start.step, archived.Step + 1);
+    fillIn(start.step, archived.Step);
     fillIn(start.cycle, archived.Cycle);
     fillIn(start.capacity, archived.Capacity);
     fillIn(start.energy, archived.Energy);
     for (std::size_t index = 0; index < start.loops.size(); ++index)
-        fillIn(start.loops[index], last.loopcount[index]);
+        fillIn(start.loops[index], archived.Loops[index + 1]);
 }
 
 bool canBeginIn(int kind)
@@ -137,7 +152,7 @@ Answer<TAdvancedStartData> advancedStartOf(RemoteStart &start)
     const std::optional<ArchivePoint> archived =
         appends ? FindArchiveRecord(inArchive(start.archivedName), start.recordsBack) : ArchivePoint{};
     if (appends && archived)
-        fillInFromArchive(start, archived->lastStatus, archived->lastFlow);
+        fillInFromArchive(start, archived->last);
     if (!archived && start.step < 0)
         return tl::unexpected(TooFewRecords);
     const Answer<StepParam> step = firstStep(start);

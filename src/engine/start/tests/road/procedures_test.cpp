@@ -138,16 +138,18 @@ TEST_F(Remote, RefusesAStartAndLeavesTheChannelAsItWas)
 
 TEST_F(Remote, TakesWhatItIsNotToldFromTheArchivedTest)
 {
+    bench.chParms[0].dis.Imax = 10; // twice that of the charge side
     switchOn();
     putProcedure({rest(), charge("1", 'A').end("StepTime", " = ", "1:0:0", "003"), endStep()});
     start({0});
     ResetChan(0);
-    bench.chParms[2].dis.Imax = 10; // twice that of the charge side
+    bench.chParms[2].chg.Imax = bench.chParms[2].maxV = 20; // of the channel that goes on with the test
     records::chInfoType last{.RF1 = 1,
                              .cycle = 4,
                              .Step = 1,
                              .test_time = 6000,
                              .amp_ticks = 65535 * 360000LL, // an hour at full scale
+                             .watt_ticks = 65535LL * 65535 * 360000,
                              .loopcount = {2},
                              .Rec_Number = 49};
     must(platform::appendToFile(archive + "\\Cell7.001", platform::bytesOf(records::dtType{1, last})));
@@ -163,7 +165,8 @@ TEST_F(Remote, TakesWhatItIsNotToldFromTheArchivedTest)
                        .step = -1,
                        .cycle = -1,
                        .loops = {-1, 5},
-                       .capacity = -1};
+                       .capacity = -1,
+                       .energy = -1};
     EXPECT_EQ(StartTestFromRemote(remote), RemoteStartResult::TooFewRecords);
     remote.recordsBack = 0;
     ASSERT_EQ(StartTestFromRemote(remote), RemoteStartResult::Started);
@@ -173,6 +176,7 @@ TEST_F(Remote, TakesWhatItIsNotToldFromTheArchivedTest)
               std::tuple(2, 4, 2, 5, 0, 1, 50));
     EXPECT_NEAR(taken.TestTime, 60, 1e-3);
     EXPECT_NEAR(taken.Capacity, 5, 1e-4);
+    EXPECT_NEAR(taken.Energy, 25, 1e-3);
     EXPECT_THAT(findFiles(activeFolder, "*"), ElementsAre("Cell7.003"));
 }
 
