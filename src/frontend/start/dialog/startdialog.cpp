@@ -174,8 +174,8 @@ bool Initialize2::SetJumpStart()
     m_procedures->setLocked(m_jump);
     if (!m_jump)
         return true;
-    m_procedures->choose(platform::trimmedText(state().positionExts[m_channel].ProcName)
-                         + procedureExtension);
+    // The extension record only holds the first 25 letters of the name.
+    m_procedures->choose(platform::trimmedText(state().positions[m_channel].ProcName) + procedureExtension);
     const Result<void> shown = m_panel->showPresentPoint();
     if (!shown)
         alert(shown.error());

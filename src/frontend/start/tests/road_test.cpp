@@ -19,6 +19,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 constexpr int channel = 6;
+const QString waitingProcedure = "Waiting, under a name of more than 25 letters";
 constexpr int valueColumn = 3;
 constexpr double speed = 40;
 
@@ -39,10 +40,11 @@ protected:
 
     void putWaiting(const char *current)
     {
-        lab.putProcedure("Waiting", {Step("  Do 1  "), timed(charge(current), "9:0:0", "003"),
-                                     Step(" Loop 1 ").end("Loop Cnt", " = ", "7", "004"),
-                                     timed(discharge("3").limit("Voltage ", "1.000000001"), "0:0:10", "005"),
-                                     timed(discharge("0.250000001"), "0:0:10", "006"), endStep()});
+        lab.putProcedure(waitingProcedure,
+                         {Step("  Do 1  "), timed(charge(current), "9:0:0", "003"),
+                          Step(" Loop 1 ").end("Loop Cnt", " = ", "7", "004"),
+                          timed(discharge("3").limit("Voltage ", "1.000000001"), "0:0:10", "005"),
+                          timed(discharge("0.250000001"), "0:0:10", "006"), endStep()});
     }
 
     static QString dataFile() { return LocateActiveFile(FindActiveFile(channel)); }
@@ -88,7 +90,7 @@ protected:
         lab.switchOn(speed);
         state().AdvancedStartRecord = {
             .AdvStart = records::wordTrue, .AdvChannel = channel, .Step = 2, .Loops = {0, 5}};
-        lab.startTest({channel}, "Waiting");
+        lab.startTest({channel}, waitingProcedure);
         runUntilCharging(0.5);
     }
 
@@ -245,12 +247,12 @@ TEST_P(RoadOfJump, GoesOnWithTheEditedValueAndCutsNoOther)
     state().positions[channel].VGain = 4;
     state().positions[1].Stat = Selected;
     openWith({.channel = channel, .jump = true});
-    EXPECT_EQ(textOf("ChannelEdit") + textOf("ProcEdit"), " 7Waiting.000");
+    EXPECT_EQ(textOf("ChannelEdit") + textOf("ProcEdit"), " 7" + waitingProcedure + ".000");
     EXPECT_TRUE(shows("LoopSpinEdit1") && !shows("StartBtn"));
     EXPECT_EQ(textOf("LoopSpinEdit1"), "5");
     lookAt(dialog(), QString("jump-%1").arg(GetParam()));
     scan("Short.000");
-    EXPECT_EQ(textOf("ProcEdit"), "Waiting.000");
+    EXPECT_EQ(textOf("ProcEdit"), waitingProcedure + ".000");
 
     editCell(3, valueColumn, "5.1");
     click("JumpBtn");
@@ -277,7 +279,7 @@ TEST_F(Road, AJumpNeverRunsAnOlderJumpFile)
     const QString older = putFile(sample::sysPath + "\\Active\\TestPro\\JumpStart.9999",
                                   contentOf(procedureFolder + "Short.000"));
     openWith({.channel = channel, .jump = true});
-    must(platform::removeFile(procedureFolder + "Waiting.000"));
+    must(platform::removeFile(procedureFolder + waitingProcedure + ".000"));
     click("JumpBtn");
     EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("The test goes on as it was."));
     EXPECT_FALSE(platform::fileExists(older));
@@ -291,7 +293,7 @@ TEST_F(Road, ASuspendedChannelGoesOnWithTheChangedProcedure)
     ASSERT_TRUE(lab.reaches(channel, Suspended));
     putWaiting("1.5");
     openWith({.channel = channel});
-    choose("Waiting.000");
+    choose(waitingProcedure + ".000");
     click("opSMR");
     EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("WARNING! The intent"));
     EXPECT_FALSE(child(dialog(), "TestFileNameEdit").isEnabled() || shows("IgnoreLostSMBcheck"));
@@ -330,7 +332,7 @@ TEST_F(Road, AnArchivedTestGoesOnFromTheChosenRecord)
     EXPECT_THAT(told(), ElementsAre(testing::_, testing::_, "Initial data from the last data record"));
     pickRecord(1);
     const QString time = textOf("TestTimeEdit");
-    choose("Waiting.000");
+    choose(waitingProcedure + ".000");
     choose("Short.000");
     EXPECT_EQ(textOf("TestTimeEdit"), time);
     lookAt(dialog(), "append");

@@ -51,7 +51,7 @@ Result<void> checkChannels(const StartCommand &command)
     const bool any =
         CountSelected() > 0 || inFocus == Suspended || (command.AllowJumpStart && inFocus == Active);
     if (command.AllowJumpStart && any
-        && ProcUsesEnvChamber(platform::trimmedText(state().positionExts[*command.channel].ProcName)))
+        && ProcUsesEnvChamber(platform::trimmedText(state().positions[*command.channel].ProcName)))
         return failure("EV chambers and Jump To are not compatible");
     if (settings().AutoSMBheader && CountSMBSelected() > 1)
         return failure("Automatic SMB header read is not compatiple with multi-start.");
