@@ -282,6 +282,26 @@ TEST(FileDialog, SpeaksInStoredPaths)
     EXPECT_EQ(platform::storedPath("/srv/data"), "/srv/data");
 }
 
+TEST(FileDialog, SavesUnderAnEndingThatItLists)
+{
+    int filter = 0;
+    const FileRequest request{.filters = {"PDF files (*.pdf)", "Pictures (*.png)", "All files (*)"},
+                              .defaultSuffix = "pdf",
+                              .filterIndex = &filter};
+    for (const auto &[chosenFilter, typed, saved] :
+         {std::tuple(0, "Cell 4.2V", "C:\\Cell 4.2V.pdf"),
+          std::tuple(0, "c:\\cell 4.2V", "C:\\cell 4.2V.pdf"), std::tuple(0, "Cell", "C:\\Cell.pdf"),
+          std::tuple(0, "Cell.PDF", "C:\\Cell.PDF"), std::tuple(0, "Cell.png", "C:\\Cell.png"),
+          std::tuple(2, "Cell 4.2V", "C:\\Cell 4.2V")}) {
+        filter = chosenFilter;
+        test::onceOpen("fileDialog", [typed](QWidget &dialog) {
+            test::type(dialog, "fileNameEdit", typed);
+            static_cast<QDialog &>(dialog).accept();
+        });
+        EXPECT_EQ(chooseFileToSave(nullptr, request), saved);
+    }
+}
+
 TEST(FileDialog, OffersDriveCOnAFreshHome)
 {
     QStringList places;

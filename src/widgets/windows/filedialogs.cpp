@@ -32,7 +32,7 @@ QList<QUrl> places()
     return urls << QUrl::fromLocalFile(QDir::homePath());
 }
 
-// Also takes a path that is typed in its stored form, and a listed file's name without its ending.
+// Also takes a path that is typed in its stored form, and a file's name without its ending, dots or not.
 class FileDialog final : public QFileDialog
 {
 public:
@@ -41,7 +41,8 @@ public:
     void accept() override
     {
         if (auto *field = findChild<QLineEdit *>("fileNameEdit"); field && !field->text().isEmpty())
-            field->setText(meantBy(field->text()));
+            field->setText(acceptMode() == AcceptSave ? withEnding(meantBy(field->text()))
+                                                      : meantBy(field->text()));
         QFileDialog::accept();
     }
 
@@ -54,12 +55,33 @@ private:
         }
         if (acceptMode() == AcceptSave || directory().exists(typed))
             return typed;
-        static const QRegularExpression ending("\\*(\\.\\w+)");
-        for (const QRegularExpressionMatch &match : ending.globalMatch(selectedNameFilter())) {
-            if (const QString whole = typed + match.captured(1); directory().exists(whole))
-                return whole;
+        for (const QString &ending : endingsIn(selectedNameFilter())) {
+            if (directory().exists(typed + ending))
+                return typed + ending;
         }
         return typed;
+    }
+
+    // The base class takes the "2V" of "Cell 4.2V" for an ending.
+    QString withEnding(const QString &name) const
+    {
+        const auto isThere = [&](const QString &ending) {
+            return name.endsWith(ending, Qt::CaseInsensitive);
+        };
+        if (defaultSuffix().isEmpty() || endingsIn(selectedNameFilter()).isEmpty()
+            || std::ranges::any_of(endingsIn(nameFilters().join(u' ')), isThere)
+            || QFileInfo(directory(), name).isDir())
+            return name;
+        return name + u'.' + defaultSuffix();
+    }
+
+    static QStringList endingsIn(const QString &filters)
+    {
+        static const QRegularExpression ending("\\*(\\.\\w+)");
+        QStringList endings;
+        for (const QRegularExpressionMatch &match : ending.globalMatch(filters))
+            endings << match.captured(1);
+        return endings;
     }
 };
 
