@@ -5,6 +5,7 @@
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/status/service/displaytexts.h"
 #include "platform/processes/programs.h"
+#include "platform/text.h"
 #include "testing/windows/scan.h"
 
 namespace {
@@ -94,7 +95,13 @@ TEST_F(Commands, AStartIsRefusedInWords)
         return lastMessage();
     };
     EXPECT_EQ(refusal(), "No channels selected.");
-    setStates({{1, Selected}, {2, Selected}});
+    lab.putProcedure("Capacity at minus 20 degrees", {Step("EnvChmbr"), endStep()});
+    platform::setField(state().positions[0].ProcName, u"Capacity at minus 20 degrees");
+    setStates({{0, Suspended}});
+    desk->window.selectTab(MainStatus::Detailed);
+    click(desk->window, "mnuJump");
+    EXPECT_EQ(lastMessage(), "EV chambers and Jump To are not compatible");
+    setStates({{0, Available}, {1, Selected}, {2, Selected}});
     settings().Initialization_Screen = 12;
     EXPECT_EQ(refusal(), " 12 is not a valid initialization screen type. Please check the System.ini file.");
     settings().AutoSMBheader = state().positions[1].SMBbrd = state().positions[2].SMBbrd = 1;
