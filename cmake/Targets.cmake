@@ -101,18 +101,43 @@ function(add_system_program name)
     add_dependencies(programs ${name})
 endfunction()
 
+# Sets room to the room whose tests the current folder holds: "engine/link" for src/engine/link/tests/supervision,
+# and room_target to what builds them all: tests_of_engine_link. tests_of_engine builds those of each room in engine.
+function(_find_room_of_tests)
+    file(RELATIVE_PATH room ${PROJECT_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
+    string(REGEX REPLACE "/tests(/.*)?$" "" room ${room})
+    string(REPLACE "/" "_" room_target tests_of_${room})
+    set(room ${room} PARENT_SCOPE)
+    set(room_target ${room_target} PARENT_SCOPE)
+    set(target)
+    string(REPLACE "/" ";" folders ${room})
+    foreach(folder IN LISTS folders)
+        set(outer ${target})
+        string(JOIN _ target ${outer} ${folder})
+        if(NOT TARGET tests_of_${target})
+            add_custom_target(tests_of_${target})
+            if(outer)
+                add_dependencies(tests_of_${outer} tests_of_${target})
+            endif()
+        endif()
+    endforeach()
+endfunction()
+
 # add_system_test(name [NETWORK] [SANITIZE] [LONG] SOURCES ... DEPENDS ... NEEDS ...)
-# Every test case runs in a process of its own with a private system root, labelled with its folder.
+# The name is that of its folder: engine_link_supervision_test for src/engine/link/tests/supervision.
+# Every test case runs in a process of its own with a private system root, labelled with its room.
 #   NETWORK   it also gets a private network, in which the boards' addresses are local
 #   SANITIZE  it also runs under the sanitizers: for whatever decodes outside bytes
 #   LONG      it starts before the others, which then run beside it
 #   NEEDS     programs and libraries that it starts or loads by name
 function(add_system_test name)
     cmake_parse_arguments(PARSE_ARGV 1 arg "NETWORK;SANITIZE;LONG;WINDOWS" "" "SOURCES;DEPENDS;NEEDS")
+    _find_room_of_tests()
     if(TREVIK_SANITIZE AND NOT arg_SANITIZE)
         return()
     endif()
     add_executable(${name})
+    add_dependencies(${room_target} ${name})
     _set_up_target(${name} test_pch "${arg_SOURCES}" "testing;${arg_DEPENDS}")
     target_compile_options(${name} PRIVATE -O0)
     if(arg_NEEDS)
@@ -121,15 +146,16 @@ function(add_system_test name)
     if(arg_NETWORK)
         set_target_properties(${name} PROPERTIES CROSSCOMPILING_EMULATOR ${PROJECT_SOURCE_DIR}/tools/private-network)
     endif()
-    file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
-    string(REGEX MATCH "^engine/[a-z]+|^[a-z_]+" label ${folder})
-    string(REPLACE "/" "-" label ${label})
     set(cost)
     if(arg_LONG)
         set(cost COST 100)
     endif()
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 NO_PRETTY_VALUES
-        PROPERTIES LABELS ${label} TIMEOUT 180 ${cost})
+        PROPERTIES LABELS ${room} TIMEOUT 180 ${cost})
+    # What stands for a program that isn't built, and fails, must fail when only its room's tests are asked for, too.
+    file(WRITE ${CMAKE_CURRENT_BINARY_DIR}/${name}_room.cmake
+        "set_tests_properties(${name}_NOT_BUILT PROPERTIES LABELS ${room})\n")
+    set_property(DIRECTORY APPEND PROPERTY TEST_INCLUDE_FILES ${CMAKE_CURRENT_BINARY_DIR}/${name}_room.cmake)
 endfunction()
 
 # add_system_test_program(name SOURCES ... DEPENDS ...): what a test starts that NEEDS it. ./run doesn't build it.

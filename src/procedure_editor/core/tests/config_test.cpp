@@ -59,7 +59,7 @@ TEST(Configuration, ChoosesBetweenTwoInstallations)
     test::Operator sayingYes;
     const auto ngTester = must(platform::InstanceLock::tryAcquire("TvkTest_MUTEX"));
     EXPECT_EQ(must(ChooseConfiguration()), Installation::NG);
-    EXPECT_TRUE(platform::isProgramRunning("editor_core_test.exe"));
+    EXPECT_TRUE(platform::isProgramRunning("procedure_editor_core_test.exe"));
     EXPECT_FALSE(platform::isProgramRunning("Editor_Core_Test.exe"));
 }
 
