@@ -1,27 +1,19 @@
 #include "nettools/installation/systemmode.h"
 
-#include "formats/rootconfig.h"
+#include "formats/config/installation.h"
 #include "platform/files.h"
-#include "platform/folders.h"
 #include "platform/messages.h"
-#include "platform/processes/instancelock.h"
-#include "platform/processes/programs.h"
 
 namespace nettools {
 namespace {
 
 bool findLegacyInstallation()
 {
-    const Result<formats::RootConfig> root = formats::readIncompleteRootConfig();
-    if (!root || !platform::fileExists(root->systemFolder() + "\\System.ini"))
+    const auto installation = formats::findInstallation(formats::Tester::TG);
+    if (!installation || !platform::fileExists(installation->systemFolder + "\\System.ini"))
         return false;
-    std::ignore = platform::makeFolders(root->rootFolder + "\\System\\Waveforms");
+    std::ignore = platform::makeFolders(installation->programFolder + "\\System\\Waveforms");
     return true;
-}
-
-bool hasVeruZuvProfile()
-{
-    return platform::fileExists(QString(platform::localAppDataFolder) + "\\Trevik\\ActiveProfile.ini");
 }
 
 } // namespace
@@ -30,12 +22,12 @@ SystemMode DetectSystemMode()
 {
     using enum SystemMode;
     using platform::Button;
-    if (platform::InstanceLock::isHeld("TvkTest_MUTEX"))
+    if (formats::isRunning(formats::Tester::NG))
         return VeruZuv;
     const bool hasLegacy = findLegacyInstallation();
-    if (platform::isProgramRunning("TvkTest32"))
+    if (formats::isRunning(formats::Tester::TG))
         return Legacy;
-    if (hasLegacy != hasVeruZuvProfile())
+    if (hasLegacy != formats::findInstallation(formats::Tester::NG).has_value())
         return hasLegacy ? Legacy : VeruZuv;
 
     const QString found = hasLegacy ? "Both TG and NG configurations" : "No system configurations";

@@ -1,5 +1,8 @@
 #include "formats/config/combinedsupplies.h"
+#include "formats/config/installation.h"
 #include "formats/config/testerid.h"
+#include "formats/rootconfig.h"
+#include "platform/files.h"
 #include "testing/support.h"
 
 namespace formats {
@@ -16,6 +19,21 @@ TEST(CombinedSupplies, FallBackOnTheDefaultForWhatIsMissingOrDamaged)
     test::putFile(folder + "\\CombSply.cfg",
                   record(1, "4") + record(char(255), "2") + record(1, "0") + record(1, "2").left(100));
     EXPECT_THAT(LoadCombinedSupplies(folder, 0, 5), testing::ElementsAre(4, 8, 0, 8, 8));
+}
+
+TEST(Installation, IsFoundAlsoWhereItsFileIsWrittenAnotherWay)
+{
+    EXPECT_FALSE(findInstallation(Tester::TG));
+    test::must(platform::makeFolders("C:\\Trevik\\System\\Lab1"));
+    for (const char *config : {"C:\\Trevik\r\nlab1", "\"C:\\Trevik\\\",\"LAB1\\\"\r\n"}) {
+        test::putFile(rootConfigPath, config);
+        EXPECT_EQ(findInstallation(Tester::TG).value().activeFolder, "C:\\Trevik\\System\\Lab1\\Active")
+            << config;
+    }
+    test::putFile(rootConfigPath, "\"C:\\Trevik\"");
+    const Installation withoutSystem = findInstallation(Tester::TG).value();
+    EXPECT_EQ(withoutSystem.procedureFolder, "C:\\Trevik\\Procedur");
+    EXPECT_EQ(withoutSystem.systemFolder + withoutSystem.activeFolder, "");
 }
 
 TEST(TesterId, GivesTheCustomersInitials)

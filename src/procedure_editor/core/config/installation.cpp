@@ -1,11 +1,10 @@
 #include "procedure_editor/core/config/installation.h"
 
-#include "formats/rootconfig.h"
+#include "formats/config/installation.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
-#include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
 #include "procedure_editor/core/config/chambers.h"
 #include "procedure_editor/core/config/gridsettings.h"
@@ -35,28 +34,28 @@ QString systemFile(const QString &name)
     return systemSettings().SystemPath + u'\\' + name;
 }
 
-bool takeNGProfile()
+void take(const formats::Installation &found)
 {
-    const QString folder = QString(platform::localAppDataFolder) + "\\Trevik\\";
-    const QString path = folder + "ActiveProfile.ini";
-    if (!platform::fileExists(path))
-        return false;
-    const IniFile profile = IniFile::load(path).or_else(tell).value_or(IniFile());
     TSystemSettings &system = systemSettings();
-    system.SystemID = profile.readString(u"Trevik", u"SystemID", "Trevik");
-    system.SystemPath = folder + system.SystemID;
-    system.TrevikPath = QString(platform::systemDrive) + u'\\'
-                        + profile.readString(u"Trevik", u"DataFolder", "Trevik Data") + u'\\'
-                        + system.SystemID;
-    system.ProcPath = system.TrevikPath + "\\Procedures";
-    return true;
+    system.SystemID = found.systemID;
+    system.SystemPath = found.systemFolder;
+    system.TrevikPath = found.userFolder;
+    system.ProcPath = found.procedureFolder;
+}
+
+std::optional<formats::Installation> find(formats::Tester tester)
+{
+    auto found = formats::findInstallation(tester);
+    if (found && !found->problem.isEmpty())
+        tell(found->problem);
+    return found;
 }
 
 // The tester that runs decides; the user does when it is neither or both.
 bool prefersNG()
 {
-    const bool ngRuns = platform::InstanceLock::isHeld("TvkTest_MUTEX");
-    if (ngRuns != platform::isProgramRunning("TvkTest32.exe"))
+    const bool ngRuns = formats::isRunning(formats::Tester::NG);
+    if (ngRuns != formats::isRunning(formats::Tester::TG))
         return ngRuns;
     using platform::Button;
     systemSettings().NG_Mode =
@@ -66,27 +65,6 @@ bool prefersNG()
              .buttons = {Button::Yes, Button::No}})
         == Button::Yes;
     return systemSettings().NG_Mode;
-}
-
-QString withoutBackslash(const QString &text)
-{
-    return text.endsWith(u'\\') ? text.chopped(1) : text;
-}
-
-bool takeTGRoot()
-{
-    const auto root = formats::readIncompleteRootConfig().or_else(tell).value_or(formats::RootConfig());
-    const QString folder = withoutBackslash(root.rootFolder);
-    if (folder.isEmpty())
-        return false;
-    TSystemSettings &system = systemSettings();
-    system.TrevikPath = madeFolder(folder);
-    if (const QString name = withoutBackslash(root.systemName); !name.isEmpty()) {
-        system.SystemID = platform::findFolders(folder + "\\System", name).value(0, name);
-        system.SystemPath = madeFolder(folder + "\\System\\" + system.SystemID);
-    }
-    system.ProcPath = madeFolder(folder + "\\Procedur");
-    return true;
 }
 
 int readFRAType(const IniFile &ini)
@@ -183,10 +161,16 @@ Result<Installation> ChooseConfiguration()
         return failure("Do not use Procedure Workbench while R210 Shell program is running. "
                        "Exiting Procedure Workbench...");
     }
-    const bool hasNG = takeNGProfile();
-    if (platform::fileExists(formats::rootConfigPath) && !(hasNG && prefersNG()) && takeTGRoot())
+    const auto NG = find(formats::Tester::NG), TG = find(formats::Tester::TG);
+    if (TG && !TG->programFolder.isEmpty() && !(NG && prefersNG())) {
+        take(*TG);
+        for (const QString &folder : {TG->userFolder, TG->systemFolder, TG->procedureFolder})
+            std::ignore = platform::makeFolders(folder);
         return Installation::TG;
-    return hasNG ? Installation::NG : Installation::None;
+    }
+    if (NG)
+        take(*NG);
+    return NG ? Installation::NG : Installation::None;
 }
 
 Result<void> LoadTGSystemConfig()

@@ -1,6 +1,6 @@
 #include "viewer/core/settings/systemsettings.h"
 
-#include "formats/rootconfig.h"
+#include "formats/config/installation.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/inifile.h"
@@ -13,43 +13,30 @@ namespace {
 
 constexpr char legacyRoot[] = "c:\\Trevik", dataRoot[] = "c:\\Trevik Data";
 
-TSystemSettings ngFolders(const QString &profileFolder, const IniFile &profile)
+TSystemSettings foldersOf(const formats::Installation &found)
 {
-    TSystemSettings s;
-    s.SystemID = profile.readString(u"Trevik", u"SystemID", "Trevik");
-    s.TrevikFolder = programFilesFolder + ('\\' + profile.readString(u"Trevik", u"ProgramFolder", "Trevik"));
-    s.SysFolder = profileFolder + '\\' + s.SystemID;
-    s.DataFolder = systemDrive + ('\\' + profile.readString(u"Trevik", u"DataFolder", "Trevik Data"));
-    const QString data = s.DataFolder + '\\' + s.SystemID;
-    s.ActiveFolder = data + "\\Active";
-    s.ArchiveFolder = data + "\\Archive";
-    s.ProcFolder = data + "\\Procedures";
-    s.VDFolder = data + "\\DataScope";
-    return s;
-}
-
-TSystemSettings legacyFolders(const formats::RootConfig &root)
-{
-    TSystemSettings s;
-    s.SystemID = root.systemName;
-    s.TrevikFolder = s.DataFolder = root.rootFolder;
-    s.SysFolder = root.systemFolder();
-    s.ActiveFolder = s.SysFolder + "\\Active";
-    s.ArchiveFolder = s.SysFolder + "\\Archive";
-    s.ProcFolder = root.rootFolder + "\\Procedur";
-    s.VDFolder = dataRoot + ('\\' + s.SystemID) + "\\DataScope";
-    return s;
+    return {.SystemID = found.systemID,
+            .SysFolder = found.systemFolder,
+            .ActiveFolder = found.activeFolder,
+            .ArchiveFolder = found.archiveFolder,
+            .ProcFolder = found.procedureFolder};
 }
 
 TSystemSettings findFolders()
 {
-    const QString local = localAppDataFolder;
-    if (const QString profile = local + "\\Trevik\\ActiveProfile.ini"; fileExists(profile))
-        return ngFolders(local + "\\Trevik", IniFile::load(profile).value_or(IniFile()));
-    if (const Result<formats::RootConfig> root = formats::readRootConfig())
-        return legacyFolders(*root);
+    if (const auto NG = formats::findInstallation(formats::Tester::NG)) {
+        TSystemSettings found = foldersOf(*NG);
+        found.VDFolder = NG->userFolder + "\\DataScope";
+        return found;
+    }
+    if (const auto TG = formats::findInstallation(formats::Tester::TG); TG && !TG->systemID.isEmpty()) {
+        TSystemSettings found = foldersOf(*TG);
+        found.VDFolder = dataRoot + ('\\' + TG->systemID) + "\\DataScope";
+        return found;
+    }
     const QString own = QString(dataRoot) + "\\DataScope";
-    for (const QString &client : {local + "\\KVEL", QString("C:\\Program Files (x86)\\KVEL")}) {
+    for (const QString &client :
+         {QString(localAppDataFolder) + "\\KVEL", QString("C:\\Program Files (x86)\\KVEL")}) {
         if (folderExists(client))
             return {.VDFolder = own, .ServerFolder = client};
     }

@@ -8,7 +8,7 @@ namespace viewer {
 // empty.
 struct TSystemSettings {
     QString SystemID;
-    QString TrevikFolder, SysFolder, DataFolder, ActiveFolder, ArchiveFolder, ProcFolder;
+    QString SysFolder, ActiveFolder, ArchiveFolder, ProcFolder;
     QString VDFolder;         // the viewer's own
     QString ServerFolder;     // of the data-management client, when only that is installed
     QString StandAloneFolder; // without any installation
