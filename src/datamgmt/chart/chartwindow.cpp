@@ -1,0 +1,96 @@
+#include "datamgmt/chart/chartwindow.h"
+
+#include "datamgmt/frame/boxes.h"
+#include "platform/paths.h"
+#include "widgets/windows/filedialogs.h"
+
+#include <QVBoxLayout>
+
+namespace datamgmt {
+
+ChartWindow::ChartWindow(Shell &shell, std::unique_ptr<const ChartKind> kind)
+    : ChildWindow(shell, kind->sectionName, kind->sectionName),
+      m_kind(std::move(kind)),
+      m_content{.settings = m_kind->newSettings()},
+      m_view(new ChartView(m_content, *m_kind)),
+      m_reader(m_kind->makeReader())
+{
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addWidget(m_view);
+    makeFileMenu({.afterAutoRefresh = [this](QMenu *menu) {
+        addItem(
+            menu, "UndoZoom1", "Undo Zoom", [this] { m_view->undoZoom(); },
+            m_kind->escapeUndoesZoom ? "Esc" : "");
+    }});
+    makeOptionsMenu();
+    addNextAndPrior();
+    makeHelpMenu();
+    connect(m_view, &ChartView::pointerMoved, this,
+            [this](const QString &readOut) { this->shell().showReadOut(readOut); });
+    connect(m_view, &ChartView::zoomed, this, [this] { reload(); });
+    connect(m_view, &ChartView::edited, this, &ChartWindow::setUnsaved);
+}
+
+void ChartWindow::AddFiles()
+{
+    const QStringList chosen = widgets::chooseFilesToOpen(
+        this, {.title = "Select data file(s)", .start = shell().GeneralSettings.DataPath});
+    if (chosen.isEmpty())
+        return;
+    setUnsaved();
+    shell().offerDataPath(chosen.first());
+    for (const QString &path : chosen)
+        succeeded(AddFile(path));
+}
+
+Result<void> ChartWindow::AddFile(const QString &path)
+{
+    formats::TReadDataFile reader(path);
+    if (reader.Status() != formats::TReadDataFile::Open)
+        return failure(QString("Failed to open %1\n%2").arg(path, reader.StatusNote()).trimmed());
+    constexpr int invalidChannelRatio = 24;
+    if (reader.GetNoBugs() == invalidChannelRatio)
+        tell("Recovery Mode. Data file is corrupted due to invalid channel ratio.");
+    addRecordOf(path, reader);
+    reload();
+    return {};
+}
+
+void ChartWindow::addStandardFile()
+{
+    formats::TReadDataFile none{QString()};
+    addRecordOf({}, none);
+}
+
+void ChartWindow::addRecordOf(const QString &path, formats::TReadDataFile &reader)
+{
+    formats::THeaderData header;
+    reader.GetHeaderData(header);
+    TDataFileRec file{.id = ++ListNum, .DataFileName = path, .StartDateTime = header.StartDateTime};
+    file.Spec_Cap = file.E0Mass = header.Mass;
+    file.Area = file.E0Area = header.Area;
+    file.Volume = file.E0Volume = header.Volume;
+    file.C_RateC = header.C_Rate;
+    file.NumOfAux = header.AUXtot;
+    file.NumOfSMB = header.SMBtot;
+    file.NumOfCAN = header.CANtot;
+    m_kind->makeCurves(file, reader, header, m_content.files.empty() ? nullptr : &m_content.files.back(),
+                       m_content.settings, m_colors);
+    m_content.files.push_back(std::move(file));
+}
+
+QStringList ChartWindow::fileNames() const
+{
+    QStringList names;
+    for (const TDataFileRec &file : m_content.files)
+        names << file.DataFileName;
+    return names;
+}
+
+void ChartWindow::paint(QPainter &painter, const QRect &target)
+{
+    m_view->paint(painter, target);
+}
+
+} // namespace datamgmt

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "datamgmt/chart/view/chartview.h"
+#include "datamgmt/frame/backgroundwork.h"
+#include "datamgmt/frame/childwindow.h"
+
+#include <set>
+
+namespace datamgmt {
+
+// A window with a chart of several data files. What the kinds do differently is in their ChartKind; one with
+// commands of its own derives from this.
+class ChartWindow : public ChildWindow
+{
+    Q_OBJECT
+
+public:
+    ChartWindow(Shell &shell, std::unique_ptr<const ChartKind> kind);
+
+    void AddFiles() override;
+    Result<void> AddFile(const QString &path) override;
+    void addStandardFile() override;
+    QStringList fileNames() const override;
+    void refresh(bool isAutomatic = false) override;
+    bool isLoading() const override { return m_loadIsAsked || m_loads.isBusy(); }
+    void paint(QPainter &painter, const QRect &target) override;
+
+protected:
+    void writeSection(SectionWriter &writer, SaveMode mode) const override;
+    void readSection(const Section &section, SaveMode mode, const QString &templateName,
+                     OpeningReport &report) override;
+    bool isPlacing() const override { return m_view->isBusy(); }
+
+    // After a change of the content that other curves or points may follow from.
+    void reload() { refresh(); }
+    const ChartKind &chartKind() const { return *m_kind; }
+    ChartContent &content() { return m_content; }
+    ChartView &view() { return *m_view; }
+
+private:
+    void addRecordOf(const QString &path, formats::TReadDataFile &reader);
+
+    // loading.cpp
+    void startLoad(bool isAutomatic);
+    void takeOutcome(LoadOutcome outcome, bool isAutomatic);
+
+    // menus.cpp
+    void makeOptionsMenu();
+    std::optional<int> pickFile(const QString &caption); // index of one of the files
+    void ShowDataFromFile1Click();
+
+    const std::unique_ptr<const ChartKind> m_kind;
+    ChartContent m_content;
+    AutoColors m_colors;
+    int ListNum = 0; // of files that were ever added
+    ChartView *m_view;
+    std::set<int> m_toldProblems; // files whose failure an automatic refresh has told
+
+    std::unique_ptr<ChartReader> m_reader; // belongs to the thread while a load runs
+    BackgroundWork<LoadOutcome> m_loads;
+    bool m_loadIsAsked = false;
+};
+
+} // namespace datamgmt

@@ -1,0 +1,118 @@
+#include "datamgmt/chart/chartwindow.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+
+namespace datamgmt {
+namespace {
+
+KeyTable<TAnnotation> annotationKeys()
+{
+    KeyTable<TAnnotation> keys;
+    keys.add(
+        "Text", [](auto &a) -> auto & { return a.Text; });
+    keys.add(
+        "Axis", [](auto &a) -> auto & { return a.Axis; });
+    keys.add(
+        "XPos", [](auto &a) -> auto & { return a.XPos; });
+    keys.add(
+        "YPos", [](auto &a) -> auto & { return a.YPos; });
+    keys.addFont(
+        "Font", [](auto &a) -> auto & { return a.Font; });
+    return keys;
+}
+
+KeyTable<TLine> lineKeys()
+{
+    KeyTable<TLine> keys;
+    keys.add(
+        "Axis", [](auto &l) -> auto & { return l.Axis; });
+    keys.add(
+        "XPosStart", [](auto &l) -> auto & { return l.XPosStart; });
+    keys.add(
+        "YPosStart", [](auto &l) -> auto & { return l.YPosStart; });
+    keys.add(
+        "XPosEnd", [](auto &l) -> auto & { return l.XPosEnd; });
+    keys.add(
+        "YPosEnd", [](auto &l) -> auto & { return l.YPosEnd; });
+    keys.add(
+        "Arrow", [](auto &l) -> auto & { return l.Arrow; });
+    return keys;
+}
+
+template<typename Record>
+void writeItems(SectionWriter &writer, const QString &group, const std::vector<Record> &items,
+                const KeyTable<Record> &keys)
+{
+    for (size_t i = 0; i < items.size(); ++i) {
+        writer.group(group, int(i + 1));
+        keys.write(writer, items[i]);
+    }
+}
+
+} // namespace
+
+void ChartWindow::writeSection(SectionWriter &writer, SaveMode mode) const
+{
+    m_kind->settingsKeys().write(writer, m_content.settings);
+    const size_t fileCount =
+        std::min<size_t>(m_content.files.size(), mode == SaveMode::Template ? 1 : m_content.files.size());
+    for (size_t i = 0; i < fileCount; ++i) {
+        const TDataFileRec &file = m_content.files[i];
+        writer.group("Curve", int(i + 1));
+        if (file.isMissing) {
+            writer.linesAsRead(file.linesAsRead);
+            continue;
+        }
+        writer.key("DataFileName", mode == SaveMode::Template ? "TEMPLATE" : file.DataFileName);
+        m_kind->writeCurves(writer, file, mode);
+    }
+    writeItems(writer, "Annotation", m_content.annotations, annotationKeys());
+    writeItems(writer, "ChartLine", m_content.lines, lineKeys());
+}
+
+void ChartWindow::readSection(const Section &section, SaveMode, const QString &templateName,
+                              OpeningReport &report)
+{
+    const SettingsKeys settings = m_kind->settingsKeys();
+    const KeyTable<TAnnotation> annotations = annotationKeys();
+    const KeyTable<TLine> lines = lineKeys();
+    SaveMode fileMode = SaveMode::Chart;
+    for (const SectionLine &line : section.lines) {
+        const QString value = line.field(0);
+        bool isGood = true;
+        if (line.key.isEmpty()) {
+            if (line.group == u"Annotation")
+                m_content.annotations.emplace_back();
+            else if (line.group == u"ChartLine")
+                m_content.lines.emplace_back();
+        } else if (line.group == u"Chart settings") {
+            isGood = settings.read(line.key, value, m_content.settings) != SettingsKeys::Bad;
+        } else if (line.group == u"Annotation") {
+            isGood =
+                annotations.read(line.key, value, m_content.annotations.back()) != KeyTable<TAnnotation>::Bad;
+        } else if (line.group == u"ChartLine") {
+            isGood = lines.read(line.key, value, m_content.lines.back()) != KeyTable<TLine>::Bad;
+        } else if (line.group == u"Curve" && line.key == u"DataFileName") {
+            const bool isTemplate = value.compare(u"TEMPLATE", Qt::CaseInsensitive) == 0;
+            fileMode = isTemplate ? SaveMode::Template : SaveMode::Chart;
+            const QString path = isTemplate ? templateName : value;
+            if (!AddFile(path)) {
+                report.missingFiles << platform::fileNameOf(path);
+                m_content.files.push_back(
+                    {.id = ++ListNum, .DataFileName = path, .isMissing = true, .linesAsRead = {line.text}});
+            }
+        } else if (line.group == u"Curve" && !m_content.files.empty()) {
+            TDataFileRec &file = m_content.files.back();
+            if (file.isMissing)
+                file.linesAsRead << line.text;
+            else
+                isGood = m_kind->readCurveLine(line, file, fileMode);
+        }
+        if (!isGood)
+            report.badLines << QString("line %1: %2").arg(line.number).arg(line.key);
+    }
+    m_view->contentChanged();
+    reload();
+}
+
+} // namespace datamgmt

@@ -1,0 +1,17 @@
+#include "datamgmt/core/content/chartkind.h"
+
+namespace datamgmt {
+
+TColor AutoColors::next()
+{
+    // Blue, red, black, green, purple, aqua, fuchsia, gray, silver, maroon, olive, teal, orange, navy, lime
+    // and the first grays again.
+    static constexpr TColor colors[] = {0xFF0000, 0x0000FF, 0x000000, 0x008000, 0x800080, 0xFFFF00,
+                                        0xFF00FF, 0x808080, 0xC0C0C0, 0x000080, 0x008080, 0x808000,
+                                        0x00A5FF, 0x800000, 0x00FF00, 0xC0C0C0, 0x808080};
+    const TColor color = colors[m_next];
+    m_next = (m_next + 1) % std::size(colors);
+    return color;
+}
+
+} // namespace datamgmt

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "datamgmt/core/content/plot.h"
+#include "datamgmt/core/files/settingskeys.h"
+#include "formats/datafile/readdatafile.h"
+#include "platform/result.h"
+
+namespace datamgmt {
+
+// Hands out the colours of new curves in turn.
+class AutoColors
+{
+public:
+    TColor next();
+
+private:
+    size_t m_next = 0;
+};
+
+// While a load runs. Both are called on its thread.
+struct LoadProgress {
+    std::function<bool(int percent)> goOn = [](int) { return true; }; // false: cancelled, return at once
+    std::function<void(PlotPtr)> show = [](const PlotPtr &) {};       // what there is so far
+};
+
+struct LoadOutcome {
+    PlotPtr plot;
+    struct Problem {
+        int file; // TDataFileRec::id
+        QString sentence;
+    };
+    std::vector<Problem> problems; // files that couldn't be read; the window keeps their former curves
+};
+
+// Reads the data files of one window, on a thread of its own. It keeps what it has read, and does no more
+// than it must for the next call: nothing for another axis, only the new records of a file that has grown.
+// The outcome equals that of a reader that starts afresh.
+class ChartReader
+{
+public:
+    virtual ~ChartReader() = default;
+    virtual LoadOutcome load(const ChartContent &content, const ShownRanges &shown,
+                             LoadProgress progress) = 0;
+};
+
+// Which of the dialogs' controls there are.
+enum class PlotType { Time, Cycle, Impedance };
+
+// What one kind of chart brings to what all kinds do alike: its quantities, its curves, how a file fills
+// them, and its own keys in a chart file. It has no state, and no window.
+class ChartKind
+{
+public:
+    virtual ~ChartKind() = default;
+
+    PlotType type;
+    QString sectionName; // "Time Chart": in chart files, and the window's caption
+    // Chart files keep the index, so these only grow at their end.
+    QStringList YDataNames, XDataNames;
+    bool escapeUndoesZoom = true;
+
+    virtual TChartSettings newSettings() const = 0;
+
+    // The file's curves, with the settings that a new file gets: those of the file before it, if there is
+    // one.
+    virtual void makeCurves(TDataFileRec &file, formats::TReadDataFile &reader,
+                            const formats::THeaderData &header, const TDataFileRec *before,
+                            const TChartSettings &settings, AutoColors &colors) const = 0;
+    // Whether an axis of this quantity can show the curve.
+    virtual bool fits(const TCurveSettings &curve, int YData) const = 0;
+    virtual QString listText(const TDataFileRec &file, size_t curve) const = 0; // in the data file settings
+
+    virtual std::unique_ptr<ChartReader> makeReader() const = 0;
+
+    // Its keys in a chart file, behind the window's place.
+    virtual SettingsKeys settingsKeys() const = 0;
+    // The lines of a file behind its name. readCurveLine is false for a value that can't be read, which
+    // leaves the default.
+    virtual void writeCurves(SectionWriter &writer, const TDataFileRec &file, SaveMode mode) const = 0;
+    virtual bool readCurveLine(const SectionLine &line, TDataFileRec &file, SaveMode mode) const = 0;
+};
+
+} // namespace datamgmt

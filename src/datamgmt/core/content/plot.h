@@ -1,0 +1,58 @@
+#pragma once
+
+#include "datamgmt/core/content/chartcontent.h"
+
+#include <memory>
+
+// What a chart draws. It never changes once it is handed out, so any thread may read it.
+namespace datamgmt {
+
+using Values = std::vector<double>;
+using RecordNumbers = std::vector<quint32>;
+
+// One line of the chart. Its look is that of its curve, so a new colour needs no reading.
+struct Series {
+    int file = 0;         // TDataFileRec::id
+    size_t curve = 0;     // index in the file's curves
+    int part = -1;        // index in the curve's parts; -1 for a curve without
+    bool inLegend = true; // false for what continues another series
+    bool onlyMarks = false;
+
+    // As they came: X may run backwards. A Y that is no number leaves a gap. The curves of a file share their
+    // X and the numbers of the records behind their points.
+    std::shared_ptr<const Values> x, y;
+    std::shared_ptr<const RecordNumbers> records; // null: nothing can be told of a point
+};
+
+struct Plot {
+    std::vector<Series> series; // in the order of the legend
+};
+using PlotPtr = std::shared_ptr<const Plot>;
+
+// The ranges that the axes show. A kind may load more detail for a narrow one.
+struct ShownRange {
+    double min = 0, max = 0;
+
+    bool operator==(const ShownRange &) const = default;
+};
+struct ShownRanges {
+    ShownRange X;
+    std::array<ShownRange, YAxisCount> Y;
+    bool isZoomed = false;
+
+    bool operator==(const ShownRanges &) const = default;
+};
+
+struct SeriesLook {
+    QString legend;
+    TColor color = printing::clBlack;
+    TPenStyle style = printing::psSolid;
+    int width = 1;
+    std::optional<PointerStyle> marks;
+    quint8 axis = LeftAxis;
+};
+
+// Nothing for a series that is not shown any more: its file was removed, or its curve switched off.
+std::optional<SeriesLook> lookOf(const ChartContent &content, const Series &series);
+
+} // namespace datamgmt

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <QStringList>
+
+#include <vector>
+
+// The text of chart files (QCF) and templates (QCT): a short head, and a section for each window.
+namespace datamgmt {
+
+enum class SaveMode { Chart = 1, Template = 2 };
+
+// "\t\tKey\tvalue", also with a number before the value ("Width\t3\t1") and one behind it.
+struct SectionLine {
+    QString text;       // the whole line
+    QString group;      // "Chart settings", "Curve", "Annotation", "ChartLine"
+    QString key;        // empty in the line that begins the group
+    QStringList fields; // behind the key
+    int number = 0;     // of the line in the file, for messages
+
+    // From 0. Beyond the last field it is the last one.
+    QString field(int index) const;
+};
+
+struct Section {
+    QString kind; // "Time Chart"
+    int number = 0;
+    std::vector<SectionLine> lines;
+};
+
+class SectionWriter
+{
+public:
+    SectionWriter(const QString &kind, int number);
+
+    void group(const QString &name, int number = 0); // 0: none
+    // Tabs and line breaks become blanks.
+    void key(const QString &key, const QString &value);
+    void key(const QString &key, int number, const QString &value);
+    void key(const QString &key, int number, const QString &value, int part);
+    void linesAsRead(const QStringList &lines) { m_lines << lines; }
+
+    QStringList lines() const { return m_lines + QStringList{QString()}; }
+
+private:
+    QStringList m_lines;
+};
+
+Result<std::vector<Section>> readChartFile(const QString &path, SaveMode mode);
+// Replaces the whole file at once, or leaves it as it was.
+Result<void> writeChartFile(const QString &path, SaveMode mode, const std::vector<QStringList> &sections);
+
+} // namespace datamgmt

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "datamgmt/core/files/keytable.h"
+
+// The keys that several kinds of chart share. Each kind puts its table together from these and its own.
+namespace datamgmt {
+
+using SettingsKeys = KeyTable<TChartSettings>;
+
+SettingsKeys titleKeys();
+SettingsKeys YAxisKeys(bool withVLevel); // of all four
+void addXLimitKeys(SettingsKeys &keys);  // XMin to XGridStyle
+void addXFormatKeys(SettingsKeys &keys); // XFormatNumeric to XMinorTicks
+SettingsKeys legendKeys();               // LegendON to ProcDescInLegend
+
+// "DataPlotted" and so on, behind the curve's prefix. A template has no legends.
+KeyTable<TCurveSettings> curveKeys(SaveMode mode);
+
+} // namespace datamgmt

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "platform/uithread.h"
+
+#include <atomic>
+#include <future>
+#include <memory>
+
+namespace datamgmt {
+
+// What a piece of background work knows of its client. Any thread may ask.
+class WorkTicket
+{
+public:
+    // When it isn't wanted any more, the work returns soon, with whatever it has.
+    bool isWanted() const { return *m_isWanted; }
+    // Runs `call` on the UI thread, unless the work isn't wanted by then.
+    void post(std::function<void()> call) const
+    {
+        platform::postToUi([isWanted = m_isWanted, call = std::move(call)] {
+            if (*isWanted)
+                call();
+        });
+    }
+    void withdraw() { *m_isWanted = false; }
+
+private:
+    std::shared_ptr<std::atomic<bool>> m_isWanted = std::make_shared<std::atomic<bool>>(true);
+};
+
+// Runs one piece of work at a time on a thread of its own, and hands its outcome to the UI thread. A new
+// piece takes the place of the one that runs, whose outcome nobody gets.
+template<typename Outcome>
+class BackgroundWork
+{
+public:
+    ~BackgroundWork() { cancel(); }
+
+    // `done` runs on the UI thread. The work throws nothing.
+    void start(std::function<Outcome(const WorkTicket &)> work, std::function<void(Outcome)> done)
+    {
+        cancel();
+        m_ticket = WorkTicket();
+        m_thread = std::async(std::launch::async,
+                              [this, ticket = *m_ticket, work = std::move(work), done = std::move(done)] {
+                                  // Shared, since a std::function copies what it holds.
+                                  auto outcome = std::make_shared<Outcome>(work(ticket));
+                                  ticket.post([this, outcome, done] {
+                                      m_ticket.reset();
+                                      done(std::move(*outcome));
+                                  });
+                              });
+    }
+
+    void cancel() // and waits until the thread has noticed
+    {
+        if (m_ticket)
+            m_ticket->withdraw();
+        m_ticket.reset();
+        m_thread = {};
+    }
+
+    bool isBusy() const { return m_ticket.has_value(); }
+
+private:
+    std::optional<WorkTicket> m_ticket; // of the work whose outcome is awaited
+    std::future<void> m_thread;
+};
+
+} // namespace datamgmt

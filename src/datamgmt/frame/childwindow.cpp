@@ -1,0 +1,97 @@
+#include "datamgmt/frame/childwindow.h"
+
+#include "datamgmt/frame/boxes.h"
+#include "platform/numbers.h"
+#include "platform/paths.h"
+
+#include <QApplication>
+#include <QMdiSubWindow>
+
+namespace datamgmt {
+
+ChildWindow::ChildWindow(Shell &shell, const QString &kind, const QString &caption)
+    : kind(kind), m_shell(shell), m_caption(caption)
+{
+    setWindowTitle(caption);
+    Timer1.callOnTimeout(this, &ChildWindow::Timer1Timer);
+}
+
+void ChildWindow::setUnsaved()
+{
+    LocalUnsaved = m_shell.UnSavedData = true;
+}
+
+QRect ChildWindow::place() const
+{
+    const QWidget *frame = parentWidget();
+    if (!frame)
+        return geometry();
+    return frame->isMinimized() || frame->isMaximized() ? frame->normalGeometry() : frame->geometry();
+}
+
+bool ChildWindow::isMinimised() const
+{
+    return parentWidget() && parentWidget()->isMinimized();
+}
+
+void ChildWindow::showFileName(const QString &chartFile)
+{
+    setWindowTitle(QString("%1:    %2").arg(m_caption, platform::fileNameOf(chartFile)));
+}
+
+void ChildWindow::whenComplete(std::function<void()> call)
+{
+    if (!isLoading())
+        return call();
+    m_whenComplete.push_back(std::move(call));
+}
+
+void ChildWindow::loadingEnded()
+{
+    for (const auto &call : std::exchange(m_whenComplete, {}))
+        call();
+}
+
+void ChildWindow::AutoRefresh1Click()
+{
+    using platform::Button;
+    const Button answer =
+        platform::ask({.text = "Would you like to setup Auto Refresh with time intervals in seconds? "
+                               "(Click No to not use Auto Refresh.)",
+                       .severity = platform::Severity::Question,
+                       .buttons = {Button::Yes, Button::No, Button::Cancel}});
+    if (answer != Button::Cancel) {
+        bool isOn = answer == Button::Yes;
+        if (isOn) {
+            constexpr int shortest = 5, usual = 10;
+            const auto text =
+                platform::askText("Auto Refresh Chart", "Enter the time interval in seconds (minimum 5s):",
+                                  QString::number(AutoRefInt < 1 ? usual : AutoRefInt));
+            const std::optional<int> seconds = platform::parseInt(text.value_or(QString()));
+            isOn = seconds && *seconds >= shortest;
+            AutoRefInt = isOn ? *seconds : 0;
+            if (text && !isOn)
+                tell(seconds ? "5 is the smallest legal number." : *text + " is not a valid number.");
+        }
+        Timer1.setInterval(std::chrono::seconds(AutoRefInt));
+        isOn ? Timer1.start() : Timer1.stop();
+    }
+    m_autoRefresh->setChecked(Timer1.isActive());
+}
+
+void ChildWindow::Timer1Timer()
+{
+    const bool isBusy = QApplication::activePopupWidget() || QApplication::activeModalWidget()
+                        || QApplication::mouseButtons() != Qt::NoButton || isPlacing() || isLoading();
+    if (!isBusy && !isMinimised() && QApplication::applicationState() == Qt::ApplicationActive)
+        m_shell.refreshAll(true);
+}
+
+void ChildWindow::stepThroughFiles(ShellCommand command)
+{
+    if (!m_shell.glbBrowse)
+        return tell("Please choose a Browse filter under File first.");
+    m_shell.command(command)->trigger();
+}
+
+} // namespace datamgmt

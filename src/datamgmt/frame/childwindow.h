@@ -1,0 +1,106 @@
+#pragma once
+
+#include "datamgmt/frame/shell.h"
+
+#include <QPointer>
+#include <QTimer>
+#include <QWidget>
+
+class QMdiSubWindow;
+class QMenu;
+class QPainter;
+
+namespace datamgmt {
+
+// What the opening of a chart file or template found wrong; the user is told once, when all is open.
+struct OpeningReport {
+    QStringList missingFiles; // without folders
+    QStringList badLines;     // "line 12: Y1Min"
+    QStringList movedFiles;   // found in a sub-folder
+};
+
+// A window in the main window: a chart or a table of several data files, with a section of its own in the
+// chart files. The main window offers the menus of the active one in place of its own.
+class ChildWindow : public QWidget
+{
+    Q_OBJECT
+
+public:
+    // `kind` heads the section in a chart file.
+    ChildWindow(Shell &shell, const QString &kind, const QString &caption);
+
+    const QString kind;
+    bool LocalUnsaved = false;
+    void setUnsaved(); // also tells the main window
+
+    QList<QAction *> menuBar() const { return m_menuBar; }
+    // The place in the main window, also while it is minimised.
+    QRect place() const;
+    bool isMinimised() const;
+    void showFileName(const QString &chartFile); // in the caption
+
+    // What the main window asks of its child windows.
+    virtual void AddFiles() = 0; // asks for them
+    // Fails with a sentence for the operator, and then changes nothing.
+    virtual Result<void> AddFile(const QString &path) = 0;
+    // One with the settings that a new file gets, in a window that only writes the default template.
+    virtual void addStandardFile() = 0;
+    virtual QStringList fileNames() const = 0;
+    // Reads the files again. An automatic refresh shows no box that waits for an answer.
+    virtual void refresh(bool isAutomatic = false) = 0;
+    // While files still load. Whoever prints, exports or draws a window waits for whenComplete.
+    virtual bool isLoading() const = 0;
+    void whenComplete(std::function<void()> call);
+    // As it looks on the screen, into `target` of a page or picture.
+    virtual void paint(QPainter &painter, const QRect &target) = 0;
+
+    // Its section in a chart file. `templateName` is the data file that takes the place of "TEMPLATE".
+    QStringList section(SaveMode mode, int number) const;
+    void open(const Section &section, SaveMode mode, const QString &templateName, OpeningReport &report);
+
+protected:
+    virtual void writeSection(SectionWriter &writer, SaveMode mode) const = 0;
+    virtual void readSection(const Section &section, SaveMode mode, const QString &templateName,
+                             OpeningReport &report) = 0;
+    // A placing or drag is under way; automatic refreshes wait.
+    virtual bool isPlacing() const { return false; }
+
+    QMenu *addMenu(const QString &name, const QString &caption);
+    QAction *addItem(QMenu *menu, const QString &name, const QString &caption, std::function<void()> chosen,
+                     const char *keys = "");
+    // "&File" with what every kind of window has. A kind adds its own items at three places.
+    struct FileMenuItems {
+        std::function<void(QMenu *)> afterAutoRefresh, afterSaving, afterPreview;
+    };
+    void makeFileMenu(const FileMenuItems &own);
+    void addNextAndPrior(); // to the menu bar
+    void makeHelpMenu();
+
+    void loadingEnded(); // a derived class says so once isLoading() is false again
+    Shell &shell() const { return m_shell; }
+
+private:
+    // childwindow.cpp
+    void AutoRefresh1Click();
+    void Timer1Timer();
+    void stepThroughFiles(ShellCommand command);
+
+    // saving.cpp
+    void saveThis(SaveMode mode);
+    void saveThisAsDefaultTemplate();
+    bool saveTo(const QString &path, SaveMode mode);
+
+    // files.cpp
+    void Selectfiles1Click();
+    void Addselection1Click();
+
+    Shell &m_shell;
+    const QString m_caption;
+    QList<QAction *> m_menuBar;
+    QAction *m_autoRefresh = nullptr;
+    QTimer Timer1;
+    int AutoRefInt = 0; // s
+    std::vector<std::function<void()>> m_whenComplete;
+};
+
+} // namespace datamgmt

@@ -1,0 +1,93 @@
+#include "datamgmt/core/files/values.h"
+#include "datamgmt/frame/boxes.h"
+#include "datamgmt/frame/childwindow.h"
+#include "platform/files.h"
+#include "platform/numbers.h"
+
+#include <QMdiSubWindow>
+
+namespace datamgmt {
+namespace {
+
+constexpr double wholeRoom = 1000; // places are kept in thousandths of the main window's room
+
+} // namespace
+
+QStringList ChildWindow::section(SaveMode mode, int number) const
+{
+    SectionWriter writer(kind, number);
+    writer.group("Chart settings");
+    const QRect rect = place();
+    const QSize room = m_shell.clientSize().expandedTo({1, 1});
+    writer.key("Left", textOf(rect.left() * wholeRoom / room.width()));
+    writer.key("Top", textOf(rect.top() * wholeRoom / room.height()));
+    writer.key("Width", textOf(rect.width() * wholeRoom / room.width()));
+    writer.key("Height", textOf(rect.height() * wholeRoom / room.height()));
+    const QWidget *frame = parentWidget();
+    writer.key("WindowState", isMinimised()                   ? "Minimized"
+                              : frame && frame->isMaximized() ? "Maximized"
+                                                              : "Normal");
+    writeSection(writer, mode);
+    return writer.lines();
+}
+
+void ChildWindow::open(const Section &section, SaveMode mode, const QString &templateName,
+                       OpeningReport &report)
+{
+    QRectF place = this->place();
+    QString state;
+    const QSizeF room = m_shell.clientSize();
+    for (const SectionLine &line : section.lines) {
+        if (line.group != u"Chart settings")
+            continue;
+        const auto take = [&](const char *key, double whole, auto set) {
+            const std::optional<double> value = platform::parseFloat(line.field(0));
+            if (line.key == QLatin1String(key) && value)
+                (place.*set)(*value * whole / wholeRoom);
+        };
+        take("Left", room.width(), &QRectF::moveLeft);
+        take("Top", room.height(), &QRectF::moveTop);
+        take("Width", room.width(), &QRectF::setWidth);
+        take("Height", room.height(), &QRectF::setHeight);
+        if (line.key == u"WindowState")
+            state = line.field(0);
+    }
+    if (QWidget *frame = parentWidget()) {
+        frame->setGeometry(place.toRect());
+        if (state == u"Minimized")
+            frame->showMinimized();
+        else if (state == u"Maximized")
+            frame->showMaximized();
+    }
+    readSection(section, mode, templateName, report);
+}
+
+bool ChildWindow::saveTo(const QString &path, SaveMode mode)
+{
+    if (!succeeded(writeChartFile(path, mode, {section(mode, 1)})))
+        return false;
+    showFileName(path);
+    return true;
+}
+
+void ChildWindow::saveThis(SaveMode mode)
+{
+    const std::optional<QString> path = m_shell.askChartName(mode);
+    if (!path || !saveTo(*path, mode))
+        return;
+    if (mode == SaveMode::Chart) {
+        LocalUnsaved = false;
+        if (m_shell.childCount() <= 1)
+            m_shell.UnSavedData = false;
+    }
+    m_shell.offerChartsPath(*path);
+}
+
+void ChildWindow::saveThisAsDefaultTemplate()
+{
+    const QString path = m_shell.GeneralSettings.ChartsPath + defaultTemplateName;
+    if (!platform::fileExists(path) || agreed("Default.QCT already exists. Overwrite?"))
+        saveTo(path, SaveMode::Template);
+}
+
+} // namespace datamgmt

@@ -1,0 +1,43 @@
+#include "datamgmt/frame/shell.h"
+
+#include "datamgmt/frame/boxes.h"
+#include "platform/paths.h"
+#include "widgets/windows/filedialogs.h"
+
+namespace datamgmt {
+void Shell::storeSettings()
+{
+    succeeded(SetIni(GeneralSettings));
+}
+
+void Shell::offerDataPath(const QString &chosenFile)
+{
+    const QString folder = asFolder(platform::folderOf(chosenFile));
+    if (folder == GeneralSettings.DataPath || !agreed("Data path changed. Use this as default?"))
+        return;
+    GeneralSettings.DataPath = folder;
+    storeSettings();
+}
+
+void Shell::offerChartsPath(const QString &chosenFile)
+{
+    const QString folder = asFolder(platform::folderOf(chosenFile));
+    if (folder.compare(GeneralSettings.ChartsPath, Qt::CaseInsensitive) == 0
+        || !agreed(QString("Data path changed to %1. Use this as default?").arg(folder)))
+        return;
+    GeneralSettings.ChartsPath = folder;
+    storeSettings();
+}
+
+std::optional<QString> Shell::askChartName(SaveMode mode)
+{
+    int filter = mode == SaveMode::Chart ? 0 : 1;
+    return widgets::chooseFileToSave(
+        nullptr, {.title = mode == SaveMode::Chart ? "Save chart" : "Save template",
+                  .start = GeneralSettings.ChartsPath,
+                  .filters = {"Trevik Chart File (*.QCF)", "Trevik Chart Template (*.QCT)", "All files (*)"},
+                  .defaultSuffix = mode == SaveMode::Chart ? "QCF" : "QCT",
+                  .filterIndex = &filter});
+}
+
+} // namespace datamgmt

@@ -1,0 +1,21 @@
+#include "datamgmt/program/windowkinds.h"
+
+#include "datamgmt/chart/chartwindow.h"
+#include "datamgmt/timechart/timechart.h"
+
+namespace datamgmt {
+
+std::vector<WindowKind> windowKinds()
+{
+    const auto chart = []<typename Kind>(std::type_identity<Kind>) {
+        return [](Shell &shell) -> ChildWindow * { return new ChartWindow(shell, std::make_unique<Kind>()); };
+    };
+    return {{"Time chart", "Time Chart", chart(std::type_identity<TimeChartKind>())},
+            {"Cycle chart", "Cycle Chart", {}},
+            {"Impedance chart", "Impedance Chart", {}},
+            {"Primary statistics", "Primary Statistics Chart", {}},
+            {"Secondary statistics", "Cycle Statistics Chart", {}},
+            {"Database type 1", "Database Type 1 Chart", {}}};
+}
+
+} // namespace datamgmt

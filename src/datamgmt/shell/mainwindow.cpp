@@ -1,0 +1,130 @@
+#include "datamgmt/shell/mainwindow.h"
+
+#include "datamgmt/frame/boxes.h"
+#include "datamgmt/shell/dialogs/charttypedialog.h"
+#include "datamgmt/shell/dialogs/searchpathform.h"
+#include "platform/files.h"
+#include "widgets/fields/controls.h"
+#include "widgets/windows/firstsize.h"
+
+#include <QCloseEvent>
+#include <QMdiSubWindow>
+#include <QStatusBar>
+
+namespace datamgmt {
+
+TMainForm::TMainForm(std::vector<WindowKind> kinds)
+    : m_kinds(std::move(kinds)), m_area(new QMdiArea), m_readOut(widgets::label("ReadOut"))
+{
+    GeneralSettings = GetIni();
+    setObjectName("MainForm");
+    setWindowTitle("KVEL client");
+    setCentralWidget(m_area);
+    m_readOut->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    statusBar()->addWidget(m_readOut, 1);
+    makeCommands();
+    makeMenus();
+    showMenusOfActiveWindow();
+    connect(m_area, &QMdiArea::subWindowActivated, this, &TMainForm::showMenusOfActiveWindow);
+    widgets::giveFirstSize(*this, {1240, 800});
+}
+
+TMainForm::~TMainForm()
+{
+    m_area->disconnect(this);
+    delete m_area; // its windows use our members
+}
+
+void TMainForm::start(const QStringList &arguments)
+{
+    show();
+    if (arguments.isEmpty())
+        return;
+    QStringList dataFiles;
+    QString templateFile = GeneralSettings.ChartsPath + defaultTemplateName;
+    for (const QString &argument : arguments) {
+        const QString path = locateArgument(argument, GeneralSettings);
+        if (path.endsWith(u".QCT", Qt::CaseInsensitive))
+            templateFile = path;
+        else
+            dataFiles << path;
+    }
+    OpenTemplate(templateFile, dataFiles);
+}
+
+void TMainForm::showReadOut(const QString &text)
+{
+    m_readOut->setText(text);
+}
+
+QList<ChildWindow *> TMainForm::childWindows(QMdiArea::WindowOrder order) const
+{
+    QList<ChildWindow *> all;
+    for (const QMdiSubWindow *frame : m_area->subWindowList(order)) {
+        if (auto *child = qobject_cast<ChildWindow *>(frame->widget()))
+            all << child;
+    }
+    return all;
+}
+
+ChildWindow *TMainForm::addWindow(const WindowKind &kind)
+{
+    if (!kind.make) {
+        tell(QString("%1: this kind of window is not available yet.").arg(kind.typeName));
+        return nullptr;
+    }
+    ChildWindow *child = kind.make(*this);
+    child->setAttribute(Qt::WA_DeleteOnClose);
+    QMdiSubWindow *frame = m_area->addSubWindow(child);
+    frame->resize(m_area->size() * 2 / 3);
+    frame->show();
+    return child;
+}
+
+void TMainForm::closeChildWindows()
+{
+    m_area->closeAllSubWindows();
+}
+
+void TMainForm::whenAllComplete(std::function<void()> call)
+{
+    for (ChildWindow *child : childWindows()) {
+        if (child->isLoading())
+            return child->whenComplete([this, call = std::move(call)] { whenAllComplete(call); });
+    }
+    call();
+}
+
+void TMainForm::refreshAll(bool isAutomatic)
+{
+    for (ChildWindow *child : childWindows())
+        child->refresh(isAutomatic);
+}
+
+void TMainForm::New1Click()
+{
+    QStringList types;
+    for (const WindowKind &kind : m_kinds)
+        types << kind.typeName;
+    const std::optional<int> type = askChartType(this, types);
+    if (!type)
+        return;
+    if (ChildWindow *child = addWindow(m_kinds[*type])) {
+        child->AddFiles();
+        UnSavedData = true;
+    }
+}
+
+void TMainForm::SearchPaths1Click()
+{
+    if (TSearchPathForm(GeneralSettings, this).edit())
+        storeSettings();
+}
+
+void TMainForm::closeEvent(QCloseEvent *event)
+{
+    if (UnSavedData && !agreed("You have unsaved data. Proceed with closing?"))
+        event->ignore();
+}
+
+} // namespace datamgmt

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "datamgmt/frame/childwindow.h"
+
+#include <QMainWindow>
+#include <QMdiArea>
+
+class QLabel;
+
+namespace datamgmt {
+
+// A kind of child window, as the program knows it: its place in the list of chart types, the name that heads
+// its sections in chart files, and how it is made. Without `make` it isn't built yet.
+struct WindowKind {
+    QString typeName;
+    QString sectionName;
+    std::function<ChildWindow *(Shell &)> make;
+};
+
+// The client's main window: the child windows, and every command that concerns all of them.
+class TMainForm : public QMainWindow, public Shell
+{
+    Q_OBJECT
+
+public:
+    explicit TMainForm(std::vector<WindowKind> kinds);
+    ~TMainForm() override;
+
+    // The start arguments: a data file, a template, both or neither.
+    void start(const QStringList &arguments);
+
+    QAction *command(ShellCommand command) override { return m_commands[size_t(command)]; }
+    void showReadOut(const QString &text) override;
+    void refreshAll(bool isAutomatic = false) override;
+    QSize clientSize() const override { return m_area->viewport()->size(); }
+    int childCount() const override { return int(childWindows().size()); }
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+
+private:
+    // mainwindow.cpp
+    ChildWindow *addWindow(const WindowKind &kind);
+    QList<ChildWindow *>
+    childWindows(QMdiArea::WindowOrder order = QMdiArea::StackingOrder) const; // back to front
+    void closeChildWindows();
+    void whenAllComplete(std::function<void()> call);
+    void New1Click();
+    void SearchPaths1Click();
+
+    // menus.cpp
+    void makeCommands();
+    void makeMenus();
+    void makeWindowMenu();
+    void showMenusOfActiveWindow();
+
+    // opening.cpp
+    void OpenChart1Click();
+    void OpenTemplate1Click();
+    void OpenTemplate(const QString &path, const QStringList &dataFiles);
+    void openSections(const QString &path, SaveMode mode, const QStringList &dataFiles);
+
+    // saving.cpp
+    bool saveAllTo(const QString &path, SaveMode mode);
+    void SaveAll(SaveMode mode);
+    void SaveAllDefaultTemplate();
+    void RestoreDefaultTemplate1Click();
+
+    // printing.cpp
+    void PrinterSetup1Click();
+    void Print1Click();
+    void PrintPreView();
+    void paintAll(QPainter &painter, QSize page);
+
+    const std::vector<WindowKind> m_kinds;
+    std::array<QAction *, size_t(ShellCommand::Count)> m_commands{};
+    QMdiArea *m_area;
+    QMenu *m_fileMenu = nullptr, *m_windowMenu = nullptr, *m_helpMenu = nullptr; // without a child window
+    QLabel *m_readOut;
+};
+
+} // namespace datamgmt

@@ -1,0 +1,84 @@
+#include "datamgmt/frame/boxes.h"
+#include "datamgmt/shell/mainwindow.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "widgets/windows/filedialogs.h"
+
+namespace datamgmt {
+namespace {
+
+void tellFindings(const OpeningReport &report)
+{
+    QStringList sentences;
+    if (!report.missingFiles.isEmpty())
+        sentences << "Cannot find " + report.missingFiles.join(", ");
+    if (!report.movedFiles.isEmpty())
+        sentences << report.movedFiles.join(", ") + " has been moved. Please remember to save your chart.";
+    if (!report.badLines.isEmpty())
+        sentences << "These values can't be read and were left at their defaults: "
+                         + report.badLines.join(", ");
+    if (!sentences.isEmpty())
+        tell(sentences.join("\n"), platform::Severity::Warning);
+}
+
+} // namespace
+
+void TMainForm::OpenChart1Click()
+{
+    const std::optional<QString> path =
+        widgets::chooseFileToOpen(this, {.title = "Select chart file",
+                                         .start = GeneralSettings.ChartsPath,
+                                         .filters = {"Trevik Chart File (*.QCF)", "All files (*)"}});
+    if (!path)
+        return;
+    UnSavedData = true;
+    openSections(*path, SaveMode::Chart, {});
+    offerChartsPath(*path);
+}
+
+void TMainForm::OpenTemplate1Click()
+{
+    const std::optional<QString> path =
+        widgets::chooseFileToOpen(this, {.title = "Select template file",
+                                         .start = GeneralSettings.ChartsPath,
+                                         .filters = {"Trevik Chart Template (*.QCT)", "All files (*)"}});
+    if (!path)
+        return;
+    const QStringList files =
+        widgets::chooseFilesToOpen(this, {.title = "Select data file(s)", .start = GeneralSettings.DataPath});
+    if (files.isEmpty())
+        return;
+    OpenTemplate(*path, files);
+    offerChartsPath(*path);
+    offerDataPath(files.first());
+}
+
+void TMainForm::OpenTemplate(const QString &path, const QStringList &dataFiles)
+{
+    if (!platform::fileExists(path)
+        && platform::fileNameOf(path).compare(defaultTemplateName, Qt::CaseInsensitive) == 0)
+        RestoreDefaultTemplate1Click();
+    openSections(path, SaveMode::Template, dataFiles);
+}
+
+void TMainForm::openSections(const QString &path, SaveMode mode, const QStringList &dataFiles)
+{
+    const Result<std::vector<Section>> sections = readChartFile(path, mode);
+    if (!succeeded(sections))
+        return;
+    OpeningReport report;
+    for (const Section &section : *sections) {
+        const auto kind = std::ranges::find(m_kinds, section.kind, &WindowKind::sectionName);
+        ChildWindow *child = kind == m_kinds.end() ? nullptr : addWindow(*kind);
+        if (!child)
+            continue;
+        child->open(section, mode, dataFiles.value(0), report);
+        if (mode == SaveMode::Chart)
+            child->showFileName(path);
+        for (const QString &file : dataFiles.mid(1))
+            succeeded(child->AddFile(file));
+    }
+    tellFindings(report);
+}
+
+} // namespace datamgmt

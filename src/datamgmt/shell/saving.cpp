@@ -1,0 +1,54 @@
+#include "datamgmt/frame/boxes.h"
+#include "datamgmt/shell/mainwindow.h"
+#include "platform/files.h"
+
+namespace datamgmt {
+
+bool TMainForm::saveAllTo(const QString &path, SaveMode mode)
+{
+    std::vector<QStringList> sections;
+    QList<ChildWindow *> children = childWindows();
+    std::ranges::reverse(children); // the front window stands first
+    for (const ChildWindow *child : std::as_const(children))
+        sections.push_back(child->section(mode, int(sections.size() + 1)));
+    if (!succeeded(writeChartFile(path, mode, sections)))
+        return false;
+    for (ChildWindow *child : std::as_const(children)) {
+        child->showFileName(path);
+        if (mode == SaveMode::Chart)
+            child->LocalUnsaved = false;
+    }
+    return true;
+}
+
+void TMainForm::SaveAll(SaveMode mode)
+{
+    const std::optional<QString> path = askChartName(mode);
+    if (!path || !saveAllTo(*path, mode))
+        return;
+    if (mode == SaveMode::Chart)
+        UnSavedData = false;
+    offerChartsPath(*path);
+}
+
+void TMainForm::SaveAllDefaultTemplate()
+{
+    const QString path = GeneralSettings.ChartsPath + defaultTemplateName;
+    if (!platform::fileExists(path) || agreed("Default.QCT already exists. Overwrite?"))
+        saveAllTo(path, SaveMode::Template);
+}
+
+// What a new chart with one file saves as a template, of the first kind that there is.
+void TMainForm::RestoreDefaultTemplate1Click()
+{
+    const QString path = GeneralSettings.ChartsPath + defaultTemplateName;
+    if (platform::fileExists(path) && !agreed("Default.QCT already exists. Overwrite?"))
+        return;
+    const auto kind = std::ranges::find_if(m_kinds, [](const WindowKind &each) { return bool(each.make); });
+    const std::unique_ptr<ChildWindow> child(kind->make(*this));
+    child->addStandardFile();
+    if (succeeded(platform::makeFolders(GeneralSettings.ChartsPath)))
+        succeeded(writeChartFile(path, SaveMode::Template, {child->section(SaveMode::Template, 1)}));
+}
+
+} // namespace datamgmt

@@ -1,0 +1,169 @@
+#include "datamgmt/timechart/timechart.h"
+
+#include "datamgmt/timechart/timereader.h"
+#include "platform/paths.h"
+
+namespace datamgmt {
+namespace {
+
+constexpr int currents[] = {1, 2, 27}; // in YDataNames
+constexpr const char *prefixes[] = {"V", "I"};
+
+bool isTime(int XData)
+{
+    return XData <= 3 || XData == 9;
+}
+
+} // namespace
+
+TimeChartKind::TimeChartKind()
+{
+    type = PlotType::Time;
+    sectionName = "Time Chart";
+    XDataNames = {"Time/h",       "Time/min",     "Time/s",    "Time/ms",    "Capacity/Ah",
+                  "Capacity/mAh", "Voltage/V",    "Energy/Wh", "Energy/mWh", "Time/days",
+                  "P-Cycle",      "Capacity/uAh", "Energy/uWh"};
+    YDataNames = {"Voltage/V",
+                  "Current/A",
+                  "Current/mA",
+                  "Temperature/degC",
+                  "Temperature/degF",
+                  "Temperature/K",
+                  "Resistance/Ohm",
+                  "Resistance/mOhm",
+                  "Capacity/Ah",
+                  "Capacity/mAh",
+                  "Capacity/C",
+                  "Energy/Wh",
+                  "Energy/mWh",
+                  "Energy/J",
+                  "Diff. Capacity/[Ah/V]",
+                  "Diff. Capacity/[mAh/V]",
+                  "Diff. Capacity/[C/V]",
+                  "Power/W",
+                  "Power/mW",
+                  "Conductivity/S",
+                  "Conductivity/mS",
+                  "Conductivity/uS",
+                  "Pressure/Bar",
+                  "Pressure/kPa",
+                  "Pressure/PSI",
+                  "SMB/CAN/VAR/arbitrary",
+                  "Rel. Hum./%",
+                  "Current/uA",
+                  "Capacity/uAh",
+                  "Energy/uWh",
+                  "Power/uW",
+                  "Diff. Voltage/[V/Ah]",
+                  "Diff. Voltage/[V/mAh]",
+                  "Diff. Voltage/[V/uAh]"};
+}
+
+TChartSettings TimeChartKind::newSettings() const
+{
+    TChartSettings settings;
+    settings.Y[RightAxis].Data = settings.Y[AddRightAxis].Data = 1;
+    settings.XScale = 3600; // s in an hour
+    return settings;
+}
+
+void TimeChartKind::makeCurves(TDataFileRec &file, formats::TReadDataFile &,
+                               const formats::THeaderData &header, const TDataFileRec *before,
+                               const TChartSettings &settings, AutoColors &colors) const
+{
+    QString label = platform::fileNameOf(file.DataFileName);
+    if (settings.ProcNameInLegend)
+        label += "; " + header.ProcName;
+    if (settings.ProcDescInLegend)
+        label += "; " + header.ProcDesc;
+    file.curves = {{.CurveType = VoltageCurve, .Plotted = true, .Yaxis = LeftAxis},
+                   {.CurveType = CurrentCurve, .Plotted = true, .Yaxis = RightAxis}};
+    if (before)
+        file.curves = before->curves;
+    for (TCurveSettings &curve : file.curves) {
+        curve.Legend = QString("%1 of %2").arg(prefixes[curve.CurveType], label);
+        curve.CurveColor = curve.Plotted ? colors.next() : noColor;
+    }
+}
+
+bool TimeChartKind::fits(const TCurveSettings &curve, int YData) const
+{
+    return curve.CurveType == VoltageCurve ? YData == 0
+                                           : std::ranges::find(currents, YData) != std::end(currents);
+}
+
+QString TimeChartKind::listText(const TDataFileRec &file, size_t curve) const
+{
+    return file.curves.at(curve).CurveType == VoltageCurve ? "Voltage" : "Current";
+}
+
+std::unique_ptr<ChartReader> TimeChartKind::makeReader() const
+{
+    return std::make_unique<TimeReader>();
+}
+
+SettingsKeys TimeChartKind::settingsKeys() const
+{
+    SettingsKeys keys = titleKeys();
+    keys.append(YAxisKeys(true));
+    keys.add(
+        "XData", [](auto &s) -> auto & { return s.X.Data; });
+    // Files keep the minutes of a unit of time.
+    keys.add(
+        "XScale", [](const TChartSettings &s) { return textOf(isTime(s.X.Data) ? s.XScale / 60 : s.XScale); },
+        [](TChartSettings &s, const QString &text) {
+            const bool isRead = readValue(text, s.XScale);
+            if (isRead && isTime(s.X.Data))
+                s.XScale *= 60;
+            return isRead;
+        });
+    addXLimitKeys(keys);
+    keys.add(
+        "XCapMode", [](auto &s) -> auto & { return s.XCapMode; });
+    keys.add(
+        "XCapRangeStr", [](auto &s) -> auto & { return s.XCapRangeStr; });
+    addXFormatKeys(keys);
+    keys.add(
+        "XStepTime", [](auto &s) -> auto & { return s.XStepTime; });
+    keys.add(
+        "XUseDataPtTime", [](auto &s) -> auto & { return s.XUseDataPtTime; });
+    keys.add(
+        "XAltCaption", [](auto &s) -> auto & { return s.X.AltCaption; });
+    keys.addFont(
+        "AxisFont", [](auto &s) -> auto & { return s.AxisFont; });
+    keys.add(
+        "NegDis", [](auto &s) -> auto & { return s.NegDis; });
+    keys.add(
+        "PlotSpecific", [](auto &s) -> auto & { return s.PlotSpecific; });
+    keys.add(
+        "PlotSpecificMass", [](auto &s) -> auto & { return s.PlotSpecificMass; });
+    keys.add(
+        "PlotSpecificArea", [](auto &s) -> auto & { return s.PlotSpecificArea; });
+    keys.add(
+        "PlotSpecificVolume", [](auto &s) -> auto & { return s.PlotSpecificVolume; });
+    keys.append(legendKeys());
+    keys.add(
+        "AxisUseCusPos", [](auto &s) -> auto & { return s.AxisUseCusPos; });
+    return keys;
+}
+
+void TimeChartKind::writeCurves(SectionWriter &writer, const TDataFileRec &file, SaveMode mode) const
+{
+    const KeyTable<TCurveSettings> keys = curveKeys(mode);
+    for (const TCurveSettings &curve : file.curves)
+        keys.write(writer, curve, prefixes[curve.CurveType]);
+}
+
+bool TimeChartKind::readCurveLine(const SectionLine &line, TDataFileRec &file, SaveMode mode) const
+{
+    const KeyTable<TCurveSettings> keys = curveKeys(mode);
+    for (TCurveSettings &curve : file.curves) {
+        const QString prefix = prefixes[curve.CurveType];
+        if (line.key.startsWith(prefix + "Data"))
+            return keys.read(line.key.mid(prefix.size()), line.field(0), curve)
+                   != KeyTable<TCurveSettings>::Bad;
+    }
+    return true;
+}
+
+} // namespace datamgmt

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "datamgmt/core/content/chartkind.h"
+
+namespace datamgmt {
+
+// The curves of a time chart, by their CurveType.
+enum TimeCurve { VoltageCurve, CurrentCurve };
+
+// Recorded data against time, or against capacity, energy, voltage or the programmed cycle.
+class TimeChartKind : public ChartKind
+{
+public:
+    TimeChartKind();
+
+    TChartSettings newSettings() const override;
+    void makeCurves(TDataFileRec &file, formats::TReadDataFile &reader, const formats::THeaderData &header,
+                    const TDataFileRec *before, const TChartSettings &settings,
+                    AutoColors &colors) const override;
+    bool fits(const TCurveSettings &curve, int YData) const override;
+    QString listText(const TDataFileRec &file, size_t curve) const override;
+    std::unique_ptr<ChartReader> makeReader() const override;
+    SettingsKeys settingsKeys() const override;
+    void writeCurves(SectionWriter &writer, const TDataFileRec &file, SaveMode mode) const override;
+    bool readCurveLine(const SectionLine &line, TDataFileRec &file, SaveMode mode) const override;
+};
+
+} // namespace datamgmt
