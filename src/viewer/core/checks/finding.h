@@ -1,5 +1,7 @@
 #pragma once
 
+#include "viewer/core/store.h"
+
 #include <QString>
 
 #include <optional>
@@ -37,5 +39,6 @@ struct Finding {
     // `row` is the subject's, from 0; a record that the filter hides has none.
     QString text(quint32 RecNum, std::optional<qsizetype> row) const;
 };
+using Findings = SharedList<Finding>;
 
 } // namespace viewer

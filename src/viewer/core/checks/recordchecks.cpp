@@ -25,7 +25,7 @@ bool isPause(const Record &record, int EndCode)
 
 } // namespace
 
-void RecordChecks::RunRecordChecks(RecordStore &store, const SectionFacts &section)
+void RecordChecks::RunRecordChecks(const RecordStore &store, const SectionFacts &section, Findings &findings)
 {
     const auto index = quint32(store.records.size() - 1);
     const Record &current = store.records.last();
@@ -34,7 +34,7 @@ void RecordChecks::RunRecordChecks(RecordStore &store, const SectionFacts &secti
     const StepParamStr &step = section.step(current.StepNum);
     const auto noteIf = [&](bool found, Finding::Kind kind) {
         if (found)
-            store.findings.append({index, kind});
+            findings.append({index, kind});
     };
 
     const qint64 expected = qint64(previous.RecNum) + 1;

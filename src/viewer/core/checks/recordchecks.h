@@ -1,7 +1,6 @@
 #pragma once
 
-#include "viewer/core/checks/sectionfacts.h"
-#include "viewer/core/grid/recordstore.h"
+#include "viewer/core/checks/finding.h"
 
 namespace viewer {
 
@@ -10,7 +9,7 @@ class RecordChecks
 {
 public:
     // On the store's last record, for each one in turn.
-    void RunRecordChecks(RecordStore &store, const SectionFacts &section);
+    void RunRecordChecks(const RecordStore &store, const SectionFacts &section, Findings &findings);
 
 private:
     bool m_lastStepWasCall = false;

@@ -30,12 +30,14 @@ std::optional<float> StepValueToNumber(const QString &value, const THeaderData &
 class ToleranceCheck
 {
 public:
-    ToleranceCheck(RecordStore &store, const SectionFacts &section, const ToleranceChoice &choice)
+    ToleranceCheck(const RecordStore &store, const SectionFacts &section, const ToleranceChoice &choice,
+                   Findings &findings)
         : m_store(store),
           m_section(section),
           m_choice(choice),
           m_record(store.records.last()),
-          m_step(section.step(m_record.StepNum))
+          m_step(section.step(m_record.StepNum)),
+          m_findings(findings)
     {}
 
     void checkLimits()
@@ -79,8 +81,8 @@ private:
     {
         const Review power = m_choice.power, resistance = m_choice.resistance;
         const bool both = power != Review::Off && resistance != Review::Off;
-        m_store.findings.append({index(), Finding::CheckComplete, resistance != Review::Off,
-                                 both ? std::min(power, resistance) : std::max(power, resistance)});
+        m_findings.append({index(), Finding::CheckComplete, resistance != Review::Off,
+                           both ? std::min(power, resistance) : std::max(power, resistance)});
     }
 
     // The value times the root of its squared relative errors, in a form that needs no division by the
@@ -109,25 +111,27 @@ private:
         const float tolerance = MeasurementTolerance(ofResistance);
         const bool within = (demand == Demand::PowerAtMost || value >= *target - tolerance)
                             && (demand == Demand::ResistanceAtLeast || value <= *target + tolerance);
-        m_store.findings.append({index(), within ? Finding::WithinTolerance : Finding::OutsideTolerance,
-                                 ofResistance, Review::Off, *target, tolerance});
+        m_findings.append({index(), within ? Finding::WithinTolerance : Finding::OutsideTolerance,
+                           ofResistance, Review::Off, *target, tolerance});
     }
 
-    RecordStore &m_store;
+    const RecordStore &m_store;
     const SectionFacts &m_section;
     const ToleranceChoice &m_choice;
     const Record &m_record;
     const StepParamStr &m_step;
+    Findings &m_findings;
 };
 
 } // namespace
 
-void runToleranceChecks(RecordStore &store, const SectionFacts &section, const ToleranceChoice &choice)
+void runToleranceChecks(const RecordStore &store, const SectionFacts &section, const ToleranceChoice &choice,
+                        Findings &findings)
 {
     const Record &record = store.records.last();
     if (record.EndCode == 0 || (choice.power == Review::Off && choice.resistance == Review::Off))
         return;
-    ToleranceCheck check(store, section, choice);
+    ToleranceCheck check(store, section, choice, findings);
     check.checkLimits();
     if (choice.CheckTolerance && record.StepNum > 1 && record.EndCode > lastReportCode)
         check.checkModeAndEnds();

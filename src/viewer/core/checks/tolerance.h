@@ -1,7 +1,6 @@
 #pragma once
 
-#include "viewer/core/checks/sectionfacts.h"
-#include "viewer/core/grid/recordstore.h"
+#include "viewer/core/checks/finding.h"
 
 namespace viewer {
 
@@ -13,6 +12,7 @@ struct ToleranceChoice {
 };
 
 // Whether the store's last record has the power or resistance that its step asked for, within 0.02 %.
-void runToleranceChecks(RecordStore &store, const SectionFacts &section, const ToleranceChoice &choice);
+void runToleranceChecks(const RecordStore &store, const SectionFacts &section, const ToleranceChoice &choice,
+                        Findings &findings);
 
 } // namespace viewer

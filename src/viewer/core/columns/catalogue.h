@@ -1,61 +1,14 @@
 #pragma once
 
-#include <QString>
-
-#include <array>
-#include <vector>
+#include "viewer/core/columns/columnkinds.h"
 
 namespace viewer {
-
-// The places in the catalogue, as settings and option files know them.
-namespace entry {
-enum : int {
-    RecordNum,
-    CycleP,
-    CycleC,
-    Step,
-    TestTime,
-    StepTime,
-    Capacity,
-    Energy,
-    Current,
-    Voltage,
-    Mode,
-    ESCode,
-    DPT,
-    ACImpedance,
-    DCIR,
-    DigitalIO,
-    EVTemp,
-    EVHum,
-    IRange,
-    AUX,
-    SMB,
-    CAN,
-    SubRoutine,
-    SpecCapacity,
-    Power,
-    WF,
-    Loop,
-    Resistance,
-    Conductivity,
-    ESR,
-    HCAHr,
-    HCWHr,
-    FirstVar,
-    FirstFlag = FirstVar + 50,
-    Count = FirstFlag + 64,
-    DefaultCount = DPT + 1, // these are shown at first
-};
-} // namespace entry
-
-inline constexpr char standardTimeFormat[] = "D#:##:#0.00";
 
 struct TOptionalDataSettings {
     QString Name;
     quint8 Data = 0; // its place in the catalogue
     QString Heading;
-    qint8 Units = -1; // see unitsOf()
+    qint8 Units = -1; // among those of its kind
     QString Format;
     int Width = 0; // pixels
     bool Visible = false;
@@ -68,6 +21,12 @@ using Entries = std::vector<int>;
 Catalogue firstStartCatalogue();
 // What the Default button does: headings, units, formats and widths, and the first entries visible.
 void restoreDefaults(Catalogue &catalogue);
+
+// What heading and format become when the user picks that unit; -1 is none.
+struct Look {
+    QString heading, format;
+};
+Look withUnit(Look look, int entry, int unit);
 
 // All visible entries by their ColOrder; those without one come last.
 Entries shownEntries(const Catalogue &catalogue);

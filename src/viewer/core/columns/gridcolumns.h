@@ -4,13 +4,6 @@
 
 namespace viewer {
 
-struct FileFacts;
-
-// Of the tested cell, in this order: grams, square centimetres, cubic centimetres.
-using CellSize = std::array<float, 3>;
-// What the user entered, or else the header's value, or else 0.
-CellSize sizeInUse(CellSize entered, CellSize ofHeader);
-
 // What the user has chosen of the columns' look.
 struct ColumnChoice {
     Catalogue catalogue = firstStartCatalogue();
@@ -26,7 +19,7 @@ struct GridColumn {
     QString format;
     int unit = 0;
     bool blank = false; // its unit is none of the entry's list
-    double factor = 1, divisor = 1;
+    double factor = 1, divisor = 1, offset = 0;
     bool signedCurrent = false; // it stands in or behind a signed Current column
 
     bool operator==(const GridColumn &) const = default;

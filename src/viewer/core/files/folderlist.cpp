@@ -2,7 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/paths.h"
-#include "viewer/core/files/locate.h"
+#include "viewer/core/store.h"
 
 namespace viewer {
 namespace {

@@ -4,8 +4,7 @@
 #include "platform/numbers.h"
 #include "platform/paths.h"
 #include "records/vocabulary.h"
-#include "viewer/core/files/headertexts.h"
-#include "viewer/core/files/locate.h"
+#include "viewer/core/store.h"
 
 #include <QCollator>
 

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "viewer/core/files/headertexts.h"
 #include "viewer/core/grid/grid.h"
-#include "viewer/core/search/recordrange.h"
+#include "viewer/core/store.h"
 
 namespace viewer {
 

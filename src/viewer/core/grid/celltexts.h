@@ -19,13 +19,13 @@ public:
 
 private:
     struct Column : GridColumn {
+        const ColumnKind &kind;
         platform::NumberMask mask;
         const Series *series = nullptr;
     };
 
-    void appendOfRecord(QString &text, const Record &record, const Column &column);
-    bool appendOfSample(QString &text, Row row, const Column &column) const;
-    void appendOfSeries(QString &text, quint32 record, const Column &column) const;
+    void appendValue(QString &text, double value, const Column &column);
+    void appendOfSample(QString &text, Row row, const Column &column) const;
     void appendTime(QString &text, double seconds, const Column &column) const;
 
     GridPtr m_grid;

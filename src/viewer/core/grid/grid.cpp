@@ -13,7 +13,7 @@ std::optional<qsizetype> Grid::rowOf(quint32 record) const
 
 const Finding &Grid::finding(qsizetype line) const
 {
-    return line < store.findings.size() ? store.findings[line] : *abnormalEnd;
+    return line < findings.size() ? findings[line] : *abnormalEnd;
 }
 
 QString Grid::findingText(qsizetype line) const
@@ -35,7 +35,7 @@ bool Grid::isFlagged(qsizetype row) const
     if (abnormalEnd && abnormalEnd->record == record)
         return true;
     // A finding is about the record at which it was made, or about the one before.
-    const SharedList<Finding> &all = store.findings;
+    const Findings &all = findings;
     for (qsizetype line = all.countUpTo(record + 1, &Finding::record) - 1;
          line >= 0 && all[line].record >= record; --line) {
         if (all[line].flagsRow() && all[line].subject() == record)

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "viewer/core/checks/finding.h"
 #include "viewer/core/columns/gridcolumns.h"
-#include "viewer/core/grid/recordstore.h"
 
 namespace viewer {
 
@@ -32,14 +32,15 @@ struct Grid {
     bool complete = false;
     qint64 missingTotal = 0;
     TraceRefusals traceRefusals;
+    Findings findings;
     std::optional<Finding> abnormalEnd;
-    bool anyFlagged = false;     // of the findings; only under ShowLostRec
+    bool anyFlagged = false;     // only under ShowLostRec
     bool checkCompleted = false; // a tolerance check has come to the end of the test
 
     const Record &recordAt(qsizetype row) const { return store.records[rows[row].record]; }
     std::optional<qsizetype> rowOf(quint32 record) const;
 
-    qsizetype findingCount() const { return store.findings.size() + abnormalEnd.has_value(); }
+    qsizetype findingCount() const { return findings.size() + abnormalEnd.has_value(); }
     const Finding &finding(qsizetype line) const;
     QString findingText(qsizetype line) const;
     std::optional<qsizetype> flaggedRow(qsizetype line) const;

@@ -1,6 +1,6 @@
 #include "viewer/core/loading/gridloader.h"
 
-#include "viewer/core/files/locate.h"
+#include "viewer/core/store.h"
 
 namespace viewer {
 namespace {
@@ -9,13 +9,35 @@ constexpr int batchSize = 4096;
 constexpr int mostRestarts = 3; // then the next load must see to it
 constexpr quint64 usualRecordSize = 264;
 
+ReadPlan planOf(const LoadRequest &request)
+{
+    const Catalogue &catalogue = request.columns.catalogue;
+    ReadPlan plan{.FileName = request.FileName, .scopeTraces = request.scopeTraces};
+    for (const TOptionalDataSettings &each : catalogue) {
+        if (each.Visible && kindOf(each.Data).isSeries())
+            plan.series.push_back(seriesOf(each.Data, ReadPlan::everyPart));
+    }
+    plan.countsDown = catalogue[entry::Loop].Visible && catalogue[entry::Loop].Units == CountDown;
+    return plan;
+}
+
 } // namespace
+
+bool GridLoader::Checks::areThoseOf(const LoadRequest &request) const
+{
+    return ShowLostRec == request.ShowLostRec && tolerances == request.tolerances;
+}
+
+void GridLoader::Checks::run(const RecordStore &store, const SectionFacts &section)
+{
+    if (ShowLostRec)
+        records.RunRecordChecks(store, section, findings);
+    runToleranceChecks(store, section, tolerances, findings);
+}
 
 Result<GridPtr> GridLoader::LoadRecordsIntoGrid(const LoadRequest &request, const GoOn &goOn)
 {
-    // Without a record, the header may not have been complete either.
-    prepare(request, !m_filler || m_filler->plan() != ReadPlan(request) || m_filler->store().records.isEmpty()
-                         || m_filler->isOutdated());
+    prepare(request, mustReadAfresh(request));
     for (int restarts = 0;;) {
         const Result<bool> more = m_filler->readOn(batchSize);
         if (!more) {
@@ -32,10 +54,21 @@ Result<GridPtr> GridLoader::LoadRecordsIntoGrid(const LoadRequest &request, cons
     }
 }
 
+bool GridLoader::mustReadAfresh(const LoadRequest &request) const
+{
+    // Without a record, the header may not have been complete either.
+    return !m_filler || m_filler->plan() != planOf(request) || !m_checks.areThoseOf(request)
+           || m_filler->store().records.isEmpty() || m_filler->isOutdated();
+}
+
 void GridLoader::prepare(const LoadRequest &request, bool afresh)
 {
-    if (afresh)
-        m_filler.emplace(ReadPlan(request));
+    if (afresh) {
+        m_checks = {request.ShowLostRec, request.tolerances};
+        m_filler.emplace(planOf(request), [this](const RecordStore &store, const SectionFacts &section) {
+            m_checks.run(store, section);
+        });
+    }
     m_columns = layOutColumns(request.columns, m_filler->store().file);
     RowBuilder rows(request, m_columns, m_filler->store().file);
     if (afresh || !m_rows->buildsLike(rows)) {
@@ -58,7 +91,8 @@ Grid GridLoader::snapshot() const
             .rows = m_rows->rows,
             .edition = m_edition,
             .missingTotal = m_rows->missingTotal,
-            .traceRefusals = m_rows->traceRefusals};
+            .traceRefusals = m_rows->traceRefusals,
+            .findings = m_checks.findings};
 }
 
 GridPtr GridLoader::finish(const LoadRequest &request) const

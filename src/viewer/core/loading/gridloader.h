@@ -1,7 +1,8 @@
 #pragma once
 
+#include "datastore/storefiller.h"
+#include "viewer/core/checks/recordchecks.h"
 #include "viewer/core/loading/rowbuilder.h"
-#include "viewer/core/loading/storefiller.h"
 
 namespace viewer {
 
@@ -23,10 +24,23 @@ public:
     int percentDone() const;
 
 private:
+    // What the checks have found of the filler's records.
+    struct Checks {
+        bool ShowLostRec = false;
+        ToleranceChoice tolerances;
+        RecordChecks records{};
+        Findings findings{};
+
+        bool areThoseOf(const LoadRequest &request) const;
+        void run(const RecordStore &store, const SectionFacts &section);
+    };
+
+    bool mustReadAfresh(const LoadRequest &request) const;
     void prepare(const LoadRequest &request, bool afresh);
     Grid snapshot() const;
     GridPtr finish(const LoadRequest &request) const;
 
+    Checks m_checks;
     std::optional<StoreFiller> m_filler;
     std::optional<RowBuilder> m_rows;
     GridColumns m_columns;

@@ -3,7 +3,7 @@
 #include "viewer/core/checks/tolerance.h"
 #include "viewer/core/columns/gridcolumns.h"
 #include "viewer/core/search/filter.h"
-#include "viewer/core/search/recordrange.h"
+#include "viewer/core/store.h"
 
 namespace viewer {
 

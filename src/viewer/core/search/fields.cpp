@@ -7,61 +7,69 @@ namespace {
 
 constexpr double sixty = 60, sixDecimals = 1e6;
 
+template<auto member>
+double of(const Record &record)
+{
+    return double(record.*member);
+}
+
+template<auto member>
+double minutesOf(const Record &record)
+{
+    return record.*member / sixty;
+}
+
+using enum FieldKind;
+
+constexpr Field fields[] = {
+    {"Record Number", Number, op::EveryNth, of<&Record::RecNum>},
+    {"Cycle P Number", Number, op::EveryNth, of<&Record::CycleNumProc>},
+    {"Cycle C Number", Number, op::EveryNth, [](const Record &record) { return double(record.cycle()); }},
+    {"Step Number", Number, op::AtLeast, of<&Record::StepNum>},
+    {"Test Time", Time, op::AtLeast, minutesOf<&Record::TestTime>},
+    {"Step Time", Time, op::AtLeast, minutesOf<&Record::StepTime>},
+    {"Capacity/Ah", Decimal, op::AtLeast, of<&Record::Capacity>},
+    {"Energy/Wh", Decimal, op::AtLeast, of<&Record::Energy>},
+    {"Current/A", Decimal, op::AtLeast, of<&Record::Current>},
+    {"Voltage/V", Decimal, op::AtLeast, of<&Record::Voltage>},
+    {"Mode", Mode, op::Equal, nullptr},
+    {"ES Code", Code, op::AtLeast, of<&Record::EndCode>},
+    {"SubR", SubLevel, op::AtLeast, nullptr},
+};
+static_assert(std::size(fields) == field::Count);
+
 QString &withoutCommas(int which, QString &text)
 {
-    return which <= field::Step ? text.remove(u',') : text.replace(u',', u'.');
+    return fieldAt(which).kind == Number ? text.remove(u',') : text.replace(u',', u'.');
 }
 
 } // namespace
 
+const Field &fieldAt(int which)
+{
+    static constexpr Field unknown = {"", Decimal, op::AtLeast, nullptr};
+    return which >= 0 && which < field::Count ? fields[which] : unknown; // a settings file may say anything
+}
+
 QStringList fieldNames()
 {
-    return {"Record Number", "Cycle P Number", "Cycle C Number", "Step Number", "Test Time", "Step Time",
-            "Capacity/Ah",   "Energy/Wh",      "Current/A",      "Voltage/V",   "Mode",      "ES Code",
-            "SubR"};
+    QStringList names;
+    for (const Field &each : fields)
+        names << each.name;
+    return names;
 }
 
 QStringList operatorsOf(int which)
 {
-    const bool counts = which >= field::RecordNumber && which <= field::CycleC;
-    const int last = which == field::Mode ? op::Equal : counts ? op::EveryNth : op::AtLeast;
-    return QStringList{"=", "<=", ">=", "= nth"}.first(last + 1);
-}
-
-double quantityOf(const Record &record, int which)
-{
-    switch (which) {
-    case field::RecordNumber:
-        return record.RecNum;
-    case field::CycleP:
-        return record.CycleNumProc;
-    case field::CycleC:
-        return double(record.cycle());
-    case field::Step:
-        return record.StepNum;
-    case field::TestTime:
-        return record.TestTime / sixty;
-    case field::StepTime:
-        return record.StepTime / sixty;
-    case field::Capacity:
-        return record.Capacity;
-    case field::Energy:
-        return record.Energy;
-    case field::Current:
-        return record.Current;
-    case field::Voltage:
-        return record.Voltage;
-    default:
-        return record.EndCode;
-    }
+    return QStringList{"=", "<=", ">=", "= nth"}.first(fieldAt(which).lastOp + 1);
 }
 
 bool compare(double quantity, int how, double value, int which)
 {
     if (how != op::Equal)
         return how == op::AtMost ? quantity <= value : quantity >= value;
-    return isTime(which) ? std::rint(quantity * sixDecimals) == std::rint(value * sixDecimals)
-                         : quantity == value;
+    return fieldAt(which).kind == Time ? std::rint(quantity * sixDecimals) == std::rint(value * sixDecimals)
+                                       : quantity == value;
 }
 
 std::optional<double> typedDecimal(int which, QString text)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "viewer/core/grid/record.h"
+#include "viewer/core/columns/columnkinds.h"
 
 #include <QStringList>
 
@@ -33,16 +33,27 @@ namespace op {
 enum : int { None = -1, Equal, AtMost, AtLeast, EveryNth };
 } // namespace op
 
+// What its value is, and how it is typed.
+enum class FieldKind : quint8 {
+    Number, // of a record, cycle or step
+    Time,   // in minutes
+    Decimal,
+    Code,
+    Mode,
+    SubLevel,
+};
+
+struct Field {
+    const char *name;
+    FieldKind kind;
+    int lastOp;
+    double (*quantityOf)(const Record &); // where it is a number
+};
+const Field &fieldAt(int field);
+
 QStringList fieldNames();
 QStringList operatorsOf(int field);
 
-constexpr bool isTime(int field)
-{
-    return field == field::TestTime || field == field::StepTime;
-}
-
-// Of a field that is a number; times in minutes.
-double quantityOf(const Record &record, int field);
 // Times are equal when they agree in six decimals.
 bool compare(double quantity, int op, double value, int field);
 

@@ -38,7 +38,7 @@ bool subLevelPasses(const QString &text, const TFilterSettings &condition)
 std::optional<double> valueOf(const TFilterSettings &condition)
 {
     const auto &[which, how, text] = condition;
-    if (isTime(which))
+    if (fieldAt(which).kind == FieldKind::Time)
         return HmsToMinutes(text);
     if (how != op::EveryNth && which != field::ESCode)
         return typedDecimal(which, text);
@@ -121,7 +121,7 @@ bool RecordFilter::Condition::holds(const Record &record, const SharedList<QStri
             answers.push_back(subLevelPasses(texts[std::ssize(answers)], *this));
         return answers[record.subLevel];
     }
-    const double quantity = quantityOf(record, FilterField);
+    const double quantity = fieldAt(FilterField).quantityOf(record);
     if (FilterOp != op::EveryNth)
         return compare(quantity, FilterOp, value, FilterField);
     return std::trunc(quantity / value) * value == quantity

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "platform/result.h"
-#include "viewer/core/grid/sharedlist.h"
 #include "viewer/core/search/fields.h"
+#include "viewer/core/store.h"
 
 namespace viewer {
 

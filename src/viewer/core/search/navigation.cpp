@@ -19,7 +19,7 @@ bool RecordMatchesFind(const Record &record, const Search &search, bool signedCu
 {
     if (search.SearchField == field::Mode)
         return StepCodeText(record.code) == search.SearchValueStr;
-    double quantity = quantityOf(record, search.SearchField);
+    double quantity = fieldAt(search.SearchField).quantityOf(record);
     if (search.SearchField == field::Current)
         quantity = float(record.current(signedCurrent));
     else if (search.SearchField == field::Voltage)
@@ -32,9 +32,9 @@ bool RecordMatchesFind(const Record &record, const Search &search, bool signedCu
 Search searchFor(int which, int how, const QString &typed)
 {
     Search search{which, how, 0, typed};
-    if (isTime(which))
+    if (fieldAt(which).kind == FieldKind::Time)
         search.value = HmsToMinutes(typed);
-    else if (which <= field::Step || which == field::ESCode)
+    else if (fieldAt(which).kind == FieldKind::Number || fieldAt(which).kind == FieldKind::Code)
         search.value = double(typedInteger(which, typed).value_or(0));
     else
         search.value = typedDecimal(which, typed).value_or(0);

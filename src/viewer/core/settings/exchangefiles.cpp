@@ -44,8 +44,8 @@ Result<Entries> importOptions(const QString &path, Catalogue &catalogue)
 {
     return IniFile::load(path).map([&](const IniFile &ini) {
         Entries displayed;
-        const int count =
-            std::min<int>(ini.readInt(u"Displayed", u"Number", entry::DefaultCount), entry::Count);
+        const auto usual = int(shownEntries(firstStartCatalogue()).size());
+        const int count = std::min<int>(ini.readInt(u"Displayed", u"Number", usual), entry::Count);
         for (int place = 0; place < count; ++place) {
             const int index = ini.readInt(columnSection(place), u"Data", place);
             if (index < 0 || index >= entry::Count || std::ranges::count(displayed, index) != 0)

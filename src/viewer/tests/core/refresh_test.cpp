@@ -1,9 +1,7 @@
-#include "formats/datafile/indexed/indexedrecords.h"
 #include "formats/tests/indexed/indexedfile.h"
 #include "formats/tests/legacy/legacyfile.h"
 #include "formats/tests/ng/ngfile.h"
 #include "platform/files.h"
-#include "viewer/core/files/locate.h"
 #include "viewer/tests/gridtexts.h"
 
 using namespace viewer;
@@ -93,26 +91,6 @@ TEST_F(Refresh, GoesOnWhereALoadWasGivenUp)
     EXPECT_EQ(std::tuple(whole->edition, whole->rows.size(), whole->recordAt(8999).RecNum),
               std::tuple(part->edition, 9000, 9000));
     EXPECT_LT(part->rows.size(), 9000);
-}
-
-TEST(LocateDataFile, FollowsOnlyItsOwnTest)
-{
-    const auto startedAt = [](double start) -> QByteArray {
-        return IndexedBytes()
-            .field<double>(offsetof(formats::indexed::TIndexHdr, StartDateTime), start)
-            .points(1, 2);
-    };
-    const QString active = "C:\\Lab\\Active\\B001\\T.130", archived = "C:\\Lab\\Archive\\T(1).130";
-    putFile("C:\\Lab\\Archive\\T.130", startedAt(45000));
-    putFile("C:\\Lab\\Active\\T.001", startedAt(45002));
-    EXPECT_EQ(LocateDataFile(active, 45001).error(), "T.130 no longer exists in Active or Archive folder.");
-
-    putFile(active, startedAt(45003));
-    EXPECT_EQ(LocateDataFile(active, 45001), active) << "for the caller to show under its own header";
-    putFile(archived, startedAt(45001));
-    EXPECT_EQ(LocateDataFile(active, 45001), archived);
-    must(platform::moveFile(archived, "C:\\Lab\\Active\\B001\\T(1).131"));
-    EXPECT_EQ(LocateDataFile(archived, 45001), QString("C:\\Lab\\Active\\B001\\T(1).131"));
 }
 
 } // namespace

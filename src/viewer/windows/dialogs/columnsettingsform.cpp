@@ -1,7 +1,7 @@
 #include "viewer/windows/dialogs/columnsettingsform.h"
 
 #include "platform/numbers.h"
-#include "viewer/core/columns/units.h"
+#include "viewer/core/columns/catalogue.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 
@@ -14,7 +14,7 @@ TColSettingsForm::TColSettingsForm(TOptionalDataSettings &column, bool &CurrSign
 {
     constexpr int fallbackWidth = 100;
     QStringList names;
-    for (const Unit &unit : unitsOf(column.Data))
+    for (const Unit &unit : kindOf(column.Data).units)
         names << unit.name;
     auto *form = new Form;
     QLineEdit *heading = form->add("Label", textField("LabelEdit", column.Heading));
@@ -25,7 +25,7 @@ TColSettingsForm::TColSettingsForm(TOptionalDataSettings &column, bool &CurrSign
     add(group(column.Name, form));
     heading->setMinimumWidth(fontMetrics().averageCharWidth() * 24);
     form->setRowEnabled(units, !names.isEmpty());
-    form->setRowEnabled(format, takesFormat(column.Data));
+    form->setRowEnabled(format, !kindOf(column.Data).has(FixedFormat));
     form->setRowVisible(withSign, column.Data == entry::Current);
 
     connect(units, &QComboBox::currentIndexChanged, this, [=, &column](int unit) {

@@ -131,11 +131,9 @@ void TNewOptionsForm::SettingsBtnClick()
 
 void TNewOptionsForm::DefaultBtnClick()
 {
-    Entries first(entry::DefaultCount);
-    std::iota(first.begin(), first.end(), 0);
     restoreDefaults(m_catalogue);
     m_settings.CurrSigned = false;
-    display(first, m_fileType);
+    display(shownEntries(firstStartCatalogue()), m_fileType);
 }
 
 void TNewOptionsForm::ImportBtnClick()

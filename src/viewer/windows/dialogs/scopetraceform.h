@@ -1,6 +1,6 @@
 #pragma once
 
-#include "viewer/core/search/recordrange.h"
+#include "viewer/core/store.h"
 #include "viewer/windows/dialogs/choicedialog.h"
 #include "widgets/fields/radiogroup.h"
 

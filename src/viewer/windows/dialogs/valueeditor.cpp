@@ -20,9 +20,9 @@ ValueEditor::ValueEditor(const QString &textName, const QString &timeName, QComb
 
 void ValueEditor::setField(int which)
 {
-    setCurrentWidget(which == field::Mode ? static_cast<QWidget *>(m_modes)
-                     : isTime(which)      ? m_time
-                                          : m_text);
+    setCurrentWidget(which == field::Mode                     ? static_cast<QWidget *>(m_modes)
+                     : fieldAt(which).kind == FieldKind::Time ? m_time
+                                                              : m_text);
     m_time->setCursorPosition(0);
     setFocusProxy(currentWidget());
 }

@@ -1,6 +1,6 @@
 #include "viewer/windows/grid/gridmodel.h"
 
-#include "viewer/core/columns/units.h"
+#include "viewer/core/columns/catalogue.h"
 
 #include <QColor>
 
@@ -13,7 +13,7 @@ constexpr QColor silver(192, 192, 192);
 // Many headings don't tell it.
 QString headingWithUnit(const GridColumn &column)
 {
-    const std::span<const Unit> units = unitsOf(column.entry);
+    const std::span<const Unit> units = kindOf(column.entry).units;
     const QString suffix =
         column.unit >= 0 && column.unit < std::ssize(units) ? units[column.unit].suffix : "";
     return column.heading.endsWith(suffix) ? column.heading : column.heading + suffix;

@@ -39,7 +39,7 @@ private:
     QTableView *VDataStringGrid;
     RowFollower *m_follower;
     QLabel *m_firstHeading;
-    std::map<RecordStore::SeriesKey, int> m_dragged;
+    std::map<std::pair<int, int>, int> m_dragged;
     bool m_fitting = false;
 };
 

@@ -1,11 +1,11 @@
 #include "viewer/windows/main/mainwindow.h"
 
+#include "datawindows/massform.h"
 #include "datawindows/pickerdialog.h"
 #include "datawindows/procform.h"
 #include "viewer/windows/boxes.h"
 #include "viewer/windows/dialogs/filterform.h"
 #include "viewer/windows/dialogs/findform.h"
-#include "viewer/windows/dialogs/massform.h"
 #include "viewer/windows/dialogs/optionsform.h"
 #include "viewer/windows/dialogs/scopetraceform.h"
 #include "viewer/windows/grid/recordgrid.h"
@@ -111,7 +111,7 @@ void TDataScope2Form::mnuSTOptionsClick()
 
 void TDataScope2Form::mnuEditMassAreaVolume1Click()
 {
-    TEditMassForm form(m_size, m_header ? sizeOf(*m_header) : CellSize(), this);
+    datawindows::TEditMassForm form(m_size, m_header ? sizeOf(*m_header) : CellSize(), this);
     runModal(form);
     reload({});
 }

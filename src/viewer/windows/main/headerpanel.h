@@ -1,6 +1,6 @@
 #pragma once
 
-#include "viewer/core/files/headertexts.h"
+#include "viewer/core/store.h"
 
 #include <QFrame>
 

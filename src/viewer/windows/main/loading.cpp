@@ -1,7 +1,7 @@
 #include "viewer/windows/main/mainwindow.h"
 
 #include "platform/paths.h"
-#include "viewer/core/files/locate.h"
+#include "viewer/core/store.h"
 #include "viewer/windows/boxes.h"
 #include "viewer/windows/dialogs/checklist.h"
 #include "viewer/windows/grid/recordgrid.h"

@@ -1,6 +1,6 @@
 #include "viewer/windows/main/mainwindow.h"
 
-#include "viewer/core/files/locate.h"
+#include "viewer/core/store.h"
 #include "viewer/windows/boxes.h"
 #include "viewer/windows/dialogs/checklist.h"
 #include "viewer/windows/dialogs/filterform.h"

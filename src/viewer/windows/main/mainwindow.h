@@ -1,8 +1,8 @@
 #pragma once
 
-#include "viewer/core/files/headertexts.h"
 #include "viewer/core/loading/loadthread.h"
 #include "viewer/core/settings/settingsfile.h"
+#include "viewer/core/store.h"
 
 #include <QElapsedTimer>
 #include <QMainWindow>

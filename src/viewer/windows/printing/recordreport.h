@@ -1,7 +1,7 @@
 #pragma once
 
 #include "viewer/core/grid/grid.h"
-#include "viewer/core/search/recordrange.h"
+#include "viewer/core/store.h"
 
 class QWidget;
 

@@ -1,4 +1,4 @@
-#include "viewer/core/files/locate.h"
+#include "datastore/locate.h"
 
 #include "formats/datafile/readdatafile.h"
 #include "platform/files.h"
@@ -6,7 +6,7 @@
 
 #include <QRegularExpression>
 
-namespace viewer {
+namespace datastore {
 
 using namespace platform;
 
@@ -103,4 +103,4 @@ Result<QString> LocateDataFile(const QString &FileName, std::optional<DateTime> 
     return failure(fileNameOf(FileName) + " no longer exists in Active or Archive folder.");
 }
 
-} // namespace viewer
+} // namespace datastore

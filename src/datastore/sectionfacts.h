@@ -2,7 +2,7 @@
 
 #include "formats/datafile/readdatafile.h"
 
-namespace viewer {
+namespace datastore {
 
 // Header and procedure of the section that is being read, fetched once for all of its records.
 class SectionFacts
@@ -28,4 +28,4 @@ inline bool says(const QString &field, QStringView word)
     return QStringView(field).trimmed() == word;
 }
 
-} // namespace viewer
+} // namespace datastore

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-namespace viewer {
+namespace datastore {
 
 // Record numbers as the user names them: "1-5, 8", or "All". Other characters are dropped.
 class RecordRange
@@ -20,4 +20,4 @@ private:
     std::vector<std::pair<qint64, qint64>> m_spans;
 };
 
-} // namespace viewer
+} // namespace datastore

@@ -1,9 +1,8 @@
 #pragma once
 
+#include "datastore/record.h"
+#include "datastore/sharedlist.h"
 #include "formats/datafile/readdata.h"
-#include "viewer/core/checks/finding.h"
-#include "viewer/core/grid/record.h"
-#include "viewer/core/grid/sharedlist.h"
 
 #include <QStringList>
 
@@ -11,7 +10,7 @@
 #include <map>
 #include <optional>
 
-namespace viewer {
+namespace datastore {
 
 // What the first header says, and with it the columns.
 struct FileFacts {
@@ -23,7 +22,35 @@ struct FileFacts {
     bool offersScopeTraces() const;
 };
 
-// The values of one column that is not in Record, kept only where they change: most hardly ever do.
+// What a data file holds beside the content of Record. It is kept only for a reader that asks for it.
+enum class Quantity : quint8 {
+    ACImpedance,
+    DCIR,
+    DigitalIO,
+    ChamberTemperature,
+    ChamberHumidity,
+    AuxInput,
+    BatteryField, // its values are among the store's texts
+    CANSignal,
+    WaveformTotal, // charged and discharged capacity, then energy
+    Loop,
+    ESR,
+    HCAHr,
+    HCWHr,
+    Variable,
+    GlobalFlag,
+};
+
+inline constexpr int variableCount = 50, flagCount = 64;
+
+struct SeriesKey {
+    Quantity quantity;
+    int part = 0; // from 0: which input, field, variable or the like
+
+    auto operator<=>(const SeriesKey &) const = default;
+};
+
+// The values of one such quantity, kept only where they change: most hardly ever do.
 class Series
 {
 public:
@@ -57,18 +84,15 @@ struct RecordStore {
         quint32 record = 0;
         formats::TScopeTrace samples;
     };
-    using SeriesKey = std::pair<int, int>; // entry and part
-
     FileFacts file;
     LongList<Record> records;
     SharedList<QString> texts; // sub-levels and smart-battery values, each once
     std::map<SeriesKey, Series> series;
     SharedList<Section> sections; // those with records
     SharedList<Trace> traces;     // those that were asked for and have samples
-    SharedList<Finding> findings;
 
     const Section &sectionOf(quint32 record) const;
     const formats::TScopeTrace *traceOf(quint32 record) const;
 };
 
-} // namespace viewer
+} // namespace datastore

@@ -1,17 +1,25 @@
 #pragma once
 
 #include "formats/datafile/readdatafile.h"
-#include "viewer/core/columns/gridcolumns.h"
 
-namespace viewer {
+#include <QStringList>
 
-// The values of the header panel, which the text file repeats.
+#include <array>
+
+namespace datastore {
+
+// Of the tested cell, in this order: grams, square centimetres, cubic centimetres.
+using CellSize = std::array<float, 3>;
+CellSize sizeOf(const formats::THeaderData &header);
+// What the user entered, or else the header's value, or else 0.
+CellSize sizeInUse(CellSize entered, CellSize ofHeader);
+
+// What a header says, as its reader sees it.
 struct HeaderTexts {
     QString name, channel, tester, started, comment, procedure, description;
     QString mass, area, volume, cRate;
     QString maxV, minV, maxI, minI;
 };
-CellSize sizeOf(const formats::THeaderData &header);
 HeaderTexts headerTextsOf(const formats::THeaderData &header, const CellSize &size);
 
 // Which programs wrote the file; empty for what is no data file.
@@ -21,4 +29,4 @@ QString detailsOf(const formats::TReadDataFile &reader);
 QStringList sectionLines(formats::TReadDataFile &reader);
 void goToSection(formats::TReadDataFile &reader, int HeaderIndex);
 
-} // namespace viewer
+} // namespace datastore

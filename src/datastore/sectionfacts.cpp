@@ -1,6 +1,6 @@
-#include "viewer/core/checks/sectionfacts.h"
+#include "datastore/sectionfacts.h"
 
-namespace viewer {
+namespace datastore {
 
 SectionFacts::SectionFacts(const formats::TReadDataFile &reader)
     : maxima(reader.GetRangeMaxima()), m_reader(&reader)
@@ -16,4 +16,4 @@ const formats::StepParamStr &SectionFacts::step(int StepNum) const
     return m_step;
 }
 
-} // namespace viewer
+} // namespace datastore

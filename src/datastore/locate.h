@@ -6,7 +6,7 @@
 #include <optional>
 
 // Data files by their names and places.
-namespace viewer {
+namespace datastore {
 
 // The extension as a number.
 std::optional<int> extensionNumber(const QString &path);
@@ -25,4 +25,4 @@ bool isTestStartedAt(const QString &path, platform::DateTime StartDateTime);
 // When it is nowhere and another file has taken its place, that one.
 Result<QString> LocateDataFile(const QString &FileName, std::optional<platform::DateTime> StartDateTime);
 
-} // namespace viewer
+} // namespace datastore

@@ -1,9 +1,9 @@
-#include "viewer/core/files/headertexts.h"
+#include "datastore/headertexts.h"
 
 #include "platform/numbers.h"
 #include "records/vocabulary.h"
 
-namespace viewer {
+namespace datastore {
 
 using namespace formats;
 using platform::dateTimeText;
@@ -68,6 +68,14 @@ CellSize sizeOf(const THeaderData &header)
     return {header.Mass, header.Area, header.Volume};
 }
 
+CellSize sizeInUse(CellSize entered, CellSize ofHeader)
+{
+    std::ranges::transform(entered, ofHeader, entered.begin(), [](float own, float stored) {
+        return own > 0 ? own : stored > 0 ? stored : 0;
+    });
+    return entered;
+}
+
 HeaderTexts headerTextsOf(const THeaderData &header, const CellSize &size)
 {
     const auto &[mass, area, volume] = size;
@@ -127,4 +135,4 @@ void goToSection(TReadDataFile &reader, int HeaderIndex)
     }
 }
 
-} // namespace viewer
+} // namespace datastore

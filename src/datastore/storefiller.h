@@ -1,22 +1,22 @@
 #pragma once
 
-#include "viewer/core/checks/recordchecks.h"
-#include "viewer/core/loading/request.h"
+#include "datastore/recordrange.h"
+#include "datastore/recordstore.h"
+#include "datastore/sectionfacts.h"
 
 #include <QHash>
 
-namespace viewer {
+namespace datastore {
 
-// What of a request decides the content of the store. Any other change needs no reading.
+// What decides the content of a store. Two stores of one plan hold the same.
 struct ReadPlan {
-    QString FileName;
-    Entries seriesEntries; // the shown ones whose values are not in Record
-    bool countsDown = false;
-    std::optional<RecordRange> scopeTraces;
-    bool ShowLostRec = false;
-    ToleranceChoice tolerances;
+    static constexpr int everyPart = -1;
 
-    explicit ReadPlan(const LoadRequest &request);
+    QString FileName;
+    std::vector<SeriesKey> series; // those that the file has
+    bool countsDown = false;       // the loops
+    std::optional<RecordRange> scopeTraces;
+
     bool operator==(const ReadPlan &) const = default;
 };
 
@@ -24,11 +24,16 @@ FileFacts factsOf(const formats::TReadDataFile &reader);
 // Why the reader delivers nothing, or no longer all.
 Result<void> healthOf(const formats::TReadDataFile &reader, const QString &FileName);
 
-// Reads a data file into a store, and later what the tester has added to it.
+// Reads a data file into a store, and later what the tester has added to it. One thread uses it; copies of
+// its store may be read on any other meanwhile.
 class StoreFiller
 {
 public:
-    explicit StoreFiller(ReadPlan plan);
+    // Called after each record, which is the store's last.
+    using Observer = std::function<void(const RecordStore &, const SectionFacts &)>;
+
+    explicit StoreFiller(ReadPlan plan, Observer observer = {});
+    StoreFiller(const StoreFiller &) = delete;
 
     const ReadPlan &plan() const { return m_plan; }
     const RecordStore &store() const { return m_store; }
@@ -39,20 +44,28 @@ public:
     Result<bool> readOn(int count);
 
 private:
+    struct Source;
+    static const Source sources[];
+    struct OpenSeries {
+        const Source &source;
+        int part;
+        Series &series;
+    };
+
+    void openSeries(SeriesKey key);
     void takePoint();
     void enterSection();
     void nameMode(Record &record);
     quint32 numberOfText(const QString &text);
     void updateEsr(const Record &record);
-    std::optional<double> valueOf(int entry, int part);
-    std::optional<double> valueOfInput(int entry, int part);
     void takeTrace();
 
     const ReadPlan m_plan;
+    const Observer m_observer;
     formats::TReadDataFile m_reader;
     RecordStore m_store;
+    std::vector<OpenSeries> m_series;
     SectionFacts m_section;
-    RecordChecks m_checks;
     QHash<QString, quint32> m_textNumbers;
 
     formats::TTimeData m_point;
@@ -64,4 +77,4 @@ private:
     std::optional<QString> m_subLevel;
 };
 
-} // namespace viewer
+} // namespace datastore

@@ -1,36 +1,14 @@
-#include "viewer/core/loading/storefiller.h"
+#include "datastore/storefiller.h"
 
 #include "platform/text.h"
-#include "viewer/core/columns/units.h"
 
-namespace viewer {
+namespace datastore {
 
 using namespace formats;
 
 namespace {
 
 constexpr int mostParts = 1000; // a header that claims more inputs is damaged
-
-bool isInRecord(int index)
-{
-    using namespace entry;
-    constexpr int others[] = {IRange, SubRoutine, SpecCapacity, Power, Resistance, Conductivity};
-    return index <= DPT || std::ranges::count(others, index) != 0;
-}
-
-int partsOf(int index, const FileFacts &file)
-{
-    switch (index) {
-    case entry::AUX:
-        return int(file.auxHeadings.size());
-    case entry::SMB:
-        return int(file.smbHeadings.size());
-    case entry::CAN:
-        return int(file.canHeadings.size());
-    default:
-        return index == entry::WF || index == entry::Loop ? int(std::tuple_size_v<TLoop>) : 1;
-    }
-}
 
 // A tab or a line end would shift the fields of a saved row.
 QString inOneField(QString text)
@@ -58,21 +36,25 @@ bool isWaveformStep(const StepParamStr &step)
            || step.SType.compare(u"ZODEZARO", Qt::CaseInsensitive) == 0;
 }
 
-} // namespace
+using Value = std::optional<double>;
 
-ReadPlan::ReadPlan(const LoadRequest &request)
-    : FileName(request.FileName),
-      scopeTraces(request.scopeTraces),
-      ShowLostRec(request.ShowLostRec),
-      tolerances(request.tolerances)
+// Of a sensor of unknown kind the reader leaves the value as it was.
+template<typename Read>
+Value inputOf(Read read)
 {
-    const Catalogue &catalogue = request.columns.catalogue;
-    for (const TOptionalDataSettings &each : catalogue) {
-        if (each.Visible && !isInRecord(each.Data))
-            seriesEntries.push_back(each.Data);
-    }
-    countsDown = catalogue[entry::Loop].Visible && catalogue[entry::Loop].Units == CountDown;
+    constexpr float untouched = std::numeric_limits<float>::lowest();
+    float value = untouched;
+    read(value);
+    return value == untouched ? Value() : Value(value);
 }
+
+template<int number>
+int count(const FileFacts &)
+{
+    return number;
+}
+
+} // namespace
 
 FileFacts factsOf(const TReadDataFile &reader)
 {
@@ -99,13 +81,89 @@ Result<void> healthOf(const TReadDataFile &reader, const QString &FileName)
     return {};
 }
 
-StoreFiller::StoreFiller(ReadPlan plan)
-    : m_plan(std::move(plan)), m_reader(m_plan.FileName), m_section(m_reader)
+// How each quantity is read: how many parts of it the file has, and the value of one of them at the current
+// point.
+struct StoreFiller::Source {
+    Quantity quantity;
+    int (*parts)(const FileFacts &);
+    std::optional<double> (*valueOf)(StoreFiller &, int part);
+};
+
+const StoreFiller::Source StoreFiller::sources[] = {
+    {Quantity::ACImpedance, count<1>, [](StoreFiller &in, int) { return Value(in.m_point.ACZ); }},
+    {Quantity::DCIR, count<1>, [](StoreFiller &in, int) { return Value(in.m_point.DCIR); }},
+    {Quantity::DigitalIO, count<1>,
+     [](StoreFiller &in, int) { return in.m_point.DigIO == 0 ? Value() : Value(in.m_point.DigIO); }},
+    {Quantity::ChamberTemperature, count<1>,
+     [](StoreFiller &in, int) {
+         return inputOf([&](float &value) {
+             int chamber = 0;
+             float humidity = 0;
+             in.m_reader.GetEVdata(chamber, value, humidity);
+         });
+     }},
+    {Quantity::ChamberHumidity, count<1>,
+     [](StoreFiller &in, int) {
+         return inputOf([&](float &value) {
+             int chamber = 0;
+             float temperature = 0;
+             in.m_reader.GetEVdata(chamber, temperature, value);
+         });
+     }},
+    {Quantity::AuxInput, [](const FileFacts &file) { return int(file.auxHeadings.size()); },
+     [](StoreFiller &in, int part) {
+         return inputOf([&](float &value) { in.m_reader.GetAuxData(part, value); });
+     }},
+    {Quantity::BatteryField, [](const FileFacts &file) { return int(file.smbHeadings.size()); },
+     [](StoreFiller &in, int part) {
+         quint16 word = 0;
+         float number = 0;
+         QString text;
+         const bool delivered = in.m_reader.GetSMBData(part, word, number, text) == Delivered;
+         return delivered ? Value(in.numberOfText(text)) : Value();
+     }},
+    {Quantity::CANSignal, [](const FileFacts &file) { return int(file.canHeadings.size()); },
+     [](StoreFiller &in, int part) {
+         return inputOf([&](float &value) { in.m_reader.GetCANdata(part, value); });
+     }},
+    {Quantity::WaveformTotal, count<4>,
+     [](StoreFiller &in, int part) {
+         if (!isWaveformStep(in.m_section.step(in.m_point.StepNum)))
+             return Value();
+         const TWFData totals = in.m_reader.GetWFData();
+         return Value(std::array{totals.ChgCap, totals.Discap, totals.ChgE, totals.DisE}[part]);
+     }},
+    {Quantity::Loop, count<std::tuple_size_v<TLoop>>,
+     [](StoreFiller &in, int part) { return Value(in.m_reader.GetLoopCount(in.m_plan.countsDown)[part]); }},
+    {Quantity::ESR, count<1>, [](StoreFiller &in, int) { return Value(in.m_esr); }},
+    {Quantity::HCAHr, count<1>, [](StoreFiller &in, int) { return Value(in.m_point.HCCapacity); }},
+    {Quantity::HCWHr, count<1>, [](StoreFiller &in, int) { return Value(in.m_point.HCEnergy); }},
+    {Quantity::Variable, count<variableCount>,
+     [](StoreFiller &in, int part) {
+         return inputOf([&](float &value) { in.m_reader.GetVARdata(part + 1, value); });
+     }},
+    {Quantity::GlobalFlag, count<flagCount>,
+     [](StoreFiller &in, int part) {
+         return Value(TReadDataFile::ValOfGlobFlag(in.m_point.GlobFlags, part));
+     }},
+};
+
+StoreFiller::StoreFiller(ReadPlan plan, Observer observer)
+    : m_plan(std::move(plan)), m_observer(std::move(observer)), m_reader(m_plan.FileName), m_section(m_reader)
 {
     m_store.file = factsOf(m_reader);
-    for (const int index : m_plan.seriesEntries) {
-        for (int part = 0; part < partsOf(index, m_store.file); ++part)
-            m_store.series.try_emplace({index, part});
+    std::ranges::for_each(m_plan.series, [this](SeriesKey key) { openSeries(key); });
+}
+
+void StoreFiller::openSeries(SeriesKey key)
+{
+    const Source &source = *std::ranges::find(sources, key.quantity, &Source::quantity);
+    const int count = source.parts(m_store.file);
+    const bool all = key.part == ReadPlan::everyPart;
+    for (int part = all ? 0 : key.part; part < (all ? count : std::min(count, key.part + 1)); ++part) {
+        const auto [place, isNew] = m_store.series.try_emplace({key.quantity, part});
+        if (isNew)
+            m_series.push_back({source, part, place->second});
     }
 }
 
@@ -133,16 +191,14 @@ void StoreFiller::takePoint()
     nameMode(record);
     updateEsr(record);
 
-    for (auto &[key, series] : m_store.series)
-        series.take(quint32(m_store.records.size()), valueOf(key.first, key.second));
+    for (const OpenSeries &each : m_series)
+        each.series.take(quint32(m_store.records.size()), each.source.valueOf(*this, each.part));
     if (m_plan.scopeTraces)
         takeTrace();
     m_store.records.append(record);
     m_previous = record;
-
-    if (m_plan.ShowLostRec)
-        m_checks.RunRecordChecks(m_store, m_section);
-    runToleranceChecks(m_store, m_section, m_plan.tolerances);
+    if (m_observer)
+        m_observer(m_store, m_section);
 }
 
 void StoreFiller::enterSection()
@@ -182,67 +238,6 @@ void StoreFiller::updateEsr(const Record &record)
         m_esr = std::abs((record.Voltage - m_previous.Voltage) / change);
 }
 
-std::optional<double> StoreFiller::valueOf(int index, int part)
-{
-    switch (index) {
-    case entry::ACImpedance:
-        return m_point.ACZ;
-    case entry::DCIR:
-        return m_point.DCIR;
-    case entry::DigitalIO:
-        return m_point.DigIO == 0 ? std::nullopt : std::optional<double>(m_point.DigIO);
-    case entry::ESR:
-        return m_esr;
-    case entry::HCAHr:
-        return m_point.HCCapacity;
-    case entry::HCWHr:
-        return m_point.HCEnergy;
-    case entry::Loop:
-        return m_reader.GetLoopCount(m_plan.countsDown)[part];
-    case entry::WF: {
-        if (!isWaveformStep(m_section.step(m_point.StepNum)))
-            return std::nullopt;
-        const TWFData totals = m_reader.GetWFData();
-        return std::array{totals.ChgCap, totals.Discap, totals.ChgE, totals.DisE}[part];
-    }
-    default:
-        if (index >= entry::FirstFlag)
-            return TReadDataFile::ValOfGlobFlag(m_point.GlobFlags, index - entry::FirstFlag);
-        return valueOfInput(index, part);
-    }
-}
-
-std::optional<double> StoreFiller::valueOfInput(int index, int part)
-{
-    // Of a sensor of unknown kind the reader leaves the value as it was.
-    constexpr float untouched = std::numeric_limits<float>::lowest();
-    float value = untouched, other = 0;
-    int chamber = 0;
-    quint16 word = 0;
-    QString text;
-    switch (index) {
-    case entry::SMB:
-        if (m_reader.GetSMBData(part, word, other, text) != Delivered)
-            return std::nullopt;
-        return numberOfText(text);
-    case entry::AUX:
-        m_reader.GetAuxData(part, value);
-        break;
-    case entry::CAN:
-        m_reader.GetCANdata(part, value);
-        break;
-    case entry::EVTemp:
-        m_reader.GetEVdata(chamber, value, other);
-        break;
-    case entry::EVHum:
-        m_reader.GetEVdata(chamber, other, value);
-        break;
-    default:
-        m_reader.GetVARdata(index - entry::FirstVar + 1, value);
-    }
-    return value == untouched ? std::nullopt : std::optional<double>(value);
-}
-
 void StoreFiller::takeTrace()
 {
     RecordStore::Trace trace{quint32(m_store.records.size())};
@@ -251,4 +246,4 @@ void StoreFiller::takeTrace()
         m_store.traces.append(trace);
 }
 
-} // namespace viewer
+} // namespace datastore

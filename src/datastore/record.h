@@ -4,7 +4,7 @@
 
 #include <array>
 
-namespace viewer {
+namespace datastore {
 
 // What the MD column, the filter and find call a record's kind of step.
 enum class StepCode : quint8 { C, D, R, EC, ED, PC, PD, SBw, SBr, DIG, SC, SD, WFC, WFD, FRA, ACR, S, O, P };
@@ -34,4 +34,4 @@ struct Record {
 };
 static_assert(sizeof(Record) == 80, "A file of millions of records is held in memory");
 
-} // namespace viewer
+} // namespace datastore

@@ -1,8 +1,8 @@
-#include "viewer/core/grid/recordstore.h"
+#include "datastore/recordstore.h"
 
 #include "formats/datafile/modecodes.h"
 
-namespace viewer {
+namespace datastore {
 
 double Record::current(bool withSign) const
 {
@@ -34,4 +34,4 @@ const formats::TScopeTrace *RecordStore::traceOf(quint32 record) const
     return count > 0 && traces[count - 1].record == record ? &traces[count - 1].samples : nullptr;
 }
 
-} // namespace viewer
+} // namespace datastore

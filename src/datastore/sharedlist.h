@@ -8,7 +8,7 @@
 #include <memory>
 #include <vector>
 
-namespace viewer {
+namespace datastore {
 
 // A list that only grows, in blocks that its copies share. A copy costs a pointer a block and may be read on
 // another thread while the original grows: nothing that a copy can see is written again.
@@ -70,4 +70,4 @@ private:
 template<typename T>
 using LongList = SharedList<T, platform::largePageSize / (sizeof(T) & -sizeof(T))>;
 
-} // namespace viewer
+} // namespace datastore

@@ -1,8 +1,8 @@
-#include "viewer/core/search/recordrange.h"
+#include "datastore/recordrange.h"
 
 #include <QRegularExpression>
 
-namespace viewer {
+namespace datastore {
 namespace {
 
 qint64 numberOf(const QString &digits)
@@ -32,4 +32,4 @@ bool RecordRange::InPrintRange(qint64 RecNum) const
            });
 }
 
-} // namespace viewer
+} // namespace datastore
