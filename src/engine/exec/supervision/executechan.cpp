@@ -99,9 +99,15 @@ bool currentIsAstray(const Pass &pass, const records::ChannelMeasurements &readi
            && (readings.Current / wanted > highestRatio || readings.Current / wanted < lowestRatio);
 }
 
+// The audit judges such a step by the readings of many.
+bool isInShortStep(const Pass &pass)
+{
+    return ChannelTicksToSeconds(pass.channel, pass.status.step_time) < 1;
+}
+
 void checkSafety(Pass &pass, const records::ChannelMeasurements &readings)
 {
-    if (exceedsSafeLimits(pass, readings)) {
+    if (exceedsSafeLimits(pass, readings) || isInShortStep(pass)) {
         const base::ProfileBracket bracket(processSafetiesSlot);
         pass.stepIsOver |= neighbours::watchdogs().ProcessSafeties(pass.channel);
     }

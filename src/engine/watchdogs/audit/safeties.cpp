@@ -9,6 +9,8 @@
 #include "engine/link/vocabulary.h"
 #include "records/vocabulary.h"
 
+#include <map>
+
 namespace engine::watchdogs {
 namespace {
 
@@ -20,8 +22,29 @@ constexpr int safetiesPlace = 890;
 constexpr double fullCode = 65535;
 constexpr double settlingSeconds = 1;
 
+// Tells what lasts through steps too short to settle from what their beginnings overshoot.
+class ShortSteps
+{
+public:
+    // Whether readings beyond a limit prevail, by the test times at which they were taken.
+    bool addReading(double testSeconds, bool isBeyond)
+    {
+        constexpr double longestGap = 2, weightWithin = 0.25, secondsToStop = 3;
+        const double passed = std::min(testSeconds - std::exchange(m_last, testSeconds), longestGap);
+        if (passed < 0) // another test
+            m_secondsBeyond = 0;
+        else
+            m_secondsBeyond = std::max(0.0, m_secondsBeyond + (isBeyond ? passed : -weightWithin * passed));
+        return m_secondsBeyond >= secondsToStop;
+    }
+
+private:
+    double m_last = 0, m_secondsBeyond = 0;
+};
+
 struct Safeties {
     bool busy = false;
+    std::map<int, ShortSteps> shortSteps; // by channel
 };
 
 constinit UnitOf<Safeties> state;
@@ -39,10 +62,6 @@ public:
 
     bool run()
     {
-        // A channel in maintenance mode runs no step whose time could tell that it has settled.
-        if (double(m_status.step_time) * link::ChannelTickSeconds(m_channel) < settlingSeconds * 0.9999
-            && m_status.RF2 != records::StopReason::OutsideTest && !base::isUnderMaintenance(m_channel))
-            return false;
         const double volts = voltage();
         checkVoltage(volts);
         if (m_mode != Mode::ExternalCharge && m_mode != Mode::ExternalDischarge) {
@@ -50,11 +69,26 @@ public:
             if (base::settings().BrickPowerSafetyActive)
                 checkBricks(volts);
         }
+        if (!m_isLasting)
+            addToShortSteps(false);
         checkTemperature();
         return m_stopped;
     }
 
 private:
+    // A channel in maintenance mode runs no step whose time could tell.
+    bool hasSettled() const
+    {
+        return double(m_status.step_time) * link::ChannelTickSeconds(m_channel) >= settlingSeconds * 0.9999
+               || m_status.RF2 == records::StopReason::OutsideTest || base::isUnderMaintenance(m_channel);
+    }
+
+    bool addToShortSteps(bool isBeyond) const
+    {
+        const double seconds = double(m_status.test_time) * link::ChannelTickSeconds(m_channel);
+        return state->shortSteps[m_channel].addReading(seconds, isBeyond);
+    }
+
     const records::CdParm &sideOf(int channel) const
     {
         return m_charging ? shared().chParms[channel].chg : shared().chParms[channel].dis;
@@ -73,12 +107,20 @@ private:
         return m_parm.minV + double(m_parm.maxV - m_parm.minV) * m_status.voltage / fullCode;
     }
 
+    void stop(ProblemBit reason)
+    {
+        link::stopForSafety(m_channel, reason);
+        m_stopped = true;
+    }
+
     void stopIf(bool beyond, ProblemBit reason)
     {
         if (!beyond)
             return;
-        link::stopForSafety(m_channel, reason);
-        m_stopped = true;
+        if (!m_isLasting)
+            m_isLasting = hasSettled() || addToShortSteps(true);
+        if (*m_isLasting)
+            stop(reason);
     }
 
     // The boards of system type 0 watch the voltage themselves.
@@ -133,7 +175,8 @@ private:
             return;
         // The loss of the input's board stops the channel too, so it doesn't stay unwatched.
         const std::optional<float> temperature = link::firmAuxInput(input - 1);
-        stopIf(temperature > m_parm.dis.TempMaxChanTemp / 10.0, ProblemBit::OverTemperature);
+        if (temperature > m_parm.dis.TempMaxChanTemp / 10.0) // no step's beginning overshoots it
+            stop(ProblemBit::OverTemperature);
     }
 
     int m_channel;
@@ -142,6 +185,7 @@ private:
     Mode m_mode;
     bool m_charging;
     bool m_stopped = false;
+    std::optional<bool> m_isLasting; // what is beyond a limit
 };
 
 } // namespace

@@ -206,6 +206,7 @@ TEST_F(Ends, ReadingsBeyondASafeLimitGoToTheAudit)
         int calls;
     };
     run({discharge("1")});
+    status[0].step_time = 100;
     for (const Case c : {Case{0, 2, 2, 1, 0}, Case{6, 2, 2, 1, 1}, Case{0, 24, 1, 2.1, 1},
                          Case{0, 20, 3, 1.9, 1}, Case{0, 4, 3, 3, 0}}) {
         calls = 0;
@@ -216,6 +217,9 @@ TEST_F(Ends, ReadingsBeyondASafeLimitGoToTheAudit)
         advance();
         EXPECT_EQ(calls, c.calls) << c.mode;
     }
+    status[0].step_time = 99; // less than a second: the audit judges by all readings
+    advance();
+    EXPECT_EQ(calls, 1);
 }
 
 TEST_F(Ends, SystemType5StopsACurrentThatIsAstrayAndLeavesOrdinaryEndsToTheBoard)
