@@ -15,6 +15,7 @@ namespace engine::link {
 namespace {
 
 constexpr QStringView savedOutputsFile = u"SavedDO.cfg";
+constexpr QStringView presentOutputsFile = u"PresentDO.cfg"; // a byte a channel
 constexpr int outputsPlace = 430;
 constexpr int channelsPerGroup = 8;
 constexpr int pinsPerModule = 32;
@@ -97,6 +98,15 @@ void storeSavedOutputs()
     base::guarded(outputsPlace, [] { return base::storeArray(savedOutputsFile, state->saved); });
 }
 
+void storePresentOutputs(int channel)
+{
+    base::guarded(outputsPlace, [&] {
+        return base::updateRecords<quint8>(presentOutputsFile, {channel, 1}, [](int index, quint8 &outputs) {
+            outputs = base::arrays().channelInfo[index].DigOUT;
+        });
+    });
+}
+
 } // namespace
 
 Unit &outputsUnit()
@@ -104,11 +114,17 @@ Unit &outputsUnit()
     return state;
 }
 
-Result<void> LoadSavedDigitalOutputs()
+Result<void> LoadDigitalOutputs()
 {
     *state = {.bitmap = QByteArray(base::settings().SW_DIG_OUT_Boards * pinsPerModule / 8, 0)};
     state->saved.resize(base::channelCount());
-    return base::loadArray(savedOutputsFile, state->saved);
+    const Result<void> present =
+        base::readRecords<quint8>(presentOutputsFile, base::channelCount(), [](int channel, quint8 outputs) {
+            base::arrays().channelInfo[channel].DigOUT = outputs;
+        });
+    if (!state->bitmap.isEmpty())
+        rebuildBitmap();
+    return base::loadArray(savedOutputsFile, state->saved).and_then([&] { return present; });
 }
 
 quint16 ParseDigitalMask(QStringView pattern)
@@ -126,7 +142,7 @@ void SendChannelDigitalOutputs(int channel, QStringView pattern)
 {
     const quint16 parsed = ParseDigitalMask(pattern);
     quint8 &outputs = base::arrays().channelInfo[channel].DigOUT;
-    outputs = quint8((outputs & ~(parsed >> 8)) | parsed);
+    const quint8 before = std::exchange(outputs, quint8((outputs & ~(parsed >> 8)) | parsed));
     if (base::settings().Special_GUI == records::DigitalIoVariant) {
         sendGroupOf(channel);
     } else if (!state->bitmap.isEmpty()) {
@@ -134,6 +150,8 @@ void SendChannelDigitalOutputs(int channel, QStringView pattern)
         if (claimSend(minSendIntervalMs))
             sendBitmap(true);
     }
+    if (outputs != before)
+        storePresentOutputs(channel);
 }
 
 void switchOutputsOffForSafety(int channel)

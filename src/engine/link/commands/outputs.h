@@ -10,8 +10,8 @@ inline constexpr QStringView allOutputsOff = u"00000000";
 
 Unit &outputsUnit();
 
-// Clears the outputs' image and reads SavedDO.cfg.
-Result<void> LoadSavedDigitalOutputs();
+// Takes over the outputs that the channels have had since the program's last run. The tests go on with them.
+Result<void> LoadDigitalOutputs();
 
 // "1" sets a bit, "X" leaves it, anything else clears it; bit 7 comes first. The bits that matter are in the
 // high byte of the result, their values in the low byte.

@@ -87,7 +87,6 @@ Result<void> StartEngineServices()
     CleanUpAddDetailFiles();
     *base::shared().startPending = 0;
     *base::shared().windowRequest = 0;
-    note(LoadSavedDigitalOutputs());
     base::InitDataFileSlots();
     note(LoadIPBoardConfig());
     std::ignore = checkBoardCount().map_error(base::ShowSafeMessage);
@@ -100,6 +99,7 @@ Result<void> StartEngineServices()
     note(base::LoadBinFooters());
     note(base::LoadGlobalFlags());
     note(loadDigitalLines());
+    note(LoadDigitalOutputs());
     base::settings().HasIP = records::wordBool(neighbours::instruments().HasIP());
     neighbours::instruments().StartDHCP(true);
     note(base::LoadAuxAssignment());

@@ -118,12 +118,12 @@ TEST_F(AuxBoards, GetAChannelsOutputsBackAfterAResumeButNotAfterAReset)
     ChStopDLL(3, 0, 0);
     ChStopDLL(3, 0, 0);
     EXPECT_EQ(group(), 0);
-    must(LoadSavedDigitalOutputs());
+    must(LoadDigitalOutputs());
     RestoreSavedDigitalOutputs(3);
     EXPECT_EQ(group(), 5 * 8);
 
     ClearSavedDigitalOutputs(3);
-    must(LoadSavedDigitalOutputs());
+    must(LoadDigitalOutputs());
     RestoreSavedDigitalOutputs(3);
     EXPECT_EQ(group(), 0);
 }
