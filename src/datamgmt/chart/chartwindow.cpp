@@ -1,7 +1,8 @@
 #include "datamgmt/chart/chartwindow.h"
 
+#include "datamgmt/chart/output/outputcommands.h"
 #include "datamgmt/frame/boxes.h"
-#include "platform/paths.h"
+#include "datamgmt/frame/sortorderform.h"
 #include "widgets/windows/filedialogs.h"
 
 #include <QVBoxLayout>
@@ -18,12 +19,15 @@ ChartWindow::ChartWindow(Shell &shell, std::unique_ptr<const ChartKind> kind)
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(m_view);
-    makeFileMenu({.afterAutoRefresh = [this](QMenu *menu) {
-        addItem(
-            menu, "UndoZoom1", "Undo Zoom", [this] { m_view->undoZoom(); },
-            m_kind->escapeUndoesZoom ? "Esc" : "");
-    }});
-    makeOptionsMenu();
+    makeFileMenu({.afterAutoRefresh =
+                      [this](QMenu *menu) {
+                          addItem(
+                              menu, "UndoZoom1", "Undo Zoom", [this] { m_view->undoZoom(); },
+                              m_kind->escapeUndoesZoom ? "Esc" : "");
+                      },
+                  .afterPreview = [this](QMenu *menu) { addPrintItems(*this, menu); }});
+    QMenu *options = addMenu("Options1", "&Options");
+    addFileItems(options);
     addNextAndPrior();
     makeHelpMenu();
     connect(m_view, &ChartView::pointerMoved, this,
@@ -86,6 +90,14 @@ QStringList ChartWindow::fileNames() const
     for (const TDataFileRec &file : m_content.files)
         names << file.DataFileName;
     return names;
+}
+
+void ChartWindow::sortFiles(const FileOrder &order)
+{
+    std::ranges::stable_sort(m_content.files, order, [](const TDataFileRec &file) {
+        return FileOrder::File{file.DataFileName, file.StartDateTime};
+    });
+    reload();
 }
 
 void ChartWindow::paint(QPainter &painter, const QRect &target)

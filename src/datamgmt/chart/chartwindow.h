@@ -25,17 +25,19 @@ public:
     bool isLoading() const override { return m_loadIsAsked || m_loads.isBusy(); }
     void paint(QPainter &painter, const QRect &target) override;
 
+    // For the groups of commands. Whoever changes the content tells the view, and reloads when other points
+    // may follow from it.
+    const ChartKind &chartKind() const { return *m_kind; }
+    ChartContent &content() { return m_content; }
+    ChartView &view() { return *m_view; }
+    void reload() { refresh(); }
+
 protected:
+    void sortFiles(const FileOrder &order) override;
     void writeSection(SectionWriter &writer, SaveMode mode) const override;
     void readSection(const Section &section, SaveMode mode, const QString &templateName,
                      OpeningReport &report) override;
     bool isPlacing() const override { return m_view->isBusy(); }
-
-    // After a change of the content that other curves or points may follow from.
-    void reload() { refresh(); }
-    const ChartKind &chartKind() const { return *m_kind; }
-    ChartContent &content() { return m_content; }
-    ChartView &view() { return *m_view; }
 
 private:
     void addRecordOf(const QString &path, formats::TReadDataFile &reader);
@@ -43,11 +45,6 @@ private:
     // loading.cpp
     void startLoad(bool isAutomatic);
     void takeOutcome(LoadOutcome outcome, bool isAutomatic);
-
-    // menus.cpp
-    void makeOptionsMenu();
-    std::optional<int> pickFile(const QString &caption); // index of one of the files
-    void ShowDataFromFile1Click();
 
     const std::unique_ptr<const ChartKind> m_kind;
     ChartContent m_content;

@@ -21,12 +21,20 @@ void ChildWindow::setUnsaved()
     LocalUnsaved = m_shell.UnSavedData = true;
 }
 
-QRect ChildWindow::place() const
+bool ChildWindow::event(QEvent *event)
 {
-    const QWidget *frame = parentWidget();
-    if (!frame)
-        return geometry();
-    return frame->isMinimized() || frame->isMaximized() ? frame->normalGeometry() : frame->geometry();
+    if (event->type() == QEvent::ParentChange && parent())
+        parent()->installEventFilter(this);
+    return QWidget::event(event);
+}
+
+bool ChildWindow::eventFilter(QObject *frame, QEvent *event)
+{
+    const bool isPlaced = event->type() == QEvent::Move || event->type() == QEvent::Resize;
+    const QWidget *const window = parentWidget();
+    if (isPlaced && frame == window && !window->isMinimized() && !window->isMaximized())
+        m_place = window->geometry();
+    return QWidget::eventFilter(frame, event);
 }
 
 bool ChildWindow::isMinimised() const

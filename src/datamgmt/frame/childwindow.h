@@ -12,6 +12,8 @@ class QPainter;
 
 namespace datamgmt {
 
+struct FileOrder;
+
 // What the opening of a chart file or template found wrong; the user is told once, when all is open.
 struct OpeningReport {
     QStringList missingFiles; // without folders
@@ -34,8 +36,8 @@ public:
     void setUnsaved(); // also tells the main window
 
     QList<QAction *> menuBar() const { return m_menuBar; }
-    // The place in the main window, also while it is minimised.
-    QRect place() const;
+    // The place in the main window; while it is minimised or maximised, the one that it had before.
+    QRect place() const { return m_place; }
     bool isMinimised() const;
     void showFileName(const QString &chartFile); // in the caption
 
@@ -58,26 +60,34 @@ public:
     QStringList section(SaveMode mode, int number) const;
     void open(const Section &section, SaveMode mode, const QString &templateName, OpeningReport &report);
 
+    // For the groups of commands that make up the menus.
+    QMenu *addMenu(const QString &name, const QString &caption);
+    QAction *addItem(QMenu *menu, const QString &name, const QString &caption, std::function<void()> chosen,
+                     const char *keys = "");
+    std::optional<int> pickFile(const QString &caption); // the index of one of the data files
+    Shell &shell() const { return m_shell; }
+
 protected:
     virtual void writeSection(SectionWriter &writer, SaveMode mode) const = 0;
     virtual void readSection(const Section &section, SaveMode mode, const QString &templateName,
                              OpeningReport &report) = 0;
+    virtual void sortFiles(const FileOrder &order) = 0;
     // A placing or drag is under way; automatic refreshes wait.
     virtual bool isPlacing() const { return false; }
 
-    QMenu *addMenu(const QString &name, const QString &caption);
-    QAction *addItem(QMenu *menu, const QString &name, const QString &caption, std::function<void()> chosen,
-                     const char *keys = "");
     // "&File" with what every kind of window has. A kind adds its own items at three places.
     struct FileMenuItems {
         std::function<void(QMenu *)> afterAutoRefresh, afterSaving, afterPreview;
     };
     void makeFileMenu(const FileMenuItems &own);
-    void addNextAndPrior(); // to the menu bar
+    void addFileItems(QMenu *menu); // to "&Options": what can be done with the data files
+    void addNextAndPrior();         // to the menu bar
     void makeHelpMenu();
 
     void loadingEnded(); // a derived class says so once isLoading() is false again
-    Shell &shell() const { return m_shell; }
+
+    bool event(QEvent *event) override;
+    bool eventFilter(QObject *frame, QEvent *event) override;
 
 private:
     // childwindow.cpp
@@ -93,9 +103,12 @@ private:
     // files.cpp
     void Selectfiles1Click();
     void Addselection1Click();
+    void Sortfiles1Click();
+    void ShowDataFromFile1Click();
 
     Shell &m_shell;
     const QString m_caption;
+    QRect m_place;
     QList<QAction *> m_menuBar;
     QAction *m_autoRefresh = nullptr;
     QTimer Timer1;

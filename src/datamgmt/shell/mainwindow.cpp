@@ -3,7 +3,7 @@
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/shell/dialogs/charttypedialog.h"
 #include "datamgmt/shell/dialogs/searchpathform.h"
-#include "platform/files.h"
+#include "platform/uithread.h"
 #include "widgets/fields/controls.h"
 #include "widgets/windows/firstsize.h"
 
@@ -38,6 +38,8 @@ TMainForm::~TMainForm()
 void TMainForm::start(const QStringList &arguments)
 {
     show();
+    platform::processPendingEvents(); // the places of the charts follow from the size that the window now
+                                      // gets
     if (arguments.isEmpty())
         return;
     QStringList dataFiles;

@@ -4,6 +4,8 @@
 #include "platform/paths.h"
 #include "widgets/windows/filedialogs.h"
 
+#include <QMdiSubWindow>
+
 namespace datamgmt {
 namespace {
 
@@ -67,16 +69,24 @@ void TMainForm::openSections(const QString &path, SaveMode mode, const QStringLi
     if (!succeeded(sections))
         return;
     OpeningReport report;
+    QList<QMdiSubWindow *> opened;
     for (const Section &section : *sections) {
         const auto kind = std::ranges::find(m_kinds, section.kind, &WindowKind::sectionName);
         ChildWindow *child = kind == m_kinds.end() ? nullptr : addWindow(*kind);
         if (!child)
             continue;
+        opened.prepend(qobject_cast<QMdiSubWindow *>(child->parentWidget()));
         child->open(section, mode, dataFiles.value(0), report);
         if (mode == SaveMode::Chart)
             child->showFileName(path);
         for (const QString &file : dataFiles.mid(1))
             succeeded(child->AddFile(file));
+    }
+    // The front window stands first in the file.
+    for (QMdiSubWindow *frame : std::as_const(opened)) {
+        frame->raise();
+        if (!frame->isMinimized())
+            m_area->setActiveSubWindow(frame);
     }
     tellFindings(report);
 }

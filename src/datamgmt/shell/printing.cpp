@@ -1,9 +1,7 @@
-#include "datamgmt/frame/boxes.h"
+#include "datamgmt/frame/printedpage.h"
 #include "datamgmt/shell/mainwindow.h"
 #include "printing/printer/printer.h"
 #include "widgets/windows/dialog.h"
-
-#include <QPicture>
 
 namespace datamgmt {
 
@@ -34,25 +32,14 @@ void TMainForm::Print1Click()
 {
     if (!Printer().runPrintDialog(1, this))
         return;
-    whenAllComplete([this] {
-        const Result<bool> begun = Printer().BeginDoc();
-        if (!succeeded(begun) || !*begun)
-            return;
-        const QSize page(Printer().PageWidth(), Printer().PageHeight());
-        QPicture picture;
-        {
-            QPainter painter(&picture);
-            paintAll(painter, page);
-        }
-        Printer().Canvas().paint([picture](QPainter &painter) { painter.drawPicture(0, 0, picture); });
-        succeeded(Printer().EndDoc());
-    });
+    whenAllComplete(
+        [this] { printPage([this](QPainter &painter, QSize page) { paintAll(painter, page); }); });
 }
 
 void TMainForm::PrintPreView()
 {
     whenAllComplete([this] {
-        constexpr int longestSide = 700;
+        constexpr int longestSide = 600;
         const QSize page = QSize(Printer().PageWidth(), Printer().PageHeight())
                                .scaled(longestSide, longestSide, Qt::KeepAspectRatio);
         QPixmap image(page);

@@ -17,25 +17,37 @@ TEST_F(Client, ShowsTheFileThatTheTesterNames)
 
 TEST_F(Client, SavesAllWindowsInOneFileAndOpensThemAgain)
 {
-    const QString first = putCell("Cell7.012"), second = putCell("Cell8.013", 200, 3.2);
+    const QStringList cells{putCell("Cell7.012"), putCell("Cell8.013", 200, 3.2), putCell("Cell9.014", 100)};
     start();
-    FileAnswers answers({first, second, charts + "Two.QCF", charts + "Two.QCF"});
-    for (int times = 0; times < 2; ++times) {
+    FileAnswers answers(cells + QStringList(2, charts + "All.QCF"));
+    for (int times = 0; times < cells.size(); ++times) {
         onceOpen("ChartTypeDlg", [](QWidget &dialog) {
             click(dialog, "ChartTypeRG0");
             click(dialog, "OKBtn");
         });
         choose("New1");
     }
+    children()[1]->parentWidget()->showMinimized();
+    children()[0]->parentWidget()->setGeometry(100, 80, 500, 400);
+    window->findChild<QMdiArea *>()->setActiveSubWindow(
+        qobject_cast<QMdiSubWindow *>(children()[0]->parentWidget()));
     choose("Saveallcharts1");
     EXPECT_FALSE(window->UnSavedData);
     window.reset();
 
     start();
     choose("OpenChart1");
-    ASSERT_EQ(children().size(), 2);
-    EXPECT_EQ(activeChild()->windowTitle(), "Time Chart:    Two.QCF");
-    lookAt(*window, "TwoCharts");
+    ASSERT_EQ(children().size(), 3);
+    EXPECT_EQ(activeChild()->windowTitle(), "Time Chart:    All.QCF");
+    EXPECT_EQ(activeChild()->fileNames(), cells.mid(0, 1));
+    EXPECT_EQ(activeChild()->place(), QRect(100, 80, 500, 400));
+    EXPECT_EQ(std::ranges::count_if(children(), &datamgmt::ChildWindow::isMinimised), 1);
+    lookAt(*window, "ThreeCharts");
+    onceOpen("PrintPreviewForm", [](QWidget &preview) {
+        lookAt(preview);
+        click(preview, "CloseBtn");
+    });
+    choose("PrintAllPreview1");
 }
 
 } // namespace

@@ -1,0 +1,27 @@
+#include "datamgmt/frame/printedpage.h"
+
+#include "datamgmt/frame/boxes.h"
+#include "printing/printer/printer.h"
+
+#include <QPainter>
+#include <QPicture>
+
+namespace datamgmt {
+
+bool printPage(const DrawPage &draw)
+{
+    printing::TPrinter &printer = printing::Printer();
+    const Result<bool> begun = printer.BeginDoc();
+    if (!succeeded(begun) || !*begun)
+        return false;
+    // The canvas draws later than we hand it the page, when the windows may have changed.
+    QPicture picture;
+    {
+        QPainter painter(&picture);
+        draw(painter, {printer.PageWidth(), printer.PageHeight()});
+    }
+    printer.Canvas().paint([picture](QPainter &painter) { painter.drawPicture(0, 0, picture); });
+    return succeeded(printer.EndDoc());
+}
+
+} // namespace datamgmt
