@@ -7,10 +7,11 @@ namespace {
 
 TEST_F(Client, ShowsTheFileThatTheTesterNames)
 {
-    putCell("Cell7.012");
-    start({"Cell7.012", "Default.QCT"});
+    const QString inBlockFolder = "B001\\Cell7.012";
+    putCell(inBlockFolder);
+    start({inBlockFolder, "Default.QCT"});
     ASSERT_EQ(children().size(), 1);
-    EXPECT_THAT(children().first()->fileNames(), ElementsAre(active + "Cell7.012"));
+    EXPECT_THAT(children().first()->fileNames(), ElementsAre(active + inBlockFolder));
     EXPECT_THAT(user.seen(), ElementsAre());
     lookAt(*window, "TimeChart");
 }
