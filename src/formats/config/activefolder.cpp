@@ -35,9 +35,17 @@ QString ActiveFolder::folderOf(int channel) const
     return type >= 1 && type <= 3 ? active + u'\\' + groupFolderName(channel) : active;
 }
 
-QString ActiveFolder::findFile(int channel) const
+QString ActiveFolder::findFile(int channel, const QString &storedName) const
 {
-    return platform::findFiles(folderOf(channel), "*." + extensionOf(channel)).value(0);
+    const bool isOfChannel = storedName.endsWith(u'.' + extensionOf(channel), Qt::CaseInsensitive);
+    if (isOfChannel && platform::fileExists(folderOf(channel) + u'\\' + storedName))
+        return storedName;
+    return filesOf(channel).value(0);
+}
+
+QStringList ActiveFolder::filesOf(int channel) const
+{
+    return platform::findFiles(folderOf(channel), "*." + extensionOf(channel));
 }
 
 } // namespace formats

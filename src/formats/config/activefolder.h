@@ -2,7 +2,7 @@
 
 #include "records/system.h"
 
-#include <QString>
+#include <QStringList>
 
 #include <optional>
 
@@ -20,8 +20,10 @@ struct ActiveFolder {
 
     // The active folder, or on system types 1 to 3 the channel's group folder in it.
     QString folderOf(int channel) const;
-    // The name of the channel's data file; empty when it has none.
-    QString findFile(int channel) const;
+    // The name of the channel's data file; empty when it has none. People leave copies beside it, so the name
+    // that is stored with the test comes before any other.
+    QString findFile(int channel, const QString &storedName) const;
+    QStringList filesOf(int channel) const; // the copies too
 };
 
 } // namespace formats

@@ -327,13 +327,15 @@ void checkFinishedSyncs()
     }
 }
 
-// Whether the channel's file needed it.
-Result<bool> mendFileOf(int channel)
+// Whether it was needed. The positions, which know the test's file from its copies, are loaded only later.
+bool mendFilesOf(int channel)
 {
-    const QString path = findActiveDataFile(channel);
-    if (path.isEmpty())
-        return false;
-    return File::open(path, File::Mode::Update).and_then([](File file) { return mendLastPoint(file); });
+    bool any = false;
+    for (const QString &path : activeDataFilesOf(channel))
+        any |= File::open(path, File::Mode::Update)
+                   .and_then([](File file) { return mendLastPoint(file); })
+                   .value_or(false);
+    return any;
 }
 
 // One event for all: a power cut can hit every channel. A file out of reach is reported with its next point.
@@ -341,7 +343,7 @@ void mendInterruptedWrites()
 {
     QStringList mended;
     for (int channel = 0; channel < channelCount(); ++channel) {
-        if (mendFileOf(channel).value_or(false))
+        if (mendFilesOf(channel))
             mended << QString::number(channel + 1);
     }
     if (mended.isEmpty())

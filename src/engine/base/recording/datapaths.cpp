@@ -4,6 +4,7 @@
 #include "formats/config/activefolder.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/text.h"
 
 #include <QSet>
 
@@ -39,7 +40,9 @@ QString activeDataFolder(int channel)
 
 QString ActiveDataFileMask(int channel)
 {
-    return activeFolder().findFile(channel);
+    const auto &positions = shared().positions;
+    return activeFolder().findFile(
+        channel, positions.has(channel) ? platform::trimmedText(positions[channel].DataFileName) : QString());
 }
 
 std::vector<bool> channelsWithActiveData()
@@ -67,6 +70,14 @@ QString findActiveDataFile(int channel)
 {
     const QString name = ActiveDataFileMask(channel);
     return name.isEmpty() ? name : activeDataFolder(channel) + u'\\' + name;
+}
+
+QStringList activeDataFilesOf(int channel)
+{
+    QStringList paths = activeFolder().filesOf(channel);
+    for (QString &path : paths)
+        path.prepend(activeDataFolder(channel) + u'\\');
+    return paths;
 }
 
 } // namespace engine::base

@@ -31,7 +31,7 @@ std::optional<int> ChannelFromExtension(const QString &text)
 
 QString FindActiveFile(int channel)
 {
-    return activeFolder().findFile(channel);
+    return activeFolder().findFile(channel, platform::trimmedText(state().positions[channel].DataFileName));
 }
 
 QString LocateActiveFile(const QString &name)
