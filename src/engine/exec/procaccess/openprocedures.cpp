@@ -5,7 +5,7 @@
 #include "engine/base/events/sysevents.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/start/files/datafile.h"
-#include "engine/start/files/jumpswap.h"
+#include "engine/start/files/channelfiles.h"
 #include "formats/procedure/reader.h"
 #include "formats/procedure/writer.h"
 #include "platform/files.h"

@@ -135,7 +135,7 @@ TEST_F(Files, NoNameLeadsOutOfItsFolder)
     for (const char *name : {"..\\Secret.ini", "../Secret.ini", "C:Secret.ini", "..", "", "TestPro"})
         EXPECT_EQ(ask(transfer(7, 1, ReadRequest, name)), Outcome(Error, 4)) << name;
     for (const auto &[type, name] :
-         {std::pair(3, "..\\A.000"), {3, "A.000.jumpstart "}, {3, ""}, {1, "A.001"}, {2, "A.001"}, {8, "A"}})
+         {std::pair(3, "..\\A.000"), {3, ""}, {1, "A.001"}, {2, "A.001"}, {8, "A"}})
         EXPECT_EQ(ask(transfer(6, char(type), WriteRequest, name)), Outcome(Error, 3)) << name;
     putFile(sysPath + "\\SysEvent.log", "events");
     EXPECT_EQ(get(8, "..\\Secret.ini"), "events");

@@ -30,6 +30,12 @@ QString procedureCopyExtension(int channel)
                                  : "." + QString::number(channel + firstChannelsExtension);
 }
 
+QString procedureCopyPath(int channel)
+{
+    const QString name = withoutExtension(trimmedText(shared().positions[channel].DataFileName));
+    return activeProceduresFolder() + "\\" + name + procedureCopyExtension(channel);
+}
+
 } // namespace
 
 QString MakeRandomTestName()
@@ -125,22 +131,31 @@ QString activeProceduresFolder()
     return base::systemFile(u"Active\\TestPro");
 }
 
-void keepCopy(const QString &from, const QString &to)
+QString jumpProcedurePath()
 {
-    // Not synced: every board would wait for the disk, once for each channel of a start.
-    const Result<void> copied = platform::readFile(from).and_then([&](const QByteArray &content) {
-        return platform::makeFolders(platform::folderOf(to)).and_then([&] {
-            return platform::replaceFileUnsynced(to, content);
-        });
-    });
-    if (!copied)
-        qCWarning(lcStart).noquote() << copied.error();
+    return activeProceduresFolder() + "\\JumpStart.9999";
 }
 
-void keepProcedureCopy(int channel, const QString &source)
+QByteArray presentContent(const QString &path)
 {
-    const QString name = withoutExtension(trimmedText(shared().positions[channel].DataFileName));
-    keepCopy(source, activeProceduresFolder() + "\\" + name + procedureCopyExtension(channel));
+    return platform::readFile(path).value_or(QByteArray());
+}
+
+void keepProcedureCopy(int channel, const QByteArray &content)
+{
+    if (content.isEmpty())
+        return;
+    // Not synced: every board would wait for the disk, once for each channel of a start.
+    const Result<void> kept = platform::makeFolders(activeProceduresFolder()).and_then([&] {
+        return platform::replaceFileUnsynced(procedureCopyPath(channel), content);
+    });
+    if (!kept)
+        qCWarning(lcStart).noquote() << kept.error();
+}
+
+QByteArray procedureCopyOf(int channel)
+{
+    return presentContent(procedureCopyPath(channel));
 }
 
 QStringList activeProcedureCopies(int channel)

@@ -32,12 +32,18 @@ QString archiveFolder();
 QString archivedProceduresFolder();
 QString activeProceduresFolder();
 
+// The procedure that the start dialog has written for a jump.
+QString jumpProcedurePath();
+
+QByteArray presentContent(const QString &path); // empty when it can't be read
+
 // For files that a test can do without: a failure is only noted.
-void keepCopy(const QString &from, const QString &to);
 void removeFiles(const QString &folder, const QStringList &names);
 
-// The procedure as it was at the start, under the name of the channel's data file.
-void keepProcedureCopy(int channel, const QString &source);
+// The procedure as the test runs it, under the name of the channel's data file. Keeps nothing when `content`
+// is empty, and notes a failure: the test can do without.
+void keepProcedureCopy(int channel, const QByteArray &content);
+QByteArray procedureCopyOf(int channel); // empty when there is none
 QStringList activeProcedureCopies(int channel);
 void DeleteActiveProcedureCopies(int channel);
 

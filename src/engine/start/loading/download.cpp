@@ -14,7 +14,6 @@
 #include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/datafile.h"
-#include "engine/start/files/jumpswap.h"
 #include "engine/start/files/regimefiles.h"
 #include "engine/start/files/testfile.h"
 #include "engine/start/loading/startmessage.h"
@@ -87,21 +86,28 @@ Result<ProcedureFile> readCaller(int channel)
     });
 }
 
-// Read once, so that what is compiled is what the data file keeps, whoever edits the file meanwhile.
-// A waveform has no rows.
+// What was asked for, whoever edits its file meanwhile; the copy also serves a start that outlives the
+// program.
+QByteArray contentAsked(int channel)
+{
+    const std::optional<QByteArray> &asked = pendingStart(channel).procedure;
+    return asked ? *asked : procedureCopyOf(channel);
+}
+
+// Read once, so that what is compiled is what the data file keeps. A waveform has no rows.
 Refusable<ProcedureFile> readProcedure(int channel)
 {
-    if (const std::optional<ProcedureFile> &jump = pendingStart(channel).jumpProcedure)
-        return *jump;
     if (subroutineMoveOf(shared().positions[channel]) == SubroutineMove::Return)
         return orEvent(readCaller(channel), CouldNotCompile);
     const QString path = sourcePath(channel);
-    if (const Result<void> restored = restoreOwnProcedure(path); !restored)
-        return refusal(NoProcedure, restored.error());
-    if (!platform::fileExists(path))
+    const QByteArray asked = contentAsked(channel);
+    if (asked.isEmpty() && !platform::fileExists(path))
         return refusal(NoProcedure);
-    return path.endsWith(waveformExtension) ? ProcedureFile{}
-                                            : orEvent(readProcedureFile(path), CouldNotCompile);
+    if (path.endsWith(waveformExtension))
+        return ProcedureFile{};
+    return orEvent(asked.isEmpty() ? readProcedureFile(path)
+                                   : procedureFrom(platform::fileNameOf(path), asked),
+                   CouldNotCompile);
 }
 
 Refusable<WaveformRates> scanProcedure(int channel, const ProcedureFile &procedure)
@@ -205,6 +211,7 @@ Refusable<chInfoType> writeTestFile(int channel, const ProcedureFile &procedure,
         return tl::unexpected(compiled.error());
     link::pollDueBoards();
     return orEvent(MakeTestFile(channel, procedure, *compiled, *status), NoTestFile).map([&] {
+        keepProcedureCopy(channel, procedure.content); // a jump and a return have brought their own
         return *status;
     });
 }

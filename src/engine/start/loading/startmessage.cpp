@@ -123,6 +123,7 @@ void goBack(int channel, const StoppedTest &test)
     dropPendingStart(channel);
     shared().positions[channel] = test.position;
     shared().positionExts[channel] = test.extension;
+    keepProcedureCopy(channel, test.procedureCopy);
     link::keepStanding(channel); // it may have been stopped meanwhile, between two procedures
     link::publishState(channel, ChannelState::Suspended);
 }
@@ -150,12 +151,8 @@ std::vector<int> waitingChannels()
     return channels;
 }
 
-// A jump comes first and alone: its procedure stands in the place of one that others may need.
 std::vector<int> nextToLoad(std::vector<int> waiting)
 {
-    const auto jump = std::ranges::find_if(waiting, [](int each) { return pendingStart(each).isJump(); });
-    if (jump != waiting.end())
-        waiting = {*jump};
     std::erase_if(waiting, std::not_fn(isFree));
     return nextInTurn(waiting);
 }

@@ -39,10 +39,10 @@ QStringList findFilesPolling(const QString &folder, const QString &mask)
 
 void renamePreparedTest(int channel, const QString &dataFileName)
 {
-    const QString procedure = platform::trimmedText(base::shared().positions[channel].ProcName);
+    const QByteArray procedure = procedureCopyOf(channel);
     DeleteActiveProcedureCopies(channel);
     SetChannelDataFileName(channel, dataFileName);
-    keepProcedureCopy(channel, inProcedureFolder(procedure + procedureExtension));
+    keepProcedureCopy(channel, procedure);
 }
 
 Checked checkProcedureName(const QString &name)

@@ -1,9 +1,7 @@
 #include "engine/start/request/pendingstart.h"
 
-#include "engine/base/events/guard.h"
 #include "engine/base/state/shared.h"
-#include "engine/start/events.h"
-#include "engine/start/files/jumpswap.h"
+#include "engine/start/files/channelfiles.h"
 
 #include <map>
 
@@ -15,7 +13,9 @@ constinit UnitOf<std::map<int, PendingStart>> pending;
 } // namespace
 
 StoppedTest::StoppedTest(int channel)
-    : position(base::shared().positions[channel]), extension(base::shared().positionExts[channel])
+    : position(base::shared().positions[channel]),
+      extension(base::shared().positionExts[channel]),
+      procedureCopy(procedureCopyOf(channel))
 {}
 
 Unit &pendingStartsUnit()
@@ -30,8 +30,6 @@ PendingStart &pendingStart(int channel)
 
 void dropPendingStart(int channel)
 {
-    if (const QString path = pendingStart(channel).swappedPath; !path.isEmpty())
-        base::guarded(Place::NewSentStartMsg, [&] { return restoreOwnProcedure(path); });
     pending->erase(channel);
 }
 

@@ -1,9 +1,10 @@
 #pragma once
 
 #include "engine/base/unit.h"
-#include "engine/start/procedures/calltree.h"
 #include "records/position.h"
 #include "records/starttest.h"
+
+#include <QByteArray>
 
 #include <memory>
 #include <optional>
@@ -15,14 +16,16 @@ struct StoppedTest {
 
     records::VBPositionData position;
     records::VBPositionDataExt extension;
+    QByteArray procedureCopy;
 };
 
 // What a request leaves for the download beyond the channel's position record, which follows seconds later.
 struct PendingStart {
     records::StartKind kind = records::StartKind::SelectedChannels;
     records::TAdvancedStartData advanced{}; // all zeros unless it is an advanced start or a jump
-    std::optional<ProcedureFile> jumpProcedure;
-    QString swappedPath;                       // where that stands in for the test's own
+    // The file as it was when the start was asked for, the same for all of its channels; empty when it could
+    // not be read. Nothing when the program has ended since.
+    std::optional<QByteArray> procedure;
     std::shared_ptr<const StoppedTest> before; // the test that the request changes
 
     bool isJump() const { return advanced.AdvStart && advanced.JumpStart; }
@@ -32,7 +35,6 @@ Unit &pendingStartsUnit();
 
 // From the request until the channel is loaded or given up.
 PendingStart &pendingStart(int channel);
-// After a jump start the procedure's own file takes its place again.
 void dropPendingStart(int channel);
 
 } // namespace engine::start

@@ -11,7 +11,6 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/files/channelfiles.h"
-#include "engine/start/files/jumpswap.h"
 #include "engine/start/files/regimefiles.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/confirmation.h"
@@ -36,6 +35,7 @@ struct Test {
     QString name;
     QString procedure;
     QString sourcePath;
+    QByteArray content; // of the procedure
     QString description;
     bool needsNoOperator = false;
 };
@@ -82,19 +82,12 @@ std::vector<int> concernedChannels(const StartRequest &request)
     return channels;
 }
 
-Checked checkProcedure(const Test &test)
-{
-    return checkProcedureName(test.procedure).and_then([&] {
-        return restoreOwnProcedure(inProcedureFolder(test.procedure)).map_error(fileFailure);
-    });
-}
-
 Checked checkTest(const StartRequest &request, const Test &test)
 {
     return checkTestName(test.name)
         .and_then([&] { return checkNameIsUnique(test.name); })
         .and_then([&] { return checkChamberIsFree(request.ChamberNum, StartResult::ChamberInUse); })
-        .and_then([&] { return checkProcedure(test); });
+        .and_then([&] { return checkProcedureName(test.procedure); });
 }
 
 // Nothing when the operator's answer is no mass.
@@ -120,13 +113,13 @@ void enterTest(const StartRequest &request, const Test &test, int channel)
     position.Stat = ChannelState::Start;
     if (request.kind != StartKind::NextInRegime)
         link::letRun(channel);
-    pendingStart(channel) = {.kind = request.kind};
+    pendingStart(channel) = {.kind = request.kind, .procedure = test.content};
     enterCycles(channel, request.StartCycle, request.TotCycles);
     SetChannelProcName(channel, test.procedure);
     SetChannelProcDesc(channel, test.description);
     SetChannelDataFileName(channel, test.name + "." + base::FormatChannelNumber(channel));
     SetChannelComment(channel, request.TestComment);
-    keepProcedureCopy(channel, test.sourcePath);
+    keepProcedureCopy(channel, test.content);
 }
 
 void beginRegime(const StartRequest &request, const Test &test, int channel)
@@ -185,6 +178,7 @@ StartResult startSelectedChannels(const StartRequest &request)
     Test test = testOf(request);
     if (const Checked checked = checkTest(request, test); !checked)
         return ReportStartError(request, checked.error());
+    test.content = presentContent(test.sourcePath);
     test.description = formats::ReadProcDescFast(test.sourcePath);
 
     StartResult result = StartResult::Accepted;
@@ -220,9 +214,11 @@ StartResult startPresetChannels(const StartRequest &request)
 {
     Test test{
         .name = request.TName, .procedure = request.PName, .sourcePath = inProcedureFolder(request.PName)};
-    const Checked checked = checkTestName(test.name).and_then([&] { return checkProcedure(test); });
+    const Checked checked =
+        checkTestName(test.name).and_then([&] { return checkProcedureName(test.procedure); });
     if (!checked)
         return ReportStartError(request, checked.error());
+    test.content = presentContent(test.sourcePath);
     test.description = ProcFileDescription(test.sourcePath);
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (isConcerned(request, channel) && (request.channel < 0 || request.channel == channel))

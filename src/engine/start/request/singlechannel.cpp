@@ -14,7 +14,6 @@
 #include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/continuation.h"
-#include "engine/start/files/jumpswap.h"
 #include "engine/start/files/readback.h"
 #include "engine/start/files/section/initialdata.h"
 #include "engine/start/request/chamber.h"
@@ -25,6 +24,7 @@
 #include "engine/start/waveform/waveformdata.h"
 #include "formats/procedure/reader.h"
 #include "platform/files.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 
 namespace engine::start {
@@ -133,7 +133,6 @@ Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartDa
         checkChamberIsFree(request.ChamberNum, StartResult::ChamberInUseForOne)
             .and_then([&] { return checkProcedureName(request.PName); })
             .and_then([&] { return checkTestName(testName); })
-            .and_then([&] { return restoreOwnProcedure(source).map_error(fileFailure); })
             .and_then([&]() -> Checked {
                 if (!advanced.AppendToArchive)
                     return {};
@@ -145,7 +144,7 @@ Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartDa
 
     enterOptions(request, channel);
     enterStart(request, channel, StartFlag::Advanced, request.PName);
-    pendingStart(channel) = {.kind = request.kind, .advanced = advanced};
+    pendingStart(channel) = {.kind = request.kind, .advanced = advanced, .procedure = presentContent(source)};
     link::SendRelayDefault(channel);
     shared().positions[channel].AddInitInfo = 0;
     SetChannelProcDesc(channel, formats::ReadProcDescFast(source));
@@ -155,17 +154,17 @@ Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartDa
         takeOverArchivedTest(channel);
     else
         beginTestMidway(request, channel, advanced);
-    keepProcedureCopy(channel, source);
+    keepProcedureCopy(channel, *pendingStart(channel).procedure);
     return {};
 }
 
 Checked prepareJumpStart(const StartRequest &request, const TAdvancedStartData &advanced)
 {
     const int channel = advanced.AdvChannel;
-    const QString source = inProcedureFolder(request.PName);
-    auto jump = checkChamberIsFree(request.ChamberNum, StartResult::ChamberInUseForOne)
-                    .and_then([&] { return checkProcedureName(request.PName); })
-                    .and_then([&] { return swapInJumpProcedure(source).map_error(fileFailure); });
+    const QString source = jumpProcedurePath();
+    const auto jump = checkChamberIsFree(request.ChamberNum, StartResult::ChamberInUseForOne)
+                          .and_then([&] { return checkProcedureName(request.PName); })
+                          .and_then([&] { return readProcedureFile(source).map_error(fileFailure); });
     if (!jump)
         return tl::unexpected(jump.error());
 
@@ -182,14 +181,11 @@ Checked prepareJumpStart(const StartRequest &request, const TAdvancedStartData &
     position.SubLvl = position.StSubFlag = 0;
     position.Flags &= ~(waveformRunsFlag | waveformReturnFlag);
     enterStart(request, channel, StartFlag::Restart, request.PName);
-    pendingStart(channel) = {.kind = request.kind,
-                             .advanced = advanced,
-                             .jumpProcedure = std::move(*jump),
-                             .swappedPath = source,
-                             .before = std::move(before)};
+    pendingStart(channel) = {
+        .kind = request.kind, .advanced = advanced, .procedure = jump->content, .before = std::move(before)};
     enterRestartOptions(request, channel);
     SetChannelProcDesc(channel, formats::ReadProcDescFast(source));
-    keepProcedureCopy(channel, source);
+    removeFiles(activeProceduresFolder(), {platform::fileNameOf(source)});
     return {};
 }
 
@@ -200,9 +196,10 @@ Checked prepareRestart(StartRequest request)
     const QString procedure = restartedProcedure(request, channel);
     const QString source =
         procedure.endsWith(waveformExtension) ? inWaveformFolder(procedure) : inProcedureFolder(procedure);
-    const Checked checked = checkChamberIsFree(request.ChamberNum, StartResult::ChamberInUseForOne)
-                                .and_then([&] { return checkCalledName(procedure); })
-                                .and_then([&] { return restoreOwnProcedure(source).map_error(fileFailure); });
+    const Checked checked =
+        checkChamberIsFree(request.ChamberNum, StartResult::ChamberInUseForOne).and_then([&] {
+            return checkCalledName(procedure);
+        });
     if (!checked || position.Stat != ChannelState::Suspended)
         return checked;
 
@@ -215,11 +212,12 @@ Checked prepareRestart(StartRequest request)
         request.CANpos = position.CANpos;
     }
     enterStart(request, channel, StartFlag::Restart, procedure);
-    pendingStart(channel) = {.kind = request.kind, .before = std::move(before)};
+    pendingStart(channel) = {
+        .kind = request.kind, .procedure = presentContent(source), .before = std::move(before)};
     loadPresentCANProfile(request, channel);
     enterRestartOptions(request, channel);
     SetChannelProcDesc(channel, restartDescription(request, channel, source));
-    keepProcedureCopy(channel, source);
+    keepProcedureCopy(channel, *pendingStart(channel).procedure);
     return {};
 }
 

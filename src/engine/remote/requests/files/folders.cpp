@@ -82,9 +82,7 @@ QString pathToGet(FileKind kind, const QString &name)
 
 QString pathToSend(FileKind kind, const QString &name)
 {
-    // The next start would take it for a procedure that a jump has set aside, and put it in that one's place.
-    const bool standsIn = name.endsWith(u".JumpStart", Qt::CaseInsensitive);
-    return standsIn || platform::isOneOf(kind, ActiveData, ArchivedData) ? QString() : pathOf(kind, name);
+    return platform::isOneOf(kind, ActiveData, ArchivedData) ? QString() : pathOf(kind, name);
 }
 
 } // namespace engine::remote

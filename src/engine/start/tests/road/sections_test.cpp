@@ -119,7 +119,7 @@ TEST_P(SectionsBySystem, LieWhereTheSystemKeepsThem)
     bench.extParams[channel].BrdNr = 1;
     bench.extParams[channel].BrdPos = 3;
     prepare();
-    keepProcedureCopy(channel, procedureFile);
+    keepProcedureCopy(channel, contentOf(procedureFile));
     addSection();
     addPoints(2);
 

@@ -106,17 +106,6 @@ TEST_F(StartTest, ARequestFromTheRemoteFolderIsAnsweredThere)
     EXPECT_THAT(findFiles(activeFolder, "*"), ElementsAre("New.003"));
 }
 
-TEST_F(StartTest, AnOriginalThatAJumpLeftWaitingIsWhatStarts)
-{
-    switchOn();
-    const QByteArray own = contentOf(procedureFile);
-    must(platform::moveFile(procedureFile, procedureFile + ".JumpStart"));
-    putProcedure({rest()});
-    start({0});
-    EXPECT_EQ(contentOf(procedureFile), own);
-    EXPECT_TRUE(contentOf(activeFolder + "\\Cell7.001").contains(own));
-}
-
 TEST_F(StartTest, AFailedStartRestoresTheLimitsAndSparesTestsThatGoOn)
 {
     bench.settings.UseParallelR = records::wordTrue;
