@@ -1,4 +1,5 @@
 #include "platform/paths.h"
+#include "testing/leftovers.h"
 
 #include <QApplication>
 #include <QDir>
@@ -19,7 +20,11 @@ class PrivateHome : public testing::EmptyTestEventListener
         platform::setHomeFolder(m_folder->path());
     }
 
-    void OnTestEnd(const testing::TestInfo &) override { m_folder.reset(); }
+    void OnTestEnd(const testing::TestInfo &) override
+    {
+        test::endLeftovers();
+        m_folder.reset();
+    }
 
     std::optional<QTemporaryDir> m_folder;
 };
@@ -29,6 +34,7 @@ class PrivateHome : public testing::EmptyTestEventListener
 int main(int argc, char **argv)
 {
     testing::InitGoogleTest(&argc, argv);
+    test::keepLeftovers();
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     const QTemporaryDir runtimeFolder; // Qt complains without one

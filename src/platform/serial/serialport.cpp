@@ -6,6 +6,26 @@
 #include <QSerialPort>
 
 namespace platform {
+namespace {
+
+QSerialPort::Parity systemParity(Parity parity)
+{
+    switch (parity) {
+    case Parity::Odd:
+        return QSerialPort::OddParity;
+    case Parity::Even:
+        return QSerialPort::EvenParity;
+    case Parity::Mark:
+        return QSerialPort::MarkParity;
+    case Parity::Space:
+        return QSerialPort::SpaceParity;
+    case Parity::None:
+        break;
+    }
+    return QSerialPort::NoParity;
+}
+
+} // namespace
 
 QString serialDevice(int portNumber)
 {
@@ -22,6 +42,8 @@ Result<void> SerialPort::open(int portNumber, SerialSettings settings)
     m_port->setPortName(serialDevice(portNumber));
     m_port->setBaudRate(settings.baud);
     m_port->setStopBits(settings.twoStopBits ? QSerialPort::TwoStop : QSerialPort::OneStop);
+    m_port->setParity(systemParity(settings.parity));
+    m_port->setDataBits(settings.sevenDataBits ? QSerialPort::Data7 : QSerialPort::Data8);
     m_port->open(QIODevice::ReadWrite);
     return state();
 }
@@ -38,6 +60,23 @@ Result<void> SerialPort::write(QByteArrayView bytes)
 Result<QByteArray> SerialPort::read()
 {
     return state().map([&] { return m_port->readAll(); });
+}
+
+Result<void> SerialPort::dropArrivals()
+{
+    return state().and_then([&] {
+        m_port->clear(QSerialPort::Input);
+        return state();
+    });
+}
+
+void SerialPort::waitForArrival(std::chrono::milliseconds limit)
+{
+    if (m_port->bytesAvailable() > 0)
+        return;
+    m_port->waitForReadyRead(int(limit.count()));
+    if (m_port->error() == QSerialPort::TimeoutError)
+        m_port->clearError();
 }
 
 Result<void> SerialPort::state() const

@@ -4,6 +4,7 @@
 
 #include <QByteArray>
 
+#include <chrono>
 #include <memory>
 
 class QSerialPort;
@@ -14,12 +15,16 @@ namespace platform {
 // port.
 QString serialDevice(int portNumber);
 
+enum class Parity { None, Odd, Even, Mark, Space };
+
 struct SerialSettings {
     int baud = 9600;
     bool twoStopBits = false;
+    Parity parity = Parity::None;
+    bool sevenDataBits = false;
 };
 
-// Eight data bits without parity or handshake. No call waits: bytes come and go while events are processed.
+// Without handshake. Bytes come and go while its thread processes events or waits for an arrival.
 class SerialPort
 {
 public:
@@ -30,6 +35,9 @@ public:
     Result<void> write(QByteArrayView bytes);
     // All that has arrived. A failure when the line has broken since it was opened.
     Result<QByteArray> read();
+    Result<void> dropArrivals();
+    // For a thread without an event loop of its own; ends early as soon as something has arrived.
+    void waitForArrival(std::chrono::milliseconds limit);
 
 private:
     Result<void> state() const;

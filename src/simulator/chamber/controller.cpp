@@ -22,7 +22,7 @@ Result<ChamberController> ChamberController::start(double degreesPerSecond)
     if (platform::InstanceLock::isHeld(evControllerLock))
         return failure("A chamber controller runs already.");
     for (TEVShareRec &record : std::span(recordsIn<TEVShareRec>(*data), sharedChambers))
-        std::atomic_ref(record.Flags) = 0;
+        std::atomic_ref(record.Flags) &= ~(EVFlag::ReadingValid | EVFlag::Fault);
 
     const auto lock = platform::InstanceLock::tryAcquire(evControllerLock);
     if (!lock || !*lock)

@@ -1,11 +1,11 @@
 #include "engine/devices/chambers/exchange.h"
 
+#include "chamber/share/chambershare.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
-#include "engine/devices/chambers/share.h"
 #include "engine/link/supervision/chambers.h"
 #include "formats/datafile/thermistors.h"
 #include "platform/bytes.h"
@@ -21,6 +21,7 @@ namespace {
 
 using namespace records;
 using base::shared;
+using chamber::ChamberShare;
 using formats::zeroCelsius;
 using platform::isOneOf;
 
@@ -54,6 +55,13 @@ void tellOperator(const QString &sentence)
     base::ShowSafeMessage(sentence);
 }
 
+// Of the orders of an earlier tester only the stops still hold.
+void forgetOrders(const ChamberShare &share)
+{
+    for (int number = 1; number <= sharedChambers; ++number)
+        share.flags(number) &= EVFlag::StopRequest;
+}
+
 // Null when the blocks can't be had, or have no record for the chamber.
 const ChamberShare *shareOf(int chamber)
 {
@@ -61,6 +69,8 @@ const ChamberShare *shareOf(int chamber)
         state->share = ChamberShare::open();
         if (!*state->share)
             tellOperator(state->share->error());
+        else
+            forgetOrders(**state->share);
     }
     return *state->share && ChamberShare::has(chamber) ? &**state->share : nullptr;
 }
@@ -108,6 +118,16 @@ bool ChamberChannelsReady(int number)
     return mode() != ChambersWaitingForAll || std::ranges::all_of(shared().positions, isReady);
 }
 
+bool hasTemperatureSetPoint(const TEVChamberStatus &chamber)
+{
+    return chamber.SetTemp > float(-zeroCelsius);
+}
+
+bool hasSetPoint(const TEVChamberStatus &chamber)
+{
+    return hasTemperatureSetPoint(chamber) || chamber.SetHum >= 0;
+}
+
 void writeSetPoints(const ChamberShare &share, int number)
 {
     TEVChamberStatus &chamber = shared().chambers[number];
@@ -119,7 +139,11 @@ void writeSetPoints(const ChamberShare &share, int number)
         extension.DigOut = chamber.DigOut;
         extension.DigOutMask = chamber.DigOutMask;
     }
-    share.flags(number) |= EVFlag::ReadRequest | (ChamberChannelsReady(number) ? +EVFlag::NewSetPoint : 0u);
+    const bool isOrder = ChamberChannelsReady(number);
+    if (isOrder && hasSetPoint(chamber))
+        share.flags(number) &=
+            ~EVFlag::StopRequest; // the newer order holds, also for a controller that starts later
+    share.flags(number) |= EVFlag::ReadRequest | (isOrder ? +EVFlag::NewSetPoint : 0u);
     chamber.ChamberSetTime = base::steadyTime();
 }
 
@@ -138,9 +162,8 @@ bool takeReading(const ChamberShare &share, int number)
 
 bool isAtSetPoint(const TEVChamberStatus &chamber)
 {
-    const bool hasTemperature = chamber.SetTemp > float(-zeroCelsius);
-    const bool hasHumidity = chamber.SetHum >= 0;
-    return (hasTemperature || hasHumidity)
+    const bool hasTemperature = hasTemperatureSetPoint(chamber), hasHumidity = chamber.SetHum >= 0;
+    return hasSetPoint(chamber)
            && (!hasTemperature || std::abs(chamber.ActTemp - chamber.SetTemp) < closeDegrees)
            && (!hasHumidity || std::abs(chamber.ActHum - chamber.SetHum) < closeHumidity);
 }
@@ -246,8 +269,11 @@ void ReleaseEVChamber(int channel)
     const auto usesIt = [&](const VBPositionData &position) { return position.EVchamber == number; };
     if (mode() == NoChambers || number == 0 || std::ranges::count_if(shared().positions, usesIt) != 1)
         return;
-    if (const ChamberShare *share = shareOf(number))
+    if (const ChamberShare *share = shareOf(number)) {
+        share->flags(number) &= ~EVFlag::NewSetPoint; // or it would pass for a newer order
         share->flags(number) |= EVFlag::StopRequest;
+        base::guarded(exchangePlace, keepControllerRunning);
+    }
     state->EVCANShareData.erase(channel + 1);
 }
 

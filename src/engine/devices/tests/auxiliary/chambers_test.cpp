@@ -1,7 +1,7 @@
+#include "chamber/share/chambershare.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/devices/chambers/exchange.h"
-#include "engine/devices/chambers/share.h"
 #include "engine/library/linkedengine.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/start/request/chamber.h"
@@ -46,7 +46,7 @@ struct Chambers : testing::Test {
 
     std::optional<platform::InstanceLock> controller =
         must(platform::InstanceLock::tryAcquire(evControllerLock));
-    ChamberShare share = must(ChamberShare::open());
+    chamber::ChamberShare share = must(chamber::ChamberShare::open());
     Bench bench{linkedApi()};
     TEVChamberStatus &chamber = bench.chambers[2];
 };
@@ -141,6 +141,27 @@ TEST_F(Chambers, WaitForAllTheirChannelsAndStopWithTheLast)
     bench.positions[1].EVchamber = 0;
     ReleaseEVChamber(0);
     EXPECT_EQ(share.flags(2), 0x14u);
+}
+
+TEST_F(Chambers, AStopOutlivesTheTesterUntilANewerSetPointComes)
+{
+    share.flags(2) = share.flags(3) = 0x1E;
+    switchOn(5);
+    EXPECT_EQ(share.flags(2), 0x10u);
+    chamber.SetTemp = -500; // a step that leaves the chamber as it is
+    exchange();
+    EXPECT_EQ(share.flags(2), 0x1Cu);
+    chamber.SetTemp = 40;
+    chamber.ChamberState = 0;
+    exchange();
+    EXPECT_EQ(share.flags(2), 0x0Cu);
+    EXPECT_EQ(share.flags(3), 0x10u);
+
+    bench.positions[0].EVchamber = 2;
+    controller.reset();
+    ReleaseEVChamber(0);
+    EXPECT_EQ(share.flags(2), 0x14u);
+    EXPECT_EQ(chamber.ChamberState, 0) << "the controller was started";
 }
 
 TEST_F(Chambers, AMissingControllerIsNamedOnceAndGetsNoSetPointThatNoStepAskedFor)

@@ -1,8 +1,8 @@
-#include "engine/devices/chambers/share.h"
+#include "chamber/share/chambershare.h"
 
 #include "platform/checked.h"
 
-namespace engine::devices {
+namespace chamber {
 namespace {
 
 using namespace records;
@@ -17,6 +17,11 @@ Record &recordIn(const platform::SharedMemory &block, int chamber)
 
 } // namespace
 
+QString controllerLock(std::optional<int> instance)
+{
+    return instance ? QString("%1_%2").arg(evControllerLock).arg(*instance) : QString(evControllerLock);
+}
+
 Result<ChamberShare> ChamberShare::open()
 {
     const auto data = platform::SharedMemory::open(evShareName, sharedChambers * sizeof(TEVShareRec));
@@ -27,8 +32,6 @@ Result<ChamberShare> ChamberShare::open()
     ChamberShare share;
     share.EVShareData = *data;
     share.EVShareDataEXT = *ext;
-    for (int chamber = 1; chamber <= sharedChambers; ++chamber)
-        share.flags(chamber) = 0;
     return share;
 }
 
@@ -42,4 +45,4 @@ TEVShareExtRec &ChamberShare::extension(int chamber) const
     return recordIn<TEVShareExtRec>(EVShareDataEXT, chamber);
 }
 
-} // namespace engine::devices
+} // namespace chamber

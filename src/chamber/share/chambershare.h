@@ -3,14 +3,18 @@
 #include "platform/processes/sharedmemory.h"
 #include "records/devices/chambershare.h"
 
-namespace engine::devices {
+namespace chamber {
 
-// The engine's view of the two blocks that it shares with the chamber controller.
+// What the running controller holds. With several types each has a lock of its own, by its number, and EVHub
+// holds the one without a number for all of them.
+QString controllerLock(std::optional<int> instance = {});
+
+// The two blocks through which the tester and the chamber controller meet.
 // Chambers count from 1; a number without a record throws.
 class ChamberShare
 {
 public:
-    // Clears the flags of all chambers.
+    // Changes no flag: an order that waits belongs to whoever carries it out.
     static Result<ChamberShare> open();
     static bool has(int chamber) { return chamber >= 1 && chamber <= records::sharedChambers; }
 
@@ -23,4 +27,4 @@ private:
     platform::SharedMemory EVShareDataEXT;
 };
 
-} // namespace engine::devices
+} // namespace chamber

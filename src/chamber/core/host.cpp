@@ -1,0 +1,91 @@
+#include "chamber/core/host.h"
+
+#include "platform/files.h"
+#include "platform/inichange.h"
+#include "platform/uithread.h"
+
+namespace chamber {
+
+struct Host::Answers {
+    std::mutex mutex;
+    std::map<QString, std::optional<QString>> given; // nothing while the question is open
+};
+
+Host::Host(Configuration served, ChamberShare blocks, double hurry)
+    : configuration(std::move(served)),
+      share(std::move(blocks)),
+      haste(hurry),
+      m_answers(std::make_shared<Answers>())
+{}
+
+bool Host::isVerbose() const
+{
+    return platform::fileExists(configuration.systemFolder + "\\Debug.ini");
+}
+
+QString Host::settingsPath() const
+{
+    return QString("%1\\EVType%2.ini").arg(configuration.systemFolder).arg(configuration.type);
+}
+
+Result<void> Host::changeSettings(const std::function<void(platform::IniFile &)> &change)
+{
+    const std::scoped_lock lock(m_settingsMutex);
+    const Result<void> changed = platform::changeIni(settingsPath(), change);
+    m_settingsTime = platform::fileTime(settingsPath()).value_or(platform::DateTime{});
+    return changed;
+}
+
+bool Host::haveSettingsChanged() const
+{
+    const std::scoped_lock lock(m_settingsMutex);
+    return platform::fileTime(settingsPath()).value_or(platform::DateTime{}) != m_settingsTime;
+}
+
+void Host::UpdateQueueStatus(const QString &text)
+{
+    const std::scoped_lock lock(m_mutex);
+    m_queueStatus = text;
+}
+
+QString Host::queueStatus() const
+{
+    const std::scoped_lock lock(m_mutex);
+    return m_queueStatus;
+}
+
+void Host::setLamp(const Lamp &lamp)
+{
+    const std::scoped_lock lock(m_mutex);
+    m_lamp = lamp;
+}
+
+Lamp Host::lamp() const
+{
+    const std::scoped_lock lock(m_mutex);
+    return m_lamp;
+}
+
+std::optional<QString> Host::ask(const QString &subject, const std::function<QString()> &question)
+{
+    {
+        const std::scoped_lock lock(m_answers->mutex);
+        if (const auto known = m_answers->given.find(subject); known != m_answers->given.end())
+            return known->second;
+        m_answers->given[subject] = std::nullopt;
+    }
+    platform::postToUi([answers = m_answers, subject, question] {
+        const QString answer = question();
+        const std::scoped_lock lock(answers->mutex);
+        answers->given[subject] = answer;
+    });
+    return std::nullopt;
+}
+
+void Host::forgetAnswers()
+{
+    const std::scoped_lock lock(m_answers->mutex);
+    std::erase_if(m_answers->given, [](const auto &answer) { return answer.second.has_value(); });
+}
+
+} // namespace chamber

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "chamber/core/configuration.h"
+#include "chamber/core/journal.h"
+#include "chamber/share/chambershare.h"
+#include "platform/datetime.h"
+#include "platform/inifile.h"
+
+#include <array>
+
+namespace chamber {
+
+// The type's sign in the window.
+struct Lamp {
+    QString text;
+    QString color;
+    bool blinks = false;
+    bool operator==(const Lamp &) const = default;
+};
+
+// What drivers, cycle and window share. Any thread may call.
+class Host
+{
+public:
+    Host(Configuration served, ChamberShare blocks, double hurry = 1);
+
+    const Configuration configuration;
+    const ChamberShare share;
+    const double haste; // tests let the pauses pass faster; limits for replies stay as they are
+    Journal journal;
+
+    Chamber &chamber(int number) { return m_chambers.at(number); }
+    Clock::duration hurried(std::chrono::milliseconds time) const
+    {
+        return std::chrono::duration_cast<Clock::duration>(time / haste);
+    }
+    // "Debug.ini" in the system folder asks for more lines.
+    bool isVerbose() const;
+
+    QString settingsPath() const; // of the type: "EVType31.ini"
+    Result<void> changeSettings(const std::function<void(platform::IniFile &)> &change);
+    // Whether somebody else has changed the file since the last call of changeSettings().
+    bool haveSettingsChanged() const;
+
+    void UpdateQueueStatus(const QString &text);
+    QString queueStatus() const;
+    void setLamp(const Lamp &lamp);
+    Lamp lamp() const;
+
+    // Asks the operator on the UI thread while everything goes on. Nothing until there is an answer, which
+    // then holds until forgetAnswers(), also a refusal.
+    std::optional<QString> ask(const QString &subject, const std::function<QString()> &question);
+    void forgetAnswers();
+
+private:
+    struct Answers;
+
+    std::array<Chamber, records::sharedChambers + 1> m_chambers; // entry 0 belongs to no chamber
+    std::shared_ptr<Answers> m_answers;                          // outlives us in an open question
+    mutable std::mutex m_settingsMutex;
+    platform::DateTime m_settingsTime{};
+    mutable std::mutex m_mutex;
+    QString m_queueStatus;
+    Lamp m_lamp;
+};
+
+} // namespace chamber

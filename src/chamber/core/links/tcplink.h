@@ -1,0 +1,36 @@
+#pragma once
+
+#include "chamber/core/links/wire.h"
+#include "platform/network/socket.h"
+
+namespace chamber {
+
+// A connection to one chamber, or to the gateway before it. No call outlasts its limit or the driver.
+class TcpLink
+{
+public:
+    explicit TcpLink(Wire wire) : m_wire(std::move(wire)) {}
+
+    // Nothing to do while it is connected to this very peer.
+    Result<void> connect(const QString &address, quint16 port);
+    void close() { m_socket.reset(); }
+    bool isConnected() const { return m_socket.has_value(); }
+
+    Result<void> send(QByteArrayView bytes);
+    Result<QByteArray> await(const TakeReply &take, std::chrono::milliseconds limit = replyLimit);
+    // Sends a request and awaits its reply. After a silence the connection is closed, so that a reply which
+    // comes too late can't answer the next request.
+    Result<QByteArray> ask(QByteArrayView request, const TakeReply &take,
+                           std::chrono::milliseconds limit = replyLimit);
+
+private:
+    Result<void> receive(std::chrono::milliseconds limit);
+    tl::unexpected<QString> lose(const QString &sentence);
+
+    Wire m_wire;
+    platform::Endpoint m_peer;
+    std::optional<platform::Socket> m_socket;
+    QByteArray m_arrived;
+};
+
+} // namespace chamber

@@ -1,0 +1,63 @@
+#include "chamber/drivers/registry.h"
+#include "chamber/windows/controllerform.h"
+#include "platform/messages.h"
+#include "platform/numbers.h"
+#include "platform/processes/instancelock.h"
+#include "widgets/program.h"
+
+TREVIK_PROGRAM_VERSION(2, 0, 0, 1);
+
+namespace {
+
+using formats::Tester;
+using platform::InstanceLock;
+
+int refuse(const QString &sentence)
+{
+    platform::ask({.text = sentence, .severity = platform::Severity::Error});
+    return EXIT_FAILURE;
+}
+
+// The one that runs, or else the one that is there.
+Tester testerToServe(const QString &named)
+{
+    const bool isNG = named == u"NG" || formats::isRunning(Tester::NG)
+                      || (!formats::isRunning(Tester::TG) && !formats::findInstallation(Tester::TG));
+    return isNG && named != u"TG" ? Tester::NG : Tester::TG;
+}
+
+// TvkEVcontroller [NUMBER [TG|NG]]: with chambers of several types, EVHub starts a controller for each number.
+int run(const QStringList &arguments)
+{
+    const Tester tester = testerToServe(arguments.value(2));
+    const auto installation = formats::findInstallation(tester);
+    if (!installation || installation->systemFolder.isEmpty())
+        return refuse("System is not set up.");
+    const auto number = platform::parseInt(arguments.value(1));
+    const auto configuration = chamber::readConfiguration(tester, *installation, number);
+    if (!configuration)
+        return refuse(configuration.error());
+
+    const QString name = chamber::controllerLock(configuration->ownChambers ? number : std::nullopt);
+    const Result<std::optional<InstanceLock>> lock = InstanceLock::tryAcquire(name);
+    if (!lock)
+        return refuse(lock.error());
+    if (!*lock)
+        return EXIT_SUCCESS; // no chamber has two controllers
+    const auto share = chamber::ChamberShare::open();
+    if (!share)
+        return refuse(share.error());
+
+    const auto host = std::make_shared<chamber::Host>(*configuration, *share);
+    chamber::TTrevikEVcontrollerForm form(std::make_unique<chamber::Controller>(host, chamber::makeDriver));
+    form.showMinimized();
+    return QApplication::exec();
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    return widgets::runProgram(argc, argv, {"TvkEVcontroller", ownVersion, "temperature-normal"},
+                               [] { return run(QApplication::arguments()); });
+}

@@ -1,0 +1,26 @@
+#include "chamber/windows/typecontrols.h"
+
+#include <functional>
+#include <map>
+
+namespace chamber {
+namespace {
+
+using AddControls = std::function<void(TTrevikEVcontrollerForm &form)>;
+
+// A function for each type with controls of its own.
+const std::map<int, AddControls> &controlsByType()
+{
+    static const std::map<int, AddControls> controls;
+    return controls;
+}
+
+} // namespace
+
+void addTypeControls(int type, TTrevikEVcontrollerForm &form)
+{
+    if (const auto own = controlsByType().find(type); own != controlsByType().end())
+        own->second(form);
+}
+
+} // namespace chamber
