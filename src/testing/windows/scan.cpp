@@ -8,7 +8,7 @@
 
 namespace test {
 
-void scan(QWidget &window, const QString &code)
+void scan(QWidget &window, const QString &code, int gapMs)
 {
     struct Stamper : QObject {
         bool eventFilter(QObject *, QEvent *event) override
@@ -17,11 +17,13 @@ void scan(QWidget &window, const QString &code)
                 static_cast<QKeyEvent *>(event)->setTimestamp(now);
             return false;
         }
-        const quint64 now = platform::tick32();
+        quint64 now = platform::tick32();
     } stamper;
     qApp->installEventFilter(&stamper);
-    for (const QChar character : code)
+    for (const QChar character : code) {
         QTest::keyClick(window.focusWidget(), character.toLatin1());
+        stamper.now += quint64(gapMs);
+    }
 }
 
 } // namespace test

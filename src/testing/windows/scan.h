@@ -5,7 +5,7 @@
 namespace test {
 
 // Types into what has the focus, as a barcode scanner does: by their stamps the keys come at once, however
-// long the machine takes over them.
-void scan(QWidget &window, const QString &code);
+// long the machine takes over them. With a gap it types as people do.
+void scan(QWidget &window, const QString &code, int gapMs = 0);
 
 } // namespace test

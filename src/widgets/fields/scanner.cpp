@@ -9,8 +9,6 @@
 namespace widgets {
 namespace {
 
-constexpr quint32 quietMs = 500;
-
 class KeyPreview final : public QObject
 {
 public:
@@ -59,21 +57,23 @@ void ScannerKeys::append(QChar character, quint32 gap, quint32 now)
     if (gap > quietMs)
         clear();
     m_fastKeyCount = gap < slowKeyMs && !m_buffer.isEmpty() ? m_fastKeyCount + 1 : 0;
+    m_duration = m_buffer.isEmpty() ? 0 : m_duration + gap;
     m_buffer += character;
     m_lastKeyTick = now;
 }
 
-std::optional<QString> ScannerKeys::takeCode()
+std::optional<QString> ScannerKeys::takeCode(quint32 averageGap)
 {
-    return takeCode(platform::tick32());
+    return takeCode(averageGap, platform::tick32());
 }
 
-std::optional<QString> ScannerKeys::takeCode(quint32 now)
+std::optional<QString> ScannerKeys::takeCode(quint32 averageGap, quint32 now)
 {
     if (m_fastKeyCount < leastFastKeys || now - m_lastKeyTick <= quietMs)
         return std::nullopt;
     m_fastKeyCount = 0;
-    return std::exchange(m_buffer, {});
+    const QString code = std::exchange(m_buffer, {});
+    return m_duration <= averageGap * (code.size() - 1) ? std::optional(code) : std::nullopt;
 }
 
 void ScannerKeys::clear()

@@ -16,15 +16,17 @@ namespace widgets {
 class ScannerKeys
 {
 public:
-    static constexpr quint32 slowKeyMs = 100;
+    static constexpr quint32 slowKeyMs = 100, quietMs = 500;
     static constexpr int leastFastKeys = 4;
+    // People type almost as fast into a field for text: there a code's gaps must be this short on average.
+    static constexpr quint32 textFieldMs = 50;
 
     // Ignores keys without a printable character. True for the first key of what may become a code.
     bool add(const QKeyEvent &key);
     void add(QChar character, quint32 now);
-    // The characters of a burst that has ended, once; to be asked every 100 ms.
-    std::optional<QString> takeCode();
-    std::optional<QString> takeCode(quint32 now);
+    // The characters of a burst that has ended, once; to be asked every 100 ms. A slower burst is dropped.
+    std::optional<QString> takeCode(quint32 averageGap = quietMs);
+    std::optional<QString> takeCode(quint32 averageGap, quint32 now);
     void clear();
     // Whether the key just added would be the first of a code.
     bool isAtFirstKey() const { return m_buffer.size() == 1; }
@@ -36,6 +38,7 @@ private:
     quint32 m_lastKeyTick = 0;
     quint32 m_lastKeyStamp = 0; // by the window system's clock
     int m_fastKeyCount = 0;
+    quint32 m_duration = 0; // from the first key to the last
 };
 
 // For scanners that send every character twice: "SSTTOOPP" gives "STOP", any other text stays.

@@ -14,6 +14,7 @@ TEST(ScannerKeys, TellsABurstFromTyping)
     struct Case {
         std::vector<Keys> keys;
         std::optional<QString> code;
+        quint32 averageGap = ScannerKeys::quietMs;
     };
     const Case cases[] = {
         {{{"ABCDE", 0, 99}}, "ABCDE"},
@@ -21,6 +22,8 @@ TEST(ScannerKeys, TellsABurstFromTyping)
         {{{"ABCDEFGH", 0, 100}}, {}},
         {{{"xy", 0, 300}, {"STOP.CMD\r", 501, 5}}, "STOP.CMD"},
         {{{"0000", 0, 5}, {"0012.CHANNEL", 400, 5}}, "00000012.CHANNEL"},
+        {{{"CELL", 0, 60}, {"-0815", 0, 40}}, "CELL-0815", ScannerKeys::textFieldMs},
+        {{{"a comment", 0, 90}}, {}, ScannerKeys::textFieldMs},
     };
     for (const Case &c : cases) {
         ScannerKeys scanner;
@@ -30,9 +33,9 @@ TEST(ScannerKeys, TellsABurstFromTyping)
             for (const QChar character : keys.text)
                 scanner.add(character, now += keys.gap);
         }
-        EXPECT_EQ(scanner.takeCode(now + 490), std::nullopt);
-        EXPECT_EQ(scanner.takeCode(now + 501), c.code);
-        EXPECT_EQ(scanner.takeCode(now + 601), std::nullopt);
+        EXPECT_EQ(scanner.takeCode(c.averageGap, now + 490), std::nullopt);
+        EXPECT_EQ(scanner.takeCode(c.averageGap, now + 501), c.code);
+        EXPECT_EQ(scanner.takeCode(c.averageGap, now + 601), std::nullopt);
     }
 }
 

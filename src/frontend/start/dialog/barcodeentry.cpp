@@ -34,7 +34,8 @@ BarcodeEntry::BarcodeEntry(QWidget &dialog, ProcedureList &procedures, Commands 
     });
     // Queued: a timer doesn't fire while its handler waits, and a start may wait to be cancelled.
     BarcodeTimer.callOnTimeout(this, [this] {
-        if (const std::optional<QString> code = m_keys.takeCode())
+        if (const std::optional<QString> code =
+                m_keys.takeCode(m_field ? m_keys.textFieldMs : m_keys.quietMs))
             QTimer::singleShot(0, this,
                                [this, code] { guarded(barcodeTimerPlace, [&] { ProcessBarcode(*code); }); });
     });

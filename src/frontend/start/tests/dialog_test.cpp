@@ -3,6 +3,7 @@
 #include "platform/processes/instancelock.h"
 #include "platform/text.h"
 #include "records/devices/chambershare.h"
+#include "testing/windows/scan.h"
 
 #include <QTest>
 
@@ -216,6 +217,18 @@ TEST_F(StartDialog, AnAdvancedStartRefusesStepsThatCannotBeginATest)
         EXPECT_FALSE(isStartDialogVisible() || state().AdvancedStartRecord.AdvStart);
     }
     EXPECT_THAT(requests, IsEmpty());
+}
+
+TEST_F(StartDialog, KeepsACommentThatIsTypedFast)
+{
+    openWith({.channel = 2});
+    const QString name = textOf("TestFileNameEdit");
+    child(dialog(), "Comment_0_1_Edit").setFocus();
+    test::scan(dialog(), "aged for a week", 90);
+    QTest::qWait(1000); // a code takes effect after half a second without a key
+    EXPECT_EQ(textOf("Comment_0_1_Edit"), "aged for a week");
+    EXPECT_EQ(textOf("TestFileNameEdit"), name);
+    EXPECT_EQ(focus(), "Comment_0_1_Edit");
 }
 
 TEST_F(StartDialog, IsFilledAndStartedWithAScanner)
