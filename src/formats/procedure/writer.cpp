@@ -123,11 +123,11 @@ void addEnds(Document &xml, const StepParamStr &step, size_t number)
 {
     xml.open("Ends");
     for (const EndParamStr &end : step.Ends) {
-        if (isUnused(end.SType, end.Value))
+        const bool onCanSignal = end.aiId == u"CAN" || end.aiId == u"1"; // as binary rows say it
+        if (!onCanSignal && isUnused(end.SType, end.Value))
             break;
         xml.open("EndEntry");
         xml.add("EndType", end.SType);
-        const bool onCanSignal = end.aiId == u"CAN" || end.aiId == u"1"; // as binary rows say it
         xml.add("SpecialType", onCanSignal ? "CAN" : " ");
         xml.add("Oper", end.Oper);
         xml.add("Step", end.Step);

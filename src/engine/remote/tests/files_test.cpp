@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "records/remote/payload.h"
 #include "testing/bench/remotetester.h"
+#include "testing/fulldisk.h"
 
 using namespace test;
 
@@ -127,6 +128,19 @@ TEST_F(Files, ANewRequestEndsTheClientsLastTransfer)
     EXPECT_EQ(ask(transfer(7, 3, Acknowledgment)), Outcome(Data, 2));
     EXPECT_EQ(ask(transfer(7, 3, Acknowledgment)), Outcome(Error, 3));
     EXPECT_EQ(contentOf(procedureFile("A.000")), block);
+}
+
+TEST_F(Files, LeaveNothingBehindOnAFullDisk)
+{
+    ask(transfer(6, 7, WriteRequest, "Drive.QWF"));
+    ask(transfer(6, 7, Data, block));
+    {
+        const FullDisk disk(700);
+        EXPECT_EQ(ask(transfer(6, 7, Data, block)), Outcome(Error, 3));
+    }
+    EXPECT_EQ(ask(transfer(6, 7, WriteRequest, "Drive.QWF")), Outcome(Acknowledgment, 0));
+    EXPECT_EQ(ask(transfer(6, 7, Data, "whole")), Outcome(Acknowledgment, 1));
+    EXPECT_EQ(contentOf(rootPath + "\\Waveforms\\Drive.QWF"), "whole");
 }
 
 TEST_F(Files, NoNameLeadsOutOfItsFolder)

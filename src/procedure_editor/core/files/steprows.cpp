@@ -138,8 +138,8 @@ void writeConditions(const TStepInfo &step, StepParamStr &row)
     for (int slot = 0; slot < endSlots && end != row.Ends.end(); ++slot) {
         if (step.Ends[slot].EndType == EndKind::None)
             continue;
-        // The writer would stop at an entry that has neither type nor value.
-        if (const auto entry = endEntry(step, slot); !trim(entry.SType + entry.Value).isEmpty())
+        // The writer would stop at an entry that has neither type nor value, unless it awaits its CAN signal.
+        if (const auto entry = endEntry(step, slot); !trim(entry.SType + entry.Value + entry.aiId).isEmpty())
             *end++ = entry;
     }
     auto report = row.Report.begin();

@@ -44,6 +44,7 @@ TEST_F(ProcedureFiles, KeepEmptyStepsRejectedTextsAndLongTexts)
     Procedure procedure = typed(
         {charging("2.5I").limit(LimitKind::Voltage, "four").end(EndKind::Voltage, Oper::AtMost, "2.5V"), None,
          resting().end(EndKind::Can, Oper::AtLeast, "80").onSignal("Pack_StateOfCharge").every("soon"),
+         resting().end(EndKind::Can, Oper::None, "").end(EndKind::StepTime, Oper::AtLeast, "60"),
          calling(SubRoutine, QString(60, u'x') + "_0.5C")});
     procedure.Description = QString(400, u'd');
     procedure.StepInfo[0].StepNote = QString(200, u'n');

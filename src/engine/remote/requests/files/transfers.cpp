@@ -110,6 +110,16 @@ Result<void> write(TTxFileData &transfer, QByteArrayView block)
     return transfer.file.writeAt(transfer.blocks * fileBlockSize, block);
 }
 
+// Half a file would keep the client from sending it again.
+void discard(TTxFileData &transfer)
+{
+    if (!transfer.file.isOpen())
+        return;
+    transfer.file.close();
+    if (const Result<void> removed = platform::removeFile(transfer.FileName); !removed)
+        qCWarning(lcRemote).noquote() << removed.error();
+}
+
 void takeBlock(Exchange &exchange)
 {
     TTxFileData *transfer = transferOf(exchange);
@@ -122,8 +132,10 @@ void takeBlock(Exchange &exchange)
         return refuse(exchange, count <= 0 ? NoData : FileExists);
     }
     if (const Result<void> written = write(*transfer, payloadBytes(exchange.request, headSize, count));
-        !written)
+        !written) {
+        discard(*transfer);
         return giveUp(exchange, written.error());
+    }
     transfer->LastUse = base::GetTickCount64ms();
     answer(exchange, TransferOp::Acknowledgment, ++transfer->blocks);
     if (count < fileBlockSize)
