@@ -55,7 +55,7 @@ public:
     PageEntries entries() const override
     {
         return {.name = entryOf(m_name),
-                .comment = m_comment->text(),
+                .comment = entryOf(m_comment),
                 .lot = entryOf(m_lot),
                 .batch = entryOf(m_batch)};
     }
@@ -103,7 +103,7 @@ public:
     Page3(int screen, FieldChecks &checks) : Page("IniFrame_3_", "Initialize3.dat", checks), m_screen(screen)
     {}
 
-    PageEntries entries() const override { return {.name = entryOf(m_name), .comment = m_comment->text()}; }
+    PageEntries entries() const override { return {.name = entryOf(m_name), .comment = entryOf(m_comment)}; }
 
     void fillRecord() const override
     {
@@ -162,7 +162,7 @@ public:
     PageEntries entries() const override
     {
         return {.name = entryOf(m_name),
-                .comment = m_comment->text(),
+                .comment = entryOf(m_comment),
                 .lot = entryOf(m_lot),
                 .chamber = {m_chamber->number(), m_chamber->objectName()}};
     }
@@ -203,7 +203,7 @@ class Page6 final : public Page
 public:
     explicit Page6(FieldChecks &checks) : Page("IniFrame_6_", "Initialize6.dat", checks) {}
 
-    PageEntries entries() const override { return {.name = entryOf(m_serial), .comment = m_comment->text()}; }
+    PageEntries entries() const override { return {.name = entryOf(m_serial), .comment = entryOf(m_comment)}; }
 
     void fillRecord() const override
     {
@@ -232,7 +232,7 @@ class Page7 final : public Page
 public:
     explicit Page7(FieldChecks &checks) : Page("IniFrame_7_", "Initialize7.dat", checks) {}
 
-    PageEntries entries() const override { return {.name = entryOf(m_name), .comment = m_comment->text()}; }
+    PageEntries entries() const override { return {.name = entryOf(m_name), .comment = entryOf(m_comment)}; }
 
     void fillRecord() const override
     {
@@ -278,7 +278,7 @@ public:
     PageEntries entries() const override
     {
         return {.name = entryOf(m_name),
-                .comment = m_comment->text(),
+                .comment = entryOf(m_comment),
                 .chartType = {m_chartType->currentIndex(), m_chartType->objectName()}};
     }
 

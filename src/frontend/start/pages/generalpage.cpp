@@ -151,7 +151,7 @@ std::vector<HistorySection> GeneralPage::history() const
 PageEntries GeneralPage::entries() const
 {
     return {.name = {TestFileNameEdit->currentText(), TestFileNameEdit->objectName()},
-            .comment = Comment_0_1_Edit->text(),
+            .comment = entryOf(Comment_0_1_Edit),
             .chamber = {chamberList()->number(), chamberList()->objectName()}};
 }
 

@@ -23,7 +23,7 @@ struct Entry {
 
 struct PageEntries {
     Entry<QString> name; // of the data file; on screen 6 the serial number. No field: there is no page.
-    QString comment;
+    Entry<QString> comment;
     Entry<QString> lot;
     Entry<QString> batch;
     Entry<int> chamber; // 0: none is chosen

@@ -56,12 +56,33 @@ Verdict checkLength(const Entry<QString> &entry, const QString &what, qsizetype 
     return {};
 }
 
+// The data file keeps it in 8-bit letters.
+Verdict checkComment(const Entry<QString> &comment)
+{
+    QStringList lost;
+    for (const char32_t letter : comment.value.toUcs4()) {
+        const QString text = QString::fromUcs4(&letter, 1);
+        if (platform::fromAnsi(platform::toAnsi(text)) != text)
+            lost << text;
+    }
+    lost.removeDuplicates();
+    if (lost.isEmpty())
+        return {};
+    return refusal("The data file has no letters for \"" + lost.join(u' ')
+                       + "\". Write the comment without them.",
+                   comment.field);
+}
+
 Verdict checkOtherFields(const StartEntries &entries)
 {
     const PageEntries &page = entries.page;
     if (page.chartType.value < 0)
         return refusal("You must select a chart type.", page.chartType.field);
-    return checkLength(page.lot, "LOT no.", entries.screen == Screen5 ? maxShortLotLength : maxLotLength)
+    return checkComment(page.comment)
+        .and_then([&] {
+            return checkLength(page.lot, "LOT no.",
+                               entries.screen == Screen5 ? maxShortLotLength : maxLotLength);
+        })
         .and_then([&] { return checkLength(page.batch, "batch name", maxBatchLength); });
 }
 

@@ -32,7 +32,7 @@ StartRequest requestFor(const StartEntries &entries, const QString &procedure)
                          .VDivLoR = float(options.vDivLoR),
                          .CANpos = options.canPosition,
                          .CANprof = options.canProfile,
-                         .TestComment = entries.page.comment};
+                         .TestComment = entries.page.comment.value};
 
     // A test that goes on keeps its own, and there the engine counts the CAN positions from 1.
     if (options.suspendedChannel || entries.advanced.JumpStart) {
