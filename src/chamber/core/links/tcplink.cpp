@@ -84,8 +84,10 @@ Result<void> TcpLink::receive(milliseconds limit)
     if (!m_socket)
         return failure("The connection to the chamber is closed.");
     std::array<char, 4096> buffer;
-    const std::stop_callback end(m_wire.stop, [this] { m_socket->shutDown(); });
-    const auto received = m_socket->receive(buffer, limit);
+    const auto received = [&] {
+        const std::stop_callback end(m_wire.stop, [this] { m_socket->shutDown(); });
+        return m_socket->receive(buffer, limit);
+    }();
     if (!received)
         return lose(received.error().reason());
     if (!*received)
