@@ -67,6 +67,12 @@ void Chamber::askReading()
     m_isReadingAsked = true;
 }
 
+bool Chamber::hadOrder() const
+{
+    const std::scoped_lock lock(m_mutex);
+    return m_lastOrder > 0;
+}
+
 void Chamber::command(const QString &name)
 {
     const std::scoped_lock lock(m_mutex);

@@ -40,6 +40,8 @@ public:
     bool takeStopDone();    // once, when the chamber has taken the stop
     void askReading();
 
+    bool hadOrder() const; // since the program's start
+
     // What the operator asked for at the window, under a name that the type's driver knows.
     void command(const QString &name);
 

@@ -2,6 +2,7 @@
 
 #include "platform/clock.h"
 #include "platform/localdates.h"
+#include "platform/numbers.h"
 #include "platform/ticker.h"
 
 namespace chamber {
@@ -82,9 +83,9 @@ void Controller::run(const std::stop_token &stop)
 
 void Controller::cycle()
 {
-    if (!m_service || m_wantsToEnd)
+    if (!m_service || wantsToEnd())
         return;
-    if (m_service->driver().readsInTurn() && m_host->haveSettingsChanged()) {
+    if (m_service->driver().rereadsSettings() && m_host->haveSettingsChanged()) {
         m_host->forgetAnswers();
         startDriver();
     }
@@ -167,6 +168,10 @@ void Controller::deliverReading(int number)
     if (!driver.manners().ownsExtension)
         m_host->share.extension(number).DigIn = reading->inputs;
     flags |= ReadingValid;
+    if (m_host->isVerbose()) {
+        m_host->journal.AddCommStatus(
+            QString("Chamber %1 reads %2 °C").arg(number).arg(platform::formatFixed(*reading->celsius, 1)));
+    }
 }
 
 bool Controller::isFrozen()
@@ -194,7 +199,7 @@ void Controller::giveUp()
     if (m_host->configuration.ownChambers) // nobody starts one of several controllers again
         return startDriver();
     platform::sleepMs(beforeEnd.count());
-    m_wantsToEnd = true;
+    m_host->endProgram();
 }
 
 Chamber::Status Controller::statusOf(int chamber) const

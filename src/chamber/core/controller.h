@@ -17,7 +17,7 @@ public:
     ChamberRange range() const { return m_range; }
     // The chambers have been silent for too long, or the driver can't go on: the program is to end, and the
     // tester starts it afresh.
-    bool wantsToEnd() const { return m_wantsToEnd; }
+    bool wantsToEnd() const { return m_host->isToEnd(); }
     Chamber::Status statusOf(int chamber) const;
     // Hands an operator's command to the chamber's driver.
     void command(int chamber, const QString &name) { m_host->chamber(chamber).command(name); }
@@ -38,7 +38,6 @@ private:
     MakeDriver m_makeDriver;
     std::unique_ptr<Service> m_service; // none for a type without a driver
     std::atomic<ChamberRange> m_range{};
-    std::atomic<bool> m_wantsToEnd = false;
     std::atomic<std::chrono::nanoseconds> m_longestDelay{};
     std::jthread m_thread;
 };

@@ -7,19 +7,19 @@ namespace {
 
 constexpr int everyChamber = records::sharedChambers;
 
-ChamberRange rangeOf(const Setup &setup, int most)
+ChamberRange rangeOf(const Setup &setup, const Driver::Manners &manners)
 {
-    const int count = setup.settings.number("General_Settings", "MaxChambers", 1, 1, everyChamber);
-    return setup.host.configuration.ownChambers.value_or(ChamberRange{1, std::min(count, most)});
+    const int count = manners.chamberCount
+                          ? *manners.chamberCount
+                          : setup.settings.number("General_Settings", "MaxChambers", 1, 1, everyChamber);
+    return setup.host.configuration.ownChambers.value_or(
+        ChamberRange{1, std::clamp(count, 0, manners.mostChambers)});
 }
 
 } // namespace
 
 Driver::Driver(const Setup &setup, const Manners &manners)
-    : m_host(setup.host),
-      m_manners(manners),
-      m_range(rangeOf(setup, manners.mostChambers)),
-      m_isVerbose(m_host.isVerbose())
+    : m_host(setup.host), m_manners(manners), m_range(rangeOf(setup, manners))
 {}
 
 QString Driver::lineOf(int chamber) const
@@ -63,7 +63,7 @@ bool Driver::pause(std::chrono::milliseconds time) const
 
 void Driver::logDetail(const QString &line) const
 {
-    if (m_isVerbose)
+    if (m_host.isVerbose())
         AddCommStatus(line);
 }
 

@@ -37,6 +37,10 @@ public:
         // `DigIn`, `DigOut` and their neighbours in the shared block are the driver's own.
         bool ownsExtension = false;
         int mostChambers = records::sharedChambers;
+        // Where the settings don't say it as `MaxChambers` of [General_Settings].
+        std::optional<int> chamberCount{};
+        // Whether a changed settings file makes a new driver at once; otherwise those that read in turn do.
+        std::optional<bool> rereadsSettings{};
         MainLink::Manners mainLink{};
     };
 
@@ -44,10 +48,13 @@ public:
     virtual ~Driver() = default;
     Q_DISABLE_COPY_MOVE(Driver)
 
-    // A chamber that is switched off in the settings, or has no address, is left alone.
+    // A chamber that is switched off in the settings, or has no address, is left alone. The cycle asks too.
     virtual bool serves(int /*chamber*/) const { return true; }
     // Chambers with the same text share a line. That of the main link, unless they have links of their own.
     virtual QString lineOf(int chamber) const;
+
+    // Where the settings give each chamber a pace of its own.
+    virtual std::chrono::milliseconds betweenTurnsOf(int /*chamber*/) const { return m_manners.betweenTurns; }
 
     // Looks at a new set point before it waits: it may correct values, or strike out what the chamber can't
     // do. A failure is told; whatever is left in `wanted` is still sent.
@@ -74,6 +81,7 @@ public:
 
     const Manners &manners() const { return m_manners; }
     bool readsInTurn() const { return m_manners.betweenTurns.count() > 0; }
+    bool rereadsSettings() const { return m_manners.rereadsSettings.value_or(readsInTurn()); }
     ChamberRange range() const { return m_range; }
     auto chambers() const { return std::views::iota(m_range.first, m_range.last + 1); }
 
@@ -99,7 +107,7 @@ protected:
     // A failure whose sentence is told only with "Debug.ini".
     tl::unexpected<QString> detailedFailure(const QString &sentence) const
     {
-        return failure(m_isVerbose ? sentence : QString());
+        return failure(m_host.isVerbose() ? sentence : QString());
     }
     // Writes to the type's settings file without making a new driver. From any thread.
     Result<void> changeSettings(const std::function<void(platform::IniFile &)> &change) const;
@@ -108,7 +116,6 @@ private:
     Host &m_host;
     Manners m_manners;
     ChamberRange m_range;
-    bool m_isVerbose;
     std::stop_source m_stop;
     std::mutex m_mutex; // for the map alone: each link belongs to one line
     std::map<QString, MainLink> m_mainLinks;

@@ -54,6 +54,19 @@ QString Host::queueStatus() const
     return m_queueStatus;
 }
 
+void Host::showRows(const QString &table, const QList<QStringList> &rows)
+{
+    const std::scoped_lock lock(m_mutex);
+    m_rows[table] = rows;
+}
+
+QList<QStringList> Host::rows(const QString &table) const
+{
+    const std::scoped_lock lock(m_mutex);
+    const auto found = m_rows.find(table);
+    return found == m_rows.end() ? QList<QStringList>() : found->second;
+}
+
 void Host::setLamp(const Lamp &lamp)
 {
     const std::scoped_lock lock(m_mutex);

@@ -44,8 +44,15 @@ public:
 
     void UpdateQueueStatus(const QString &text);
     QString queueStatus() const;
+    // Rows of a table that only one type shows, by the table's name.
+    void showRows(const QString &table, const QList<QStringList> &rows);
+    QList<QStringList> rows(const QString &table) const;
     void setLamp(const Lamp &lamp);
     Lamp lamp() const;
+
+    // For what makes it pointless to go on; say first what that is. The tester starts the program again.
+    void endProgram() { m_isToEnd = true; }
+    bool isToEnd() const { return m_isToEnd; }
 
     // Asks the operator on the UI thread while everything goes on. Nothing until there is an answer, which
     // then holds until forgetAnswers(), also a refusal.
@@ -62,6 +69,8 @@ private:
     mutable std::mutex m_mutex;
     QString m_queueStatus;
     Lamp m_lamp;
+    std::map<QString, QList<QStringList>> m_rows;
+    std::atomic<bool> m_isToEnd = false;
 };
 
 } // namespace chamber

@@ -118,7 +118,7 @@ void Service::Line::serve(int number)
     Turn &turn = m_turns[number];
     if (m_driver.readsInTurn()) {
         if (hasNewOrder || Clock::now() >= turn.next) {
-            turn.next = Clock::now() + m_host.hurried(m_driver.manners().betweenTurns);
+            turn.next = Clock::now() + m_host.hurried(m_driver.betweenTurnsOf(number));
             read(number);
             sendSetPoint(number);
         }

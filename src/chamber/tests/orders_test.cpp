@@ -11,8 +11,8 @@ namespace {
 struct Script {
     std::mutex mutex;
     std::vector<std::string> done;
-    int firstSound = 1;
-    bool refusesStops = false;
+    std::atomic<int> firstSound = 1;
+    std::atomic<bool> refusesStops = false;
 
     void note(const std::string &what)
     {
@@ -139,6 +139,19 @@ TEST_F(Orders, NoOldReadingPassesAsNew)
     script.firstSound = 4;
     EXPECT_TRUE(bench.eventuallyTells("Shut down due to frozen communication "));
     EXPECT_TRUE(eventually([&] { return bench.controller->wantsToEnd(); }));
+}
+
+TEST_F(Orders, AChangedSettingsFileMakesANewDriverAndLosesNoOrder)
+{
+    ChamberBench bench = benchOf(inTurn);
+    script.firstSound = 4;
+    bench.set(3, 70);
+    EXPECT_TRUE(bench.eventuallyTells("Failed setting chamber 3"));
+    putFile(bench.systemFolder + "\\EVType31.ini", "[General_Settings]\nMaxChambers=5\n");
+    EXPECT_TRUE(eventually([&] { return bench.controller->range().last == 5; }));
+    script.firstSound = 1;
+    EXPECT_TRUE(eventuallyDone("3 at 70"));
+    EXPECT_TRUE(bench.read(5));
 }
 
 TEST_F(Orders, RubbishInTheSettingsIsNamedAndReplaced)
