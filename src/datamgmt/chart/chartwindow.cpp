@@ -21,9 +21,10 @@ ChartWindow::ChartWindow(Shell &shell, std::unique_ptr<const ChartKind> kind)
     layout->addWidget(m_view);
     makeFileMenu({.afterAutoRefresh =
                       [this](QMenu *menu) {
-                          addItem(
-                              menu, "UndoZoom1", "Undo Zoom", [this] { m_view->undoZoom(); },
-                              m_kind->escapeUndoesZoom ? "Esc" : "");
+                          if (!m_kind->undoZoomCaption.isEmpty())
+                              addItem(
+                                  menu, "UndoZoom1", m_kind->undoZoomCaption, [this] { m_view->undoZoom(); },
+                                  "Esc");
                       },
                   .afterPreview = [this](QMenu *menu) { addPrintItems(*this, menu); }});
     QMenu *options = addMenu("Options1", "&Options");
@@ -33,6 +34,7 @@ ChartWindow::ChartWindow(Shell &shell, std::unique_ptr<const ChartKind> kind)
     connect(m_view, &ChartView::pointerMoved, this,
             [this](const QString &readOut) { this->shell().showReadOut(readOut); });
     connect(m_view, &ChartView::zoomed, this, [this] { reload(); });
+    connect(m_view, &ChartView::zoomRefused, this, [] { tell("Limits of graph zoom"); });
     connect(m_view, &ChartView::edited, this, &ChartWindow::setUnsaved);
 }
 

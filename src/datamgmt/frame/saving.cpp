@@ -53,7 +53,8 @@ void ChildWindow::open(const Section &section, SaveMode mode, const QString &tem
             state = line.field(0);
     }
     if (QWidget *frame = parentWidget()) {
-        frame->setGeometry(place.toRect());
+        if (!place.isEmpty()) // the default template's
+            frame->setGeometry(place.toRect());
         if (state == u"Minimized")
             frame->showMinimized();
         else if (state == u"Maximized")

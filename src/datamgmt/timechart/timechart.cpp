@@ -1,6 +1,7 @@
 #include "datamgmt/timechart/timechart.h"
 
 #include "datamgmt/timechart/timereader.h"
+#include "platform/numbers.h"
 #include "platform/paths.h"
 
 namespace datamgmt {
@@ -20,6 +21,7 @@ TimeChartKind::TimeChartKind()
 {
     type = PlotType::Time;
     sectionName = "Time Chart";
+    rightClickColors = true;
     XDataNames = {"Time/h",       "Time/min",     "Time/s",    "Time/ms",    "Capacity/Ah",
                   "Capacity/mAh", "Voltage/V",    "Energy/Wh", "Energy/mWh", "Time/days",
                   "P-Cycle",      "Capacity/uAh", "Energy/uWh"};
@@ -65,6 +67,29 @@ TChartSettings TimeChartKind::newSettings() const
     settings.Y[RightAxis].Data = settings.Y[AddRightAxis].Data = 1;
     settings.XScale = 3600; // s in an hour
     return settings;
+}
+
+QString TimeChartKind::quantityTitle(const TChartSettings &settings, int axis) const
+{
+    const QString quantity = ChartKind::quantityTitle(settings, axis);
+    const bool isSpecific = quantity.contains("Capacity") || quantity.contains("Energy")
+                            || (axis != XAxis && quantity.contains("Current"));
+    return settings.PlotSpecific && isSpecific ? specificTitle(settings, quantity) : quantity;
+}
+
+QString TimeChartKind::titleSuffix(const TChartSettings &settings, int axis) const
+{
+    constexpr int firstCapacity = 8, lastCapacity = 10; // in YDataNames
+    const TAxisSettings &shown = settings.axis(axis);
+    const bool hasLevel =
+        axis != XAxis && shown.VLevelAct && shown.Data >= firstCapacity && shown.Data <= lastCapacity;
+    return hasLevel ? " to " + platform::formatMask(u"0.0### V", shown.VLevel) : QString();
+}
+
+bool TimeChartKind::isNearest(const TChartSettings &settings, const ShownRanges &shown, const Plot &) const
+{
+    constexpr double nearest = 2; // s
+    return isTime(settings.X.Data) && (shown.X.max - shown.X.min) * settings.XScale <= nearest;
 }
 
 void TimeChartKind::makeCurves(TDataFileRec &file, formats::TReadDataFile &,

@@ -14,6 +14,9 @@ public:
     TimeChartKind();
 
     TChartSettings newSettings() const override;
+    QString quantityTitle(const TChartSettings &settings, int axis) const override;
+    QString titleSuffix(const TChartSettings &settings, int axis) const override;
+    bool isNearest(const TChartSettings &settings, const ShownRanges &shown, const Plot &plot) const override;
     void makeCurves(TDataFileRec &file, formats::TReadDataFile &reader, const formats::THeaderData &header,
                     const TDataFileRec *before, const TChartSettings &settings,
                     AutoColors &colors) const override;

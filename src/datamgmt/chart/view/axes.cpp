@@ -1,67 +1,93 @@
 #include "datamgmt/chart/view/chartview.h"
-#include "datamgmt/chart/view/seriesitem.h"
+
+#include "datamgmt/chart/view/axis.h"
+#include "datamgmt/chart/view/headings.h"
+#include "datamgmt/chart/view/legend.h"
 
 namespace datamgmt {
 namespace {
 
-QFont fontOf(const TFont &font)
+constexpr int gap = 4;
+
+// Between an edge of the chart and the plot.
+struct Side {
+    double room = 0;
+    double offset = 0; // from the plot to the additional axis on this side
+};
+
+// `margin` lies outside the labels of the side's own axis, `legend` at the edge of the chart. Axes that the
+// user placed may cover each other; the others make room.
+Side layOutSide(Axis &own, Axis &additional, double margin, double offset, double legend, bool isCustom)
 {
-    QFont made(font.Name, font.Size);
-    made.setBold(font.Style & printing::fsBold);
-    made.setItalic(font.Style & printing::fsItalic);
-    made.setUnderline(font.Style & printing::fsUnderline);
-    made.setStrikeOut(font.Style & printing::fsStrikeOut);
-    return made;
+    const double inner = own.visible() ? own.room() : gap;
+    Side side{.room = std::max(margin, legend) + inner, .offset = offset};
+    if (additional.visible() && !isCustom) {
+        side.offset = std::max(offset, inner + gap);
+        side.room = std::max(side.room, legend + side.offset + additional.room());
+    }
+    return side;
 }
 
-QPen penOf(const TGridStyle &grid)
+void leaveRoomForPlot(double &first, double &second, int size)
 {
-    static constexpr Qt::PenStyle styles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine, Qt::DashDotLine,
-                                              Qt::DashDotDotLine};
-    return QPen(printing::toQColor(grid.GridColor), grid.GridWidth,
-                grid.GridPenStyle < std::size(styles) ? styles[grid.GridPenStyle] : Qt::SolidLine);
+    constexpr int smallestPlot = 50;
+    const double most = std::max(size - smallestPlot, 0);
+    if (first + second > most) {
+        const double factor = most / (first + second);
+        first *= factor;
+        second *= factor;
+    }
+}
+
+bool wantSameRange(const TAxisSettings &one, const TAxisSettings &other)
+{
+    return one.Data == other.Data && one.Min == other.Min && one.Max == other.Max
+           && one.MinAuto == other.MinAuto && one.MaxAuto == other.MaxAuto && one.LogAxis == other.LogAxis;
 }
 
 } // namespace
 
 void ChartView::makeAxes()
 {
-    QCPAxisRect *rect = m_canvas->axisRect();
-    m_axes = {m_canvas->yAxis, m_canvas->yAxis2, rect->addAxis(QCPAxis::atLeft),
-              rect->addAxis(QCPAxis::atRight), m_canvas->xAxis};
-    rect->setRangeZoomAxes(rect->axes());
-    rect->setRangeDragAxes(rect->axes());
+    m_canvas->plotLayout()->clear();
+    auto *area = new PlotArea(m_canvas);
+    m_canvas->plotLayout()->addElement(0, 0, area);
+    m_axes = {new Axis(area, QCPAxis::atLeft), new Axis(area, QCPAxis::atRight),
+              new Axis(area, QCPAxis::atLeft), new Axis(area, QCPAxis::atRight),
+              new Axis(area, QCPAxis::atBottom)};
+    for (Axis *axis : m_axes) {
+        area->addAxis(axis->axisType(), axis);
+        axis->setLowerEnding(QCPLineEnding::esNone);
+        axis->setUpperEnding(QCPLineEnding::esNone);
+    }
+    area->beforeTicks = [this] {
+        constexpr int perLabelX = 100, perLabelY = 60, fewest = 2, most = 10;
+        const QSize size = m_canvas->viewport().size();
+        for (Axis *axis : m_axes)
+            axis->setTickCount(std::clamp(
+                axis == m_axes[XAxis] ? size.width() / perLabelX : size.height() / perLabelY, fewest, most));
+        fitAxes();
+    };
+    area->afterTicks = [this] { layOut(); };
 }
 
-QString ChartView::titleOf(int number) const
+QString ChartView::titleOf(int axis) const
 {
-    const bool isX = number == XAxis;
-    const TAxisSettings &axis = isX ? m_content.settings.X : m_content.settings.Y[number];
-    const QStringList &names = isX ? m_kind.XDataNames : m_kind.YDataNames;
-    return axis.AltCaption.isEmpty() ? names.value(axis.Data) : axis.AltCaption;
-}
-
-void ChartView::applyAxis(int number)
-{
-    const TAxisSettings &settings = number == XAxis ? m_content.settings.X : m_content.settings.Y[number];
-    QCPAxis &axis = *m_axes[number];
-    axis.setLabel(titleOf(number));
-    axis.setLabelFont(fontOf(settings.Font));
-    axis.setLabelColor(printing::toQColor(settings.Font.Color));
-    axis.setTickLabelFont(fontOf(m_content.settings.AxisFont));
-    axis.setTickLabelColor(printing::toQColor(m_content.settings.AxisFont.Color));
-    axis.setScaleType(settings.LogAxis ? QCPAxis::stLogarithmic : QCPAxis::stLinear);
-    axis.grid()->setVisible(settings.GridStyle.GridON);
-    axis.grid()->setPen(penOf(settings.GridStyle));
+    const QString &own = m_content.settings.axis(axis).AltCaption;
+    return (own.isEmpty() ? m_kind.quantityTitle(m_content.settings, axis) : own)
+           + m_kind.titleSuffix(m_content.settings, axis);
 }
 
 void ChartView::ApplySettingsToChart()
 {
-    for (int number = 0; number < int(m_axes.size()); ++number)
-        applyAxis(number);
     const TChartSettings &settings = m_content.settings;
-    m_canvas->legend->setVisible(settings.LegendON);
-    m_canvas->legend->setFont(fontOf(settings.LegendFont));
+    for (int number = 0; number < int(m_axes.size()); ++number) {
+        m_axes[number]->setLabel(titleOf(number));
+        m_axes[number]->apply(settings.axis(number), settings.AxisFont);
+        // A zoom into another quantity would show nothing.
+        if (!wantSameRange(std::exchange(m_applied[number], settings.axis(number)), settings.axis(number)))
+            m_isZoomed = false;
+    }
 }
 
 void ChartView::UpdateAxesInUse()
@@ -75,23 +101,95 @@ void ChartView::fitAxes()
     if (m_isZoomed)
         return;
     for (int number = 0; number < int(m_axes.size()); ++number) {
-        const TAxisSettings &settings = number == XAxis ? m_content.settings.X : m_content.settings.Y[number];
-        QCPAxis &axis = *m_axes[number];
-        std::optional<QCPRange> extent;
+        Axis &axis = *m_axes[number];
+        std::optional<QCPRange> all, positive;
+        const auto add = [](std::optional<QCPRange> &extent, const std::optional<QCPRange> &range) {
+            if (range)
+                extent = extent ? extent->expanded(*range) : *range;
+        };
         for (const SeriesItem *item : m_items) {
-            bool found = false;
-            if (item && (number == XAxis || item->valueAxis() == &axis)) {
-                const QCPRange range =
-                    number == XAxis ? item->getKeyRange(found) : item->getValueRange(found);
-                if (found)
-                    extent = extent ? extent->expanded(range) : range;
-            }
+            if (!item || (number != XAxis && item->valueAxis() != &axis))
+                continue;
+            add(all, number == XAxis ? item->extentOfX(false) : item->extentOfY(false));
+            add(positive, number == XAxis ? item->extentOfX(true) : item->extentOfY(true));
         }
-        QCPRange range = extent.value_or(QCPRange(0, 1));
-        if (range.size() == 0)
-            range = {range.lower - 1, range.upper + 1};
-        axis.setRange(settings.MinAuto ? range.lower : settings.Min,
-                      settings.MaxAuto ? range.upper : settings.Max);
+        axis.fit(all, positive);
+    }
+}
+
+void ChartView::layOut()
+{
+    constexpr double smallMargin = 4; // per cent
+    TChartSettings &settings = m_content.settings;
+    const QSize size = m_canvas->viewport().size();
+    const Headings headings(nullptr, settings);
+    const int head = gap + headings.titleHeight(), foot = gap + headings.footHeight();
+
+    const bool isBeside = settings.LegendAlign != 1 && settings.LegendAlign != 3;
+    const QSize legend = m_legend->layOut(
+        settings, {isBeside ? size.width() / 2 : size.width() - 2 * gap, size.height() - head - foot});
+    const auto legendAt = [&](quint8 side, int extent) {
+        const quint8 align = settings.LegendAlign > 3 ? 0 : settings.LegendAlign;
+        return settings.LegendUseCusPos || legend.isEmpty() || align != side ? 0 : extent + 2 * gap;
+    };
+    const int legendRight = legendAt(0, legend.width()), legendBottom = legendAt(1, legend.height()),
+              legendLeft = legendAt(2, legend.width()), legendTop = legendAt(3, legend.height());
+
+    const bool isCustom = settings.AxisUseCusPos;
+    if (!isCustom) {
+        const bool hasAddLeft = m_axes[AddLeftAxis]->visible(), hasAddRight = m_axes[AddRightAxis]->visible();
+        settings.LeftAxisCusPos = settings.Y[LeftAxis].AxisPos + (hasAddLeft ? 6 : 0);
+        settings.RightAxisCusPos = (hasAddRight ? 26 : 20) - settings.Y[RightAxis].AxisPos;
+        settings.BottomAxisCusPos = settings.LegendUseCusPos ? 20 - settings.X.AxisPos : int(smallMargin);
+        settings.AddLeftAxisCusPos = settings.Y[AddLeftAxis].AxisPos - 20;
+        settings.AddRightAxisCusPos = -settings.Y[AddRightAxis].AxisPos;
+    }
+    const double width = size.width() / 100.0, height = size.height() / 100.0;
+    const auto layOutSides = [&](double plot) {
+        return std::pair(layOutSide(*m_axes[LeftAxis], *m_axes[AddLeftAxis], settings.LeftAxisCusPos * width,
+                                    -settings.AddLeftAxisCusPos * plot / 100, legendLeft, isCustom),
+                         layOutSide(*m_axes[RightAxis], *m_axes[AddRightAxis],
+                                    settings.RightAxisCusPos * width,
+                                    -settings.AddRightAxisCusPos * plot / 100, legendRight, isCustom));
+    };
+    // The offsets are parts of the plot's width, which depends on them.
+    auto [left, right] = layOutSides(size.width() * 0.7);
+    std::tie(left, right) = layOutSides(size.width() - left.room - right.room);
+    double top = smallMargin * height + head + legendTop;
+    double bottom = settings.BottomAxisCusPos * height + m_axes[XAxis]->room() + foot + legendBottom;
+    leaveRoomForPlot(left.room, right.room, size.width());
+    leaveRoomForPlot(top, bottom, size.height());
+    m_canvas->axisRect()->setMargins(QMarginsF(left.room, top, right.room, bottom).toMargins());
+    m_axes[AddLeftAxis]->setOffset(int(left.offset));
+    m_axes[AddRightAxis]->setOffset(int(right.offset));
+
+    QPoint place(settings.LegendCusLeftPos, settings.LegendCusTopPos);
+    if (!settings.LegendUseCusPos) {
+        place = {(size.width() - legend.width()) / 2, size.height() * settings.LegendPos / 100};
+        if (legendBottom > 0)
+            place.setY(size.height() - foot - legend.height());
+        else if (legendTop > 0)
+            place.setY(head);
+        else
+            place.setX(legendLeft > 0 ? gap : size.width() - legend.width() - gap);
+    }
+    // Always within reach of the mouse.
+    place.setX(std::clamp(place.x(), 0, std::max(size.width() - legend.width(), 0)));
+    place.setY(std::clamp(place.y(), 0, std::max(size.height() - legend.height(), 0)));
+    m_legend->moveTo(place);
+
+    // The places from which a drag starts, and which stay when the user switches to his own.
+    if (!settings.LegendUseCusPos && !legend.isEmpty()) {
+        settings.LegendCusLeftPos = place.x();
+        settings.LegendCusTopPos = place.y();
+    }
+    if (!isCustom) {
+        const double plot = std::max(size.width() - left.room - right.room, 1.0);
+        settings.LeftAxisCusPos = int(std::lround((left.room - m_axes[LeftAxis]->room()) / width));
+        settings.RightAxisCusPos = int(std::lround(
+            (right.room - (m_axes[RightAxis]->visible() ? m_axes[RightAxis]->room() : gap)) / width));
+        settings.AddLeftAxisCusPos = -left.offset / plot * 100;
+        settings.AddRightAxisCusPos = -right.offset / plot * 100;
     }
 }
 
@@ -104,14 +202,6 @@ ShownRanges ChartView::shownRanges() const
     for (int number = 0; number < YAxisCount; ++number)
         shown.Y[number] = rangeOf(m_axes[number]);
     return shown;
-}
-
-void ChartView::undoZoom()
-{
-    m_isZoomed = false;
-    fitAxes();
-    redraw();
-    Q_EMIT zoomed();
 }
 
 } // namespace datamgmt

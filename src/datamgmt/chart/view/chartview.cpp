@@ -1,6 +1,9 @@
 #include "datamgmt/chart/view/chartview.h"
 
-#include "datamgmt/chart/view/seriesitem.h"
+#include "datamgmt/chart/view/headings.h"
+#include "datamgmt/chart/view/legend.h"
+#include "datamgmt/chart/view/overlay.h"
+#include "datamgmt/chart/view/placeditems.h"
 
 #include <QPicture>
 #include <QVBoxLayout>
@@ -15,10 +18,13 @@ ChartView::ChartView(ChartContent &content, const ChartKind &kind, QWidget *pare
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(m_canvas);
-    m_canvas->setPlottingHint(QCP::phFastPolylines);
-    m_canvas->setLocale(QLocale::c());
-    m_canvas->setAutoAddPlottableToLegend(false);
+    m_canvas->setCursor(Qt::CrossCursor);
+    m_canvas->setFocusPolicy(Qt::NoFocus);
     makeAxes();
+    m_placed = new PlacedItems(m_canvas, m_content, m_axes);
+    new Headings(m_canvas, m_content.settings);
+    m_legend = new Legend(m_canvas);
+    m_overlay = new Overlay(m_canvas);
     followMouse();
     contentChanged();
 }
@@ -28,19 +34,30 @@ void ChartView::contentChanged()
     ApplySettingsToChart();
     updateSeries();
     UpdateAxesInUse();
-    updateItems();
     fitAxes();
     redraw();
 }
 
 void ChartView::setPlot(PlotPtr plot)
 {
-    m_plot = std::move(plot);
-    for (SeriesItem *item : std::exchange(m_items, {})) {
+    m_overlay->highlighted = nullptr;
+    // Most series are those of the former plot, and their items know them well.
+    std::vector<SeriesItem *> former = std::exchange(m_items, {});
+    const auto isSame = [](const Series &one, const Series &other) {
+        return one.file == other.file && one.curve == other.curve && one.part == other.part
+               && one.inLegend == other.inLegend && one.onlyMarks == other.onlyMarks && one.x == other.x
+               && one.y == other.y && one.records == other.records;
+    };
+    for (const Series &series : plot->series) {
+        const auto found = std::ranges::find_if(
+            former, [&](const SeriesItem *item) { return item && isSame(item->series(), series); });
+        m_items.push_back(found == former.end() ? nullptr : std::exchange(*found, nullptr));
+    }
+    for (SeriesItem *item : former) {
         if (item)
             m_canvas->removePlottable(item);
     }
-    m_items.resize(m_plot->series.size());
+    m_plot = std::move(plot);
     updateSeries();
     UpdateAxesInUse();
     fitAxes();
@@ -49,11 +66,13 @@ void ChartView::setPlot(PlotPtr plot)
 
 void ChartView::updateSeries()
 {
+    std::vector<const SeriesItem *> named;
+    m_overlay->highlighted = nullptr;
     for (size_t i = 0; i < m_items.size(); ++i) {
         SeriesItem *&item = m_items[i];
         const Series &series = m_plot->series[i];
         const std::optional<SeriesLook> look = lookOf(m_content, series);
-        if (item && (!look || item->valueAxis() != m_axes[look->axis])) {
+        if (item && !look) {
             m_canvas->removePlottable(item);
             item = nullptr;
         }
@@ -61,14 +80,12 @@ void ChartView::updateSeries()
             continue;
         if (!item)
             item = new SeriesItem(m_axes[XAxis], m_axes[look->axis], series);
+        item->setValueAxis(m_axes[look->axis]);
         item->setLook(*look);
+        if (!look->legend.isEmpty())
+            named.push_back(item);
     }
-    // In the order of the series, whichever was made anew.
-    m_canvas->legend->clearItems();
-    for (SeriesItem *item : m_items) {
-        if (item && !item->name().isEmpty())
-            item->addToLegend();
-    }
+    m_legend->setEntries(std::move(named));
 }
 
 void ChartView::paint(QPainter &painter, const QRect &target)
@@ -77,7 +94,9 @@ void ChartView::paint(QPainter &painter, const QRect &target)
     {
         QCPPainter recorder(&picture);
         recorder.setMode(QCPPainter::pmVectorized);
+        m_overlay->setVisible(false);
         m_canvas->toPainter(&recorder, m_canvas->width(), m_canvas->height());
+        m_overlay->setVisible(true);
     }
     painter.save();
     painter.translate(target.topLeft());

@@ -1,25 +1,322 @@
 #include "datamgmt/chart/view/chartview.h"
-#include "datamgmt/chart/view/plotlibrary.h"
+
+#include "datamgmt/chart/view/legend.h"
+#include "datamgmt/chart/view/overlay.h"
+#include "datamgmt/chart/view/placeditems.h"
 #include "platform/numbers.h"
 
+#include <QApplication>
+
 namespace datamgmt {
+namespace {
+
+constexpr int mostNearZooms = 5;
+
+} // namespace
 
 void ChartView::followMouse()
 {
-    m_canvas->setInteraction(QCP::iRangeZoom);
-    m_canvas->setSelectionRectMode(QCP::srmZoom);
-    connect(m_canvas->selectionRect(), &QCPSelectionRect::accepted, this, [this] {
-        m_isZoomed = true;
-        Q_EMIT zoomed();
+    m_nearZoomsLeft = mostNearZooms;
+    m_canvas->installEventFilter(this);
+    connect(m_canvas, &QCustomPlot::mousePress, this, [this](const QMouseEvent *event) { press(*event); });
+    connect(m_canvas, &QCustomPlot::mouseMove, this, [this](const QMouseEvent *event) { move(*event); });
+    connect(m_canvas, &QCustomPlot::mouseRelease, this,
+            [this](const QMouseEvent *event) { release(*event); });
+    connect(m_canvas, &QCustomPlot::mouseDoubleClick, this, [this](const QMouseEvent *event) {
+        if (!isBusy() && isInPlot(event->position()))
+            undoZoom();
     });
-    connect(m_canvas, &QCustomPlot::mouseDoubleClick, this, &ChartView::undoZoom);
-    connect(m_canvas, &QCustomPlot::mouseMove, this,
-            [this](const QMouseEvent *event) { showReadOut(event->position()); });
+}
+
+bool ChartView::eventFilter(QObject *canvas, QEvent *event)
+{
+    if (event->type() == QEvent::Leave && !m_grip) {
+        highlight(nullptr);
+        showReadOut({});
+    }
+    return QWidget::eventFilter(canvas, event);
+}
+
+bool ChartView::isBusy() const
+{
+    return m_grip || m_annotation || m_line;
+}
+
+bool ChartView::isInPlot(QPointF position) const
+{
+    return m_canvas->axisRect()->rect().contains(position.toPoint(), true);
+}
+
+std::optional<int> ChartView::axisAt(QPointF position) const
+{
+    for (const int number : {int(LeftAxis), int(AddLeftAxis), int(RightAxis), int(AddRightAxis), XAxis}) {
+        if (m_axes[number]->visible() && m_axes[number]->getPartAt(position) != QCPAxis::spNone)
+            return number;
+    }
+    return std::nullopt;
+}
+
+void ChartView::place(TAnnotation annotation, std::optional<size_t> index)
+{
+    m_line.reset();
+    m_annotation = {std::move(annotation), index};
+}
+
+void ChartView::place(TLine line)
+{
+    m_annotation.reset();
+    m_line = line;
+}
+
+void ChartView::press(const QMouseEvent &event)
+{
+    if (m_grip)
+        return;
+    highlight(nullptr);
+    const QPointF position = event.position();
+    m_grip = {.button = event.button(), .from = position, .last = position};
+    if (event.button() != Qt::LeftButton)
+        return;
+
+    const TChartSettings &settings = m_content.settings;
+    if (m_line || m_annotation) {
+        const bool isPlaced = isInPlot(position);
+        m_grip->kind = !isPlaced ? Grip::Nothing : m_line ? Grip::Line : Grip::Annotation;
+        m_grip->anchor = position;
+    } else if (const auto end = m_placed->lineEndAt(position); end && isInPlot(position)) {
+        const TLine &line = m_content.lines[end->line];
+        m_grip->kind = Grip::Line;
+        m_grip->line = end->line;
+        m_grip->isLineStart = end->isStart;
+        m_grip->anchor = end->isStart ? m_placed->pixelOf(line.XPosEnd, line.YPosEnd, line.Axis)
+                                      : m_placed->pixelOf(line.XPosStart, line.YPosStart, line.Axis);
+    } else if (m_legend->rect().contains(position.toPoint())) {
+        if (settings.LegendUseCusPos)
+            m_grip->kind = Grip::Legend;
+        m_grip->legend = m_legend->rect().topLeft();
+    } else if (const auto axis = axisAt(position);
+               axis && settings.AxisUseCusPos && !(event.modifiers() & Qt::ControlModifier)) {
+        m_grip->kind = Grip::Axis;
+        m_grip->axis = *axis;
+        m_grip->start = std::array<double, YAxisCount + 1>{
+            double(settings.LeftAxisCusPos), double(settings.RightAxisCusPos), settings.AddLeftAxisCusPos,
+            settings.AddRightAxisCusPos, double(settings.BottomAxisCusPos)}[*axis];
+    }
+}
+
+void ChartView::move(const QMouseEvent &event)
+{
+    const QPointF position = event.position();
+    if (m_grip)
+        drag(position);
+    else
+        highlight(m_legend->entryAt(position));
+    showReadOut(position);
+}
+
+void ChartView::drag(QPointF position)
+{
+    Grip &grip = *m_grip;
+    const QPointF distance = position - grip.from;
+    if (grip.kind == Grip::Click && isInPlot(grip.from)
+        && distance.manhattanLength() >= QApplication::startDragDistance())
+        grip.kind = grip.button == Qt::LeftButton    ? Grip::Zoom
+                    : grip.button == Qt::RightButton ? Grip::Scroll
+                                                     : Grip::Nothing;
+    switch (grip.kind) {
+    case Grip::Zoom:
+        m_overlay->zoomed = QRectF(grip.from, position).normalized() & QRectF(m_canvas->axisRect()->rect());
+        m_overlay->redraw();
+        break;
+    case Grip::Scroll:
+        scroll(grip.last, position);
+        break;
+    case Grip::Line:
+        m_overlay->line = QLineF(grip.anchor, position);
+        m_overlay->redraw();
+        break;
+    case Grip::Legend: {
+        const QPoint place = grip.legend + distance.toPoint();
+        m_content.settings.LegendCusLeftPos = place.x();
+        m_content.settings.LegendCusTopPos = place.y();
+        redraw();
+        break;
+    }
+    case Grip::Axis:
+        dragAxis(distance);
+        break;
+    default:
+        break;
+    }
+    grip.last = position;
+}
+
+// The axis stays under the pointer.
+void ChartView::dragAxis(QPointF distance)
+{
+    constexpr int widest = 80;
+    TChartSettings &settings = m_content.settings;
+    const auto margin = [&](double way, int size) {
+        return std::clamp(int(std::lround(m_grip->start + way / size * 100)), 0, widest);
+    };
+    const int plotWidth = std::max(m_canvas->axisRect()->width(), 1);
+    switch (m_grip->axis) {
+    case LeftAxis:
+        settings.LeftAxisCusPos = margin(distance.x(), m_canvas->width());
+        break;
+    case RightAxis:
+        settings.RightAxisCusPos = margin(-distance.x(), m_canvas->width());
+        break;
+    case AddLeftAxis:
+        settings.AddLeftAxisCusPos = m_grip->start + distance.x() / plotWidth * 100;
+        break;
+    case AddRightAxis:
+        settings.AddRightAxisCusPos = m_grip->start - distance.x() / plotWidth * 100;
+        break;
+    default:
+        settings.BottomAxisCusPos = margin(-distance.y(), m_canvas->height());
+    }
+    redraw();
+}
+
+void ChartView::release(const QMouseEvent &event)
+{
+    if (!m_grip || event.button() != m_grip->button)
+        return;
+    const QPointF position = event.position();
+    m_overlay->line.reset();
+    m_overlay->zoomed.reset();
+    m_overlay->redraw();
+    if (m_grip->kind == Grip::Line)
+        dropLine(position);
+    const Grip grip = *std::exchange(m_grip, std::nullopt);
+    if (grip.kind == Grip::Annotation)
+        dropAnnotation(position);
+    else if (grip.kind == Grip::Zoom)
+        zoomTo(QRectF(grip.from, position).normalized() & QRectF(m_canvas->axisRect()->rect()));
+    else if (grip.kind == Grip::Scroll)
+        Q_EMIT zoomed();
+    else if (grip.kind == Grip::Click)
+        clicked(position, event.globalPosition().toPoint(), event.button());
+}
+
+void ChartView::dropLine(QPointF position)
+{
+    const bool isNew = !m_grip->line;
+    if (isNew) {
+        m_content.lines.push_back(*std::exchange(m_line, std::nullopt));
+        TLine &line = m_content.lines.back();
+        const QPointF start = m_placed->valueAt(m_grip->anchor, line.Axis);
+        line.XPosStart = start.x();
+        line.YPosStart = start.y();
+    }
+    TLine &line = isNew ? m_content.lines.back() : m_content.lines.at(*m_grip->line);
+    const QPointF end = m_placed->valueAt(position, line.Axis);
+    (m_grip->isLineStart ? line.XPosStart : line.XPosEnd) = end.x();
+    (m_grip->isLineStart ? line.YPosStart : line.YPosEnd) = end.y();
+    redraw();
+    Q_EMIT edited();
+}
+
+void ChartView::dropAnnotation(QPointF position)
+{
+    if (!isInPlot(position))
+        return;
+    auto [annotation, index] = *std::exchange(m_annotation, std::nullopt);
+    const QPointF place = m_placed->valueAt(position, annotation.Axis);
+    annotation.XPos = place.x();
+    annotation.YPos = place.y();
+    if (index && *index < m_content.annotations.size())
+        m_content.annotations[*index] = annotation;
+    else
+        m_content.annotations.push_back(annotation);
+    redraw();
+    Q_EMIT edited();
+}
+
+void ChartView::clicked(QPointF position, QPoint globalPos, Qt::MouseButton button)
+{
+    if (m_legend->rect().contains(position.toPoint()))
+        return Q_EMIT legendClicked(globalPos, button);
+    const bool isRight = button == Qt::RightButton;
+    if (isInPlot(position)) {
+        if (isRight) {
+            if (const std::optional<size_t> index = m_placed->annotationAt(position))
+                return Q_EMIT annotationClicked(*index);
+            if (const std::vector<size_t> indexes = m_placed->linesAt(position); !indexes.empty())
+                return Q_EMIT linesClicked(indexes);
+        }
+        for (size_t i = m_items.size(); i-- > 0 && (!isRight || m_kind.rightClickColors);) {
+            if (const auto point = m_items[i] ? m_items[i]->pointAt(position) : std::nullopt)
+                return Q_EMIT seriesClicked(i, qsizetype(*point), button);
+        }
+    }
+    if (const std::optional<int> axis = axisAt(position))
+        return Q_EMIT axisClicked(*axis, globalPos, button);
+    if (isRight)
+        Q_EMIT menuAsked(globalPos);
+}
+
+void ChartView::zoomTo(const QRectF &ground)
+{
+    constexpr double finest = 1e-11; // of the values; beyond that they all look alike
+    constexpr int smallest = 3;      // pixels
+    if (ground.width() < smallest || ground.height() < smallest)
+        return;
+    std::array<QCPRange, YAxisCount + 1> ranges;
+    bool isPossible = true;
+    for (size_t number = 0; number < ranges.size(); ++number) {
+        const Axis &axis = *m_axes[number];
+        ranges[number] = number == XAxis
+                             ? QCPRange(axis.pixelToCoord(ground.left()), axis.pixelToCoord(ground.right()))
+                             : QCPRange(axis.pixelToCoord(ground.bottom()), axis.pixelToCoord(ground.top()));
+        const QCPRange &range = ranges[number];
+        isPossible = isPossible && QCPRange::validRange(range)
+                     && range.size() > finest * std::max(std::abs(range.lower), std::abs(range.upper));
+    }
+    const bool isNearest = m_kind.isNearest(m_content.settings, shownRanges(), *m_plot);
+    if (!isPossible || (isNearest && m_nearZoomsLeft == 0))
+        return Q_EMIT zoomRefused();
+    m_nearZoomsLeft -= isNearest;
+    for (size_t number = 0; number < ranges.size(); ++number)
+        m_axes[number]->setRange(ranges[number]);
+    m_isZoomed = true;
+    redraw();
+    Q_EMIT zoomed();
+}
+
+void ChartView::undoZoom()
+{
+    m_isZoomed = false;
+    m_nearZoomsLeft = mostNearZooms;
+    fitAxes();
+    redraw();
+    Q_EMIT zoomed();
+}
+
+void ChartView::scroll(QPointF from, QPointF to)
+{
+    for (Axis *axis : m_axes) {
+        const bool isX = axis == m_axes[XAxis];
+        const double before = axis->pixelToCoord(isX ? from.x() : from.y()),
+                     after = axis->pixelToCoord(isX ? to.x() : to.y());
+        axis->moveRange(axis->scaleType() == QCPAxis::stLogarithmic ? before / after : before - after);
+    }
+    m_isZoomed = true;
+    redraw();
+}
+
+void ChartView::highlight(const SeriesItem *item)
+{
+    if (std::exchange(m_overlay->highlighted, item) == item)
+        return;
+    m_overlay->highlightWidth = m_kind.highlightWidth;
+    m_overlay->redraw();
 }
 
 void ChartView::showReadOut(QPointF position)
 {
-    const bool isInside = m_canvas->axisRect()->rect().contains(position.toPoint(), true);
+    const bool isInside = isInPlot(position);
     const auto valueAt = [&](int number) {
         constexpr int digits = 6;
         const double pixel = number == XAxis ? position.x() : position.y();
@@ -28,11 +325,6 @@ void ChartView::showReadOut(QPointF position)
     Q_EMIT pointerMoved(QString("X: %1; Y left: %2; Y right: %3; Add Y left: %4; Add Y right: %5")
                             .arg(valueAt(XAxis), valueAt(LeftAxis), valueAt(RightAxis), valueAt(AddLeftAxis),
                                  valueAt(AddRightAxis)));
-}
-
-bool ChartView::isBusy() const
-{
-    return m_canvas->selectionRect()->isActive();
 }
 
 } // namespace datamgmt

@@ -19,6 +19,7 @@ inline constexpr TColor noColor = printing::clWhite;
 inline const TFont DefaultChartFont{.Name = "Arial", .Size = 10};
 
 enum YAxis : quint8 { LeftAxis, RightAxis, AddLeftAxis, AddRightAxis, YAxisCount };
+inline constexpr int XAxis = YAxisCount; // where any of the five axes is named by its number
 
 enum class PointerStyle : quint8 {
     Rectangle,
@@ -74,6 +75,8 @@ struct TChartSettings {
         {{.GridStyle = {.GridON = true}, .AxisPos = 4}, {.AxisPos = 4}, {}, {}}};
     TAxisSettings X{.GridStyle = {.GridON = true}};
     TFont AxisFont = DefaultChartFont; // of the labels at all axes
+    TAxisSettings &axis(int number) { return number == XAxis ? X : Y.at(number); }
+    const TAxisSettings &axis(int number) const { return number == XAxis ? X : Y.at(number); }
 
     // What X is and which cycles are drawn. A kind of chart uses some of them.
     double XScale = 1;
@@ -88,12 +91,14 @@ struct TChartSettings {
     quint8 LegendAlign = 0; // right, bottom, left, top
     int LegendPos = 10;
     bool LegendUseCusPos = false;
-    int LegendCusTopPos = 0, LegendCusLeftPos = 0; // pixels in the chart
+    int LegendCusTopPos = 0, LegendCusLeftPos = 0; // pixels in the chart, wherever it stands
     int MaxRows = 10;
     TFont LegendFont = DefaultChartFont;
     bool ProcNameInLegend = false, ProcDescInLegend = false;
 
-    // Where the user dragged the axes, in per cent of the chart. Else they follow from AxisPos.
+    // Where the user dragged the axes, in per cent: the margins of the chart, the additional axes of the plot
+    // (negative: outside it). Else they follow from AxisPos, and the chart notes here where they came to
+    // stand.
     bool AxisUseCusPos = false;
     int LeftAxisCusPos = 0, RightAxisCusPos = 0, BottomAxisCusPos = 0;
     double AddLeftAxisCusPos = 0, AddRightAxisCusPos = 0;

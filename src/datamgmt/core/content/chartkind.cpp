@@ -14,4 +14,18 @@ TColor AutoColors::next()
     return color;
 }
 
+QString specificTitle(const TChartSettings &settings, const QString &quantity)
+{
+    const char *unit = settings.PlotSpecificMass     ? "/g"
+                       : settings.PlotSpecificArea   ? "/cm2"
+                       : settings.PlotSpecificVolume ? "/cm3"
+                                                     : nullptr;
+    return unit ? "Specific " + quantity + unit : quantity;
+}
+
+QString ChartKind::quantityTitle(const TChartSettings &settings, int axis) const
+{
+    return (axis == XAxis ? XDataNames : YDataNames).value(settings.axis(axis).Data);
+}
+
 } // namespace datamgmt

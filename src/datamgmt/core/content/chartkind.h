@@ -46,6 +46,9 @@ public:
 // Which of the dialogs' controls there are.
 enum class PlotType { Time, Cycle, Impedance };
 
+// "Specific Capacity/Ah/g", by the basis that the settings name.
+QString specificTitle(const TChartSettings &settings, const QString &quantity);
+
 // What one kind of chart brings to what all kinds do alike: its quantities, its curves, how a file fills
 // them, and its own keys in a chart file. It has no state, and no window.
 class ChartKind
@@ -57,9 +60,19 @@ public:
     QString sectionName; // "Time Chart": in chart files, and the window's caption
     // Chart files keep the index, so these only grow at their end.
     QStringList YDataNames, XDataNames;
-    bool escapeUndoesZoom = true;
+
+    // What the mouse does differently.
+    QString undoZoomCaption = "Undo Zoom"; // the item with Esc in "&File"; empty: there is none
+    int highlightWidth = 3;                // of a curve while the pointer is on its legend entry
+    bool rightClickColors = false;         // a right click on a curve chooses its colour
 
     virtual TChartSettings newSettings() const = 0;
+
+    // The title of an axis that the user gave none, and what stands behind any title.
+    virtual QString quantityTitle(const TChartSettings &settings, int axis) const;
+    virtual QString titleSuffix(const TChartSettings &, int /*axis*/) const { return {}; }
+    // Whether the axes are so near that only a few more zooms make sense.
+    virtual bool isNearest(const TChartSettings &, const ShownRanges &, const Plot &) const { return false; }
 
     // The file's curves, with the settings that a new file gets: those of the file before it, if there is
     // one.

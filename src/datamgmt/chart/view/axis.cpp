@@ -1,0 +1,156 @@
+#include "datamgmt/chart/view/axis.h"
+
+#include "platform/numbers.h"
+#include "printing/canvas/typeface.h"
+
+namespace datamgmt {
+namespace {
+
+QPen penOf(const TGridStyle &grid)
+{
+    static constexpr Qt::PenStyle styles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine, Qt::DashDotLine,
+                                              Qt::DashDotDotLine};
+    return QPen(printing::toQColor(grid.GridColor), grid.GridWidth,
+                grid.GridPenStyle < std::size(styles) ? styles[grid.GridPenStyle] : Qt::SolidLine);
+}
+
+// A mask that ends with an optional decimal gets as many as tell neighbouring labels apart.
+QString maskFor(const QString &mask, double step)
+{
+    constexpr int mostDecimals = 12;
+    const qsizetype point = mask.indexOf(u'.');
+    if (point < 0 || !mask.endsWith(u'#') || !(step > 0))
+        return mask;
+    const int needed = std::min(int(std::ceil(-std::log10(step) - 1e-9)), mostDecimals);
+    return mask + QString(std::max<qsizetype>(needed - (mask.size() - point - 1), 0), u'#');
+}
+
+} // namespace
+
+// Labels in the user's format, at his increment or at one that suits the range.
+template<typename Base>
+class Ticker : public Base
+{
+public:
+    explicit Ticker(const TAxisSettings &settings) : m_settings(settings) {}
+
+    double stepFor(const QCPRange &range) { return getTickStep(range); }
+    // The range was rounded to this step; left alone, the ticker might now choose another.
+    void keepStep(const QCPRange &range, double step) { m_kept = {range, step}; }
+
+protected:
+    double getTickStep(const QCPRange &range) override
+    {
+        constexpr double mostTicks = 50;
+        if (range == m_kept.first)
+            return m_step = m_kept.second;
+        m_step = Base::getTickStep(range);
+        if (!isLogarithmic && !m_settings.AutIncr && m_settings.Increment > 0) {
+            m_step = m_settings.Increment;
+            while (range.size() / m_step > mostTicks)
+                m_step *= 2;
+        }
+        return m_step;
+    }
+    int getSubTickCount(double) override { return std::clamp(m_settings.MinorTicks, 0, 100); }
+    QString getTickLabel(double tick, const QLocale &, QChar, int) override
+    {
+        constexpr int digits = 6;
+        constexpr double smallest = 1e-3;
+        if (isLogarithmic && std::abs(tick) < smallest)
+            return platform::formatGeneral(tick, digits);
+        return platform::formatMask(maskFor(m_settings.Format.Numeric, isLogarithmic ? 1 : m_step), tick);
+    }
+
+private:
+    static constexpr bool isLogarithmic = std::is_same_v<Base, QCPAxisTickerLog>;
+
+    const TAxisSettings m_settings;
+    double m_step = 0;
+    std::pair<QCPRange, double> m_kept;
+};
+
+Axis::Axis(QCPAxisRect *parent, AxisType type) : QCPAxis(parent, type)
+{
+    grid()->setZeroLinePen(Qt::NoPen);
+    grid()->setAntialiased(false);
+    setTickLengthIn(0);
+    setTickLengthOut(5);
+    setSubTickLengthIn(0);
+    setSubTickLengthOut(2);
+    apply({}, DefaultChartFont);
+}
+
+Axis::~Axis() = default;
+
+void Axis::apply(const TAxisSettings &settings, const TFont &labelFont)
+{
+    const int tickCount = m_linear ? m_linear->tickCount() : 5;
+    m_settings = settings;
+    m_linear.reset(new Ticker<QCPAxisTicker>(settings));
+    m_logarithmic.reset(new Ticker<QCPAxisTickerLog>(settings));
+    setTickCount(tickCount);
+    setScale(settings.LogAxis);
+    setLabelFont(printing::toQFont(settings.Font));
+    setLabelColor(printing::toQColor(settings.Font.Color));
+    setTickLabelFont(printing::toQFont(labelFont));
+    setTickLabelColor(printing::toQColor(labelFont.Color));
+    grid()->setVisible(settings.GridStyle.GridON);
+    grid()->setPen(penOf(settings.GridStyle));
+}
+
+void Axis::setScale(bool isLogarithmic)
+{
+    setScaleType(isLogarithmic ? stLogarithmic : stLinear);
+    if (isLogarithmic)
+        setTicker(m_logarithmic);
+    else
+        setTicker(m_linear);
+}
+
+void Axis::setTickCount(int count)
+{
+    m_linear->setTickCount(count);
+    m_logarithmic->setTickCount(count);
+}
+
+void Axis::fit(std::optional<QCPRange> values, std::optional<QCPRange> positiveValues)
+{
+    const auto withSettings = [this](std::optional<QCPRange> extent) {
+        QCPRange range = extent.value_or(QCPRange(0, 1));
+        const bool isFixed = !m_settings.MinAuto && !m_settings.MaxAuto;
+        if (!m_settings.MinAuto)
+            range.lower = isFixed ? std::min(m_settings.Min, m_settings.Max) : m_settings.Min;
+        if (!m_settings.MaxAuto)
+            range.upper = m_settings.Max;
+        return range;
+    };
+    if (m_settings.LogAxis) {
+        const QCPRange range = withSettings(positiveValues);
+        const bool isPossible = positiveValues && range.lower > 0 && range.upper > range.lower;
+        setScale(isPossible);
+        if (isPossible)
+            return setRange(range);
+    }
+
+    QCPRange range = withSettings(values);
+    if (!(range.upper > range.lower)) {
+        // An end that the user fixed stays.
+        const double size = std::max(std::abs(range.lower) * 0.1, 1e-6);
+        if (m_settings.MaxAuto)
+            range.upper = range.lower + size;
+        else if (m_settings.MinAuto)
+            range.lower = range.upper - size;
+        if (m_settings.MinAuto == m_settings.MaxAuto)
+            range = {range.lower - size, range.upper + size};
+    }
+    const double step = m_linear->stepFor(range);
+    if (m_settings.MinAuto)
+        range.lower = std::floor(range.lower / step + 1e-9) * step;
+    if (m_settings.MaxAuto)
+        range.upper = std::ceil(range.upper / step - 1e-9) * step;
+    m_linear->keepStep(range, step);
+    setRange(range);
+}
+
+} // namespace datamgmt

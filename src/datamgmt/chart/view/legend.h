@@ -1,0 +1,37 @@
+#pragma once
+
+#include "datamgmt/chart/view/seriesitem.h"
+#include "datamgmt/core/content/chartcontent.h"
+
+namespace datamgmt {
+
+// The names of the curves, beside the plot or where the user dragged them.
+class Legend : public QCPLayerable
+{
+public:
+    explicit Legend(QCustomPlot *canvas) : QCPLayerable(canvas, "legend") {}
+
+    void setEntries(std::vector<const SeriesItem *> entries) { m_entries = std::move(entries); }
+    // Decides on rows and columns within `room`, and leaves out what doesn't fit.
+    QSize layOut(const TChartSettings &settings, QSize room);
+    void moveTo(QPoint topLeft) { m_rect.moveTopLeft(topLeft); }
+
+    QRect rect() const { return m_rect; } // empty while there is nothing to show
+    const SeriesItem *entryAt(QPointF position) const;
+
+protected:
+    void applyDefaultAntialiasingHint(QCPPainter *painter) const override { painter->setAntialiasing(false); }
+    void draw(QCPPainter *painter) override;
+
+private:
+    QRect cellOf(size_t entry) const;
+
+    std::vector<const SeriesItem *> m_entries;
+    QFont m_font;
+    QColor m_color;
+    QRect m_rect;
+    QSize m_cell;
+    size_t m_columns = 1, m_shown = 0;
+};
+
+} // namespace datamgmt
