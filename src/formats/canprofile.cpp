@@ -75,6 +75,15 @@ CanProfile parseCanProfile(QByteArrayView content)
     return profile;
 }
 
+bool haveSameSignals(const std::vector<TCANDataReq> &some, const std::vector<TCANDataReq> &others)
+{
+    const auto partsOf = [](const TCANDataReq &signal) {
+        return std::tie(signal.ID, signal.Name, signal.ByteNum, signal.Bits, signal.Bit0, signal.LittleEndian,
+                        signal.Signed, signal.Calculate.text(), signal.WriteData);
+    };
+    return std::ranges::equal(some, others, {}, partsOf, partsOf);
+}
+
 double canRawValue(const TCANDataReq &request, const CanData &data)
 {
     const int bits = widthOf(request);

@@ -37,6 +37,9 @@ struct CanProfile {
 // From the bytes of a profile file. What is missing or unreadable takes its default.
 CanProfile parseCanProfile(QByteArrayView content);
 
+// Whether both lists carry the same signals, and decode and write them alike.
+bool haveSameSignals(const std::vector<TCANDataReq> &some, const std::vector<TCANDataReq> &others);
+
 double canRawValue(const TCANDataReq &request, const CanData &data);
 // In engineering units; 0 when the formula fails.
 float canValue(TCANDataReq &request, const CanData &data);

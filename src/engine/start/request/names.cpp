@@ -1,8 +1,11 @@
 #include "engine/start/request/names.h"
 
 #include "engine/base/recording/datapaths.h"
+#include "engine/base/state/arrays.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/polling/longwork.h"
+#include "engine/link/vocabulary.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/chamber.h"
 #include "platform/files.h"
@@ -73,6 +76,40 @@ Checked checkCANProfile(const QString &name, int position)
         return objection(StartResult::InvalidName,
                          QString("There is no CAN profile \"%1\" in the CAN folder.").arg(name));
     return {};
+}
+
+std::optional<int> findTestOnCANPosition(int position, int except)
+{
+    using enum records::ChannelState;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        const records::VBPositionData &other = base::shared().positions[channel];
+        if (channel != except && other.CANpos == position + 1
+            && !link::isOneOf(other.Stat, Available, Selected, Completed))
+            return channel;
+    }
+    return {};
+}
+
+Checked checkCANPositionIsFree(int position, const QString &profile)
+{
+    const auto &rows = base::arrays().canPositions;
+    if (profile.isEmpty() || position >= base::settings().CAN_Channels || !rows.has(position)
+        || rows[position].DataReq.empty())
+        return {};
+    const std::optional<int> user = findTestOnCANPosition(position);
+    if (!user)
+        return {};
+    const Result<QByteArray> content = platform::readFile(inCANFolder(profile));
+    if (content
+        && formats::haveSameSignals(formats::parseCanProfile(*content).DataReq, rows[position].DataReq))
+        return {};
+    return objection(
+        StartResult::ChannelInUse,
+        QString("The test on channel %1 needs CAN position %2 with its present signals. Start with its "
+                "profile \"%3\", choose another position, or wait until it is over.")
+            .arg(base::shownNumber(*user))
+            .arg(position + 1)
+            .arg(rows[position].ProfileName));
 }
 
 Checked checkTestName(const QString &name)

@@ -10,6 +10,10 @@ Checked checkProcedureName(const QString &name);
 Checked checkCalledName(const QString &name);
 Checked checkRegimeName(const QString &name);
 Checked checkCANProfile(const QString &name, int position); // no name: the position keeps the one it has
+// One that is not over, on another channel than `except`.
+std::optional<int> findTestOnCANPosition(int position, int except = -1);
+// Another profile would take away the signals by which a test on the same position ends.
+Checked checkCANPositionIsFree(int position, const QString &profile);
 
 Checked checkTestName(const QString &name);
 Checked checkNameIsUnique(const QString &name);

@@ -87,6 +87,7 @@ Checked checkTest(const StartRequest &request, const Test &test)
     return checkTestName(test.name)
         .and_then([&] { return checkNameIsUnique(test.name); })
         .and_then([&] { return checkChamberIsFree(request.ChamberNum, StartResult::ChamberInUse); })
+        .and_then([&] { return checkCANPositionIsFree(request.CANpos, request.CANprof); })
         .and_then([&] { return checkProcedureName(test.procedure); });
 }
 

@@ -94,6 +94,8 @@ QString testNameOf(const StartRequest &request, const TAdvancedStartData &advanc
 void loadPresentCANProfile(const StartRequest &request, int channel)
 {
     const int position = shared().positions[channel].CANpos;
+    if (findTestOnCANPosition(position - 1, channel)) // it goes by the signals that are loaded
+        return;
     const auto &rows = base::arrays().canPositions;
     const QString present =
         position != 0 && rows.has(request.CANpos - 1) ? rows[request.CANpos - 1].ProfileName : QString();
@@ -131,6 +133,7 @@ Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartDa
     const QString fileName = testName + "." + base::FormatChannelNumber(channel);
     const Checked checked =
         checkChamberIsFree(request.ChamberNum, StartResult::ChamberInUseForOne)
+            .and_then([&] { return checkCANPositionIsFree(request.CANpos, request.CANprof); })
             .and_then([&] { return checkProcedureName(request.PName); })
             .and_then([&] { return checkTestName(testName); })
             .and_then([&]() -> Checked {

@@ -190,6 +190,28 @@ TEST_F(Can, TypeFourMakesItATesterWithChambers)
     EXPECT_TRUE(contentOf(iniPath).contains("Environmental_Chamber=62"));
 }
 
+TEST_F(Can, AStartLeavesTheSignalsOfTheTestOnItsPosition)
+{
+    canTiming().silence = 1h;
+    switchOn();
+    startOn(1);
+    const auto startOther = [&](const char *name, const QByteArray &content) {
+        putFile(tester.rootPath + "\\CAN\\Other.CAN", content);
+        records::TStartTestParams params = tester.dialog();
+        params.CANpos = 1;
+        platform::setField(params.CANprof, u"Other.CAN");
+        platform::setField(params.TName, QString(name));
+        tester.positions[0].Stat = ChannelState::Selected;
+        tester.submit(params);
+    };
+    startOther("A", QByteArray(profile).replace("SOC", "Level"));
+    EXPECT_EQ(tester.positions[0].Stat, ChannelState::Selected);
+    EXPECT_TRUE(eventually([&] { return tester.user.seen().join(u' ').contains("needs CAN position 2"); }));
+    EXPECT_NE(FindCANDataReq(1, "SOC"), -1);
+    startOther("B", profile);
+    EXPECT_TRUE(tester.reaches(0, ChannelState::Active));
+}
+
 TEST_F(Can, ASignalEndsAStepAndStandsInTheDataFile)
 {
     canTiming().silence = 10s; // no gateway is lost here, even if the machine is busy for long
