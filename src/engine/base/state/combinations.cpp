@@ -1,5 +1,6 @@
 #include "engine/base/state/combinations.h"
 
+#include "engine/base/state/channelstate.h"
 #include "engine/base/stores/recordfiles.h"
 #include "records/combination.h"
 
@@ -28,12 +29,12 @@ void joinChannels(int master, int followers, GroupCurrentLimit limit)
         throwBadIndex(master + followers, shared().chParms.count());
     TVBChParm &parm = shared().chParms[master];
     shared().combinedChannels[master] = {i16(followers), parm.chg.Imax, parm.dis.Imax};
-    shared().positions[master].Stat = ChannelState::Available;
+    publishState(master, ChannelState::Available, Stored::Later);
     for (int follower = master + 1; follower <= master + followers; ++follower) {
         addCurrents(parm.chg, shared().chParms[follower].chg, limit);
         addCurrents(parm.dis, shared().chParms[follower].dis, limit);
         shared().combinedChannels[follower].NumBlocked = 0;
-        shared().positions[follower].Stat = ChannelState::Blocked;
+        publishState(follower, ChannelState::Blocked, Stored::Later);
     }
     derivePowerLimits(parm);
 }
@@ -46,7 +47,7 @@ void splitChannels(int master)
     const int last = std::min(master + group.NumBlocked, channelCount() - 1);
     for (int follower = master + 1; follower <= last; ++follower) {
         if (shared().positions[follower].Stat == ChannelState::Blocked)
-            shared().positions[follower].Stat = ChannelState::Available;
+            publishState(follower, ChannelState::Available, Stored::Later);
     }
     group.NumBlocked = 0;
     TVBChParm &parm = shared().chParms[master];

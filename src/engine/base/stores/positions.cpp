@@ -3,6 +3,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/recording/datafiles.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "platform/clock.h"
 #include "platform/files.h"
@@ -77,7 +78,7 @@ void takePosition(int channel, const PositionData &stored)
     if (!system.Smart_Battery_Boards && !system.SMB2_Boards && !system.SMB3_Boards && !system.SMB4_Boards)
         position.SMBbrd = 0;
     if (position.Stat == ChannelState::EDA)
-        position.Stat = ChannelState::Active;
+        publishState(channel, ChannelState::Active, Stored::Later);
     if (system.SystemType == 1)
         position.CANpos = 0;
 }

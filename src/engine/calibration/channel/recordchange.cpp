@@ -1,5 +1,6 @@
 #include "engine/calibration/channel/recordchange.h"
 
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/combinations.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/link/polling/waiting.h"
@@ -26,7 +27,7 @@ struct Records {
         shared().chParms[channel] = parameters;
         shared().extParams[channel] = extension;
         shared().combinedChannels[channel] = combination;
-        shared().positions[channel].Stat = state;
+        base::publishState(channel, state, base::Stored::Later);
     }
 
     int channel;

@@ -2,6 +2,7 @@
 
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
@@ -116,21 +117,18 @@ Result<void> DsPicRun::StartIt(double LimitV)
     constexpr int spareSeconds = 2;
     const double tick = link::ChannelTickSeconds(channel());
     const double LimitT = 1 + shared().chParms[channel()].chg.LowCurrentCtrlDelay * tick;
-    records::VBPositionData &position = shared().positions[channel()];
+    const records::VBPositionData &position = shared().positions[channel()];
     if (position.Stat != ChannelState::Available)
         return failure(QString("Channel %1 is not Available.").arg(channel() + 1));
     return WriteCalProcedure(LimitV, LimitT).and_then([&]() -> Result<void> {
-        for (records::VBPositionData &each : shared().positions) {
-            if (each.Stat == ChannelState::Selected)
-                each.Stat = ChannelState::Available;
-        }
-        position.Stat = ChannelState::Selected;
+        base::deselectChannels();
+        base::publishState(channel(), ChannelState::Selected);
         // This is the one test that may start on it.
         base::arrays().underMaintenance.erase(channel());
         start::StartTestOnChannels({.PName = ProcName, .TName = "Random"});
         base::arrays().underMaintenance.insert(channel());
         if (position.Stat == ChannelState::Selected) {
-            position.Stat = ChannelState::Available;
+            base::publishState(channel(), ChannelState::Available);
             return failure("The measuring procedure could not be started.");
         }
         m_dataFile = dataFileOf(channel());

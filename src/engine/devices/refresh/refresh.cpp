@@ -5,6 +5,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/timing/clocks.h"
@@ -14,7 +15,6 @@
 #include "engine/devices/smb4/smb4link.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
-#include "engine/link/supervision/channelstate.h"
 #include "engine/start/channel/resume.h"
 #include "engine/watchdogs/events.h"
 #include "platform/files.h"
@@ -105,14 +105,14 @@ bool mustWait(int channel, TRefresh &refresh)
 void releaseWhenDue(int channel, const TRefresh &refresh)
 {
     if (link::mustStand(channel))
-        return link::publishState(channel, Suspended);
+        return base::publishState(channel, Suspended);
     if (refresh.sequence.State < RefreshSequence::InitDone || PerfCounterMs() < refresh.EndTime_ms
         || base::arrays().startsAreHeld)
         return;
     if (!refresh.Restart)
         ResumePosDLL(channel, 0);
     else if (link::startChannel(channel))
-        shared().positions[channel].Stat = StartedAfterHold;
+        base::publishState(channel, StartedAfterHold, base::Stored::Later);
 }
 
 void followChannel(int channel, TRefresh &refresh)
@@ -160,7 +160,7 @@ void keepHeldChannelActive(int channel)
     if (shared().positions[channel].Stat != SMBRefresh)
         return;
     if (refresh.sequence.State == RefreshSequence::NeverStarted)
-        link::publishState(channel, Suspended);
+        base::publishState(channel, Suspended);
     else
         refresh.Active = true;
 }
@@ -245,13 +245,13 @@ bool DelayResume(int channel)
     if (!state->channels.has(channel) || !state->channels[channel].sequence.Settings.Active)
         return false;
     TRefresh &refresh = state->channels[channel];
-    records::VBPositionData &position = shared().positions[channel];
+    const records::VBPositionData &position = shared().positions[channel];
     if (position.Stat == SMBRefresh) {
         if (PerfCounterMs() >= refresh.EndTime_ms)
-            position.Stat = Suspended;
+            base::publishState(channel, Suspended, base::Stored::Later);
     } else if (mustWait(channel, refresh)) {
         StartRefresh(channel);
-        position.Stat = SMBRefresh;
+        base::publishState(channel, SMBRefresh, base::Stored::Later);
     }
     return position.Stat == SMBRefresh;
 }

@@ -2,6 +2,7 @@
 
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/channelnumbers.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/combinations.h"
 #include "engine/link/wire/boardtable.h"
 
@@ -73,7 +74,7 @@ Result<void> combineBoard(int board, int groupSize)
     }
     for (const int channel : entriesOf(board)) {
         base::splitChannels(channel);
-        shared().positions[channel].Stat = ChannelState::Available;
+        base::publishState(channel, ChannelState::Available, base::Stored::Later);
     }
     for (const int channel : entriesOf(board)) {
         if (channel % groupSize == 0)

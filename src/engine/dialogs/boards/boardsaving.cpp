@@ -2,8 +2,10 @@
 
 #include "engine/api/start.h"
 #include "engine/base/events/notices.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/channelnumbers.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/dialogs/boards/boardchoices.h"
 #include "engine/link/commands/boardconfig.h"
@@ -84,15 +86,13 @@ bool isFollower(int channel)
 void updateChannelStates(int board)
 {
     for (const int channel : link::channelsOf(board)) {
-        ChannelState &state = shared().positions[channel].Stat;
+        const ChannelState state = base::stateOf(channel);
         const bool isActive = shared().extParams[channel].BrdPos <= shared().boards[board].activeChan;
         if (isActive == (state != ChannelState::NotApplicable))
             continue;
-        state = !isActive             ? ChannelState::NotApplicable
-                : isFollower(channel) ? ChannelState::Blocked
-                                      : ChannelState::Available;
-        SetPosStatusDLL(channel);
-        base::frontEnd().UpdateMsGrd(channel);
+        base::publishState(channel, !isActive             ? ChannelState::NotApplicable
+                                    : isFollower(channel) ? ChannelState::Blocked
+                                                          : ChannelState::Available);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/api/link.h"
 #include "engine/base/state/callbacks.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/wire/boardtable.h"
 
@@ -53,9 +54,7 @@ std::vector<int> changeUse(const std::vector<bool> &outOfUse)
             refused.push_back(channel);
             continue;
         }
-        shared().positions[channel].Stat = outOfUse[channel] ? ChannelState::NotUsed : ChannelState::Available;
-        StorePosXX(channel);
-        base::frontEnd().UpdateMsGrd(channel);
+        base::publishState(channel, outOfUse[channel] ? ChannelState::NotUsed : ChannelState::Available);
         changedBoards.insert(link::boardNumberOf(channel));
     }
     if (link::isHighPowerSystem())

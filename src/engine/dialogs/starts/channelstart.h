@@ -4,9 +4,6 @@
 
 namespace engine::dialogs {
 
-// Every selected channel becomes available.
-void deselectChannels();
-
 // Starts this channel and no other; the start routine tells the operator of a refusal. A channel that it
 // refuses is available again, or the next start would take it along under another cell's name.
 void startOneChannel(int channel, const StartRequest &request);

@@ -2,6 +2,7 @@
 
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/channelnumbers.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/dialogs/filestems.h"
 #include "engine/dialogs/starts/channelstart.h"
@@ -158,7 +159,7 @@ std::vector<qint32> channelsOf(const std::vector<StartRow> &rows)
 
 void startRows(const std::vector<StartRow> &rows)
 {
-    deselectChannels();
+    base::deselectChannels();
     for (const StartRow &row : rows) {
         const std::optional<int> channel = channelOf(row);
         if (!channel || !isFree(*channel))

@@ -7,6 +7,7 @@
 #include "engine/base/neighbours/start.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/outputs.h"
 #include "engine/link/commands/pendingstops.h"
@@ -173,11 +174,10 @@ extern "C" void ChTerminateDLL(qint32 channelArgument, qint32 complete, qint32 k
     base::guarded(TerminatePlace, [&, channel = wordOf(channelArgument)] {
         sendStop(channel, StopKind::Terminate);
         ChStopDLL(channel, 0, keepOutputs);
-        if (wordOf(complete)) {
-            base::shared().positions[channel].Stat = ChannelState::Available;
-            neighbours::start().SetPosStatusDLL(channel);
-        }
-        base::frontEnd().UpdateMsGrd(channel);
+        if (wordOf(complete))
+            base::publishState(channel, ChannelState::Available);
+        else
+            base::frontEnd().UpdateMsGrd(channel);
     });
 }
 

@@ -8,6 +8,7 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/base/timing/clocks.h"
@@ -23,7 +24,6 @@
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/schedule.h"
 #include "engine/link/polling/sections.h"
-#include "engine/link/supervision/channelstate.h"
 #include "engine/link/supervision/type1steps.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -185,7 +185,7 @@ void noteStart(int channel, const VBchInfoType &point)
     using enum records::ChannelState;
     if (shared().positions[channel].Stat == Starting && runs(modeOf(point)) && !isStopPending(channel)
         && !mustStand(channel))
-        publishState(channel, Active);
+        base::publishState(channel, Active);
 }
 
 // Returns the size of the data file.

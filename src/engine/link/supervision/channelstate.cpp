@@ -8,6 +8,7 @@
 #include "engine/base/neighbours/watchdogs.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/callbacks.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/clocks.h"
@@ -50,7 +51,7 @@ bool isHeld(ChannelState state)
 void moveTo(int channel, ChannelState state)
 {
     if (shared().positions[channel].Stat != state)
-        publishState(channel, state);
+        base::publishState(channel, state);
 }
 
 // The next procedure of its test would start the cell.
@@ -179,7 +180,7 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     const records::VBchInfoType &status = shared().status[channel];
     if (state == Starting && mustStand(channel) && isOneOf(mode, Mode::Idle, Mode::Suspended)) {
         stopChannel(channel, false, false); // its load has switched the outputs on again
-        return publishState(channel, Suspended);
+        return base::publishState(channel, Suspended);
     }
     if (mustStand(channel) && waitsBetweenProcedures(channel, state, mode)) {
         if (state != ShutDown)
@@ -241,18 +242,6 @@ bool IsFRAStep(int channel, int step)
 {
     const auto &rows = base::procRows(channel).text;
     return rows.has(step + 1) && platform::trim(rows[step + 1].SType) == u"FRA";
-}
-
-void publishState(int channel, ChannelState state)
-{
-    shared().positions[channel].Stat = state;
-    publish(channel);
-}
-
-void publish(int channel)
-{
-    base::frontEnd().UpdateMsGrd(channel);
-    neighbours::start().SetPosStatusDLL(channel);
 }
 
 bool pollUntil(int channel, int caller, bool (*isWanted)(Mode))

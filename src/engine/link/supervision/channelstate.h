@@ -22,11 +22,6 @@ void UpdateChannelState(int modeCode, int RF2, int channel);
 // `step` counts from 0.
 bool IsFRAStep(int channel, int step);
 
-// Has the channel's row redrawn and stores its position.
-void publish(int channel);
-// Sets Stat first.
-void publishState(int channel, records::ChannelState state);
-
 // Polls the channel's board, and no other, until the channel's mode is as wanted; false after 100 polls.
 // `caller` is that of PollTester.
 bool pollUntil(int channel, int caller, bool (*isWanted)(Mode));

@@ -3,6 +3,7 @@
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/start.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
@@ -58,12 +59,12 @@ void followLink(int channel, Link link)
     const records::ChannelState state = shared().positions[channel].Stat;
     if (link == Link::Lost && !isOneOf(state, PowerFail, NoController, Blocked, NotUsed, NotApplicable)
         && !isBetweenProcedures(channel)) {
-        publishState(channel, NoController);
+        base::publishState(channel, NoController);
         // Its board forgets that when it is reset.
         if (isOneOf(state, Suspended, ShutDown) && !neighbours::start().isResumeDue(channel))
             keepStanding(channel);
     } else if (link == Link::Alive && state == NoController) {
-        publishState(channel, Available);
+        base::publishState(channel, Available);
     }
 }
 

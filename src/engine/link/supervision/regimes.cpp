@@ -7,6 +7,7 @@
 #include "engine/base/neighbours/start.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/callbacks.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/supervision/chambers.h"
@@ -105,8 +106,7 @@ void selectChannel(int channel, int line)
     VBPositionData &position = shared().positions[channel];
     neighbours::start().ClearChannelPosition(channel);
     position.RegimePos = quint16(line); // never 0, which the start would take for no regime
-    position.Stat = ChannelState::Selected;
-    base::frontEnd().UpdateMsGrd(channel);
+    base::publishState(channel, ChannelState::Selected, base::Stored::Later);
 }
 
 void setRegimeSlot(int channel, const QString &entryFile, const QString &dataName)
@@ -141,7 +141,7 @@ void carryOver(int channel, const VBPositionData &old, const VBPositionDataExt &
     position.test = started.test;
     position.testDef = started.testDef;
     position.datestart = started.datestart;
-    position.Stat = started.Stat;
+    base::publishState(channel, started.Stat, base::Stored::Later);
     position.SMRFlag = started.SMRFlag; // the old one may tell of a subroutine or an advanced start
     position.DataFileName = started.DataFileName;
     position.LongDref = started.LongDref;
@@ -172,7 +172,7 @@ bool prepare(int channel, const NextLine &next)
         shared().chambers[old.EVchamber].ChamberState = SetPointDue;
         shared().chambers[old.EVchamber].ChamberSetTime = 0;
     }
-    publish(channel);
+    base::publishPosition(channel);
     ChTerminateDLL(channel, 0, 0);
     return true;
 }
@@ -190,7 +190,7 @@ bool moveOn(int channel, const NextLine &next)
         return true;
     position = old;
     if (isArchived)
-        publishState(channel, ChannelState::Problem);
+        base::publishState(channel, ChannelState::Problem);
     return isArchived;
 }
 
@@ -205,7 +205,7 @@ bool HandleRegimeStep(int channel)
         neighbours::devices().ReleaseEVChamber(channel);
         position.EVchamber = 0;
     } else if (!platform::fileExists(regimeFile(next->entryFile))) {
-        publishState(channel, ChannelState::Problem);
+        base::publishState(channel, ChannelState::Problem);
     } else {
         return moveOn(channel, *next);
     }

@@ -6,6 +6,7 @@
 #include "engine/base/neighbours/start.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/recording/datapaths.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/supervision/channelstate.h"
@@ -72,10 +73,10 @@ void verify(int channel, int caller, int unverifiedEvent, Mode assumed, bool (*i
 void suspend(int channel, const Transition &transition, bool (*hasStopped)(Mode))
 {
     ChStopDLL(channel, 0, records::wordTrue);
-    shared().positions[channel].Stat = ChannelState::Suspended;
+    base::publishState(channel, ChannelState::Suspended, base::Stored::Later);
     setMode(channel, Mode::Idle);
     verify(channel, transition.suspendCaller, transition.unverifiedEvent, Mode::Suspended, hasStopped);
-    publishState(channel, ChannelState::Suspended);
+    base::publishState(channel, ChannelState::Suspended);
 }
 
 void terminate(int channel, const Transition &transition)
@@ -93,7 +94,7 @@ void change(int channel, const Transition &transition, StartKind kind, const QSt
     records::VBPositionData &position = shared().positions[channel];
     neighbours::start().StartTestOnChannels({.channel = channel, .kind = kind, .subName = name});
     position.SubLvl -= kind == StartKind::LeaveSubroutine;
-    publish(channel);
+    base::publishPosition(channel);
     terminate(channel, transition);
 }
 

@@ -1,4 +1,5 @@
 #include "engine/link/supervision/type1steps.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
 
@@ -113,7 +114,7 @@ void store(int channel, const VBchInfoType &record, bool isPoint)
         writePoint(channel);
     if (position.Flags & records::powerFailurePendingFlag) {
         const bool hadToStand = mustStand(channel);
-        position.Stat = ChannelState::PowerFail;
+        base::publishState(channel, ChannelState::PowerFail, base::Stored::Later);
         ChStopDLL(channel, records::wordTrue, 0);
         if (!hadToStand)
             letRun(channel);

@@ -1,6 +1,7 @@
 #include "engine/link/supervision/waitingsteps.h"
 
 #include "engine/base/recording/datafiles.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/clocks.h"
@@ -9,7 +10,6 @@
 #include "engine/link/polling/sections.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/supervision/chambers.h"
-#include "engine/link/supervision/channelstate.h"
 #include "engine/link/supervision/parallelresistor.h"
 #include "engine/link/vocabulary.h"
 #include "platform/numbers.h"
@@ -129,7 +129,7 @@ void beginWaiting(int channel, ChannelState state)
     shared().status[channel].step_time = 0;
     sendStatusToBoard(channel);
     setUpReports(channel, state == ChannelState::EDA);
-    publishState(channel, state);
+    base::publishState(channel, state);
 }
 
 void writeWaitingReports()

@@ -8,10 +8,10 @@
 #include "engine/base/neighbours/remote.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/polling/waiting.h"
-#include "engine/link/supervision/channelstate.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/channel/underway.h"
@@ -84,7 +84,7 @@ void stopTest(int channel)
 
 void freeBoardChannel(int channel)
 {
-    link::publishState(channel, ChannelState::Reset);
+    base::publishState(channel, ChannelState::Reset);
     link::WaitWithDoEvents(0.01);
     ChTerminateDLL(channel, wordTrue, 0);
     link::WaitPolling(0.011);
@@ -92,7 +92,7 @@ void freeBoardChannel(int channel)
     // The next status may take a while, and by the last one the channel would be suspended or completed
     // again.
     shared().status[channel].RF1 &= u8(~modeCodeMask);
-    link::publishState(channel, ChannelState::Available);
+    base::publishState(channel, ChannelState::Available);
 }
 
 } // namespace
@@ -100,8 +100,9 @@ void freeBoardChannel(int channel)
 void ClearChannelPosition(int channel)
 {
     VBPositionData &position = shared().positions[channel];
-    position = {.SMBbrd = position.SMBbrd, .SMBpos = position.SMBpos};
+    position = {.Stat = position.Stat, .SMBbrd = position.SMBbrd, .SMBpos = position.SMBpos};
     shared().positionExts[channel] = {};
+    base::publishState(channel, ChannelState::Available, base::Stored::Later);
 }
 
 void putTestAway(int channel, const DataFileMover &move)

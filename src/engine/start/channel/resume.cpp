@@ -8,6 +8,7 @@
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/link/commands/commands.h"
@@ -63,7 +64,7 @@ void goOnWithNextProcedure(int channel)
     link::letRun(channel);
     link::cancelPendingStop(channel);
     shared().positions[channel].smtbat = 0; // or else the end would count as dealt with
-    link::publishState(channel, Active);
+    base::publishState(channel, Active);
     reportResume(channel, shared().status[channel]);
 }
 
@@ -92,9 +93,9 @@ void goOnWithStart(int channel, ChannelState state)
         return;
     if (isLineDue(shared().positions[channel])) {
         *shared().startPending = wordTrue;
-        return link::publishState(channel, Start);
+        return base::publishState(channel, Start);
     }
-    link::publishState(channel, Starting);
+    base::publishState(channel, Starting);
     startWithNextCall(channel);
     *shared().startPending = wordTrue;
 }
@@ -162,7 +163,7 @@ void goOn(int channel, const VBchInfoType &stopped)
     link::pollUntil(channel, caller, [](link::Mode mode) {
         return !isOneOf(mode, link::Mode::Suspended, link::Mode::Problem);
     });
-    position.Stat = Starting;
+    base::publishState(channel, Starting, base::Stored::Later);
     // A pause has no end of its own: resuming it means leaving it.
     if (stopped.RF2 == StopReason::Paused) {
         link::restBoard(link::boardNumberOf(channel), restBeforeStep);

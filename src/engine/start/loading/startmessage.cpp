@@ -7,6 +7,7 @@
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
@@ -78,7 +79,7 @@ void giveUp(int channel)
     neighbours::devices().ReleaseEVChamber(channel);
     putTestAway(channel);
     base::guarded(Place::NewSentStartMsg, [&] { return RestoreVoltageDivider(channel); });
-    link::publishState(channel, ChannelState::Available);
+    base::publishState(channel, ChannelState::Available);
 }
 
 // A running test that waits for its next procedure has nothing to do with the start that failed.
@@ -99,7 +100,7 @@ void abandonStart(int failedChannel)
         } else if (channel > failedChannel && now == ChannelState::Start) {
             cancelPreparedStart(channel);
         } else if (channel > failedChannel && now == ChannelState::Selected) {
-            link::publishState(channel, ChannelState::Available);
+            base::publishState(channel, ChannelState::Available);
         }
     }
     *shared().startPending = wordBool(someStillWait || !state->dueStarts.empty());
@@ -109,7 +110,7 @@ void abandonStart(int failedChannel)
 void suspendRegime(int channel)
 {
     link::keepStanding(channel);
-    link::publishState(channel, ChannelState::Suspended);
+    base::publishState(channel, ChannelState::Suspended);
     base::ShowSafeMessage(
         QString("Line %1 of the regime on channel %2 could not be loaded. See to the cause, "
                 "then resume the channel.")
@@ -125,7 +126,7 @@ void goBack(int channel, const StoppedTest &test)
     shared().positionExts[channel] = test.extension;
     keepProcedureCopy(channel, test.procedureCopy);
     link::keepStanding(channel); // it may have been stopped meanwhile, between two procedures
-    link::publishState(channel, ChannelState::Suspended);
+    base::publishState(channel, ChannelState::Suspended);
 }
 
 // Where one channel is started at a time, a running test takes its turn with its next procedure.
@@ -162,7 +163,6 @@ std::vector<int> nextToLoad(std::vector<int> waiting)
 bool beginLoad(int channel)
 {
     return base::guarded(Place::NewSentStartMsg, false, [&] {
-        VBPositionData &position = shared().positions[channel];
         state->dueStarts[channel] = {.belongsToRunningTest = continuesRunningTest(channel),
                                      .leavesPause =
                                          pendingStart(channel).kind == StartKind::SuspendModifyResume
@@ -175,7 +175,7 @@ bool beginLoad(int channel)
                      .arg(channel + 1));
             return false;
         }
-        position.Stat = ChannelState::Starting;
+        base::publishState(channel, ChannelState::Starting, base::Stored::Later);
         ChStopDLL(channel, 0, wordTrue);
         // What the board still holds belongs before the new section of the data file.
         link::fetchDataPoints(channel);
@@ -190,7 +190,7 @@ void publishLoaded(int channel)
     link::pollUntil(channel, startCaller, [](link::Mode mode) {
         return !link::isOneOf(mode, link::Mode::NeedsPc, link::Mode::EndOfProcedure, link::Mode::Problem);
     });
-    link::publish(channel);
+    base::publishPosition(channel);
 }
 
 void endLoad(int channel, bool isLoaded)
@@ -248,7 +248,7 @@ void sendStart(int channel, DueStart start)
         start.repeatMs = base::GetTickCount64ms() + repeatAfterMs;
         state->dueStarts[channel] = start;
     }
-    link::publish(channel);
+    base::publishPosition(channel);
     if (runs && start.leavesPause) {
         link::restBoard(link::boardNumberOf(channel), restBeforeStep);
         ChForceStepDLL(channel);
@@ -279,7 +279,7 @@ void loadAgain(int channel, DueStart start)
     }
     if (!isUntouched || !canRepeat(channel, start))
         return;
-    position.Stat = ChannelState::Starting;
+    base::publishState(channel, ChannelState::Starting, base::Stored::Later);
     const bool isLoaded = ReloadChannelProcedure(channel).finish().has_value();
     start.repeatMs = isLoaded ? 0 : base::GetTickCount64ms() + repeatAfterMs;
     state->dueStarts[channel] = start;

@@ -2,6 +2,7 @@
 
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/vocabulary.h"
 #include "engine/start/compiler/kinds.h"
@@ -178,13 +179,10 @@ Answer<TAdvancedStartData> advancedStartOf(RemoteStart &start)
 
 RemoteStartResult startAlone(const RemoteStart &start, const TAdvancedStartData &advanced)
 {
-    VBPositionData &position = shared().positions[start.channel];
+    const VBPositionData &position = shared().positions[start.channel];
     const ChannelState before = position.Stat;
-    for (VBPositionData &each : shared().positions) {
-        if (each.Stat == ChannelState::Selected)
-            each.Stat = ChannelState::Available;
-    }
-    position.Stat = ChannelState::Selected;
+    base::deselectChannels();
+    base::publishState(start.channel, ChannelState::Selected, base::Stored::Later);
     base::frontEnd().ClearAdvancedStartDataVB();
     *shared().advancedStart = advanced;
 
@@ -195,7 +193,7 @@ RemoteStartResult startAlone(const RemoteStart &start, const TAdvancedStartData 
                                                     .PName = start.procedure,
                                                     .TName = start.testName});
     if (result != StartResult::Accepted)
-        position.Stat = before;
+        base::publishState(start.channel, before);
     return RemoteStartResult(result);
 }
 

@@ -4,6 +4,7 @@
 #include "engine/base/neighbours/remote.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
@@ -111,7 +112,7 @@ void enterTest(const StartRequest &request, const Test &test, int channel)
     VBPositionData &position = shared().positions[channel];
     neighbours::remote().ClearDirectMode(channel);
     position.SMRFlag = u8(StartFlag::NewTest);
-    position.Stat = ChannelState::Start;
+    base::publishState(channel, ChannelState::Start, base::Stored::Later);
     if (request.kind != StartKind::NextInRegime)
         link::letRun(channel);
     pendingStart(channel) = {.kind = request.kind, .procedure = test.content};

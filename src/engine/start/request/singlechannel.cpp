@@ -5,6 +5,7 @@
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/neighbours/remote.h"
 #include "engine/base/recording/datapaths.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/positions.h"
 #include "engine/link/commands/commands.h"
@@ -39,7 +40,7 @@ void enterStart(const StartRequest &request, int channel, StartFlag flag, const 
     assignChamber(channel, request.ChamberNum);
     VBPositionData &position = shared().positions[channel];
     position.SMRFlag = u8(flag);
-    position.Stat = ChannelState::Start;
+    base::publishState(channel, ChannelState::Start, base::Stored::Later);
     if (!link::isOneOf(request.kind, StartKind::EnterSubroutine, StartKind::LeaveSubroutine))
         link::letRun(channel);
     SetChannelProcName(channel, procedure);

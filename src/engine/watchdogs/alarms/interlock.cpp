@@ -2,7 +2,9 @@
 
 #include "engine/api/start.h"
 #include "engine/base/neighbours/instruments.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/callbacks.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/doors.h"
@@ -32,18 +34,17 @@ constinit UnitOf<Interlock> state;
 
 void shutDown(int channel)
 {
-    records::ChannelState &stat = base::shared().positions[channel].Stat;
+    const records::ChannelState stat = base::stateOf(channel);
     if (stat == EDA) {
         neighbours::instruments().SuspendFRAStep(channel);
         base::frontEnd().UpdateMsGrd(channel);
     } else if (stat == Active || link::runsOrWillRun(channel)) {
         if (link::isOneOf(stat, Active, Waiting)) // the others have yet to be loaded
-            stat = ShutDown;
+            base::publishState(channel, ShutDown, base::Stored::Later);
         link::stopChannel(channel, true, false);
         reportSuspended(channel);
         link::WaitWithDoEvents(pauseBetweenStops);
-        base::frontEnd().UpdateMsGrd(channel);
-        SetPosStatusDLL(channel);
+        base::publishPosition(channel);
     }
 }
 

@@ -1,11 +1,11 @@
 #include "engine/watchdogs/powerfail/suspension.h"
 
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
-#include "engine/link/supervision/channelstate.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/channel/resume.h"
@@ -32,18 +32,17 @@ auto urgencyOf(int channel)
 
 void suspend(int channel)
 {
-    records::VBPositionData &position = shared().positions[channel];
     if (base::settings().SystemType == 1) {
-        position.Flags |= records::powerFailurePendingFlag;
+        shared().positions[channel].Flags |= records::powerFailurePendingFlag;
         return;
     }
     const bool hadToStand = link::mustStand(channel);
-    position.Stat = PowerFail;
+    base::publishState(channel, PowerFail, base::Stored::Later);
     if (link::stopChannel(channel, true, false))
         reportSuspended(channel);
     else
-        position.Stat = Active; // the next sweep tries again
-    if (!hadToStand)            // its state keeps it standing, and somebody else may stop it for longer
+        base::publishState(channel, Active, base::Stored::Later); // the next sweep tries again
+    if (!hadToStand) // its state keeps it standing, and somebody else may stop it for longer
         link::letRun(channel);
 }
 
@@ -61,8 +60,8 @@ bool resume(int channel)
     if (!link::startChannel(channel))
         return false;
     link::WaitPolling(pauseAfterStart);
-    if (records::ChannelState &stat = shared().positions[channel].Stat; stat != Blocked)
-        stat = Available; // from where it follows its board again
+    if (shared().positions[channel].Stat != Blocked)
+        base::publishState(channel, Available, base::Stored::Later); // from where it follows its board again
     return true;
 }
 
@@ -110,7 +109,7 @@ bool Suspension::resumeSome()
     // The waits poll, and a new failure that they bring changes the marks.
     for (const int channel : std::set(m_marked)) {
         if (shared().positions[channel].Stat == PowerFail && link::mustStand(channel))
-            link::publishState(channel, Suspended);
+            base::publishState(channel, Suspended);
         const bool waits = shared().positions[channel].Stat == PowerFail;
         if (resumed == resumesPerTick || (waits && (!isBoardBack(channel) || hasPowerFailed())))
             continue;

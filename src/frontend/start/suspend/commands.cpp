@@ -7,6 +7,7 @@
 #include "frontend/startup/engine/events.h"
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/operator/alerts.h"
+#include "frontend/startup/state/channelcells.h"
 #include "frontend/startup/state/state.h"
 #include "platform/oneof.h"
 #include "platform/uithread.h"
@@ -143,7 +144,7 @@ void resumeAllAfterPowerFailure()
     RightsOfCommand rights(right);
     for (int channel = 0; channel < channelCount(); ++channel) {
         if (stateOf(channel) == PowerFail && rights.IsAllowed(channel)) {
-            state().positions[channel].Stat = Suspended;
+            changeState(channel, Suspended);
             ResumeChannel(channel);
         }
     }

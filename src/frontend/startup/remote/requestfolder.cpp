@@ -136,10 +136,8 @@ void serveStarts(const std::vector<ChannelFile> &files)
 {
     // The engine starts every selected channel.
     for (int channel = 0; !files.empty() && channel < channelCount(); ++channel) {
-        if (stateOf(channel) == ChannelState::Selected) {
-            state().positions[channel].Stat = ChannelState::Available;
-            UpdateMsGrd(channel);
-        }
+        if (stateOf(channel) == ChannelState::Selected)
+            changeState(channel, ChannelState::Available);
     }
     for (const ChannelFile &file : files) {
         const auto remove = qScopeGuard([&] { (void)platform::removeFile(inFolder(file.name)); });

@@ -115,9 +115,7 @@ void SetActiveColors(int channel, int modeCode)
 
 void changeState(int channel, ChannelState next)
 {
-    state().positions[channel].Stat = next;
-    UpdateMsGrd(channel);
-    dll::SetPosStatusDLL(channel);
+    dll::PublishState(channel, quint16(next));
 }
 
 } // namespace frontend

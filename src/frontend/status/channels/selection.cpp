@@ -61,10 +61,8 @@ void toggleBlock(ChannelModel &channels, std::span<const int> block)
     if (block.size() > 1 && !settings().OnlySelectOneChannel) {
         for (const int channel : block.subspan(1)) {
             if (isFree(channel))
-                state().positions[channel].Stat = stateOf(channel) == Selected ? Available : Selected;
+                changeState(channel, stateOf(channel) == Selected ? Available : Selected);
         }
-        UpdateMsGrd(allChannels);
-        dll::StorePosXX(allChannels);
     }
     clickChannel(channels, block.front());
 }

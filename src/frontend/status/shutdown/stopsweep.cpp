@@ -35,17 +35,12 @@ bool stopByRule(int channel, const SweepRule &rule)
     const ChannelState found = stateOf(channel);
     if (!rule.stops(found))
         return false;
-    const bool shutsDown = rule.shutsDown(found);
-    if (shutsDown)
-        state().positions[channel].Stat = ShutDown;
+    if (rule.shutsDown(found))
+        changeState(channel, ShutDown);
     if (found == EDA)
         dll::SuspendFRAStep(channel);
     else
         dll::ChStopDLL(channel, records::wordTrue, 0);
-    if (shutsDown) {
-        UpdateMsGrd(channel);
-        dll::SetPosStatusDLL(channel);
-    }
     return true;
 }
 

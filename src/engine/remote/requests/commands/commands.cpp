@@ -6,11 +6,12 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/availability.h"
 #include "engine/base/state/callbacks.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/base/stores/positions.h"
 #include "engine/exec/supervision/procdata.h"
 #include "engine/link/polling/waiting.h"
-#include "engine/link/supervision/channelstate.h"
+#include "engine/link/vocabulary.h"
 #include "engine/remote/direct/directmode.h"
 #include "engine/remote/events.h"
 #include "engine/remote/requests/handlers.h"
@@ -40,10 +41,8 @@ void selectByBitmap(const Exchange &exchange)
         TouchDirectMode(channel);
         const bool isWanted = exchange.request.get<u8>(channel / 8) >> channel % 8 & 1;
         if (isSelectable(channel))
-            shared().positions[channel].Stat = isWanted ? Selected : Available;
+            base::publishState(channel, isWanted ? Selected : Available);
     }
-    StorePosXX(base::allRecords);
-    base::frontEnd().UpdateMsGrd(base::allRecords);
 }
 
 void select(Exchange &exchange)
@@ -52,7 +51,7 @@ void select(Exchange &exchange)
     if (channel == allChannels)
         selectByBitmap(exchange);
     else if (shared().positions.has(channel) && isSelectable(channel))
-        link::publishState(channel, stateOf(channel) == Available ? Selected : Available);
+        base::publishState(channel, stateOf(channel) == Available ? Selected : Available);
 }
 
 // An analyzer that measures on the channel is not to be disturbed.

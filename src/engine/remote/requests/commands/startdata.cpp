@@ -1,7 +1,8 @@
 #include "engine/remote/requests/commands/startdata.h"
 
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
-#include "engine/link/supervision/channelstate.h"
+#include "engine/link/vocabulary.h"
 #include "engine/remote/requests/commands/startscope.h"
 #include "engine/remote/requests/handlers.h"
 #include "engine/start/files/channelfiles.h"
@@ -100,7 +101,7 @@ void setTestNames(const std::vector<TestName> &names, const TUDPData &request, c
         if (!entry.isOwn)
             entry.values = valuesIn(request, name.Chan);
         state->TestNames.push_back(name);
-        link::publishState(name.Chan, Selected);
+        base::publishState(name.Chan, Selected);
     }
 }
 

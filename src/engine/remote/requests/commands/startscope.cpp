@@ -1,7 +1,7 @@
 #include "engine/remote/requests/commands/startscope.h"
 
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
-#include "engine/link/supervision/channelstate.h"
 #include "engine/start/request/request.h"
 
 namespace engine::remote {
@@ -43,7 +43,7 @@ std::vector<int> setSelectionAside(int spared)
     std::vector<int> channels;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (channel != spared && shared().positions[channel].Stat == Selected) {
-            shared().positions[channel].Stat = Available;
+            base::publishState(channel, Available, base::Stored::Later);
             channels.push_back(channel);
         }
     }
@@ -54,16 +54,16 @@ void restoreSelection(const std::vector<int> &channels, const std::function<bool
 {
     for (const int channel : channels) {
         if (shared().positions[channel].Stat == Available)
-            link::publishState(channel, isKept(channel) ? Selected : Available);
+            base::publishState(channel, isKept(channel) ? Selected : Available);
     }
 }
 
 StartResult startAlone(int channel, const StartRequest &request, const Client &client)
 {
-    link::publishState(channel, Selected);
+    base::publishState(channel, Selected);
     const StartResult result = startSelection(request, client);
     if (shared().positions[channel].Stat == Selected)
-        link::publishState(channel, Available);
+        base::publishState(channel, Available);
     return result;
 }
 

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "records/position.h"
+
+namespace engine::base {
+
+// Later: with the rest of the position, when that is whole.
+enum class Stored { Now, Later };
+
+// Nobody else writes a channel's Stat, neither here nor in the front end. Its row is redrawn.
+void publishState(int channel, records::ChannelState state, Stored stored = Stored::Now);
+
+// What was selected becomes available.
+void deselectChannels();
+
+// Has the channel's row redrawn and stores its position.
+void publishPosition(int channel);
+
+} // namespace engine::base
