@@ -27,6 +27,7 @@ TEditMassForm::TEditMassForm(CellSize &inUse, const CellSize &ofHeader, QWidget 
 
 void TEditMassForm::display(const CellSize &size)
 {
+    m_shown = size;
     for (size_t index = 0; index < size.size(); ++index)
         m_edits[index]->setText(platform::formatMask(u"0.0000##", size[index]));
 }
@@ -34,7 +35,9 @@ void TEditMassForm::display(const CellSize &size)
 void TEditMassForm::OkButtonClick()
 {
     for (size_t index = 0; index < m_inUse.size(); ++index) {
-        const std::optional<double> value = typedNumber(m_edits[index]->text());
+        // The text shows six decimals of what may be micrograms.
+        const std::optional<double> value =
+            m_edits[index]->isModified() ? typedNumber(m_edits[index]->text()) : m_shown[index];
         const bool isNumber = value && *value <= std::numeric_limits<float>::max();
         if (!isNumber || *value < 0) {
             platform::ask({.text = isNumber ? "Please input a positive value."

@@ -21,6 +21,7 @@ private:
     void OkButtonClick();
 
     datastore::CellSize &m_inUse;
+    datastore::CellSize m_shown{};
     std::array<QLineEdit *, std::tuple_size_v<datastore::CellSize>> m_edits{};
 };
 

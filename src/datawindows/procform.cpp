@@ -1,10 +1,13 @@
 #include "datawindows/procform.h"
 
+#include "datastore/headertexts.h"
+#include "datawindows/pickerdialog.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/windows/filedialogs.h"
+#include "widgets/windows/longwork.h"
 
 #include <QHeaderView>
 
@@ -100,6 +103,19 @@ void TProcForm::SaveBtnClick()
                                 .defaultSuffix = "000"});
     if (path)
         tellFailure(m_reader.SaveProcedureToFile(*path));
+}
+
+void pickProcedure(formats::TReadDataFile &reader, int SelStep, const QString &ProcFolder, QWidget *parent)
+{
+    const auto lines = runLongWork(parent, "Reading File, Please Wait . . .",
+                                   [&](Progress &) { return datastore::sectionLines(reader); });
+    if (!lines)
+        return;
+    if (const auto picked = TDataFilePickerDlg(*lines, "Select a test procedure", parent).pick()) {
+        datastore::goToSection(reader, *picked);
+        TProcForm form(reader, SelStep, ProcFolder, parent);
+        runModal(form);
+    }
 }
 
 } // namespace datawindows

@@ -33,4 +33,7 @@ private:
     QPushButton *SaveBtn;
 };
 
+// Shows the procedure of the section that the user picks. Nothing when the reading is cancelled.
+void pickProcedure(formats::TReadDataFile &reader, int SelStep, const QString &ProcFolder, QWidget *parent);
+
 } // namespace datawindows

@@ -1,5 +1,6 @@
 #include "datamgmt/chart/chartwindow.h"
 
+#include "datamgmt/chart/dialogs/settingscommands.h"
 #include "datamgmt/chart/output/outputcommands.h"
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/sortorderform.h"
@@ -28,7 +29,8 @@ ChartWindow::ChartWindow(Shell &shell, std::unique_ptr<const ChartKind> kind)
                       },
                   .afterPreview = [this](QMenu *menu) { addPrintItems(*this, menu); }});
     QMenu *options = addMenu("Options1", "&Options");
-    addFileItems(options);
+    addSettingsItems(*this, options);
+    addFileItems(options, [this](QMenu *menu) { addMassItem(*this, menu); });
     addNextAndPrior();
     makeHelpMenu();
     connect(m_view, &ChartView::pointerMoved, this,

@@ -21,6 +21,7 @@ public:
     Result<void> AddFile(const QString &path) override;
     void addStandardFile() override;
     QStringList fileNames() const override;
+    Result<QString> locateFile(int index) override;
     void refresh(bool isAutomatic = false) override;
     bool isLoading() const override { return m_loadIsAsked || m_loads.isBusy(); }
     void paint(QPainter &painter, const QRect &target) override;
@@ -30,6 +31,7 @@ public:
     const ChartKind &chartKind() const { return *m_kind; }
     ChartContent &content() { return m_content; }
     ChartView &view() { return *m_view; }
+    AutoColors &colors() { return m_colors; }
     void reload() { refresh(); }
 
 protected:
@@ -44,6 +46,7 @@ private:
 
     // loading.cpp
     void startLoad(bool isAutomatic);
+    void fileHasMoved(int id, const QString &place);
     void takeOutcome(LoadOutcome outcome, bool isAutomatic);
 
     const std::unique_ptr<const ChartKind> m_kind;

@@ -1,8 +1,16 @@
 #include "datamgmt/chart/chartwindow.h"
 #include "datamgmt/frame/boxes.h"
+#include "datastore/locate.h"
 
 namespace datamgmt {
 namespace {
+
+// The start time tells a test from another one of the same name.
+Result<QString> locate(const TDataFileRec &file)
+{
+    return datastore::LocateDataFile(
+        file.DataFileName, file.StartDateTime == 0 ? std::nullopt : std::optional(file.StartDateTime));
+}
 
 LoadOutcome load(ChartReader &reader, const ChartContent &content, const ShownRanges &shown,
                  const LoadProgress &progress)
@@ -26,14 +34,43 @@ void ChartWindow::refresh(bool isAutomatic)
         QTimer::singleShot(0, this, [this, isAutomatic] { startLoad(isAutomatic); });
 }
 
+Result<QString> ChartWindow::locateFile(int index)
+{
+    TDataFileRec &file = m_content.files.at(index);
+    return locate(file).transform([&](const QString &place) { return file.DataFileName = place; });
+}
+
+void ChartWindow::fileHasMoved(int id, const QString &place)
+{
+    const auto file = std::ranges::find(m_content.files, id, &TDataFileRec::id);
+    if (file != m_content.files.end())
+        file->DataFileName = place;
+}
+
 void ChartWindow::startLoad(bool isAutomatic)
 {
     m_loadIsAsked = false;
-    const auto work = [this, content = m_content, shown = m_view->shownRanges()](const WorkTicket &ticket) {
+    const auto work = [this, content = m_content,
+                       shown = m_view->shownRanges()](const WorkTicket &ticket) mutable {
+        std::map<int, QString> gone;
+        for (TDataFileRec &file : content.files) {
+            const Result<QString> place = file.isMissing ? file.DataFileName : locate(file);
+            if (!place) {
+                gone[file.id] = place.error();
+            } else if (*place != file.DataFileName) {
+                file.DataFileName = *place;
+                ticket.post([this, id = file.id, place = *place] { fileHasMoved(id, place); });
+            }
+        }
         const LoadProgress progress{
             .goOn = [&](int) { return ticket.isWanted(); },
             .show = [&](const PlotPtr &soFar) { ticket.post([this, soFar] { m_view->setPlot(soFar); }); }};
-        return load(*m_reader, content, shown, progress);
+        LoadOutcome outcome = load(*m_reader, content, shown, progress);
+        for (LoadOutcome::Problem &problem : outcome.problems) {
+            if (const auto file = gone.find(problem.file); file != gone.end())
+                problem.sentence = file->second;
+        }
+        return outcome;
     };
     m_loads.start(work, [this, isAutomatic](LoadOutcome outcome) {
         takeOutcome(std::move(outcome), isAutomatic);
@@ -47,6 +84,8 @@ void ChartWindow::takeOutcome(LoadOutcome outcome, bool isAutomatic)
     QStringList sentences;
     std::set<int> failed;
     for (const auto &[file, sentence] : outcome.problems) {
+        if (!m_content.file(file))
+            continue; // removed meanwhile
         failed.insert(file);
         if (!isAutomatic || !m_toldProblems.contains(file))
             sentences << sentence;

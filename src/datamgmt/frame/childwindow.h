@@ -48,6 +48,8 @@ public:
     // One with the settings that a new file gets, in a window that only writes the default template.
     virtual void addStandardFile() = 0;
     virtual QStringList fileNames() const = 0;
+    // Where that data file is now: the tester moves it. A failure names it.
+    virtual Result<QString> locateFile(int index) = 0;
     // Reads the files again. An automatic refresh shows no box that waits for an answer.
     virtual void refresh(bool isAutomatic = false) = 0;
     // While files still load. Whoever prints, exports or draws a window waits for whenComplete.
@@ -80,8 +82,9 @@ protected:
         std::function<void(QMenu *)> afterAutoRefresh, afterSaving, afterPreview;
     };
     void makeFileMenu(const FileMenuItems &own);
-    void addFileItems(QMenu *menu); // to "&Options": what can be done with the data files
-    void addNextAndPrior();         // to the menu bar
+    // To "&Options": what can be done with the data files. A kind adds its own items behind the sorting.
+    void addFileItems(QMenu *menu, const std::function<void(QMenu *)> &afterSorting = {});
+    void addNextAndPrior(); // to the menu bar
     void makeHelpMenu();
 
     void loadingEnded(); // a derived class says so once isLoading() is false again
@@ -104,7 +107,8 @@ private:
     void Selectfiles1Click();
     void Addselection1Click();
     void Sortfiles1Click();
-    void ShowDataFromFile1Click();
+    void ShowTestProcedure1Click();
+    void DataScopefromFile1Click();
 
     Shell &m_shell;
     const QString m_caption;

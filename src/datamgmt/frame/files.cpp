@@ -2,6 +2,7 @@
 #include "datamgmt/frame/childwindow.h"
 #include "datamgmt/frame/sortorderform.h"
 #include "datawindows/pickerdialog.h"
+#include "datawindows/procform.h"
 #include "platform/paths.h"
 #include "platform/processes/programs.h"
 
@@ -19,10 +20,13 @@ void ChildWindow::Addselection1Click()
         succeeded(AddFile(file));
 }
 
-void ChildWindow::addFileItems(QMenu *menu)
+void ChildWindow::addFileItems(QMenu *menu, const std::function<void(QMenu *)> &afterSorting)
 {
     addItem(menu, "Sortfiles1", "Sort &files", [this] { Sortfiles1Click(); });
-    addItem(menu, "ShowDataFromFile1", "&Data Scope from File", [this] { ShowDataFromFile1Click(); });
+    if (afterSorting)
+        afterSorting(menu);
+    addItem(menu, "DataScopefromFile1", "&Data Scope from File", [this] { DataScopefromFile1Click(); });
+    addItem(menu, "ShowTestProcedure1", "Show Test &Procedure", [this] { ShowTestProcedure1Click(); });
 }
 
 std::optional<int> ChildWindow::pickFile(const QString &caption)
@@ -44,10 +48,27 @@ void ChildWindow::Sortfiles1Click()
         sortFiles(*order);
 }
 
-void ChildWindow::ShowDataFromFile1Click()
+void ChildWindow::DataScopefromFile1Click()
 {
-    if (const std::optional<int> file = pickFile("Select a data file"))
-        succeeded(platform::startProgram("DataScope2", {fileNames()[*file]}));
+    const std::optional<int> file = pickFile("Select a data file");
+    if (!file)
+        return;
+    if (const Result<QString> path = locateFile(*file); succeeded(path))
+        succeeded(platform::startProgram("DataScope2", {*path}));
+}
+
+void ChildWindow::ShowTestProcedure1Click()
+{
+    const std::optional<int> file = pickFile("Select a test procedure");
+    if (!file)
+        return;
+    const Result<QString> path = locateFile(*file);
+    if (!succeeded(path))
+        return;
+    formats::TReadDataFile reader(*path);
+    if (reader.Status() != formats::TReadDataFile::Open)
+        return tell(QString("Failed to open %1\n%2").arg(*path, reader.StatusNote()).trimmed());
+    datawindows::pickProcedure(reader, 0, m_shell.GeneralSettings.ProcFolder, this);
 }
 
 } // namespace datamgmt

@@ -25,6 +25,7 @@ TimeChartKind::TimeChartKind()
     XDataNames = {"Time/h",       "Time/min",     "Time/s",    "Time/ms",    "Capacity/Ah",
                   "Capacity/mAh", "Voltage/V",    "Energy/Wh", "Energy/mWh", "Time/days",
                   "P-Cycle",      "Capacity/uAh", "Energy/uWh"};
+    XScales = {3600, 60, 1, 0.001, 1, 1000, 1, 1, 1000, 86400, 1, 1e6, 1e6};
     YDataNames = {"Voltage/V",
                   "Current/A",
                   "Current/mA",
@@ -65,7 +66,7 @@ TChartSettings TimeChartKind::newSettings() const
 {
     TChartSettings settings;
     settings.Y[RightAxis].Data = settings.Y[AddRightAxis].Data = 1;
-    settings.XScale = 3600; // s in an hour
+    settings.XScale = XScales.first();
     return settings;
 }
 

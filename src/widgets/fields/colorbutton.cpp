@@ -7,6 +7,16 @@
 
 namespace widgets {
 
+std::optional<QColor> chooseColor(const QColor &proposal, QWidget *parent)
+{
+    const QPointer dialog = new QColorDialog(proposal, parent);
+    dialog->setObjectName("ColorDialog");
+    const bool isChosen = runModal(*dialog);
+    const std::optional chosen = isChosen ? std::optional(dialog->selectedColor()) : std::nullopt;
+    delete dialog;
+    return chosen;
+}
+
 ColorButton::ColorButton(const QString &name, const QColor &color) : m_color(color)
 {
     setObjectName(name);
@@ -35,13 +45,10 @@ void ColorButton::paintEvent(QPaintEvent *event)
 
 void ColorButton::choose()
 {
-    const QPointer dialog = new QColorDialog(m_color, this);
-    dialog->setObjectName("ColorDialog");
-    if (runModal(*dialog)) {
-        setColor(dialog->selectedColor());
+    if (const std::optional<QColor> chosen = chooseColor(m_color, this)) {
+        setColor(*chosen);
         Q_EMIT colorChosen(m_color);
     }
-    delete dialog;
 }
 
 } // namespace widgets

@@ -2,7 +2,12 @@
 
 #include <QPushButton>
 
+#include <optional>
+
 namespace widgets {
+
+// In the desktop's dialog. Nothing when it is cancelled.
+std::optional<QColor> chooseColor(const QColor &proposal, QWidget *parent);
 
 // Shows a colour on its face, and lets the operator choose another in the desktop's dialog.
 class ColorButton : public QPushButton

@@ -96,6 +96,17 @@ QComboBox *choice(const QString &name, const QStringList &items, int current)
     return made;
 }
 
+QSlider *slider(const QString &name, int max, int value)
+{
+    auto *made = named(name, new QSlider(Qt::Horizontal));
+    made->setRange(0, max);
+    made->setPageStep(1);
+    made->setTickPosition(QSlider::TicksBelow);
+    made->setTickInterval(1);
+    made->setValue(value);
+    return made;
+}
+
 QSpinBox *spinBox(const QString &name, int min, int max, int value)
 {
     auto *made = named(name, new QSpinBox);

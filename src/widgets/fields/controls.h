@@ -6,6 +6,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QSlider>
 #include <QSpinBox>
 
 #include <functional>
@@ -25,6 +26,7 @@ QLineEdit *textField(const QString &name, const QString &text = {});
 QLineEdit *secretField(const QString &name);
 QComboBox *choice(const QString &name, const QStringList &items, int current = 0);
 QSpinBox *spinBox(const QString &name, int min, int max, int value);
+QSlider *slider(const QString &name, int max, int value); // from 0, with a tick for each step
 
 struct ActionLook {
     QString name;

@@ -60,6 +60,7 @@ public:
     QString sectionName; // "Time Chart": in chart files, and the window's caption
     // Chart files keep the index, so these only grow at their end.
     QStringList YDataNames, XDataNames;
+    QList<double> XScales; // of the quantities on X, where it isn't 1
 
     // What the mouse does differently.
     QString undoZoomCaption = "Undo Zoom"; // the item with Esc in "&File"; empty: there is none

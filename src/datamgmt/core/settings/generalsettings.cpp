@@ -43,6 +43,7 @@ TGeneralSettings GetIni()
     settings.DataPath = asFolder(ini.readString(options, u"DataPath", data));
     settings.ChartsPath = asFolder(ini.readString(options, u"ChartsPath", charts));
     settings.InitPath = asFolder(platform::storedPath(QDir::currentPath()));
+    settings.ProcFolder = tester ? tester->procedureFolder : own;
     settings.FRAmode = ini.readBool(options, u"FRAmode", false);
     settings.UseTimeStamp = ini.readBool(options, u"UseTimeStamp", false);
     settings.PrintResolution = ini.readInt(options, u"PrintResolution", settings.PrintResolution);

@@ -11,6 +11,7 @@ struct TGeneralSettings {
     QString DataPath;   // of data files
     QString ChartsPath; // of charts, templates, pictures and exports
     QString InitPath;   // where the program was started
+    QString ProcFolder; // of the tester's procedures
     bool FRAmode = false;
     bool UseTimeStamp = false; // a record's time is that of its data point. Has no window.
     int PrintResolution = 10;  // likewise

@@ -119,17 +119,8 @@ void TDataScope2Form::mnuEditMassAreaVolume1Click()
 void TDataScope2Form::pickProcedure(const QString &path)
 {
     formats::TReadDataFile reader(path);
-    if (!succeeded(healthOf(reader, path)))
-        return;
-    const auto lines = runLongWork(this, "Reading File, Please Wait . . .",
-                                   [&](Progress &) { return sectionLines(reader); });
-    if (!lines)
-        return;
-    if (const auto picked = datawindows::TDataFilePickerDlg(*lines, "Select a test procedure", this).pick()) {
-        goToSection(reader, *picked);
-        datawindows::TProcForm form(reader, SelStep, m_system.ProcFolder, this);
-        runModal(form);
-    }
+    if (succeeded(healthOf(reader, path)))
+        datawindows::pickProcedure(reader, SelStep, m_system.ProcFolder, this);
 }
 
 void TDataScope2Form::showProcedureOfRow()

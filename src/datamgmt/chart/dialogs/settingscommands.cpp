@@ -1,0 +1,81 @@
+#include "datamgmt/chart/dialogs/settingscommands.h"
+
+#include "datamgmt/chart/chartwindow.h"
+#include "datamgmt/chart/dialogs/chartoptionsdlg.h"
+#include "datamgmt/chart/dialogs/clicks.h"
+#include "datamgmt/chart/dialogs/datafilesettingsdlg.h"
+#include "datamgmt/chart/dialogs/styleforms.h"
+#include "datawindows/massform.h"
+
+namespace datamgmt {
+namespace {
+
+void Datafilesettings1Click(ChartWindow &window)
+{
+    const std::optional<int> first = window.pickFile("Select a data file");
+    if (!first)
+        return;
+    ChartContent &content = window.content();
+    std::vector<TDataFileRec> files = content.files;
+    AutoColors colors = window.colors();
+    TDataFileSettingsDlg dialog(window.chartKind(), content.settings, files, colors, &window);
+    switch (dialog.run(*first)) {
+    case TDataFileSettingsDlg::Outcome::Cancel:
+        return;
+    case TDataFileSettingsDlg::Outcome::Remove:
+        content.files.erase(content.files.begin() + dialog.shownFile());
+        break;
+    case TDataFileSettingsDlg::Outcome::Ok:
+        content.files = std::move(files);
+        window.colors() = colors;
+        window.setUnsaved();
+        window.reload();
+    }
+    window.view().contentChanged();
+}
+
+void EditMassAreaVolume1Click(ChartWindow &window)
+{
+    const std::optional<int> picked = window.pickFile("Select a data file");
+    if (!picked)
+        return;
+    TDataFileRec &file = window.content().files[*picked];
+    datastore::CellSize size{file.Spec_Cap, file.Area, file.Volume};
+    if (!runForm<datawindows::TEditMassForm>(
+            size, datastore::CellSize{file.E0Mass, file.E0Area, file.E0Volume}, &window))
+        return;
+    std::tie(file.Spec_Cap, file.Area, file.Volume) = std::tuple_cat(size);
+    window.view().contentChanged();
+    window.reload();
+}
+
+} // namespace
+
+void Yaxis1Click(ChartWindow &window)
+{
+    Shell &shell = window.shell();
+    if (!runForm<TChartOptionsDlg>(window.chartKind(), window.content().settings,
+                                   shell.GeneralSettings.FRAmode, &window))
+        return;
+    window.setUnsaved();
+    shell.storeSettings();
+    window.view().contentChanged();
+    window.reload();
+}
+
+void addSettingsItems(ChartWindow &window, QMenu *menu)
+{
+    window.addItem(menu, "Yaxis1", "A&xes and titles", [&window] { Yaxis1Click(window); });
+    window.addItem(menu, "Datafilesettings1", "Data file &settings",
+                   [&window] { Datafilesettings1Click(window); });
+    followClicks(window);
+}
+
+void addMassItem(ChartWindow &window, QMenu *menu)
+{
+    if (window.chartKind().type != PlotType::Impedance)
+        window.addItem(menu, "EditMassAreaVolume1", "Edit Mass/Area/Volume",
+                       [&window] { EditMassAreaVolume1Click(window); });
+}
+
+} // namespace datamgmt

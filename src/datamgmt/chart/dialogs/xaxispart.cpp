@@ -1,0 +1,77 @@
+#include "datamgmt/chart/dialogs/xaxispart.h"
+
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/fields/radiogroup.h"
+
+#include <QVBoxLayout>
+
+namespace datamgmt {
+namespace {
+
+using namespace widgets;
+
+class TimeXAxisPart : public XAxisPart
+{
+public:
+    TimeXAxisPart(const TChartSettings &settings, QWidget &limits)
+        : m_limits(limits),
+          m_isLimited(checkBox("ChartRangeCheckBox", "Chart range")),
+          m_cycles(new Form),
+          m_range(m_cycles->add("Cycle range", textField("RangeEdit", settings.XCapRangeStr))),
+          m_mode(
+              m_cycles->add({}, new RadioGroup("RadioButton", {},
+                                               {"Continuous", "Cyclic", "Individual 0", "Individual center",
+                                                "Individual Dischg", "Individual Chg"},
+                                               settings.XCapMode - 1))),
+          m_loadTime(checkBox("StepTimeCheckBox", "Load time", settings.XStepTime)),
+          m_pointTime(checkBox("UseDataPtTimeCB", "Use data point time", settings.XUseDataPtTime))
+    {
+        auto *layout = new QVBoxLayout(this);
+        layout->setContentsMargins({});
+        for (QWidget *part : {static_cast<QWidget *>(m_isLimited), static_cast<QWidget *>(m_cycles),
+                              static_cast<QWidget *>(m_loadTime), static_cast<QWidget *>(m_pointTime)})
+            layout->addWidget(part);
+        connect(m_isLimited, &QCheckBox::toggled, this, &TimeXAxisPart::showRange);
+        showRange();
+    }
+
+    void follow(const QString &quantity) override
+    {
+        const bool isTime = quantity.startsWith(u"Time/") || quantity == u"P-Cycle";
+        m_loadTime->setVisible(isTime);
+        m_pointTime->setVisible(isTime);
+        m_mode->setVisible(quantity != u"Voltage/V");
+    }
+
+    void store(TChartSettings &settings) const override
+    {
+        settings.XCapRangeStr = m_range->text();
+        settings.XCapMode = quint16(m_mode->current() + 1);
+        settings.XStepTime = m_loadTime->isChecked();
+        settings.XUseDataPtTime = m_pointTime->isChecked();
+    }
+
+private:
+    void showRange()
+    {
+        m_limits.setVisible(m_isLimited->isChecked());
+        m_cycles->setHidden(m_isLimited->isChecked());
+    }
+
+    QWidget &m_limits;
+    QCheckBox *m_isLimited;
+    Form *m_cycles;
+    QLineEdit *m_range;
+    RadioGroup *m_mode;
+    QCheckBox *m_loadTime, *m_pointTime;
+};
+
+} // namespace
+
+XAxisPart *makeXAxisPart(const ChartKind &kind, const TChartSettings &settings, QWidget &limits)
+{
+    return kind.type == PlotType::Time ? new TimeXAxisPart(settings, limits) : new XAxisPart;
+}
+
+} // namespace datamgmt

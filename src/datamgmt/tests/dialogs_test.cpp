@@ -1,0 +1,159 @@
+#include "datamgmt/chart/chartwindow.h"
+#include "datamgmt/core/content/timeoffset.h"
+#include "datamgmt/tests/clientfixture.h"
+#include "testing/windows/lists.h"
+
+#include <QListWidget>
+#include <QTabWidget>
+
+using namespace test;
+using testing::ElementsAre;
+
+namespace {
+
+class ChartDialogs : public Client
+{
+protected:
+    ChartDialogs()
+    {
+        putCell("Cell7.012");
+        start({"Cell7.012", "Default.QCT"});
+        window->UnSavedData = false;
+    }
+    datamgmt::ChartWindow &chart() const
+    {
+        return dynamic_cast<datamgmt::ChartWindow &>(*children().first());
+    }
+    datamgmt::TChartSettings &settings() const { return chart().content().settings; }
+};
+
+TEST_F(ChartDialogs, AxesAndTitlesAreTakenOverTogether)
+{
+    onceOpen("ChartOptionsDlg", [](QWidget &dialog) {
+        pick(dialog, "XComboBox", "P-Cycle");
+        pick(dialog, "Y3ComboBox", "Capacity/mAh");
+        type(dialog, "Y1MinEdit", "4,5");
+        type(dialog, "Y1MaxEdit", "2.5");
+        onceOpen("GridStyleForm", [](QWidget &form) {
+            click(form, "VisCheckBox");
+            click(form, "StyleRadioGroup1");
+            lookAt(form);
+            click(form, "OKBtn");
+        });
+        click(dialog, "Y2GridButton");
+        onceOpen("AxisFormatForm", [](QWidget &form) {
+            type(form, "NumericEdit", "0.00");
+            type(form, "IncrEdit", "wide");
+            type(form, "MinorTicksSpinEdit", "4");
+            lookAt(form);
+            click(form, "OKBtn");
+        });
+        click(dialog, "Y1FormatButton");
+        onceOpen("LegendSetForm", [](QWidget &form) {
+            click(form, "AlignRadioGroup1");
+            lookAt(form);
+            click(form, "OKBtn");
+        });
+        click(dialog, "LegendButton");
+        click(dialog, "PlotSpecCheckBox");
+        lookAt(dialog, "ChartOptionsAxis");
+        child<QTabWidget>(dialog, "PageControl").setCurrentIndex(1);
+        type(dialog, "TitleEdit", "Ageing at 45 °C");
+        onceOpen("FontForm", [](QWidget &form) {
+            type(form, "SizeEdit", "16");
+            click(form, "BoldBox");
+            lookAt(form);
+            click(form, "OKBtn");
+        });
+        click(dialog, "TitleFontButton");
+        lookAt(dialog, "ChartOptionsTitles");
+        click(dialog, "OKBtn");
+    });
+    user.willAnswer(platform::Button::Yes);
+    choose("Yaxis1");
+    EXPECT_THAT(user.seen(), ElementsAre("Looks like Minimum and Maximum of Left Y-axis  are reversed.\n"
+                                         "Click Yes to auto correct or No to re-input."));
+    const datamgmt::TChartSettings &now = settings();
+    EXPECT_EQ(now.Title, "Ageing at 45 °C");
+    EXPECT_EQ(now.TitleFont, (datamgmt::TFont{.Name = "Arial", .Size = 16, .Style = printing::fsBold}));
+    EXPECT_EQ(now.X.Data, 10);
+    EXPECT_EQ(now.XScale, 1);
+    EXPECT_EQ(now.Y[2].Data, 9);
+    EXPECT_EQ(std::pair(now.Y[0].Min, now.Y[0].Max), std::pair(2.5, 4.5));
+    EXPECT_FALSE(now.Y[0].MinAuto || now.Y[0].MaxAuto);
+    EXPECT_EQ(now.Y[0].Format.Numeric, "0.00");
+    EXPECT_EQ(now.Y[0].MinorTicks, 4);
+    EXPECT_TRUE(now.Y[1].GridStyle.GridON);
+    EXPECT_EQ(now.Y[1].GridStyle.GridPenStyle, printing::psDash);
+    EXPECT_EQ(now.LegendAlign, 1);
+    EXPECT_TRUE(now.PlotSpecific && now.PlotSpecificMass);
+    EXPECT_TRUE(window->UnSavedData);
+}
+
+TEST_F(ChartDialogs, CancelLeavesTheChartAsItWas)
+{
+    onceOpen("ChartOptionsDlg", [](QWidget &dialog) {
+        pick(dialog, "XComboBox", "Time/s");
+        click(dialog, "NegDisCheckBox");
+        click(dialog, "CancelBtn");
+    });
+    choose("Yaxis1");
+    EXPECT_EQ(settings().X.Data, 0);
+    EXPECT_FALSE(settings().NegDis);
+    EXPECT_FALSE(window->UnSavedData);
+}
+
+TEST_F(ChartDialogs, ACurveTakesOnlyAnAxisOfItsQuantity)
+{
+    onceOpen("DataFileSettingsDlg", [](QWidget &dialog) {
+        type(dialog, "XoffsetEdit", "1.5 min");
+        child<QListWidget>(dialog, "CurvesCheckListBox").setCurrentRow(0);
+        type(dialog, "LegendEdit", "Cell 7");
+        pick(dialog, "StyleComboBox", "Dash");
+        click(dialog, "YAxis1");
+        click(dialog, "DataMarkCheckBox");
+        lookAt(dialog);
+        click(dialog, "OKBtn");
+    });
+    choose("Datafilesettings1");
+    EXPECT_THAT(user.seen(), ElementsAre("Data and axis must be of the same type"));
+    const datamgmt::TDataFileRec &file = chart().content().files.front();
+    EXPECT_EQ(file.TimeOffset, 90);
+    EXPECT_EQ(file.curves[0].Legend, "Cell 7");
+    EXPECT_EQ(file.curves[0].Style, printing::psDash);
+    EXPECT_EQ(file.curves[0].Yaxis, datamgmt::LeftAxis);
+    EXPECT_TRUE(file.curves[0].DataMarksON);
+    EXPECT_TRUE(window->UnSavedData);
+}
+
+TEST_F(ChartDialogs, ARemovedFileLeavesTheChartAtOnce)
+{
+    onceOpen("DataFileSettingsDlg", [](QWidget &dialog) { click(dialog, "RemoveButton"); });
+    choose("Datafilesettings1");
+    EXPECT_THAT(user.seen(), ElementsAre("Remove " + active + "Cell7.012?"));
+    EXPECT_THAT(chart().fileNames(), ElementsAre());
+    EXPECT_FALSE(window->UnSavedData);
+}
+
+TEST(TimeOffset, IsReadWithItsUnit)
+{
+    struct Case {
+        const char *text;
+        std::optional<float> seconds;
+        const char *shown;
+    };
+    for (const Case &c :
+         {Case{"", 0, "0.0 s"}, Case{"90", 90, "90.0 s"}, Case{" 2,5 MS", 0.0025f, "2.5 ms"},
+          Case{"15m", 900, "15.0 min"}, Case{"-3 h", -10800, "-3.0 h"}, Case{"12 us", 12e-6f, "12.0 us"},
+          Case{"4 d", 345600, "4.0 d"}, Case{"soon", {}, nullptr}, Case{"5 weeks", {}, nullptr},
+          Case{"1e99", {}, nullptr}}) {
+        const std::optional<float> read = datamgmt::readTimeOffset(c.text);
+        ASSERT_EQ(read.has_value(), c.seconds.has_value()) << c.text;
+        if (read) {
+            EXPECT_FLOAT_EQ(*read, *c.seconds) << c.text;
+            EXPECT_EQ(datamgmt::timeOffsetText(*read), c.shown);
+        }
+    }
+}
+
+} // namespace
