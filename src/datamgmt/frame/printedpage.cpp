@@ -20,8 +20,18 @@ bool printPage(const DrawPage &draw)
         QPainter painter(&picture);
         draw(painter, {printer.PageWidth(), printer.PageHeight()});
     }
-    printer.Canvas().paint([picture](QPainter &painter) { painter.drawPicture(0, 0, picture); });
+    printer.Canvas().paint([picture](QPainter &painter) { playPicture(painter, picture); });
     return succeeded(printer.EndDoc());
+}
+
+void playPicture(QPainter &painter, const QPicture &picture)
+{
+    const QPaintDevice &device = *painter.device();
+    painter.save();
+    painter.scale(double(picture.logicalDpiX()) / device.logicalDpiX(),
+                  double(picture.logicalDpiY()) / device.logicalDpiY());
+    painter.drawPicture(0, 0, picture);
+    painter.restore();
 }
 
 } // namespace datamgmt

@@ -5,6 +5,7 @@
 #include <functional>
 
 class QPainter;
+class QPicture;
 
 namespace datamgmt {
 
@@ -12,5 +13,8 @@ using DrawPage = std::function<void(QPainter &painter, QSize page)>;
 
 // Prints a page on the program's printer, and tells of a failure. False when it was not printed.
 bool printPage(const DrawPage &draw);
+
+// With the picture's units as those of the painter. By itself it grows with the resolution of the device.
+void playPicture(QPainter &painter, const QPicture &picture);
 
 } // namespace datamgmt

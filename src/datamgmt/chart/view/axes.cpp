@@ -15,16 +15,16 @@ struct Side {
     double offset = 0; // from the plot to the additional axis on this side
 };
 
-// `margin` lies outside the labels of the side's own axis, `legend` at the edge of the chart. Axes that the
-// user placed may cover each other; the others make room.
+// `margin` lies outside the labels of the side's own axis, `legend` at the edge of the chart. The user may
+// put the additional axis into the plot (then `offset` is negative), but not on the labels.
 Side layOutSide(Axis &own, Axis &additional, double margin, double offset, double legend, bool isCustom)
 {
     const double inner = own.visible() ? own.room() : gap;
     Side side{.room = std::max(margin, legend) + inner, .offset = offset};
-    if (additional.visible() && !isCustom) {
+    if (additional.visible() && (!isCustom || offset > 0))
         side.offset = std::max(offset, inner + gap);
+    if (additional.visible() && !isCustom)
         side.room = std::max(side.room, legend + side.offset + additional.room());
-    }
     return side;
 }
 

@@ -1,7 +1,6 @@
 #include "datamgmt/chart/view/axis.h"
 
 #include "platform/numbers.h"
-#include "printing/canvas/typeface.h"
 
 namespace datamgmt {
 namespace {
@@ -41,15 +40,14 @@ public:
 protected:
     double getTickStep(const QCPRange &range) override
     {
-        constexpr double mostTicks = 50;
         if (range == m_kept.first)
             return m_step = m_kept.second;
         m_step = Base::getTickStep(range);
-        if (!isLogarithmic && !m_settings.AutIncr && m_settings.Increment > 0) {
+        // An increment whose labels would cover each other counts as automatic.
+        constexpr int mostTimesDenser = 2;
+        if (!isLogarithmic && !m_settings.AutIncr
+            && m_settings.Increment > range.size() / (mostTimesDenser * Base::tickCount()))
             m_step = m_settings.Increment;
-            while (range.size() / m_step > mostTicks)
-                m_step *= 2;
-        }
         return m_step;
     }
     int getSubTickCount(double) override { return std::clamp(m_settings.MinorTicks, 0, 100); }
@@ -91,9 +89,9 @@ void Axis::apply(const TAxisSettings &settings, const TFont &labelFont)
     m_logarithmic.reset(new Ticker<QCPAxisTickerLog>(settings));
     setTickCount(tickCount);
     setScale(settings.LogAxis);
-    setLabelFont(printing::toQFont(settings.Font));
+    setLabelFont(chartFont(settings.Font));
     setLabelColor(printing::toQColor(settings.Font.Color));
-    setTickLabelFont(printing::toQFont(labelFont));
+    setTickLabelFont(chartFont(labelFont));
     setTickLabelColor(printing::toQColor(labelFont.Color));
     grid()->setVisible(settings.GridStyle.GridON);
     grid()->setPen(penOf(settings.GridStyle));
@@ -144,11 +142,12 @@ void Axis::fit(std::optional<QCPRange> values, std::optional<QCPRange> positiveV
         if (m_settings.MinAuto == m_settings.MaxAuto)
             range = {range.lower - size, range.upper + size};
     }
+    constexpr double nearly = 1e-3; // many values come from four-byte numbers
     const double step = m_linear->stepFor(range);
     if (m_settings.MinAuto)
-        range.lower = std::floor(range.lower / step + 1e-9) * step;
+        range.lower = std::floor(range.lower / step + nearly) * step;
     if (m_settings.MaxAuto)
-        range.upper = std::ceil(range.upper / step - 1e-9) * step;
+        range.upper = std::ceil(range.upper / step - nearly) * step;
     m_linear->keepStep(range, step);
     setRange(range);
 }

@@ -4,6 +4,7 @@
 #include "datamgmt/chart/view/legend.h"
 #include "datamgmt/chart/view/overlay.h"
 #include "datamgmt/chart/view/placeditems.h"
+#include "datamgmt/frame/printedpage.h"
 
 #include <QPicture>
 #include <QVBoxLayout>
@@ -93,7 +94,7 @@ void ChartView::paint(QPainter &painter, const QRect &target)
     QPicture picture;
     {
         QCPPainter recorder(&picture);
-        recorder.setMode(QCPPainter::pmVectorized);
+        recorder.setModes(QCPPainter::pmVectorized | QCPPainter::pmNoCaching);
         m_overlay->setVisible(false);
         m_canvas->toPainter(&recorder, m_canvas->width(), m_canvas->height());
         m_overlay->setVisible(true);
@@ -101,7 +102,7 @@ void ChartView::paint(QPainter &painter, const QRect &target)
     painter.save();
     painter.translate(target.topLeft());
     painter.scale(double(target.width()) / m_canvas->width(), double(target.height()) / m_canvas->height());
-    painter.drawPicture(0, 0, picture);
+    playPicture(painter, picture);
     painter.restore();
 }
 

@@ -2,7 +2,6 @@
 
 #include "datamgmt/chart/view/plotlibrary.h"
 #include "datamgmt/core/content/chartcontent.h"
-#include "printing/canvas/typeface.h"
 
 namespace datamgmt {
 
@@ -22,10 +21,10 @@ protected:
     void draw(QCPPainter *painter) override
     {
         const QRect all = parentPlot()->viewport().adjusted(gap, gap, -gap, -gap);
-        painter->setFont(printing::toQFont(m_settings.TitleFont));
+        painter->setFont(chartFont(m_settings.TitleFont));
         painter->setPen(printing::toQColor(m_settings.TitleFont.Color));
         painter->drawText(all, Qt::AlignHCenter | Qt::AlignTop | Qt::TextSingleLine, m_settings.Title);
-        painter->setFont(printing::toQFont(m_settings.FootFont));
+        painter->setFont(chartFont(m_settings.FootFont));
         painter->setPen(printing::toQColor(m_settings.FootFont.Color));
         painter->drawText(all, Qt::AlignHCenter | Qt::AlignBottom, m_settings.Foot);
     }
@@ -35,7 +34,7 @@ private:
 
     static int heightOf(const QString &text, const TFont &font)
     {
-        const QFontMetrics metrics(printing::toQFont(font));
+        const QFontMetrics metrics(chartFont(font));
         return text.isEmpty() ? 0 : metrics.size(0, text).height() + gap;
     }
 

@@ -1,7 +1,5 @@
 #include "datamgmt/chart/view/legend.h"
 
-#include "printing/canvas/typeface.h"
-
 namespace datamgmt {
 namespace {
 
@@ -11,7 +9,7 @@ constexpr int border = 4, iconWidth = 24, gap = 5;
 
 QSize Legend::layOut(const TChartSettings &settings, QSize room)
 {
-    m_font = printing::toQFont(settings.LegendFont);
+    m_font = chartFont(settings.LegendFont);
     m_color = printing::toQColor(settings.LegendFont.Color);
     const QFontMetrics metrics(m_font);
     int widest = 0;

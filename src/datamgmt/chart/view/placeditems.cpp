@@ -1,7 +1,5 @@
 #include "datamgmt/chart/view/placeditems.h"
 
-#include "printing/canvas/typeface.h"
-
 namespace datamgmt {
 namespace {
 
@@ -31,7 +29,7 @@ QPointF PlacedItems::valueAt(QPointF pixel, quint8 axis) const
 
 QRectF PlacedItems::rectOf(const TAnnotation &annotation) const
 {
-    const QFontMetricsF metrics(printing::toQFont(annotation.Font));
+    const QFontMetricsF metrics(chartFont(annotation.Font));
     const QPointF anchor = pixelOf(annotation.XPos, annotation.YPos, annotation.Axis);
     const QSizeF size(metrics.horizontalAdvance(annotation.Text), metrics.height());
     return {anchor - QPointF(0, size.height() / 2), size};
@@ -91,7 +89,7 @@ void PlacedItems::draw(QCPPainter *painter)
     for (const TAnnotation &annotation : m_content.annotations) {
         const QRectF rect = rectOf(annotation);
         painter->fillRect(rect, Qt::white);
-        painter->setFont(printing::toQFont(annotation.Font));
+        painter->setFont(chartFont(annotation.Font));
         painter->setPen(printing::toQColor(annotation.Font.Color));
         painter->drawText(rect, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextDontClip | Qt::TextSingleLine,
                           annotation.Text);
