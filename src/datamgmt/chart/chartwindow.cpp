@@ -30,7 +30,8 @@ ChartWindow::ChartWindow(Shell &shell, std::unique_ptr<const ChartKind> kind)
                   .afterPreview = [this](QMenu *menu) { addPrintItems(*this, menu); }});
     QMenu *options = addMenu("Options1", "&Options");
     addSettingsItems(*this, options);
-    addFileItems(options, [this](QMenu *menu) { addMassItem(*this, menu); });
+    addFileItems(options, {.afterSorting = [this](QMenu *menu) { addMassItem(*this, menu); },
+                           .afterDataScope = [this](QMenu *menu) { addTableItem(*this, menu); }});
     addNextAndPrior();
     makeHelpMenu();
     connect(m_view, &ChartView::pointerMoved, this,

@@ -82,8 +82,11 @@ protected:
         std::function<void(QMenu *)> afterAutoRefresh, afterSaving, afterPreview;
     };
     void makeFileMenu(const FileMenuItems &own);
-    // To "&Options": what can be done with the data files. A kind adds its own items behind the sorting.
-    void addFileItems(QMenu *menu, const std::function<void(QMenu *)> &afterSorting = {});
+    // To "&Options": what can be done with the data files. A kind adds its own items at two places.
+    struct FileItems {
+        std::function<void(QMenu *)> afterSorting, afterDataScope;
+    };
+    void addFileItems(QMenu *menu, const FileItems &own);
     void addNextAndPrior(); // to the menu bar
     void makeHelpMenu();
 

@@ -20,12 +20,14 @@ void ChildWindow::Addselection1Click()
         succeeded(AddFile(file));
 }
 
-void ChildWindow::addFileItems(QMenu *menu, const std::function<void(QMenu *)> &afterSorting)
+void ChildWindow::addFileItems(QMenu *menu, const FileItems &own)
 {
     addItem(menu, "Sortfiles1", "Sort &files", [this] { Sortfiles1Click(); });
-    if (afterSorting)
-        afterSorting(menu);
+    if (own.afterSorting)
+        own.afterSorting(menu);
     addItem(menu, "DataScopefromFile1", "&Data Scope from File", [this] { DataScopefromFile1Click(); });
+    if (own.afterDataScope)
+        own.afterDataScope(menu);
     addItem(menu, "ShowTestProcedure1", "Show Test &Procedure", [this] { ShowTestProcedure1Click(); });
 }
 

@@ -1,8 +1,8 @@
 #include "datamgmt/frame/shell.h"
 
 #include "datamgmt/frame/boxes.h"
+#include "datamgmt/frame/savename.h"
 #include "platform/paths.h"
-#include "widgets/windows/filedialogs.h"
 
 namespace datamgmt {
 void Shell::storeSettings()
@@ -32,7 +32,7 @@ void Shell::offerChartsPath(const QString &chosenFile)
 std::optional<QString> Shell::askChartName(SaveMode mode)
 {
     int filter = mode == SaveMode::Chart ? 0 : 1;
-    return widgets::chooseFileToSave(
+    return chooseNameToSave(
         nullptr, {.title = mode == SaveMode::Chart ? "Save chart" : "Save template",
                   .start = GeneralSettings.ChartsPath,
                   .filters = {"Trevik Chart File (*.QCF)", "Trevik Chart Template (*.QCT)", "All files (*)"},

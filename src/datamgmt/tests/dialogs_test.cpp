@@ -135,6 +135,56 @@ TEST_F(ChartDialogs, ARemovedFileLeavesTheChartAtOnce)
     EXPECT_FALSE(window->UnSavedData);
 }
 
+TEST_F(ChartDialogs, TheNumbersBehindTheChartAreSavedButNeverOverTestData)
+{
+    const QString text = charts + "Cell7.012.txt";
+    FileAnswers answers({active + "Cell7.012", text});
+    onceOpen("DataScopeC", [](QWidget &scope) {
+        lookAt(scope);
+        click(scope, "Saveastext1");
+        click(scope, "CloseBtn");
+    });
+    choose("DataScopefromChart1");
+    EXPECT_EQ(answers.requests.front().start, text);
+    EXPECT_THAT(user.seen(),
+                ElementsAre("Cell7.012 holds test data and can't be replaced. Please choose another name."));
+    const QByteArray saved = contentOf(text);
+    EXPECT_TRUE(saved.contains("\r\nRec\tTime\tVoltage\tCurrent\r\n\t[h]\t[V]\t[A]\r\n"
+                               "1\t0.0167\t3.6000\t1.49996185\r\n"))
+        << saved.left(600).toStdString();
+    EXPECT_EQ(saved.count('\n'), 15 + 2 + 300);
+}
+
+TEST_F(ChartDialogs, AMassLeftAloneIsNotRounded)
+{
+    datamgmt::TDataFileRec &file = chart().content().files.front();
+    file.Spec_Cap = 12.34e-6f;
+    onceOpen("EditMassForm", [](QWidget &form) {
+        type(form, "AreaEdit", "2,5");
+        click(form, "OKBtn");
+    });
+    choose("EditMassAreaVolume1");
+    EXPECT_EQ(file.Spec_Cap, 12.34e-6f);
+    EXPECT_EQ(file.Area, 2.5f);
+}
+
+TEST_F(ChartDialogs, ATestThatWasArchivedStaysOnItsChart)
+{
+    const QString archived = system + "\\Archive\\Cell7.012";
+    must(platform::makeFolders(system + "\\Archive"));
+    must(platform::moveFile(active + "Cell7.012", archived));
+    // Another test takes its name.
+    const double laterStart = legacy::startDate + 1;
+    putFile(active + "Cell7.012",
+            contentOf(archived).replace(legacy::packed(legacy::startDate), legacy::packed(laterStart)));
+    choose("Refresh1");
+    EXPECT_THAT(chart().fileNames(), ElementsAre(archived));
+    EXPECT_EQ(chart().view().plot()->series.front().x->size(), 300);
+    onceOpen("ProcForm", [](QWidget &form) { click(form, "CloseBtn"); });
+    choose("ShowTestProcedure1");
+    EXPECT_THAT(user.seen(), ElementsAre());
+}
+
 TEST(TimeOffset, IsReadWithItsUnit)
 {
     struct Case {

@@ -123,6 +123,14 @@ QString TimeChartKind::listText(const TDataFileRec &file, size_t curve) const
     return file.curves.at(curve).CurveType == VoltageCurve ? "Voltage" : "Current";
 }
 
+QString TimeChartKind::tableFormat(const TCurveSettings &curve, int YData) const
+{
+    constexpr int milliamperes = 2;
+    if (curve.CurveType == VoltageCurve)
+        return "0.0000";
+    return YData == milliamperes ? "0.00000" : "0.00000000";
+}
+
 std::unique_ptr<ChartReader> TimeChartKind::makeReader() const
 {
     return std::make_unique<TimeReader>();

@@ -22,6 +22,7 @@ public:
                     AutoColors &colors) const override;
     bool fits(const TCurveSettings &curve, int YData) const override;
     QString listText(const TDataFileRec &file, size_t curve) const override;
+    QString tableFormat(const TCurveSettings &curve, int YData) const override;
     std::unique_ptr<ChartReader> makeReader() const override;
     SettingsKeys settingsKeys() const override;
     void writeCurves(SectionWriter &writer, const TDataFileRec &file, SaveMode mode) const override;

@@ -2,9 +2,11 @@
 
 #include "datamgmt/chart/chartwindow.h"
 #include "datamgmt/chart/dialogs/chartoptionsdlg.h"
+#include "datamgmt/chart/dialogs/charttable.h"
 #include "datamgmt/chart/dialogs/clicks.h"
 #include "datamgmt/chart/dialogs/datafilesettingsdlg.h"
 #include "datamgmt/chart/dialogs/styleforms.h"
+#include "datamgmt/frame/table/datascopec.h"
 #include "datawindows/massform.h"
 
 namespace datamgmt {
@@ -49,6 +51,24 @@ void EditMassAreaVolume1Click(ChartWindow &window)
     window.reload();
 }
 
+void showTable(ChartWindow &window, int index)
+{
+    const Result<QString> path = window.locateFile(index);
+    const TDataFileRec &file = window.content().files[index];
+    DataTable table = tableOf(window.chartKind(), window.content(), window.view().plot(), file);
+    formats::THeaderData header;
+    formats::TReadDataFile(path.value_or(file.DataFileName)).GetHeaderData(header);
+    table.header = datastore::headerTextsOf(
+        header, datastore::sizeInUse({file.Spec_Cap, file.Area, file.Volume}, datastore::sizeOf(header)));
+    runForm<TDataScopeC>(std::move(table), window.shell().GeneralSettings.ChartsPath, &window);
+}
+
+void DataScopefromChart1Click(ChartWindow &window)
+{
+    if (const std::optional<int> file = window.pickFile("Select a data file"))
+        window.whenComplete([&window, file] { showTable(window, *file); });
+}
+
 } // namespace
 
 void Yaxis1Click(ChartWindow &window)
@@ -76,6 +96,14 @@ void addMassItem(ChartWindow &window, QMenu *menu)
     if (window.chartKind().type != PlotType::Impedance)
         window.addItem(menu, "EditMassAreaVolume1", "Edit Mass/Area/Volume",
                        [&window] { EditMassAreaVolume1Click(window); });
+}
+
+void addTableItem(ChartWindow &window, QMenu *menu)
+{
+    window.addItem(menu, "DataScopefromChart1",
+                   window.chartKind().type == PlotType::Time ? "D&ata Scope from Chart"
+                                                             : "Data Sc&ope from Chart",
+                   [&window] { DataScopefromChart1Click(window); });
 }
 
 } // namespace datamgmt

@@ -10,5 +10,6 @@ class ChartWindow;
 // lead to the same dialogs are connected too.
 void addSettingsItems(ChartWindow &window, QMenu *menu);
 void addMassItem(ChartWindow &window, QMenu *menu);
+void addTableItem(ChartWindow &window, QMenu *menu);
 
 } // namespace datamgmt

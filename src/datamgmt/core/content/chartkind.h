@@ -84,6 +84,9 @@ public:
     virtual bool fits(const TCurveSettings &curve, int YData) const = 0;
     virtual QString listText(const TDataFileRec &file, size_t curve) const = 0; // in the data file settings
 
+    // How its values are written in a table: "0.0000".
+    virtual QString tableFormat(const TCurveSettings &, int /*YData*/) const { return "0.0000"; }
+
     virtual std::unique_ptr<ChartReader> makeReader() const = 0;
 
     // Its keys in a chart file, behind the window's place.

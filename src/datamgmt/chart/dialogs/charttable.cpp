@@ -1,0 +1,65 @@
+#include "datamgmt/chart/dialogs/charttable.h"
+
+#include "platform/numbers.h"
+
+namespace datamgmt {
+namespace {
+
+struct ValueColumn {
+    std::shared_ptr<const Values> values;
+    QString format;
+};
+
+// "Voltage/V" has the name "Voltage" and the unit "[V]".
+std::pair<QString, QString> nameAndUnit(const QString &title)
+{
+    const qsizetype slash = title.indexOf(u'/');
+    return slash < 0 ? std::pair(title, QString())
+                     : std::pair(title.left(slash),
+                                 QString("[%1]").arg(title.mid(slash + 1).remove(u'[').remove(u']')));
+}
+
+} // namespace
+
+DataTable tableOf(const ChartKind &kind, const ChartContent &content, const PlotPtr &plot,
+                  const TDataFileRec &file)
+{
+    const TChartSettings &settings = content.settings;
+    const auto [XName, XUnit] = nameAndUnit(kind.quantityTitle(settings, XAxis));
+    DataTable table{.DFName = file.DataFileName};
+    std::vector<ValueColumn> columns;
+    std::shared_ptr<const RecordNumbers> records;
+    const auto addColumn = [&](const QString &name, const QString &unit, std::shared_ptr<const Values> values,
+                               const QString &format) {
+        table.names << name;
+        table.units << unit;
+        table.rowCount = std::max(table.rowCount, int(values->size()));
+        columns.push_back({std::move(values), format});
+    };
+    std::shared_ptr<const Values> X;
+    for (const Series &series : plot->series) {
+        const std::optional<SeriesLook> look = lookOf(content, series);
+        if (series.file != file.id || !look)
+            continue;
+        if (series.x != X)
+            addColumn(XName, XUnit, X = series.x, "0.0000");
+        if (!records)
+            records = series.records;
+        const int YData = settings.Y[look->axis].Data;
+        addColumn(kind.listText(file, series.curve),
+                  nameAndUnit(kind.quantityTitle(settings, look->axis)).second, series.y,
+                  kind.tableFormat(file.curves[series.curve], YData));
+    }
+    table.names.prepend(records ? "Rec" : "#");
+    table.units.prepend(QString());
+    table.cell = [columns = std::move(columns), records](int row, int column) {
+        if (column == 0)
+            return QString::number(!records ? row + 1 : size_t(row) < records->size() ? records->at(row) : 0);
+        const ValueColumn &shown = columns[column - 1];
+        const bool isGap = size_t(row) >= shown.values->size() || std::isnan(shown.values->at(row));
+        return isGap ? QString() : platform::formatMask(shown.format, shown.values->at(row));
+    };
+    return table;
+}
+
+} // namespace datamgmt

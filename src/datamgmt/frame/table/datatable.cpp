@@ -1,0 +1,99 @@
+#include "datamgmt/frame/table/datatable.h"
+
+#include "platform/longfile.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "printing/printer/printer.h"
+
+namespace datamgmt {
+namespace {
+
+QString joined(const DataTable &table, const std::function<QString(int column)> &textOf)
+{
+    QString line;
+    for (int column = 0; column < table.names.size(); ++column)
+        line += textOf(column) + (column + 1 < table.names.size() ? "\t" : "\r\n");
+    return line;
+}
+
+QString headerLines(const DataTable &table)
+{
+    const datastore::HeaderTexts &header = table.header;
+    const std::pair<const char *, QString> lines[] = {{"Name:", header.name},
+                                                      {"Channel:", header.channel},
+                                                      {"Tester:", header.tester},
+                                                      {"Procedure:", header.procedure},
+                                                      {"Description:", header.description},
+                                                      {"Started:", header.started},
+                                                      {"Mass", header.mass},
+                                                      {"Area", header.area},
+                                                      {"Volume", header.volume},
+                                                      {"C Rate", header.cRate},
+                                                      {"Ch. max. V:", header.maxV},
+                                                      {"DisCh. min. V:", header.minV},
+                                                      {"Ch. max. I:", header.maxI},
+                                                      {"DisCh. max. I:", header.minI},
+                                                      {"Comment:", header.comment}};
+    QString text;
+    for (const auto &[caption, value] : lines)
+        text += QString("%1\t%2\r\n").arg(caption, value);
+    return text + joined(table, [&](int column) { return table.names[column]; })
+           + joined(table, [&](int column) { return table.units[column]; });
+}
+
+} // namespace
+
+QString DataTable::line(int row) const
+{
+    return joined(*this, [&](int column) { return cell(row, column); });
+}
+
+Result<void> saveAsText(const DataTable &table, const std::vector<int> &rows, const QString &path,
+                        const std::function<bool(double)> &goOn)
+{
+    constexpr qsizetype pieceSize = 1 << 20;
+    QString text = headerLines(table);
+    size_t next = 0;
+    return platform::replaceFileInPieces(path, [&]() -> Result<QByteArray> {
+        if (!goOn(double(next) / double(rows.size() + 1)))
+            return failure("Saving was cancelled.");
+        for (; next < rows.size() && text.size() < pieceSize; ++next)
+            text += table.line(rows[next]);
+        return platform::toAnsi(std::exchange(text, {}));
+    });
+}
+
+Result<void> printTable(const DataTable &table, const std::vector<int> &rows)
+{
+    printing::TPrinter &printer = printing::Printer();
+    printer.Title = "Data scope: " + platform::fileNameOf(table.DFName);
+    return printer.BeginDoc().and_then([&](bool hasBegun) -> Result<void> {
+        if (!hasBegun)
+            return {};
+        constexpr int points = 7, linesAbove = 4;
+        printing::Canvas &canvas = printer.Canvas();
+        canvas.Brush.Style = printing::bsClear;
+        canvas.Font = {.Size = points};
+        const int lineHeight = canvas.TextHeight() * 5 / 4;
+        const int width = printer.PageWidth() / int(table.names.size());
+        const int linesOnPage = std::max(printer.PageHeight() / lineHeight - 1, linesAbove + 1);
+        const auto printLine = [&](int line, const std::function<QString(int)> &textOf) {
+            for (int column = 0; column < table.names.size(); ++column)
+                canvas.TextOut({column * width, line * lineHeight}, textOf(column));
+        };
+        int line = linesOnPage;
+        for (const int row : rows) {
+            if (line == linesOnPage) {
+                if (row != rows.front())
+                    printer.NewPage();
+                canvas.TextOut({0, 0}, printer.Title);
+                printLine(linesAbove - 2, [&](int column) { return table.title(column); });
+                line = linesAbove;
+            }
+            printLine(line++, [&](int column) { return table.cell(row, column); });
+        }
+        return printer.EndDoc();
+    });
+}
+
+} // namespace datamgmt

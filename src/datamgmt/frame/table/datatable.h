@@ -1,0 +1,28 @@
+#pragma once
+
+#include "datastore/headertexts.h"
+
+#include <functional>
+
+namespace datamgmt {
+
+// The numbers behind a chart, as the user reads, saves and prints them. Cells are made when they are needed;
+// any thread may ask for them.
+struct DataTable {
+    QString DFName; // the data file
+    datastore::HeaderTexts header;
+    QStringList names, units; // of the columns
+    int rowCount = 0;
+    std::function<QString(int row, int column)> cell;
+
+    QString title(int column) const { return QString("%1 %2").arg(names[column], units[column]).trimmed(); }
+    QString line(int row) const; // separated by tabs
+};
+
+// Below its header. `goOn` hears the share that is done; when it says no, a file of that name stays as it
+// was.
+Result<void> saveAsText(const DataTable &table, const std::vector<int> &rows, const QString &path,
+                        const std::function<bool(double)> &goOn);
+Result<void> printTable(const DataTable &table, const std::vector<int> &rows);
+
+} // namespace datamgmt
