@@ -2,6 +2,7 @@
 
 #include "datamgmt/chart/dialogs/settingscommands.h"
 #include "datamgmt/chart/output/outputcommands.h"
+#include "datamgmt/chart/placing/placingcommands.h"
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/sortorderform.h"
 #include "widgets/windows/filedialogs.h"
@@ -30,7 +31,11 @@ ChartWindow::ChartWindow(Shell &shell, std::unique_ptr<const ChartKind> kind)
                   .afterPreview = [this](QMenu *menu) { addPrintItems(*this, menu); }});
     QMenu *options = addMenu("Options1", "&Options");
     addSettingsItems(*this, options);
-    addFileItems(options, {.afterSorting = [this](QMenu *menu) { addMassItem(*this, menu); },
+    addFileItems(options, {.afterSorting =
+                               [this](QMenu *menu) {
+                                   addMassItem(*this, menu);
+                                   addPlacingItems(*this, menu);
+                               },
                            .afterDataScope = [this](QMenu *menu) { addTableItem(*this, menu); }});
     addNextAndPrior();
     makeHelpMenu();

@@ -112,6 +112,21 @@ void Axis::setTickCount(int count)
     m_logarithmic->setTickCount(count);
 }
 
+QRectF Axis::ground()
+{
+    constexpr int reach = 3;
+    const QRectF plot = axisRect()->rect();
+    const double depth = room() + reach;
+    switch (axisType()) {
+    case atLeft:
+        return {plot.left() - offset() - room(), plot.top(), depth, plot.height()};
+    case atRight:
+        return {plot.right() + offset() - reach, plot.top(), depth, plot.height()};
+    default:
+        return {plot.left(), plot.bottom() + offset() - reach, plot.width(), depth};
+    }
+}
+
 void Axis::fit(std::optional<QCPRange> values, std::optional<QCPRange> positiveValues)
 {
     const auto withSettings = [this](std::optional<QCPRange> extent) {

@@ -21,6 +21,7 @@ public:
     void fit(std::optional<QCPRange> values, std::optional<QCPRange> positiveValues);
     void setTickCount(int count);
     int room() { return calculateMargin(); } // of its labels and title
+    QRectF ground();                         // of all of it, where a click means this axis
 
 private:
     void setScale(bool isLogarithmic);

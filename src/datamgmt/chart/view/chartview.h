@@ -21,8 +21,6 @@ class ChartView : public QWidget
     Q_OBJECT
 
 public:
-    static constexpr int XAxis = datamgmt::XAxis;
-
     ChartView(ChartContent &content, const ChartKind &kind, QWidget *parent = nullptr);
 
     void contentChanged();      // settings, looks, annotations, lines, removed files

@@ -1,5 +1,6 @@
 #include "datamgmt/chart/view/chartview.h"
 
+#include "datamgmt/chart/view/axis.h"
 #include "datamgmt/chart/view/legend.h"
 #include "datamgmt/chart/view/overlay.h"
 #include "datamgmt/chart/view/placeditems.h"
@@ -50,7 +51,7 @@ bool ChartView::isInPlot(QPointF position) const
 std::optional<int> ChartView::axisAt(QPointF position) const
 {
     for (const int number : {int(LeftAxis), int(AddLeftAxis), int(RightAxis), int(AddRightAxis), XAxis}) {
-        if (m_axes[number]->visible() && m_axes[number]->getPartAt(position) != QCPAxis::spNone)
+        if (m_axes[number]->visible() && m_axes[number]->ground().contains(position))
             return number;
     }
     return std::nullopt;
