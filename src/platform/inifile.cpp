@@ -184,7 +184,10 @@ QByteArray IniFile::toBytes() const
         for (const Line &line : section.lines)
             lines << line.text;
     }
-    return encodeLines(lines, m_encoding);
+    const auto fits = [](const QString &line) { return fromAnsi(toAnsi(line)) == line; };
+    const bool tooNarrow =
+        m_keepsAllLetters && m_encoding == TextEncoding::Ansi && !std::ranges::all_of(lines, fits);
+    return encodeLines(lines, tooNarrow ? TextEncoding::Utf16 : m_encoding);
 }
 
 Result<void> IniFile::save(const QString &path) const

@@ -36,6 +36,10 @@ public:
     void removeKey(QStringView section, QStringView key);
     void removeSection(QStringView section);
 
+    // 8-bit programs read most of these files, and get a "?" for a letter that their code page lacks. For a
+    // file that only our programs read, this turns it into UTF-16 instead.
+    void keepAllLetters() { m_keepsAllLetters = true; }
+
     QByteArray toBytes() const;
     Result<void> save(const QString &path) const; // atomically
 
@@ -56,6 +60,7 @@ private:
 
     std::vector<Section> m_sections;
     TextEncoding m_encoding = TextEncoding::Ansi;
+    bool m_keepsAllLetters = false;
 };
 
 // The per-user store that stands in for the registry: one INI file a key, such as "KVEL_Server".

@@ -46,6 +46,7 @@ QByteArray systemIni(const Laboratory &lab)
     ini.writeBool(u"Misc_Options", u"Enable_Password", lab.users);
     ini.writeBool(u"Misc_Options", u"FileRemCtrl", true);
     ini.writeInt(u"Misc_Options", u"Advanced_Start_Screen", 1);
+    ini.writeInt(u"QuickView", u"BackColorMode", 1); // by the channel's state, as the legend has it
     if (lab.devices)
         addDevices(ini);
     return ini.toBytes();

@@ -42,6 +42,17 @@ void keepTitleOnScreen(QDialog &dialog)
         dialog.move(dialog.x(), highest);
 }
 
+// Qt doesn't tell a blocked window that the pointer leaves it, so that a tool button would stay framed.
+void noticeThatPointerLeft()
+{
+    for (QWidget *widget : QApplication::allWidgets()) {
+        if (widget->underMouse() && !widget->rect().contains(widget->mapFromGlobal(QCursor::pos()))) {
+            QEvent leave(QEvent::Leave);
+            QApplication::sendEvent(widget, &leave);
+        }
+    }
+}
+
 const std::function<void()> *afterEachEvent = nullptr; // while no handler runs; only for the UI thread
 
 class Application final : public QApplication
@@ -70,6 +81,8 @@ private:
             const bool taken = QApplication::notify(receiver, event);
             if (dialog)
                 keepTitleOnScreen(*dialog);
+            if (event->type() == QEvent::WindowUnblocked)
+                noticeThatPointerLeft();
             return taken;
         } catch (...) {
             showFailure(textOfCurrentException());

@@ -38,6 +38,18 @@ QString CellTexts::at(qsizetype row, int column)
     return text;
 }
 
+std::optional<QString> CellTexts::exactTextOf(double value, int column)
+{
+    constexpr double tolerance = 1e-6;
+    const Column &shown = m_columns[column];
+    const double places = scaled(value, shown) / (2 * shown.mask.roundingMargin());
+    if (shown.blank || !(std::abs(places - std::rint(places)) < tolerance))
+        return std::nullopt;
+    QString text;
+    appendValue(text, value, shown);
+    return text;
+}
+
 void CellTexts::append(QString &text, qsizetype rowIndex, int columnIndex)
 {
     const Row row = m_grid->rows[rowIndex];

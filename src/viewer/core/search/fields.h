@@ -48,6 +48,7 @@ struct Field {
     FieldKind kind;
     int lastOp;
     double (*quantityOf)(const Record &); // where it is a number
+    int column = -1;                      // whose cells may round it
 };
 const Field &fieldAt(int field);
 

@@ -5,6 +5,8 @@
 namespace viewer {
 namespace {
 
+constexpr double secondsPerMinute = 60;
+
 template<typename Test>
 std::optional<qsizetype> firstRow(const Grid &grid, qsizetype row, Direction direction, Test test)
 {
@@ -41,12 +43,24 @@ Search searchFor(int which, int how, const QString &typed)
     return search;
 }
 
-std::optional<qsizetype> findRecord(const Grid &grid, const Search &search, qsizetype from)
+std::optional<qsizetype> findRecord(const GridPtr &grid, const Search &search, qsizetype from)
 {
-    const bool signedCurrent = grid.columns.back().signedCurrent;
-    return firstRow(grid, from, Next, [&](qsizetype row) {
-        return grid.rows[row].kind == Row::Own
-               && RecordMatchesFind(grid.recordAt(row), search, signedCurrent);
+    const bool signedCurrent = grid->columns.back().signedCurrent;
+    const Field &field = fieldAt(search.SearchField);
+    const int column = search.SearchOp == op::Equal ? columnOf(grid->columns, field.column) : -1;
+    const double value = field.kind == FieldKind::Time ? search.value * secondsPerMinute : search.value;
+    CellTexts cells(grid);
+    const std::optional<QString> asked = column >= 0 ? cells.exactTextOf(value, column) : std::nullopt;
+    QString shown;
+    const auto showsValue = [&](qsizetype row) {
+        shown.resize(0);
+        cells.append(shown, row, column);
+        return shown == asked;
+    };
+    return firstRow(*grid, from, Next, [&](qsizetype row) {
+        return grid->rows[row].kind == Row::Own
+               && (RecordMatchesFind(grid->recordAt(row), search, signedCurrent)
+                   || (asked && showsValue(row)));
     });
 }
 

@@ -32,6 +32,7 @@ QString conditionSection(int number)
 Result<void> exportOptions(const QString &path, const Catalogue &catalogue, const Entries &displayed)
 {
     IniFile ini;
+    ini.keepAllLetters();
     ini.writeInt(u"Displayed", u"Number", std::ssize(displayed));
     for (int place = 0; place < std::ssize(displayed); ++place) {
         ini.writeInt(columnSection(place), u"Data", displayed[place]);

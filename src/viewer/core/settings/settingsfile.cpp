@@ -110,6 +110,7 @@ Settings GetIni(const TSystemSettings &system)
 Result<void> SetIni(const TSystemSettings &system, const Settings &settings)
 {
     return IniFile::load(pathOf(system)).and_then([&](IniFile ini) {
+        ini.keepAllLetters();
         writeOptions(ini, settings);
         for (const FolderKind kind : {ActiveDirectory, OtherDirectories})
             ini.writeInt(sorting, sortKeys[kind], settings.FolderSortBy[kind]);

@@ -2,6 +2,7 @@
 #include "formats/tests/ng/ngfile.h"
 #include "platform/files.h"
 #include "platform/folders.h"
+#include "platform/inifile.h"
 #include "platform/paths.h"
 #include "viewer/core/files/survey.h"
 #include "viewer/core/files/textfile.h"
@@ -53,16 +54,19 @@ TEST(SettingsFile, KeepsWhatIsSavedAndSurvivesRubbish)
                         .FilterSettings = {{{3, 1, "7"}}},
                         .Saved = true,
                         .FName = "Mine"};
+    settings.OptionalDataSettings[entry::Resistance].Heading = "R / mΩ";
     must(SetIni(system, settings));
     EXPECT_EQ(GetIni(system).Filters, settings.Filters);
+    EXPECT_EQ(GetIni(system).OptionalDataSettings[entry::Resistance].Heading, "R / mΩ");
 
     settings = {.SaveOptions = false};
     must(SetIni(system, settings));
     EXPECT_THAT(shownEntries(GetIni(system).OptionalDataSettings),
                 ElementsAre(entry::Count - 1, entry::Step));
     EXPECT_EQ(GetIni(system).Filters, TFilters());
-    EXPECT_TRUE(contentOf(path).contains("[Own]\r\nKey=1")
-                && contentOf(path).contains("[Options: Column GlobFlag64]"));
+    const platform::IniFile file = must(platform::IniFile::load(path));
+    EXPECT_EQ(file.readString(u"Own", u"Key"), "1");
+    EXPECT_TRUE(file.hasSection(u"Options: Column GlobFlag64"));
 }
 
 TEST(OptionFile, SkipsWhatNamesNoEntry)

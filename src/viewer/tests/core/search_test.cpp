@@ -102,7 +102,7 @@ TEST(Filter, AndFindKnowAnIndexedSpectrumByItsOwnStep)
         .point({.number = 2, .mode = 26, .endCode = 17, .step = 2})
         .point({.number = 3, .mode = 4});
     LoadRequest request = showing(putFile("C:\\T.001", file));
-    EXPECT_EQ(findRecord(*freshGrid(request), searchFor(field::Mode, op::Equal, "FRA"), 0), 1);
+    EXPECT_EQ(findRecord(freshGrid(request), searchFor(field::Mode, op::Equal, "FRA"), 0), 1);
     request.Filters = {.FilterOn = true, .FilterSettings = {{{field::Mode, op::Equal, "FRA"}}}};
     EXPECT_EQ(numbersOf(request), "2");
 }
@@ -112,12 +112,35 @@ TEST(Navigation, FindsValuesAndChanges)
     LoadRequest request = sixRecords();
     request.columns.CurrSigned = true;
     const GridPtr grid = freshGrid(request);
-    EXPECT_EQ(findRecord(*grid, searchFor(field::Step, op::AtLeast, "3"), 3), 5);
-    EXPECT_EQ(findRecord(*grid, searchFor(field::Current, op::Equal, "-20"), 0), 2);
-    EXPECT_EQ(findRecord(*grid, searchFor(field::Current, op::Equal, "none"), 0), 1);
-    EXPECT_EQ(findRecord(*grid, searchFor(field::Mode, op::Equal, "C"), 1), std::nullopt);
+    EXPECT_EQ(findRecord(grid, searchFor(field::Step, op::AtLeast, "3"), 3), 5);
+    EXPECT_EQ(findRecord(grid, searchFor(field::Current, op::Equal, "-20"), 0), 2);
+    EXPECT_EQ(findRecord(grid, searchFor(field::Current, op::Equal, "none"), 0), 1);
+    EXPECT_EQ(findRecord(grid, searchFor(field::Mode, op::Equal, "C"), 1), std::nullopt);
     EXPECT_EQ(findChange(grid, 1, 5, Prior), 2);
     EXPECT_EQ(findChange(grid, 1, 3, Next), std::nullopt);
+}
+
+TEST(Navigation, FindsTheRowsThatShowTheValue)
+{
+    const QString path = FileBuilder()
+                             .add({.number = 1, .seconds = 30.004, .volts = 3.8134, .amps = 0.0004})
+                             .add({.number = 2, .seconds = 90.004, .volts = 4.5491, .amps = 0.1})
+                             .save();
+    LoadRequest request = showing(path, {entry::TestTime, entry::Current, entry::Voltage});
+    request.columns.catalogue[entry::Current].Units = 1;
+    const GridPtr grid = freshGrid(request);
+    const struct {
+        int field;
+        const char *typed;
+        std::optional<qsizetype> row;
+    } cases[] = {
+        // The file holds a voltage of 3.8134.
+        {field::Voltage, "3.813", 0},        {field::Voltage, "4.549", 1},    {field::Voltage, "3.81", {}},
+        {field::Voltage, "3.8133", {}},      {field::Current, "0.000458", 0}, {field::Current, "0.099947", 1},
+        {field::TestTime, "00:01:30.00", 1}, {field::Energy, "1", {}},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(findRecord(grid, searchFor(c.field, op::Equal, c.typed), 0), c.row) << c.typed;
 }
 
 TEST(RecordRange, ReadsWhatUsersType)

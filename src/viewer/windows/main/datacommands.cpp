@@ -62,7 +62,7 @@ void TDataScope2Form::findFrom(qsizetype row)
 {
     if (const GridPtr grid = catchUp({.tellsFindings = false}))
         FoundValueRow =
-            search(*m_grid, nothingFound, [&] { return findRecord(*grid, m_search, row); }).value_or(row);
+            search(*m_grid, nothingFound, [&] { return findRecord(grid, m_search, row); }).value_or(row);
 }
 
 void TDataScope2Form::goToChange(int index, const QString &nameInOptions, Direction direction)

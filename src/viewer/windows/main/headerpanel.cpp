@@ -52,7 +52,7 @@ HeaderPanel::HeaderPanel() : m_layout(new QGridLayout(this))
     StatusLabel = addValue("StatusLabel", statusRow, Identity, ColumnCount - 1);
     QLabel *details = addCaption("DetailsLabel", "Details", statusRow, ColumnCount - 1);
     details->setCursor(Qt::PointingHandCursor);
-    details->setToolTip("Double-click for the versions of the programs that wrote the file");
+    details->setToolTip("Click for the versions of the programs that wrote the file");
     details->installEventFilter(this);
     m_smbCaption = addCaption("SMBCaption", "SMB hdr:", smbRow, Identity);
     SMBLabel = addValue("SMBLabel", smbRow, Identity + 1, ColumnCount - 1);
@@ -103,7 +103,7 @@ void HeaderPanel::setSmbHeader(const QString &text)
 
 bool HeaderPanel::eventFilter(QObject *, QEvent *event)
 {
-    if (event->type() == QEvent::MouseButtonDblClick)
+    if (event->type() == QEvent::MouseButtonPress) // of a double click, the first half
         Q_EMIT detailsAsked();
     return false;
 }
