@@ -67,6 +67,12 @@ void ListEditor::search(const QString &typed)
     }
 }
 
+bool ListEditor::focusNextPrevChild(bool next)
+{
+    m_ended(next ? Qt::Key_Tab : Qt::Key_Backtab);
+    return true;
+}
+
 void ListEditor::showEvent(QShowEvent *event)
 {
     m_typed.clear();
@@ -97,6 +103,12 @@ void TextEditor::keyPressEvent(QKeyEvent *event)
         return m_ended(key);
     QLineEdit::keyPressEvent(event);
     event->accept();
+}
+
+bool TextEditor::focusNextPrevChild(bool next)
+{
+    m_ended(next ? Qt::Key_Tab : Qt::Key_Backtab);
+    return true;
 }
 
 void TextEditor::focusOutEvent(QFocusEvent *event)

@@ -33,7 +33,7 @@ ProcedureGrid::ProcedureGrid(Procedure &procedure)
     setModel(m_model);
     setEditTriggers(NoEditTriggers);
     setSelectionMode(ContiguousSelection);
-    setTabKeyNavigation(false);
+    setTabKeyNavigation(false); // see focusNextPrevChild()
     setWordWrap(false);
     setHorizontalScrollMode(ScrollPerPixel);
     verticalHeader()->hide();
@@ -98,6 +98,17 @@ void ProcedureGrid::keyPressEvent(QKeyEvent *event)
     editActiveCell(true);
     if (m_editor && !asksToEdit)
         QApplication::sendEvent(m_editor, event);
+}
+
+// Tab leads from cell to cell, and leaves the grid behind the last one.
+bool ProcedureGrid::focusNextPrevChild(bool next)
+{
+    const QModelIndex cell = currentIndex();
+    const int place = cell.row() * shownColumns() + cell.column() + (next ? 1 : -1);
+    if (!cell.isValid() || place < 0 || place >= m_model->rowCount() * shownColumns())
+        return QTableView::focusNextPrevChild(next);
+    setCurrentIndex(m_model->index(place / shownColumns(), place % shownColumns()));
+    return true;
 }
 
 void ProcedureGrid::mousePressEvent(QMouseEvent *event)
@@ -209,7 +220,9 @@ void ProcedureGrid::endEditing(int key)
     editor->hide();
     if (key != Qt::Key_Escape)
         store(editor);
-    if (key >= Qt::Key_Left && key <= Qt::Key_Down) {
+    if (key == Qt::Key_Tab || key == Qt::Key_Backtab) {
+        focusNextPrevChild(key == Qt::Key_Tab);
+    } else if (key >= Qt::Key_Left && key <= Qt::Key_Down) {
         QKeyEvent arrow(QEvent::KeyPress, key, Qt::NoModifier);
         QTableView::keyPressEvent(&arrow);
     }

@@ -14,6 +14,7 @@ Report::Report(QWidget *owner, const QString &title, bool preview) : TMWPrintObj
     UseMarginOffset = UseQualitySetting = ShowPrintDialog = false;
     UseDisplayPanel = ShowProgress = ClipColumns = true;
     OnNewPage = [this] {
+        writeTexts();
         SetFontInfo(printerFont(gridSettings().HeaderFont));
         WriteLineAlign(bottomMargin(), QString("Page %1").arg(++m_finishedPages), AlignCenter, 0);
     };
@@ -50,10 +51,19 @@ void Report::writeHeadings(double y, int first, const QStringList &titles)
 
 void Report::writeCell(int column, const QString &text, int lineWidth, int alignment, TColor shading)
 {
-    constexpr double padding = 0.02; // below only: above, it would cover the feet of the line before
+    constexpr double padding = 0.02;
     const double y = GetYPosition();
-    TextColumnBox(GetColumnLeft(column), y, GetColumnRight(column), y + GetLineHeightInches() + padding,
-                  lineWidth, shading, text, column, alignment);
+    DrawBoxShade(GetColumnLeft(column), y, GetColumnRight(column), y + GetLineHeightInches() + padding,
+                 lineWidth, shading);
+    m_texts.push_back({column, y, text, alignment, GetFont()});
+}
+
+void Report::writeTexts()
+{
+    for (const auto &[column, y, text, alignment, font] : std::exchange(m_texts, {})) {
+        SetFontInfo(font);
+        WriteLineColumnAlign(column, y, text, alignment, 0);
+    }
 }
 
 } // namespace editor

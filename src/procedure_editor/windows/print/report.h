@@ -23,6 +23,17 @@ public:
                    printing::TColor shading = printing::clWhite);
 
 private:
+    struct CellText {
+        int column;
+        double y;
+        QString text;
+        int alignment;
+        printing::TFont font;
+    };
+
+    void writeTexts();
+
+    std::vector<CellText> m_texts; // of this page: a box covers the feet of the line above it
     int m_finishedPages = 0;
 };
 

@@ -65,6 +65,22 @@ TEST_F(Editor, ArrowsOnlyMoveAndEscapeKeepsTheOldEntry)
     EXPECT_EQ(child<QLabel>(*form, "StatusPanel3").text(), "End: 3");
 }
 
+TEST_F(Editor, TabLeadsFromCellToCell)
+{
+    start();
+    click(*form, "New");
+    clickCell(2, Column::Type);
+    for (const char *entry : {"Charge", "Current", "0.5"}) {
+        typeKeys(entry);
+        press(*form, Qt::Key_Tab);
+    }
+    EXPECT_EQ(grid().activeCell().column, Column::Limit);
+    press(*form, Qt::Key_Backtab);
+    typeKeys("0.7");
+    press(*form, Qt::Key_Tab);
+    EXPECT_TRUE(rows(2)[0].contains("Charge|Current|0.7")) << rows(2)[0].toStdString();
+}
+
 TEST_F(Editor, NamesAreTypedInOneGoFromCellToCell)
 {
     start();
