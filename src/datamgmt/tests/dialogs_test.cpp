@@ -107,7 +107,9 @@ TEST_F(ChartDialogs, ACurveTakesOnlyAnAxisOfItsQuantity)
 {
     onceOpen("DataFileSettingsDlg", [](QWidget &dialog) {
         type(dialog, "XoffsetEdit", "1.5 min");
-        child<QListWidget>(dialog, "CurvesCheckListBox").setCurrentRow(0);
+        auto &curves = child<QListWidget>(dialog, "CurvesCheckListBox");
+        curves.item(1)->setCheckState(Qt::Unchecked);
+        curves.setCurrentRow(0);
         type(dialog, "LegendEdit", "Cell 7");
         pick(dialog, "StyleComboBox", "Dash");
         click(dialog, "YAxis1");
@@ -119,6 +121,7 @@ TEST_F(ChartDialogs, ACurveTakesOnlyAnAxisOfItsQuantity)
     EXPECT_THAT(user.seen(), ElementsAre("Data and axis must be of the same type"));
     const datamgmt::TDataFileRec &file = chart().content().files.front();
     EXPECT_EQ(file.TimeOffset, 90);
+    EXPECT_FALSE(file.curves[1].Plotted);
     EXPECT_EQ(file.curves[0].Legend, "Cell 7");
     EXPECT_EQ(file.curves[0].Style, printing::psDash);
     EXPECT_EQ(file.curves[0].Yaxis, datamgmt::LeftAxis);

@@ -48,6 +48,9 @@ TDataFileSettingsDlg::TDataFileSettingsDlg(const ChartKind &kind, const TChartSe
     });
     m_checks->exempt(findChild<QPushButton *>("CancelBtn"));
     connect(DataFileComboBox, &QComboBox::currentIndexChanged, this, &TDataFileSettingsDlg::showFile);
+    // A click on a check mark alone doesn't choose its line.
+    connect(CurvesCheckListBox, &QListWidget::itemChanged, CurvesCheckListBox,
+            [this](QListWidgetItem *line) { CurvesCheckListBox->setCurrentItem(line); });
     connect(CurvesCheckListBox, &QListWidget::currentRowChanged, this, [this](int index) {
         storeCurve();
         showCurve(index);
@@ -206,6 +209,7 @@ void TDataFileSettingsDlg::storeCurve()
         curve.Yaxis = quint8(axis);
     } else {
         tell("Data and axis must be of the same type");
+        const QSignalBlocker quiet(CurvesCheckListBox);
         if (m_kind.type != PlotType::Time)
             line.setCheckState(Qt::Unchecked);
     }
