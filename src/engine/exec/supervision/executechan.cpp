@@ -12,6 +12,7 @@
 #include "engine/exec/supervision/stepfunctions.h"
 #include "engine/exec/supervision/stepload.h"
 #include "engine/exec/userlibs/hooks.h"
+#include "engine/link/readings/measurements.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/preparation/channeltarget.h"
 #include "engine/start/waveform/waveformdata.h"
@@ -60,7 +61,7 @@ quint16 changesOf(const Pass &pass)
         changes |= LeftSuspension;
     if (pass.status.Step != data.Step)
         changes |= OtherStep;
-    if (changes == 0 && pass.status.cycle != data.Cycle)
+    if (changes == 0 && (pass.status.cycle & link::cycleMask) != data.Cycle)
         changes |= OtherCycle;
     if (pass.position.HdrPtr != data.HdrPtr)
         changes |= OtherHeader;

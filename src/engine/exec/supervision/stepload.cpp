@@ -12,6 +12,7 @@
 #include "engine/exec/supervision/steptexts.h"
 #include "engine/exec/userlibs/hooks.h"
 #include "engine/link/readings/conversions.h"
+#include "engine/link/readings/measurements.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/waveform/waveformdata.h"
@@ -188,7 +189,7 @@ void loadStep(Pass &pass)
     readRange(pass);
     data.HdrPtr = pass.position.HdrPtr;
     data.Step = quint16(step);
-    data.Cycle = pass.status.cycle;
+    data.Cycle = pass.status.cycle & link::cycleMask;
 
     const int type = start::stepKindOf(data.TestStep);
     data.ActiveStep.StepType = type == StepKind::Unknown ? StepKind::None : type;

@@ -34,6 +34,12 @@ protected:
             [&](Board &each) { return each.channel(which % 8).amperes(); });
     }
 
+    int doorCommands()
+    {
+        constexpr int doorCommand = 56;
+        return board->with([](Board &each) { return each.heard(doorCommand); });
+    }
+
     void passSeconds(int seconds)
     {
         for (int call = 0; call < 10 * seconds; ++call)
@@ -76,6 +82,62 @@ TEST_F(Protection, ATestOfShortStepsIsStoppedWhenItsCurrentIsOutOfControl)
     ASSERT_TRUE(reaches(channel, Active));
     board->with([](Board &each) { each.channel(channel).excessAmperes = 3; });
     EXPECT_TRUE(reaches(channel, Problem));
+}
+
+// As the formation shell drives it, and goes on to.
+TEST_F(Protection, SmokeStopsAChannelInRemoteMaintenance)
+{
+    switchOnWith(1);
+    positions[channel].Stat = RemoteMaintenance;
+    engine->ChMaint_GO(channel, 4, -1, 0, 13107);
+    ASSERT_TRUE(eventually([&] { return amperes(channel) != 0; }));
+    board->with([](Board &each) { each.smoke = true; });
+    EXPECT_TRUE(eventually([&] { return amperes(channel) == 0; }));
+    engine->ChMaint_GO(channel, 4, -1, 0, 13107);
+    processEventsFor(100ms);
+    EXPECT_TRUE(eventually([&] { return amperes(channel) == 0; }));
+}
+
+// A board tells of its alarm inputs in a status, not in a data point.
+TEST_F(Protection, ManyDataPointsRaiseNoAlarm)
+{
+    switchOnWith(1);
+    start({charge("1").end("StepTime", " = ", "9:0:0").report("StepTime", "0:0:0.2"), endStep()},
+          {0, 1, 2, 3, 4, 5, 6, 7});
+    ASSERT_TRUE(reaches(0, Active));
+    processEventsFor(5s);
+    EXPECT_EQ(countEvents(7, 2), 0);
+}
+
+TEST_F(Protection, TheDoorsOpenAlsoWhenTheLastTestEndedWithoutTheProgram)
+{
+    switchOnWith(20);
+    start({timed(charge("1"), "0:0:20", "002"), endStep()}, {channel});
+    ASSERT_TRUE(eventually([&] { return doorCommands() == 1; }));
+    engine->MainTimerEnabled(0);
+    ASSERT_TRUE(eventually([&] { return amperes(channel) == 0; }));
+    restart();
+    ASSERT_TRUE(reaches(channel, Completed));
+    processEventsFor(1s);
+    passSeconds(610);
+    EXPECT_EQ(doorCommands(), 2);
+}
+
+struct ProtectionOfTwoBoards : Protection {
+    ProtectionOfTwoBoards() : Protection(16) {}
+};
+
+TEST_F(ProtectionOfTwoBoards, TheDoorsStayLockedWhileACellOutOfReachIsCharged)
+{
+    constexpr int far = 8;
+    switchOnWith(1);
+    start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {far});
+    ASSERT_TRUE(reaches(far, Active));
+    simulatedBoards[1]->setFaults({.silent = true});
+    ASSERT_TRUE(reaches(far, NoController));
+    processEventsFor(500ms);
+    passSeconds(610);
+    EXPECT_EQ(doorCommands(), 1) << amperes(far) << " A flow";
 }
 
 } // namespace

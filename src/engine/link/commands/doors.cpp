@@ -1,6 +1,8 @@
 #include "engine/link/commands/doors.h"
 
+#include "engine/base/events/guard.h"
 #include "engine/base/neighbours/watchdogs.h"
+#include "engine/base/stores/recordfiles.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/wire/requests.h"
 
@@ -9,6 +11,8 @@ namespace {
 
 enum class Bolt : quint8 { Open = 0, Closed = 0xF0 };
 
+constexpr QStringView doorsFile = u"Doors.cfg"; // a byte: whether they are locked
+constexpr int doorsPlace = 870;
 constexpr quint8 doorCommand = 56;
 constexpr int boltOffset = 25;
 constexpr int countdownSeconds = 600;
@@ -22,6 +26,10 @@ void sendBolt(int board, Bolt bolt)
     MsgType message = boardRequest(board, doorCommand);
     put<Bolt>(message, boltOffset, bolt);
     SendBoardMessage(message);
+    base::guarded(doorsPlace, [&] {
+        return base::updateRecords<quint8>(doorsFile, {0, 1},
+                                           [&](int, quint8 &locked) { locked = bolt == Bolt::Closed; });
+    });
 }
 
 } // namespace
@@ -34,6 +42,12 @@ Unit &doorsUnit()
 Doors &doors()
 {
     return *state;
+}
+
+Result<void> LoadDoors()
+{
+    return base::readRecords<quint8>(doorsFile, 1,
+                                     [](int, quint8 locked) { *state = {.leftLocked = locked != 0}; });
 }
 
 void SendDoorLock(int board)

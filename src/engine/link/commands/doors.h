@@ -2,6 +2,8 @@
 
 #include "engine/base/unit.h"
 
+#include "platform/result.h"
+
 #include <QtGlobal>
 
 // The laboratory's doors stay locked while channels run, and for ten minutes afterwards.
@@ -9,6 +11,7 @@ namespace engine::link {
 
 struct Doors {
     bool locked = false;
+    bool leftLocked = false; // by the program's last run
     bool countdownRunning = false;
     qint32 seconds = 0; // of the countdown, so far
 };
@@ -16,6 +19,7 @@ struct Doors {
 Unit &doorsUnit();
 Doors &doors();
 
+Result<void> LoadDoors();
 void SendDoorLock(int board);
 // One step of five seconds; the last one unlocks the doors.
 void DoorUnlockCountdown(int board);

@@ -60,6 +60,20 @@ bool runsOrWillRun(int channel)
                && !mustStand(channel));
 }
 
+bool isDrivenRemotely(int channel)
+{
+    return base::shared().positions[channel].Stat == records::ChannelState::RemoteMaintenance
+           && runs(modeOf(base::shared().status[channel]));
+}
+
+bool mayDriveItsCell(int channel)
+{
+    using enum records::ChannelState;
+    const Mode mode = modeOf(base::shared().status[channel]);
+    const records::ChannelState state = base::shared().positions[channel].Stat;
+    return state == Active || records::movesCharge(mode) || (state == NoController && runs(mode));
+}
+
 bool mayRunOutOfReach(int channel)
 {
     return base::shared().positions[channel].Stat == records::ChannelState::NoController

@@ -19,6 +19,10 @@ void letRun(int channel);
 
 // Whether a test runs there or will without anybody's doing, and nobody has stopped it yet.
 bool runsOrWillRun(int channel);
+// Whether a partner program drives the cell, without a test.
+bool isDrivenRemotely(int channel);
+// Whether the cell is driven or may be: a board out of reach goes on with what it last told.
+bool mayDriveItsCell(int channel);
 // Whether a test ran there when its board went out of reach. It may run on, or begin anew after a reset.
 bool mayRunOutOfReach(int channel);
 

@@ -24,6 +24,7 @@
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/schedule.h"
 #include "engine/link/polling/sections.h"
+#include "engine/link/readings/measurements.h"
 #include "engine/link/supervision/type1steps.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -201,8 +202,9 @@ qint64 storeDataPoint(int channel, VBchInfoType &point, const ReplyCounts &count
     if (isOneOf(systemType, 0, 6, 7) && isPulseBoard(boardOf(channel)))
         FlushHighSpeedDPBuffer(channel);
 
-    // A data point may be old: it says nothing about the mains now.
+    // A data point may be old: it says nothing about the mains and the alarm inputs now.
     status.RF1 = quint8((status.RF1 & ~powerFailBit) | (before.RF1 & powerFailBit));
+    status.cycle = (status.cycle & cycleMask) | (before.cycle & ~cycleMask);
     if (carriesImpedance(point))
         status.aux_data = before.aux_data;
     return fileSize;

@@ -13,7 +13,6 @@ namespace {
 
 constexpr double fullScaleCount = 65535;
 constexpr double secondsPerHour = 3600;
-constexpr qint32 cycleMask = 0xFFFFFF;
 
 int rangeOf(const VBchInfoType &status)
 {

@@ -5,6 +5,9 @@
 
 namespace engine::link {
 
+// Of a status record's cycle. Above them stand the alarm inputs of the board that has them.
+inline constexpr qint32 cycleMask = 0xFFFFFF;
+
 records::ChannelMeasurements measureChannel(int channel, const records::VBchInfoType &status);
 
 // The amperes of a full count, in the range and the mode of that status.

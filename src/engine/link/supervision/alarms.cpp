@@ -44,7 +44,7 @@ void suspendForAlarm(int channel)
     const ChannelState Stat = shared().positions[channel].Stat;
     if (Stat == ChannelState::EDA) {
         neighbours::instruments().SuspendFRAStep(channel);
-    } else if (runsOrWillRun(channel) || mayRunOutOfReach(channel)) {
+    } else if (runsOrWillRun(channel) || mayRunOutOfReach(channel) || isDrivenRemotely(channel)) {
         stopChannel(channel, true, false);
         base::ReportSysEvent({.SysEventType = base::EventType::Operation,
                               .SysEventID = channelSuspendedEvent,
@@ -120,6 +120,12 @@ Alarms superviseAlarmInputs()
     return alarms;
 }
 
+void forgetAlarmInputs()
+{
+    if (base::settings().Interlock_Smoke_detect && shared().status.has(*shared().powerFailChannel))
+        shared().status[*shared().powerFailChannel].cycle |= qint32(noSmokeBit | interlockClosedBit);
+}
+
 void superviseChamberFaults()
 {
     const int mode = base::settings().Environmental_Chamber;
@@ -133,13 +139,14 @@ void superviseChamberFaults()
     }
 }
 
-void superviseDoors(bool anyChannelIsActive, Alarms alarms)
+void superviseDoors(bool anyCellIsDriven, Alarms alarms)
 {
     if (!base::settings().Interlock_Smoke_detect)
         return;
-    if (!anyChannelIsActive && doors().locked) {
+    if (!anyCellIsDriven && (doors().locked || doors().leftLocked)) {
+        doors() = {.locked = true};
         beginUnlocking();
-    } else if (anyChannelIsActive && !doors().locked) {
+    } else if (anyCellIsDriven && !doors().locked) {
         SendDoorLock(alarmBoard());
         doors() = {.locked = true};
     }

@@ -15,9 +15,11 @@ Unit &alarmsUnit();
 
 // Suspends every test on an alarm. It doesn't latch: every five bad readings in a row raise it again.
 Alarms superviseAlarmInputs();
+// A status from the last run of the program says nothing of them; until the next one all is well.
+void forgetAlarmInputs();
 void superviseChamberFaults();
-// Locks them while a channel is active, and tells the operator of the alarms.
-void superviseDoors(bool anyChannelIsActive, Alarms alarms);
+// Locks them while a cell is driven, and tells the operator of the alarms.
+void superviseDoors(bool anyCellIsDriven, Alarms alarms);
 
 // Once a second.
 void DoorUnlockTimer();

@@ -13,6 +13,7 @@
 #include "engine/base/stores/configstores.h"
 #include "engine/base/stores/powerfailboards.h"
 #include "engine/base/stores/remoteusers.h"
+#include "engine/link/commands/doors.h"
 #include "engine/link/commands/outputs.h"
 #include "engine/link/supervision/userfunctions.h"
 #include "engine/link/wire/boardtable.h"
@@ -100,6 +101,7 @@ Result<void> StartEngineServices()
     note(base::LoadGlobalFlags());
     note(loadDigitalLines());
     note(LoadDigitalOutputs());
+    note(LoadDoors());
     base::settings().HasIP = records::wordBool(neighbours::instruments().HasIP());
     neighbours::instruments().StartDHCP(true);
     note(base::LoadAuxAssignment());

@@ -2,6 +2,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/profiling.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/supervision/alarms.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/supervision/lostboards.h"
@@ -12,12 +13,12 @@ namespace {
 constexpr int supervisionPlace = 870;
 constexpr int supervisionSlot = 9;
 
-// Returns whether it is active now.
+// Returns whether its cell may be driven now.
 bool followChannel(int channel)
 {
     const records::VBchInfoType &status = base::shared().status[channel];
     base::guarded(supervisionPlace, [&] { UpdateChannelState(int(modeOf(status)), status.RF2, channel); });
-    return base::shared().positions[channel].Stat == records::ChannelState::Active;
+    return mayDriveItsCell(channel);
 }
 
 } // namespace
@@ -31,10 +32,10 @@ extern "C" void UpdateStat()
     const Alarms alarms = base::guarded(supervisionPlace, Alarms{}, superviseAlarmInputs);
     base::guarded(supervisionPlace, superviseChamberFaults);
     base::guarded(supervisionPlace, superviseBoardLinks);
-    bool anyIsActive = false;
+    bool anyCellIsDriven = false;
     for (int channel = 0; channel < base::channelCount(); ++channel)
-        anyIsActive |= followChannel(channel);
-    base::guarded(supervisionPlace, [&] { superviseDoors(anyIsActive, alarms); });
+        anyCellIsDriven |= followChannel(channel);
+    base::guarded(supervisionPlace, [&] { superviseDoors(anyCellIsDriven, alarms); });
 }
 
 } // namespace engine::link

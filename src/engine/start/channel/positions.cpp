@@ -10,6 +10,7 @@
 #include "engine/link/commands/shellstatus.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/highspeed.h"
+#include "engine/link/supervision/alarms.h"
 #include "engine/link/vocabulary.h"
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
@@ -95,6 +96,7 @@ extern "C" void InitChanStatDLL()
         // One damaged file must not leave the tests behind it unwatched.
         for (int channel = 0; channel < base::channelCount(); ++channel)
             base::guarded(Place::InitChanStatDLL, [&] { return takeUpTest(channel); });
+        link::forgetAlarmInputs();
         neighbours::instruments().IntializeSuspendStatus();
         takeUpInterruptedStarts();
     });

@@ -38,7 +38,7 @@ void shutDown(int channel)
     if (stat == EDA) {
         neighbours::instruments().SuspendFRAStep(channel);
         base::frontEnd().UpdateMsGrd(channel);
-    } else if (stat == Active || link::runsOrWillRun(channel)) {
+    } else if (stat == Active || link::runsOrWillRun(channel) || link::isDrivenRemotely(channel)) {
         if (link::isOneOf(stat, Active, Waiting)) // the others have yet to be loaded
             base::publishState(channel, ShutDown, base::Stored::Later);
         link::stopChannel(channel, true, false);
