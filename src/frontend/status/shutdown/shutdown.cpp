@@ -141,11 +141,15 @@ void Shutdown::waitForBoards()
     }
 }
 
-// The board runs by itself: a channel may have left its wait for a chamber since the sweep.
+// The board runs by itself: a channel may have left its wait for a chamber since the sweep. A partner program
+// may have driven its channel again.
 void Shutdown::stopLatecomers()
 {
     for (int channel = 0; channel < channelCount(); ++channel) {
-        if (shutdownRule.shutsDown(stateOf(channel)) && stopByRule(channel, shutdownRule))
+        const records::ChannelState found = stateOf(channel);
+        const bool isLate =
+            shutdownRule.shutsDown(found) || (found == RemoteMaintenance && !isAtRest(channel));
+        if (isLate && stopByRule(channel, shutdownRule))
             m_stopped.insert(channel);
     }
 }

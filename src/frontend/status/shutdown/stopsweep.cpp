@@ -23,7 +23,10 @@ const SweepRule emergencyRule = {
 
 // A channel that is Starting may run already.
 const SweepRule shutdownRule = {
-    .stops = [](ChannelState state) { return isOneOf(state, Active, EDA, Waiting, Starting, SMBRefresh); },
+    .stops =
+        [](ChannelState state) {
+            return isOneOf(state, Active, EDA, Waiting, Starting, SMBRefresh, RemoteMaintenance);
+        },
     .shutsDown = [](ChannelState state) { return isOneOf(state, Active, EDA, Waiting); }};
 
 // Nothing of them runs yet, and the next run of the program would start them.

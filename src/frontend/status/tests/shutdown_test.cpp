@@ -2,6 +2,7 @@
 
 #include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/engine/mainloop.h"
+#include "frontend/startup/remote/maintenanceoutput.h"
 #include "frontend/status/shutdown/stopsweep.h"
 #include "platform/clock.h"
 
@@ -70,6 +71,31 @@ TEST_F(Shutdowns, NothingStartsUntilTheOperatorCancels)
     ASSERT_FALSE(mainLoop().ended);
     ResumeChannel(1);
     EXPECT_TRUE(lab.reaches(1, Active) && lab.reaches(3, Active));
+}
+
+// The shell asks for the output again while the operator is asked.
+TEST_F(Shutdowns, EndTheOutputOfAPartnerProgram)
+{
+    constexpr int driven = 3;
+    const auto flows = [&] {
+        return lab.boards[0]->with([](auto &board) { return board.channel(driven).amperes() != 0; });
+    };
+    const auto drive = [&] {
+        ApplyRemoteMaintenance(driven, parseMaintenance(u"0\t1\t1\tC\t").value());
+        EXPECT_TRUE(lab.runUntil(flows));
+    };
+    changeState(driven, RemoteMaintenance);
+    drive();
+    answerWith([&](const QString &question) {
+        if (question == secondQuestion) {
+            EXPECT_FALSE(flows());
+            drive();
+        }
+        return Button::Ok;
+    });
+    click(desk->window, "mnuSd");
+    EXPECT_TRUE(mainLoop().ended);
+    EXPECT_FALSE(flows());
 }
 
 TEST_F(Shutdowns, NamesWhatStillRunsAndClosesTheFilesWhateverFails)
