@@ -32,10 +32,10 @@ bool isAtRest(int channel)
                    Suspended, EndOfProcedure);
 }
 
-void stopPrepared()
+void stopLast()
 {
     for (int channel = 0; channel < channelCount(); ++channel)
-        stopByRule(channel, preparedRule);
+        stopByRule(channel, lastRule);
 }
 
 void resetBoardsForSafety()
@@ -82,7 +82,7 @@ void Shutdown::run()
     }
     m_phase = Phase::Ended;
     guarded(shutdownPlace, [this] { stopLatecomers(); });
-    guarded(shutdownPlace, stopPrepared);
+    guarded(shutdownPlace, stopLast);
     closeDown();
 }
 
@@ -141,15 +141,11 @@ void Shutdown::waitForBoards()
     }
 }
 
-// The board runs by itself: a channel may have left its wait for a chamber since the sweep. A partner program
-// may have driven its channel again.
+// The board runs by itself: a channel may have left its wait for a chamber since the sweep.
 void Shutdown::stopLatecomers()
 {
     for (int channel = 0; channel < channelCount(); ++channel) {
-        const records::ChannelState found = stateOf(channel);
-        const bool isLate =
-            shutdownRule.shutsDown(found) || (found == RemoteMaintenance && !isAtRest(channel));
-        if (isLate && stopByRule(channel, shutdownRule))
+        if (shutdownRule.shutsDown(stateOf(channel)) && stopByRule(channel, shutdownRule))
             m_stopped.insert(channel);
     }
 }

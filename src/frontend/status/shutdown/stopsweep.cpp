@@ -29,9 +29,10 @@ const SweepRule shutdownRule = {
         },
     .shutsDown = [](ChannelState state) { return isOneOf(state, Active, EDA, Waiting); }};
 
-// Nothing of them runs yet, and the next run of the program would start them.
-const SweepRule preparedRule = {.stops = [](ChannelState state) { return state == Start; },
-                                .shutsDown = [](ChannelState) { return false; }};
+// The next run of the program would start the ones, and a partner program may have driven the others again.
+const SweepRule lastRule = {
+    .stops = [](ChannelState state) { return isOneOf(state, Start, RemoteMaintenance); },
+    .shutsDown = [](ChannelState) { return false; }};
 
 bool stopByRule(int channel, const SweepRule &rule)
 {

@@ -18,7 +18,7 @@ extern const SweepRule emergencyRule;
 // When the program is to end.
 extern const SweepRule shutdownRule;
 // When it ends.
-extern const SweepRule preparedRule;
+extern const SweepRule lastRule;
 
 // Stops the channel if the rule says so, and says whether it did.
 bool stopByRule(int channel, const SweepRule &rule);
