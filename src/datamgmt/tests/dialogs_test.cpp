@@ -1,6 +1,7 @@
 #include "datamgmt/chart/chartwindow.h"
 #include "datamgmt/core/content/timeoffset.h"
 #include "datamgmt/tests/clientfixture.h"
+#include "printing/tests/support/printing.h"
 #include "testing/windows/lists.h"
 
 #include <QListWidget>
@@ -142,9 +143,11 @@ TEST_F(ChartDialogs, TheNumbersBehindTheChartAreSavedButNeverOverTestData)
 {
     const QString text = charts + "Cell7.012.txt";
     FileAnswers answers({active + "Cell7.012", text});
+    printToFile();
     onceOpen("DataScopeC", [](QWidget &scope) {
         lookAt(scope);
         click(scope, "Saveastext1");
+        click(scope, "Print1");
         click(scope, "CloseBtn");
     });
     choose("DataScopefromChart1");
@@ -156,6 +159,11 @@ TEST_F(ChartDialogs, TheNumbersBehindTheChartAreSavedButNeverOverTestData)
                                "1\t0.0167\t3.6000\t1.49996185\r\n"))
         << saved.left(600).toStdString();
     EXPECT_EQ(saved.count('\n'), 15 + 2 + 300);
+    const Pdf printed(outputPath);
+    keepPicture(printed.picture(1, 60), "PrintedTable");
+    EXPECT_TRUE(printed.text(1).contains("Rec Time [h] Voltage [V] Current [A] 1 0.0167 3.6000 1.49996185"))
+        << printed.text(1).toStdString();
+    EXPECT_TRUE(printed.text(printed.pageCount()).contains("300 5.0000"));
 }
 
 TEST_F(ChartDialogs, AMassLeftAloneIsNotRounded)

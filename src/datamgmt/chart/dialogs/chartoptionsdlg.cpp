@@ -58,7 +58,7 @@ QWidget *TChartOptionsDlg::makeAxisPage()
     }
     AxisGroup *X = m_axes.back();
     m_XPart = makeXAxisPart(m_kind, m_edited, *X->limits());
-    static_cast<QBoxLayout *>(X->layout())->insertWidget(2, m_XPart);
+    static_cast<QBoxLayout *>(X->layout())->insertWidget(1, m_XPart);
 
     auto *page = new QWidget;
     auto *layout = new QGridLayout(page);

@@ -55,8 +55,10 @@ public:
 private:
     void showRange()
     {
-        m_limits.setVisible(m_isLimited->isChecked());
-        m_cycles->setHidden(m_isLimited->isChecked());
+        // The one that goes first makes room for the other.
+        const bool isLimited = m_isLimited->isChecked();
+        (isLimited ? m_cycles : &m_limits)->hide();
+        (isLimited ? &m_limits : m_cycles)->show();
     }
 
     QWidget &m_limits;
