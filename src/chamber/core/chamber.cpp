@@ -113,6 +113,12 @@ void Chamber::correct(const Order &order)
         m_waiting = order.setPoint;
 }
 
+void Chamber::showHeld(float celsius)
+{
+    const std::scoped_lock lock(m_mutex);
+    m_sent.celsius = celsius;
+}
+
 std::optional<int> Chamber::stopToSend(Clock::time_point now) const
 {
     const std::scoped_lock lock(m_mutex);

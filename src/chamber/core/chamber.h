@@ -52,6 +52,7 @@ public:
     void setPointTaken(const Order &order);
     void setPointRefused(const Order &order);
     void correct(const Order &order); // the same order with other values
+    void showHeld(float celsius);     // the set point that the chamber says it has
     std::optional<int> stopToSend(Clock::time_point now) const;
     void stopTried(int number, bool taken, Clock::time_point nextTry);
     bool isReadingAsked() const;

@@ -22,7 +22,7 @@ constexpr milliseconds askedReadingLasts = 5s; // for one that was read because 
 constexpr milliseconds longestSilence = 90s;
 constexpr milliseconds beforeEnd = 500ms;
 constexpr double zeroCelsius = 273.15;
-constexpr long stopSign = -99;
+constexpr long stopSign = -99, debugStopSign = -999;
 
 // Single precision turns -40 °C into -40.000008 on its way through kelvin.
 float celsiusOf(float kelvin)
@@ -114,6 +114,14 @@ SetPoint Controller::setPointOf(int number) const
     return wanted;
 }
 
+bool Controller::isStopSign(int number) const
+{
+    const Driver::Manners &manners = m_service->driver().manners();
+    const long celsius = std::lround(celsiusOf(m_host->share.record(number).SetTempK));
+    return (manners.stopsAtMinus99 && celsius == stopSign)
+           || (manners.stopsAtMinus999 && celsius == debugStopSign && m_host->isVerbose());
+}
+
 // The newest order holds. Of a stop and a set point that are found together the stop does.
 void Controller::takeOrders(int number)
 {
@@ -126,7 +134,7 @@ void Controller::takeOrders(int number)
         flags &= ~NewSetPoint; // first: a set point that comes while this one is read raises it again
         const SetPoint wanted = setPointOf(number);
         const bool isNewest = !stops || (chamber.knowsStop() && !wanted.isEmpty());
-        if (manners.stopsAtMinus99 && wanted.celsius && std::lround(*wanted.celsius) == stopSign) {
+        if (isStopSign(number)) {
             flags |= StopRequest;
             stops = true;
         } else if (isNewest && (!wanted.isEmpty() || manners.takesOpenValues)) {

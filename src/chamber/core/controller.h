@@ -30,6 +30,7 @@ private:
     void startDriver();
     void takeOrders(int number);
     SetPoint setPointOf(int number) const;
+    bool isStopSign(int number) const;
     void deliverReading(int number);
     bool isFrozen();
     void giveUp();

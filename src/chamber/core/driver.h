@@ -32,6 +32,8 @@ public:
         bool takesOpenValues = false;
         // A set point of -99 is a stop.
         bool stopsAtMinus99 = false;
+        // A set point of -999 is a stop, but only with "Debug.ini".
+        bool stopsAtMinus999 = false;
         // attend() is called this often.
         std::chrono::milliseconds betweenAttendances{0};
         // `DigIn`, `DigOut` and their neighbours in the shared block are the driver's own.

@@ -49,6 +49,8 @@ private:
 
     void run();
     void rest();
+    void tryToServe(int number);
+    void serveOrders();
     void serve(int number);
     void sendStop(int number, int order);
     bool acceptOrder(int number);
@@ -63,6 +65,7 @@ private:
     std::mutex m_mutex;
     std::condition_variable m_woken;
     bool m_isWoken = false;
+    Clock::time_point m_lookedForOrders;
     std::jthread m_thread;
 };
 
@@ -80,17 +83,38 @@ void Service::Line::run()
     const QEventLoop dispatcher; // serial ports and HTTP requests need one on their thread
     while (!m_driver.ends()) {
         for (const int number : m_chambers) {
-            try {
-                if (!m_driver.ends() && m_driver.serves(number))
-                    serve(number);
-            } catch (const std::exception &error) {
-                qCWarning(lcService) << "chamber" << number << error.what();
-                m_host.journal.AddCommStatus("Exception in State Machine. Retrying...");
-            }
+            serveOrders();
+            tryToServe(number);
         }
         rest();
     }
     m_driver.leaveLine(m_chambers);
+}
+
+void Service::Line::tryToServe(int number)
+{
+    try {
+        if (!m_driver.ends() && m_driver.serves(number))
+            serve(number);
+    } catch (const std::exception &error) {
+        qCWarning(lcService) << "chamber" << number << error.what();
+        m_host.journal.AddCommStatus("Exception in State Machine. Retrying...");
+    }
+}
+
+// A stop or a set point doesn't wait until all the others of a long line have been read.
+void Service::Line::serveOrders()
+{
+    constexpr milliseconds betweenLooks = 100ms;
+    if (Clock::now() - m_lookedForOrders < m_host.hurried(betweenLooks))
+        return;
+    m_lookedForOrders = Clock::now();
+    for (const int number : m_chambers) {
+        const Chamber &chamber = m_host.chamber(number);
+        const auto order = chamber.setPointToSend();
+        if ((order && order->number != m_turns[number].order) || chamber.stopToSend(Clock::now()))
+            tryToServe(number);
+    }
 }
 
 void Service::Line::rest()
@@ -117,10 +141,12 @@ void Service::Line::serve(int number)
 
     Turn &turn = m_turns[number];
     if (m_driver.readsInTurn()) {
-        if (hasNewOrder || Clock::now() >= turn.next) {
-            turn.next = Clock::now() + m_host.hurried(m_driver.betweenTurnsOf(number));
+        if (const auto begun = Clock::now(); hasNewOrder || begun >= turn.next) {
+            const auto next = [&] { return begun + m_host.hurried(m_driver.betweenTurnsOf(number)); };
+            turn.next = next(); // should the turn throw
             read(number);
             sendSetPoint(number);
+            turn.next = next(); // it may have changed the chamber's pace
         }
     } else {
         sendSetPoint(number);

@@ -13,6 +13,7 @@ struct Script {
     std::vector<std::string> done;
     std::atomic<int> firstSound = 1;
     std::atomic<bool> refusesStops = false;
+    std::atomic<bool> isOneSlowLine = false;
 
     void note(const std::string &what)
     {
@@ -33,9 +34,16 @@ public:
         : Driver(setup, manners), m_script(script)
     {}
 
-    QString lineOf(int chamber) const override { return QString::number(chamber); }
+    QString lineOf(int chamber) const override
+    {
+        return m_script.isOneSlowLine ? "all" : QString::number(chamber);
+    }
     Result<Reading> read(int chamber) override
     {
+        if (m_script.isOneSlowLine) {
+            pause(100s);
+            m_script.note(std::to_string(chamber) + " is read");
+        }
         if (chamber < m_script.firstSound)
             return failure("silent");
         return Reading{.celsius = 20};
@@ -124,6 +132,15 @@ TEST_F(Orders, ASetPointWaitsForAChamberThatIsReadInTurnAndIsTriedOnceOtherwise)
         const bool waits = manners.betweenTurns > 0ms;
         EXPECT_EQ(eventually([&] { return script.seen().size() == 1; }, waits ? 20s : 1s), waits);
     }
+}
+
+TEST_F(Orders, AStopDoesNotWaitUntilTheWholeLineHasBeenRead)
+{
+    script.isOneSlowLine = true;
+    ChamberBench bench = benchOf(inTurn);
+    bench.stop(3);
+    EXPECT_TRUE(eventuallyDone("3 stops"));
+    EXPECT_THAT(script.seen(), testing::Not(testing::Contains("2 is read")));
 }
 
 TEST_F(Orders, NoOldReadingPassesAsNew)

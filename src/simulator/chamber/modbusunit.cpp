@@ -102,7 +102,9 @@ QByteArray ModbusUnit::carryOut(QByteArrayView request)
             registers[quint16(first + at / 2)] = wordAt(data, at);
         if (onWrite)
             onWrite(first);
-        return request.first(shortRequest - 1).toByteArray();
+        if (function == writeSeveral)
+            return request.first(shortRequest - 1).toByteArray();
+        return request.first(3).toByteArray() + word(registers[first]); // as corrected
     }
     if (onRead)
         onRead(first);

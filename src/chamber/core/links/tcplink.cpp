@@ -1,5 +1,7 @@
 #include "chamber/core/links/tcplink.h"
 
+#include "platform/network/hosts.h"
+
 namespace chamber {
 
 using namespace std::chrono;
@@ -40,6 +42,20 @@ Result<void> TcpLink::connect(const QString &address, quint16 port)
     }
     m_socket = std::move(*socket);
     return {};
+}
+
+Result<void> TcpLink::CheckConnection(const QString &address, quint16 port)
+{
+    constexpr milliseconds pingLimit = 10ms;
+    const auto ip = platform::parseAddress(address);
+    const bool isNew = !m_socket || !ip || m_peer != platform::Endpoint{*ip, port};
+    if (isNew && ip && m_pingsFirst && !platform::echo(*ip, pingLimit).value_or(true)) {
+        close();
+        return failure("Cannot ping address " + address);
+    }
+    const Result<void> connected = connect(address, port);
+    m_pingsFirst = !connected;
+    return connected;
 }
 
 Result<void> TcpLink::send(QByteArrayView bytes)

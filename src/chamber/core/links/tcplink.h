@@ -13,6 +13,8 @@ public:
 
     // Nothing to do while it is connected to this very peer.
     Result<void> connect(const QString &address, quint16 port);
+    // The same for a peer that must answer a ping first, unless the last connection came about.
+    Result<void> CheckConnection(const QString &address, quint16 port);
     void close() { m_socket.reset(); }
     bool isConnected() const { return m_socket.has_value(); }
 
@@ -30,6 +32,7 @@ private:
     Wire m_wire;
     platform::Endpoint m_peer;
     std::optional<platform::Socket> m_socket;
+    bool m_pingsFirst = true;
     QByteArray m_arrived;
 };
 

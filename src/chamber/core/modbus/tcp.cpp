@@ -22,6 +22,12 @@ static_assert(sizeof(Header) == 12 && offsetof(Header, function) == functionAt);
 
 } // namespace
 
+quint16 newId()
+{
+    constexpr int numbers = 65335;
+    return quint16(QRandomGenerator::global()->bounded(numbers));
+}
+
 QByteArray encode(const Request &request, quint16 id)
 {
     QByteArray data;
@@ -70,11 +76,11 @@ Result<QByteArray> contentOf(const QByteArray &frame)
     return frame.sliced(dataAt, quint8(frame.at(dataAt - 1)));
 }
 
-Result<QByteArray> ask(TcpLink &link, const Request &request, std::optional<quint16> id)
+Result<QByteArray> ask(TcpLink &link, const Request &request, std::optional<quint16> id,
+                       std::chrono::milliseconds limit)
 {
-    constexpr int numbers = 65335;
-    const quint16 number = id.value_or(quint16(QRandomGenerator::global()->bounded(numbers)));
-    return link.ask(encode(request, number), replyTo(number)).and_then(contentOf);
+    const quint16 number = id.value_or(newId());
+    return link.ask(encode(request, number), replyTo(number), limit).and_then(contentOf);
 }
 
 } // namespace chamber::modbus

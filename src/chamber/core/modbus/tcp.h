@@ -17,6 +17,7 @@ struct Request {
     std::optional<int> byteCount{}; // otherwise that of `data`
 };
 
+quint16 newId(); // a random one
 QByteArray encode(const Request &request, quint16 id);
 
 // The reply's frame: one with another number answers an earlier request and is dropped.
@@ -27,6 +28,7 @@ TakeReply replyTo(quint16 id);
 Result<QByteArray> contentOf(const QByteArray &frame);
 
 // One exchange on an open connection, under a random number or the given one.
-Result<QByteArray> ask(TcpLink &link, const Request &request, std::optional<quint16> id = {});
+Result<QByteArray> ask(TcpLink &link, const Request &request, std::optional<quint16> id = {},
+                       std::chrono::milliseconds limit = replyLimit);
 
 } // namespace chamber::modbus

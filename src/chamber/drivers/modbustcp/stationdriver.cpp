@@ -1,0 +1,133 @@
+#include "chamber/drivers/modbustcp/stationdriver.h"
+
+#include "formats/config/chambermaster.h"
+#include "platform/numbers.h"
+
+namespace chamber {
+
+StationDriver::StationDriver(const Setup &setup, const Manners &manners, const Pace &pace)
+    : Driver(setup, manners), m_pace(pace)
+{}
+
+void StationDriver::readStation(TypeSettings &settings, int chamber, std::optional<quint16> defaultPort)
+{
+    constexpr quint16 modbusPort = 502;
+    const QString section = formats::chamberSection(chamber);
+    Station &station = m_stations.try_emplace(chamber, wireOf(chamber)).first->second;
+    station.address = settings.address(section, "IP_Address", configuration().defaultAddressOf(chamber));
+    station.port = defaultPort ? settings.number(section, "Port", *defaultPort) : modbusPort;
+    station.isActive = settings.number(section, "Active", 1) == 1;
+}
+
+int StationDriver::readTicks(TypeSettings &settings, int chamber) const
+{
+    constexpr int mostIdle = 10, ownTicks = 2;
+    const QString section = formats::chamberSection(chamber), key = "TCPOpenDelay";
+    const int idle = std::min(settings.number(section, key, 2, 0), mostIdle);
+    settings.file().writeInt(section, key, idle);
+    return ownTicks + idle;
+}
+
+bool StationDriver::serves(int chamber) const
+{
+    const Station &station = m_stations.at(chamber);
+    return station.isActive && !station.address.isEmpty();
+}
+
+void StationDriver::beginTurn(int chamber)
+{
+    if (!m_pace.keepsConnection)
+        m_stations.at(chamber).link.close();
+}
+
+Result<TcpLink *> StationDriver::linkTo(int chamber)
+{
+    Station &station = m_stations.at(chamber);
+    if (station.link.isConnected())
+        pause(m_pace.tick);
+    const auto connected = m_pace.pingsFirst ? station.link.CheckConnection(station.address, station.port)
+                                             : station.link.connect(station.address, station.port);
+    return connected.map([&] { return &station.link; });
+}
+
+Result<QByteArray> StationDriver::ask(int chamber, const modbus::Request &request, std::optional<quint16> id)
+{
+    return linkTo(chamber).and_then(
+        [&](TcpLink *link) { return modbus::ask(*link, request, id, m_pace.replyLimit); });
+}
+
+Result<void> StationDriver::tell(int chamber, const modbus::Request &request, std::optional<quint16> id)
+{
+    return ask(chamber, request, id).map([](const QByteArray &) {});
+}
+
+Result<void> StationDriver::carryOut(int chamber, const Steps &steps) const
+{
+    Result<void> outcome;
+    for (const auto &step : steps) {
+        const Result<void> done = step();
+        if (!done && outcome)
+            outcome = done;
+        if (!done && !isReachable(chamber))
+            break;
+    }
+    return outcome;
+}
+
+void StationDriver::keepWithin(std::optional<float> &value, const Limit &least, const Limit &most) const
+{
+    if (!value)
+        return;
+    if (*value < least.value)
+        AddCommStatus(least.line);
+    if (*value > most.value)
+        AddCommStatus(most.line);
+    value = std::max(least.value, std::min(*value, most.value));
+}
+
+Result<Reading> StationDriver::readAir(int chamber, const ReadValue &readCelsius,
+                                       const ReadValue &readHumidity)
+{
+    const Result<float> celsius = readCelsius();
+    if (!celsius)
+        return failure(celsius.error());
+    logOf(chamber, "Temperature reads: " + platform::formatFixed(*celsius, 2));
+    Reading reading{.celsius = *celsius};
+    if (!readHumidity)
+        return reading;
+
+    const Result<float> humidity = readHumidity();
+    if (!humidity && !isReachable(chamber))
+        return failure(humidity.error());
+    const QString complaint = humidity ? QString() : "Humidity: " + humidity.error();
+    if (std::exchange(m_stations.at(chamber).humidityComplaint, complaint) != complaint && !humidity)
+        AddCommStatus(complaint);
+    if (humidity) {
+        logOf(chamber, "Humidity reads: " + platform::formatFixed(*humidity, 1) + "%");
+        reading.humidity = *humidity;
+    }
+    return reading;
+}
+
+void StationDriver::logOf(int chamber, const QString &what) const
+{
+    logDetail(QString("     Chamber %1 %2").arg(chamber).arg(what));
+}
+
+Result<void> StationDriver::sendSetPoint(int chamber, const QString &quantity, float value, quint16 address,
+                                         const std::function<Result<void>()> &send) const
+{
+    const QString what = QString("%1 SP %2 to Chamber %3 at address %4")
+                             .arg(quantity, platform::formatFixed(value, 1))
+                             .arg(chamber)
+                             .arg(address);
+    logDetail("     Sending " + what);
+    const Result<void> taken = send();
+    if (taken)
+        logOf(chamber, "acknowledged " + quantity + " set value.");
+    else
+        logDetail("     Failed to send " + what);
+    return taken;
+}
+
+} // namespace chamber

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "chamber/core/driver.h"
+#include "chamber/core/modbus/tcp.h"
+
+namespace chamber {
+
+// What the types have in common whose chambers each have a Modbus TCP controller of their own. One request
+// goes out on each tick.
+class StationDriver : public Driver
+{
+public:
+    bool serves(int chamber) const override;
+    QString lineOf(int chamber) const override { return m_stations.at(chamber).address; }
+
+protected:
+    struct Station {
+        explicit Station(Wire wire) : link(std::move(wire)) {}
+
+        QString address;
+        quint16 port = 0;
+        bool isActive = true;
+        TcpLink link;
+        QString humidityComplaint; // the last one that was told
+    };
+    struct Pace {
+        std::chrono::milliseconds tick{1000};
+        std::chrono::milliseconds replyLimit = chamber::replyLimit;
+        bool pingsFirst = true;
+        bool keepsConnection = false; // from one turn to the next
+    };
+    struct Limit {
+        float value = 0;
+        QString line; // tells that a set point was corrected to it
+    };
+
+    StationDriver(const Setup &setup, const Manners &manners, const Pace &pace);
+
+    // Reads where the chamber is. Without a default port it is always 502.
+    void readStation(TypeSettings &settings, int chamber, std::optional<quint16> defaultPort);
+    // How many ticks the chamber's turn takes: those of its requests and `TCPOpenDelay` idle ones.
+    int readTicks(TypeSettings &settings, int chamber) const;
+
+    void beginTurn(int chamber);
+    Result<QByteArray> ask(int chamber, const modbus::Request &request, std::optional<quint16> id = {});
+    Result<void> tell(int chamber, const modbus::Request &request, std::optional<quint16> id = {});
+    // Before a request that needs more than ask().
+    Result<TcpLink *> linkTo(int chamber);
+    // A chamber that only refused a request can be asked for the next thing.
+    bool isReachable(int chamber) const { return m_stations.at(chamber).link.isConnected(); }
+
+    // All steps in turn, also after one that the chamber has refused. Fails as the first of them that does.
+    using Steps = std::vector<std::function<Result<void>()>>;
+    Result<void> carryOut(int chamber, const Steps &steps) const;
+
+    // A humidity that the chamber refuses to tell is only missing. Without a function it has none.
+    using ReadValue = std::function<Result<float>()>;
+    Result<Reading> readAir(int chamber, const ReadValue &readCelsius, const ReadValue &readHumidity = {});
+    // Sends a set point, with its lines in the list.
+    Result<void> sendSetPoint(int chamber, const QString &quantity, float value, quint16 address,
+                              const std::function<Result<void>()> &send) const;
+
+    void keepWithin(std::optional<float> &value, const Limit &least, const Limit &most) const;
+    void logOf(int chamber, const QString &what) const; // only with "Debug.ini"
+
+private:
+    Pace m_pace;
+    std::map<int, Station> m_stations;
+};
+
+} // namespace chamber

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "simulator/chamber/modbusunit.h"
+
+namespace simulator {
+
+// A chamber of one of the types that have a Modbus TCP controller of their own, with its usual register map.
+class ModbusChamber : public ModbusUnit
+{
+public:
+    explicit ModbusChamber(int type);
+
+private:
+    void show();
+    void obey(quint16 address);
+
+    int m_type = 0;
+};
+
+// The controller of type 52: many small chambers, each known by its register.
+class ModbusRack : public ModbusUnit
+{
+public:
+    ModbusRack();
+
+    std::map<quint16, Climate> devices;
+};
+
+} // namespace simulator
