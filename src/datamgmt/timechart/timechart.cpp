@@ -176,8 +176,7 @@ SettingsKeys TimeChartKind::settingsKeys() const
     keys.add(
         "PlotSpecificVolume", [](auto &s) -> auto & { return s.PlotSpecificVolume; });
     keys.append(legendKeys());
-    keys.add(
-        "AxisUseCusPos", [](auto &s) -> auto & { return s.AxisUseCusPos; });
+    keys.append(axisPlaceKeys());
     return keys;
 }
 

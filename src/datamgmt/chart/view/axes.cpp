@@ -15,16 +15,21 @@ struct Side {
     double offset = 0; // from the plot to the additional axis on this side
 };
 
+int innerRoom(Axis &axis)
+{
+    return axis.visible() ? axis.room() : gap;
+}
+
 // `margin` lies outside the labels of the side's own axis, `legend` at the edge of the chart. The user may
 // put the additional axis into the plot (then `offset` is negative), but not on the labels.
 Side layOutSide(Axis &own, Axis &additional, double margin, double offset, double legend, bool isCustom)
 {
-    const double inner = own.visible() ? own.room() : gap;
+    const double inner = innerRoom(own);
     Side side{.room = std::max(margin, legend) + inner, .offset = offset};
-    if (additional.visible() && (!isCustom || offset > 0))
+    if (additional.visible() && (!isCustom || offset > 0)) {
         side.offset = std::max(offset, inner + gap);
-    if (additional.visible() && !isCustom)
         side.room = std::max(side.room, legend + side.offset + additional.room());
+    }
     return side;
 }
 
@@ -184,12 +189,28 @@ void ChartView::layOut()
         settings.LegendCusTopPos = place.y();
     }
     if (!isCustom) {
-        const double plot = std::max(size.width() - left.room - right.room, 1.0);
-        settings.LeftAxisCusPos = int(std::lround((left.room - m_axes[LeftAxis]->room()) / width));
-        settings.RightAxisCusPos = int(std::lround(
-            (right.room - (m_axes[RightAxis]->visible() ? m_axes[RightAxis]->room() : gap)) / width));
-        settings.AddLeftAxisCusPos = -left.offset / plot * 100;
-        settings.AddRightAxisCusPos = -right.offset / plot * 100;
+        settings.LeftAxisCusPos = int(std::lround(placeOf(LeftAxis)));
+        settings.RightAxisCusPos = int(std::lround(placeOf(RightAxis)));
+        settings.AddLeftAxisCusPos = placeOf(AddLeftAxis);
+        settings.AddRightAxisCusPos = placeOf(AddRightAxis);
+    }
+}
+
+double ChartView::placeOf(int axis) const
+{
+    const QMargins margins = m_canvas->axisRect()->margins();
+    const double width = m_canvas->viewport().width(),
+                 plot = std::max(width - margins.left() - margins.right(), 1.0);
+    switch (axis) {
+    case LeftAxis:
+        return (margins.left() - innerRoom(*m_axes[axis])) / width * 100;
+    case RightAxis:
+        return (margins.right() - innerRoom(*m_axes[axis])) / width * 100;
+    case AddLeftAxis:
+    case AddRightAxis:
+        return -m_axes[axis]->offset() / plot * 100;
+    default:
+        return m_content.settings.BottomAxisCusPos;
     }
 }
 

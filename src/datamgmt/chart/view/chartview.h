@@ -60,6 +60,7 @@ private:
     void UpdateAxesInUse();
     void fitAxes();
     void layOut();
+    double placeOf(int axis) const; // in per cent, as the settings keep it
 
     // mouse.cpp
     void followMouse();

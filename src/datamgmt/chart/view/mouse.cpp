@@ -99,9 +99,7 @@ void ChartView::press(const QMouseEvent &event)
                axis && settings.AxisUseCusPos && !(event.modifiers() & Qt::ControlModifier)) {
         m_grip->kind = Grip::Axis;
         m_grip->axis = *axis;
-        m_grip->start = std::array<double, YAxisCount + 1>{
-            double(settings.LeftAxisCusPos), double(settings.RightAxisCusPos), settings.AddLeftAxisCusPos,
-            settings.AddRightAxisCusPos, double(settings.BottomAxisCusPos)}[*axis];
+        m_grip->start = placeOf(*axis);
     }
 }
 

@@ -20,11 +20,18 @@ public:
             key, [field](const Record &record) { return textOf(field(record)); },
             [field](Record &record, const QString &text) { return readValue(text, field(record)); });
     }
+    // One that is neither written nor read while `isUsed` says no.
+    template<typename Field>
+    void addWhile(std::function<bool(const Record &)> isUsed, const QString &key, Field field)
+    {
+        add(key, field);
+        m_keys.back().isUsed = std::move(isUsed);
+    }
     // For a value that stands otherwise in the file than in the record.
     void add(const QString &key, std::function<QString(const Record &)> write,
              std::function<bool(Record &, const QString &)> read)
     {
-        m_keys.push_back({key, std::move(write), std::move(read)});
+        m_keys.push_back({key, std::move(write), std::move(read), {}});
     }
     // Four keys; the first is the prefix and `nameSuffix`.
     template<typename Font>
@@ -56,6 +63,8 @@ public:
     void write(SectionWriter &writer, const Record &record, const QString &prefix = {}, int number = 0) const
     {
         for (const Key &key : m_keys) {
+            if (key.isUsed && !key.isUsed(record))
+                continue;
             if (number > 0)
                 writer.key(prefix + key.name, number, key.write(record));
             else
@@ -69,6 +78,8 @@ public:
         const auto key = std::ranges::find(m_keys, name, &Key::name);
         if (key == m_keys.end())
             return Unknown;
+        if (key->isUsed && !key->isUsed(record))
+            return Read;
         return key->read(record, text == u"NAN" ? "0" : text) ? Read : Bad;
     }
 
@@ -77,6 +88,7 @@ private:
         QString name;
         std::function<QString(const Record &)> write;
         std::function<bool(Record &, const QString &)> read;
+        std::function<bool(const Record &)> isUsed; // may be empty
     };
     std::vector<Key> m_keys;
 };

@@ -123,6 +123,27 @@ SettingsKeys legendKeys()
     return keys;
 }
 
+SettingsKeys axisPlaceKeys()
+{
+    SettingsKeys keys;
+    keys.add(
+        "AxisUseCusPos", [](auto &s) -> auto & { return s.AxisUseCusPos; });
+    const auto add = [&](const QString &key, auto field) {
+        keys.addWhile([](const TChartSettings &settings) { return settings.AxisUseCusPos; }, key, field);
+    };
+    add(
+        "LeftAxisCusPos", [](auto &s) -> auto & { return s.LeftAxisCusPos; });
+    add(
+        "RightAxisCusPos", [](auto &s) -> auto & { return s.RightAxisCusPos; });
+    add(
+        "AddLeftAxisCusPos", [](auto &s) -> auto & { return s.AddLeftAxisCusPos; });
+    add(
+        "AddRightAxisCusPos", [](auto &s) -> auto & { return s.AddRightAxisCusPos; });
+    add(
+        "BottomAxisCusPos", [](auto &s) -> auto & { return s.BottomAxisCusPos; });
+    return keys;
+}
+
 KeyTable<TCurveSettings> curveKeys(SaveMode mode)
 {
     KeyTable<TCurveSettings> keys;

@@ -12,6 +12,7 @@ SettingsKeys YAxisKeys(bool withVLevel); // of all four
 void addXLimitKeys(SettingsKeys &keys);  // XMin to XGridStyle
 void addXFormatKeys(SettingsKeys &keys); // XFormatNumeric to XMinorTicks
 SettingsKeys legendKeys();               // LegendON to ProcDescInLegend
+SettingsKeys axisPlaceKeys();            // AxisUseCusPos, and then where the user put the axes
 
 // "DataPlotted" and so on, behind the curve's prefix. A template has no legends.
 KeyTable<TCurveSettings> curveKeys(SaveMode mode);
