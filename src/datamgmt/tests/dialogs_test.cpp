@@ -1,11 +1,13 @@
 #include "datamgmt/chart/chartwindow.h"
 #include "datamgmt/core/content/timeoffset.h"
+#include "datamgmt/frame/table/datascopec.h"
 #include "datamgmt/tests/clientfixture.h"
 #include "printing/tests/support/printing.h"
 #include "testing/windows/lists.h"
 
 #include <QListWidget>
 #include <QTabWidget>
+#include <QTest>
 
 using namespace test;
 using testing::ElementsAre;
@@ -194,6 +196,43 @@ TEST_F(ChartDialogs, ATestThatWasArchivedStaysOnItsChart)
     onceOpen("ProcForm", [](QWidget &form) { click(form, "CloseBtn"); });
     choose("ShowTestProcedure1");
     EXPECT_THAT(user.seen(), ElementsAre());
+}
+
+TEST_F(ChartDialogs, AnAxisKeepsItsOwnTitleOnlyWhenTheUserGivesItOne)
+{
+    auto *canvas = chart().view().findChild<QWidget *>();
+    const QPoint leftAxis(chart().view().width() / 12, chart().view().height() / 2);
+    const auto answerWith = [&](platform::Button button, const QString &text) {
+        user.willAnswer(button, text);
+        QTest::mouseClick(canvas, Qt::LeftButton, Qt::ControlModifier, leftAxis);
+        return settings().Y[0].AltCaption;
+    };
+    EXPECT_EQ(answerWith(platform::Button::Cancel, "Voltage/V"), "");
+    EXPECT_EQ(answerWith(platform::Button::Ok, "Voltage/V"), "");
+    EXPECT_EQ(answerWith(platform::Button::Ok, "Pack/V"), "Pack/V");
+    EXPECT_EQ(user.seen().size(), 3);
+    EXPECT_FALSE(window->UnSavedData);
+}
+
+TEST(DataScope, SavesTheWholeRowsOfASpectrum)
+{
+    datamgmt::DataTable table{.DFName = "C:\\Cell7.012",
+                              .names = {"Freq(Hz)", "time(sec)", "Z'(a)", "Z''(b)"},
+                              .units = {"", "", "", ""},
+                              .rowCount = 3,
+                              .cell =
+                                  [](int row, int column) {
+                                      return row == 1 && column == 3 ? QString()
+                                                                     : QString("%1.%2").arg(row).arg(column);
+                                  },
+                              .PlotDateTime = legacy::startDate};
+    datamgmt::TDataScopeC scope(table, "C:\\", nullptr);
+    scope.show();
+    FileAnswers answers({"C:\\Z.txt"});
+    click(scope, "Deletepartlyemptyrows1");
+    click(scope, "SaveasZPlot1");
+    EXPECT_EQ(contentOf("C:\\Z.txt"), "15 Mar 2023 12:00:00\r\nFreq(Hz)\tZ'(a)\tZ''(b)\r\n"
+                                      "0.0\t0.2\t0.3\r\n2.0\t2.2\t2.3\r\n");
 }
 
 TEST(TimeOffset, IsReadWithItsUnit)

@@ -51,10 +51,14 @@ void EditMassAreaVolume1Click(ChartWindow &window)
     window.reload();
 }
 
-void showTable(ChartWindow &window, int index)
+void showTable(ChartWindow &window, int id)
 {
-    const Result<QString> path = window.locateFile(index);
-    const TDataFileRec &file = window.content().files[index];
+    const std::vector<TDataFileRec> &files = window.content().files;
+    const auto found = std::ranges::find(files, id, &TDataFileRec::id);
+    if (found == files.end())
+        return; // removed while the chart was loading
+    const TDataFileRec &file = *found;
+    const Result<QString> path = window.locateFile(int(found - files.begin()));
     DataTable table = tableOf(window.chartKind(), window.content(), window.view().plot(), file);
     formats::THeaderData header;
     formats::TReadDataFile(path.value_or(file.DataFileName)).GetHeaderData(header);
@@ -66,7 +70,7 @@ void showTable(ChartWindow &window, int index)
 void DataScopefromChart1Click(ChartWindow &window)
 {
     if (const std::optional<int> file = window.pickFile("Select a data file"))
-        window.whenComplete([&window, file] { showTable(window, *file); });
+        window.whenComplete([&window, id = window.content().files[*file].id] { showTable(window, id); });
 }
 
 } // namespace

@@ -71,6 +71,8 @@ TDataScopeC::TDataScopeC(DataTable table, const QString &folder, QWidget *parent
     };
     QMenu *file = bar->addMenu("&File"), *edit = bar->addMenu("&Edit");
     item(file, "Saveastext1", "&Save as text", &TDataScopeC::SaveAsText);
+    if (m_table.PlotDateTime)
+        item(file, "SaveasZPlot1", "Save as &Z-Plot", &TDataScopeC::SaveAsZPlot);
     item(file, "Print1", "&Print", &TDataScopeC::Print);
     item(edit, "Copytoclipboard1", "&Copy to clipboard", &TDataScopeC::CopyToClipboard);
     item(edit, "Deletepartlyemptyrows1", "&Delete partly empty rows", &TDataScopeC::DeletePartlyEmptyRows);
@@ -108,12 +110,22 @@ QWidget *TDataScopeC::makeHeader()
                       {"Comment:", "CommentLabel", header.comment}})});
 }
 
+std::optional<QString> TDataScopeC::askName(const QString &ending)
+{
+    return chooseNameToSave(this, {.start = m_folder + platform::fileNameOf(m_table.DFName) + ending,
+                                   .filters = {"Text files (*.txt)", "All files (*)"},
+                                   .defaultSuffix = "txt"});
+}
+
+void TDataScopeC::SaveAsZPlot()
+{
+    if (const std::optional<QString> path = askName(".Z.txt"))
+        succeeded(saveAsZPlot(m_table, m_rows, *path));
+}
+
 void TDataScopeC::SaveAsText()
 {
-    const QString proposal = m_folder + platform::fileNameOf(m_table.DFName) + ".txt";
-    const std::optional<QString> path = chooseNameToSave(
-        this,
-        {.start = proposal, .filters = {"Text files (*.txt)", "All files (*)"}, .defaultSuffix = "txt"});
+    const std::optional<QString> path = askName(".txt");
     if (!path)
         return;
     const auto saved = runLongWork(this, "Saving " + platform::fileNameOf(*path), [&](Progress &progress) {

@@ -18,7 +18,9 @@ private:
     class Model;
 
     QWidget *makeHeader();
+    std::optional<QString> askName(const QString &ending);
     void SaveAsText();
+    void SaveAsZPlot();
     void CopyToClipboard();
     void Print();
     void DeletePartlyEmptyRows();

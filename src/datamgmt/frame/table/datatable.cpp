@@ -1,5 +1,6 @@
 #include "datamgmt/frame/table/datatable.h"
 
+#include "platform/files.h"
 #include "platform/longfile.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -61,6 +62,18 @@ Result<void> saveAsText(const DataTable &table, const std::vector<int> &rows, co
             text += table.line(rows[next]);
         return platform::toAnsi(std::exchange(text, {}));
     });
+}
+
+Result<void> saveAsZPlot(const DataTable &spectrum, const std::vector<int> &rows, const QString &path)
+{
+    const auto lineOf = [](auto textOf) {
+        return QString("%1\t%2\t%3\r\n").arg(textOf(0), textOf(2), textOf(3));
+    };
+    QString text = platform::dateTimeText(spectrum.PlotDateTime.value_or(0)) + "\r\n"
+                   + lineOf([&](int column) { return spectrum.names[column]; });
+    for (const int row : rows)
+        text += lineOf([&](int column) { return spectrum.cell(row, column); });
+    return platform::replaceFile(path, platform::toAnsi(text));
 }
 
 Result<void> printTable(const DataTable &table, const std::vector<int> &rows)

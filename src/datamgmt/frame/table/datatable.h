@@ -14,6 +14,8 @@ struct DataTable {
     QStringList names, units; // of the columns
     int rowCount = 0;
     std::function<QString(int row, int column)> cell;
+    // Of an impedance spectrum, whose columns 0, 2 and 3 are the frequency, Z' and Z''.
+    std::optional<platform::DateTime> PlotDateTime;
 
     QString title(int column) const { return QString("%1 %2").arg(names[column], units[column]).trimmed(); }
     QString line(int row) const; // separated by tabs
@@ -23,6 +25,7 @@ struct DataTable {
 // was.
 Result<void> saveAsText(const DataTable &table, const std::vector<int> &rows, const QString &path,
                         const std::function<bool(double)> &goOn);
+Result<void> saveAsZPlot(const DataTable &spectrum, const std::vector<int> &rows, const QString &path);
 Result<void> printTable(const DataTable &table, const std::vector<int> &rows);
 
 } // namespace datamgmt
