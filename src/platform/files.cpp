@@ -124,7 +124,7 @@ int renameToFreeName(const char *from, const char *to)
 
 // Fills a temporary file beside the target and then gives it the target's name. Leaves the reason in errno.
 bool writeWhole(const QByteArray &target, const std::function<bool(int descriptor)> &fill,
-                int (*giveName)(const char *, const char *), bool synced = true)
+                const std::function<int(const char *, const char *)> &giveName, bool synced = true)
 {
     const QByteArray temporary = posix::parentOf(target) + '/' + temporaryPrefix + posix::uniqueName();
     const Descriptor file = openNative(temporary, O_WRONLY | O_CREAT | O_EXCL);
@@ -143,7 +143,8 @@ bool writeWhole(const QByteArray &target, const std::function<bool(int descripto
 }
 
 Result<void> replaceWith(const QString &path, const std::function<bool(int descriptor)> &fill,
-                         bool synced = true)
+                         bool synced = true,
+                         const std::function<int(const char *, const char *)> &giveName = ::rename)
 {
     QByteArray target = encodedPath(path);
     if (char behindLinks[PATH_MAX]; ::realpath(target.constData(), behindLinks))
@@ -156,7 +157,7 @@ Result<void> replaceWith(const QString &path, const std::function<bool(int descr
             ::fchmod(descriptor, old->st_mode & ACCESSPERMS);
         return fill(descriptor);
     };
-    if (!writeWhole(target, fillLikeOld, ::rename, synced))
+    if (!writeWhole(target, fillLikeOld, giveName, synced))
         return cannot("write", path);
     return {};
 }
@@ -258,6 +259,18 @@ Result<void> replaceFile(const QString &path, QByteArrayView content)
 Result<void> replaceFileUnsynced(const QString &path, QByteArrayView content)
 {
     return replaceWith(path, std::bind(posix::writeAll, std::placeholders::_1, content), false);
+}
+
+Result<void> replaceUnchangedFile(const QString &path, QByteArrayView known, QByteArrayView content)
+{
+    bool isChanged = false;
+    const auto renameIfUnchanged = [&](const char *from, const char *to) {
+        isChanged = readFile(path) != known;
+        return isChanged ? -1 : ::rename(from, to);
+    };
+    const auto write = std::bind(posix::writeAll, std::placeholders::_1, content);
+    const Result<void> written = replaceWith(path, write, true, renameIfUnchanged);
+    return isChanged ? failure(QString("\"%1\" has been changed by somebody else.").arg(path)) : written;
 }
 
 Result<void> replaceFileInPieces(const QString &path, const std::function<Result<QByteArray>()> &nextPiece)

@@ -125,4 +125,18 @@ TEST_F(Edits, ACopyOfTheDataFileTakesNoPointsFromIt)
     EXPECT_EQ(history(pointsOf(channel)), "C1") << "in the copy: " << history(pointsIn(copy)).toStdString();
 }
 
+TEST_F(Edits, AWaveformThatIsSavedWhileAStartChecksItIsKept)
+{
+    switchOnWith(10);
+    const QString path = putWaveform("Drive", levels("C|I|1|||0.1||||T|1|4", 400'000));
+    const QByteArray edited = levels("C|I|2|||0.1||||T|1|4", 400);
+    std::jthread person([&] {
+        std::this_thread::sleep_for(150ms);
+        putWaveform("Drive", edited);
+    });
+    start({Step("ZodeZaro", "", "Drive"), endStep()}, {channel});
+    person.join();
+    EXPECT_TRUE(contentOf(path).endsWith(edited)) << contentOf(path).size() << told();
+}
+
 } // namespace

@@ -107,6 +107,7 @@ protected:
 
     Step step{"ZodeZaro", "", "Drive"};
     QString path;
+    const QString copy = sysPath + "\\Active\\TestPro\\Drive.QWF001"; // what the channel plays
 };
 
 TEST_F(WaveformRoad, PlaysEveryLevelOfAFileLongerThanTheRing)
@@ -260,21 +261,44 @@ TEST_F(WaveformRoad, SumsBothDirectionsAcrossASuspensionAndTheProgramsEnd)
 TEST_F(WaveformRoad, EndsAtALevelThatTheChannelCannotRun)
 {
     play(staircase(200));
-    putFile(path, staircase(129) + levels("C|I|50|||0.1||||T|1|4") + staircase(70));
+    putFile(copy, staircase(129) + levels("C|I|50|||0.1||||T|1|4") + staircase(70));
     EXPECT_EQ(levelsIn(pointsAtEnd()), "1-129 0");
     EXPECT_EQ(countEvents(1, 154), 1);
 }
 
-TEST_F(WaveformRoad, SuspendsTheChannelWhileItsFileIsMissing)
+// A line more at its top, as a text editor saves it; then not even that.
+TEST_F(WaveformRoad, GoesOnAsItWasStartedWhateverHappensToItsFile)
 {
-    play(staircase(10), 10, "0:0:10");
-    must(platform::removeFile(path));
-    ASSERT_TRUE(reaches(channel, Suspended));
-    EXPECT_EQ(std::tuple(countEvents(1, 154), +simulatedBoards[0]->status(channel).Step), std::tuple(1, 1));
-
-    putFile(path, staircase(10));
+    play(staircase(200));
+    ASSERT_TRUE(playsBeyond(0.1));
+    putFile(path, levels("C|I|0.01|||0.1||||T|1|4", 70) + staircase(200));
+    stop();
     engine->ResumePosDLL(channel, 0);
-    EXPECT_EQ(levelsIn(pointsAtEnd()), "1-10");
+    ASSERT_TRUE(playsBeyond(0.8));
+    must(platform::removeFile(path));
+    EXPECT_EQ(begunLevelsAtEnd(), "1-200");
+
+    engine->ResetChan(channel);
+    EXPECT_THAT(platform::findFiles(sysPath + "\\Active\\TestPro", "*"), testing::IsEmpty());
+}
+
+TEST_F(WaveformRoad, SuspendsTheChannelWhileItCannotBeRead)
+{
+    const QByteArray levels = staircase(200);
+    play(levels, 10, "0:0:10");
+    const auto takeAway = [&] {
+        must(platform::removeFile(path));
+        must(platform::removeFile(copy));
+        ASSERT_TRUE(reaches(channel, Suspended));
+        putFile(copy, levels);
+        engine->ResumePosDLL(channel, 0);
+    };
+    takeAway();
+    EXPECT_EQ(countEvents(1, 154), 1);
+    ASSERT_TRUE(playsBeyond(0.1));
+    takeAway();
+    EXPECT_THAT(user.seen().join(u' ').toStdString(), testing::HasSubstr("its waveform can't be read"));
+    EXPECT_EQ(begunLevelsAtEnd(), "1-200");
 }
 
 TEST_F(WaveformRoad, IsLeftOnAnEndThatThePcJudges)

@@ -21,6 +21,7 @@
 #include "engine/start/files/regimefiles.h"
 #include "engine/start/preparation/voltagedivider.h"
 #include "engine/start/request/pendingstart.h"
+#include "engine/start/waveform/testwaveforms.h"
 
 namespace engine::start {
 namespace {
@@ -119,6 +120,7 @@ void putTestAway(int channel, const DataFileMover &move)
     neighbours::remote().ClearDirectMode(channel);
     DeleteRegimeEntryFiles(channel);
     DeleteActiveProcedureCopies(channel);
+    dropWaveforms(channel);
     ClearChannelPosition(channel);
 }
 

@@ -4,6 +4,7 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/names.h"
+#include "engine/start/waveform/testwaveforms.h"
 #include "platform/files.h"
 #include "platform/text.h"
 
@@ -58,7 +59,10 @@ Result<void> CopyRegimeProcedures(int channel, const QString &regime, const QStr
         link::pollDueBoards(); // each copy waits for the disk
         if (line.isEmpty())
             continue;
-        if (Result<void> copied = copyEntry(line, regimeFilePath(channel, testName, lineDigits(number)));
+        const QString entry = regimeFilePath(channel, testName, lineDigits(number));
+        if (Result<void> copied = copyEntry(line, entry).and_then([&] {
+                return keepWaveforms(channel, presentWaveforms(presentContent(entry)));
+            });
             !copied && outcome)
             outcome = copied;
     }

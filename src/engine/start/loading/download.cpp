@@ -100,11 +100,13 @@ Refusable<ProcedureFile> readProcedure(int channel)
     if (subroutineMoveOf(shared().positions[channel]) == SubroutineMove::Return)
         return orEvent(readCaller(channel), CouldNotCompile);
     const QString path = sourcePath(channel);
+    if (path.endsWith(waveformExtension)) {
+        const QString played = playedWaveformPath(channel, withoutExtension(platform::fileNameOf(path)));
+        return platform::fileExists(played) ? Refusable<ProcedureFile>() : refusal(NoProcedure);
+    }
     const QByteArray asked = contentAsked(channel);
     if (asked.isEmpty() && !platform::fileExists(path))
         return refusal(NoProcedure);
-    if (path.endsWith(waveformExtension))
-        return ProcedureFile{};
     return orEvent(asked.isEmpty() ? readProcedureFile(path)
                                    : procedureFrom(platform::fileNameOf(path), asked),
                    CouldNotCompile);
@@ -209,6 +211,8 @@ Refusable<chInfoType> writeTestFile(int channel, const ProcedureFile &procedure,
     const Refusable<CompiledProcedure> compiled = compile(channel, procedure, rates);
     if (!compiled)
         return tl::unexpected(compiled.error());
+    if (const Result<void> kept = keepWaveforms(channel, pendingStart(channel).waveforms); !kept)
+        return refusal(NoTestFile, kept.error());
     link::pollDueBoards();
     return orEvent(MakeTestFile(channel, procedure, *compiled, *status), NoTestFile).map([&] {
         keepProcedureCopy(channel, procedure.content); // a jump and a return have brought their own
@@ -222,6 +226,7 @@ Refusable<chInfoType> prepareTest(int channel)
     if (!shared().positions.has(channel))
         return refusal(InvalidChannel);
     return readProcedure(channel).and_then([&](const ProcedureFile &procedure) {
+        completeWaveforms(channel, procedure);
         return scanProcedure(channel, procedure).and_then([&](const WaveformRates &rates) {
             return prepareChannel(channel).and_then([&] { return writeTestFile(channel, procedure, rates); });
         });

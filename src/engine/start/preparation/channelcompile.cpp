@@ -6,6 +6,7 @@
 #include "engine/start/preparation/startchecks.h"
 #include "engine/start/pulses/channelprofile.h"
 #include "engine/start/pulses/pulsesteps.h"
+#include "engine/start/request/pendingstart.h"
 #include "engine/start/waveform/waveformfile.h"
 
 namespace engine::start {
@@ -26,9 +27,13 @@ std::optional<CallStart> startOfLevel(QByteArrayView line)
                      range.isEmpty() ? fullRangeCode : rangeCodeOf(range[0])};
 }
 
-CallStart ReadWaveformModeRange(const QString &name)
+CallStart ReadWaveformModeRange(int channel, const QString &name)
 {
-    Result<LevelReader> reader = LevelReader::open(waveformPath(name), 0);
+    const Waveforms &asked = pendingStart(channel).waveforms;
+    const auto found = asked.find(name);
+    Result<LevelReader> reader = found != asked.end()
+                                     ? LevelReader::over(found->second)
+                                     : LevelReader::open(playedWaveformPath(channel, name), 0);
     while (reader && !reader->atEnd()) {
         const Result<std::string_view> line = reader->next();
         if (!line)
@@ -49,13 +54,13 @@ CallStart ReadSubProcModeRange(const QString &fileName)
             rangeCodeOf(first.Range)};
 }
 
-CallTable callTableOf(const ProcedureFile &procedure)
+CallTable callTableOf(int channel, const ProcedureFile &procedure)
 {
     CallTable calls;
     for (int row = 1; row < std::ssize(procedure.rows); ++row) {
         const int kind = stepKindOf(procedure.rows[row]);
         if (kind == StepKind::Waveform)
-            calls[row - 1] = ReadWaveformModeRange(StepDisplayName(procedure.rows[row]));
+            calls[row - 1] = ReadWaveformModeRange(channel, StepDisplayName(procedure.rows[row]));
         else if (kind == StepKind::Subroutine)
             calls[row - 1] = ReadSubProcModeRange(procedure.calls[row]);
     }
@@ -73,7 +78,8 @@ Refusable<CompiledProcedure> compileForChannel(int channel, const ProcedureFile 
         .and_then([&] { return CheckOneMsPulseShare(channel, procedure); })
         .and_then([&] { return CheckEmlpSteps(target, procedure); })
         .and_then([&] { return checkAnalyzerIsDriven(channel, procedure); })
-        .and_then([&] { return compileProcedure(target, procedure.steps(), callTableOf(procedure)); });
+        .and_then(
+            [&] { return compileProcedure(target, procedure.steps(), callTableOf(channel, procedure)); });
 }
 
 } // namespace engine::start

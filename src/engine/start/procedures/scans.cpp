@@ -6,7 +6,9 @@
 #include "engine/start/compiler/events.h"
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/events.h"
+#include "engine/start/request/pendingstart.h"
 #include "engine/start/waveform/waveformfile.h"
+#include "platform/files.h"
 #include "platform/text.h"
 
 #include <QSet>
@@ -55,6 +57,20 @@ qint32 askTree(const char *const *name, const RowVisitor &visit, bool TreeFindin
     });
 }
 
+// As the channel's test is going to play it.
+Result<void> scanWaveform(const QString &name, int channel, WaveformRates &rates)
+{
+    const QString path = waveformPath(name);
+    const Waveforms &asked = pendingStart(channel).waveforms;
+    if (const auto found = asked.find(name); found != asked.end())
+        return checkWaveform(path, found->second, channel, rates);
+    const QString kept = keptWaveformPath(channel, name);
+    if (kept.isEmpty())
+        return ReadWaveformFile(path, channel, rates);
+    return platform::readFile(kept).and_then(
+        [&](const QByteArray &content) { return checkWaveform(path, content, channel, rates); });
+}
+
 } // namespace
 
 Refusable<void> ScanProcedureWaveforms(const ProcedureFile &procedure, int channel, WaveformRates &rates)
@@ -66,10 +82,10 @@ Refusable<void> ScanProcedureWaveforms(const ProcedureFile &procedure, int chann
     const auto isAcceptable = [&](const ProcedureFile &file, int row) {
         if (stepKindOf(file.rows[row]) != StepKind::Waveform)
             return true;
-        const QString path = waveformPath(StepDisplayName(file.rows[row]));
-        if (!accepted.contains(path))
-            checked = ReadWaveformFile(path, channel, rates);
-        accepted.insert(path);
+        const QString name = StepDisplayName(file.rows[row]);
+        if (!accepted.contains(name))
+            checked = scanWaveform(name, channel, rates);
+        accepted.insert(name);
         return checked.has_value();
     };
     if (const Result<TreeFindings> found = walkCallTree(procedure, isAcceptable); !found)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
+#include "engine/start/waveform/testwaveforms.h"
 #include "records/position.h"
 #include "records/starttest.h"
 
@@ -26,6 +27,7 @@ struct PendingStart {
     // The file as it was when the start was asked for, the same for all of its channels; empty when it could
     // not be read. Nothing when the program has ended since.
     std::optional<QByteArray> procedure;
+    Waveforms waveforms; // likewise; those of a test that only goes on lie beside the procedure's copy
     std::shared_ptr<const StoppedTest> before; // the test that the request changes
 
     bool isJump() const { return advanced.AdvStart && advanced.JumpStart; }

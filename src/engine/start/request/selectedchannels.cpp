@@ -37,6 +37,7 @@ struct Test {
     QString procedure;
     QString sourcePath;
     QByteArray content; // of the procedure
+    Waveforms waveforms;
     QString description;
     bool needsNoOperator = false;
 };
@@ -92,6 +93,14 @@ Checked checkTest(const StartRequest &request, const Test &test)
         .and_then([&] { return checkProcedureName(test.procedure); });
 }
 
+// Once for all channels: somebody may be editing them. A running regime has its waveforms since it began.
+void takeFiles(const StartRequest &request, Test &test)
+{
+    test.content = presentContent(test.sourcePath);
+    if (request.kind != StartKind::NextInRegime)
+        test.waveforms = presentWaveforms(test.content);
+}
+
 // Nothing when the operator's answer is no mass.
 std::optional<float> massFor(const StartRequest &request)
 {
@@ -113,9 +122,11 @@ void enterTest(const StartRequest &request, const Test &test, int channel)
     neighbours::remote().ClearDirectMode(channel);
     position.SMRFlag = u8(StartFlag::NewTest);
     base::publishState(channel, ChannelState::Start, base::Stored::Later);
-    if (request.kind != StartKind::NextInRegime)
+    if (request.kind != StartKind::NextInRegime) {
         link::letRun(channel);
-    pendingStart(channel) = {.kind = request.kind, .procedure = test.content};
+        dropWaveforms(channel);
+    }
+    pendingStart(channel) = {.kind = request.kind, .procedure = test.content, .waveforms = test.waveforms};
     enterCycles(channel, request.StartCycle, request.TotCycles);
     SetChannelProcName(channel, test.procedure);
     SetChannelProcDesc(channel, test.description);
@@ -180,7 +191,7 @@ StartResult startSelectedChannels(const StartRequest &request)
     Test test = testOf(request);
     if (const Checked checked = checkTest(request, test); !checked)
         return ReportStartError(request, checked.error());
-    test.content = presentContent(test.sourcePath);
+    takeFiles(request, test);
     test.description = formats::ReadProcDescFast(test.sourcePath);
 
     StartResult result = StartResult::Accepted;
@@ -220,7 +231,7 @@ StartResult startPresetChannels(const StartRequest &request)
         checkTestName(test.name).and_then([&] { return checkProcedureName(test.procedure); });
     if (!checked)
         return ReportStartError(request, checked.error());
-    test.content = presentContent(test.sourcePath);
+    takeFiles(request, test);
     test.description = ProcFileDescription(test.sourcePath);
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (isConcerned(request, channel) && (request.channel < 0 || request.channel == channel))

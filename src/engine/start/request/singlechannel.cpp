@@ -148,7 +148,11 @@ Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartDa
 
     enterOptions(request, channel);
     enterStart(request, channel, StartFlag::Advanced, request.PName);
-    pendingStart(channel) = {.kind = request.kind, .advanced = advanced, .procedure = presentContent(source)};
+    const QByteArray procedure = presentContent(source);
+    pendingStart(channel) = {.kind = request.kind,
+                             .advanced = advanced,
+                             .procedure = procedure,
+                             .waveforms = presentWaveforms(procedure)};
     link::SendRelayDefault(channel);
     shared().positions[channel].AddInitInfo = 0;
     SetChannelProcDesc(channel, formats::ReadProcDescFast(source));
@@ -158,7 +162,7 @@ Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartDa
         takeOverArchivedTest(channel);
     else
         beginTestMidway(request, channel, advanced);
-    keepProcedureCopy(channel, *pendingStart(channel).procedure);
+    keepProcedureCopy(channel, procedure);
     return {};
 }
 
@@ -185,8 +189,11 @@ Checked prepareJumpStart(const StartRequest &request, const TAdvancedStartData &
     position.SubLvl = position.StSubFlag = 0;
     position.Flags &= ~(waveformRunsFlag | waveformReturnFlag);
     enterStart(request, channel, StartFlag::Restart, request.PName);
-    pendingStart(channel) = {
-        .kind = request.kind, .advanced = advanced, .procedure = jump->content, .before = std::move(before)};
+    pendingStart(channel) = {.kind = request.kind,
+                             .advanced = advanced,
+                             .procedure = jump->content,
+                             .waveforms = presentWaveforms(*jump),
+                             .before = std::move(before)};
     enterRestartOptions(request, channel);
     SetChannelProcDesc(channel, formats::ReadProcDescFast(source));
     removeFiles(activeProceduresFolder(), {platform::fileNameOf(source)});
@@ -216,12 +223,15 @@ Checked prepareRestart(StartRequest request)
         request.CANpos = position.CANpos;
     }
     enterStart(request, channel, StartFlag::Restart, procedure);
-    pendingStart(channel) = {
-        .kind = request.kind, .procedure = presentContent(source), .before = std::move(before)};
+    const QByteArray content = presentContent(source);
+    pendingStart(channel) = {.kind = request.kind,
+                             .procedure = content,
+                             .waveforms = before ? presentWaveforms(content) : Waveforms(),
+                             .before = before};
     loadPresentCANProfile(request, channel);
     enterRestartOptions(request, channel);
     SetChannelProcDesc(channel, restartDescription(request, channel, source));
-    keepProcedureCopy(channel, *pendingStart(channel).procedure);
+    keepProcedureCopy(channel, content);
     return {};
 }
 

@@ -34,6 +34,7 @@ private:
     u16 endPointer() const { return u16((position() - 1) * sizeof(LevelRecords)); }
     int nextStep() const;
     Refusable<void> addLevelsOfFile();
+    tl::unexpected<Refusal> unreadable(const QString &sentence);
     Refusable<void> addLevel(const LevelLine &line, int next);
     void addFiller();
     void store(const CompiledStep &compiled, bool noRecord);
@@ -63,11 +64,11 @@ Refusable<void> BlockCompiler::addLevelsOfFile()
 {
     Result<LevelReader> reader = LevelReader::open(m_request.path, m_request.offset);
     if (!reader)
-        return refusal(reader.error());
+        return unreadable(reader.error());
     while (m_block.count < levelsPerBlock && !reader->atEnd()) {
         const Result<std::string_view> text = reader->next();
         if (!text)
-            return refusal(text.error());
+            return unreadable(text.error());
         const LevelLine line = formats::splitLevelLine(*text);
         const bool isLast = reader->atEnd() && !(m_request.endsAtZeroAmps && letterOf(line.Type) == 'C');
         if (const Refusable<void> added = addLevel(line, isLast ? MarkerStep::Finished : nextStep()); !added)
@@ -76,6 +77,12 @@ Refusable<void> BlockCompiler::addLevelsOfFile()
         m_block.AtEnd = isLast;
     }
     return {};
+}
+
+tl::unexpected<Refusal> BlockCompiler::unreadable(const QString &sentence)
+{
+    m_block.isUnreadable = true;
+    return refusal(sentence);
 }
 
 Refusable<void> BlockCompiler::addLevel(const LevelLine &line, int next)

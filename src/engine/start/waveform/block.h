@@ -31,6 +31,7 @@ struct WaveformBlock {
     bool AtEnd = false;
     // Why a level could not be read or compiled. A level of 0 A that ends the waveform stands in its place.
     std::optional<Refusal> refused;
+    bool isUnreadable = false; // the file, rather than a level
 };
 
 WaveformBlock compileBlock(const CompileTarget &target, const BlockRequest &request);

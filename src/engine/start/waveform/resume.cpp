@@ -7,6 +7,7 @@
 #include "engine/start/files/datafile.h"
 #include "engine/start/waveform/counters.h"
 #include "engine/start/waveform/markers.h"
+#include "engine/start/waveform/testwaveforms.h"
 #include "engine/start/waveform/transfer.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "engine/start/waveform/waveformfile.h"
@@ -109,7 +110,7 @@ Result<ResumePoint> RestoreWaveformPosition(int channel)
             const Progress progress = progressOf(channel);
             const double seconds = progress.isExact() ? 0 : secondsPlayed(channel, file, last);
             const Result<ResumePoint> point =
-                findLevelAfter(waveformPath(waveformName(channel)), progress, seconds);
+                findLevelAfter(playedWaveformPath(channel, waveformName(channel)), progress, seconds);
             if (point)
                 restoreWaveformSums(channel, last);
             return point;

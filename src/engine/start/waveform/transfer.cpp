@@ -2,18 +2,20 @@
 
 #include "engine/api/link.h"
 #include "engine/api/start.h"
+#include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/events.h"
 #include "engine/start/preparation/channeltarget.h"
 #include "engine/start/waveform/halftransfer.h"
 #include "engine/start/waveform/livelimits.h"
-#include "engine/start/waveform/waveformfile.h"
+#include "engine/start/waveform/testwaveforms.h"
 #include "platform/text.h"
 
 namespace engine::start {
@@ -22,6 +24,18 @@ namespace {
 enum ProfileSlot { LoadSlot = 58, CompileSlot = 90, SendSlot = 91 };
 
 constexpr int cannotPlayEvent = 154;
+
+// Its file may be back in a minute; the levels on the board would end it.
+void suspendUnreadable(int channel, const Refusal &refusal)
+{
+    if (link::isStopPending(channel))
+        return;
+    suspendWaveform(channel, refusal);
+    base::ShowSafeMessage(
+        QString("Channel %1 was suspended, because its waveform can't be read. %2 See to the cause, "
+                "then resume the channel.")
+            .arg(QString::number(channel + 1), refusal.sentence));
+}
 
 bool hasOption3(int channel, int step)
 {
@@ -36,7 +50,7 @@ WaveformBlock compileChannelBlock(int channel, const QString &name, int step, Bl
 {
     const base::ProfileBracket bracket(CompileSlot);
     const CompileTarget target = compileTarget(channel);
-    request.path = waveformPath(name);
+    request.path = playedWaveformPath(channel, name);
     request.Option3 = hasOption3(channel, step);
     request.endsAtMarker = link::IsSecondGenBoard(channel);
     request.endsAtZeroAmps = target.isSystem(5) && channel == 0 && target.isCombined;
@@ -80,6 +94,10 @@ bool DownloadWaveformToChannel(int channel)
     const WaveformBlock block =
         compileChannelBlock(channel, platform::trimmedText(position.ProcName), position.WFReturnStep,
                             {.number = waveform.BlockNum + 1, .offset = waveform.ThisPtr});
+    if (block.isUnreadable) {
+        suspendUnreadable(channel, *block.refused);
+        return true;
+    }
     // If the program ends now, the channel still plays the block before.
     setNewestBlock(channel, block.number);
     SetPosStatusDLL(channel);

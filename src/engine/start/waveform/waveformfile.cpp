@@ -36,12 +36,20 @@ void report(int channel, const LevelError &error)
                                  .DisplayedEvent = true});
 }
 
+QByteArrayView bodyOf(QByteArrayView file)
+{
+    const qsizetype headerLength = formats::waveformHeaderLength(file);
+    return file.sliced(headerLength <= file.size() ? headerLength : 0);
+}
+
 // The header only saves time, so a file that can't be written is no obstacle to a test.
-void rewrite(const QString &path, QByteArrayView content, QByteArrayView backup)
+void rewrite(const QString &path, QByteArrayView file, QByteArrayView content, QByteArrayView backup)
 {
     const QString backupPath = path.chopped(platform::extensionOf(path).size()) + ".BAK";
+    if (platform::readFile(path) != file) // somebody has saved it during the check
+        return;
     const Result<void> written = platform::replaceFileUnsynced(backupPath, backup).and_then([&] {
-        return platform::replaceFile(path, content);
+        return platform::replaceUnchangedFile(path, file, content);
     });
     if (!written)
         qCInfo(lcStart).noquote() << written.error();
@@ -50,7 +58,7 @@ void rewrite(const QString &path, QByteArrayView content, QByteArrayView backup)
 void StripWaveformHeader(const QString &path, QByteArrayView file, QByteArrayView body)
 {
     if (body.size() != file.size())
-        rewrite(path, body, file);
+        rewrite(path, file, body, file);
 }
 
 void WriteWaveformFileCRC(const QString &path, QByteArrayView file, QByteArrayView body,
@@ -58,7 +66,7 @@ void WriteWaveformFileCRC(const QString &path, QByteArrayView file, QByteArrayVi
 {
     QByteArray header = formats::waveformHeader(summary, body);
     if (header != file.chopped(body.size()))
-        rewrite(path, header.append(body), body);
+        rewrite(path, file, header.append(body), body);
 }
 
 } // namespace
@@ -79,17 +87,20 @@ Result<void> ReadWaveformFile(const QString &path, int channel, WaveformRates &r
         report(channel, {.line = -1, .text = "QWF file is locked."});
         return failure(file.error());
     }
-    const qsizetype headerLength = formats::waveformHeaderLength(*file);
-    const QByteArrayView body = QByteArrayView(*file).sliced(headerLength <= file->size() ? headerLength : 0);
+    return checkWaveform(path, *file, channel, rates);
+}
 
+Result<void> checkWaveform(const QString &path, QByteArrayView file, int channel, WaveformRates &rates)
+{
+    const QByteArrayView body = bodyOf(file);
     const auto checked = checkLevels(body, waveformTarget(channel), link::pollDueBoards);
     if (!checked) {
-        StripWaveformHeader(path, *file, body);
+        StripWaveformHeader(path, file, body);
         report(channel, checked.error());
         return failure(
             QString("The waveform file \"%1\" does not fit the channel. %2").arg(path, checked.error().text));
     }
-    WriteWaveformFileCRC(path, *file, body, *checked);
+    WriteWaveformFileCRC(path, file, body, *checked);
     rates.LevelRate = std::max(rates.LevelRate, checked->LevelRate);
     rates.RecordRate = std::max(rates.RecordRate, checked->RecordRate);
     return {};
@@ -114,11 +125,26 @@ Result<LevelReader> LevelReader::open(const QString &path, qint64 offset)
         });
 }
 
-Result<std::string_view> LevelReader::next()
+LevelReader LevelReader::over(QByteArray content)
+{
+    LevelReader reader;
+    reader.m_headerLength = formats::waveformHeaderLength(content);
+    reader.m_bodySize = content.size() - reader.m_headerLength;
+    reader.m_content = std::move(content);
+    return reader;
+}
+
+Result<QByteArray> LevelReader::nextPiece() const
 {
     constexpr qint64 pieceSize = 8192; // a block of the longest lines
+    const qint64 place = m_headerLength + m_offset;
+    return m_file.isOpen() ? m_file.readAt(place, pieceSize) : m_content.mid(place, pieceSize);
+}
+
+Result<std::string_view> LevelReader::next()
+{
     if (m_buffer.indexOf('\n', m_used) < 0) {
-        const Result<QByteArray> piece = m_file.readAt(m_headerLength + m_offset, pieceSize);
+        const Result<QByteArray> piece = nextPiece();
         if (!piece)
             return failure(piece.error());
         if (piece->isEmpty())

@@ -13,12 +13,15 @@ QString waveformPath(const QString &name);
 // those of the file. A file whose levels had to be read gets a new header, or loses its header if they fail;
 // what it held before stays in a .BAK file.
 Result<void> ReadWaveformFile(const QString &path, int channel, WaveformRates &rates);
+// The same for what the file held when a test was started. What somebody has saved there since stays.
+Result<void> checkWaveform(const QString &path, QByteArrayView file, int channel, WaveformRates &rates);
 
 // Hands out the level lines of a file one by one. Offsets count from the first level.
 class LevelReader
 {
 public:
     static Result<LevelReader> open(const QString &path, qint64 offset);
+    static LevelReader over(QByteArray content);
 
     qint64 offset() const { return m_offset; }
     bool atEnd() const { return m_offset >= m_bodySize; }
@@ -26,7 +29,10 @@ public:
     Result<std::string_view> next();
 
 private:
-    platform::File m_file;
+    Result<QByteArray> nextPiece() const;
+
+    platform::File m_file; // closed where the content is at hand
+    QByteArray m_content;
     qint64 m_headerLength = 0;
     qint64 m_bodySize = 0;
     qint64 m_offset = 0;
