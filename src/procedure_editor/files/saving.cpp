@@ -34,14 +34,34 @@ bool mayOverwrite(const QStringList &paths)
     return false;
 }
 
-// Another user or another window may have saved the procedure meanwhile.
-bool mayReplaceChanged(const Procedure &procedure, QStringList paths)
+// The contents that the user has opened, saved or agreed to replace.
+using KnownFiles = QList<QByteArray>;
+
+// What lies at the paths now. One that can't be read is like no other.
+KnownFiles contentsOf(const QStringList &paths)
 {
-    paths.removeIf([&](const QString &path) { return platform::readFile(path) == procedure.PrevFile; });
-    return paths.isEmpty()
-           || confirm(platform::fileNameOf(paths[0])
-                      + " has been changed since you opened or saved it here, by somebody else or in another "
-                        "window.\nDo you want to replace it?");
+    KnownFiles contents;
+    for (const QString &path : paths)
+        contents << platform::readFile(path).value_or("Unreadable: " + path.toUtf8());
+    return contents;
+}
+
+// Another user or another window may have saved the procedure meanwhile, also while a question was open.
+bool mayReplaceChanged(const QString &stem, KnownFiles &known)
+{
+    while (true) {
+        const QStringList paths = filesInTheWay(stem, SaveForm::Procedure);
+        const KnownFiles present = contentsOf(paths);
+        const auto changed = std::ranges::find_if_not(
+            present, [&](const QByteArray &content) { return known.contains(content); });
+        if (changed == present.end())
+            return true;
+        if (!confirm(platform::fileNameOf(paths[changed - present.begin()])
+                     + " has been changed since you opened or saved it here, by somebody else or in another "
+                       "window.\nDo you want to replace it?"))
+            return false;
+        known << present;
+    }
 }
 
 bool tellOutcome(const Result<void> &saved)
@@ -71,7 +91,7 @@ Result<void> write(const Procedure &procedure, const QString &stem, const QStrin
     return writer.WriteDeactive();
 }
 
-bool SaveAsQPF(Procedure &procedure, const QString &stem, platform::ProgramVersion version)
+bool SaveAsQPF(Procedure &procedure, const QString &stem, platform::ProgramVersion version, KnownFiles known)
 {
     constexpr qsizetype longestName = 250;
     if (procedure.IsWB000Format && !confirm(QString(oldFormatNotice) + "\nDo you want to proceed?"))
@@ -88,6 +108,8 @@ bool SaveAsQPF(Procedure &procedure, const QString &stem, platform::ProgramVersi
         std::swap(path, superseded);
         inform("Errors Found.  File will be saved with .999 extension");
     }
+    if (!mayReplaceChanged(stem, known))
+        return false;
     if (const auto written = write(procedure, stem, path, version); !written)
         return tellOutcome(written);
 
@@ -117,9 +139,9 @@ bool hasProcedureFileName(const Procedure &procedure)
 bool saveInPlace(Procedure &procedure, platform::ProgramVersion version)
 {
     const QString stem = withoutExtension(procedure.FileName);
-    const QStringList replaced = filesInTheWay(stem, SaveForm::Procedure);
-    return mayOverwrite(replaced) && mayReplaceChanged(procedure, replaced)
-           && SaveAsQPF(procedure, stem, version);
+    KnownFiles known{procedure.PrevFile};
+    return mayOverwrite(filesInTheWay(stem, SaveForm::Procedure)) && mayReplaceChanged(stem, known)
+           && SaveAsQPF(procedure, stem, version, known);
 }
 
 bool saveAs(Procedure &procedure, const QString &chosen, SaveForm form, platform::ProgramVersion version)
@@ -129,6 +151,7 @@ bool saveAs(Procedure &procedure, const QString &chosen, SaveForm form, platform
     const QStringList replaced = filesInTheWay(stem, form);
     if (!mayOverwrite(replaced))
         return false;
+    const KnownFiles known = contentsOf(replaced);
     if (!replaced.isEmpty()
         && !confirm(platform::fileNameOf(replaced[0]) + " already exists.\nDo you want to replace it?"))
         return false;
@@ -136,7 +159,7 @@ bool saveAs(Procedure &procedure, const QString &chosen, SaveForm form, platform
         return tellOutcome(SaveAsTxt(stem + ".txt", gridTexts(procedure.StepInfo)));
     if (form == SaveForm::Spreadsheet)
         return tellOutcome(SaveAsXLS(stem + ".xlsx", gridTexts(procedure.StepInfo)));
-    return SaveAsQPF(procedure, stem, version);
+    return SaveAsQPF(procedure, stem, version, known);
 }
 
 bool VESKEngLocked(const QString &FName)

@@ -121,6 +121,25 @@ TEST_F(Saving, WhatSomebodyElseHasSavedMeanwhileIsReplacedOnlyAfterAQuestion)
     EXPECT_EQ(user.seen().size(), told + 1);
 }
 
+TEST_F(Saving, WhatSomebodyElseSavesWhileTheUserReadsOfErrorsIsNotDeletedUnasked)
+{
+    ASSERT_TRUE(save("A"));
+    Procedure theirs = must(openProcedure(folder + "A.000")).procedure;
+    theirs.Description = "An afternoon's work";
+    must(InsertStepAt(3, procedure));
+    const platform::MessageHook before =
+        platform::setMessageHook([&](const auto &message, const auto &answered) {
+            if (message.text.startsWith(u"Errors Found")) {
+                EXPECT_TRUE(saveInPlace(theirs, version));
+            }
+            answered(
+                {message.text.contains("Do you want to replace") ? Button::No : message.buttons.front(), {}});
+        });
+    EXPECT_FALSE(saveInPlace(procedure, version));
+    platform::setMessageHook(before);
+    EXPECT_EQ(contentOf(folder + "A.000"), theirs.PrevFile);
+}
+
 TEST_F(Saving, AFailedWriteLeavesTheOldFileAndTheChanges)
 {
     putFile(folder + "A.999", "old");
