@@ -93,13 +93,32 @@ bool TesterProgram::loadEngine()
     return true;
 }
 
+// A tester with another home may work on the same system. Where the system is missing, its configuration will
+// tell.
+bool TesterProgram::lockSystem()
+{
+    const auto root = formats::readRootConfig();
+    if (!root || !platform::folderExists(root->systemFolder()))
+        return true;
+    const auto lock = platform::InstanceLock::tryAcquireFile(root->systemFolder() + "\\Tester.lock");
+    if (!lock) { // not every network drive has locks
+        qWarning().noquote() << lock.error();
+        return true;
+    }
+    m_system = *lock;
+    if (!m_system)
+        tell(QString("Another tester program works on the system folder \"%1\". End that one first.")
+                 .arg(root->systemFolder()));
+    return m_system.has_value();
+}
+
 bool TesterProgram::isOnlyInstance()
 {
     const auto lock = platform::InstanceLock::tryAcquire("TvkTest32");
     if (!succeeded(lock))
         return false;
     m_instance = *lock;
-    if (!m_instance) {
+    if (!m_instance || !lockSystem()) {
         OpenShellMem(secondInstanceChannels);
         RaiseShellAlarm(ShellAlarm::SecondInstance);
         CloseShellMem();

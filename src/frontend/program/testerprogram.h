@@ -28,6 +28,7 @@ public:
 
 private:
     bool loadEngine();
+    bool lockSystem();
     bool isOnlyInstance();
     bool loadConfiguration();
     bool connectEngine();
@@ -37,7 +38,7 @@ private:
     void progress(int percent, const QString &caption);
 
     platform::ProgramVersion m_version;
-    std::optional<platform::InstanceLock> m_instance;
+    std::optional<platform::InstanceLock> m_instance, m_system;
     std::unique_ptr<Splash> m_splash;
     std::unique_ptr<MainStatus> m_window;
     bool m_lostPower = false;

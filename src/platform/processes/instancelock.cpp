@@ -13,13 +13,23 @@ Result<std::optional<InstanceLock>> InstanceLock::tryAcquire(const QString &name
     const QByteArray path = posix::meetingPlace("locks", name);
     if (!posix::makeFolders(posix::parentOf(path)))
         return posix::cannot("take the lock", name);
+    return acquire(path, name);
+}
+
+Result<std::optional<InstanceLock>> InstanceLock::tryAcquireFile(const QString &path)
+{
+    return acquire(posix::encodedPath(path), path);
+}
+
+Result<std::optional<InstanceLock>> InstanceLock::acquire(const QByteArray &path, const QString &subject)
+{
     // The file is never deleted, or two programs could each lock a file of this name.
     Descriptor file(::open(path.constData(), O_RDWR | O_CREAT | O_CLOEXEC, posix::fileMode));
     flock whole{.l_type = F_WRLCK};
     if (!file || ::fcntl(file.get(), F_OFD_SETLK, &whole) != 0) {
         if (errno == EAGAIN)
             return std::nullopt;
-        return posix::cannot("take the lock", name);
+        return posix::cannot("take the lock", subject);
     }
     InstanceLock lock;
     lock.m_file = std::make_shared<Descriptor>(std::move(file));

@@ -14,11 +14,16 @@ class InstanceLock
 public:
     // Nothing when somebody has it, in this process or another.
     static Result<std::optional<InstanceLock>> tryAcquire(const QString &name);
+    // The same for a file, which programs with other homes may reach too. It is made when it is missing and
+    // stays.
+    static Result<std::optional<InstanceLock>> tryAcquireFile(const QString &path);
 
     // Looks without taking: a program that starts at this moment still gets its lock.
     static bool isHeld(const QString &name);
 
 private:
+    static Result<std::optional<InstanceLock>> acquire(const QByteArray &path, const QString &subject);
+
     std::shared_ptr<void> m_file;
 };
 

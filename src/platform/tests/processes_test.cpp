@@ -7,6 +7,8 @@
 #include "platform/processes/sharedmemory.h"
 #include "testing/support.h"
 
+#include <QFile>
+
 #include <csignal>
 
 using namespace platform;
@@ -54,6 +56,15 @@ TEST(InstanceLock, HasOneHolderAndSurvivesNoCrash)
     EXPECT_TRUE(InstanceLock::isHeld("Peer")) << "neither the look nor the failed attempt may free it";
     lock.reset();
     EXPECT_FALSE(InstanceLock::isHeld("Peer"));
+}
+
+TEST(InstanceLock, OfAFileHoldsHoweverItIsReached)
+{
+    const QString path = test::putFile("C:\\Trevik\\System\\Tester.lock", "");
+    ASSERT_TRUE(QFile::link(nativePath("C:\\Trevik\\System"), nativePath("C:\\Trevik\\Other")));
+    const auto lock = must(InstanceLock::tryAcquireFile(path));
+    ASSERT_TRUE(lock);
+    EXPECT_FALSE(must(InstanceLock::tryAcquireFile("C:\\Trevik\\Other\\Tester.lock")));
 }
 
 TEST(InstanceLock, IsNotInheritedByAStartedProgram)
