@@ -24,6 +24,7 @@ public:
     Result<QString> locateFile(int index) override;
     void refresh(bool isAutomatic = false) override;
     bool isLoading() const override { return m_loadIsAsked || m_loads.isBusy(); }
+    bool isPlacing() const override { return m_view->isBusy(); }
     void paint(QPainter &painter, const QRect &target) override;
 
     // For the groups of commands. Whoever changes the content tells the view, and reloads when other points
@@ -39,7 +40,6 @@ protected:
     void writeSection(SectionWriter &writer, SaveMode mode) const override;
     void readSection(const Section &section, SaveMode mode, const QString &templateName,
                      OpeningReport &report) override;
-    bool isPlacing() const override { return m_view->isBusy(); }
 
 private:
     void addRecordOf(const QString &path, formats::TReadDataFile &reader);

@@ -90,7 +90,7 @@ void ChildWindow::AutoRefresh1Click()
 void ChildWindow::Timer1Timer()
 {
     const bool isBusy = QApplication::activePopupWidget() || QApplication::activeModalWidget()
-                        || QApplication::mouseButtons() != Qt::NoButton || isPlacing() || isLoading();
+                        || QApplication::mouseButtons() != Qt::NoButton || isLoading();
     if (!isBusy && !isMinimised() && QApplication::applicationState() == Qt::ApplicationActive)
         m_shell.refreshAll(true);
 }

@@ -55,6 +55,8 @@ public:
     // While files still load. Whoever prints, exports or draws a window waits for whenComplete.
     virtual bool isLoading() const = 0;
     void whenComplete(std::function<void()> call);
+    // A placing or drag is under way; automatic refreshes wait.
+    virtual bool isPlacing() const { return false; }
     // As it looks on the screen, into `target` of a page or picture.
     virtual void paint(QPainter &painter, const QRect &target) = 0;
 
@@ -74,8 +76,6 @@ protected:
     virtual void readSection(const Section &section, SaveMode mode, const QString &templateName,
                              OpeningReport &report) = 0;
     virtual void sortFiles(const FileOrder &order) = 0;
-    // A placing or drag is under way; automatic refreshes wait.
-    virtual bool isPlacing() const { return false; }
 
     // "&File" with what every kind of window has. A kind adds its own items at three places.
     struct FileMenuItems {

@@ -99,6 +99,8 @@ void TMainForm::whenAllComplete(std::function<void()> call)
 
 void TMainForm::refreshAll(bool isAutomatic)
 {
+    if (isAutomatic && std::ranges::any_of(childWindows(), &ChildWindow::isPlacing))
+        return;
     for (ChildWindow *child : childWindows())
         child->refresh(isAutomatic);
 }

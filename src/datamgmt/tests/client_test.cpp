@@ -1,4 +1,5 @@
 #include "datamgmt/tests/clientfixture.h"
+#include "printing/tests/support/printing.h"
 
 using namespace test;
 using testing::ElementsAre;
@@ -49,6 +50,21 @@ TEST_F(Client, SavesAllWindowsInOneFileAndOpensThemAgain)
         click(preview, "CloseBtn");
     });
     choose("PrintAllPreview1");
+}
+
+TEST_F(Client, PrintsOneChartAndAllOfThem)
+{
+    putCell("Cell7.012");
+    start({"Cell7.012", "Default.QCT"});
+    for (const char *item : {"Print2", "Print1"}) {
+        onceOpen("PrintDialog", [](QWidget &dialog) { static_cast<QDialog &>(dialog).accept(); });
+        must(platform::removeFile(outputPath));
+        printToFile();
+        choose(item);
+        const Pdf printed(outputPath);
+        keepPicture(printed.picture(1, 60), QString("Printed") + item);
+        EXPECT_TRUE(printed.text(1).contains("V of Cell7.012")) << printed.text(1).toStdString();
+    }
 }
 
 } // namespace

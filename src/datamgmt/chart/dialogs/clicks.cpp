@@ -57,8 +57,9 @@ QString valueLine(const QString &title, double value)
         .arg(title.left(slash), platform::formatGeneral(value, digits), title.mid(slash + 1));
 }
 
-void showPoint(ChartWindow &window, const Series &series, qsizetype point)
+void showPoint(ChartWindow &window, Series series, qsizetype point)
 {
+    series.inLegend = true; // what continues another series bears its name
     const std::optional<SeriesLook> look = lookOf(window.content(), series);
     if (!look)
         return;

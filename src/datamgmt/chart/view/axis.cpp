@@ -129,6 +129,7 @@ QRectF Axis::ground()
 
 void Axis::fit(std::optional<QCPRange> values, std::optional<QCPRange> positiveValues)
 {
+    constexpr double nearly = 1e-3; // many values come from four-byte numbers
     const auto withSettings = [this](std::optional<QCPRange> extent) {
         QCPRange range = extent.value_or(QCPRange(0, 1));
         const bool isFixed = !m_settings.MinAuto && !m_settings.MaxAuto;
@@ -139,11 +140,17 @@ void Axis::fit(std::optional<QCPRange> values, std::optional<QCPRange> positiveV
         return range;
     };
     if (m_settings.LogAxis) {
-        const QCPRange range = withSettings(positiveValues);
+        QCPRange range = withSettings(positiveValues);
         const bool isPossible = positiveValues && range.lower > 0 && range.upper > range.lower;
         setScale(isPossible);
-        if (isPossible)
+        if (isPossible) {
+            const bool hasDecades = range.upper >= 10 * range.lower;
+            if (hasDecades && m_settings.MinAuto)
+                range.lower = std::pow(10, std::floor(std::log10(range.lower) + nearly));
+            if (hasDecades && m_settings.MaxAuto)
+                range.upper = std::pow(10, std::ceil(std::log10(range.upper) - nearly));
             return setRange(range);
+        }
     }
 
     QCPRange range = withSettings(values);
@@ -157,7 +164,6 @@ void Axis::fit(std::optional<QCPRange> values, std::optional<QCPRange> positiveV
         if (m_settings.MinAuto == m_settings.MaxAuto)
             range = {range.lower - size, range.upper + size};
     }
-    constexpr double nearly = 1e-3; // many values come from four-byte numbers
     const double step = m_linear->stepFor(range);
     if (m_settings.MinAuto)
         range.lower = std::floor(range.lower / step + nearly) * step;
