@@ -58,6 +58,18 @@ void ChildWindow::loadingEnded()
 {
     for (const auto &call : std::exchange(m_whenComplete, {}))
         call();
+    Q_EMIT completed();
+}
+
+void ChildWindow::paintOnPage(QPainter &painter, QSize page)
+{
+    const QSizeF room = m_shell.clientSize().expandedTo({1, 1});
+    const double across = page.width() / room.width(), down = page.height() / room.height();
+    const QRect ground = isMinimised() || !parentWidget() ? place() : parentWidget()->geometry();
+    const QPoint from(qRound(ground.x() * across), qRound(ground.y() * down));
+    const QPoint to(qRound((ground.x() + ground.width()) * across),
+                    qRound((ground.y() + ground.height()) * down));
+    paint(painter, {from, QSize(to.x() - from.x(), to.y() - from.y())});
 }
 
 void ChildWindow::AutoRefresh1Click()

@@ -59,6 +59,8 @@ public:
     virtual bool isPlacing() const { return false; }
     // As it looks on the screen, into `target` of a page or picture.
     virtual void paint(QPainter &painter, const QRect &target) = 0;
+    // The page is the main window's room: the window is drawn where it stands there.
+    void paintOnPage(QPainter &painter, QSize page);
 
     // Its section in a chart file. `templateName` is the data file that takes the place of "TEMPLATE".
     QStringList section(SaveMode mode, int number) const;
@@ -70,6 +72,9 @@ public:
                      const char *keys = "");
     std::optional<int> pickFile(const QString &caption); // the index of one of the data files
     Shell &shell() const { return m_shell; }
+
+Q_SIGNALS:
+    void completed(); // no file loads any more
 
 protected:
     virtual void writeSection(SectionWriter &writer, SaveMode mode) const = 0;

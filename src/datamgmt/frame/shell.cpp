@@ -3,11 +3,29 @@
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/savename.h"
 #include "platform/paths.h"
+#include "printing/printer/printer.h"
 
 namespace datamgmt {
+
 void Shell::storeSettings()
 {
     succeeded(SetIni(GeneralSettings));
+}
+
+printing::TPrinter &Shell::printer()
+{
+    printing::TPrinter &printer = printing::Printer();
+    if (!std::exchange(m_hasSetUpPrinter, true))
+        printer.SetOrientation(GeneralSettings.PrintsLandscape ? printing::poLandscape
+                                                               : printing::poPortrait);
+    return printer;
+}
+
+void Shell::storePrinterSettings()
+{
+    if (const auto settings = printer().settings())
+        GeneralSettings.PrintsLandscape = settings->orientation == printing::poLandscape;
+    storeSettings();
 }
 
 void Shell::offerDataPath(const QString &chosenFile)

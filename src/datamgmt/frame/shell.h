@@ -5,6 +5,10 @@
 
 class QAction;
 
+namespace printing {
+class TPrinter;
+}
+
 namespace datamgmt {
 
 // The main window's commands, which stand in the menus of every child window.
@@ -40,6 +44,10 @@ public:
     TGeneralSettings GeneralSettings;
     void storeSettings(); // and tells of a failure
 
+    // The program's printer. It begins with the orientation of the last session.
+    printing::TPrinter &printer();
+    void storePrinterSettings();
+
     QStringList SelectFiles;  // that "Select file(s)" copied, for "Add selection"
     bool UnSavedData = false; // some window holds changes that are in no chart file
     bool glbBrowse = false;   // a browse filter is in force
@@ -55,6 +63,9 @@ public:
     void offerChartsPath(const QString &chosenFile);
     // Asks for the name. Nothing when it is cancelled, or would replace a data file.
     std::optional<QString> askChartName(SaveMode mode);
+
+private:
+    bool m_hasSetUpPrinter = false;
 };
 
 } // namespace datamgmt

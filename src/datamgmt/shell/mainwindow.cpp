@@ -77,6 +77,8 @@ ChildWindow *TMainForm::addWindow(const WindowKind &kind)
     }
     ChildWindow *child = kind.make(*this);
     child->setAttribute(Qt::WA_DeleteOnClose);
+    connect(child, &QObject::destroyed, this, &TMainForm::callWhenAllComplete, Qt::QueuedConnection);
+    connect(child, &ChildWindow::completed, this, &TMainForm::callWhenAllComplete, Qt::QueuedConnection);
     QMdiSubWindow *frame = m_area->addSubWindow(child);
     frame->resize(m_area->size() * 2 / 3);
     frame->show();
@@ -88,13 +90,23 @@ void TMainForm::closeChildWindows()
     m_area->closeAllSubWindows();
 }
 
+bool TMainForm::isLoading() const
+{
+    return std::ranges::any_of(childWindows(), &ChildWindow::isLoading);
+}
+
 void TMainForm::whenAllComplete(std::function<void()> call)
 {
-    for (ChildWindow *child : childWindows()) {
-        if (child->isLoading())
-            return child->whenComplete([this, call = std::move(call)] { whenAllComplete(call); });
-    }
-    call();
+    m_whenAllComplete.push_back(std::move(call));
+    callWhenAllComplete();
+}
+
+void TMainForm::callWhenAllComplete()
+{
+    if (isLoading())
+        return;
+    for (const auto &call : std::exchange(m_whenAllComplete, {}))
+        call();
 }
 
 void TMainForm::refreshAll(bool isAutomatic)

@@ -44,7 +44,9 @@ private:
     QList<ChildWindow *>
     childWindows(QMdiArea::WindowOrder order = QMdiArea::StackingOrder) const; // back to front
     void closeChildWindows();
-    void whenAllComplete(std::function<void()> call);
+    bool isLoading() const;
+    void whenAllComplete(std::function<void()> call); // also if a window closes meanwhile
+    void callWhenAllComplete();
     void New1Click();
     void SearchPaths1Click();
 
@@ -58,7 +60,17 @@ private:
     void OpenChart1Click();
     void OpenTemplate1Click();
     void OpenTemplate(const QString &path, const QStringList &dataFiles);
-    void openSections(const QString &path, SaveMode mode, const QStringList &dataFiles);
+    // What was wrong, for tellFindings. In place of all charts: these close once the file is read.
+    std::optional<OpeningReport> openSections(const QString &path, SaveMode mode,
+                                              const QStringList &dataFiles, bool inPlaceOfAll = false);
+    static void tellFindings(const OpeningReport &report);
+
+    // browsing.cpp
+    void Browsefile1Click();
+    void BrowseFile(bool next);
+    void browseTo(const QString &dataFile);
+    void Bulkprint1Click();
+    void printNextOfBatch();
 
     // saving.cpp
     bool saveAllTo(const QString &path, SaveMode mode);
@@ -69,6 +81,7 @@ private:
     // printing.cpp
     void PrinterSetup1Click();
     void Print1Click();
+    bool PrintAll(); // false when nothing was printed
     void PrintPreView();
     void paintAll(QPainter &painter, QSize page);
 
@@ -77,6 +90,13 @@ private:
     QMdiArea *m_area;
     QMenu *m_fileMenu = nullptr, *m_windowMenu = nullptr, *m_helpMenu = nullptr; // without a child window
     QLabel *m_readOut;
+    std::vector<std::function<void()>> m_whenAllComplete;
+    struct Batch {
+        QString Template;
+        QStringList filesLeft;
+        OpeningReport findings;
+    };
+    std::optional<Batch> m_batch; // while it prints
 };
 
 } // namespace datamgmt

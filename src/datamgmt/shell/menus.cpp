@@ -32,9 +32,9 @@ void TMainForm::makeCommands()
     make(RestoreDefaultTemplate, "RestoreDefaultTemplate1", "Restore Default Template",
          [this] { RestoreDefaultTemplate1Click(); });
     makeLater(PrintCustomReport, "PrintCustomReport1", "Print Custom Report");
-    makeLater(BrowseFilter, "Browsefile1", "Browse filter");
-    makeLater(NextFile, "NextfileCtrl1", "Next file            Ctrl ->");
-    makeLater(PriorFile, "PriorfileCtrl1", "Prior file            Ctrl <-");
+    make(BrowseFilter, "Browsefile1", "Browse filter", [this] { Browsefile1Click(); });
+    make(NextFile, "NextfileCtrl1", "Next file            Ctrl ->", [this] { BrowseFile(true); });
+    make(PriorFile, "PriorfileCtrl1", "Prior file            Ctrl <-", [this] { BrowseFile(false); });
     make(SearchPaths, "SearchPaths1", "Search Paths", [this] { SearchPaths1Click(); });
     make(SaveAll, "Saveallcharts1", "Save all charts", [this] { TMainForm::SaveAll(SaveMode::Chart); });
     make(SaveAllTemplate, "Saveallchartsastemplate1", "Save all charts as template",
@@ -45,7 +45,7 @@ void TMainForm::makeCommands()
     make(
         PrintAll, "Print1", "&Print All", [this] { Print1Click(); }, "Ctrl+P");
     make(PrintPreview, "PrintAllPreview1", "Print All P&review", [this] { PrintPreView(); });
-    makeLater(BatchPrint, "Bulkprint1", "Batch Print");
+    make(BatchPrint, "Bulkprint1", "Batch Print", [this] { Bulkprint1Click(); });
     make(Exit, "FileExit1", "E&xit", [this] { close(); });
     make(About, "About1", "&About", [] { tell("KVEL client " + QApplication::applicationVersion()); });
 

@@ -7,9 +7,8 @@
 #include <QMdiSubWindow>
 
 namespace datamgmt {
-namespace {
 
-void tellFindings(const OpeningReport &report)
+void TMainForm::tellFindings(const OpeningReport &report)
 {
     QStringList sentences;
     if (!report.missingFiles.isEmpty())
@@ -23,8 +22,6 @@ void tellFindings(const OpeningReport &report)
         tell(sentences.join("\n"), platform::Severity::Warning);
 }
 
-} // namespace
-
 void TMainForm::OpenChart1Click()
 {
     const std::optional<QString> path =
@@ -33,8 +30,11 @@ void TMainForm::OpenChart1Click()
                                          .filters = {"Trevik Chart File (*.QCF)", "All files (*)"}});
     if (!path)
         return;
+    const auto report = openSections(*path, SaveMode::Chart, {});
+    if (!report)
+        return;
     UnSavedData = true;
-    openSections(*path, SaveMode::Chart, {});
+    tellFindings(*report);
     offerChartsPath(*path);
 }
 
@@ -60,14 +60,21 @@ void TMainForm::OpenTemplate(const QString &path, const QStringList &dataFiles)
     if (!platform::fileExists(path)
         && platform::fileNameOf(path).compare(defaultTemplateName, Qt::CaseInsensitive) == 0)
         RestoreDefaultTemplate1Click();
-    openSections(path, SaveMode::Template, dataFiles);
+    if (const auto report = openSections(path, SaveMode::Template, dataFiles))
+        tellFindings(*report);
 }
 
-void TMainForm::openSections(const QString &path, SaveMode mode, const QStringList &dataFiles)
+std::optional<OpeningReport> TMainForm::openSections(const QString &path, SaveMode mode,
+                                                     const QStringList &dataFiles, bool inPlaceOfAll)
 {
     const Result<std::vector<Section>> sections = readChartFile(path, mode);
     if (!succeeded(sections))
-        return;
+        return std::nullopt;
+    if (inPlaceOfAll) {
+        closeChildWindows();
+        UnSavedData = false;
+    }
+    glbBrowse = glbBrowse || !GeneralSettings.BulkSettings.Template.isEmpty();
     OpeningReport report;
     QList<QMdiSubWindow *> opened;
     for (const Section &section : *sections) {
@@ -88,7 +95,7 @@ void TMainForm::openSections(const QString &path, SaveMode mode, const QStringLi
         if (!frame->isMinimized())
             m_area->setActiveSubWindow(frame);
     }
-    tellFindings(report);
+    return report;
 }
 
 } // namespace datamgmt

@@ -5,42 +5,39 @@
 
 namespace datamgmt {
 
-using printing::Printer;
-
 void TMainForm::PrinterSetup1Click()
 {
-    if (Printer().runSetupDialog(this))
-        storeSettings();
+    if (printer().runSetupDialog(this))
+        storePrinterSettings();
 }
 
 // As the windows lie in the main window, from back to front.
 void TMainForm::paintAll(QPainter &painter, QSize page)
 {
-    const QSizeF room = clientSize();
-    const double across = page.width() / room.width(), down = page.height() / room.height();
     for (ChildWindow *child : childWindows()) {
-        const QRectF place = child->place();
-        if (!child->isMinimised()) {
-            child->paint(painter, QRectF(place.x() * across, place.y() * down, place.width() * across,
-                                         place.height() * down)
-                                      .toRect());
-        }
+        if (!child->isMinimised())
+            child->paintOnPage(painter, page);
     }
 }
 
 void TMainForm::Print1Click()
 {
-    if (!Printer().runPrintDialog(1, this))
+    if (!printer().runPrintDialog(1, this))
         return;
-    whenAllComplete(
-        [this] { printPage([this](QPainter &painter, QSize page) { paintAll(painter, page); }); });
+    storePrinterSettings();
+    whenAllComplete([this] { TMainForm::PrintAll(); });
+}
+
+bool TMainForm::PrintAll()
+{
+    return printPage([this](QPainter &painter, QSize page) { paintAll(painter, page); });
 }
 
 void TMainForm::PrintPreView()
 {
     whenAllComplete([this] {
         constexpr int longestSide = 600;
-        const QSize page = QSize(Printer().PageWidth(), Printer().PageHeight())
+        const QSize page = QSize(printer().PageWidth(), printer().PageHeight())
                                .scaled(longestSide, longestSide, Qt::KeepAspectRatio);
         QPixmap image(page);
         image.fill(Qt::white);

@@ -7,16 +7,12 @@
 namespace datamgmt {
 namespace {
 
-// As wide as the page, in the proportions of the window.
 void printThis(ChartWindow &window)
 {
-    if (!printing::Printer().runPrintDialog(1, &window))
+    if (!window.shell().printer().runPrintDialog(1, &window))
         return;
-    window.whenComplete([&window] {
-        printPage([&](QPainter &painter, QSize page) {
-            window.paint(painter, {{}, window.size().scaled(page, Qt::KeepAspectRatio)});
-        });
-    });
+    window.whenComplete(
+        [&window] { printPage([&](QPainter &painter, QSize page) { window.paintOnPage(painter, page); }); });
 }
 
 } // namespace

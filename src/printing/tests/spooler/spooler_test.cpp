@@ -1,8 +1,8 @@
 #include "printing/symbols/barcode.h"
 #include "printing/symbols/qrcode.h"
 #include "printing/symbols/tests/scanner.h"
-#include "printing/tests/spooler/privatespooler.h"
 #include "printing/tests/support/printing.h"
+#include "printing/tests/support/privatespooler.h"
 #include "widgets/program.h"
 
 #include <QSpinBox>

@@ -1,4 +1,4 @@
-#include "printing/tests/spooler/privatespooler.h"
+#include "printing/tests/support/privatespooler.h"
 
 #include "printing/printer/spooler.h"
 #include "testing/support.h"

@@ -1,0 +1,109 @@
+#include "datamgmt/tests/clientfixture.h"
+#include "platform/paths.h"
+#include "printing/printer/printer.h"
+#include "printing/tests/support/pdf.h"
+#include "printing/tests/support/privatespooler.h"
+
+#include <QDialogButtonBox>
+#include <QPushButton>
+
+using namespace test;
+using testing::ElementsAre;
+
+namespace {
+
+// With an office's printer, which keeps its documents.
+class PrintingClient : public Client
+{
+protected:
+    PrintingClient()
+    {
+        printing::Printer().Refresh();
+        must(printing::Printer().SetPrinterIndex(-1));
+    }
+
+    static void confirmPrinting()
+    {
+        onceOpen("PrintDialog", [](QWidget &dialog) {
+            dialog.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
+        });
+    }
+    Pdf printed(int job)
+    {
+        EXPECT_TRUE(eventually([&] { return !spooler.attributesOf(job).isEmpty(); }));
+        return Pdf(spooler.documentOf(job));
+    }
+
+    PrivateSpooler spooler;
+};
+
+TEST_F(PrintingClient, PrintsAChartWhereItStandsInTheMainWindow)
+{
+    start({putCell("Cell1.001")});
+    const QSize room = window->clientSize();
+    activeChild()->parentWidget()->setGeometry(room.width() / 2, 0, room.width() / 2, room.height());
+    confirmPrinting();
+    choose("Print2");
+    const Pdf page = printed(1);
+    keepPicture(page.picture(1, 60), "PrintedChart");
+    EXPECT_GT(page.placeOf("Time/h").left(), page.pageSize().width() / 2);
+}
+
+TEST_F(PrintingClient, PrintsAllThoughAWindowClosesBeforeItsFilesAreRead)
+{
+    start({putCell("Cell1.001")});
+    FileAnswers answers({putCell("Cell2.002")});
+    onceOpen("ChartTypeDlg", [](QWidget &dialog) {
+        click(dialog, "ChartTypeRG0");
+        click(dialog, "OKBtn");
+    });
+    click(*window, "New1");
+    datamgmt::ChildWindow *second = activeChild();
+    ASSERT_TRUE(second->isLoading());
+    confirmPrinting();
+    click(*window, "Print1");
+    second->parentWidget()->close();
+    EXPECT_EQ(printed(1).pageCount(), 1);
+}
+
+TEST_F(PrintingClient, BrowsesThroughAFolderAndPrintsAPageForEachFileOfABatch)
+{
+    QStringList cells;
+    for (int number = 1; number <= 20; ++number)
+        cells << putCell(QString("Cell%1.%1").arg(number, 3, 10, QChar(u'0')), 100 + number);
+    start({cells.first()});
+    onceOpen("BrowseForm", [&](QWidget &dialog) {
+        lookAt(dialog);
+        type(dialog, "MaskEdit", "cell*.*");
+        type(dialog, "TemplateEdit", "Default.QCT");
+        type(dialog, "CurrentFileEdit", cells[18]);
+        click(dialog, "OKBtn");
+    });
+    choose("Browsefile1");
+    EXPECT_THAT(activeChild()->fileNames(), ElementsAre(cells[18]));
+    choose("Next1");
+    EXPECT_THAT(activeChild()->fileNames(), ElementsAre(cells[19]));
+    choose("Next1");
+    choose("Prior1");
+    ASSERT_EQ(children().size(), 1);
+    EXPECT_THAT(activeChild()->fileNames(), ElementsAre(cells[18]));
+
+    activeChild()->setUnsaved();
+    const auto former = widgets::setFileChooser([&](const widgets::FileRequest &request) {
+        return request.title.contains("template") ? QStringList(charts + "Default.QCT") : cells;
+    });
+    click(*window, "Bulkprint1");
+    widgets::setFileChooser(former);
+    EXPECT_TRUE(eventually([&] { return user.seen().contains("Bulk print done."); }));
+    for (int job = 1; job <= cells.size(); ++job) {
+        const Pdf page = printed(job);
+        EXPECT_EQ(page.pageCount(), 1);
+        EXPECT_THAT(page.text(1).toStdString(),
+                    testing::HasSubstr("V of " + platform::fileNameOf(cells[job - 1]).toStdString()));
+    }
+    EXPECT_THAT(user.seen(),
+                ElementsAre("No more files", "You have unsaved data. Proceed with bulk printing?",
+                            "Bulk print done."));
+}
+
+} // namespace
