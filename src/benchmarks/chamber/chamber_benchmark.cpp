@@ -79,8 +79,8 @@ private:
     {
         for (const auto &chamber : m_chambers) {
             chamber->with([](auto &peer) {
-                peer.unit.heard.clear();
-                peer.unit.units.clear();
+                peer.unit.heard = {};
+                peer.unit.units = {};
             });
         }
     }
@@ -133,7 +133,7 @@ void askForReadings(test::ChamberBench &bench, std::chrono::seconds time)
             bench.share.flags(number) &= ~ReadingValid;
             bench.share.flags(number) |= ReadRequest;
         }
-        bench.lines();
+        bench.controller->host().journal.take();
         test::processEventsFor(500ms);
     }
 }

@@ -58,12 +58,25 @@ public:
     // then holds until forgetAnswers(), also a refusal.
     std::optional<QString> ask(const QString &subject, const std::function<QString()> &question);
     void forgetAnswers();
+    // For such a question; without windows nobody chooses. Set before the controller starts.
+    std::function<QString(const QString &title, const QString &folder)> chooseFile =
+        [](const QString &, const QString &) { return QString(); };
+
+    // What a type's drivers hand on to each other, as each change of the settings makes a new one.
+    template<typename Memory>
+    std::shared_ptr<Memory> memory()
+    {
+        if (!m_memory)
+            m_memory = std::make_shared<Memory>();
+        return std::static_pointer_cast<Memory>(m_memory);
+    }
 
 private:
     struct Answers;
 
     std::array<Chamber, records::sharedChambers + 1> m_chambers; // entry 0 belongs to no chamber
     std::shared_ptr<Answers> m_answers;                          // outlives us in an open question
+    std::shared_ptr<void> m_memory;
     mutable std::mutex m_settingsMutex;
     platform::DateTime m_settingsTime{};
     mutable std::mutex m_mutex;

@@ -4,6 +4,7 @@
 #include "platform/numbers.h"
 #include "platform/processes/instancelock.h"
 #include "widgets/program.h"
+#include "widgets/windows/filedialogs.h"
 
 TREVIK_PROGRAM_VERSION(2, 0, 0, 1);
 
@@ -49,6 +50,9 @@ int run(const QStringList &arguments)
         return refuse(share.error());
 
     const auto host = std::make_shared<chamber::Host>(*configuration, *share);
+    host->chooseFile = [](const QString &title, const QString &folder) {
+        return widgets::chooseFileToOpen(nullptr, {.title = title, .start = folder}).value_or(QString());
+    };
     chamber::TTrevikEVcontrollerForm form(std::make_unique<chamber::Controller>(host, chamber::makeDriver));
     form.showMinimized();
     return QApplication::exec();

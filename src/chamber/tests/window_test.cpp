@@ -1,7 +1,10 @@
 #include "chamber/tests/bench/bench.h"
 #include "chamber/windows/controllerform.h"
+#include "simulator/can/gateway.h"
 #include "testing/windows/windows.h"
 #include "widgets/program.h"
+
+#include <QTabWidget>
 
 using namespace test;
 
@@ -20,4 +23,41 @@ TEST(ControllerWindow, ShowsItsChambersAndWhatItHasToSay)
     EXPECT_TRUE(eventually([&] { return cell(1, 3) == "23.5"; }));
     EXPECT_EQ(cell(0, 3) + cell(0, 6), "N/ASet point waits");
     lookAt(form);
+}
+
+TEST(ControllerWindow, ShowsTheFramesOfCoolersAndSimulatesTheirFaults)
+{
+    widgets::applyLook();
+    const auto box = must(
+        simulator::SimulatedCanGateway::start(0xC0A87F0A, simulator::CanGateway::Type::Udp, quint16(57540)));
+    box->with([](auto &gateway) {
+        for (quint32 cooler = 0; cooler < 8; ++cooler)
+            gateway.bus.push_back(
+                {.identifier = 418 + cooler, .data = QByteArray::fromHex("6419641900000000")});
+    });
+    ChamberBench bench({.type = 62,
+                        .settings = "[General_Settings]\nMaxChambers=8\nCAN_IP_Addr=192.168.127.10\n"
+                                    "Listening_Port=57541\n",
+                        .haste = 1});
+    ASSERT_TRUE(bench.read(8));
+    bench.set(3, 40);
+    const auto &share = bench.share;
+    Operator someone;
+    someone.willAnswer(platform::Button::Ok, "9");
+    someone.willAnswer(platform::Button::Ok);
+    someone.willAnswer(platform::Button::Ok, "5");
+    chamber::TTrevikEVcontrollerForm form(std::move(bench.controller));
+    click(form, "SimFaultBtn");
+    click(form, "SimFaultBtn");
+    EXPECT_TRUE(eventually([&] { return (share.flags(5) & records::EVFlag::Fault) != 0; }));
+    EXPECT_THAT(someone.seen(), testing::Contains("9 is not a valid Chill number."));
+
+    auto &tabs = child<QTabWidget>(form, "CoolerTabs");
+    const auto &details = *child<QTableView>(form, "DetailGrid").model();
+    EXPECT_TRUE(eventually([&] { return details.index(0, 7).data() == "25.00"; }));
+    lookAt(form);
+    tabs.setCurrentIndex(1);
+    lookAt(form, "Signals");
+    click(form, "ClearFaultBtn");
+    EXPECT_TRUE(eventually([&] { return (share.flags(5) & records::EVFlag::Fault) == 0; }));
 }

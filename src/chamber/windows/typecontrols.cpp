@@ -1,5 +1,8 @@
 #include "chamber/windows/typecontrols.h"
 
+#include "chamber/windows/coolercontrols.h"
+#include "records/vocabulary.h"
+
 #include <functional>
 #include <map>
 
@@ -11,7 +14,9 @@ using AddControls = std::function<void(TTrevikEVcontrollerForm &form)>;
 // A function for each type with controls of its own.
 const std::map<int, AddControls> &controlsByType()
 {
-    static const std::map<int, AddControls> controls;
+    static const std::map<int, AddControls> controls{
+        {records::CanChamberPerChannel, addCoolerControls},
+    };
     return controls;
 }
 
