@@ -95,8 +95,7 @@ private:
     std::vector<SeriesItem *> m_items; // of the plot's series; null for one that isn't shown
 
     bool m_isZoomed = false;
-    std::array<TAxisSettings, YAxisCount + 1>
-        m_applied; // of the axes, to notice that others ranges are wanted
+    std::array<TAxisSettings, YAxisCount + 1> m_applied; // the axes' settings when they were last applied
     int m_nearZoomsLeft;
 
     // What the held button does.

@@ -50,6 +50,11 @@ public:
         m_offset = first - lower * m_factor;
     }
     double operator()(double value) const { return m_offset + placeOf(value) * m_factor; }
+    double valueAt(double pixel) const
+    {
+        const double place = (pixel - m_offset) / m_factor;
+        return m_isLogarithmic ? std::exp(place) : place;
+    }
 
 private:
     double placeOf(double value) const { return m_isLogarithmic ? std::log(value) : value; }
@@ -58,47 +63,31 @@ private:
     double m_factor = 1, m_offset = 0;
 };
 
-// Of all the points in one column of pixels, the first, the lowest, the highest and the last draw the same.
-class Column
-{
-public:
-    explicit Column(QPolygonF &line) : m_line(line) {}
-    ~Column() { close(); }
+// Of all the points in one column of pixels, the first, the highest, the lowest and the last draw the same.
+struct Column {
+    QPointF first, top, bottom, last;
+    size_t count = 0;
 
     void add(QPointF point)
     {
-        const double column = std::floor(point.x());
-        if (m_count > 0 && column != m_column)
-            close();
-        if (m_count++ == 0) {
-            m_column = column;
-            m_first = m_low = m_high = point;
-        }
-        if (point.y() < m_low.y())
-            m_low = point;
-        if (point.y() > m_high.y())
-            m_high = point;
-        m_last = point;
+        if (count++ == 0)
+            first = top = bottom = point;
+        if (point.y() < top.y())
+            top = point;
+        if (point.y() > bottom.y())
+            bottom = point;
+        last = point;
     }
-
-private:
-    void close()
+    void moveTo(QPolygonF &line)
     {
-        if (m_count > 0)
-            m_line << m_first;
-        if (m_count > 3)
-            m_line << m_low << m_high;
-        else if (m_count == 3)
-            m_line << (m_low != m_first && m_low != m_last ? m_low : m_high);
-        if (m_count > 1)
-            m_line << m_last;
-        m_count = 0;
+        if (count > 0)
+            line << first;
+        if (count > 2)
+            line << top << bottom;
+        if (count > 1)
+            line << last;
+        count = 0;
     }
-
-    QPolygonF &m_line;
-    QPointF m_first, m_low, m_high, m_last;
-    double m_column = 0;
-    qsizetype m_count = 0;
 };
 
 // The part of a line within `bounds`; painters lose their way among coordinates of millions of pixels.
@@ -189,6 +178,8 @@ SeriesItem::SeriesItem(QCPAxis *x, QCPAxis *y, Series series)
         if (std::isfinite(xs[i]) && std::isfinite(ys[i])) {
             m_x.add(xs[i]);
             m_y.add(ys[i]);
+        } else {
+            m_hasGaps = true;
         }
     }
 }
@@ -250,7 +241,7 @@ const SeriesItem::Picture &SeriesItem::picture() const
     if (!wanted.isFor(m_picture)) {
         const auto [first, last] = shownPoints();
         if (!m_series.onlyMarks)
-            addLines(wanted, first, last);
+            isOneLine() ? addOneLine(wanted, first, last) : addLines(wanted, first, last);
         if (m_look.marks)
             addMarks(wanted, first, last);
         m_picture = std::move(wanted);
@@ -265,46 +256,88 @@ void SeriesItem::addLines(Picture &picture, size_t first, size_t last) const
     const double left = picture.clip.left(), right = picture.clip.right() + 1;
     for (size_t i = first; i < last;) {
         QPolygonF line;
-        {
-            Column column(line);
-            int lastSide = 0;
-            std::optional<QPointF> waiting; // outside, and drawn only when the line comes in from there
-            for (; i < last; ++i) {
-                const QPointF point(toX(xs[i]), toY(ys[i]));
-                if (!std::isfinite(point.x()) || !std::isfinite(point.y()))
-                    break;
-                const int side = point.x() < left ? -1 : point.x() > right ? 1 : 0;
-                if (side != 0 && side == lastSide) {
-                    waiting = point;
-                } else {
-                    if (waiting)
-                        column.add(*std::exchange(waiting, std::nullopt));
-                    column.add(point);
-                }
-                lastSide = side;
+        Column column;
+        double place = 0;
+        const auto add = [&](QPointF point) {
+            if (std::floor(point.x()) != place)
+                column.moveTo(line);
+            place = std::floor(point.x());
+            column.add(point);
+        };
+        int lastSide = 0;
+        std::optional<QPointF> waiting; // outside, and drawn only when the line comes in from there
+        for (; i < last; ++i) {
+            const QPointF point(toX(xs[i]), toY(ys[i]));
+            if (!std::isfinite(point.x()) || !std::isfinite(point.y()))
+                break;
+            const int side = point.x() < left ? -1 : point.x() > right ? 1 : 0;
+            if (side != 0 && side == lastSide) {
+                waiting = point;
+            } else {
+                if (waiting)
+                    add(*std::exchange(waiting, std::nullopt));
+                add(point);
             }
+            lastSide = side;
         }
+        column.moveTo(line);
         appendClipped(picture.lines, std::move(line), picture.clip);
         while (i < last && !(std::isfinite(toX(xs[i])) && std::isfinite(toY(ys[i]))))
             ++i;
     }
 }
 
+bool SeriesItem::isOneLine() const
+{
+    return m_isAscending && !m_hasGaps && (keyAxis()->scaleType() == QCPAxis::stLinear || m_x.min > 0)
+           && (valueAxis()->scaleType() == QCPAxis::stLinear || m_y.min > 0);
+}
+
+// Along X and without gaps, the millions in a column need nothing but a look for the lowest and the highest.
+void SeriesItem::addOneLine(Picture &picture, size_t first, size_t last) const
+{
+    const Values &xs = *m_series.x, &ys = *m_series.y;
+    const Scale toX(*keyAxis()), toY(*valueAxis());
+    QPolygonF line;
+    for (size_t i = first; i < last;) {
+        const double x = toX(xs[i]);
+        const auto begin = xs.begin() + ptrdiff_t(i);
+        const auto next =
+            std::lower_bound(begin + 1, xs.begin() + ptrdiff_t(last), toX.valueAt(std::floor(x) + 1));
+        const size_t end = size_t(next - xs.begin());
+        double low = ys[i], high = ys[i];
+        for (size_t at = i + 1; at < end; ++at) {
+            low = std::min(low, ys[at]);
+            high = std::max(high, ys[at]);
+        }
+        Column{.first = {x, toY(ys[i])},
+               .top = {x, toY(high)},
+               .bottom = {x, toY(low)},
+               .last = {toX(xs[end - 1]), toY(ys[end - 1])},
+               .count = end - i}
+            .moveTo(line);
+        i = end;
+    }
+    appendClipped(picture.lines, std::move(line), picture.clip);
+}
+
 void SeriesItem::addMarks(Picture &picture, size_t first, size_t last) const
 {
     const Scale toX(*keyAxis()), toY(*valueAxis());
     const QRect clip = picture.clip;
-    std::vector<bool> isTaken(size_t(clip.width()) * size_t(clip.height()));
+    // Marks that lie a pixel apart look like one.
+    constexpr int cell = 2;
+    const size_t columns = size_t(clip.width() / cell + 1);
+    std::vector<bool> isTaken(columns * size_t(clip.height() / cell + 1));
     for (size_t i = first; i < last; ++i) {
         const QPointF point(toX((*m_series.x)[i]), toY((*m_series.y)[i]));
         if (!QRectF(clip).contains(point))
             continue;
-        const size_t column = size_t(point.x()) - size_t(clip.left()),
-                     row = size_t(point.y()) - size_t(clip.top());
-        const size_t pixel = row * size_t(clip.width()) + column;
-        if (pixel >= isTaken.size() || isTaken[pixel])
+        const size_t column = size_t(point.x() - clip.left()) / cell,
+                     row = size_t(point.y() - clip.top()) / cell;
+        if (isTaken[row * columns + column])
             continue;
-        isTaken[pixel] = true;
+        isTaken[row * columns + column] = true;
         picture.marks << point;
     }
 }

@@ -55,6 +55,8 @@ private:
 
     const Picture &picture() const;
     void addLines(Picture &picture, size_t first, size_t last) const;
+    void addOneLine(Picture &picture, size_t first, size_t last) const;
+    bool isOneLine() const;
     void addMarks(Picture &picture, size_t first, size_t last) const;
     std::pair<size_t, size_t> shownPoints() const; // the first, and that behind the last
 
@@ -62,6 +64,7 @@ private:
     SeriesLook m_look;
     Extent m_x, m_y;
     bool m_isAscending = true; // along X
+    bool m_hasGaps = false;
     mutable Picture m_picture;
 };
 

@@ -18,6 +18,7 @@ struct Series {
     bool inLegend = true; // false for what continues another series
     bool onlyMarks = false;
 
+    // Handed out again unchanged, the same vectors cost the chart no second look at their points.
     // As they came: X may run backwards. A Y that is no number leaves a gap. The curves of a file share their
     // X and the numbers of the records behind their points.
     std::shared_ptr<const Values> x, y;
