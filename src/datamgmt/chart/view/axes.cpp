@@ -150,12 +150,15 @@ void ChartView::layOut()
         settings.AddRightAxisCusPos = -settings.Y[AddRightAxis].AxisPos;
     }
     const double width = size.width() / 100.0, height = size.height() / 100.0;
+    const auto offsetOf = [](double place, double plot) {
+        return std::clamp(-place, -100.0, 100.0) * plot / 100;
+    };
     const auto layOutSides = [&](double plot) {
         return std::pair(layOutSide(*m_axes[LeftAxis], *m_axes[AddLeftAxis], settings.LeftAxisCusPos * width,
-                                    -settings.AddLeftAxisCusPos * plot / 100, legendLeft, isCustom),
+                                    offsetOf(settings.AddLeftAxisCusPos, plot), legendLeft, isCustom),
                          layOutSide(*m_axes[RightAxis], *m_axes[AddRightAxis],
                                     settings.RightAxisCusPos * width,
-                                    -settings.AddRightAxisCusPos * plot / 100, legendRight, isCustom));
+                                    offsetOf(settings.AddRightAxisCusPos, plot), legendRight, isCustom));
     };
     // The offsets are parts of the plot's width, which depends on them.
     auto [left, right] = layOutSides(size.width() * 0.7);

@@ -1,5 +1,7 @@
 #include "datamgmt/chart/view/placeditems.h"
 
+#include "datamgmt/chart/view/clipping.h"
+
 namespace datamgmt {
 namespace {
 
@@ -86,8 +88,11 @@ std::optional<PlacedItems::LineEnd> PlacedItems::lineEndAt(QPointF position) con
 
 void PlacedItems::draw(QCPPainter *painter)
 {
+    const QRectF bounds = paintableAround(clipRect());
     for (const TAnnotation &annotation : m_content.annotations) {
         const QRectF rect = rectOf(annotation);
+        if (!bounds.intersects(rect))
+            continue;
         painter->fillRect(rect, Qt::white);
         painter->setFont(chartFont(annotation.Font));
         painter->setPen(printing::toQColor(annotation.Font.Color));
@@ -98,8 +103,9 @@ void PlacedItems::draw(QCPPainter *painter)
     painter->setBrush(Qt::black);
     for (const TLine &line : m_content.lines) {
         const QLineF pixels = pixelsOf(line);
-        painter->drawLine(pixels);
-        if (line.Arrow)
+        if (const std::optional<QLineF> visible = clipped(pixels, bounds))
+            painter->drawLine(*visible);
+        if (line.Arrow && bounds.contains(pixels.p1()))
             painter->drawPolygon(arrowHead(pixels));
     }
 }

@@ -1,5 +1,7 @@
 #include "datamgmt/chart/view/seriesitem.h"
 
+#include "datamgmt/chart/view/clipping.h"
+
 namespace datamgmt {
 namespace {
 
@@ -90,28 +92,9 @@ struct Column {
     }
 };
 
-// The part of a line within `bounds`; painters lose their way among coordinates of millions of pixels.
-std::optional<QLineF> clipped(const QLineF &line, const QRectF &bounds)
-{
-    double from = 0, to = 1;
-    const auto cut = [&](double start, double delta, double low, double high) {
-        if (delta == 0)
-            return start >= low && start <= high;
-        const auto [first, second] = std::minmax((low - start) / delta, (high - start) / delta);
-        from = std::max(from, first);
-        to = std::min(to, second);
-        return from <= to;
-    };
-    if (!cut(line.x1(), line.dx(), bounds.left(), bounds.right())
-        || !cut(line.y1(), line.dy(), bounds.top(), bounds.bottom()))
-        return std::nullopt;
-    return QLineF(line.pointAt(from), line.pointAt(to));
-}
-
 void appendClipped(std::vector<QPolygonF> &lines, QPolygonF line, const QRectF &clip)
 {
-    constexpr double room = 1000;
-    const QRectF bounds = clip.adjusted(-room, -room, room, room);
+    const QRectF bounds = paintableAround(clip);
     if (line.isEmpty())
         return;
     if (bounds.contains(line.boundingRect()) || line.size() == 1) {
