@@ -21,7 +21,7 @@ inline std::optional<QLineF> clipped(const QLineF &line, const QRectF &bounds)
     const auto cut = [&](double start, double delta, double low, double high) {
         if (delta == 0)
             return start >= low && start <= high;
-        const auto [first, second] = std::minmax((low - start) / delta, (high - start) / delta);
+        const auto [first, second] = std::minmax({(low - start) / delta, (high - start) / delta});
         from = std::max(from, first);
         to = std::min(to, second);
         return from <= to;

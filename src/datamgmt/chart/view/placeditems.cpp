@@ -59,7 +59,7 @@ std::vector<size_t> PlacedItems::linesAt(QPointF position) const
     for (size_t i = 0; i < m_content.lines.size(); ++i) {
         const QLineF line = pixelsOf(m_content.lines[i]);
         const bool isVertical = std::abs(line.dx()) < 0.5;
-        const auto [top, bottom] = std::minmax(line.y1(), line.y2());
+        const auto [top, bottom] = std::minmax({line.y1(), line.y2()});
         const QLineF normal = line.normalVector().unitVector();
         const QPointF offset = position - line.p1();
         const double distance = offset.x() * normal.dx() + offset.y() * normal.dy();
