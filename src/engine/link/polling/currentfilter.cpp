@@ -29,8 +29,9 @@ Unit &currentFilterUnit()
 bool filterCurrent(int channel, records::VBchInfoType &reading)
 {
     const records::VBchInfoType &shown = base::shared().status[channel];
-    Filter &filter = (*filters)[channel];
-    if (shown.Step != reading.Step || shown.cycle != reading.cycle)
+    const auto [place, isFirst] = filters->try_emplace(channel);
+    Filter &filter = place->second;
+    if (isFirst || shown.Step != reading.Step || shown.cycle != reading.cycle)
         filter = {reading.test_time, double(reading.current)};
     if (reading.test_time - settlingTicks <= filter.resetTime)
         filter.mean = reading.current;
