@@ -12,6 +12,13 @@ bool isScale(double fullScale)
     return fullScale > 0 && std::isfinite(fullScale);
 }
 
+// A channel's limits have single precision, in which 0.7 A lies a little below 0.7.
+bool isAbove(double value, double limit)
+{
+    constexpr double tolerance = 4 * std::numeric_limits<float>::epsilon();
+    return value > limit + std::abs(limit) * tolerance;
+}
+
 template<typename Code>
 Refusable<Code> overRange(const StepCompileContext &context, Code largest, int event)
 {
@@ -23,9 +30,9 @@ Refusable<i64> scaledCurrent(const StepCompileContext &context, double current, 
 {
     if (!isScale(fullScale) || !isScale(unit))
         return refusal(CompileEvent::NoCurrentSettings);
-    if (current > fullScale)
+    if (isAbove(current, fullScale))
         return overRange(context, largest, CompileEvent::CurrentAboveCapacity);
-    return platform::roundTo(current / unit * largestCode16).value_or(0);
+    return platform::roundTo(std::min(current, fullScale) / unit * largestCode16).value_or(0);
 }
 
 } // namespace
@@ -51,13 +58,13 @@ Refusable<i64> ExtCurrentToCode(const StepCompileContext &context, double curren
 Refusable<u16> VoltageToCode(const StepCompileContext &context, double voltage)
 {
     const TVBChParm &channel = context.target.channel;
-    if (voltage > channel.maxV)
+    if (isAbove(voltage, channel.maxV))
         return refusal(CompileEvent::VoltageAboveRating);
-    if (voltage < channel.minV)
+    if (isAbove(channel.minV, voltage))
         return refusal(CompileEvent::VoltageBelowRating);
     // A channel without a span has no code but 0.
-    return platform::roundTo<u16>((voltage - channel.minV) / context.target.voltageSpan() * largestCode16)
-        .value_or(0);
+    const double share = (voltage - channel.minV) / context.target.voltageSpan();
+    return platform::roundTo<u16>(share * largestCode16).value_or(0);
 }
 
 Refusable<u32> PowerToCode(const StepCompileContext &context, double power, PowerScale scale)
@@ -66,8 +73,10 @@ Refusable<u32> PowerToCode(const StepCompileContext &context, double power, Powe
         return refusal(CompileEvent::NoCurrentSettings);
     if (power <= 0)
         return 0;
-    const auto code = platform::roundTo<u32>(power / (scale.fullScale * scale.span) * largestCode32);
-    if (!code || power > scale.fullScale * scale.topVoltage)
+    const double largest = scale.fullScale * scale.topVoltage;
+    const auto code =
+        platform::roundTo<u32>(std::min(power, largest) / (scale.fullScale * scale.span) * largestCode32);
+    if (!code || isAbove(power, largest))
         return overRange(context, largestCode32, CompileEvent::PowerAboveCapacity);
     return *code;
 }

@@ -11,6 +11,12 @@ const Change balancer = [](CompileTarget &t) { t.balancerBoards = 1; };
 const Change large = [](CompileTarget &t) { t.channel.dis.Imax = 121; };
 const Change hyper = specialRange(4);
 
+// Whose single-precision numbers lie a little below 0.7 and 4.2.
+const Change odd = [](CompileTarget &t) {
+    t.channel.chg.Imax = t.channel.chg.Ilim = 0.7f;
+    t.channel.maxV = t.channel.chg.Vsafe = 4.2f;
+};
+
 Change model(const char16_t *name)
 {
     return [=](CompileTarget &t) { platform::setField(t.board.BrdVersion, QStringView(name)); };
@@ -94,6 +100,7 @@ TEST(StepKinds, GetTheirCodesAndLimits)
          2,
          {board(3, 1)}},
         {discharge("0.5"), "0101 0080 ffff ffffffff ffffffff", 2, {hyper}},
+        {charge("0.7").limit("Voltage ", "4.2"), "0101 ffff ffff ffffffff ffffffff", 2, {odd}},
         {charge("2.5", '1'), "0101 0040 ffff ffffffff ffffffff", 2, {board(5)}},
         // System type 4 takes the small range when it suffices, and has a smallest set point.
         {charge("0.5", '3'), "0101 0080 ffff ffffffff ffffffff", 2, {systemType(4)}},
