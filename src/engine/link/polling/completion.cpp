@@ -6,6 +6,7 @@
 #include "engine/base/stores/procstore.h"
 #include "engine/link/polling/auxreplies.h"
 #include "engine/link/readings/auxvalues.h"
+#include "engine/link/supervision/parallelresistor.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/bytes.h"
@@ -133,11 +134,24 @@ qint64 corrected(qint64 counter, int sign, qint64 integral)
     return sum >= 0 ? sum : counter;
 }
 
+// Its board counts from 0 then, unless the step goes on with the sums of the one before.
+bool beginsNewSums(int channel, const VBchInfoType &status)
+{
+    const VBchInfoType &shown = shared().status[channel];
+    const auto &rows = base::procRows(channel).legacy;
+    return shown.test_time != 0 && (status.Step != shown.Step || status.step_time < shown.step_time)
+           && rows.has(status.Step + 1) && rows[status.Step + 1].Option2 != 'Y';
+}
+
 void correctForParallelResistor(int channel, VBchInfoType &status)
 {
     const records::VBPositionDataExt &resistor = shared().positionExts[channel];
     if (!base::settings().UseParallelR || shared().positions[channel].Stat == records::ChannelState::Available
-        || !(resistor.ParallelR > 0) || status.Step <= 1)
+        || !(resistor.ParallelR > 0))
+        return;
+    if (beginsNewSums(channel, status))
+        beginParallelRSums(channel);
+    if (status.Step <= 1)
         return;
     const int sign = resistorSign(channel, status);
     status.amp_ticks = corrected(status.amp_ticks, sign, resistor.ParallelR_amp_ticks);

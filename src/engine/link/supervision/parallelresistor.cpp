@@ -84,6 +84,12 @@ void IntegrateParallelR()
     integrateParallelRAt(platform::tick32());
 }
 
+void beginParallelRSums(int channel)
+{
+    clearParallelRSums(channel);
+    shared().positionExts[channel].ParallelR_LastT = platform::tick32();
+}
+
 void clearParallelRSums(int channel)
 {
     VBPositionDataExt &sums = shared().positionExts[channel];

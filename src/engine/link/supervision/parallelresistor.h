@@ -9,6 +9,8 @@ namespace engine::link {
 void integrateParallelRAt(quint32 now);
 void IntegrateParallelR();
 
+// From 0 at this moment on.
+void beginParallelRSums(int channel);
 // The channel's next pass only takes a sample.
 void clearParallelRSums(int channel);
 

@@ -141,6 +141,21 @@ TEST_P(Decoding, CorrectsTheCountersForAParallelResistor)
     }
 }
 
+TEST_P(Decoding, BeginsEachStepWithoutWhatAParallelResistorTookBeforeIt)
+{
+    open();
+    bench.settings.UseParallelR = records::wordTrue;
+    bench.positions[0].Stat = records::ChannelState::Active;
+    bench.positionExts[0] = {.ParallelR = 10, .ParallelR_amp_ticks = 30};
+    base::procRows(0).legacy.resize(9);
+    base::procRows(0).legacy[4].Option2 = 'Y'; // goes on with the sums
+    for (const auto &[step, taken] : {std::pair(2, 30), {3, 30}, {4, 0}}) {
+        const auto &shown = hear(
+            {.RF1 = status | 2, .Step = quint8(step), .test_time = 500, .step_time = 5, .amp_ticks = 100});
+        EXPECT_EQ(qint64(shown.amp_ticks), 100 + taken) << step;
+    }
+}
+
 TEST_P(Decoding, ShowsASafetyStopAsAProblemOnSystemType3)
 {
     open(3);
