@@ -327,30 +327,15 @@ void checkFinishedSyncs()
     }
 }
 
-// Whether it was needed. The positions, which know the test's file from its copies, are loaded only later.
-bool mendFilesOf(int channel)
+// Whether the channel's file needed it.
+Result<bool> mendFileOf(int channel)
 {
-    bool any = false;
-    for (const QString &path : activeDataFilesOf(channel))
-        any |= File::open(path, File::Mode::Update)
-                   .and_then([](File file) { return mendLastPoint(file); })
-                   .value_or(false);
-    return any;
-}
-
-// One event for all: a power cut can hit every channel. A file out of reach is reported with its next point.
-void mendInterruptedWrites()
-{
-    QStringList mended;
-    for (int channel = 0; channel < channelCount(); ++channel) {
-        if (mendFilesOf(channel))
-            mended << QString::number(channel + 1);
-    }
-    if (mended.isEmpty())
-        return;
-    ReportSysEvent({.SysEventID = cannotWrite.code,
-                    .WinErrorStr = "The rest of an interrupted write was cut off the data file of channel "
-                                   + mended.join(", ") + u'.'});
+    const QString path = findActiveDataFile(channel);
+    if (path.isEmpty())
+        return false;
+    return File::open(path, File::Mode::Update).and_then([&](File file) {
+        return mendLastPoint(file, shared().positions[channel].HdrPtr);
+    });
 }
 
 void flushOrClose(int channel, int mode)
@@ -376,7 +361,21 @@ void InitDataFileSlots()
 {
     *state = {};
     state->table.assign(std::size_t(channelCount()), {});
-    mendInterruptedWrites();
+}
+
+// One event for all: a power cut can hit every channel. A file out of reach is reported with its next point.
+void mendInterruptedWrites()
+{
+    QStringList mended;
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        if (mendFileOf(channel).value_or(false))
+            mended << QString::number(channel + 1);
+    }
+    if (mended.isEmpty())
+        return;
+    ReportSysEvent({.SysEventID = cannotWrite.code,
+                    .WinErrorStr = "The rest of an interrupted write was cut off the data file of channel "
+                                   + mended.join(", ") + u'.'});
 }
 
 const TDataFileSlot &dataFileSlot(int channel)

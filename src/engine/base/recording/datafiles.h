@@ -49,7 +49,8 @@ struct TDataFileSlot {
 };
 
 Unit &dataFilesUnit();
-void InitDataFileSlots(); // also mends the files that a crash left in mid-write
+void InitDataFileSlots();
+void mendInterruptedWrites(); // in the files that a crash left in mid-write; needs the positions
 const TDataFileSlot &dataFileSlot(int channel);
 
 // What the export ManageDataFiles does when the counter reads `now`.

@@ -72,12 +72,4 @@ QString findActiveDataFile(int channel)
     return name.isEmpty() ? name : activeDataFolder(channel) + u'\\' + name;
 }
 
-QStringList activeDataFilesOf(int channel)
-{
-    QStringList paths = activeFolder().filesOf(channel);
-    for (QString &path : paths)
-        path.prepend(activeDataFolder(channel) + u'\\');
-    return paths;
-}
-
 } // namespace engine::base

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QStringList>
+#include <QString>
 
 #include <vector>
 
@@ -22,7 +22,5 @@ QString ActiveDataFilePath(const QString &fileName);
 
 // The path of the channel's data file; empty when it has none.
 QString findActiveDataFile(int channel);
-// With the copies that people have put beside it.
-QStringList activeDataFilesOf(int channel);
 
 } // namespace engine::base

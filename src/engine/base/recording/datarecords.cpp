@@ -28,6 +28,14 @@ dtType marked(dtType point, u8 bits)
     return point;
 }
 
+// A position that was stored before a crash may belong to an earlier test, and point anywhere in this one.
+bool beginsSection(const platform::File &file, FilePointer place)
+{
+    const qint64 offset = qint64(place) - 1;
+    const auto header = offset > 0 ? file.recordAt<HeaderType>(offset).value_or(HeaderType{}) : HeaderType{};
+    return header.datalen == recordSize && header.dataPtr > offset + qint64(sizeof header);
+}
+
 std::optional<qint64> lastStartRecord(const platform::File &file, FilePointer header)
 {
     for (qint64 offset = std::max(header, 1) - 1;;) {
@@ -126,14 +134,16 @@ qint64 lastDataPointOffset(const platform::File &file, qint64 size, FilePointer 
     return size;
 }
 
-Result<bool> mendLastPoint(platform::File &file)
+Result<bool> mendLastPoint(platform::File &file, FilePointer header)
 {
-    const auto start = lastStartRecord(file, 0);
+    // After a power cut, a walk over the thousands of sections of a long test would take seconds.
+    const FilePointer known = beginsSection(file, header) ? header : 0;
+    const auto start = lastStartRecord(file, known);
     return file.size().and_then([&](qint64 size) -> Result<bool> {
         if (!start || size <= *start + recordSize)
             return false;
         const qint64 end = size - (size - *start) % recordSize;
-        const qint64 last = lastDataPointOffset(file, end, 0);
+        const qint64 last = lastDataPointOffset(file, end, known);
         const auto done = [] { return true; };
         return lacksChunks(file, last, end).and_then([&](bool lacks) -> Result<bool> {
             if (last < end && lacks)

@@ -200,3 +200,4 @@ extern "C" qint32 LoadPosXX()
 }
 
 } // namespace engine::base
+    guarded(positionsPlace, mendInterruptedWrites);

@@ -226,6 +226,8 @@ TEST_F(DataFiles, TheStartCutsOffWhatACrashLeftOfAWrite)
         put(file, whole.chopped(c.missing));
         const int events = bench.countEvents(0, 103);
         InitDataFileSlots();
+        bench.positions[0].HdrPtr = c.missing; // of an earlier test
+        mendInterruptedWrites();
         write(3);
         EXPECT_EQ(numbers(), c.numbers);
         EXPECT_EQ(stored<quint8>(file, 680 + 2 * recordSize + 9), c.mode);
