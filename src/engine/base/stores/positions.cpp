@@ -9,6 +9,8 @@
 #include "platform/files.h"
 #include "platform/text.h"
 #include "records/dataheader.h"
+#include "platform/numbers.h"
+#include "platform/paths.h"
 #include "records/layouts.h"
 
 namespace engine::base {
@@ -125,6 +127,42 @@ bool forgetTicksOfEarlierBoot()
     if (platform::fileTime(systemFile(extensionFile)).value_or(0) >= boot)
         return false;
     bool any = false;
+// With the setting ChannelNumberOffset changes the number that ends the name of a channel's data file.
+// Returns whether the name has changed.
+bool followChannelNumber(int channel)
+{
+    VBPositionData &position = shared().positions[channel];
+    const QString old = trimmedText(position.DataFileName);
+    const QString number = platform::extensionOf(old), present = u'.' + FormatChannelNumber(channel);
+    if (number == present || !platform::parseInt(number.mid(1)))
+        return false;
+    const QString name = old.chopped(number.size()) + present;
+    const QString folder = activeDataFolder(channel) + u'\\';
+    if (platform::fileExists(folder + old)) {
+        if (platform::fileExists(folder + name)) // another channel's, which has to give way first
+            return false;
+        if (const auto moved = platform::moveFile(folder + old, folder + name); !moved) {
+            reportFailure(positionsPlace, moved.error(), channel);
+            return false;
+        }
+    }
+    constexpr qsizetype shortNameLength = 12;
+    platform::setField(position.DataFileName, name, u'\0');
+    platform::setField(position.LongDref, name, u'\0');
+    platform::setField(position.Dref, name.size() <= shortNameLength ? name : QString(), u'\0');
+    return true;
+}
+
+bool followChannelNumbers()
+{
+    bool anyChanged = false;
+    for (int channel = 0; channel < channelCount(); ++channel)
+        anyChanged |= followChannelNumber(channel);
+    for (int channel = channelCount() - 1; channel >= 0; --channel)
+        anyChanged |= followChannelNumber(channel);
+    return anyChanged;
+}
+
     for (VBPositionDataExt &extension : shared().positionExts)
         any |= std::exchange(extension.ParallelR_LastT, 0) != 0;
     return any;
@@ -153,6 +191,7 @@ Result<void> load()
 }
 
 } // namespace
+    anyChanged |= followChannelNumbers();
 
 Unit &positionsUnit()
 {

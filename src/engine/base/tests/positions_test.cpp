@@ -1,5 +1,6 @@
 #include "engine/base/stores/positions.h"
 
+#include "engine/base/recording/datapaths.h"
 #include "engine/base/tests/storefixture.h"
 #include "platform/text.h"
 #include "testing/fulldisk.h"
@@ -123,6 +124,28 @@ TEST_F(Positions, RebuildsLongTextsFromTheShortOnesAndTheDataFile)
     EXPECT_EQ(trimmedText(bench.positions[1].DataFileName), "cell.002 kept");
     EXPECT_EQ(trimmedText(bench.positions[2].DataFileName), "");
     EXPECT_EQ(stored<quint16>("Position.dat", 295), 'c');
+}
+
+// The number of each is soon that of its neighbour.
+TEST_F(Positions, DataFilesFollowTheNumbersOfTheirChannels)
+{
+    LoadPosXX();
+    platform::setField(bench.positions[0].DataFileName, u"a.b.001", u'\0');
+    platform::setField(bench.positions[1].DataFileName, u"a.b.002", u'\0');
+    platform::setField(bench.positions[4].DataFileName, u"New.005", u'\0'); // it has no file yet
+    StorePosXX(-1);
+    put("Active\\a.b.001", "first");
+    put("Active\\a.b.002", "second");
+    for (const int offset : {1, 2, 1, 0}) {
+        bench.settings.ChannelNumberOffset = offset;
+        LoadPosXX();
+        for (const int channel : {0, 1, 4}) {
+            const QString name = trimmedText(bench.positions[channel].DataFileName);
+            EXPECT_EQ(name, (channel == 4 ? "New." : "a.b.") + FormatChannelNumber(channel));
+        }
+        EXPECT_EQ(content("Active\\a.b." + FormatChannelNumber(0)), "first");
+        EXPECT_EQ(content("Active\\a.b." + FormatChannelNumber(1)), "second");
+    }
 }
 
 } // namespace
