@@ -6,6 +6,7 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "platform/clock.h"
+#include "engine/base/timing/clocks.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "records/dataheader.h"
@@ -87,7 +88,11 @@ void takePosition(int channel, const PositionData &stored)
 
 void takeExtension(int channel, const PositionDataExt &stored)
 {
-    PositionDataExtToVB(stored, shared().positionExts[channel]);
+    VBPositionDataExt &extension = shared().positionExts[channel];
+    PositionDataExtToVB(stored, extension);
+    // Part of the time since then has been counted, and the clock may have been set.
+    if (extension.EV_FRA_LastReport != 0)
+        extension.EV_FRA_LastReport = steadyTime();
 }
 
 // Records from before the long texts existed have only the short ones. Whether it had to.

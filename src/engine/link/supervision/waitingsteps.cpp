@@ -93,8 +93,6 @@ void reportIfDue(int channel, bool forChamber)
 {
     records::VBPositionDataExt &reports = shared().positionExts[channel];
     const DateTime now = base::steadyTime();
-    // It is stored, and the clock may have been set back before the program started.
-    reports.EV_FRA_LastReport = std::min(+reports.EV_FRA_LastReport, now);
     const DateTime passed = now - reports.EV_FRA_LastReport;
     if (!isOneOf(+reports.EV_FRA_ReportType, ClocksOnly, DataPoints)
         || passed < reports.EV_FRA_ReportInterval)

@@ -106,8 +106,6 @@ TEST_F(Chamber, ThePcKeepsTheClocksAndTakesThePointsOfAWaitingChannel)
     arrives(0, 4, warm);
     ProcessEVChamber();
     ProcessEVChamber();
-    bench.positionExts[0].EV_FRA_LastReport += 1; // by a program that ran before the clock was set back
-    ProcessEVChamber();
     bench.positionExts[0].EV_FRA_LastReport -= 90 * second;
     ProcessEVChamber();
 
