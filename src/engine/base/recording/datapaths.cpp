@@ -33,6 +33,11 @@ int ChannelFromExtension(const QString &fileName)
     return activeFolder().channelOf(fileName).value_or(-settings().ChannelNumberOffset);
 }
 
+QString withoutLineNumber(const QString &testName)
+{
+    return testName.left(testName.lastIndexOf(u'_'));
+}
+
 QString activeDataFolder(int channel)
 {
     return activeFolder().folderOf(channel);

@@ -11,6 +11,9 @@ QString FormatChannelNumber(int channel);    // "001", "0001" or, with a channel
 QString ChannelGroupFolderName(int channel); // "B000"
 int ChannelFromExtension(const QString &fileName);
 
+// Of a regime: "Cell" for "Cell_012", and also for "Cell_1002".
+QString withoutLineNumber(const QString &testName);
+
 // The active folder, or on system types 1 to 3 the channel's group folder in it.
 QString activeDataFolder(int channel);
 

@@ -69,9 +69,8 @@ std::optional<int> nextLineNumber(int channel)
 
 std::optional<NextLine> findNextLine(int channel)
 {
-    constexpr int suffixLength = 4; // "_000"
-    QString base = platform::baseNameOf(platform::trimmedText(shared().positions[channel].DataFileName));
-    base.chop(suffixLength);
+    const QString base = base::withoutLineNumber(
+        platform::baseNameOf(platform::trimmedText(shared().positions[channel].DataFileName)));
     const QString channelDigits = digits(channel + 1, hasWideBoards() ? 4 : 3);
     const int number = nextLineNumber(channel).value_or(0);
     const QStringList lines =

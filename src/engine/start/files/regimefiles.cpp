@@ -1,5 +1,6 @@
 #include "engine/start/files/regimefiles.h"
 
+#include "engine/base/recording/datapaths.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/start/files/channelfiles.h"
@@ -19,8 +20,8 @@ QString activeRegimeFolder()
 // Test names may hold dots, so an extension is always appended and never put in the place of another.
 QString regimeFilePath(int channel, const QString &testName, const QString &entry)
 {
-    const QString stem = testName.left(testName.size() - firstRegimeSuffix.size());
-    return inActiveRegimeFolder(stem + "." + entry + "." + channelDigits(channel));
+    return inActiveRegimeFolder(base::withoutLineNumber(testName) + "." + entry + "."
+                                + channelDigits(channel));
 }
 
 QString lineDigits(int line)

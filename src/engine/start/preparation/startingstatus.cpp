@@ -174,10 +174,9 @@ Result<chInfoType> blockByKindOfStart(int channel, const StepImage &steps)
 // The tests of a regime count their cycles, time and records on from the one before.
 Result<chInfoType> CarryRegimeStatus(int channel, chInfoType block)
 {
-    constexpr int numberLength = 4; // "_000"
     const VBPositionData &position = shared().positions[channel];
-    QString name = platform::baseNameOf(platform::trimmedText(position.DataFileName));
-    name.chop(numberLength);
+    const QString name =
+        base::withoutLineNumber(platform::baseNameOf(platform::trimmedText(position.DataFileName)));
     const QString path = archiveFolder() + "\\" + name + "_"
                          + platform::formatMask(u"000", position.RegimePos - 2) + "."
                          + base::FormatChannelNumber(channel);
