@@ -16,7 +16,9 @@ using namespace EndKind;
 using link::isOneOf;
 namespace Event = CompileEvent;
 
-constexpr i64 never = std::numeric_limits<i32>::max() - 1; // in ticks
+constexpr i64 longestReportInterval = std::numeric_limits<i32>::max() - 1; // in ticks
+// Of an end that the PC judges. The low half alone would be over within 25 days at ticks of a millisecond.
+constexpr i64 never = 0x7FFF'0000'0000 | longestReportInterval;
 
 bool holdsText(int kind)
 {
@@ -44,7 +46,7 @@ i64 LongestReportInterval(const StepCompileContext &context)
         if (endKindOf(report.SType) == StepTime)
             longest = std::max({longest, ticksOf(context, timeIn(report.Value)), 1.0});
     }
-    return longest > 0 ? platform::roundTo(longest).value_or(never) : never;
+    return longest > 0 ? platform::roundTo(longest).value_or(longestReportInterval) : longestReportInterval;
 }
 
 void SetPcSideEnd(const StepCompileContext &context, bool isEnd, dlERParam &Er)

@@ -6,7 +6,7 @@ namespace {
 using records::dlERParam;
 using Words = std::array<int, 8>;
 
-constexpr qint64 never = 2147483646;
+constexpr qint64 never = 0x7FFF'7FFF'FFFE; // also for a reader of the low 32 bits
 
 const Change oneThermocouple = [](CompileTarget &t) { t.auxInputs[1] = 1; };
 const Change millisecondPulses = [](CompileTarget &t) { t.board.SWFlags = 1; };
