@@ -76,7 +76,7 @@ QStringList rangeAndLoopTexts(int channel, const VBchInfoType &status)
                              + (status.GOTO_byte2 & rangeMarkBit ? " *" : ""),
                          status.GOTO_byte2 & slowRelayBit ? "Slow Relay" : ""};
     for (const qint16 count : status.loopcount)
-        texts << QString::number(count);
+        texts << QString::number(quint16(count));
     return texts;
 }
 

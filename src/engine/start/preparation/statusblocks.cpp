@@ -153,7 +153,7 @@ TAdvancedStartData advancedStartAt(const CompileTarget &recorder, const chInfoTy
                              .Range = u8(fullRangeCode - (record.MRBstate & 3)),
                              .StepTypeIndex = u8(record.RF1 & modeCodeMask)};
     for (std::size_t loop = 0; loop < loopLevels; ++loop)
-        start.Loops[loop + 1] = record.loopcount[loop];
+        start.Loops[loop + 1] = u16(record.loopcount[loop]);
     const auto fullScale = float(countedFullScale(recorder, start, lastFlow));
     const ChargeAndEnergy total = withoutZeroPoint(countersOf(record));
     const u64 energy = total.watt_ticks.Lo;

@@ -213,16 +213,16 @@ RecordValues valuesOf(const chInfoType &record, const SectionScales &scales, Mod
     const quint16 energyExtension = settings().hasWideBoards() ? 0 : total.watt_ticks.Hi;
     const auto seconds = [&](quint64 ticks) { return fixedValue(qint64(ticks)) * tick * 100; };
 
-    return {
-        .mode = int(modeOf(record)),
-        .RF2 = record.RF2,
-        .testTime = seconds(record.test_time),
-        .stepTime = seconds(record.step_time),
-        .step = record.Step + 1,
-        .cycle = record.cycle & cycleMask,
-        .capacity = RawToCapacity(fixedValue(total.amp_ticks) / ratio, fullScale, tick, 1) / 1000.0,
-        .energy = dll::RetWattHr2(&energy, &energyExtension, &ratio, &fullScale, &span, &tick, &one),
-        .loopCounts = {record.loopcount[0], record.loopcount[1], record.loopcount[2], record.loopcount[3]}};
+    return {.mode = int(modeOf(record)),
+            .RF2 = record.RF2,
+            .testTime = seconds(record.test_time),
+            .stepTime = seconds(record.step_time),
+            .step = record.Step + 1,
+            .cycle = record.cycle & cycleMask,
+            .capacity = RawToCapacity(fixedValue(total.amp_ticks) / ratio, fullScale, tick, 1) / 1000.0,
+            .energy = dll::RetWattHr2(&energy, &energyExtension, &ratio, &fullScale, &span, &tick, &one),
+            .loopCounts = {quint16(record.loopcount[0]), quint16(record.loopcount[1]),
+                           quint16(record.loopcount[2]), quint16(record.loopcount[3])}};
 }
 
 Result<RestartPoint> ReadRestartPoint(const QString &path, int recordNumber)
