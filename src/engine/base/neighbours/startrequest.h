@@ -40,7 +40,7 @@ enum class StartResult : qint16 {
     NameInArchive = 19,
     NameInTestPro = 20,
     ChamberInUse = 21,
-    InvalidMass = 22,
+    InvalidEntry = 22,
     ChannelInUse = 23,
     NoChannels = 24,
     ChamberInUseForOne = 25,

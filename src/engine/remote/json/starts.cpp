@@ -14,6 +14,7 @@ using namespace records::remote;
 using records::i16;
 
 constexpr Range nameLength{1, 250}, textLength{0, 250};
+constexpr Range flag{-1, 255}, canPosition{-1, 32767}; // some clients write -1 for true
 
 constexpr Wording nameTooLong{18, "The maximum length of the data file name is 256 characters."},
     nameExists{19, "Name is not a unique filename."}, invalidEntry{22, "Invalid entry."},
@@ -42,18 +43,18 @@ void fillStart(Call &call)
                                   .Vrate = params.optionalNumber("Vrate", 1, "rate"),
                                   .Prate = params.optionalNumber("Prate", 1, "rate"),
                                   .Rrate = params.optionalNumber("Rrate", 1, "rate"),
-                                  .ChamberNum = u8(params.integer("ChamberNum")),
-                                  .StartCycle = u16(params.integer("StartCycle")),
-                                  .TotCycles = u16(params.integer("TotCycles")),
+                                  .ChamberNum = u8(params.integer("ChamberNum", anyByte)),
+                                  .StartCycle = u16(params.integer("StartCycle", anyWord)),
+                                  .TotCycles = u16(params.integer("TotCycles", anyWord)),
                                   .Mass = params.number("Mass"),
                                   .Volume = params.optionalNumber("Volume", 1, "Volume"),
                                   .Area = params.optionalNumber("Area", 1, "Area"),
-                                  .VGain = u8(params.integer("VGain")),
-                                  .AbsTRepAlign = u8(params.integer("AbsTRepAlign")),
+                                  .VGain = u8(params.integer("VGain", anyByte)),
+                                  .AbsTRepAlign = u8(params.integer("AbsTRepAlign", flag)),
                                   .ParallelR = params.number("ParallelR"),
                                   .VDivHiR = params.number("VDivHiR"),
                                   .VDivLoR = params.number("VDivLoR"),
-                                  .CANpos = i16(params.integer("CANpos"))});
+                                  .CANpos = i16(params.integer("CANpos", canPosition))});
     putNameBlock(call.request, offsetof(TStartData03, Names), names);
 }
 
@@ -88,7 +89,7 @@ void fillCheck(Call &call)
     const QList<QByteArray> names = testProcedureAndComment(call.params);
     call.request.put(TStartData03{.StartDataType = StartForm::LongNames,
                                   .Crate = call.params.number("Crate"),
-                                  .ChamberNum = u8(call.params.integer("ChamberNum"))});
+                                  .ChamberNum = u8(call.params.integer("ChamberNum", anyByte))});
     putNameBlock(call.request, offsetof(TStartData03, Names), names);
 }
 
@@ -119,7 +120,7 @@ void fillRestart(Call &call)
     QList<QByteArray> names = testProcedureAndComment(params);
     TRestartData data{.StartDataType = StartForm::LongNames,
                       .Crate = params.number("Crate"),
-                      .ChamberNum = u8(params.integer("ChamberNum")),
+                      .ChamberNum = u8(params.integer("ChamberNum", anyByte)),
                       .Options = u8(params.integer("Options", anyByte))};
     names << params.text("ArchivedTestName", textLength);
     data.RemoveLastDataRecords = u8(params.integer("RemoveLastDataRecords", removable));

@@ -32,6 +32,15 @@ RegimeSlot regimeSlotOf(const StartRequest &request)
     return {platform::trimmedText(slot.RegimeEntryName), platform::trimmedText(slot.RegimeDataName)};
 }
 
+Checked checkCycles(int startCycle, int totalCycles)
+{
+    constexpr qint64 lastCycle = std::numeric_limits<u16>::max() - 1;
+    if (qint64(std::max(startCycle, 0)) + std::max(totalCycles, 0) > lastCycle)
+        return objection(StartResult::InvalidEntry,
+                         QString("The cycles of a test must end at cycle %1 or before.").arg(lastCycle));
+    return {};
+}
+
 void enterCycles(int channel, int startCycle, int totalCycles)
 {
     VBPositionData &position = shared().positions[channel];

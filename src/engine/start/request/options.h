@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/base/neighbours/startrequest.h"
+#include "engine/start/request/objection.h"
 
 // What a request asks for, and how that enters a channel's position record.
 namespace engine::start {
@@ -16,6 +16,8 @@ struct RegimeSlot {
 int addressedChannel(const StartRequest &request); // the first when it names none
 RegimeSlot regimeSlotOf(const StartRequest &request);
 
+// The last cycle is kept in 16 bits, where 0 stands for no limit.
+Checked checkCycles(int startCycle, int totalCycles);
 void enterCycles(int channel, int startCycle, int totalCycles);
 // Gain, report alignment, C-rate, resistors and CAN position of a new test.
 void enterOptions(const StartRequest &request, int channel);

@@ -152,6 +152,7 @@ StartResult StartTestOnChannels(StartRequest request)
     if (const Checked checked =
             checkRegime(request, advanced)
                 .and_then([&] { return checkCANProfile(request.CANprof, request.CANpos); })
+                .and_then([&] { return checkCycles(request.StartCycle, request.TotCycles); })
                 .and_then(checkBoardCount);
         !checked)
         return ReportStartError(request, checked.error());

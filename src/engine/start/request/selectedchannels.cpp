@@ -206,7 +206,7 @@ StartResult startSelectedChannels(const StartRequest &request)
                 request, {StartResult::ChannelInUse, QString("Channel %1 is in use.").arg(channel + 1)});
         const std::optional<float> mass = massFor(request);
         if (!mass) {
-            result = ReportStartError(request, {StartResult::InvalidMass, "Invalid entry."});
+            result = ReportStartError(request, {StartResult::InvalidEntry, "Invalid entry."});
             break;
         }
         // The tester went on while the operator was being asked.

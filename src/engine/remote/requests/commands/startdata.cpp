@@ -7,6 +7,7 @@
 #include "engine/remote/requests/handlers.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/names.h"
+#include "engine/start/request/options.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "records/remote/commands.h"
@@ -57,7 +58,8 @@ StartDataResult store(const TUDPData &request)
         return NotSelected;
     if (data.TestNameLen > longestName)
         return NameTooLong;
-    if (!platform::isPlainFileName(entry.values.TestName) || !areFinite({data.CRate}))
+    if (!platform::isPlainFileName(entry.values.TestName) || !areFinite({data.CRate})
+        || !start::checkCycles(entry.values.StartCycle, entry.values.TotCycles))
         return InvalidName;
     entry.Active = true;
     return start::findFilesPolling(start::archiveFolder(), entry.values.TestName + ".*").isEmpty()

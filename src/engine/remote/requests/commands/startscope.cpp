@@ -76,8 +76,7 @@ StartResult startSelection(const StartRequest &request, const Client &client)
 quint16 wireCodeOf(StartResult result)
 {
     using enum StartResult;
-    constexpr StartResult invalidEntry = InvalidMass;
-    return quint16(result == InvalidName ? invalidEntry : result > ChamberInUseForOne ? NoChannels : result);
+    return quint16(result == InvalidName ? InvalidEntry : result > ChamberInUseForOne ? NoChannels : result);
 }
 
 } // namespace engine::remote

@@ -205,7 +205,7 @@ TEST_F(StartTest, StopsAtAChannelInUseAndAtAMassThatIsNone)
     ordinary.UseSpecCap = true;
     bench.user.willAnswer(platform::Button::Ok, "0.25");
     bench.user.willAnswer(platform::Button::Ok, "abc");
-    EXPECT_EQ(request({}), StartResult::InvalidMass);
+    EXPECT_EQ(request({}), StartResult::InvalidEntry);
     EXPECT_EQ(bench.positions[1].Mass, 0.25);
     EXPECT_EQ(bench.positions[2].Stat, Selected);
 }
