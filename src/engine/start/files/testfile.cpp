@@ -113,9 +113,10 @@ private:
     // An archived test that ended inside a subroutine goes on there, if that is the procedure being started.
     void takeOverLevel()
     {
-        constexpr int comparedLength = 80;
-        const QString procedure = platform::trimmedText(shared().positionExts[m_channel].ProcName);
-        const QString stored = m_file.testName(m_last->header, comparedLength).value_or(QString());
+        constexpr int longestText = 512;
+        const QString procedure = platform::trimmedText(m_position.ProcName) + procedureExtension;
+        // The description follows the name.
+        const QString stored = m_file.testName(m_last->header, longestText).value_or(QString());
         if (m_last->place != firstHeader && stored.startsWith(procedure, Qt::CaseInsensitive))
             m_position.SubLvl = m_last->header.SubLvl;
     }
