@@ -6,6 +6,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/instruments.h"
+#include "engine/base/recording/datapaths.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
@@ -77,6 +78,8 @@ void giveUp(int channel)
     if (continuesRunningTest(channel))
         ChTerminateDLL(channel, wordTrue, 0);
     neighbours::devices().ReleaseEVChamber(channel);
+    if (base::ActiveDataFileMask(channel).isEmpty()) // or else the copy would use up the test's name
+        DeleteActiveProcedureCopies(channel);
     putTestAway(channel);
     base::guarded(Place::NewSentStartMsg, [&] { return RestoreVoltageDivider(channel); });
     base::publishState(channel, ChannelState::Available);

@@ -312,8 +312,7 @@ TEST_F(StartTest, ARefusedProcedureReleasesEveryWaitingChannel)
         isTold("Compile error in step 1. Current entry error. Charge current is larger than safe value."));
     EXPECT_TRUE(isTold("StartPosError - Could not compile - start aborted."));
 
-    ordinary.TName = "Again";
-    start({2});
+    start({2}); // by the same name
     EXPECT_EQ(startsHeard(2), 1);
 }
 
