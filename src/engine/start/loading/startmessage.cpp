@@ -56,6 +56,8 @@ constexpr quint64 repeatAfterMs = 2000;
 struct State {
     bool busy = false; // the polls of a load may let events run
     std::map<int, DueStart> dueStarts;
+    std::map<int, int> waitsSince; // the round in which a channel began to wait for its load
+    int round = 0;
 };
 
 constinit UnitOf<State> state;
@@ -155,6 +157,17 @@ std::vector<int> waitingChannels()
     return channels;
 }
 
+// Or else channels that call a subroutine again and again would hold up all behind them.
+std::vector<int> longestWaitingFirst(std::vector<int> waiting)
+{
+    ++state->round;
+    std::erase_if(state->waitsSince, [](const auto &each) { return !isWaiting(each.first); });
+    for (const int channel : waiting)
+        state->waitsSince.try_emplace(channel, state->round);
+    std::ranges::stable_sort(waiting, {}, [](int channel) { return state->waitsSince.at(channel); });
+    return waiting;
+}
+
 std::vector<int> nextToLoad(std::vector<int> waiting)
 {
     std::erase_if(waiting, std::not_fn(isFree));
@@ -166,6 +179,7 @@ std::vector<int> nextToLoad(std::vector<int> waiting)
 bool beginLoad(int channel)
 {
     return base::guarded(Place::NewSentStartMsg, false, [&] {
+        state->waitsSince.erase(channel);
         state->dueStarts[channel] = {.belongsToRunningTest = continuesRunningTest(channel),
                                      .leavesPause =
                                          pendingStart(channel).kind == StartKind::SuspendModifyResume
@@ -230,7 +244,7 @@ void loadNextChannels()
     const std::vector<int> waiting = waitingChannels();
     // Before any wait: a start that is confirmed during one must not be forgotten.
     *shared().startPending = wordBool(!waiting.empty() || !state->dueStarts.empty());
-    load(nextToLoad(waiting));
+    load(nextToLoad(longestWaitingFirst(waiting)));
 }
 
 // Without an answer the channel may run or not. It stays Starting until its board tells, and gets the command
@@ -298,7 +312,8 @@ void sendDueStarts()
     constexpr quint64 longestMs = 300;
     const quint64 begin = base::GetTickCount64ms();
     const std::vector<int> waiting = waitingChannels();
-    const auto firstWaiting = std::ranges::find_if(waiting, isFree);
+    const auto firstWaiting = std::ranges::find_if(
+        waiting, [](int channel) { return isFree(channel) && !continuesRunningTest(channel); });
     const int firstHeld = firstWaiting == waiting.end() ? base::channelCount() : *firstWaiting;
     for (const auto &[channel, start] : std::map(state->dueStarts)) {
         const quint64 now = base::GetTickCount64ms();
