@@ -12,6 +12,7 @@
 #include "engine/start/compiler/compiler.h"
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
+#include "engine/start/loading/startmessage.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "records/vocabulary.h"
 
@@ -105,25 +106,38 @@ void restartIfAllowed(int channel)
     link::WaitPolling(0.05);
 }
 
+bool isStopped(int channel)
+{
+    return isOneOf(shared().positions[channel].Stat, ChannelState::Suspended, ChannelState::ShutDown,
+                   ChannelState::PowerFail);
+}
+
+// Its test has got a start command, and by its last record would run as soon as it is loaded. That record may
+// be from before a stop, as after a power cut, or from before the start.
+bool wasCutShort(int channel, Mode recorded)
+{
+    if (recorded >= Mode::Problem)
+        return false;
+    const ChannelState state = shared().positions[channel].Stat;
+    if (isStopped(channel)) {
+        const bool wasStoppedBeforeItsStart = recorded == Mode::Idle && state != ChannelState::PowerFail
+                                              && link::mustStand(channel)
+                                              && !movesCharge(modeOf(shared().status[channel]));
+        return !wasStoppedBeforeItsStart;
+    }
+    if (state == ChannelState::Starting)
+        return !isStartDue(channel);
+    return isOneOf(state, ChannelState::Active, ChannelState::Waiting, ChannelState::NoController,
+                   ChannelState::Problem, ChannelState::Available);
+}
+
 Result<void> recover(int channel, DataFile &file, const PlacedRecord &last)
 {
     const Mode mode = lastMode(channel, last.record.chInfo);
-    const ChannelState state = shared().positions[channel].Stat;
-    // The last record may be from before the stop, as after a power cut.
-    const bool isStopped =
-        isOneOf(state, ChannelState::Suspended, ChannelState::ShutDown, ChannelState::PowerFail);
-    // One that an earlier reset has interrupted would run as soon as it is loaded.
-    const bool isInterrupted =
-        mode < Mode::Problem
-        && (isStopped ? mode != Mode::Idle || state == ChannelState::PowerFail
-                            || movesCharge(modeOf(shared().status[channel]))
-                            || !link::mustStand(channel) // or else it was stopped before its start
-                      : isOneOf(state, ChannelState::Active, ChannelState::Waiting,
-                                ChannelState::NoController, ChannelState::Problem, ChannelState::Available));
-    if (!isInterrupted)
+    if (!wasCutShort(channel, mode))
         return ReloadChannelProcedure(channel, BoardMemory::Lost).finish();
     // A stop that the board missed during its reset still holds.
-    const bool wasStopped = isStopped || link::mustStand(channel);
+    const bool wasStopped = isStopped(channel) || link::mustStand(channel);
     return reloadInterrupted(channel, file, last, mode).map([&] {
         if (!wasStopped)
             restartIfAllowed(channel);

@@ -361,6 +361,11 @@ void startWithNextCall(int channel)
     state->dueStarts.try_emplace(channel, DueStart{.belongsToRunningTest = true});
 }
 
+bool isStartDue(int channel)
+{
+    return state->dueStarts.contains(channel);
+}
+
 bool loadWhenInReach(int channel)
 {
     const auto due = state->dueStarts.find(channel);

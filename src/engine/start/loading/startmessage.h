@@ -14,6 +14,9 @@ void takeUpInterruptedStarts();
 // For a channel in state Starting. Its board is loaded, or gets loaded first when the position tells so.
 void startWithNextCall(int channel);
 
+// Whether the channel has yet to get its start command, or has not answered it.
+bool isStartDue(int channel);
+
 // For a channel whose test has got its next procedure, while the board has not. False for a new test, which
 // is better given up.
 bool loadWhenInReach(int channel);
