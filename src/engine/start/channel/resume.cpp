@@ -193,7 +193,7 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
         else if (mustLoad(shared().positions[channel]) || isLineDue(shared().positions[channel])
                  || isStoppedBeforeItsStart(channel, state))
             goOnWithStart(channel, state);
-        else if (isOneOf(state, Suspended, ShutDown) && standsBetweenProcedures(channel))
+        else if (isOneOf(state, Suspended, ShutDown, PowerFail) && standsBetweenProcedures(channel))
             goOnWithNextProcedure(channel);
         else if (isInterrupted(state))
             resume(channel, withOthers);
