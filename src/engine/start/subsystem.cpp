@@ -32,6 +32,7 @@ Subsystem subsystem()
             .enterCalls = [] {
                 neighbours::Start &calls = neighbours::start();
                 calls.SetPosStatusDLL = SetPosStatusDLL;
+                calls.testBeforeChange = testBeforeChange;
                 calls.SendCal = SendCal;
                 calls.CheckCal = CheckCal;
                 calls.StartTestOnChannels = StartTestOnChannels;

@@ -1,14 +1,23 @@
 #pragma once
 
 #include "engine/base/neighbours/startrequest.h"
+#include "records/position.h"
 
 namespace engine::neighbours {
 
 enum class ForceMode { StepChange = 0, AfterReload = 1 };
 
+struct StoppedTest {
+    records::VBPositionData position;
+    records::VBPositionDataExt extension;
+};
+
 // What lower rooms ask of the start of tests.
 struct Start {
     void (*SetPosStatusDLL)(qint32 channel) = [](qint32) {};
+    // Of a channel whose test is to go on otherwise, and whose new procedure has not been prepared. If the
+    // program ends now, nothing has changed.
+    const StoppedTest *(*testBeforeChange)(int channel) = [](int) -> const StoppedTest * { return nullptr; };
     StartResult (*StartTestOnChannels)(StartRequest) = [](StartRequest) { return StartResult::NoChannels; };
     // Whether the channel can run the procedure that its test is about to call; tells why not.
     bool (*canCall)(int channel, const QString &name) = [](int, const QString &) { return true; };

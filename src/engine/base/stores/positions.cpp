@@ -2,16 +2,17 @@
 
 #include "engine/base/events/guard.h"
 #include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/start.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
-#include "platform/clock.h"
 #include "engine/base/timing/clocks.h"
+#include "platform/clock.h"
 #include "platform/files.h"
-#include "platform/text.h"
-#include "records/dataheader.h"
 #include "platform/numbers.h"
 #include "platform/paths.h"
+#include "platform/text.h"
+#include "records/dataheader.h"
 #include "records/layouts.h"
 
 namespace engine::base {
@@ -52,10 +53,12 @@ Result<void> copyUnreadFiles()
 Result<void> store(RecordRange range)
 {
     const auto position = [](int channel, PositionData &to) {
-        PositionDataFromVB(shared().positions[channel], to);
+        const neighbours::StoppedTest *before = neighbours::start().testBeforeChange(channel);
+        PositionDataFromVB(before ? before->position : shared().positions[channel], to);
     };
     const auto extension = [](int channel, PositionDataExt &to) {
-        PositionDataExtFromVB(shared().positionExts[channel], to);
+        const neighbours::StoppedTest *before = neighbours::start().testBeforeChange(channel);
+        PositionDataExtFromVB(before ? before->extension : shared().positionExts[channel], to);
     };
     return copyUnreadFiles()
         .and_then(
@@ -124,14 +127,6 @@ bool rebuildLongTexts(int channel)
     return true;
 }
 
-// The time of a parallel resistor's last sample is a tick, and ticks begin anew when the PC does.
-bool forgetTicksOfEarlierBoot()
-{
-    constexpr double millisecondsPerDay = 86'400'000;
-    const platform::DateTime boot = platform::now() - double(platform::tick64()) / millisecondsPerDay;
-    if (platform::fileTime(systemFile(extensionFile)).value_or(0) >= boot)
-        return false;
-    bool any = false;
 // With the setting ChannelNumberOffset changes the number that ends the name of a channel's data file.
 // Returns whether the name has changed.
 bool followChannelNumber(int channel)
@@ -168,6 +163,14 @@ bool followChannelNumbers()
     return anyChanged;
 }
 
+// The time of a parallel resistor's last sample is a tick, and ticks begin anew when the PC does.
+bool forgetTicksOfEarlierBoot()
+{
+    constexpr double millisecondsPerDay = 86'400'000;
+    const platform::DateTime boot = platform::now() - double(platform::tick64()) / millisecondsPerDay;
+    if (platform::fileTime(systemFile(extensionFile)).value_or(0) >= boot)
+        return false;
+    bool any = false;
     for (VBPositionDataExt &extension : shared().positionExts)
         any |= std::exchange(extension.ParallelR_LastT, 0) != 0;
     return any;
@@ -188,6 +191,7 @@ Result<void> load()
     state->toBeCopied.clear();
 
     bool anyChanged = forgetTicksOfEarlierBoot();
+    anyChanged |= followChannelNumbers();
     for (int channel = 0; channel < channelCount(); ++channel)
         anyChanged |= rebuildLongTexts(channel);
     if (anyChanged)
@@ -196,7 +200,6 @@ Result<void> load()
 }
 
 } // namespace
-    anyChanged |= followChannelNumbers();
 
 Unit &positionsUnit()
 {
@@ -238,10 +241,10 @@ extern "C" qint32 LoadPosXX()
         return 0;
     }
     guarded(positionsPlace, load);
+    guarded(positionsPlace, mendInterruptedWrites);
     guarded(positionsPlace, neighbours::devices().LoadCANSetStat);
     const auto lostPower = [](const VBPositionData &p) { return p.Stat == ChannelState::PowerFail; };
     return std::ranges::any_of(shared().positions, lostPower) ? -1 : 0;
 }
 
 } // namespace engine::base
-    guarded(positionsPlace, mendInterruptedWrites);

@@ -140,7 +140,6 @@ TEST_F(Journey, AStartThatACrashInterruptedGoesOn)
     const records::TStartTestParams params = dialog();
     engine->StartTestDLL(&params);
     ASSERT_EQ(positions[channel].Stat, Start);
-    engine->StorePosXX(channel);
     startPending = 0;
 
     engine->LoadPosXX();
@@ -193,6 +192,47 @@ TEST_F(Journey, AChangeThatTheChannelCannotRunLeavesTheTestSuspended)
     EXPECT_EQ(positions[channel].Stat, Suspended);
     change("3");
     EXPECT_EQ(history(pointsAtEnd()), "C1 R0 D3");
+}
+
+// The program ends before the channel is loaded.
+TEST_F(Journey, AChangeOrAJumpThatHasNotBegunLeavesTheTestAsItWas)
+{
+    putProcedure(
+        procedureFile("Inner.000"), "",
+        {timed(charge("2"), "0:0:5", "002"), rest().end("StepTime", " = ", "99:0:0", "003"), endStep()});
+    start({timed(rest(), "0:0:5", "003"), timed(discharge("4"), "0:0:20", "003"), call("Inner", "004"),
+           timed(discharge("1"), "0:0:20", "005"), endStep()},
+          {channel});
+    records::TStartTestParams change = dialog();
+    change.StartOption = records::StartKind::SuspendModifyResume;
+    change.subChNr = channel;
+    platform::setField(change.subName, u"Inner.000");
+    for (const bool isJump : {false, true}) {
+        ASSERT_TRUE(eventually([&] {
+            return positions[channel].SubLvl == 1 && positions[channel].Stat == Active
+                   && status[channel].Step == 1;
+        }));
+        if (isJump) {
+            putFile(sysPath + "\\Active\\TestPro\\JumpStart.9999", contentOf(procedureFile("Road.000")));
+            advancedStart = {.AdvStart = records::wordTrue,
+                             .AdvChannel = channel,
+                             .Step = 4,
+                             .JumpStart = records::wordTrue};
+        } else {
+            suspend();
+        }
+        const records::TStartTestParams params = isJump ? dialog() : change;
+        engine->StartTestDLL(&params);
+        ASSERT_EQ(positions[channel].Stat, Start);
+        engine->StorePosXX(-1); // as many commands do
+        restart();
+        ASSERT_TRUE(eventually(
+            [&] { return positions[channel].Stat == Suspended && status[channel].RF2 == Stopped; }));
+        engine->ResumePosDLL(channel, 0);
+    }
+    ASSERT_TRUE(reaches(channel, Active));
+    engine->ChForceStepDLL(channel);
+    EXPECT_EQ(history(pointsAtEnd()), "R0 C2 D1");
 }
 
 TEST_F(Journey, AResetArchivesTheTestAndFreesTheChannel)

@@ -301,6 +301,7 @@ BoardWork ChannelDownload::run()
         m_result = tl::unexpected(status.error());
         co_return {};
     }
+    pendingStart(m_channel).before.reset(); // from here on the data file holds the change
     u8 &flags = shared().positions[m_channel].Spare17;
     const u8 lineWasDue = flags & lineIsDueFlag;
     flags = u8((flags | mustLoadFlag) & ~lineIsDueFlag);

@@ -13,8 +13,7 @@ constinit UnitOf<std::map<int, PendingStart>> pending;
 } // namespace
 
 StoppedTest::StoppedTest(int channel)
-    : position(base::shared().positions[channel]),
-      extension(base::shared().positionExts[channel]),
+    : neighbours::StoppedTest{base::shared().positions[channel], base::shared().positionExts[channel]},
       procedureCopy(procedureCopyOf(channel))
 {}
 
@@ -31,6 +30,12 @@ PendingStart &pendingStart(int channel)
 void dropPendingStart(int channel)
 {
     pending->erase(channel);
+}
+
+const neighbours::StoppedTest *testBeforeChange(int channel)
+{
+    const auto start = pending->find(channel);
+    return start == pending->end() ? nullptr : start->second.before.get();
 }
 
 } // namespace engine::start

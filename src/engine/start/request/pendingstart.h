@@ -1,8 +1,8 @@
 #pragma once
 
+#include "engine/base/neighbours/start.h"
 #include "engine/base/unit.h"
 #include "engine/start/waveform/testwaveforms.h"
-#include "records/position.h"
 #include "records/starttest.h"
 
 #include <QByteArray>
@@ -12,11 +12,9 @@
 
 namespace engine::start {
 
-struct StoppedTest {
+struct StoppedTest : neighbours::StoppedTest {
     explicit StoppedTest(int channel);
 
-    records::VBPositionData position;
-    records::VBPositionDataExt extension;
     QByteArray procedureCopy;
 };
 
@@ -38,5 +36,9 @@ Unit &pendingStartsUnit();
 // From the request until the channel is loaded or given up.
 PendingStart &pendingStart(int channel);
 void dropPendingStart(int channel);
+
+// What the position's file is to hold until the channel's new procedure has been prepared; nothing for a new
+// test.
+const neighbours::StoppedTest *testBeforeChange(int channel);
 
 } // namespace engine::start

@@ -1,6 +1,8 @@
 #include "engine/start/request/selectedchannels.h"
 
+#include "engine/api/start.h"
 #include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/remote.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/arrays.h"
@@ -170,6 +172,17 @@ void ApplyPresetStartData(const StartRequest &request, const Test &test, int cha
     position.CrateVal = request.Crate > 0 ? request.Crate : 0;
     position.Prate = position.Vrate = position.Rrate = position.Irate = position.Erate = 0;
     position.PresetData = 1;
+    SetPosStatusDLL(channel);
+}
+
+void storeConfirmed(const std::vector<int> &channels)
+{
+    for (const int channel : channels) {
+        if (shared().positions[channel].Stat == ChannelState::Start
+            && !neighbours::dialogs().ChanShown(channel))
+            SetPosStatusDLL(channel);
+        link::pollDueBoards();
+    }
 }
 
 // A board needs a moment between these commands, so the boards take turns.
@@ -220,6 +233,8 @@ StartResult startSelectedChannels(const StartRequest &request)
         return ReportStartError(request,
                                 {StartResult::NoChannels, "No Channels were selected to be started."});
     confirmStart(request, test.needsNoOperator);
+    if (request.kind != StartKind::NextInRegime) // whose position is not complete yet
+        storeConfirmed(prepared);
     return result;
 }
 

@@ -1,5 +1,6 @@
 #include "engine/start/request/singlechannel.h"
 
+#include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/instruments.h"
@@ -163,6 +164,7 @@ Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartDa
     else
         beginTestMidway(request, channel, advanced);
     keepProcedureCopy(channel, procedure);
+    SetPosStatusDLL(channel);
     return {};
 }
 
@@ -184,7 +186,9 @@ Checked prepareJumpStart(const StartRequest &request, const TAdvancedStartData &
         link::WaitPolling(0.013);
         link::SendRelayDefault(channel);
     }
-    auto before = std::make_shared<const StoppedTest>(channel);
+    auto before = std::make_shared<StoppedTest>(channel);
+    before->position.Stat = ChannelState::Suspended; // its board may not have answered yet
+    before->position.Spare17 |= mustStandFlag;
     // A jump leads into the main procedure, wherever the test is.
     position.SubLvl = position.StSubFlag = 0;
     position.Flags &= ~(waveformRunsFlag | waveformReturnFlag);
