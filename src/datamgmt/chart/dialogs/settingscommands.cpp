@@ -84,7 +84,7 @@ void Yaxis1Click(ChartWindow &window)
     window.setUnsaved();
     shell.storeSettings();
     window.view().contentChanged();
-    window.reload();
+    window.view().undoZoom(); // which reloads
 }
 
 void addSettingsItems(ChartWindow &window, QMenu *menu)
