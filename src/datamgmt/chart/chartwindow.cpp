@@ -28,6 +28,7 @@ ChartWindow::ChartWindow(Shell &shell, std::unique_ptr<const ChartKind> kind)
                                   menu, "UndoZoom1", m_kind->undoZoomCaption, [this] { m_view->undoZoom(); },
                                   "Esc");
                       },
+                  .afterSaving = [this](QMenu *menu) { addSavingItems(*this, menu); },
                   .afterPreview = [this](QMenu *menu) { addPrintItems(*this, menu); }});
     QMenu *options = addMenu("Options1", "&Options");
     addSettingsItems(*this, options);

@@ -38,6 +38,8 @@ class FileDialog final : public QFileDialog
 public:
     using QFileDialog::QFileDialog;
 
+    bool endsAsFilter = false;
+
     void accept() override
     {
         if (auto *field = findChild<QLineEdit *>("fileNameEdit"); field && !field->text().isEmpty())
@@ -68,11 +70,12 @@ private:
         const auto isThere = [&](const QString &ending) {
             return name.endsWith(ending, Qt::CaseInsensitive);
         };
-        if (defaultSuffix().isEmpty() || endingsIn(selectedNameFilter()).isEmpty()
+        const QStringList endings = endingsIn(selectedNameFilter());
+        if ((defaultSuffix().isEmpty() && !endsAsFilter) || endings.isEmpty()
             || std::ranges::any_of(endingsIn(nameFilters().join(u' ')), isThere)
             || QFileInfo(directory(), name).isDir())
             return name;
-        return name + u'.' + defaultSuffix();
+        return name + (endsAsFilter ? endings.first() : u'.' + defaultSuffix());
     }
 
     static QStringList endingsIn(const QString &filters)
@@ -112,6 +115,7 @@ QStringList choose(QWidget *parent, const FileRequest &request, QFileDialog::Fil
     dialog.setAcceptMode(mode == QFileDialog::AnyFile ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     dialog.setSidebarUrls(places());
     dialog.setDefaultSuffix(request.defaultSuffix);
+    dialog.endsAsFilter = request.endsAsFilter;
     if (!request.filters.isEmpty())
         dialog.setNameFilters(request.filters);
     if (request.filterIndex)

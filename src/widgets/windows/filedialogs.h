@@ -16,6 +16,7 @@ struct FileRequest {
     QString start;              // a folder, or a file to propose
     QStringList filters;        // "Procedures (*.000 *.999)"; letter case doesn't matter
     QString defaultSuffix;      // without its dot, for a name that was typed without one
+    bool endsAsFilter = false;  // or else with the ending of the chosen filter
     int *filterIndex = nullptr; // from 0: the filter to begin with, and the one that was chosen
     bool confirmOverwrite = true;
 };

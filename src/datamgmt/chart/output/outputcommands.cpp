@@ -1,7 +1,9 @@
 #include "datamgmt/chart/output/outputcommands.h"
 
 #include "datamgmt/chart/chartwindow.h"
-#include "datamgmt/frame/printedpage.h"
+#include "datamgmt/chart/output/pictures/pictures.h"
+#include "datamgmt/frame/boxes.h"
+#include "datamgmt/frame/savename.h"
 #include "printing/printer/printer.h"
 
 namespace datamgmt {
@@ -15,7 +17,30 @@ void printThis(ChartWindow &window)
         [&window] { printPage([&](QPainter &painter, QSize page) { window.paintOnPage(painter, page); }); });
 }
 
+void saveAsPicture(ChartWindow &window)
+{
+    int kind = 0;
+    const std::optional<QString> path =
+        chooseNameToSave(&window, {.title = "Save this chart as Image",
+                                   .start = window.shell().GeneralSettings.ChartsPath,
+                                   .filters = pictureFilters(),
+                                   .endsAsFilter = true,
+                                   .filterIndex = &kind});
+    if (!path)
+        return;
+    window.whenComplete([&window, path = *path, kind] {
+        const auto draw = [&](QPainter &painter, QSize size) { window.paint(painter, {{}, size}); };
+        succeeded(savePicture(path, kind, draw, window.size()));
+    });
+}
+
 } // namespace
+
+void addSavingItems(ChartWindow &window, QMenu *menu)
+{
+    window.addItem(menu, "SavethischartasMetafile1", "Save this chart as &Image",
+                   [&window] { saveAsPicture(window); });
+}
 
 void addPrintItems(ChartWindow &window, QMenu *menu)
 {

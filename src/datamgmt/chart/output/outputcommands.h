@@ -6,7 +6,9 @@ namespace datamgmt {
 
 class ChartWindow;
 
-// "&File": what prints one chart.
+// "&File": what saves one chart as a picture, and its numbers.
+void addSavingItems(ChartWindow &window, QMenu *menu);
+// And what prints it.
 void addPrintItems(ChartWindow &window, QMenu *menu);
 
 } // namespace datamgmt
