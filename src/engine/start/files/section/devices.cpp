@@ -43,10 +43,10 @@ RefreshSettingsPlace addRefreshSettings(Section &section, int channel)
                               : RefreshSettingsPlace{section.add(settings) - 1, i32(settings.size())};
 }
 
-bool addProfileFile(Section &section, const QString &name)
+bool addProfileFile(Section &section, const QString &path)
 {
-    const Result<QByteArray> content = platform::readFile(inCANFolder(name));
-    if (name.isEmpty() || !content)
+    const Result<QByteArray> content = platform::readFile(path);
+    if (!content)
         return false;
     section.header.CANPtr = section.add(*content);
     return true;
@@ -104,7 +104,8 @@ void addCANProfile(Section &section, int channel)
         if (rows.has(position) && rows[position].LastPtr.IsSet && section.header.CANPtr == 0)
             section.header.CANPtr = rows[position].LastPtr.Value;
     } else if (position < base::settings().CAN_Channels && rows.has(position)) {
-        const bool added = addProfileFile(section, rows[position].ProfileName);
+        const QString &name = rows[position].ProfileName;
+        const bool added = !name.isEmpty() && addProfileFile(section, inCANFolder(name));
         rows[position].LastPtr = {added, section.header.CANPtr};
     } else if (hasCANChambers()) {
         addProfileFile(section, nameCANChamberProfile(channel));

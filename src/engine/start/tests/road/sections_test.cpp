@@ -8,6 +8,7 @@
 #include "engine/start/files/testfile.h"
 #include "formats/datafile/readdatafile.h"
 #include "platform/file.h"
+#include "records/vocabulary.h"
 #include "testing/fulldisk.h"
 
 #include <numeric>
@@ -225,6 +226,18 @@ TEST_F(Sections, HoldTheTareTheSmartBatteryAndOneCopyOfTheCANProfile)
     base::arrays().initialData[channel] = {};
     must(RestoreInitialTareData(channel));
     EXPECT_EQ(+base::arrays().initialData[channel].Initial10Data.Ptare[1], 107);
+}
+
+TEST_F(Sections, HoldTheProfileThatTheChamberControllerNamesByItsPath)
+{
+    bench.settings.Environmental_Chamber = records::CanChamberPerChannel;
+    prepare();
+    position.CANpos = quint16(channel + 1);
+    const QString profile = Bench::rootPath + "\\CAN\\CANTemp.CAN";
+    putFile(profile, "[Common]");
+    putFile(Bench::sysPath + "\\EVType62.ini", ("[General_Settings]\nCAN_Profile=" + profile).toLatin1());
+    addSection();
+    EXPECT_EQ(file().sliced(target(0, CANPtr), 8), "[Common]");
 }
 
 TEST_F(Sections, AreCutBehindARecordAndItsChunks)
