@@ -1,0 +1,106 @@
+#include "chamber/tests/bench/bench.h"
+
+#include <modbus.h>
+
+using namespace test;
+
+// Our simulated chambers could share a mistake with our drivers; this server is somebody else's.
+namespace {
+
+class RegisterServer
+{
+public:
+    RegisterServer(quint32 address, quint16 port) : m_endpoint{address, port}
+    {
+        constexpr int registers = 20000;
+        m_context = modbus_new_tcp(platform::addressText(address).toLatin1().constData(), port);
+        m_mapping = modbus_mapping_new(0, 0, registers, 0);
+        modbus_set_indication_timeout(m_context, 0, 100'000);
+        int listener = modbus_tcp_listen(m_context, 1);
+        if (listener < 0)
+            throw std::runtime_error(modbus_strerror(errno));
+        m_thread = std::jthread([this, listener](const std::stop_token &stop) mutable {
+            while (!stop.stop_requested()) {
+                if (modbus_tcp_accept(m_context, &listener) >= 0)
+                    serve(stop);
+                modbus_close(m_context);
+            }
+            modbus_set_socket(m_context, listener);
+            modbus_close(m_context);
+        });
+    }
+    ~RegisterServer()
+    {
+        m_thread.request_stop();
+        if (auto caller = platform::Socket::open(platform::Socket::Kind::Tcp))
+            std::ignore = caller->connect(m_endpoint, std::chrono::seconds(1)); // ends its wait for one
+        m_thread.join();
+        modbus_mapping_free(m_mapping);
+        modbus_free(m_context);
+    }
+    Q_DISABLE_COPY_MOVE(RegisterServer)
+
+    void put(int address, const std::vector<quint16> &values)
+    {
+        const std::scoped_lock lock(m_mutex);
+        std::ranges::copy(values, m_mapping->tab_registers + address);
+    }
+    std::vector<quint16> registersAt(int address, size_t count)
+    {
+        const std::scoped_lock lock(m_mutex);
+        return {m_mapping->tab_registers + address, m_mapping->tab_registers + address + count};
+    }
+
+private:
+    void serve(const std::stop_token &stop)
+    {
+        std::array<quint8, MODBUS_TCP_MAX_ADU_LENGTH> request;
+        while (!stop.stop_requested()) {
+            const int size = modbus_receive(m_context, request.data());
+            if (size < 0 && errno != ETIMEDOUT)
+                return;
+            const std::scoped_lock lock(m_mutex);
+            if (size > 0)
+                modbus_reply(m_context, request.data(), size, m_mapping);
+        }
+    }
+
+    platform::Endpoint m_endpoint;
+    modbus_t *m_context = nullptr;
+    modbus_mapping_t *m_mapping = nullptr;
+    std::mutex m_mutex;
+    std::jthread m_thread;
+};
+
+} // namespace
+
+TEST(ModbusTcpTypes, SpeakWithAServerThatKeepsTheStandard)
+{
+    struct Case {
+        int type;
+        quint16 port;
+        int readAt;
+        std::vector<quint16> reading; // 23.5 °C
+        int setAt;
+        std::vector<quint16> setPoint; // 40 °C
+    };
+    const std::vector<quint16> lowFirst{0, 0x41BC}, highFirst{0x41BC, 0};
+    for (const Case &each :
+         {Case{31, 502, 361, lowFirst, 2160, {0, 0x4220}}, Case{32, 502, 361, highFirst, 2640, {0, 0x4220}},
+          Case{40, 3000, 0, {235}, 43, {400}}, Case{51, 502, 2820, lowFirst, 2782, {0, 0x4220}},
+          Case{53, 502, 5, {2350}, 0, {4000}}, Case{55, 502, 100, {235}, 300, {400, 0}},
+          Case{65, 502, 528, highFirst, 738, {0x4220, 0}}}) {
+        SCOPED_TRACE(each.type);
+        RegisterServer server(ChamberBench::addressOf(1), each.port);
+        server.put(each.readAt, each.reading);
+        server.put(16594, {'>'}); // type 51 stands still
+        // Type 53 reads where it writes, unless it is told otherwise.
+        ChamberBench bench(
+            {.type = each.type, .settings = each.type == 53 ? "[Chamber_001]\nReadTempAddr=5\n" : ""});
+        EXPECT_EQ(bench.read(1).value().celsius, 23.5f);
+        bench.set(1, 40);
+        EXPECT_TRUE(eventually(
+            [&] { return server.registersAt(each.setAt, each.setPoint.size()) == each.setPoint; }));
+        EXPECT_TRUE(bench.eventuallyTells("Chamber 1 is set to 40.0 °C"));
+    }
+}
