@@ -9,6 +9,7 @@ class QCustomPlot;
 namespace datamgmt {
 
 class Axis;
+class Headings;
 class Legend;
 class Overlay;
 class PlacedItems;
@@ -59,7 +60,10 @@ private:
     void ApplySettingsToChart();
     void UpdateAxesInUse();
     void fitAxes();
+
+    // layout.cpp
     void layOut();
+    void takeStandardPlaces();
     double placeOf(int axis) const; // in per cent, as the settings keep it
 
     // mouse.cpp
@@ -89,6 +93,7 @@ private:
     QCustomPlot *m_canvas;
     std::array<Axis *, YAxisCount + 1> m_axes{};
     PlacedItems *m_placed;
+    Headings *m_headings;
     Legend *m_legend;
     Overlay *m_overlay;
     PlotPtr m_plot = std::make_shared<Plot>();

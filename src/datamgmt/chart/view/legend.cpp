@@ -5,9 +5,51 @@ namespace {
 
 constexpr int border = 4, iconWidth = 24, gap = 5;
 
+enum Align { Right, Bottom, Left, Top };
+
+Align alignOf(const TChartSettings &settings)
+{
+    return settings.LegendAlign > Top ? Right : Align(settings.LegendAlign);
+}
+
+bool isBeside(Align align)
+{
+    return align == Right || align == Left;
+}
+
 } // namespace
 
-QSize Legend::layOut(const TChartSettings &settings, QSize room)
+QMargins Legend::layOut(TChartSettings &settings, const QRect &room)
+{
+    constexpr int around = 8;
+    const Align align = alignOf(settings);
+    arrange(settings, isBeside(align) ? QSize(room.width() / 2, room.height()) : room.size());
+    if (m_rect.isEmpty())
+        return {};
+
+    const QRect chart = parentPlot()->viewport();
+    QPoint place(settings.LegendCusLeftPos, settings.LegendCusTopPos);
+    if (!settings.LegendUseCusPos) {
+        const QSize left = room.size() - m_rect.size();
+        const int x = align == Left ? 0 : align == Right ? left.width() : left.width() / 2;
+        const int y = align == Top      ? 0
+                      : align == Bottom ? left.height()
+                                        : chart.height() * settings.LegendPos / 100 - room.top();
+        place = room.topLeft() + QPoint(x, std::clamp(y, 0, std::max(left.height(), 0)));
+    }
+    // Always within reach of the mouse.
+    const QSize farthest = (chart.size() - m_rect.size()).expandedTo({0, 0});
+    place = {std::clamp(place.x(), 0, farthest.width()), std::clamp(place.y(), 0, farthest.height())};
+    m_rect.moveTopLeft(place);
+    if (settings.LegendUseCusPos)
+        return {};
+    settings.LegendCusLeftPos = place.x();
+    settings.LegendCusTopPos = place.y();
+    return {align == Left ? m_rect.width() + around : 0, align == Top ? m_rect.height() + around : 0,
+            align == Right ? m_rect.width() + around : 0, align == Bottom ? m_rect.height() + around : 0};
+}
+
+void Legend::arrange(const TChartSettings &settings, QSize room)
 {
     m_font = chartFont(settings.LegendFont);
     m_color = printing::toQColor(settings.LegendFont.Color);
@@ -18,19 +60,19 @@ QSize Legend::layOut(const TChartSettings &settings, QSize room)
     const QSize inside = room - QSize(2 * border, 2 * border);
     m_cell = {std::min(iconWidth + 2 * gap + widest, inside.width()), metrics.height() + 1};
 
-    const bool isBeside = settings.LegendAlign != 1 && settings.LegendAlign != 3;
-    const size_t count = m_entries.size();
     const auto fitting = [](int size, int cell) { return size_t(std::max(size / std::max(cell, 1), 1)); };
-    m_columns =
-        isBeside ? 1
-                 : std::clamp<size_t>(fitting(inside.width(), m_cell.width()), 1, std::max<size_t>(count, 1));
-    size_t rows = std::min((count + m_columns - 1) / m_columns, fitting(inside.height(), m_cell.height()));
-    if (!isBeside)
+    const size_t count = m_entries.size();
+    size_t rows = fitting(inside.height(), m_cell.height());
+    m_columns = 1;
+    if (!isBeside(alignOf(settings))) {
+        m_columns = std::min(fitting(inside.width(), m_cell.width()), std::max<size_t>(count, 1));
         rows = std::min(rows, size_t(std::max(settings.MaxRows, 1)));
+    }
+    rows = std::min(rows, (count + m_columns - 1) / m_columns);
     m_shown = settings.LegendON ? std::min(count, rows * m_columns) : 0;
-    const QSize size(int(m_columns) * m_cell.width() + 2 * border, int(rows) * m_cell.height() + 2 * border);
-    m_rect.setSize(m_shown > 0 ? size : QSize(0, 0));
-    return m_rect.size();
+    m_rect.setSize(m_shown == 0 ? QSize(0, 0)
+                                : QSize(int(m_columns) * m_cell.width() + 2 * border,
+                                        int(rows) * m_cell.height() + 2 * border));
 }
 
 QRect Legend::cellOf(size_t entry) const

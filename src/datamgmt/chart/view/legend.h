@@ -12,9 +12,9 @@ public:
     explicit Legend(QCustomPlot *canvas) : QCPLayerable(canvas, "legend") {}
 
     void setEntries(std::vector<const SeriesItem *> entries) { m_entries = std::move(entries); }
-    // Decides on rows and columns within `room`, and leaves out what doesn't fit.
-    QSize layOut(const TChartSettings &settings, QSize room);
-    void moveTo(QPoint topLeft) { m_rect.moveTopLeft(topLeft); }
+    // Finds its place in the part of the chart that the headings leave, and notes it in the settings. Entries
+    // for which there is no room are left out. What it takes from the plot, on each side.
+    QMargins layOut(TChartSettings &settings, const QRect &room);
 
     QRect rect() const { return m_rect; } // empty while there is nothing to show
     const SeriesItem *entryAt(QPointF position) const;
@@ -24,6 +24,7 @@ protected:
     void draw(QCPPainter *painter) override;
 
 private:
+    void arrange(const TChartSettings &settings, QSize room);
     QRect cellOf(size_t entry) const;
 
     std::vector<const SeriesItem *> m_entries;
