@@ -77,8 +77,10 @@ void ChartView::fitAxes()
         for (const SeriesItem *item : m_items) {
             if (!item || (number != XAxis && item->valueAxis() != &axis))
                 continue;
-            add(all, number == XAxis ? item->extentOfX(false) : item->extentOfY(false));
-            add(positive, number == XAxis ? item->extentOfX(true) : item->extentOfY(true));
+            add(all, number == XAxis ? item->points().extentOfX().range(false)
+                                     : item->points().extentOfY().range(false));
+            add(positive, number == XAxis ? item->points().extentOfX().range(true)
+                                          : item->points().extentOfY().range(true));
         }
         axis.fit(all, positive);
     }

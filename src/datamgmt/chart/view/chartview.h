@@ -74,14 +74,16 @@ private:
     void clicked(QPointF position, QPoint globalPos, Qt::MouseButton button);
     std::optional<int> axisAt(QPointF position) const;
     bool isInPlot(QPointF position) const;
+    void highlight(const SeriesItem *item);
+    void showReadOut(QPointF position);
+
+    // drags.cpp
     void drag(QPointF position);
     void dragAxis(QPointF distance);
     void dropLine(QPointF position);
     void dropAnnotation(QPointF position);
     void zoomTo(const QRectF &ground);
     void scroll(QPointF from, QPointF to);
-    void highlight(const SeriesItem *item);
-    void showReadOut(QPointF position);
 
     bool eventFilter(QObject *canvas, QEvent *event) override;
 
@@ -101,7 +103,8 @@ private:
 
     bool m_isZoomed = false;
     std::array<TAxisSettings, YAxisCount + 1> m_applied; // the axes' settings when they were last applied
-    int m_nearZoomsLeft;
+    static constexpr int mostNearZooms = 5;
+    int m_nearZoomsLeft = mostNearZooms;
 
     // What the held button does.
     struct Grip {

@@ -1,12 +1,11 @@
 #pragma once
 
-#include "datamgmt/chart/view/plotlibrary.h"
-#include "datamgmt/core/content/plot.h"
+#include "datamgmt/chart/view/seriespoints.h"
 
 namespace datamgmt {
 
-// One series, drawn with no more points than the picture has room for. What it once found out of its points
-// it keeps, so that a chart of millions of points is only gone through again for another range.
+// One series on the chart. It keeps its picture, so that millions of points are only gone through again when
+// the axes show another range.
 class SeriesItem : public QCPAbstractPlottable
 {
 public:
@@ -15,10 +14,7 @@ public:
     void setLook(const SeriesLook &look);
     const Series &series() const { return m_series; }
 
-    // Of the points that can be drawn; nothing when there are none. On a logarithmic axis only the positive.
-    std::optional<QCPRange> extentOfX(bool onlyPositive) const;
-    std::optional<QCPRange> extentOfY(bool onlyPositive) const;
-
+    const SeriesPoints &points() const { return m_points; }
     // The point nearest to `position`, when the curve runs through there.
     std::optional<size_t> pointAt(QPointF position) const;
 
@@ -35,11 +31,6 @@ protected:
     void drawLegendIcon(QCPPainter *painter, const QRectF &rect) const override { drawIcon(painter, rect); }
 
 private:
-    struct Extent {
-        double min = std::numeric_limits<double>::infinity(), max = -min, smallestPositive = min;
-        void add(double value);
-        std::optional<QCPRange> range(bool onlyPositive) const;
-    };
     // What is drawn, in pixels, and for which axes it was made.
     struct Picture {
         QCPRange x, y;
@@ -54,17 +45,11 @@ private:
     };
 
     const Picture &picture() const;
-    void addLines(Picture &picture, size_t first, size_t last) const;
-    void addOneLine(Picture &picture, size_t first, size_t last) const;
-    bool isOneLine() const;
-    void addMarks(Picture &picture, size_t first, size_t last) const;
-    std::pair<size_t, size_t> shownPoints() const; // the first, and that behind the last
+    SeriesPoints::Ground ground() const { return {*keyAxis(), *valueAxis(), clipRect()}; }
 
     Series m_series;
     SeriesLook m_look;
-    Extent m_x, m_y;
-    bool m_isAscending = true; // along X
-    bool m_hasGaps = false;
+    const SeriesPoints m_points;
     mutable Picture m_picture;
 };
 

@@ -1,0 +1,255 @@
+#include "datamgmt/chart/view/seriespoints.h"
+
+#include "datamgmt/chart/view/clipping.h"
+
+namespace datamgmt {
+namespace {
+
+// From values to pixels, without a look at the axis for each of millions. No number where there is no pixel.
+class Scale
+{
+public:
+    explicit Scale(const QCPAxis &axis) : m_isLogarithmic(axis.scaleType() == QCPAxis::stLogarithmic)
+    {
+        const double lower = placeOf(axis.range().lower), upper = placeOf(axis.range().upper);
+        const double first = axis.coordToPixel(axis.range().lower);
+        m_factor = (axis.coordToPixel(axis.range().upper) - first) / (upper - lower);
+        m_offset = first - lower * m_factor;
+    }
+    double operator()(double value) const { return m_offset + placeOf(value) * m_factor; }
+    double valueAt(double pixel) const
+    {
+        const double place = (pixel - m_offset) / m_factor;
+        return m_isLogarithmic ? std::exp(place) : place;
+    }
+
+private:
+    double placeOf(double value) const { return m_isLogarithmic ? std::log(value) : value; }
+
+    bool m_isLogarithmic;
+    double m_factor = 1, m_offset = 0;
+};
+
+// Of all the points in one column of pixels, the first, the highest, the lowest and the last draw the same.
+struct Column {
+    QPointF first, top, bottom, last;
+    size_t count = 0;
+
+    void add(QPointF point)
+    {
+        if (count++ == 0)
+            first = top = bottom = point;
+        if (point.y() < top.y())
+            top = point;
+        if (point.y() > bottom.y())
+            bottom = point;
+        last = point;
+    }
+    void moveTo(QPolygonF &line)
+    {
+        if (count > 0)
+            line << first;
+        if (count > 2)
+            line << top << bottom;
+        if (count > 1)
+            line << last;
+        count = 0;
+    }
+};
+
+void appendClipped(std::vector<QPolygonF> &lines, QPolygonF line, const QRectF &clip)
+{
+    const QRectF bounds = paintableAround(clip);
+    if (line.isEmpty())
+        return;
+    if (bounds.contains(line.boundingRect()) || line.size() == 1) {
+        lines.push_back(std::move(line));
+        return;
+    }
+    QPolygonF current;
+    for (qsizetype i = 1; i < line.size(); ++i) {
+        const std::optional<QLineF> part = clipped({line[i - 1], line[i]}, bounds);
+        if (part && !current.isEmpty() && current.last() != part->p1())
+            lines.push_back(std::exchange(current, {}));
+        if (part && current.isEmpty())
+            current << part->p1();
+        if (part)
+            current << part->p2();
+    }
+    if (!current.isEmpty())
+        lines.push_back(std::move(current));
+}
+
+} // namespace
+
+void SeriesPoints::Extent::add(double value)
+{
+    min = std::min(min, value);
+    max = std::max(max, value);
+    if (value > 0)
+        smallestPositive = std::min(smallestPositive, value);
+}
+
+std::optional<QCPRange> SeriesPoints::Extent::range(bool onlyPositive) const
+{
+    const double lower = onlyPositive ? smallestPositive : min;
+    if (!(lower <= max))
+        return std::nullopt;
+    QCPRange range; // whose constructor puts the ends in order
+    range.lower = lower;
+    range.upper = max;
+    return range;
+}
+
+SeriesPoints::SeriesPoints(std::shared_ptr<const Values> x, std::shared_ptr<const Values> y)
+    : m_xs(std::move(x)), m_ys(std::move(y))
+{
+    const Values &xs = *m_xs, &ys = *m_ys;
+    double last = -std::numeric_limits<double>::infinity();
+    for (size_t i = 0; i < xs.size(); ++i) {
+        m_isAscending = m_isAscending && xs[i] >= last;
+        last = xs[i];
+        if (std::isfinite(xs[i]) && std::isfinite(ys[i])) {
+            m_x.add(xs[i]);
+            m_y.add(ys[i]);
+        } else {
+            m_hasGaps = true;
+        }
+    }
+}
+
+std::pair<size_t, size_t> SeriesPoints::shownPoints(const Ground &ground) const
+{
+    const Values &x = *m_xs;
+    if (!m_isAscending)
+        return {0, x.size()};
+    // With a neighbour on either side, from which the line comes in.
+    const QCPRange range = ground.x.range();
+    const auto first = std::ranges::lower_bound(x, range.lower),
+               last = std::ranges::upper_bound(x, range.upper);
+    return {size_t(std::max<ptrdiff_t>(first - x.begin() - 1, 0)),
+            std::min(size_t(last - x.begin()) + 1, x.size())};
+}
+
+void SeriesPoints::addLines(std::vector<QPolygonF> &lines, const Ground &ground) const
+{
+    const Values &xs = *m_xs, &ys = *m_ys;
+    const Scale toX(ground.x), toY(ground.y);
+    const auto [first, last] = shownPoints(ground);
+    const double left = ground.clip.left(), right = ground.clip.right() + 1;
+    for (size_t i = first; i < last;) {
+        QPolygonF line;
+        Column column;
+        double place = 0;
+        const auto add = [&](QPointF point) {
+            if (std::floor(point.x()) != place)
+                column.moveTo(line);
+            place = std::floor(point.x());
+            column.add(point);
+        };
+        int lastSide = 0;
+        std::optional<QPointF> waiting; // outside, and drawn only when the line comes in from there
+        for (; i < last; ++i) {
+            const QPointF point(toX(xs[i]), toY(ys[i]));
+            if (!std::isfinite(point.x()) || !std::isfinite(point.y()))
+                break;
+            const int side = point.x() < left ? -1 : point.x() > right ? 1 : 0;
+            if (side != 0 && side == lastSide) {
+                waiting = point;
+            } else {
+                if (waiting)
+                    add(*std::exchange(waiting, std::nullopt));
+                add(point);
+            }
+            lastSide = side;
+        }
+        column.moveTo(line);
+        appendClipped(lines, std::move(line), ground.clip);
+        while (i < last && !(std::isfinite(toX(xs[i])) && std::isfinite(toY(ys[i]))))
+            ++i;
+    }
+}
+
+bool SeriesPoints::isOneLine(const Ground &ground) const
+{
+    return m_isAscending && !m_hasGaps && (ground.x.scaleType() == QCPAxis::stLinear || m_x.min > 0)
+           && (ground.y.scaleType() == QCPAxis::stLinear || m_y.min > 0);
+}
+
+// Along X and without gaps, the millions in a column need nothing but a look for the lowest and the highest.
+void SeriesPoints::addOneLine(std::vector<QPolygonF> &lines, const Ground &ground) const
+{
+    const Values &xs = *m_xs, &ys = *m_ys;
+    const Scale toX(ground.x), toY(ground.y);
+    const auto [first, last] = shownPoints(ground);
+    QPolygonF line;
+    for (size_t i = first; i < last;) {
+        const double x = toX(xs[i]);
+        const auto begin = xs.begin() + ptrdiff_t(i);
+        const auto next =
+            std::lower_bound(begin + 1, xs.begin() + ptrdiff_t(last), toX.valueAt(std::floor(x) + 1));
+        const size_t end = size_t(next - xs.begin());
+        double low = ys[i], high = ys[i];
+        for (size_t at = i + 1; at < end; ++at) {
+            low = std::min(low, ys[at]);
+            high = std::max(high, ys[at]);
+        }
+        Column{.first = {x, toY(ys[i])},
+               .top = {x, toY(high)},
+               .bottom = {x, toY(low)},
+               .last = {toX(xs[end - 1]), toY(ys[end - 1])},
+               .count = end - i}
+            .moveTo(line);
+        i = end;
+    }
+    appendClipped(lines, std::move(line), ground.clip);
+}
+
+QPolygonF SeriesPoints::marks(const Ground &ground) const
+{
+    const Scale toX(ground.x), toY(ground.y);
+    const auto [first, last] = shownPoints(ground);
+    const QRect clip = ground.clip;
+    QPolygonF marks;
+    // Marks that lie a pixel apart look like one.
+    constexpr int cell = 2;
+    const size_t columns = size_t(clip.width() / cell + 1);
+    std::vector<bool> isTaken(columns * size_t(clip.height() / cell + 1));
+    for (size_t i = first; i < last; ++i) {
+        const QPointF point(toX((*m_xs)[i]), toY((*m_ys)[i]));
+        if (!QRectF(clip).contains(point))
+            continue;
+        const size_t column = size_t(point.x() - clip.left()) / cell,
+                     row = size_t(point.y() - clip.top()) / cell;
+        if (isTaken[row * columns + column])
+            continue;
+        isTaken[row * columns + column] = true;
+        marks << point;
+    }
+    return marks;
+}
+
+std::vector<QPolygonF> SeriesPoints::lines(const Ground &ground) const
+{
+    std::vector<QPolygonF> lines;
+    isOneLine(ground) ? addOneLine(lines, ground) : addLines(lines, ground);
+    return lines;
+}
+
+std::optional<size_t> SeriesPoints::nearest(QPointF position, const Ground &ground) const
+{
+    const Scale toX(ground.x), toY(ground.y);
+    const auto [first, last] = shownPoints(ground);
+    std::optional<size_t> nearest;
+    double least = std::numeric_limits<double>::infinity();
+    for (size_t i = first; i < last; ++i) {
+        const double dx = toX((*m_xs)[i]) - position.x(), dy = toY((*m_ys)[i]) - position.y();
+        if (const double square = dx * dx + dy * dy; square < least) {
+            least = square;
+            nearest = i;
+        }
+    }
+    return nearest;
+}
+
+} // namespace datamgmt

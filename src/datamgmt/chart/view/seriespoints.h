@@ -1,0 +1,44 @@
+#pragma once
+
+#include "datamgmt/chart/view/plotlibrary.h"
+#include "datamgmt/core/content/plot.h"
+
+namespace datamgmt {
+
+// The points of a series, and what a picture of them takes: no more than it has room for.
+class SeriesPoints
+{
+public:
+    SeriesPoints(std::shared_ptr<const Values> x, std::shared_ptr<const Values> y);
+
+    struct Extent {
+        double min = std::numeric_limits<double>::infinity(), max = -min, smallestPositive = min;
+        void add(double value);
+        std::optional<QCPRange> range(bool onlyPositive) const;
+    };
+    // Of those points that can be drawn.
+    const Extent &extentOfX() const { return m_x; }
+    const Extent &extentOfY() const { return m_y; }
+
+    // Where they are drawn. All results are in pixels.
+    struct Ground {
+        const QCPAxis &x, &y;
+        QRect clip;
+    };
+    std::vector<QPolygonF> lines(const Ground &ground) const; // a new one behind each gap
+    QPolygonF marks(const Ground &ground) const;
+    std::optional<size_t> nearest(QPointF position, const Ground &ground) const;
+
+private:
+    std::pair<size_t, size_t> shownPoints(const Ground &ground) const; // the first, and that behind the last
+    bool isOneLine(const Ground &ground) const;
+    void addOneLine(std::vector<QPolygonF> &lines, const Ground &ground) const;
+    void addLines(std::vector<QPolygonF> &lines, const Ground &ground) const;
+
+    std::shared_ptr<const Values> m_xs, m_ys;
+    Extent m_x, m_y;
+    bool m_isAscending = true; // along X
+    bool m_hasGaps = false;
+};
+
+} // namespace datamgmt
