@@ -1,6 +1,7 @@
 #include "datamgmt/chart/output/outputcommands.h"
 
 #include "datamgmt/chart/chartwindow.h"
+#include "datamgmt/chart/output/exports/exportcommand.h"
 #include "datamgmt/chart/output/pictures/pictures.h"
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/savename.h"
@@ -40,6 +41,8 @@ void addSavingItems(ChartWindow &window, QMenu *menu)
 {
     window.addItem(menu, "SavethischartasMetafile1", "Save this chart as &Image",
                    [&window] { saveAsPicture(window); });
+    window.addItem(menu, "ExportthischartasData1", "Export this chart as Data ",
+                   [&window] { exportData(window); });
 }
 
 void addPrintItems(ChartWindow &window, QMenu *menu)

@@ -1,0 +1,138 @@
+#include "datamgmt/chart/output/exports/exportcommand.h"
+
+#include "datamgmt/chart/chartwindow.h"
+#include "datamgmt/chart/output/exports/exportform.h"
+#include "datamgmt/core/exports/exports.h"
+#include "datamgmt/frame/boxes.h"
+#include "datamgmt/frame/savename.h"
+#include "platform/paths.h"
+#include "widgets/windows/longwork.h"
+
+namespace datamgmt {
+namespace {
+
+using Cell = ExportTable::Cell;
+
+struct ShownSeries {
+    Series series;
+    SeriesLook look;
+    QString format; // of its values, for "Series Format"
+};
+
+std::vector<ShownSeries> shownSeriesOf(ChartWindow &window)
+{
+    std::vector<ShownSeries> shown;
+    const ChartContent &content = window.content();
+    for (const Series &series : window.view().plot()->series) {
+        const std::optional<SeriesLook> look = lookOf(content, series);
+        if (!look)
+            continue;
+        const TCurveSettings &curve = content.file(series.file)->curves[series.curve];
+        shown.push_back(
+            {series, *look, window.chartKind().tableFormat(curve, content.settings.Y[look->axis].Data)});
+    }
+    return shown;
+}
+
+// Series that share their points' places on X stand side by side behind one column of X.
+ExportTable tableOf(const std::vector<ShownSeries> &shown, const QString &XName, const ExportChoice &choice)
+{
+    ExportTable table{.columns = {}, .hasHeader = choice.withHeader};
+    const auto addColumn = [&](const QString &name, size_t size, auto cell, const QString &format = {}) {
+        table.rowCount = std::max(table.rowCount, size);
+        table.columns.push_back(
+            {name, [size, cell](size_t row) { return row < size ? Cell(cell(row)) : Cell(); }, format});
+    };
+    const auto addValues = [&](const QString &name, const std::shared_ptr<const Values> &values,
+                               const QString &format) {
+        addColumn(
+            name, values->size(), [values](size_t row) { return (*values)[row]; },
+            choice.inSeriesFormat ? format : QString());
+    };
+    std::shared_ptr<const Values> X;
+    for (const auto &[series, look, format] : shown) {
+        const size_t size = series.x->size();
+        if (series.x != X) {
+            if (choice.withIndex)
+                addColumn("Index", size, [](size_t row) { return double(row); });
+            // A point is known by its record.
+            if (choice.withLabels && series.records)
+                addColumn("Record", series.records->size(),
+                          [records = series.records](size_t row) { return double((*records)[row]); });
+            addValues(XName, X = series.x, "0.0000");
+        }
+        addValues(look.legend, series.y, format);
+        if (choice.withColors)
+            addColumn("Color", size,
+                      [color = printing::toQColor(look.color).name()](size_t) { return color; });
+    }
+    return table;
+}
+
+// A chosen series gives its title, all of them the first data file's name.
+QString proposedName(ChartWindow &window, const std::vector<ShownSeries> &chosen, const ExportChoice &choice)
+{
+    QString name = choice.series                    ? chosen.front().look.legend
+                   : window.content().files.empty() ? QString()
+                                                    : platform::fileNameOf(window.fileNames().first());
+    for (QChar &character : name) {
+        if (QStringView(u"\\/:*?\"<>|").contains(character))
+            character = u'_';
+    }
+    return name.isEmpty() ? name : name + exportFormats()[size_t(choice.format)].ending;
+}
+
+void exportShown(ChartWindow &window)
+{
+    std::vector<ShownSeries> shown = shownSeriesOf(window);
+    QStringList titles;
+    for (const ShownSeries &each : shown)
+        titles << each.look.legend;
+    const std::optional<ExportChoice> choice = TExportForm(titles, &window).choose();
+    if (!choice)
+        return;
+    if (choice->series)
+        shown = {shown[*choice->series]};
+
+    QStringList filters;
+    for (const ExportFormat &format : exportFormats())
+        filters << format.filter;
+    int chosenFormat = choice->format;
+    const std::optional<QString> path = chooseNameToSave(
+        &window, {.title = "Export this chart as Data",
+                  .start = window.shell().GeneralSettings.ChartsPath + proposedName(window, shown, *choice),
+                  .filters = filters,
+                  .endsAsFilter = true,
+                  .filterIndex = &chosenFormat});
+    if (!path)
+        return;
+    const ExportFormat &format = exportFormats()[size_t(chosenFormat)];
+    const ExportTable table = tableOf(shown, window.view().titleOf(XAxis), *choice);
+    if (!succeeded(checkSize(table, format)))
+        return;
+    const auto saved = widgets::runLongWork(&window, "Exporting " + platform::fileNameOf(*path),
+                                            [&](widgets::Progress &progress) {
+                                                return format.save(*path, table, [&](double done) {
+                                                    progress.done = done;
+                                                    return !progress.cancelled;
+                                                });
+                                            });
+    if (!saved)
+        return;
+    if (!*saved && format.ending == u".xlsx")
+        return tell("Oops, Excel 2010+ is not installed, please use .csv or .xls. format.\n"
+                    + saved->error());
+    if (succeeded(*saved))
+        platform::ask({.text = "Data has been exported.",
+                       .title = "Export Message",
+                       .severity = platform::Severity::Information});
+}
+
+} // namespace
+
+void exportData(ChartWindow &window)
+{
+    window.whenComplete([&window] { exportShown(window); });
+}
+
+} // namespace datamgmt

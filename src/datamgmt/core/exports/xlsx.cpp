@@ -1,0 +1,49 @@
+#include "datamgmt/core/exports/workbooks.h"
+#include "platform/files.h"
+
+#include <QTemporaryDir>
+
+#include <xlsxwriter.h>
+
+namespace datamgmt {
+
+Result<void> saveAsXlsx(const QString &path, const ExportTable &table, const ExportProgress &goOn)
+{
+    const auto cannotWrite = [&](const QString &reason) {
+        return failure(QString("Cannot write \"%1\": %2").arg(path, reason));
+    };
+    const QTemporaryDir folder; // the library writes in place, and only to a file
+    if (!folder.isValid())
+        return cannotWrite(folder.errorString());
+    const QString draft = folder.filePath("draft.xlsx");
+    QByteArray drafts = folder.path().toUtf8();
+    lxw_workbook_options options{};
+    options.constant_memory = true;
+    options.tmpdir = drafts.data();
+    lxw_workbook *workbook = workbook_new_opt(draft.toUtf8().constData(), &options);
+    lxw_worksheet *sheet = workbook ? workbook_add_worksheet(workbook, "Chart") : nullptr;
+    lxw_error error = sheet ? LXW_NO_ERROR : LXW_ERROR_MEMORY_MALLOC_FAILED;
+    bool isCancelled = false;
+    const size_t lineCount = table.lineCount();
+    for (size_t line = 0; line < lineCount && !error && !isCancelled; ++line) {
+        isCancelled = !goOn(double(line) / double(lineCount));
+        for (size_t column = 0; column < table.columns.size() && !error; ++column) {
+            const ExportTable::Cell cell = table.cell(line, column);
+            const auto row = lxw_row_t(line);
+            const auto place = lxw_col_t(column);
+            if (const auto *number = std::get_if<double>(&cell); number && std::isfinite(*number))
+                error =
+                    worksheet_write_number(sheet, row, place, table.shownNumber(column, *number), nullptr);
+            else if (const auto *text = std::get_if<QString>(&cell))
+                error = worksheet_write_string(sheet, row, place, text->toUtf8().constData(), nullptr);
+        }
+    }
+    const lxw_error closed = workbook ? workbook_close(workbook) : LXW_NO_ERROR;
+    if (isCancelled)
+        return failure("The export was cancelled.");
+    if (error || closed)
+        return cannotWrite(lxw_strerror(error ? error : closed));
+    return platform::copyFile(draft, path);
+}
+
+} // namespace datamgmt

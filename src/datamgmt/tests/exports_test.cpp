@@ -1,0 +1,105 @@
+#include "datamgmt/core/exports/exports.h"
+#include "datamgmt/tests/clientfixture.h"
+#include "platform/paths.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QProcess>
+
+using namespace datamgmt;
+using namespace test;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace {
+
+std::string outputOf(const QString &program, const QStringList &arguments)
+{
+    QProcess process;
+    process.start(program, arguments);
+    EXPECT_TRUE(process.waitForFinished()) << program.toStdString();
+    EXPECT_EQ(process.exitCode(), 0) << process.readAllStandardError().toStdString();
+    return process.readAllStandardOutput().toStdString();
+}
+
+class Exports : public testing::Test
+{
+protected:
+    QString save(const QString &ending)
+    {
+        const auto format = std::ranges::find(exportFormats(), ending, &ExportFormat::ending);
+        const QString path = "C:\\Export" + ending;
+        must(format->save(path, table, [](double) { return true; }));
+        return platform::nativePath(path);
+    }
+
+    using Cell = ExportTable::Cell;
+    ExportTable table{.columns = {{"Time/h", [](size_t row) { return Cell(0.5 * double(row)); }},
+                                  {"Cell <7>, \"new\" \u03A9",
+                                   [](size_t row) { return row == 1 ? Cell() : Cell(-1.25e-7); }},
+                                  {"Color", [](size_t) { return Cell("it's"); }}},
+                      .rowCount = 3};
+};
+
+TEST_F(Exports, AreReadByOtherPrograms)
+{
+    save(".csv");
+    EXPECT_THAT(contentOf("C:\\Export.csv").toStdString(),
+                testing::EndsWith("\r\n0,-1.25E-7,'it''s'\r\n0.5,,'it''s'\r\n1,-1.25E-7,'it''s'\r\n"));
+
+    const QString names = "Cell <7>, \"new\" \u03A9";
+    const std::string xls = outputOf("xls2csv", {"-d", "utf-8", save(".xls")});
+    EXPECT_THAT(xls, HasSubstr("\"Time/h\",\"Cell <7>, \"\"new\"\" \u03A9\",\"Color\""));
+    EXPECT_THAT(xls, HasSubstr("\"0.5\",,\"it's\""));
+    const std::string xlsx = outputOf("xlsx2csv", {save(".xlsx")});
+    EXPECT_THAT(xlsx, StartsWith("Time/h,\"Cell <7>, \"\"new\"\" \u03A9\",Color"));
+    EXPECT_THAT(xlsx, HasSubstr("0.5,,it's"));
+
+    EXPECT_EQ(outputOf("xmllint", {"--xpath", "string(/chart/row[1]/value[2])", save(".xml")}),
+              names.toStdString() + "\n");
+    EXPECT_THAT(outputOf("xmllint", {"--html", "--xpath", "string(//tr[3]/td[3])", save(".html")}),
+                HasSubstr("it's"));
+    save(".json");
+    const QJsonArray rows = QJsonDocument::fromJson(contentOf("C:\\Export.json")).array();
+    EXPECT_EQ(rows, (QJsonArray{QJsonArray{"Time/h", names, "Color"}, QJsonArray{0, -1.25e-7, "it's"},
+                                QJsonArray{0.5, QJsonValue(), "it's"}, QJsonArray{1, -1.25e-7, "it's"}}));
+}
+
+TEST_F(Client, ExportsAChosenCurveButNeverOverTestData)
+{
+    const QString cell = putCell("Cell1.001", 2);
+    start({cell});
+    const QByteArray recorded = contentOf(cell);
+    onceOpen("ExportForm", [](QWidget &dialog) {
+        lookAt(dialog);
+        child<QComboBox>(dialog, "SeriesComboBox").setCurrentIndex(1);
+        click(dialog, "FormatRadioGroup1");
+        click(dialog, "PtColorsCheckBox");
+        click(dialog, "SeriesFormatCheckBox");
+        click(dialog, "ExportBtn");
+    });
+    {
+        FileAnswers answers({cell, charts + "Volts.csv"});
+        choose("ExportthischartasData1");
+        EXPECT_EQ(answers.requests.front().start, charts + "V of Cell1.001.csv");
+    }
+    EXPECT_EQ(contentOf(cell), recorded);
+    EXPECT_THAT(contentOf(charts + "Volts.csv").toStdString(),
+                StartsWith("'Record','Time/h','V of Cell1.001','Color'\r\n1,0.0167,3.6000,'#0000ff'\r\n"));
+    EXPECT_EQ(user.seen().last(), "Data has been exported.");
+
+    onceOpen("ExportForm", [](QWidget &dialog) { click(dialog, "ExportBtn"); });
+    FileAnswers answers({});
+    choose("ExportthischartasData1");
+    EXPECT_EQ(answers.requests.front().start, charts + "Cell1.001.txt");
+}
+
+TEST(ExportSizes, AreCheckedBeforeAnythingIsWritten)
+{
+    const ExportTable large{.columns = {{"X", {}}}, .rowCount = 65536};
+    for (const ExportFormat &format : exportFormats())
+        EXPECT_EQ(checkSize(large, format).has_value(), format.ending != u".xls")
+            << format.ending.toStdString();
+}
+
+} // namespace
