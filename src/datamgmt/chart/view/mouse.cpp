@@ -6,9 +6,8 @@
 #include "datamgmt/chart/view/placeditems.h"
 #include "platform/numbers.h"
 
-#include <QApplication>
-
 namespace datamgmt {
+
 void ChartView::followMouse()
 {
     m_canvas->installEventFilter(this);
