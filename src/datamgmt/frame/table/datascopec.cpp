@@ -84,6 +84,12 @@ TDataScopeC::TDataScopeC(DataTable table, const QString &folder, QWidget *parent
     resize(fontMetrics().averageCharWidth() * 130, fontMetrics().height() * 36);
 }
 
+// Before the rows: the view lives longer, and still asks its model.
+TDataScopeC::~TDataScopeC()
+{
+    delete m_model;
+}
+
 QWidget *TDataScopeC::makeHeader()
 {
     const datastore::HeaderTexts &header = m_table.header;

@@ -13,6 +13,7 @@ class TDataScopeC : public widgets::Dialog
 public:
     // Saving starts in `folder`.
     TDataScopeC(DataTable table, const QString &folder, QWidget *parent);
+    ~TDataScopeC() override;
 
 private:
     class Model;
