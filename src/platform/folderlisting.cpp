@@ -23,4 +23,14 @@ std::vector<ListedFile> listFiles(const QString &folder)
     return files;
 }
 
+Result<void> makeWritable(const QString &path)
+{
+    const QByteArray native = posix::encodedPath(path);
+    struct stat status;
+    if (::stat(native.constData(), &status) == 0
+        && ::chmod(native.constData(), (status.st_mode & ACCESSPERMS) | S_IWUSR) == 0)
+        return {};
+    return failure(QString("Cannot change \"%1\": %2.").arg(path, posix::reason(errno)));
+}
+
 } // namespace platform

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/result.h"
+
 #include <QString>
 
 #include <vector>
@@ -15,5 +17,8 @@ struct ListedFile {
 
 // In one pass and in no order, without folders and hidden files. A missing folder holds nothing.
 std::vector<ListedFile> listFiles(const QString &folder);
+
+// So that a file isn't read-only any more.
+Result<void> makeWritable(const QString &path);
 
 } // namespace platform

@@ -9,6 +9,8 @@
 
 #include <QVBoxLayout>
 
+#include <ranges>
+
 namespace datamgmt {
 
 ChartWindow::ChartWindow(Shell &shell, std::unique_ptr<const ChartKind> kind)
@@ -90,7 +92,9 @@ void ChartWindow::addRecordOf(const QString &path, formats::TReadDataFile &reade
     file.NumOfAux = header.AUXtot;
     file.NumOfSMB = header.SMBtot;
     file.NumOfCAN = header.CANtot;
-    m_kind->makeCurves(file, reader, header, m_content.files.empty() ? nullptr : &m_content.files.back(),
+    const auto before =
+        std::ranges::find(std::views::reverse(m_content.files), false, &TDataFileRec::isMissing);
+    m_kind->makeCurves(file, reader, header, before == m_content.files.rend() ? nullptr : &*before,
                        m_content.settings, m_colors);
     m_content.files.push_back(std::move(file));
 }

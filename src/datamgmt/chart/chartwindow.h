@@ -42,6 +42,7 @@ protected:
                      OpeningReport &report) override;
 
 private:
+    void addFileOfSection(const QString &path, OpeningReport &report);
     void addRecordOf(const QString &path, formats::TReadDataFile &reader);
 
     // loading.cpp

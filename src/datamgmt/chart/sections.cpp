@@ -1,5 +1,5 @@
 #include "datamgmt/chart/chartwindow.h"
-#include "platform/files.h"
+#include "datamgmt/core/files/datafilesearch.h"
 #include "platform/paths.h"
 
 namespace datamgmt {
@@ -39,6 +39,14 @@ KeyTable<TLine> lineKeys()
     return keys;
 }
 
+void writeAsRead(SectionWriter &writer, const TDataFileRec &file, SaveMode mode)
+{
+    for (const QString &line : file.linesAsRead) {
+        if (mode == SaveMode::Chart || isInTemplate(line.section(u'\t', 2, 2)))
+            writer.lineAsRead(line);
+    }
+}
+
 template<typename Record>
 void writeItems(SectionWriter &writer, const QString &group, const std::vector<Record> &items,
                 const KeyTable<Record> &keys)
@@ -59,12 +67,11 @@ void ChartWindow::writeSection(SectionWriter &writer, SaveMode mode) const
     for (size_t i = 0; i < fileCount; ++i) {
         const TDataFileRec &file = m_content.files[i];
         writer.group("Curve", int(i + 1));
-        if (file.isMissing) {
-            writer.linesAsRead(file.linesAsRead);
-            continue;
-        }
         writer.key("DataFileName", mode == SaveMode::Template ? "TEMPLATE" : file.DataFileName);
-        m_kind->writeCurves(writer, file, mode);
+        if (file.isMissing)
+            writeAsRead(writer, file, mode);
+        else
+            m_kind->writeCurves(writer, file, mode);
     }
     writeItems(writer, "Annotation", m_content.annotations, annotationKeys());
     writeItems(writer, "ChartLine", m_content.lines, lineKeys());
@@ -77,10 +84,12 @@ void ChartWindow::readSection(const Section &section, SaveMode, const QString &t
     const KeyTable<TAnnotation> annotations = annotationKeys();
     const KeyTable<TLine> lines = lineKeys();
     SaveMode fileMode = SaveMode::Chart;
+    bool hasFile = false; // in the group of this line
     for (const SectionLine &line : section.lines) {
         const QString value = line.field(0);
         bool isGood = true;
         if (line.key.isEmpty()) {
+            hasFile = false;
             if (line.group == u"Annotation")
                 m_content.annotations.emplace_back();
             else if (line.group == u"ChartLine")
@@ -95,13 +104,9 @@ void ChartWindow::readSection(const Section &section, SaveMode, const QString &t
         } else if (line.group == u"Curve" && line.key == u"DataFileName") {
             const bool isTemplate = value.compare(u"TEMPLATE", Qt::CaseInsensitive) == 0;
             fileMode = isTemplate ? SaveMode::Template : SaveMode::Chart;
-            const QString path = isTemplate ? templateName : value;
-            if (!AddFile(path)) {
-                report.missingFiles << platform::fileNameOf(path);
-                m_content.files.push_back(
-                    {.id = ++ListNum, .DataFileName = path, .isMissing = true, .linesAsRead = {line.text}});
-            }
-        } else if (line.group == u"Curve" && !m_content.files.empty()) {
+            addFileOfSection(isTemplate ? templateName : value, report);
+            hasFile = true;
+        } else if (line.group == u"Curve" && hasFile) {
             TDataFileRec &file = m_content.files.back();
             if (file.isMissing)
                 file.linesAsRead << line.text;
@@ -113,6 +118,22 @@ void ChartWindow::readSection(const Section &section, SaveMode, const QString &t
     }
     m_view->contentChanged();
     reload();
+}
+
+// One that can't be found or opened stays in the list, without curves.
+void ChartWindow::addFileOfSection(const QString &path, OpeningReport &report)
+{
+    const QString name = platform::fileNameOf(path);
+    const std::optional<FoundDataFile> found = findDataFile(path, shell().GeneralSettings);
+    const Result<void> added = found ? AddFile(found->path) : failure({});
+    if (!found)
+        report.missingFiles << name;
+    else if (!added)
+        report.unreadableFiles << added.error();
+    else if (found->hasMoved)
+        report.movedFiles << name;
+    if (!added)
+        m_content.files.push_back({.id = ++ListNum, .DataFileName = path, .isMissing = true});
 }
 
 } // namespace datamgmt

@@ -16,9 +16,10 @@ struct FileOrder;
 
 // What the opening of a chart file or template found wrong; the user is told once, when all is open.
 struct OpeningReport {
-    QStringList missingFiles; // without folders
-    QStringList badLines;     // "line 12: Y1Min"
-    QStringList movedFiles;   // found in a sub-folder
+    QStringList missingFiles;    // without folders
+    QStringList unreadableFiles; // a sentence for each
+    QStringList badLines;        // "line 12: Y1Min"
+    QStringList movedFiles;      // found in a sub-folder
 };
 
 // A window in the main window: a chart or a table of several data files, with a section of its own in the
@@ -64,6 +65,7 @@ public:
 
     // Its section in a chart file. `templateName` is the data file that takes the place of "TEMPLATE".
     QStringList section(SaveMode mode, int number) const;
+    void tellWhatATemplateKeeps() const; // when that isn't all
     void open(const Section &section, SaveMode mode, const QString &templateName, OpeningReport &report);
 
     // For the groups of commands that make up the menus.

@@ -3,6 +3,7 @@
 #include "datamgmt/frame/childwindow.h"
 #include "platform/files.h"
 #include "platform/numbers.h"
+#include "platform/paths.h"
 
 #include <QMdiSubWindow>
 
@@ -17,8 +18,8 @@ QStringList ChildWindow::section(SaveMode mode, int number) const
 {
     SectionWriter writer(kind, number);
     writer.group("Chart settings");
-    const QRect rect = place();
     const QSize room = m_shell.clientSize().expandedTo({1, 1});
+    const QRect rect = place().isEmpty() ? QRect({}, room * 2 / 3) : place(); // of one that was never shown
     writer.key("Left", textOf(rect.left() * wholeRoom / room.width()));
     writer.key("Top", textOf(rect.top() * wholeRoom / room.height()));
     writer.key("Width", textOf(rect.width() * wholeRoom / room.width()));
@@ -63,11 +64,20 @@ void ChildWindow::open(const Section &section, SaveMode mode, const QString &tem
     readSection(section, mode, templateName, report);
 }
 
+void ChildWindow::tellWhatATemplateKeeps() const
+{
+    if (const QStringList names = fileNames(); names.size() > 1)
+        tell(QString("Only the settings of the first curve: %1 is used as template")
+                 .arg(platform::fileNameOf(names.first())));
+}
+
 bool ChildWindow::saveTo(const QString &path, SaveMode mode)
 {
     if (!succeeded(writeChartFile(path, mode, {section(mode, 1)})))
         return false;
     showFileName(path);
+    if (mode == SaveMode::Template)
+        tellWhatATemplateKeeps();
     return true;
 }
 

@@ -100,8 +100,9 @@ void TMainForm::printNextOfBatch()
     if (!report)
         return m_batch.reset();
     m_batch->findings.missingFiles += report->missingFiles;
+    m_batch->findings.unreadableFiles += report->unreadableFiles;
     m_batch->findings.badLines = report->badLines; // the template's, so always the same
-    const bool isWhole = report->missingFiles.isEmpty();
+    const bool isWhole = report->missingFiles.isEmpty() && report->unreadableFiles.isEmpty();
     whenAllComplete([this, isWhole] {
         if (isWhole && !PrintAll())
             return m_batch.reset();

@@ -3,6 +3,7 @@
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/shell/dialogs/charttypedialog.h"
 #include "datamgmt/shell/dialogs/searchpathform.h"
+#include "platform/files.h"
 #include "platform/uithread.h"
 #include "widgets/fields/controls.h"
 #include "widgets/windows/firstsize.h"
@@ -43,7 +44,8 @@ void TMainForm::start(const QStringList &arguments)
     if (arguments.isEmpty())
         return;
     QStringList dataFiles;
-    QString templateFile = GeneralSettings.ChartsPath + defaultTemplateName;
+    const QString defaultTemplate = GeneralSettings.ChartsPath + defaultTemplateName;
+    QString templateFile = defaultTemplate;
     for (const QString &argument : arguments) {
         const QString path = locateArgument(argument, GeneralSettings);
         if (path.endsWith(u".QCT", Qt::CaseInsensitive))
@@ -51,7 +53,10 @@ void TMainForm::start(const QStringList &arguments)
         else
             dataFiles << path;
     }
-    OpenTemplate(templateFile, dataFiles);
+    if (dataFiles.isEmpty())
+        dataFiles = chooseDataFiles();
+    if (!dataFiles.isEmpty())
+        OpenTemplate(platform::fileExists(templateFile) ? templateFile : defaultTemplate, dataFiles);
 }
 
 void TMainForm::showReadOut(const QString &text)

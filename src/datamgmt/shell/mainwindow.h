@@ -59,6 +59,7 @@ private:
     // opening.cpp
     void OpenChart1Click();
     void OpenTemplate1Click();
+    QStringList chooseDataFiles();
     void OpenTemplate(const QString &path, const QStringList &dataFiles);
     // What was wrong, for tellFindings. In place of all charts: these close once the file is read.
     std::optional<OpeningReport> openSections(const QString &path, SaveMode mode,

@@ -7,17 +7,30 @@
 #include <QMdiSubWindow>
 
 namespace datamgmt {
+namespace {
+
+// No more than fits into a message.
+QString listed(const QStringList &items)
+{
+    constexpr qsizetype most = 10;
+    const qsizetype more = items.size() - most;
+    return items.first(std::min(most, items.size())).join(", ")
+           + (more > 0 ? QString(" and %1 more").arg(more) : QString());
+}
+
+} // namespace
 
 void TMainForm::tellFindings(const OpeningReport &report)
 {
     QStringList sentences;
     if (!report.missingFiles.isEmpty())
-        sentences << "Cannot find " + report.missingFiles.join(", ");
+        sentences << "Cannot find " + listed(report.missingFiles);
+    if (!report.unreadableFiles.isEmpty())
+        sentences << listed(report.unreadableFiles);
     if (!report.movedFiles.isEmpty())
-        sentences << report.movedFiles.join(", ") + " has been moved. Please remember to save your chart.";
+        sentences << listed(report.movedFiles) + " has been moved. Please remember to save your chart.";
     if (!report.badLines.isEmpty())
-        sentences << "These values can't be read and were left at their defaults: "
-                         + report.badLines.join(", ");
+        sentences << "These values can't be read and were left at their defaults: " + listed(report.badLines);
     if (!sentences.isEmpty())
         tell(sentences.join("\n"), platform::Severity::Warning);
 }
@@ -44,15 +57,18 @@ void TMainForm::OpenTemplate1Click()
         widgets::chooseFileToOpen(this, {.title = "Select template file",
                                          .start = GeneralSettings.ChartsPath,
                                          .filters = {"Trevik Chart Template (*.QCT)", "All files (*)"}});
-    if (!path)
-        return;
-    const QStringList files =
-        widgets::chooseFilesToOpen(this, {.title = "Select data file(s)", .start = GeneralSettings.DataPath});
+    const QStringList files = path ? chooseDataFiles() : QStringList();
     if (files.isEmpty())
         return;
     OpenTemplate(*path, files);
     offerChartsPath(*path);
     offerDataPath(files.first());
+}
+
+QStringList TMainForm::chooseDataFiles()
+{
+    return widgets::chooseFilesToOpen(this,
+                                      {.title = "Select data file(s)", .start = GeneralSettings.DataPath});
 }
 
 void TMainForm::OpenTemplate(const QString &path, const QStringList &dataFiles)
@@ -67,17 +83,17 @@ void TMainForm::OpenTemplate(const QString &path, const QStringList &dataFiles)
 std::optional<OpeningReport> TMainForm::openSections(const QString &path, SaveMode mode,
                                                      const QStringList &dataFiles, bool inPlaceOfAll)
 {
-    const Result<std::vector<Section>> sections = readChartFile(path, mode);
-    if (!succeeded(sections))
+    const Result<ChartFile> charts = readChartFile(path, mode);
+    if (!succeeded(charts))
         return std::nullopt;
     if (inPlaceOfAll) {
         closeChildWindows();
         UnSavedData = false;
     }
     glbBrowse = glbBrowse || !GeneralSettings.BulkSettings.Template.isEmpty();
-    OpeningReport report;
+    OpeningReport report{.badLines = charts->badLines};
     QList<QMdiSubWindow *> opened;
-    for (const Section &section : *sections) {
+    for (const Section &section : charts->sections) {
         const auto kind = std::ranges::find(m_kinds, section.kind, &WindowKind::sectionName);
         ChildWindow *child = kind == m_kinds.end() ? nullptr : addWindow(*kind);
         if (!child)

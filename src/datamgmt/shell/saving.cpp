@@ -1,6 +1,7 @@
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/shell/mainwindow.h"
 #include "platform/files.h"
+#include "platform/folderlisting.h"
 
 namespace datamgmt {
 
@@ -17,6 +18,8 @@ bool TMainForm::saveAllTo(const QString &path, SaveMode mode)
         child->showFileName(path);
         if (mode == SaveMode::Chart)
             child->LocalUnsaved = false;
+        else
+            child->tellWhatATemplateKeeps();
     }
     return true;
 }
@@ -38,15 +41,20 @@ void TMainForm::SaveAllDefaultTemplate()
         saveAllTo(path, SaveMode::Template);
 }
 
-// What a new chart with one file saves as a template, of the first kind that there is.
+// What a new cycle chart with one file saves as a template; where there are none, another chart.
 void TMainForm::RestoreDefaultTemplate1Click()
 {
     const QString path = GeneralSettings.ChartsPath + defaultTemplateName;
     if (platform::fileExists(path) && !agreed("Default.QCT already exists. Overwrite?"))
         return;
-    const auto kind = std::ranges::find_if(m_kinds, [](const WindowKind &each) { return bool(each.make); });
+    const auto isBuilt = [](const WindowKind &each) { return bool(each.make); };
+    auto kind = std::ranges::find(m_kinds, "Cycle Chart", &WindowKind::sectionName);
+    if (kind == m_kinds.end() || !isBuilt(*kind))
+        kind = std::ranges::find_if(m_kinds, isBuilt);
     const std::unique_ptr<ChildWindow> child(kind->make(*this));
     child->addStandardFile();
+    if (platform::fileExists(path) && !succeeded(platform::makeWritable(path)))
+        return;
     if (succeeded(platform::makeFolders(GeneralSettings.ChartsPath)))
         succeeded(writeChartFile(path, SaveMode::Template, {child->section(SaveMode::Template, 1)}));
 }

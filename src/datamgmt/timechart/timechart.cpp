@@ -15,6 +15,24 @@ bool isTime(int XData)
     return XData <= 3 || XData == 9;
 }
 
+KeyTable<TDataFileRec> fileKeys(SaveMode mode)
+{
+    KeyTable<TDataFileRec> keys;
+    keys.add(
+        "MultiLevelData_Option", [](auto &f) -> auto & { return f.MultiLevelData.Option; });
+    keys.add(
+        "MultiLevelData_ManStr", [](auto &f) -> auto & { return f.MultiLevelData.ManStr; });
+    keys.add(
+        "MultiLevelData_LastDPonly", [](auto &f) -> auto & { return f.MultiLevelData.LastDPonly; });
+    keys.add(
+        "PulseHiLoPlot", [](auto &f) -> auto & { return f.PulseHiLoPlot; });
+    keys.add(
+        "TimeOffset", [](const TDataFileRec &f) { return textOfScientific(f.TimeOffset); },
+        [](TDataFileRec &f, const QString &text) { return readValue(text, f.TimeOffset); });
+    keys.append(massKeys(mode));
+    return keys;
+}
+
 } // namespace
 
 TimeChartKind::TimeChartKind()
@@ -185,6 +203,7 @@ void TimeChartKind::writeCurves(SectionWriter &writer, const TDataFileRec &file,
     const KeyTable<TCurveSettings> keys = curveKeys(mode);
     for (const TCurveSettings &curve : file.curves)
         keys.write(writer, curve, prefixes[curve.CurveType]);
+    fileKeys(mode).write(writer, file);
 }
 
 bool TimeChartKind::readCurveLine(const SectionLine &line, TDataFileRec &file, SaveMode mode) const
@@ -196,7 +215,7 @@ bool TimeChartKind::readCurveLine(const SectionLine &line, TDataFileRec &file, S
             return keys.read(line.key.mid(prefix.size()), line.field(0), curve)
                    != KeyTable<TCurveSettings>::Bad;
     }
-    return true;
+    return fileKeys(mode).read(line.key, line.field(0), file) != KeyTable<TDataFileRec>::Bad;
 }
 
 } // namespace datamgmt

@@ -1,5 +1,6 @@
 #include "datamgmt/core/files/chartfile.h"
 
+#include "platform/file.h"
 #include "platform/files.h"
 #include "platform/localdates.h"
 #include "platform/numbers.h"
@@ -30,10 +31,32 @@ QString plain(QString value)
     return value;
 }
 
+tl::unexpected<QString> wrongFile(SaveMode mode)
+{
+    return failure(mode == SaveMode::Chart ? "Not a KVEL chart file" : "Not a KVEL template file");
+}
+
+// Keeps files out that would fill the memory.
+Result<void> checkSize(const QString &path, SaveMode mode)
+{
+    constexpr qint64 headSize = 256, largest = 512 << 20;
+    const Result<platform::File> file = platform::File::open(path, platform::File::Mode::Read);
+    if (!file)
+        return tl::unexpected(file.error());
+    const Result<QByteArray> head = file->readAt(0, headSize);
+    if (!head)
+        return tl::unexpected(head.error());
+    if (!QByteArray(*head).replace('\0', "").contains(bannerOf(mode).toLatin1()))
+        return wrongFile(mode);
+    if (file->size().value_or(0) > largest)
+        return failure(QString("%1 is too large for a file of charts. It must be damaged.").arg(path));
+    return {};
+}
+
 Result<void> checkHead(const QStringList &lines, SaveMode mode)
 {
     if (lines.value(0).section(u'\t', 0, 0) != bannerOf(mode))
-        return failure(mode == SaveMode::Chart ? "Not a KVEL chart file" : "Not a KVEL template file");
+        return wrongFile(mode);
     const QStringList version = lines.value(1).split(u'\t');
     if (version.value(0) != u"Version" || version.value(1) != u"1.0") {
         return failure(
@@ -47,6 +70,12 @@ Result<void> checkHead(const QStringList &lines, SaveMode mode)
 QString SectionLine::field(int index) const
 {
     return fields.isEmpty() ? QString() : fields[std::min<qsizetype>(index, fields.size() - 1)];
+}
+
+std::optional<size_t> SectionLine::element(size_t count) const
+{
+    const std::optional<int> place = fields.size() < 2 ? std::nullopt : platform::parseInt(fields[0]);
+    return place && *place >= 1 && size_t(*place) <= count ? std::optional(size_t(*place - 1)) : std::nullopt;
 }
 
 SectionWriter::SectionWriter(const QString &kind, int number)
@@ -74,22 +103,33 @@ void SectionWriter::key(const QString &key, int number, const QString &value, in
     m_lines.last() += u'\t' + QString::number(part);
 }
 
-Result<std::vector<Section>> readChartFile(const QString &path, SaveMode mode)
+Result<ChartFile> readChartFile(const QString &path, SaveMode mode)
 {
+    constexpr qsizetype longestLine = 100'000;
+    constexpr size_t mostSections = 200; // each opens a window
+    if (const Result<void> size = checkSize(path, mode); !size)
+        return tl::unexpected(size.error());
     const Result<QStringList> lines = platform::readLines(path);
     if (!lines)
         return tl::unexpected(lines.error());
     if (const Result<void> head = checkHead(*lines, mode); !head)
         return tl::unexpected(head.error());
 
-    std::vector<Section> sections;
+    ChartFile file;
+    std::vector<Section> &sections = file.sections;
     bool isInSection = false;
     QString group;
     for (qsizetype i = 4; i < lines->size(); ++i) {
         const QString &text = lines->at(i);
+        if (text.size() > longestLine) {
+            file.badLines << QString("line %1").arg(i + 1);
+            continue;
+        }
         QStringList fields = text.split(u'\t');
         if (!fields.first().isEmpty()) {
-            isInSection = kinds.contains(fields.first());
+            isInSection = kinds.contains(fields.first()) && sections.size() < mostSections;
+            if (kinds.contains(fields.first()) && !isInSection)
+                file.badLines << QString("line %1: %2").arg(i + 1).arg(fields.first());
             group.clear();
             if (isInSection)
                 sections.push_back({fields.first(), platform::parseInt(fields.value(1)).value_or(0), {}});
@@ -101,7 +141,7 @@ Result<std::vector<Section>> readChartFile(const QString &path, SaveMode mode)
                 {text, group, key, fields.mid(fields[1].isEmpty() ? 3 : 2), int(i + 1)});
         }
     }
-    return sections;
+    return file;
 }
 
 Result<void> writeChartFile(const QString &path, SaveMode mode, const std::vector<QStringList> &sections)

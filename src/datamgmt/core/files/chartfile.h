@@ -4,6 +4,7 @@
 
 #include <QStringList>
 
+#include <optional>
 #include <vector>
 
 // The text of chart files (QCF) and templates (QCT): a short head, and a section for each window.
@@ -21,6 +22,8 @@ struct SectionLine {
 
     // From 0. Beyond the last field it is the last one.
     QString field(int index) const;
+    // Of a line of an array ("AUXDataWidth\t3\t1"): its element from 0, if there are `count`.
+    std::optional<size_t> element(size_t count) const;
 };
 
 struct Section {
@@ -39,7 +42,7 @@ public:
     void key(const QString &key, const QString &value);
     void key(const QString &key, int number, const QString &value);
     void key(const QString &key, int number, const QString &value, int part);
-    void linesAsRead(const QStringList &lines) { m_lines << lines; }
+    void lineAsRead(const QString &line) { m_lines << line; }
 
     QStringList lines() const { return m_lines + QStringList{QString()}; }
 
@@ -47,7 +50,11 @@ private:
     QStringList m_lines;
 };
 
-Result<std::vector<Section>> readChartFile(const QString &path, SaveMode mode);
+struct ChartFile {
+    std::vector<Section> sections;
+    QStringList badLines; // "line 12", for messages
+};
+Result<ChartFile> readChartFile(const QString &path, SaveMode mode);
 // Replaces the whole file at once, or leaves it as it was.
 Result<void> writeChartFile(const QString &path, SaveMode mode, const std::vector<QStringList> &sections);
 

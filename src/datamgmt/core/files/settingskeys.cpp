@@ -169,4 +169,24 @@ KeyTable<TCurveSettings> curveKeys(SaveMode mode)
     return keys;
 }
 
+KeyTable<TDataFileRec> massKeys(SaveMode mode)
+{
+    KeyTable<TDataFileRec> keys;
+    if (mode == SaveMode::Template)
+        return keys;
+    keys.add(
+        "Spec_Cap", [](auto &f) -> auto & { return f.Spec_Cap; });
+    keys.add(
+        "Area", [](auto &f) -> auto & { return f.Area; });
+    keys.add(
+        "Volume", [](auto &f) -> auto & { return f.Volume; });
+    return keys;
+}
+
+bool isInTemplate(const QString &key)
+{
+    static const QStringList masses{"Spec_Cap", "Area", "Volume"};
+    return !masses.contains(key) && (!key.endsWith(u"Legend") || key == u"EX2Legend");
+}
+
 } // namespace datamgmt

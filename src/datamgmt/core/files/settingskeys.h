@@ -17,4 +17,10 @@ SettingsKeys axisPlaceKeys();            // AxisUseCusPos, and then where the us
 // "DataPlotted" and so on, behind the curve's prefix. A template has no legends.
 KeyTable<TCurveSettings> curveKeys(SaveMode mode);
 
+// Of a data file. A template has none.
+KeyTable<TDataFileRec> massKeys(SaveMode mode);
+
+// Whether a template keeps this line of a data file: not its legends and masses.
+bool isInTemplate(const QString &key);
+
 } // namespace datamgmt

@@ -47,6 +47,17 @@ QString textOf(double value)
     return platform::formatGeneral(value);
 }
 
+QString textOfScientific(double value)
+{
+    constexpr int width = 23, decimals = 14, exponentDigits = 4;
+    if (!std::isfinite(value))
+        return QString(std::isnan(value) ? "Nan" : value > 0 ? "+Inf" : "-Inf").rightJustified(width);
+    QString text = QString::number(value, 'E', decimals);
+    const qsizetype exponent = text.indexOf(u'E') + 2;
+    text.insert(exponent, QString(exponentDigits - (text.size() - exponent), u'0'));
+    return text.rightJustified(width);
+}
+
 QString textOf(TPenStyle style)
 {
     return style < std::size(penStyles) ? penStyles[style] : "";

@@ -8,7 +8,8 @@ namespace datamgmt {
 
 QString textOf(bool value);
 QString textOf(int value);
-QString textOf(double value); // 15 digits
+QString textOf(double value);           // 15 digits
+QString textOfScientific(double value); // " 1.50000000000000E+0001"
 inline QString textOf(const QString &value)
 {
     return value;

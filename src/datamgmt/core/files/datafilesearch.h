@@ -1,0 +1,17 @@
+#pragma once
+
+#include "datamgmt/core/settings/generalsettings.h"
+
+#include <optional>
+
+namespace datamgmt {
+
+struct FoundDataFile {
+    QString path;
+    bool hasMoved = false; // to another sub-folder, of which the user is told
+};
+
+// Where the data file of a chart is now: a chart file may be older than its place, or come from elsewhere.
+std::optional<FoundDataFile> findDataFile(const QString &path, const TGeneralSettings &settings);
+
+} // namespace datamgmt

@@ -1,0 +1,175 @@
+#include "datamgmt/core/files/datafilesearch.h"
+#include "datamgmt/tests/clientfixture.h"
+#include "platform/paths.h"
+#include "testing/fulldisk.h"
+
+#include <QFile>
+
+using namespace datamgmt;
+using namespace test;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+class ChartFiles : public Client
+{
+protected:
+    void save(const QString &item, const QString &path)
+    {
+        FileAnswers answers({path});
+        choose(item);
+    }
+    void open(const QString &path)
+    {
+        FileAnswers answers({path});
+        choose("OpenChart1");
+    }
+    static std::string textOf(const QString &path) { return contentOf(path).toStdString(); }
+    static QByteArray chartFile(const QByteArray &section)
+    {
+        return "**********Trevik Chart File**********\r\nVersion\t1.0\r\nCreated:\t\r\n\r\nTime Chart\t1\r\n"
+               + section;
+    }
+
+    const QString chart = charts + "Cells.QCF";
+};
+
+TEST_F(ChartFiles, KeepWhatBelongsToAFileThatIsAway)
+{
+    const QString first = putCell("Cell1.001"), second = putCell("Cell2.002");
+    start({first, second});
+    save("Savethischart1", chart);
+    const std::string saved = textOf(chart);
+    EXPECT_THAT(saved, HasSubstr("\t\tTimeOffset\t 0.00000000000000E+0000\r\n\t\tSpec_Cap\t"));
+    window.reset();
+
+    must(platform::moveFile(first, "C:\\Away.001"));
+    start();
+    open(chart);
+    EXPECT_EQ(user.seen().last(), "Cannot find Cell1.001");
+    EXPECT_THAT(activeChild()->fileNames(), ElementsAre(first, second));
+    save("Savethischart1", chart);
+    const auto withoutTime = [](std::string text) { return text.erase(0, text.find("Time Chart")); };
+    EXPECT_EQ(withoutTime(textOf(chart)), withoutTime(saved));
+    save("Savethischartastemplate1", charts + "Cells.QCT");
+    EXPECT_EQ(user.seen().last(), "Only the settings of the first curve: Cell1.001 is used as template");
+    const std::string saveAsTemplate = textOf(charts + "Cells.QCT");
+    EXPECT_THAT(saveAsTemplate, HasSubstr("\t\tDataFileName\tTEMPLATE\r\n\t\tVDataPlotted\tTRUE\r\n"));
+    EXPECT_THAT(saveAsTemplate, Not(HasSubstr("VDataLegend")));
+    EXPECT_THAT(saveAsTemplate, Not(HasSubstr("Spec_Cap")));
+    window.reset();
+
+    must(platform::makeFolders(system + "\\Archive"));
+    must(platform::moveFile("C:\\Away.001", system + "\\Archive\\Cell1.001"));
+    start();
+    open(chart);
+    EXPECT_THAT(activeChild()->fileNames(), ElementsAre(system + "\\Archive\\Cell1.001", second));
+}
+
+TEST_F(ChartFiles, OpenWithAllThatCanBeRead)
+{
+    putFile(active + "Notes.txt", "no test");
+    putFile(chart,
+            chartFile("\tChart settings\r\n\t\tTitle\tWeek 7\r\n\t\tY1Min\tlow\r\n\t\tY1Max\t5\r\n"
+                      "\tCurve\t1\r\n\t\tDataFileName\t"
+                      + active.toLatin1()
+                      + "Notes.txt\r\n\t\tVDataWidth\t3\r\n\tCurve\t2\r\n\t\tDataFileName\t"
+                      + putCell("Cell1.001").toLatin1()
+                      + "\r\n\t\tVDataWidth\tx\r\n\t\tAUXDataWidth\t0\t7\r\n\t\tAUXDataWidth\t300\t7\r\n"
+                      + QByteArray(100 << 20, 'x')
+                      + "\r\n\t\tIDataWidth\t4\r\n"
+                        "\tAnnotation\t1\r\n\t\tText\tPeak\r\nTime Chart"));
+    start();
+    open(chart);
+    ASSERT_EQ(children().size(), 2);
+    EXPECT_THAT(user.seen(), ElementsAre("Failed to open " + active
+                                         + "Notes.txt\nNot valid Trevik binary or indexed file.\n"
+                                           "These values can't be read and were left at their defaults: "
+                                           "line 18, line 8: Y1Min, line 15: VDataWidth"));
+    save("Saveallcharts1", chart);
+    EXPECT_THAT(textOf(chart), HasSubstr("Notes.txt\r\n\t\tVDataWidth\t3\r\n"));
+    EXPECT_THAT(textOf(chart), HasSubstr("\t\tIDataWidth\t4\r\n"));
+    EXPECT_THAT(textOf(chart), HasSubstr("\t\tText\tPeak\r\n"));
+}
+
+TEST_F(ChartFiles, RefuseWhatIsNoChartFile)
+{
+    putFile(chart, QByteArray(1000, '\0'));
+    start();
+    open(chart);
+    putFile(chart, chartFile({}).replace("1.0", "2.0"));
+    open(chart);
+    EXPECT_THAT(user.seen(), ElementsAre("Not a KVEL chart file",
+                                         "Cannot read version 2.0 chart files. Upgrade KVEL client"));
+    EXPECT_FALSE(window->UnSavedData);
+}
+
+TEST_F(ChartFiles, StayWholeWhenTheDiskIsFull)
+{
+    start({putCell("Cell1.001")});
+    save("Savethischart1", chart);
+    const QByteArray saved = contentOf(chart);
+    activeChild()->setUnsaved();
+    const QString caption = activeChild()->windowTitle();
+    for (const char *item : {"Savethischart1", "Saveallcharts1"}) {
+        const FullDisk full(1000);
+        save(item, chart);
+    }
+    EXPECT_EQ(contentOf(chart), saved);
+    EXPECT_TRUE(window->UnSavedData);
+    EXPECT_TRUE(activeChild()->LocalUnsaved);
+    EXPECT_EQ(activeChild()->windowTitle(), caption);
+    EXPECT_EQ(user.seen().size(), 2);
+}
+
+TEST_F(ChartFiles, GiveTheDefaultTemplateBackThoughItIsReadOnly)
+{
+    const QString cell = putCell("Cell1.001"), standard = charts + "Default.QCT";
+    start({cell, "NoSuch.QCT"});
+    EXPECT_THAT(activeChild()->fileNames(), ElementsAre(cell));
+    putFile(standard, "damaged");
+    QFile::setPermissions(platform::nativePath(standard), QFile::ReadOwner);
+    choose("RestoreDefaultTemplate1");
+    EXPECT_THAT(user.seen(), ElementsAre("Default.QCT already exists. Overwrite?"));
+    EXPECT_THAT(textOf(standard), HasSubstr("\t\tDataFileName\tTEMPLATE\r\n"));
+}
+
+TEST(ChartFileLines, NameOnlyCurvesThatThereAre)
+{
+    const auto element = [](const QStringList &fields) {
+        return SectionLine{.key = "AUXDataWidth", .fields = fields}.element(256);
+    };
+    EXPECT_EQ(element({"256", "7"}), 255);
+    for (const char *number : {"0", "-1", "300", "9999999999", "x"})
+        EXPECT_EQ(element({number, "7"}), std::nullopt) << number;
+    EXPECT_EQ(element({"7"}), std::nullopt);
+}
+
+TEST(MovedDataFiles, AreSearchedForInTheUsualPlaces)
+{
+    const TGeneralSettings settings{
+        .DataPath = "C:\\Lab\\Active\\", .ChartsPath = "C:\\Charts\\", .InitPath = "C:\\Init\\"};
+    struct Case {
+        QString stored, place;
+        bool isTold;
+    };
+    for (const auto &[stored, place, isTold] :
+         {Case{"D:\\Old\\Cell.001", "C:\\Lab\\Active\\Cell.001", false},
+          {"D:\\Old\\Cell.001", "C:\\Charts\\Cell.001", false},
+          {"D:\\Old\\Cell.001", "C:\\Lab\\Archive\\Cell.001", false},
+          {"D:\\S\\active\\B001\\Cell.001", "D:\\S\\Archive\\Cell.001", false},
+          {"D:\\Old\\Cell.001", "D:\\Cell.001", true},
+          {"D:\\Old\\Cell.001", "D:\\Old\\May\\Cell.001", true}}) {
+        putFile(place, "");
+        const std::optional<FoundDataFile> found = findDataFile(stored, settings);
+        ASSERT_TRUE(found) << place.toStdString();
+        EXPECT_EQ(found->path, place);
+        EXPECT_EQ(found->hasMoved, isTold);
+        must(platform::removeFile(place));
+        EXPECT_FALSE(findDataFile(stored, settings));
+    }
+}
+
+} // namespace
