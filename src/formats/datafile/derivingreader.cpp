@@ -100,6 +100,14 @@ void DerivingReader::LoadCycleNum(qint32 &HalfCycleNumCalc)
     m_halfCycles.IncHalfCycleNum(recordFacts(), HalfCycleNumCalc);
 }
 
+bool DerivingReader::readOnForSpectra()
+{
+    if (LoadNextTimeData() != Delivered)
+        return false;
+    LoadCycleNum(m_halfCycle);
+    return true;
+}
+
 TLoop DerivingReader::GetLoopCount(bool ShowFWLoopCount) const
 {
     return ShowFWLoopCount ? m_loops.FWLoopCount : m_loops.ActLoopCount;
@@ -108,6 +116,7 @@ TLoop DerivingReader::GetLoopCount(bool ShowFWLoopCount) const
 void DerivingReader::InitData()
 {
     m_halfCycles.reset();
+    m_halfCycle = 1;
     m_loops = {};
     m_subLevels = {};
 }

@@ -53,7 +53,11 @@ protected:
     void storeCarriedValues(JsonObjectWriter &position) const;
     void restoreCarriedValues(JsonObjectReader &position);
 
+    // LoadNextTimeData() for the walk over the spectra, which counts the half-cycles.
+    bool readOnForSpectra();
+
     HalfCycles m_halfCycles;
+    qint32 m_halfCycle = 1; // at the data point that the walk over the spectra read last
     LoopCounters m_loops;
     SubLevels m_subLevels;
 };

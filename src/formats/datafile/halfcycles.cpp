@@ -77,7 +77,9 @@ void HalfCycles::setProcedure(std::vector<CycleStep> rows, int stepCount)
 bool HalfCycles::summarise(const RecordFacts &facts)
 {
     classify(facts);
-    if (isDischargeOnly(facts) && closesDischargeOnlyCycle()) {
+    const bool newCycle = beginsCycle();
+    if (isDischargeOnly(facts) && closesDischargeOnlyCycle(newCycle)) {
+        m_state.reliedOnLastSection = true;
         processDischargeOnlyEnd(facts);
     } else {
         if (isEndOf(C, facts)) {
@@ -90,6 +92,7 @@ bool HalfCycles::summarise(const RecordFacts &facts)
             accumulate(facts);
             return false;
         }
+        m_state.reliedOnLastSection |= point().EndCode == endcode::endOfTest;
         if (m_legacy)
             m_state.ActualMode = followMode(m_state.ActualMode, m_state.ChMode);
     }
@@ -100,8 +103,7 @@ bool HalfCycles::summarise(const RecordFacts &facts)
 bool HalfCycles::IncHalfCycleNum(const RecordFacts &facts, qint32 &CycleNumCalc)
 {
     classify(facts);
-    const bool newCycle = std::exchange(m_state.OldCycle, point().CycleNumProc) != point().CycleNumProc;
-    if (newCycle && m_state.ActualMode == D && isDischargeOnly(facts)) {
+    if (beginsCycle() && m_state.ActualMode == D && isDischargeOnly(facts)) {
         m_state.reliedOnLastSection = true;
         m_state.ActualMode = followMode(m_state.ActualMode, m_state.ChMode);
         CycleNumCalc += 2;
@@ -127,17 +129,23 @@ void HalfCycles::classify(const RecordFacts &facts)
     m_state.OldChMode = std::exchange(m_state.ChMode, facts.waveform ? WF : modeClassOf(point().Mode));
 }
 
+bool HalfCycles::beginsCycle()
+{
+    return std::exchange(m_state.OldCycle, point().CycleNumProc) != point().CycleNumProc;
+}
+
 bool HalfCycles::isDischargeOnly(const RecordFacts &facts) const
 {
     return m_neverCharges && (!m_legacy || facts.inLastSection);
 }
 
-bool HalfCycles::closesDischargeOnlyCycle() const
+bool HalfCycles::closesDischargeOnlyCycle(bool newCycle) const
 {
-    const bool changed = point().CycleNumProc != m_state.OldCycle;
+    if (m_state.ActualMode != D) // none has begun
+        return false;
     if (m_legacy)
-        return changed;
-    return changed ? point().CycleNumProc > 1 : point().EndCode == endcode::endOfTest;
+        return newCycle;
+    return newCycle ? point().CycleNumProc > 1 : point().EndCode == endcode::endOfTest;
 }
 
 bool HalfCycles::isEndOf(TModeType kind, const RecordFacts &facts)
@@ -271,7 +279,7 @@ void HalfCycles::processDischargeOnlyEnd(const RecordFacts &facts)
 {
     processEndOf(D);
     ++m_summary.HalfCycleNumCalc;
-    m_summary.Cyc = m_state.OldCycle = point().CycleNumProc;
+    m_summary.Cyc = point().CycleNumProc;
     if (m_state.ChMode == D)
         m_state.discharge.VStart = float(point().Voltage);
     if (!m_legacy && facts.acImpedance)

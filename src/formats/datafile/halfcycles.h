@@ -37,7 +37,7 @@ public:
     // half-cycle, which the summary then holds; the second advances the caller's half-cycle number.
     bool summarise(const RecordFacts &facts);
     bool IncHalfCycleNum(const RecordFacts &facts, qint32 &CycleNumCalc);
-    // Whether that number would be another one, had a further section followed.
+    // Whether the outcome would be another one, had a further section followed.
     bool reliedOnLastSection() const { return m_state.reliedOnLastSection; }
 
 private:
@@ -76,8 +76,9 @@ private:
     Side &side(TModeType kind) { return kind == TModeType::C ? m_state.charge : m_state.discharge; }
 
     void classify(const RecordFacts &facts);
+    bool beginsCycle();
     bool isDischargeOnly(const RecordFacts &facts) const;
-    bool closesDischargeOnlyCycle() const;
+    bool closesDischargeOnlyCycle(bool newCycle) const;
     bool isEndOf(TModeType kind, const RecordFacts &facts);
     bool stepEndsHalfCycle(TModeType kind);
     bool IsEndOfWF() const;

@@ -36,8 +36,9 @@ public:
     ReadCode LoadNextHeader();
     ReadCode LoadNextTimeData(TTimeData &TimeData);
     ReadCode LoadNextTimeData(TTimeData &TimeData, TAllTimeData &AllTimeData); // clears both at the end
+    // GetAuxData then tells of the data point behind the half-cycle.
     ReadCode LoadNextHalfCycleData(THalfCycleData &HalfCycleData);
-    ReadCode LoadNextImpData(TImpedData &ImpedData);
+    ReadCode LoadNextImpData(TImpedData &ImpedData); // as the cell was at the spectrum's last point
     void LoadCycleNum(qint32 &HalfCycleNumCalc); // once after each data point
     // These read on to the first data point at or beyond the target.
     ReadCode SeekToTestTime(double TestTime);

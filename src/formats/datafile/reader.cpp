@@ -55,12 +55,11 @@ void DataFileReader::setProgress(qint64 position)
         Progress = int(std::rint(double(std::clamp<qint64>(position, 0, size)) / double(size) * 100));
 }
 
-void DataFileReader::describeImpedancePoint()
+void DataFileReader::describeSpectrum(const TTimeData &point, qint32 halfCycle)
 {
-    const TTimeData &point = AllTimeData.TimeData;
     ImpedData.RecNum = point.RecNum;
     ImpedData.CycleNumProc = point.CycleNumProc;
-    ImpedData.StartTime = point.FRAStartTime;
+    ImpedData.HalfCycleNumCalc = halfCycle;
     ImpedData.TestTime = point.TestTime;
     ImpedData.Capacity = float(point.Capacity);
     ImpedData.Energy = float(point.Energy);

@@ -77,8 +77,8 @@ protected:
     // in a block shorter than `completeLength`.
     void loadInitialData(qint64 offset, qint64 length, qint64 completeLength);
     void setProgress(qint64 position);
-    // The state of the cell at the current data point, into ImpedData.
-    void describeImpedancePoint();
+    // The state of the cell at the last point of a spectrum, into ImpedData.
+    void describeSpectrum(const TTimeData &last, qint32 halfCycle);
 
     DataInput &m_input;
     DcirFinder m_dcir;

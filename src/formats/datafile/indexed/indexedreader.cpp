@@ -43,6 +43,8 @@ void TIndexedData::InitData()
     m_input.refresh();
     AllTimeData.TimeData.HalfCycleNumCalc = noHalfCycleYet;
     FirstFRAdp = true;
+    m_spectra.reset();
+    m_missedPoint.reset();
     TestInfo.clear();
     m_smartBattery = {};
     AIData = {};

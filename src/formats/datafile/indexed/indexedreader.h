@@ -4,6 +4,8 @@
 #include "formats/datafile/indexed/indexedsmb.h"
 #include "formats/datafile/reader.h"
 
+#include <deque>
+
 namespace formats {
 
 // The reader of indexed data files, which store engineering values and their half-cycle summaries. The walks
@@ -69,7 +71,12 @@ private:
     bool readPoint();
     void convertPoint(const indexed::TIndexDataPt &point);
     qint32 halfCycleOf(const indexed::TIndexDataPt &point, qint64 halfCycle) const;
+    bool findSummary();
     void takeSummary();
+    qint64 pointBehind(qint64 position);
+    qint64 lastPoint(qint64 from, qint64 end);
+    void takeInputs(qint64 point);
+    void takeSpectrum(const indexed::TIndexAddData &block, qint64 position);
     indexed::TIndexAddData passAddedData();
     void LoadAddDataIndex();
 
@@ -86,6 +93,8 @@ private:
     Link HalfCyclePtr, AddDataPtr;
     bool FirstFRAdp = true; // the last data point was none of an impedance run
     float ACZ = 0;
+    std::optional<std::deque<TImpedData>> m_spectra; // those not delivered yet, while somebody reads them
+    std::optional<qint64> m_missedPoint; // where none followed yet when the last summary was delivered
     std::array<float, mostInputs> AIData{};
     std::array<float, mostCANFields> CANdata{};
 };

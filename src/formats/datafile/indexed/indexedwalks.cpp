@@ -166,23 +166,27 @@ ReadCode TIndexedData::LoadNextTimeData()
 
 bool TIndexedData::readPoint()
 {
-    constexpr float hundredths = 100;
-    const auto part = [this](qint64 start, qint64 end) {
-        return m_input.view(FilePointer + start, end - start);
-    };
     TIndexDataPt point;
     if (!m_input.read(FilePointer, point))
         return false;
+    takeInputs(FilePointer);
+    FilePointer += m_layout.size;
+    convertPoint(point);
+    return true;
+}
+
+// What was measured beside the cell.
+void TIndexedData::takeInputs(qint64 point)
+{
+    constexpr float hundredths = 100;
+    const auto part = [&](qint64 start, qint64 end) { return m_input.view(point + start, end - start); };
     if (m_layout.inputs > m_layout.chamber) {
-        const auto chamber = m_input.record<TIndexEVData>(FilePointer + m_layout.chamber);
+        const auto chamber = m_input.record<TIndexEVData>(point + m_layout.chamber);
         AllTimeData.EVChamberData = {chamber.EV_Temp / hundredths, chamber.EV_Hum / hundredths};
     }
     copyInto(AIData, part(m_layout.inputs, m_layout.smartBattery));
     m_smartBattery.take(part(m_layout.smartBattery, m_layout.can));
     copyInto(CANdata, part(m_layout.can, m_layout.size));
-    FilePointer += m_layout.size;
-    convertPoint(point);
-    return true;
 }
 
 void TIndexedData::convertPoint(const TIndexDataPt &point)
@@ -223,12 +227,54 @@ void TIndexedData::LoadCycleNum(qint32 &HalfCycleNumCalc)
     HalfCycleNumCalc = AllTimeData.TimeData.HalfCycleNumCalc;
 }
 
+// Goes from summary to summary, past the data points. The inputs are those of the point behind it, as in the
+// other formats, or of the last one before it while none follows.
 ReadCode TIndexedData::LoadNextHalfCycleData()
 {
-    if (!leadsOn(HalfCyclePtr))
+    if (m_missedPoint) {
+        lookAgain();
+        Outdated |= m_chain.dataEnd() - pointBehind(*m_missedPoint) >= m_layout.size;
+    }
+    if (!findSummary())
         return NothingToDeliver;
+    const qint64 from = FilePointer, summary = HalfCyclePtr.target;
     takeSummary();
+    const qint64 next = pointBehind(FilePointer);
+    const bool follows = m_chain.dataEnd() - next >= m_layout.size;
+    m_missedPoint = follows || m_chain.next() ? std::nullopt : std::optional(FilePointer);
+    if (const qint64 point = follows ? next : lastPoint(from, summary); point > 0)
+        takeInputs(point);
     return Delivered;
+}
+
+bool TIndexedData::findSummary()
+{
+    for (;;) {
+        const bool found = leadsOn(HalfCyclePtr);
+        const std::optional<qint64> next = m_chain.next();
+        if (!next || (found && HalfCyclePtr.target < *next))
+            return found;
+        const Link link = HalfCyclePtr;
+        LoadHeader(*next);
+        if (HalfCyclePtr.target == 0)
+            HalfCyclePtr = link;
+    }
+}
+
+qint64 TIndexedData::pointBehind(qint64 position)
+{
+    while (m_input.record<InsertHead>(position).OwnPtr == position && isWholeInsert(position))
+        position = m_input.record<InsertHead>(position).DataPtr;
+    return position;
+}
+
+// 0 without one.
+qint64 TIndexedData::lastPoint(qint64 from, qint64 end)
+{
+    qint64 last = 0;
+    for (qint64 at = pointBehind(from); at + m_layout.size <= end; at = pointBehind(at + m_layout.size))
+        last = at;
+    return last;
 }
 
 bool TIndexedData::leadsOn(const Link &link)
@@ -275,6 +321,8 @@ void TIndexedData::LoadAddDataIndex()
             block.AddDataRecs == 1 && first.FRAFreq == acImpedanceFrequency)
             ACZ = first.fZreal;
         data.ACZ = ACZ;
+        if (m_spectra)
+            takeSpectrum(block, position);
         break;
     case AddedData::Variables:
         copyInto(std::span(AllTimeData.VarData).first<indexed::variableCount>(), payload());
@@ -287,27 +335,32 @@ void TIndexedData::LoadAddDataIndex()
     }
 }
 
+// The data points in between tell the half-cycle.
 ReadCode TIndexedData::LoadNextImpData()
 {
-    while (leadsOn(AddDataPtr)) {
-        const qint64 position = AddDataPtr.target;
-        const TIndexAddData block = passAddedData();
-        if (block.AddDataType != AddedData::Impedance)
-            continue;
-        const qint64 stored = payloadLength(block, position) / qint64(sizeof(TFRARecord));
-        ImpedData.FRARec = m_input.records<TFRARecord>(position + qint64(sizeof(block)),
-                                                       std::min<qint64>(+block.AddDataRecs, stored));
-        const auto point = m_input.record<TIndexDataPt>(block.LastDataPtr);
-        ImpedData.RecNum = quint32(block.RecNum);
-        ImpedData.CycleNumProc = point.CycleNumProc;
-        ImpedData.StartTime = point.PtTime;
-        ImpedData.Capacity = point.Capacity;
-        ImpedData.Energy = point.Energy;
-        ImpedData.Current = point.Current;
-        ImpedData.Voltage = point.Voltage;
-        return Delivered;
+    if (!m_spectra)
+        m_spectra.emplace();
+    while (m_spectra->empty()) {
+        if (!findPoint() || !readPoint())
+            break;
     }
-    return NothingToDeliver;
+    if (m_spectra->empty())
+        return NothingToDeliver;
+    ImpedData = std::move(m_spectra->front());
+    m_spectra->pop_front();
+    return Delivered;
+}
+
+void TIndexedData::takeSpectrum(const TIndexAddData &block, qint64 position)
+{
+    const TTimeData &last = AllTimeData.TimeData;
+    describeSpectrum(last, last.HalfCycleNumCalc);
+    ImpedData.RecNum = quint32(block.RecNum);
+    ImpedData.StartTime = last.DPtTime;
+    const qint64 stored = payloadLength(block, position) / qint64(sizeof(TFRARecord));
+    ImpedData.FRARec = m_input.records<TFRARecord>(position + qint64(sizeof(block)),
+                                                   std::min<qint64>(+block.AddDataRecs, stored));
+    m_spectra->push_back(ImpedData);
 }
 
 QString TIndexedData::GetIdxModeString(int RF1, int RF2, const QString &TestStepStr)

@@ -72,6 +72,7 @@ private:
         std::optional<quint8> spectrumStep;
         // The first record of this spectrum has ended the one before it, and was delivered with that.
         std::optional<records::DateTime> dueSpectrumStart;
+        std::optional<TTimeData> spectrumEnd; // the last record of the spectrum that the point brought
         bool endedInSpectrum = false; // its last record was delivered only because the file ended there
         PulseLevels pulse;
     };
@@ -95,7 +96,8 @@ private:
     void beginSpectrum(records::DateTime time);
     void collectSpectrum();
     void decodeRecord();
-    void decodeCounters(const StepTraits &step);
+    void decodeState(TTimeData &point);
+    void decodeCounters(const StepTraits &step, TTimeData &point);
     void decodeAuxiliary(const StepTraits &step);
     bool isAcImpedance() const;
 

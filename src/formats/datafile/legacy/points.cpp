@@ -135,16 +135,21 @@ ReadCode TTvkTest32Data::LoadNextTimeData()
 ReadCode TTvkTest32Data::LoadNextImpData()
 {
     TTimeData &point = AllTimeData.TimeData;
-    ReadCode code = Delivered;
-    for (bool isNew = false; code == Delivered && !isNew;) {
+    for (bool isNew = false; !isNew;) {
         const quint16 OldFRACount = point.HasFRAData;
-        code = LoadNextTimeData();
+        const qint32 before = m_halfCycle;
+        if (!readOnForSpectra())
+            return NothingToDeliver;
         isNew = point.HasFRAData != 0 && point.HasFRAData != OldFRACount;
+        if (isNew && m_stream.spectrumEnd)
+            describeSpectrum(*m_stream.spectrumEnd, before);
+        else if (isNew)
+            describeSpectrum(point, m_halfCycle);
     }
-    describeImpedancePoint();
+    ImpedData.StartTime = point.FRAStartTime;
     ImpedData.FRARec = std::exchange(AllTimeData.FRAData, {});
     point.HasFRAData = 0;
-    return code;
+    return Delivered;
 }
 
 RecordFacts TTvkTest32Data::recordFacts() const
@@ -236,6 +241,7 @@ void TTvkTest32Data::beginSpectrum(DateTime time)
 void TTvkTest32Data::collectSpectrum()
 {
     const chInfoType &record = m_stream.DataPoint.chInfo;
+    m_stream.spectrumEnd.reset();
     if (const auto start = std::exchange(m_stream.dueSpectrumStart, {}))
         beginSpectrum(*start);
     const auto stepNow = [&] { return isSpectrumRecord() ? std::optional(record.Step) : std::nullopt; };
@@ -246,6 +252,7 @@ void TTvkTest32Data::collectSpectrum()
         return beginSpectrum(m_stream.DataPoint.dt);
 
     do {
+        decodeState(m_stream.spectrumEnd.emplace());
         const auto in =
             platform::valueAt<TFRADataPoint>(platform::bytesOf(record), offsetof(chInfoType, aux_data));
         if (record.RF2 != analyzerReportReason && in.FRAFreq > 0
@@ -261,17 +268,15 @@ void TTvkTest32Data::collectSpectrum()
         m_stream.dueSpectrumStart = +m_stream.DataPoint.dt;
 }
 
-void TTvkTest32Data::decodeRecord()
+// What the record alone says: its place in the test and the state of the cell.
+void TTvkTest32Data::decodeState(TTimeData &point)
 {
     const chInfoType &record = m_stream.DataPoint.chInfo;
     const StepTraits &step = m_stored.traits[record.Step + 1u];
-    TTimeData &point = AllTimeData.TimeData;
-
     point.Mode = record.RF1 & modeCodeMask;
     if (header().SystemType == 0 && step.rest
         && (point.Mode == mode::charge || point.Mode == mode::discharge))
         point.Mode = mode::rest;
-    m_stream.OldECode = std::exchange(point.EndCode, record.RF2);
     point.Range = quint8(m_section.BrdInfo.brdType == 0 ? 4 : 4 - (record.MRBstate & 3));
     point.RecNum = quint32(record.Rec_Number);
     point.CycleNumProc = record.cycle % cycleModulus;
@@ -281,7 +286,16 @@ void TTvkTest32Data::decodeRecord()
     const double addedTime = step.emlp ? double(record.hc_time) / 10000 : 0;
     point.TestTime = double(record.test_time) * m_section.TickTime + addedTime;
     point.StepTime = double(record.step_time) * m_section.TickTime + addedTime;
-    decodeCounters(step);
+    decodeCounters(step, point);
+}
+
+void TTvkTest32Data::decodeRecord()
+{
+    const chInfoType &record = m_stream.DataPoint.chInfo;
+    const StepTraits &step = m_stored.traits[record.Step + 1u];
+    TTimeData &point = AllTimeData.TimeData;
+    decodeState(point);
+    m_stream.OldECode = std::exchange(point.EndCode, record.RF2);
     m_stream.pulse.take(m_section, record, point);
 
     const TModeType own = modeClassOf(point.Mode);
@@ -297,10 +311,9 @@ void TTvkTest32Data::decodeRecord()
     point.IsLastDP = m_walk.position() + 2 * RecordWalk::recordSize >= m_input.size();
 }
 
-void TTvkTest32Data::decodeCounters(const StepTraits &step)
+void TTvkTest32Data::decodeCounters(const StepTraits &step, TTimeData &point)
 {
     const chInfoType &record = m_stream.DataPoint.chInfo;
-    TTimeData &point = AllTimeData.TimeData;
     if (const TModeType own = modeClassOf(point.Mode); own == TModeType::C || own == TModeType::D)
         m_stream.lastFlow = point.Mode;
     const Scales scales = scalesOf(m_section, point.Mode, point.Range, step, m_stream.lastFlow);

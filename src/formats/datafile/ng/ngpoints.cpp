@@ -207,15 +207,17 @@ ReadCode TTvkTestData::LoadNextImpData()
 {
     TTimeData &data = AllTimeData.TimeData;
     std::optional<quint16> measuringStep;
-    while (LoadNextTimeData() == Delivered) {
+    while (readOnForSpectra()) {
         if (data.HasFRAData > 0 && !measuringStep)
             measuringStep = data.StepNum;
-        if (data.StepNum != measuringStep && !AllTimeData.FRAData.empty())
+        if (data.StepNum == measuringStep)
+            describeSpectrum(data, m_halfCycle);
+        else if (!AllTimeData.FRAData.empty())
             break;
     }
     if (AllTimeData.FRAData.empty())
         return NothingToDeliver;
-    describeImpedancePoint();
+    ImpedData.StartTime = data.FRAStartTime;
     ImpedData.FRARec = std::exchange(AllTimeData.FRAData, {});
     data.HasFRAData = 0;
     return Delivered;

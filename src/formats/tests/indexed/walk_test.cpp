@@ -111,6 +111,29 @@ TEST(IndexedWalk, ReadsAsMuchOfASummaryAsIsStored)
     EXPECT_EQ(halves[2].HCMode, TModeType::C);
 }
 
+TEST(IndexedWalk, ASummaryHasTheInputsOfThePointBehindItAndElseOfTheLast)
+{
+    const auto point = [](int number) {
+        return IndexedPoint{.number = number, .tail = packed<float>({float(number)})};
+    };
+    const auto inputsOf = [](TReadDataFile &file) {
+        std::vector<float> inputs;
+        for (THalfCycleData half; file.LoadNextHalfCycleData(half) == Delivered;)
+            file.GetAuxData(0, inputs.emplace_back());
+        return inputs;
+    };
+    IndexedBytes bytes;
+    bytes.section(60, "V  ", 1).point(point(1)).summary(1).added(5, "flag").point(point(2)).summary(2);
+    bytes.restart().section(60, "V  ", 1).point(point(3)).point(point(4)).summary(4);
+    OpenFile file(bytes);
+    EXPECT_EQ(inputsOf(file), (std::vector<float>{2, 2, 4}));
+    file.markEnd();
+    EXPECT_FALSE(file.isOutdated());
+    OpenFile::growTo(bytes.point(point(5)));
+    EXPECT_TRUE(inputsOf(file).empty());
+    EXPECT_TRUE(file.isOutdated()) << "the last summary now has a point behind it";
+}
+
 TEST(IndexedWalk, DeliversEachSpectrumAndOnlyTheFirstOfItsPoints)
 {
     IndexedBytes bytes;
@@ -127,6 +150,8 @@ TEST(IndexedWalk, DeliversEachSpectrumAndOnlyTheFirstOfItsPoints)
     ASSERT_EQ(spectra.size(), 1U);
     EXPECT_EQ(spectra[0].RecNum, 3U);
     EXPECT_EQ(spectra[0].CycleNumProc, 4);
+    EXPECT_EQ(spectra[0].HalfCycleNumCalc, 7);
+    EXPECT_EQ(spectra[0].TestTime, 120);
     EXPECT_EQ(spectra[0].StartTime, 40003.5);
     ASSERT_EQ(spectra[0].FRARec.size(), 2U);
     EXPECT_EQ(spectra[0].FRARec[1].FRAFreq, 1);

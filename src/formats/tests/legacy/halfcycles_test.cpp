@@ -124,6 +124,21 @@ TEST(HalfCycles, TheEndOfTheTestEndsOneOnlyInTheLastSection)
     EXPECT_THAT(numberingOf(FileBuilder().records(1, 2).add(end)), ElementsAre(0, 0, 0));
 }
 
+TEST(HalfCycles, ATestThatGoesOnAfterItsEndOutdatesTheHalfCycleThatEndedThere)
+{
+    const auto tested = FileBuilder().records(1, 2).add({.number = 3, .mode = 7, .step = 5, .endCode = 193});
+    TReadDataFile file(tested.save());
+    THalfCycleData summary;
+    while (file.LoadNextHalfCycleData(summary) == 0) {
+    }
+    file.markEnd();
+    EXPECT_FALSE(file.isOutdated());
+    FileBuilder(tested).section().records(4, 5).save();
+    while (file.LoadNextHalfCycleData(summary) == 0) {
+    }
+    EXPECT_TRUE(file.isOutdated());
+}
+
 TEST(HalfCycles, AWaveformCountsForTwo)
 {
     const FileBuilder file = running({{"Dischrge"}, {"Waveform"}, {" Charge "}}, {1, 1, 2, 2, 3, 3});
@@ -143,6 +158,11 @@ TEST(HalfCycles, WithoutAChargeEachCycleIsOneAndBothNumberingsAgree)
     for (int i = 0; i < 6; ++i)
         file.add({.number = i + 1, .mode = 2, .cycle = i / 2, .volts = 5 - 0.5 * i});
     EXPECT_THAT(outlineOf(file), ElementsAre("D2@2", "D4@4"));
+    EXPECT_THAT(outlineOf(FileBuilder({.steps = {{"Dischrge"}, {"AdvCycle"}}})
+                              .add({.number = 1, .mode = 2, .cycle = 3})
+                              .add({.number = 2, .mode = 2, .cycle = 4})),
+                ElementsAre("D2@1"))
+        << "begins in a later cycle";
     EXPECT_THAT(numberingOf(file), ElementsAre(0, 0, 2, 2, 4, 4));
     const auto summaries = summariesOf(file);
     EXPECT_NEAR(summaries.at(0).VStart, 5, near);
@@ -176,6 +196,6 @@ TEST(HalfCycles, TheFormatsDifferInWhereADischargeOnlyCycleEnds)
         }
         return std::pair(ends, summary.HalfCycleNumCalc);
     };
-    EXPECT_EQ(endsOf(LegacyFile), std::pair(std::vector{true, false, true, true}, 5));
+    EXPECT_EQ(endsOf(LegacyFile), std::pair(std::vector{false, false, true, true}, 3));
     EXPECT_EQ(endsOf(NGFile), std::pair(std::vector{false, false, true, true}, 4));
 }

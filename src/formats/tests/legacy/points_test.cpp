@@ -223,6 +223,37 @@ TEST(LegacyPoint, ImpedanceRecordsAreGatheredIntoSpectra)
     EXPECT_EQ(file.LoadNextImpData(spectrum), 1);
 }
 
+TEST(LegacyPoint, ASpectrumHasTheStateOfItsLastPoint)
+{
+    const auto at = [](int number, int cycle, float hertz) {
+        return Point{.number = number,
+                     .mode = 26,
+                     .step = 4,
+                     .cycle = cycle,
+                     .seconds = 10.0 * number,
+                     .volts = 3 + 0.1 * number,
+                     .ampHours = 0.01 * number,
+                     .kind = 4,
+                     .edit = [hertz](QByteArray &record) { put(record, 77 + 12, hertz); }};
+    };
+    FileBuilder content;
+    content.records(1, 2).add({.number = 3, .mode = 2, .step = 3});
+    content.add(at(4, 1, 0)).add(at(5, 1, 100)).add(at(6, 1, 10));
+    content.add({.number = 7, .mode = 1, .cycle = 2, .seconds = 900, .volts = 5});
+    content.add(at(8, 2, 0)).add(at(9, 2, 1));
+    TReadDataFile file(content.save());
+    for (const auto &[number, halfCycle, ampHours] : {std::tuple(6, 2, 0.12), {9, 3, 0.09}}) {
+        TImpedData spectrum;
+        ASSERT_EQ(file.LoadNextImpData(spectrum), 0);
+        EXPECT_EQ(spectrum.RecNum, quint32(number));
+        EXPECT_EQ(spectrum.CycleNumProc, halfCycle / 2 + halfCycle % 2);
+        EXPECT_EQ(spectrum.HalfCycleNumCalc, halfCycle);
+        EXPECT_NEAR(spectrum.TestTime, 10 * number, near);
+        EXPECT_NEAR(spectrum.Voltage, 3 + 0.1 * number, near);
+        EXPECT_NEAR(spectrum.Capacity, ampHours, near);
+    }
+}
+
 TEST(LegacyPoint, AcImpedanceComesFromTheRecoveryDrawnBackToTheSwitch)
 {
     std::vector<quint16> aux(21);

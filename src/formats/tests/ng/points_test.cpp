@@ -104,7 +104,7 @@ TEST(NgPoints, CollectsSpectraIncludingOneThatEndsTheFile)
     OpenFile file(bytes);
     const std::vector<TImpedData> spectra = file.spectra();
     ASSERT_EQ(spectra.size(), 2U);
-    EXPECT_EQ(spectra[0].RecNum, 4U);
+    EXPECT_EQ(spectra[0].RecNum, 3U);
     EXPECT_EQ(spectra[0].StartTime, sampleDate + 2);
     ASSERT_EQ(spectra[0].FRARec.size(), 3U);
     EXPECT_EQ(spectra[0].FRARec[1].FRAFreq, 0);
@@ -113,6 +113,20 @@ TEST(NgPoints, CollectsSpectraIncludingOneThatEndsTheFile)
         (std::array{float(r.TestTime), r.FRAFreq, r.fZreal, r.fZImag, r.fVoltMag, r.fCurrMag, r.TestVoltage}),
         ElementsAre(100, 10, 0.5, -0.25, 0.01F, 0.02F, 4));
     EXPECT_EQ(spectra[1].FRARec.at(0).FRAFreq, 5);
+}
+
+TEST(NgPoints, ASpectrumHasTheStateOfItsLastPoint)
+{
+    NgFile bytes;
+    bytes.point({1, 1, 1}).point({2, 2, 3}).point({3, 4, 4, 0, 1, 3.0});
+    bytes.point({.number = 4, .step = 5, .cycle = 1, .volts = 3.2, .items = item(8, impedanceResult(10))});
+    bytes.point({5, 1, 1, 0, 2, 3.9});
+    const std::vector<TImpedData> spectra = OpenFile(bytes).spectra();
+    ASSERT_EQ(spectra.size(), 1U);
+    EXPECT_EQ(spectra[0].HalfCycleNumCalc, 2);
+    EXPECT_EQ(spectra[0].CycleNumProc, 1);
+    EXPECT_EQ(spectra[0].TestTime, 40);
+    EXPECT_NEAR(spectra[0].Voltage, 3.2, 1e-4);
 }
 
 TEST(NgPoints, NamesSubroutineLevelsAndCountsLoops)
