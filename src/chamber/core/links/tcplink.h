@@ -36,4 +36,21 @@ private:
     QByteArray m_arrived;
 };
 
+// The connections of a driver whose chambers may stand behind one gateway, which often takes no second one.
+class TcpLinks
+{
+public:
+    explicit TcpLinks(Wire shared) : m_wire(std::move(shared)) {}
+
+    // The same link for the same peer. Only while the driver is made: afterwards each belongs to one line.
+    TcpLink *to(const QString &address, quint16 port)
+    {
+        return &m_links.try_emplace({address, port}, m_wire).first->second;
+    }
+
+private:
+    Wire m_wire;
+    std::map<std::pair<QString, quint16>, TcpLink> m_links;
+};
+
 } // namespace chamber

@@ -6,17 +6,18 @@
 namespace chamber {
 
 StationDriver::StationDriver(const Setup &setup, const Manners &manners, const Pace &pace)
-    : Driver(setup, manners), m_pace(pace)
+    : Driver(setup, manners), m_pace(pace), m_links(sharedWire())
 {}
 
 void StationDriver::readStation(TypeSettings &settings, int chamber, std::optional<quint16> defaultPort)
 {
     constexpr quint16 modbusPort = 502;
     const QString section = formats::chamberSection(chamber);
-    Station &station = m_stations.try_emplace(chamber, wireOf(chamber)).first->second;
+    Station &station = m_stations[chamber];
     station.address = settings.address(section, "IP_Address", configuration().defaultAddressOf(chamber));
     station.port = defaultPort ? settings.number(section, "Port", *defaultPort) : modbusPort;
     station.isActive = settings.number(section, "Active", 1) == 1;
+    station.link = m_links.to(station.address, station.port);
 }
 
 int StationDriver::readTicks(TypeSettings &settings, int chamber) const
@@ -37,23 +38,28 @@ bool StationDriver::serves(int chamber) const
 void StationDriver::beginTurn(int chamber)
 {
     if (!m_pace.keepsConnection)
-        m_stations.at(chamber).link.close();
+        m_stations.at(chamber).link->close();
 }
 
 Result<TcpLink *> StationDriver::linkTo(int chamber)
 {
-    Station &station = m_stations.at(chamber);
-    if (station.link.isConnected())
+    const Station &station = m_stations.at(chamber);
+    if (station.link->isConnected())
         pause(m_pace.tick);
-    const auto connected = m_pace.pingsFirst ? station.link.CheckConnection(station.address, station.port)
-                                             : station.link.connect(station.address, station.port);
-    return connected.map([&] { return &station.link; });
+    const auto connected = m_pace.pingsFirst ? station.link->CheckConnection(station.address, station.port)
+                                             : station.link->connect(station.address, station.port);
+    return connected.map([&] { return station.link; });
 }
 
 Result<QByteArray> StationDriver::ask(int chamber, const modbus::Request &request, std::optional<quint16> id)
 {
-    return linkTo(chamber).and_then(
-        [&](TcpLink *link) { return modbus::ask(*link, request, id, m_pace.replyLimit); });
+    const auto link = linkTo(chamber);
+    if (!link)
+        return failure(link.error());
+    const auto answer = modbus::ask(**link, request, id, m_pace.replyLimit);
+    if (isReachable(chamber)) // a refusal is a sign of life too
+        this->chamber(chamber).noteReply();
+    return answer;
 }
 
 Result<void> StationDriver::tell(int chamber, const modbus::Request &request, std::optional<quint16> id)
@@ -92,6 +98,8 @@ Result<Reading> StationDriver::readAir(int chamber, const ReadValue &readCelsius
     if (!celsius)
         return failure(celsius.error());
     logOf(chamber, "Temperature reads: " + platform::formatFixed(*celsius, 2));
+    if (!this->chamber(chamber).setPointToSend())
+        logDetail(QString("     No new setpoints for Chamber %1").arg(chamber));
     Reading reading{.celsius = *celsius};
     if (!readHumidity)
         return reading;

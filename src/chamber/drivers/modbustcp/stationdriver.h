@@ -15,12 +15,10 @@ public:
 
 protected:
     struct Station {
-        explicit Station(Wire wire) : link(std::move(wire)) {}
-
         QString address;
         quint16 port = 0;
         bool isActive = true;
-        TcpLink link;
+        TcpLink *link = nullptr;
         QString humidityComplaint; // the last one that was told
     };
     struct Pace {
@@ -47,7 +45,7 @@ protected:
     // Before a request that needs more than ask().
     Result<TcpLink *> linkTo(int chamber);
     // A chamber that only refused a request can be asked for the next thing.
-    bool isReachable(int chamber) const { return m_stations.at(chamber).link.isConnected(); }
+    bool isReachable(int chamber) const { return m_stations.at(chamber).link->isConnected(); }
 
     // All steps in turn, also after one that the chamber has refused. Fails as the first of them that does.
     using Steps = std::vector<std::function<Result<void>()>>;
@@ -65,6 +63,7 @@ protected:
 
 private:
     Pace m_pace;
+    TcpLinks m_links;
     std::map<int, Station> m_stations;
 };
 

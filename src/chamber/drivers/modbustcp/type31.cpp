@@ -20,8 +20,7 @@ struct Spot {
 };
 
 struct Unit {
-    explicit Unit(Wire wire) : link(std::move(wire)) {}
-
+    int number = 0;
     QString address;
     quint16 port = 502;
     bool isActive = true;
@@ -29,7 +28,7 @@ struct Unit {
     quint16 readTemperature = 0, readHumidity = 0, setTemperature = 0, setHumidity = 0;
     Spot start, run, stop;
     quint8 unitId = 0;
-    TcpLink link;
+    TcpLink *link = nullptr;
 };
 
 class Type31 final : public Driver
@@ -53,11 +52,13 @@ private:
     Result<void> startUnlessRunning(Unit &unit);
     void noteLost(const std::vector<int> &chambers);
 
+    TcpLinks m_links;
     std::map<int, Unit> m_units;
     bool m_dropsLost = false;
 };
 
-Type31::Type31(const Setup &setup) : Driver(setup, {.betweenTurns = 21s, .endsWhenSilent = true})
+Type31::Type31(const Setup &setup)
+    : Driver(setup, {.betweenTurns = 21s, .endsWhenSilent = true}), m_links(sharedWire())
 {
     m_dropsLost = setup.settings.number("General_Settings", "AutoDetectLost", 0) == 1;
     setup.settings.number("General_Settings", "ShutdownCount", 0);
@@ -74,9 +75,11 @@ void Type31::readUnit(TypeSettings &settings, int chamber)
     const auto spot = [&](const QString &name) {
         return Spot{word(name + "ChamberAddr"), word(name + "ChamberValue")};
     };
-    Unit &unit = m_units.try_emplace(chamber, wireOf(chamber)).first->second;
+    Unit &unit = m_units[chamber];
     unit.address = settings.address(section, "IP_Address", configuration().defaultAddressOf(chamber));
     unit.port = word("Port", 502);
+    unit.number = chamber;
+    unit.link = m_links.to(unit.address, unit.port);
     unit.isActive = settings.number(section, "Active", 1) == 1;
     const int offset = settings.number(section, "ReadAddrOffset", 1);
     const auto readAddress = [&](const QString &key, int fallback) {
@@ -119,9 +122,12 @@ Result<void> Type31::accept(int, SetPoint &wanted)
 Result<QByteArray> Type31::ask(Unit &unit, const Request &request)
 {
     pause(betweenRequests);
-    return unit.link.connect(unit.address, unit.port).and_then([&] {
-        return modbus::ask(unit.link, request);
+    const auto answer = unit.link->connect(unit.address, unit.port).and_then([&] {
+        return modbus::ask(*unit.link, request);
     });
+    if (unit.link->isConnected()) // a refusal is a sign of life too
+        chamber(unit.number).noteReply();
+    return answer;
 }
 
 Result<QByteArray> Type31::write(Unit &unit, quint16 address, const QByteArray &data)
@@ -149,7 +155,7 @@ Result<std::optional<float>> Type31::readValue(Unit &unit, quint16 address)
 Result<Reading> Type31::read(int chamber)
 {
     Unit &unit = m_units.at(chamber);
-    unit.link.close(); // each turn has a connection of its own
+    unit.link->close(); // each turn has a connection of its own
     const auto celsius = readValue(unit, unit.readTemperature);
     if (!celsius)
         return failure(celsius.error());

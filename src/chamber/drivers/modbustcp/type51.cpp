@@ -19,6 +19,7 @@ struct Dialect {
     bool startsFromAnyState; // but running
     quint16 readTemperature, readHumidity, setTemperature, startAndStop, startValue, stopValue;
     bool raisesAddresses; // in the file, to the defaults
+    bool tellsState;      // as its inputs: whether it runs
 };
 
 const Dialect f4t{.manners = {.betweenTurns = 2s, .endsWhenSilent = true, .stopsAtMinus99 = true},
@@ -33,7 +34,8 @@ const Dialect f4t{.manners = {.betweenTurns = 2s, .endsWhenSilent = true, .stops
                   .startAndStop = 16594,
                   .startValue = '?',
                   .stopValue = '>',
-                  .raisesAddresses = false};
+                  .raisesAddresses = false,
+                  .tellsState = true};
 
 const Dialect type65{.manners = {.betweenTurns = 4s, .stopsAtMinus99 = true, .rereadsSettings = false},
                      .tick = 1s,
@@ -47,7 +49,8 @@ const Dialect type65{.manners = {.betweenTurns = 4s, .stopsAtMinus99 = true, .re
                      .startAndStop = 576,
                      .startValue = 6,
                      .stopValue = 8,
-                     .raisesAddresses = true};
+                     .raisesAddresses = true,
+                     .tellsState = false};
 
 enum class State { Running, Stopped, Other };
 
@@ -160,7 +163,9 @@ Result<Reading> StartableStation::read(int chamber)
     beginTurn(chamber);
     const Registers &registers = m_registers.at(chamber);
     ReadValue readHumidity;
-    if (registers.readHumidity != 0) {
+    if (registers.readHumidity == 0) {
+        logOf(chamber, "Humidity reads: N/A");
+    } else {
         readHumidity = [&] {
             return readFloat(chamber, registers.readHumidity, FloatOrder::LowRegisterFirst);
         };
@@ -169,7 +174,7 @@ Result<Reading> StartableStation::read(int chamber)
         return readFloat(chamber, registers.readTemperature, m_dialect.temperatureOrder);
     };
     return readAir(chamber, readCelsius, readHumidity).map([&](Reading reading) {
-        reading.inputs = registers.runs;
+        reading.inputs = m_dialect.tellsState && registers.runs;
         return reading;
     });
 }

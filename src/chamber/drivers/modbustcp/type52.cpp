@@ -34,6 +34,7 @@ public:
 private:
     struct Unit {
         QString address; // of its controller
+        TcpLink *link = nullptr;
         quint16 readAddress = 0, setAddress = 0, startStopAddress = 0;
         bool runs = false; // since we have started it
     };
@@ -50,19 +51,20 @@ private:
     Result<void> startOrStop(int chamber, bool stops);
 
     std::map<int, Unit> m_units;
-    std::map<QString, TcpLink> m_links; // one to each controller
+    TcpLinks m_links; // one to each controller
     bool m_hasTooManyDevices = false, m_isVerbose = false;
 };
 
 Type52::Type52(const Setup &setup)
-    : Driver(setup, {.betweenTurns = 45s, .endsWhenSilent = true, .mostChambers = mostChambers})
+    : Driver(setup, {.betweenTurns = 45s, .endsWhenSilent = true, .mostChambers = mostChambers}),
+      m_links(sharedWire())
 {
     setup.settings.file().writeInt(general, u"PortNumber", port); // for the user's information
     m_isVerbose = setup.settings.file().readInt(general, u"Verbose_Mode", 0) == 1;
     const std::vector<QString> controllers = readControllers(setup.settings);
     for (const int chamber : chambers()) {
-        const Unit &unit = m_units[chamber] = readUnit(setup.settings, chamber, controllers);
-        m_links.try_emplace(unit.address, sharedWire());
+        Unit &unit = m_units[chamber] = readUnit(setup.settings, chamber, controllers);
+        unit.link = m_links.to(unit.address, port);
     }
     if (!m_hasTooManyDevices)
         return;
@@ -126,11 +128,10 @@ Result<void> Type52::accept(int, SetPoint &wanted)
 
 Result<QByteArray> Type52::ask(int chamber, Request request)
 {
-    const QString &address = m_units.at(chamber).address;
-    TcpLink &link = m_links.at(address);
+    TcpLink &link = *m_units.at(chamber).link;
     if (link.isConnected())
         pause(1s);
-    if (const auto connected = link.CheckConnection(address, port); !connected)
+    if (const auto connected = link.CheckConnection(m_units.at(chamber).address, port); !connected)
         return failure(connected.error());
     request.unit = quint8(chamber);
     const quint16 id = newId();

@@ -104,3 +104,22 @@ TEST(ModbusTcpTypes, SpeakWithAServerThatKeepsTheStandard)
         EXPECT_TRUE(bench.eventuallyTells("Chamber 1 is set to 40.0 °C"));
     }
 }
+
+TEST(ModbusTcpTypes, ChambersBehindOneGatewayShareTheOnlyConnectionThatItTakes)
+{
+    for (const int type : {31, 40, 65}) {
+        SCOPED_TRACE(type);
+        const quint16 port = type == 40 ? 3000 : 502;
+        const RegisterServer gateway(ChamberBench::addressOf(1), port);
+        ChamberBench bench(
+            {.type = type,
+             .settings = "[General_Settings]\nMaxChambers=3\n[Chamber_002]\nIP_Address=192.168.127.101\n"
+                         "[Chamber_003]\nIP_Address=192.168.127.101\n"});
+        for (int turn = 0; turn < 3; ++turn) {
+            for (const int chamber : {1, 2, 3})
+                EXPECT_TRUE(bench.read(chamber));
+            processEventsFor(std::chrono::milliseconds(300));
+        }
+        EXPECT_TRUE(bench.lines().filter("fail").isEmpty()) << bench.lines().join('\n').toStdString();
+    }
+}
