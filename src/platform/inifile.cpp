@@ -184,9 +184,8 @@ QByteArray IniFile::toBytes() const
         for (const Line &line : section.lines)
             lines << line.text;
     }
-    const auto fits = [](const QString &line) { return fromAnsi(toAnsi(line)) == line; };
     const bool tooNarrow =
-        m_keepsAllLetters && m_encoding == TextEncoding::Ansi && !std::ranges::all_of(lines, fits);
+        m_keepsAllLetters && m_encoding == TextEncoding::Ansi && !std::ranges::all_of(lines, fitsAnsi);
     return encodeLines(lines, tooNarrow ? TextEncoding::Utf16 : m_encoding);
 }
 

@@ -57,6 +57,11 @@ QByteArray toAnsi(QStringView text)
     return bytes;
 }
 
+bool fitsAnsi(QStringView text)
+{
+    return fromAnsi(toAnsi(text)) == text;
+}
+
 TextEncoding encodingOf(QByteArrayView content)
 {
     if (content.startsWith("\xEF\xBB\xBF"))

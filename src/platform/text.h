@@ -12,6 +12,7 @@ namespace platform {
 // a character that the code page lacks becomes "?".
 QString fromAnsi(QByteArrayView bytes);
 QByteArray toAnsi(QStringView text);
+bool fitsAnsi(QStringView text); // whether toAnsi() loses nothing
 
 // Text files are Windows-1252 unless they start with a byte order mark.
 enum class TextEncoding { Ansi, Utf8, Utf16, Utf16BigEndian };

@@ -51,8 +51,8 @@ void carryPosition(const auto &from, auto &to)
     CARRY(typeX); CARRY(Value); CARRY(ID); CARRY(Volume); CARRY(Area); CARRY(Erate); CARRY(Irate);
     CARRY(PresetData); CARRY(VGain); CARRY(LongDref); CARRY(Prate); CARRY(limtype); CARRY(limvalue);
     CARRY(ends); CARRY(recint); CARRY(vint); CARRY(iInt); CARRY(AbsTRepAlign); CARRY(WFReturnStep);
-    CARRY(Flags); CARRY(Spare16); CARRY(PendingEScode); CARRY(Spare17); CARRY(LastGoodVoltage);
-    CARRY(CrateVal); CARRY(Spare18); CARRY(Spare19); CARRY(DataFileName); CARRY(TestComment);
+    CARRY(Flags); CARRY(SmartBatteryFlags); CARRY(PendingEScode); CARRY(PendingFlags); CARRY(LastGoodVoltage);
+    CARRY(CrateVal); CARRY(WaveformBlock); CARRY(Spare19); CARRY(DataFileName); CARRY(TestComment);
     CARRY(ProcName); CARRY(ProcComment);
 }
 

@@ -48,10 +48,10 @@ inline constexpr u8 powerFailurePendingFlag = 8; // system type 1 stops the chan
 inline constexpr u8 variablesChangedFlag = 16;   // the next data point carries them
 inline constexpr u8 waveformHasPlayedFlag = 32;  // a level has been seen
 
-// Of a position's Spare16: the test goes on without its smart battery.
+// Of a position's SmartBatteryFlags: the test goes on without its smart battery.
 inline constexpr u8 outlastsSmartBatteryFlag = 1;
 
-// The bits of its Spare17, which outlast the program.
+// The bits of its PendingFlags, which outlast the program.
 inline constexpr u8 mustStandFlag = 1; // until somebody resumes, starts or clears the channel
 // The data file holds the procedure that comes next, and the board may not. It is loaded before the cell
 // starts.
@@ -59,8 +59,6 @@ inline constexpr u8 mustLoadFlag = 2;
 // RegimePos is the line of a regime that comes next, and whose load has not begun. Until that line is
 // prepared (smtbat is 0), the rest of the position is that of the line before.
 inline constexpr u8 lineIsDueFlag = 4;
-
-// Spare18 is in use too: the number of a waveform's newest block.
 
 #pragma pack(push, 1)
 
@@ -104,10 +102,10 @@ struct PositionData {
     Text8<30> ends;
     Text8<13> recint;
     float vint, iInt;
-    u8 AbsTRepAlign, WFReturnStep, Flags, Spare16, PendingEScode, Spare17;
+    u8 AbsTRepAlign, WFReturnStep, Flags, SmartBatteryFlags, PendingEScode, PendingFlags;
     u16 LastGoodVoltage;
     float CrateVal;
-    float Spare18, Spare19;
+    float WaveformBlock, Spare19;
     TFileNameString DataFileName;
     TInfoString TestComment;
     TInfoString ProcName;
@@ -174,10 +172,10 @@ struct VBPositionData {
     Text16<30> ends;
     Text16<13> recint;
     float vint, iInt;
-    u8 AbsTRepAlign, WFReturnStep, Flags, Spare16, PendingEScode, Spare17;
+    u8 AbsTRepAlign, WFReturnStep, Flags, SmartBatteryFlags, PendingEScode, PendingFlags;
     u16 LastGoodVoltage;
     float CrateVal;
-    float Spare18, Spare19;
+    float WaveformBlock, Spare19;
     TFileNameString DataFileName;
     TInfoString TestComment;
     TInfoString ProcName;

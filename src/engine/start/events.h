@@ -15,7 +15,6 @@ enum : int {
     InitChanStatDLL = 630,
     ReadStoredStep = 640,
     ResumePosDLL = 650,
-    SetPosStatusDLL = 660,
     ResumeAfterReload = 670,
     ReloadChannelProcedure = 680,
     LoadAndDownloadProcedure = 690,

@@ -31,7 +31,6 @@ Subsystem subsystem()
                 },
             .enterCalls = [] {
                 neighbours::Start &calls = neighbours::start();
-                calls.SetPosStatusDLL = SetPosStatusDLL;
                 calls.testBeforeChange = testBeforeChange;
                 calls.SendCal = SendCal;
                 calls.CheckCal = CheckCal;

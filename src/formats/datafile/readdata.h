@@ -62,9 +62,11 @@ struct TTimeData {
     qint32 HalfCycleNumCalc = 0;
     quint16 StepNum = 0; // from 1
     DateTime DPtTime = 0;
-    double TestTime = 0, StepTime = 0; // s
-    double Capacity = 0;               // Ah
-    double Energy = 0;                 // Wh
+    double TestTime = 0; // s
+    // Since the step began, or an earlier one: see records::keepsStepTime() and keepsCounters().
+    double StepTime = 0; // s
+    double Capacity = 0; // Ah
+    double Energy = 0;   // Wh
     double Current = 0, Voltage = 0;
     float ACZ = 0, DCIR = 0;
     char16_t MainMode = 0; // "C" charge, "D" discharge, "R" rest, "E" anything else

@@ -5,6 +5,12 @@
 // A procedure as a board runs it.
 namespace records {
 
+// In the high byte of a step's SType, above its control mode.
+inline constexpr u16 autoRangeBit = 0x1000;
+inline constexpr u16 countsDownBit = 0x2000;
+inline constexpr u16 keepsCountersBit = 0x4000; // see keepsCounters()
+inline constexpr u16 keepsStepTimeBit = 0x8000;
+
 #pragma pack(push, 1)
 
 struct dlAlgParam {

@@ -44,6 +44,18 @@ struct StepParam {
 
 #pragma pack(pop)
 
+// A step's time, and its charge and energy, begin at zero with it, unless these options say that they go on
+// from the step before.
+inline bool keepsStepTime(const StepParam &step)
+{
+    return step.Option1 == 'Y';
+}
+
+inline bool keepsCounters(const StepParam &step)
+{
+    return step.Option2 == 'Y';
+}
+
 static_assert(sizeof(EndParam) == 32 && offsetof(EndParam, Value) == 11 && offsetof(EndParam, Step) == 27);
 static_assert(sizeof(StepParam) == 816 && offsetof(StepParam, Range) == 26);
 static_assert(offsetof(StepParam, Limit) == 32 && offsetof(StepParam, Ends) == 96);

@@ -8,7 +8,6 @@ namespace {
 using records::dlERParam;
 __extension__ using Wide = __int128; // energy counters have 80 bits
 
-constexpr quint16 autoRangeBit = 0x1000;
 constexpr int perRangeBlockSize = 64;
 constexpr std::size_t maxConditions = 16;
 constexpr int loopLevels = 4;
@@ -155,7 +154,7 @@ Step readStep(QByteArrayView memory, int index)
         return step;
 
     int address = endAreaAddress + step.head.EndPtr;
-    if (step.direction() && !pulses && (step.head.SType & autoRangeBit))
+    if (step.direction() && !pulses && (step.head.SType & records::autoRangeBit))
         address += perRangeBlockSize; // the simulator stays in range 4, whose codes the step itself has
     step.range = platform::valueAt<dlERParam>(memory, address).Range;
     step.ends = readList(memory, address);

@@ -69,9 +69,9 @@ struct Step {
 
     StepKind kind() const { return StepKind(head.SType & 0xFF); }
     bool measuresImpedance() const { return kind() == StepKind::CallsPc && head.ILim == 1; }
-    bool countsDown() const { return head.SType & 0x2000; }
-    bool keepsCounters() const { return head.SType & 0x4000; }
-    bool keepsStepTime() const { return head.SType & 0x8000; }
+    bool countsDown() const { return head.SType & records::countsDownBit; }
+    bool keepsCounters() const { return head.SType & records::keepsCountersBit; }
+    bool keepsStepTime() const { return head.SType & records::keepsStepTimeBit; }
 
     // 1 into the cell, -1 out of it, 0 without a current.
     int direction() const;

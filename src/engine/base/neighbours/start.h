@@ -14,7 +14,6 @@ struct StoppedTest {
 
 // What lower rooms ask of the start of tests.
 struct Start {
-    void (*SetPosStatusDLL)(qint32 channel) = [](qint32) {};
     // Of a channel whose test is to go on otherwise, and whose new procedure has not been prepared. If the
     // program ends now, nothing has changed.
     const StoppedTest *(*testBeforeChange)(int channel) = [](int) -> const StoppedTest * { return nullptr; };

@@ -1,14 +1,14 @@
 #include "engine/base/state/channelstate.h"
 
 #include "engine/base/events/guard.h"
-#include "engine/base/neighbours/start.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/positions.h"
 
 namespace engine::base {
 namespace {
 
-constexpr int statePlace = 660; // as of SetPosStatusDLL
+constexpr int statePlace = 660;
 
 } // namespace
 
@@ -32,7 +32,24 @@ void deselectChannels()
 void publishPosition(int channel)
 {
     frontEnd().UpdateMsGrd(channel);
-    neighbours::start().SetPosStatusDLL(channel);
+    storePosition(channel);
+}
+
+void storePosition(int channel)
+{
+    using records::ChannelState;
+    guarded(statePlace, [&] {
+        if (!shared().positions.has(channel))
+            return;
+        const ChannelState state = shared().positions[channel].Stat;
+        if (state <= ChannelState::NotApplicable && state != ChannelState::NoController)
+            StorePosXX(channel);
+    });
+}
+
+extern "C" void SetPosStatusDLL(qint32 channel)
+{
+    storePosition(channel);
 }
 
 extern "C" void PublishState(qint32 channel, quint16 state)

@@ -16,4 +16,7 @@ void deselectChannels();
 // Has the channel's row redrawn and stores its position.
 void publishPosition(int channel);
 
+// Not in a state that passes with its cause: what is stored then is what the channel returns to.
+void storePosition(int channel);
+
 } // namespace engine::base

@@ -2,6 +2,7 @@
 
 #include "engine/api/start.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/combinations.h"
 #include "engine/base/state/shared.h"
 #include "engine/calibration/channel/boardkinds.h"
@@ -64,7 +65,7 @@ int mostFollowers(int channel, int boardLimit)
 Result<std::vector<int>> store(const std::vector<int> &members, const std::function<void()> &change)
 {
     return changeAndStore(members, Files::Combinations, change).map([&] {
-        std::ranges::for_each(members, SetPosStatusDLL);
+        std::ranges::for_each(members, base::storePosition);
         return members;
     });
 }

@@ -31,7 +31,7 @@ bool dependsOnBattery(int channel)
     return position.Stat == records::ChannelState::Active && position.SMBbrd != 0
            && shared().status[channel].RF2 != records::StopReason::OutsideTest
            && (settings().LostSMBOption == records::LostSmbStopsTest
-               || !(position.Spare16 & records::outlastsSmartBatteryFlag));
+               || !(position.SmartBatteryFlags & records::outlastsSmartBatteryFlag));
 }
 
 void stop(int channel, Place place, Event event, int moduleState = 0)

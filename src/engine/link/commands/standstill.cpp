@@ -2,6 +2,7 @@
 
 #include "engine/api/base.h"
 #include "engine/base/neighbours/start.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/vocabulary.h"
 
@@ -17,11 +18,11 @@ void set(int channel, bool stands)
     if (stands == mustStand(channel))
         return;
     records::VBPositionData &position = base::shared().positions[channel];
-    position.Spare17 ^= records::mustStandFlag;
+    position.PendingFlags ^= records::mustStandFlag;
     if (position.Stat == records::ChannelState::NoController) // which the other call doesn't store
         StorePosXX(channel);
     else if (position.Stat != records::ChannelState::PowerFail) // no disk between the stops of an outage
-        neighbours::start().SetPosStatusDLL(channel);
+        base::storePosition(channel);
 }
 
 } // namespace
@@ -44,7 +45,7 @@ void keepStanding(int channel)
 
 bool mustStand(int channel)
 {
-    return base::shared().positions[channel].Spare17 & records::mustStandFlag;
+    return base::shared().positions[channel].PendingFlags & records::mustStandFlag;
 }
 
 void letRun(int channel)

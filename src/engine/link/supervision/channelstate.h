@@ -8,12 +8,12 @@ namespace engine::link {
 
 constexpr bool mustLoad(const records::VBPositionData &position)
 {
-    return position.Spare17 & records::mustLoadFlag;
+    return position.PendingFlags & records::mustLoadFlag;
 }
 
 constexpr bool isLineDue(const records::VBPositionData &position)
 {
-    return position.Spare17 & records::lineIsDueFlag;
+    return position.PendingFlags & records::lineIsDueFlag;
 }
 
 // Also does what the board waits for: subroutines, the next line of a regime, the hand-over to an analyzer.

@@ -107,7 +107,7 @@ void stopUserOfSmbBoard(int smbBoard)
         const records::VBPositionData &position = shared().positions[channel];
         const bool dependsOnIt = option == records::LostSmbStopsTest
                                  || (isOneOf(option, records::LostSmbChoiceIsOff, records::LostSmbChoiceIsOn)
-                                     && !(position.Spare16 & records::outlastsSmartBatteryFlag));
+                                     && !(position.SmartBatteryFlags & records::outlastsSmartBatteryFlag));
         if (position.SMBbrd == smbBoard + 1 && dependsOnIt && needsStop(channel))
             return stop(channel, SmbBoardLost, smbBoardFailedEvent, smbBoard);
     }

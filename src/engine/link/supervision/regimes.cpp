@@ -181,9 +181,9 @@ bool moveOn(int channel, const NextLine &next)
     VBPositionData &position = shared().positions[channel];
     const VBPositionData old = position;
     position.RegimePos = quint16(next.number);
-    position.Spare17 |= records::lineIsDueFlag;
+    position.PendingFlags |= records::lineIsDueFlag;
     position.smtbat = 0;
-    neighbours::start().SetPosStatusDLL(channel);
+    base::storePosition(channel);
     const bool isArchived = archiveOldTest(channel);
     if (isArchived && prepare(channel, next))
         return true;

@@ -50,9 +50,9 @@ public:
         records::PackStatusRecord(porch.LastFrontPorchDP, m_base);
         ++m_base.Step;
         --m_base.Rec_Number;
-        if (step.Option1 == 'N')
+        if (!keepsStepTime(step))
             m_base.step_time = 0;
-        if (step.Option2 == 'N')
+        if (!keepsCounters(step))
             m_base.amp_ticks = m_base.watt_ticks = m_base.EXT_WATT_TICKS = 0;
         m_now = m_base;
     }
@@ -137,12 +137,12 @@ std::vector<dtType> makeRecords(QByteArrayView words, const EmlpProfile &profile
     return points;
 }
 
-PulseTotals totalsOf(const PulseCounters &counters, i32 lastRecordNumber, bool keepsCounters)
+PulseTotals totalsOf(const PulseCounters &counters, i32 lastRecordNumber, bool keepsCharge)
 {
     return {.DeltaValues = {.Rec_Number = u32(lastRecordNumber - counters.firstRecordNumber() - 1),
                             .Test_Time = counters.ticks(),
-                            .Amp_Ticks = keepsCounters ? counters.ampTicks() : 0,
-                            .Watt_Ticks = keepsCounters ? counters.wattTicks() : 0,
+                            .Amp_Ticks = keepsCharge ? counters.ampTicks() : 0,
+                            .Watt_Ticks = keepsCharge ? counters.wattTicks() : 0,
                             .hc_amp_ticks = counters.ampTicks(),
                             .hc_watt_ticks = counters.wattTicks()},
             .LastEMLPRecNumber = lastRecordNumber - 1};
@@ -172,7 +172,7 @@ Result<PulseTotals> DumpChannelMemory(int channel, const FrontPorch &porch)
 
     const PulseTotals totals =
         totalsOf(counters, porch.Surpressed ? counters.firstRecordNumber() : points.back().chInfo.Rec_Number,
-                 stepRow(channel, shared().status[channel].Step).Option2 != 'N');
+                 keepsCounters(stepRow(channel, shared().status[channel].Step)));
     return WriteChannelMemory(channel, platform::bytesOf(totals.DeltaValues), MemoryArea::PulseSamples,
                               totalsAddress, WriteForm::Second)
         .map([&] { return totals; });

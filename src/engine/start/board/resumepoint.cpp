@@ -109,8 +109,8 @@ Result<void> recoverWaveformExit(int channel, chInfoType &point, int recordedSte
 
     const StepParam &row = rows[recordedStep + 1];
     point.Step = u8(recordedStep + 1);
-    point.step_time = row.Option1 == 'Y' ? present.step_time : 0;
-    setCounters(point, row.Option2 == 'Y' ? withoutZeroPoint(countersOf(present)) : ChargeAndEnergy{});
+    point.step_time = keepsStepTime(row) ? present.step_time : 0;
+    setCounters(point, keepsCounters(row) ? withoutZeroPoint(countersOf(present)) : ChargeAndEnergy{});
     showSums(point, {}, {});
     reportChannelEvent(channel, WaveformExitRecovered);
     return {};

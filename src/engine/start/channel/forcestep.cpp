@@ -25,7 +25,6 @@ using platform::bytesOf;
 
 constexpr int endOfProcedure = 127;
 constexpr quint16 singleStepAddress = 976;
-constexpr u16 keepsStepTime = 0x8000, keepsCapacity = 0x4000; // of a compiled step's SType
 
 std::vector<dlERParam> conditionsOf(int channel, int step)
 {
@@ -89,9 +88,9 @@ Result<bool> force(int channel, int step, ForceMode mode)
     if (step >= std::ssize(steps))
         return endTest(channel, endOfProcedure, status);
 
-    if (mode == ForceMode::StepChange && !(steps[step].SType & keepsStepTime))
+    if (mode == ForceMode::StepChange && !(steps[step].SType & records::keepsStepTimeBit))
         status.step_time = 0;
-    if (mode == ForceMode::StepChange && !(steps[step].SType & keepsCapacity))
+    if (mode == ForceMode::StepChange && !(steps[step].SType & records::keepsCountersBit))
         status.amp_ticks = status.watt_ticks = status.EXT_WATT_TICKS = 0;
     if (status.RF2 == 0)
         status.RF2 = StopReason::Suspended;

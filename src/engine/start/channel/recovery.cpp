@@ -1,6 +1,7 @@
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/recording/datafiles.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/shellstatus.h"
@@ -150,7 +151,7 @@ bool ResumeAfterReload(int channel)
 {
     return base::guarded(Place::ResumeAfterReload, false, [&]() -> Result<bool> {
         if (base::ActiveDataFileMask(channel).isEmpty()) {
-            SetPosStatusDLL(channel);
+            base::storePosition(channel);
             return false;
         }
         Result<DataFile> file = base::writeHeldPoints(channel).and_then(

@@ -170,7 +170,7 @@ void goOn(int channel, const VBchInfoType &stopped)
         resetChamberState(position.EVchamber);
         ChForceStepDLL(channel);
     }
-    SetPosStatusDLL(channel);
+    base::storePosition(channel);
     reportResume(channel, stopped);
 }
 

@@ -18,7 +18,7 @@ inline constexpr int stepSlots = 129;
 inline constexpr qsizetype maxEndAreaSize = 29632;   // up to the power-safety block in the board's memory
 inline constexpr qsizetype maxPcEndAreaSize = 32001; // system types 1 and 2, whose boards get step after step
 
-inline constexpr records::u16 autoRangeBit = 0x1000; // of a compiled step's SType
+using records::autoRangeBit;
 
 struct CompiledProcedure {
     CompiledProcedure();

@@ -36,7 +36,7 @@ void takeOver(VBPositionData &position, const PositionData &stored)
     position.Prate = stored.Prate;
     position.VGain = stored.VGain;
     position.AbsTRepAlign = stored.AbsTRepAlign;
-    position.Spare16 = stored.Spare16;
+    position.SmartBatteryFlags = stored.SmartBatteryFlags;
 }
 
 void takeOver(VBPositionDataExt &extension, const PositionDataExt &stored)

@@ -6,6 +6,7 @@
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/neighbours/remote.h"
 #include "engine/base/recording/datafiles.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/polling/waiting.h"
@@ -302,10 +303,10 @@ BoardWork ChannelDownload::run()
         co_return {};
     }
     pendingStart(m_channel).before.reset(); // from here on the data file holds the change
-    u8 &flags = shared().positions[m_channel].Spare17;
+    u8 &flags = shared().positions[m_channel].PendingFlags;
     const u8 lineWasDue = flags & lineIsDueFlag;
     flags = u8((flags | mustLoadFlag) & ~lineIsDueFlag);
-    SetPosStatusDLL(m_channel);
+    base::storePosition(m_channel);
     const Result<void> loaded = co_await ReloadChannelProcedure(m_channel);
     m_isInReach = loaded.has_value();
     if (loaded)

@@ -256,7 +256,7 @@ void sendStart(int channel, DueStart start)
     // Stored before the start, or the next run of the program could take this end of a regime's line for the
     // one before.
     if (std::exchange(shared().positions[channel].smtbat, 0) != 0)
-        SetPosStatusDLL(channel);
+        base::storePosition(channel);
     const bool isDelayed = neighbours::devices().DelayResume(channel);
     const bool runs = !isDelayed && link::startChannel(channel);
     if (isDelayed || runs) {
@@ -291,8 +291,8 @@ void loadAgain(int channel, DueStart start)
         && !link::isOneOf(position.Stat, ChannelState::NoController, ChannelState::Suspended,
                           ChannelState::ShutDown, ChannelState::PowerFail)) {
         state->dueStarts.erase(channel);
-        position.Spare17 &= u8(~mustLoadFlag);
-        SetPosStatusDLL(channel);
+        position.PendingFlags &= u8(~mustLoadFlag);
+        base::storePosition(channel);
     }
     if (!isUntouched || !canRepeat(channel, start))
         return;
@@ -301,7 +301,7 @@ void loadAgain(int channel, DueStart start)
     start.repeatMs = isLoaded ? 0 : base::GetTickCount64ms() + repeatAfterMs;
     state->dueStarts[channel] = start;
     if (isLoaded) {
-        position.Spare17 &= u8(~mustLoadFlag);
+        position.PendingFlags &= u8(~mustLoadFlag);
         publishLoaded(channel);
     }
 }

@@ -69,7 +69,7 @@ chInfoType blockForCall(const chInfoType &present, const StepParam &next)
 {
     chInfoType block{.cycle = present.cycle,
                      .test_time = present.test_time,
-                     .step_time = next.Option1 == 'Y' ? present.step_time : 0,
+                     .step_time = keepsStepTime(next) ? present.step_time : 0,
                      .hc_time = present.hc_time,
                      .hc_amp_ticks = present.hc_amp_ticks,
                      .hc_watt_ticks = present.hc_watt_ticks,
@@ -80,7 +80,7 @@ chInfoType blockForCall(const chInfoType &present, const StepParam &next)
                      .EXT_HC_WATT_TICKS = present.EXT_HC_WATT_TICKS,
                      .EXT_LAST_HC_WATT = present.EXT_LAST_HC_WATT,
                      .EXT_PREV_WATT = present.EXT_PREV_WATT};
-    if (next.Option2 == 'Y')
+    if (keepsCounters(next))
         setCounters(block, countersOf(present));
     return block;
 }

@@ -62,7 +62,7 @@ void enterOptions(const StartRequest &request, int channel)
     const bool onRequest = option == LostSmbChoiceIsOff || option == LostSmbChoiceIsOn;
     const bool outlastsIt =
         option == LostSmbNeverStops || (onRequest && (request.Lost2ndBoardsFlags & outlastsSmartBatteryFlag));
-    position.Spare16 = u8((position.Spare16 & ~outlastsSmartBatteryFlag) | outlastsIt);
+    position.SmartBatteryFlags = u8((position.SmartBatteryFlags & ~outlastsSmartBatteryFlag) | outlastsIt);
 }
 
 void enterRestartOptions(const StartRequest &request, int channel)
@@ -77,7 +77,7 @@ void enterRestartOptions(const StartRequest &request, int channel)
     if (!settings.UseAbsTRepAlign)
         position.AbsTRepAlign = 0;
     if (!(settings.LostSMBOption & LostSmbNeverStops))
-        position.Spare16 &= ~outlastsSmartBatteryFlag;
+        position.SmartBatteryFlags &= ~outlastsSmartBatteryFlag;
 }
 
 int initialDataKind(const StartRequest &request)

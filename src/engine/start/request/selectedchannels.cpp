@@ -172,7 +172,7 @@ void ApplyPresetStartData(const StartRequest &request, const Test &test, int cha
     position.CrateVal = request.Crate > 0 ? request.Crate : 0;
     position.Prate = position.Vrate = position.Rrate = position.Irate = position.Erate = 0;
     position.PresetData = 1;
-    SetPosStatusDLL(channel);
+    base::storePosition(channel);
 }
 
 void storeConfirmed(const std::vector<int> &channels)
@@ -180,7 +180,7 @@ void storeConfirmed(const std::vector<int> &channels)
     for (const int channel : channels) {
         if (shared().positions[channel].Stat == ChannelState::Start
             && !neighbours::dialogs().ChanShown(channel))
-            SetPosStatusDLL(channel);
+            base::storePosition(channel);
         link::pollDueBoards();
     }
 }

@@ -164,7 +164,7 @@ Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartDa
     else
         beginTestMidway(request, channel, advanced);
     keepProcedureCopy(channel, procedure);
-    SetPosStatusDLL(channel);
+    base::storePosition(channel);
     return {};
 }
 
@@ -188,7 +188,7 @@ Checked prepareJumpStart(const StartRequest &request, const TAdvancedStartData &
     }
     auto before = std::make_shared<StoppedTest>(channel);
     before->position.Stat = ChannelState::Suspended; // its board may not have answered yet
-    before->position.Spare17 |= mustStandFlag;
+    before->position.PendingFlags |= mustStandFlag;
     // A jump leads into the main procedure, wherever the test is.
     position.SubLvl = position.StSubFlag = 0;
     position.Flags &= ~(waveformRunsFlag | waveformReturnFlag);

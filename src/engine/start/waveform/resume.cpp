@@ -2,6 +2,7 @@
 
 #include "engine/api/start.h"
 #include "engine/base/neighbours/exec.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/start/files/datafile.h"
@@ -141,7 +142,7 @@ Result<void> loadFrom(int channel, ResumePoint point)
     if (!PrepareWaveformMarkers(channel) || !sendBlock(channel, block))
         return failure(QString("The waveform of channel %1 did not reach its board.").arg(channel + 1));
     setNewestBlock(channel, block.number);
-    SetPosStatusDLL(channel);
+    base::storePosition(channel);
     waveform.LastStep = int(point.level % ringSize);
     return {};
 }

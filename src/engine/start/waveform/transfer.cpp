@@ -3,6 +3,7 @@
 #include "engine/api/link.h"
 #include "engine/api/start.h"
 #include "engine/base/events/safemessage.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/stores/procstore.h"
@@ -100,7 +101,7 @@ bool DownloadWaveformToChannel(int channel)
     }
     // If the program ends now, the channel still plays the block before.
     setNewestBlock(channel, block.number);
-    SetPosStatusDLL(channel);
+    base::storePosition(channel);
     if (!sendBlock(channel, block) && waveform.BlockNum == block.number) {
         suspendWaveform(channel, {.sentence = "The board did not take the next levels of the waveform."});
         return true; // should it miss the stop, a marker must hold it

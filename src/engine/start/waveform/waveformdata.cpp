@@ -38,22 +38,22 @@ bool hasPlayed(int channel)
 
 quint32 newestBlock(int channel)
 {
-    return platform::roundTo<quint32>(std::abs(base::shared().positions[channel].Spare18)).value_or(0);
+    return platform::roundTo<quint32>(std::abs(base::shared().positions[channel].WaveformBlock)).value_or(0);
 }
 
 void setNewestBlock(int channel, quint32 number)
 {
-    base::shared().positions[channel].Spare18 = float(number);
+    base::shared().positions[channel].WaveformBlock = float(number);
 }
 
 void noteRunOut(int channel, quint32 number)
 {
-    base::shared().positions[channel].Spare18 = -float(number);
+    base::shared().positions[channel].WaveformBlock = -float(number);
 }
 
 bool hasRunOut(int channel)
 {
-    return base::shared().positions[channel].Spare18 < 0;
+    return base::shared().positions[channel].WaveformBlock < 0;
 }
 
 bool MarkStepVisited(int channel, int position)

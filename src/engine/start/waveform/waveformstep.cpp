@@ -4,6 +4,7 @@
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/recording/datapaths.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/profiling.h"
@@ -80,7 +81,7 @@ void enterWaveform(int channel, const QString &name, qint64 dataFileSize)
     position.Flags = u8((position.Flags | waveformRunsFlag) & ~waveformHasPlayedFlag);
     // What follows the last dot would be taken for an extension.
     SetChannelProcName(channel, platform::extensionOf(name).isEmpty() ? name : name + waveformExtension);
-    SetPosStatusDLL(channel);
+    base::storePosition(channel);
 }
 
 bool loadFirstBlock(int channel, const WaveformBlock &first)
@@ -89,7 +90,7 @@ bool loadFirstBlock(int channel, const WaveformBlock &first)
     if (!sendBlock(channel, first))
         return false;
     setNewestBlock(channel, first.number);
-    SetPosStatusDLL(channel);
+    base::storePosition(channel);
     link::SendChannelCommand120(channel, 0);
     return true;
 }
@@ -182,7 +183,7 @@ void DownloadWaveformStep(int channel)
         reportChannelEvent(channel, fatalEndEvent);
     position.Flags &= u8(~waveformRunsFlag);
     waveFormData(channel).BlockNum = 0;
-    SetPosStatusDLL(channel);
+    base::storePosition(channel);
     if (!restored) {
         StorePosXX(channel);
         ResetBoard(link::boardNumberOf(channel));

@@ -11,7 +11,6 @@ using records::StepParam;
 namespace {
 
 constexpr int advanceCycle = 3, endStep = 7;
-constexpr quint16 autoRangeBit = 0x1000, option3Bit = 0x2000, option2Bit = 0x4000, option1Bit = 0x8000;
 constexpr quint16 setSmartBattery = 0x4253, getSmartBattery = 0x5253; // in ILim of an input/output step
 
 enum class Decoding { None, Charge, Discharge, EndsOnly };
@@ -70,10 +69,10 @@ void decodeRange(Step &step, StepParam &row)
     if (step.type == mode::chamber)
         return;
     const quint16 bits = step.compiled.SType;
-    row.Range = bits & autoRangeBit ? 'A' : char('0' + range);
-    row.Option1 = bits & option1Bit ? 'Y' : 'N';
-    row.Option2 = bits & option2Bit ? 'Y' : 'N';
-    row.Option3 = bits & option3Bit ? 'Y' : 'N';
+    row.Range = bits & records::autoRangeBit ? 'A' : char('0' + range);
+    row.Option1 = bits & records::keepsStepTimeBit ? 'Y' : 'N';
+    row.Option2 = bits & records::keepsCountersBit ? 'Y' : 'N';
+    row.Option3 = bits & records::countsDownBit ? 'Y' : 'N';
 }
 
 // The value of the quantity that the step controls, and those of the others as its limits.

@@ -62,7 +62,7 @@ Verdict checkComment(const Entry<QString> &comment)
     QStringList lost;
     for (const char32_t letter : comment.value.toUcs4()) {
         const QString text = QString::fromUcs4(&letter, 1);
-        if (platform::fromAnsi(platform::toAnsi(text)) != text)
+        if (!platform::fitsAnsi(text))
             lost << text;
     }
     lost.removeDuplicates();

@@ -113,7 +113,7 @@ TEST_F(Shutdowns, NamesWhatStillRunsAndClosesTheFilesWhateverFails)
                     "These channels have not stopped and may still be running: 16. Stop Program ?",
                     "OK - All POWER FAIL Channels will be changed to SHUTDOWN"}));
     EXPECT_EQ(stateOf(5), ShutDown);
-    EXPECT_TRUE(state().positions[6].Spare17) << "the next run would start it";
+    EXPECT_TRUE(state().positions[6].PendingFlags) << "the next run would start it";
     EXPECT_EQ(closings, 1);
     EXPECT_EQ(lab.countEvents(1, 29), 1);
     EXPECT_TRUE(mainLoop().ended);

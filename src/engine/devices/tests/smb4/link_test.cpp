@@ -84,7 +84,7 @@ TEST_F(Smb4Link, AServerThatVanishesStopsTheTestsThatNeedItAndIsSetUpAgainWhenBa
     scan(1);
     start({rest().end("StepTime", " = ", "01:00:00"), endStep()}, {0, 1});
     ASSERT_TRUE(reaches(0, Active) && reaches(1, Active));
-    positions[1].Spare16 |= 1;
+    positions[1].SmartBatteryFlags |= 1;
 
     must(servers[0]->vanish());
     EXPECT_TRUE(eventually([] { return !word(0, voltage); }));

@@ -3,6 +3,7 @@
 #include "engine/api/link.h"
 #include "engine/api/start.h"
 #include "engine/base/events/safemessage.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/exec/supervision/status/waveformrefill.h"
 #include "engine/exec/supervision/statuswork.h"
@@ -131,7 +132,7 @@ void notePlaceInRing(const Pass &pass, WaveFormData &waveform)
 {
     if (pass.stepAtEntry < start::ringSize && !start::hasPlayed(pass.channel)) {
         pass.position.Flags |= records::waveformHasPlayedFlag;
-        SetPosStatusDLL(pass.channel);
+        base::storePosition(pass.channel);
     }
     waveform.LastStep = pass.stepAtEntry;
     waveform.levelHasBegun = pass.status.test_time > waveform.resumedAt;

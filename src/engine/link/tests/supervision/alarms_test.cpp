@@ -80,7 +80,7 @@ TEST_F(Alarms, WhatHasYetToStartOrIsOutOfReachIsSuspendedToo)
     bench.reports(9, NoController, 0);
     bench.reports(10, Starting, 0);
     bench.reports(11, Starting, 30);
-    bench.positions[11].Spare17 = 2; // yet to be loaded
+    bench.positions[11].PendingFlags = 2; // yet to be loaded
     while (link::BoardLinkState(1) > 0)
         link::SendBoardMessage(link::boardRequest(1, 0), {.TimeOutMS = 1});
     read(both, 5);
@@ -171,7 +171,7 @@ TEST(LostBoards, ASmartBatteryBoardStopsOneChannelAPassUnlessItMayGoOn)
     bench.addBoard();
     bench.open();
     for (const int channel : {0, 1, 2}) {
-        bench.positions[channel] = {.SMBbrd = 1, .Spare16 = channel == 0};
+        bench.positions[channel] = {.SMBbrd = 1, .SmartBatteryFlags = channel == 0};
         bench.reports(channel, Active, 1);
     }
     for (const auto &[option, stopped] : {std::pair(3, 0), {2, 1}, {1, 2}, {2, 2}, {0, 3}}) {

@@ -132,7 +132,7 @@ TEST_F(Transitions, AMissingSubroutineIsToldOnceAndCalledAfterTheResume)
 
 TEST_F(Transitions, WhatWaitsToBeLoadedIsNotOverByTheEndOfTheProcedureBefore)
 {
-    position.Spare17 = 2;
+    position.PendingFlags = 2;
     for (const int mode : {26, 31}) {
         bench.reports(0, Available, mode);
         bench.follow(0);
@@ -142,7 +142,7 @@ TEST_F(Transitions, WhatWaitsToBeLoadedIsNotOverByTheEndOfTheProcedureBefore)
 
 TEST_F(Transitions, AStopHoldsForWhatWaitsToBeLoadedAlsoWhenTheBoardStands)
 {
-    position.Spare17 = 2;
+    position.PendingFlags = 2;
     link::keepStanding(0);
     bench.reports(0, Suspended, 30);
     bench.follow(0);
@@ -214,7 +214,7 @@ TEST_F(Transitions, ALineThatIsDueOutlastsTheMemoryOfItsBoard)
     constexpr quint8 mustStand = 1, lineIsDue = 4;
     for (const auto &[flags, smtbat, state] :
          {std::tuple(mustStand | lineIsDue, 1, Suspended), {lineIsDue, 0, Start}}) {
-        position.Spare17 = quint8(flags);
+        position.PendingFlags = quint8(flags);
         position.smtbat = quint16(smtbat);
         platform::setField(position.DataFileName, u"Cell 1.5_000.001");
         bench.reports(0, Available, 0);

@@ -71,9 +71,11 @@ Refusable<void> beginStepRecord(StepCompileContext &context)
     context.ModeKind = context.mode();
     context.AmpsKMode = context.ModeKind == LimitMode::Current && step.Value[0] == '~'
                         && link::isOneOf(code, StepKind::Charge, StepKind::Discharge);
-    context.StepAlg = {.SType = u16(code | int(context.ModeKind) << 8
-                                    | (context.AutoRange() ? autoRangeBit : 0) | (step.Option3 == 'Y') << 13
-                                    | (step.Option2 == 'Y') << 14 | (step.Option1 == 'Y') << 15),
+    context.StepAlg = {.SType =
+                           u16(code | int(context.ModeKind) << 8 | (context.AutoRange() ? autoRangeBit : 0)
+                               | (step.Option3 == 'Y' ? countsDownBit : 0)
+                               | (keepsCounters(step) ? keepsCountersBit : 0)
+                               | (keepsStepTime(step) ? keepsStepTimeBit : 0)),
                        .ILim = largestCode16,
                        .VLim = defaultVoltageLimit(context),
                        .PLim = largestCode32,
