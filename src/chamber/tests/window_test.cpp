@@ -1,6 +1,6 @@
 #include "chamber/tests/bench/bench.h"
 #include "chamber/windows/controllerform.h"
-#include "simulator/can/gateway.h"
+#include "simulator/chamber/coolers.h"
 #include "testing/windows/windows.h"
 #include "widgets/program.h"
 
@@ -30,11 +30,7 @@ TEST(ControllerWindow, ShowsTheFramesOfCoolersAndSimulatesTheirFaults)
     widgets::applyLook();
     const auto box = must(
         simulator::SimulatedCanGateway::start(0xC0A87F0A, simulator::CanGateway::Type::Udp, quint16(57540)));
-    box->with([](auto &gateway) {
-        for (quint32 cooler = 0; cooler < 8; ++cooler)
-            gateway.bus.push_back(
-                {.identifier = 418 + cooler, .data = QByteArray::fromHex("6419641900000000")});
-    });
+    box->with([](auto &gateway) { simulator::addCoolers(gateway, 8); });
     ChamberBench bench({.type = 62,
                         .settings = "[General_Settings]\nMaxChambers=8\nCAN_IP_Addr=192.168.127.10\n"
                                     "Listening_Port=57541\n",
@@ -54,7 +50,7 @@ TEST(ControllerWindow, ShowsTheFramesOfCoolersAndSimulatesTheirFaults)
 
     auto &tabs = child<QTabWidget>(form, "CoolerTabs");
     const auto &details = *child<QTableView>(form, "DetailGrid").model();
-    EXPECT_TRUE(eventually([&] { return details.index(0, 7).data() == "25.00"; }));
+    EXPECT_TRUE(eventually([&] { return details.index(0, 7).data() == "22.00"; }));
     lookAt(form);
     tabs.setCurrentIndex(1);
     lookAt(form, "Signals");

@@ -78,12 +78,16 @@ void CanGateway::write(const QByteArray &text)
     const int digits = identifierDigits(isExtended);
     remember(written, {text.mid(1, digits).toUInt(nullptr, 16), QByteArray::fromHex(text.mid(digits + 2)),
                        isExtended});
+    if (onWrite)
+        onWrite(written.back());
 }
 
 void CanGateway::tick()
 {
     const Clock::time_point now = Clock::now();
     const std::chrono::duration<double> passed = now - std::exchange(m_lastTick, now);
+    if (refreshBus)
+        refreshBus();
     if (std::exchange(m_owesAcknowledgement, false))
         forward("OK");
     if (!m_isConfigured || bus.empty())

@@ -22,7 +22,9 @@ public:
 
     CanGateway(quint32 address, Type type, quint16 port = 6768);
 
-    std::vector<Frame> bus; // sent in turn
+    std::vector<Frame> bus;                     // sent in turn
+    std::function<void()> refreshBus;           // before that
+    std::function<void(const Frame &)> onWrite; // a device on the bus hears what the tester says
     int framesPerSecond = 50;
     bool acceptsSettings = true;
 

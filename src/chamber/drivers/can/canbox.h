@@ -31,6 +31,7 @@ public:
     // Fails when the box doesn't answer pings, and otherwise tells it the bus's speed.
     Result<void> open();
     bool isOpen() const { return m_isOpen; }
+    int kilobaud() const { return m_settings.kilobaud; }
     void close();
     // So that it doesn't forget where we are. Not while it is gone.
     void keepAlive();

@@ -237,6 +237,8 @@ void Type62::connect()
 {
     const auto opened = m_box.open();
     tellOnce(opened ? QString() : opened.error());
+    if (opened)
+        AddCommStatus(QString("CAN device baud updated [%1].").arg(m_box.kilobaud()));
 }
 
 void Type62::take(const CanFrame &frame)

@@ -1,6 +1,6 @@
 #include "chamber/tests/bench/bench.h"
 #include "platform/bytes.h"
-#include "simulator/can/gateway.h"
+#include "simulator/chamber/coolers.h"
 
 using namespace test;
 using simulator::CanGateway;
@@ -75,6 +75,18 @@ TEST_F(Coolers, EachGetsItsOwnSetPointAndStop)
     EXPECT_EQ(written(), (std::vector{control(3, "8813", true), control(3, "8813", false)}));
     EXPECT_THAT(contentOf(bench.systemFolder + "\\EVType62.ini").toStdString(),
                 testing::AllOf(testing::HasSubstr("Chill_Base_ID=418"), testing::HasSubstr("CANTemp.CAN")));
+}
+
+TEST_F(Coolers, GoToTheirSetPoints)
+{
+    box->with([](CanGateway &gateway) { simulator::addCoolers(gateway, 4); });
+    bench.set(2, -12.5f);
+    bench.set(3, 60);
+    EXPECT_TRUE(eventually([&] { return bench.read(2).value().celsius == -12.5f; }));
+    EXPECT_TRUE(eventually([&] { return bench.read(3).value().celsius == 60; }));
+    bench.stop(3);
+    EXPECT_TRUE(eventually([&] { return bench.read(3).value().celsius == 22; }));
+    EXPECT_EQ(bench.read(2).value().celsius, -12.5f);
 }
 
 TEST_F(Coolers, AFaultHaltsItsCoolerUntilItIsGone)
