@@ -83,6 +83,8 @@ void takePosition(int channel, const PositionData &stored)
     PositionDataToVB(stored, position);
     if (!system.Smart_Battery_Boards && !system.SMB2_Boards && !system.SMB3_Boards && !system.SMB4_Boards)
         position.SMBbrd = 0;
+    if (position.Stat == ChannelState::RemoteMaintenance) // whoever drove it has to begin anew
+        publishState(channel, ChannelState::Available, Stored::Later);
     if (position.Stat == ChannelState::EDA)
         publishState(channel, ChannelState::Active, Stored::Later);
     if (system.SystemType == 1)

@@ -199,8 +199,8 @@ TEST_F(Stops, OneComesWithTheNextRunForAChannelThatWasDrivenByHand)
                == 0;
     }));
     EXPECT_TRUE(reaches(0, Available));
-    EXPECT_TRUE(
-        eventually([&] { return !user.seen().filter("Channel 1 was being driven by hand").isEmpty(); }));
+    EXPECT_TRUE(eventually(
+        [&] { return !user.seen().filter("Channel 1 was being driven without a test").isEmpty(); }));
 }
 
 // With the program's end before the start, and its next run.

@@ -12,6 +12,7 @@
 #include "engine/link/wire/requests.h"
 
 #include <map>
+#include <set>
 
 namespace engine::link {
 namespace {
@@ -38,11 +39,16 @@ struct PendingStop {
     int wishesBefore = 0; // that the channel stands
 };
 
-constinit UnitOf<std::map<int, PendingStop>> pending; // by channel
+struct State {
+    std::map<int, PendingStop> stops; // by channel
+    std::set<int> orderedToRun;
+};
+
+constinit UnitOf<State> state;
 
 bool owesAnswer(int board, bool (*isMeant)(const PendingStop &))
 {
-    return std::ranges::any_of(*pending, [&](const auto &entry) {
+    return std::ranges::any_of(state->stops, [&](const auto &entry) {
         return !entry.second.answered && isMeant(entry.second) && boardNumberOf(entry.first) == board;
     });
 }
@@ -107,7 +113,7 @@ void repeat(int channel, PendingStop &stop)
 
 Unit &pendingStopsUnit()
 {
-    return pending;
+    return state;
 }
 
 void sendStop(int channel, StopKind kind)
@@ -115,7 +121,8 @@ void sendStop(int channel, StopKind kind)
     // Before anything is noted: a status that comes while the board rests may end an earlier stop.
     waitForTurn(boardNumberOf(channel), Request::Command);
     const bool wasRunning = runs(modeOf(base::shared().status[channel]));
-    const auto [entry, isNew] = pending->try_emplace(channel);
+    state->orderedToRun.erase(channel);
+    const auto [entry, isNew] = state->stops.try_emplace(channel);
     PendingStop &stop = entry->second;
     stop.forSafety |= kind == StopKind::SafetyStop;
     stop.terminates |= kind == StopKind::Terminate;
@@ -133,32 +140,38 @@ void sendStop(int channel, StopKind kind)
 
 bool isStopPending(int channel)
 {
-    return pending->contains(channel);
+    return state->stops.contains(channel);
 }
 
 void cancelPendingStop(int channel)
 {
-    pending->erase(channel);
+    state->orderedToRun.insert(channel);
+    state->stops.erase(channel);
+}
+
+bool wasOrderedToRun(int channel)
+{
+    return state->orderedToRun.contains(channel);
 }
 
 void cancelPendingTerminate(int channel)
 {
-    if (const auto entry = pending->find(channel); entry != pending->end())
+    if (const auto entry = state->stops.find(channel); entry != state->stops.end())
         entry->second.terminates = false;
 }
 
 void concludePendingStop(int channel)
 {
-    const auto entry = pending->find(channel);
-    if (entry != pending->end() && entry->second.answered && !entry->second.seenRunning
+    const auto entry = state->stops.find(channel);
+    if (entry != state->stops.end() && entry->second.answered && !entry->second.seenRunning
         && entry->second.wishesBefore == standstillWishes(channel))
-        pending->erase(entry);
+        state->stops.erase(entry);
 }
 
 void checkPendingStop(int channel, const records::VBchInfoType &reading, Outcome kindOfReading)
 {
-    const auto entry = pending->find(channel);
-    if (entry == pending->end())
+    const auto entry = state->stops.find(channel);
+    if (entry == state->stops.end())
         return;
     PendingStop &stop = entry->second;
     stop.seenRunning = runs(modeOf(reading));
@@ -166,21 +179,21 @@ void checkPendingStop(int channel, const records::VBchInfoType &reading, Outcome
     const bool hasStopped = !stop.seenRunning && kindOfReading == Outcome::Status
                             && base::GetTickCount64ms() >= stop.statusCountsFrom;
     if (hasStopped && (stop.answered || !stop.terminates))
-        pending->erase(entry);
+        state->stops.erase(entry);
 }
 
 void repeatPendingStops(OfBoards boards)
 {
     std::vector<int> due;
-    for (const auto &[channel, stop] : *pending) {
+    for (const auto &[channel, stop] : state->stops) {
         if (mustRepeat(channel, stop) && (boards == OfBoards::All || isReady(boardNumberOf(channel))))
             due.push_back(channel);
     }
     for (const int channel : due) {
         waitForTurn(boardNumberOf(channel), Request::Command);
         // A status that came meanwhile may have ended it.
-        if (const auto entry = pending->find(channel);
-            entry != pending->end() && mustRepeat(channel, entry->second))
+        if (const auto entry = state->stops.find(channel);
+            entry != state->stops.end() && mustRepeat(channel, entry->second))
             repeat(channel, entry->second);
     }
 }

@@ -18,6 +18,8 @@ bool isStopPending(int channel);
 
 // The channel is meant to run again.
 void cancelPendingStop(int channel);
+// In this run of the program, and since its last stop.
+bool wasOrderedToRun(int channel);
 // Something was written into the channel's memory, which a repeated terminate would wipe out.
 void cancelPendingTerminate(int channel);
 

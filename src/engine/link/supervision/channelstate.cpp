@@ -17,6 +17,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/regimes.h"
+#include "engine/link/supervision/strays.h"
 #include "engine/link/supervision/subroutines.h"
 #include "engine/link/supervision/waitingsteps.h"
 #include "engine/link/wire/boardtable.h"
@@ -233,6 +234,7 @@ void UpdateChannelState(int modeCode, int RF2, int channel)
         && !*shared().startPending)
         *shared().startPending = records::wordTrue;
     neighbours::instruments().followFRAChannel(channel);
+    stopStray(channel, Mode(modeCode));
     if (!isHeld(state))
         follow(channel, state, Mode(modeCode), RF2);
     base::frontEnd().SetActiveColors(channel, modeCode);

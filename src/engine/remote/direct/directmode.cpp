@@ -1,6 +1,7 @@
 #include "engine/remote/direct/directmode.h"
 
 #include "engine/base/events/guard.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/clocks.h"
@@ -125,6 +126,17 @@ SetPointResult apply(int channel, SetPoint point, bool restores)
     return isThere ? Rewritten : Forced;
 }
 
+// Stored, since a crash would leave the channel without its watchdog.
+void noteDirectMode(int channel, bool isActive)
+{
+    records::VBPositionData &position = shared().positions[channel];
+    state->channels[channel].Active = isActive;
+    if (isActive == bool(position.Spare17 & records::directModeFlag))
+        return;
+    position.Spare17 ^= records::directModeFlag;
+    base::publishPosition(channel);
+}
+
 bool hasBoardJustBeenSet(int channel)
 {
     for (int other = 0; other < state->channels.count(); ++other) {
@@ -176,11 +188,11 @@ quint16 StartDirectMode(int channel, const QString &testName, const SetPoint &po
 
     const StartResult result = startAlone(
         channel, {.CANpos = position.CANpos - 1, .Crate = 1, .PName = procedure, .TName = testName}, client);
-    state->channels[channel] = {.Active = result == StartResult::Accepted,
-                                .OpModeStep = DirectModeOpStep(point),
+    state->channels[channel] = {.OpModeStep = DirectModeOpStep(point),
                                 .LastPingTime = base::GetTickCount64ms(),
                                 .ModeLimits = DirectModeLimits(target, point),
                                 .LastSetPoint = point};
+    noteDirectMode(channel, result == StartResult::Accepted);
     return wireCodeOf(result);
 }
 
@@ -207,7 +219,7 @@ void RestoreDirectModeSetPoint(int channel)
 void ClearDirectMode(int channel)
 {
     if (state->channels.has(channel))
-        state->channels[channel].Active = false;
+        noteDirectMode(channel, false);
 }
 
 void TouchDirectMode(int channel)
@@ -219,10 +231,10 @@ void TouchDirectMode(int channel)
 void CheckDirectModeWatchdog()
 {
     for (int channel = 0; state->watchdogMs > 0 && channel < state->channels.count(); ++channel) {
-        TDirectData &data = state->channels[channel];
+        const TDirectData &data = state->channels[channel];
         if (!data.Active || base::GetTickCount64ms() - data.LastPingTime <= state->watchdogMs)
             continue;
-        data.Active = false;
+        noteDirectMode(channel, false);
         ChStopDLL(channel, records::wordTrue, 0);
         reportStop(channel);
     }

@@ -4,9 +4,12 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/recording/datapaths.h"
+#include "engine/base/state/channelnumbers.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/link/commands/commands.h"
 #include "engine/link/commands/shellstatus.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/highspeed.h"
@@ -51,24 +54,26 @@ bool hasSeveralScales(int channel)
     return limits.chg.Imax != limits.dis.Imax || external.ECCmax != 0 || external.ELCmax != 0;
 }
 
-// It was driven by hand when the last run of the program broke off, and nobody else would stop it.
-void stopIfWithoutTest(int channel)
+// Its client and the watchdog have gone with the last run of the program.
+void stopDirectMode(int channel)
 {
-    const records::VBPositionData &position = base::shared().positions[channel];
-    if (position.Stat != records::ChannelState::Active || position.HdrPtr != 0)
+    records::VBPositionData &position = base::shared().positions[channel];
+    if (!(position.Spare17 & records::directModeFlag))
         return;
-    ChTerminateDLL(channel, records::wordTrue, 0);
-    base::ShowSafeMessage(QString("Channel %1 was being driven by hand when the program ended without a "
-                                  "shutdown. It is being stopped.")
-                              .arg(channel + 1));
+    position.Spare17 &= records::u8(~records::directModeFlag);
+    base::publishPosition(channel);
+    if (!link::runsOrWillRun(channel))
+        return;
+    link::stopChannel(channel, true, false);
+    base::ShowSafeMessage(QString("Channel %1 was in direct mode when the program ended without a shutdown. "
+                                  "It is being stopped.")
+                              .arg(base::shownNumber(channel)));
 }
 
 Result<void> takeUpTest(int channel)
 {
-    if (base::ActiveDataFileMask(channel).isEmpty()) {
-        stopIfWithoutTest(channel);
+    if (base::ActiveDataFileMask(channel).isEmpty())
         return {};
-    }
     const Result<DataFile> file =
         base::LoadProcFromActiveFile(channel).and_then([&] { return DataFile::ofChannel(channel); });
     return file.and_then(&DataFile::lastRecord)
@@ -95,7 +100,10 @@ extern "C" void InitChanStatDLL()
         base::SetChannelCount(0);
         // One damaged file must not leave the tests behind it unwatched.
         for (int channel = 0; channel < base::channelCount(); ++channel)
-            base::guarded(Place::InitChanStatDLL, [&] { return takeUpTest(channel); });
+            base::guarded(Place::InitChanStatDLL, [&] {
+                stopDirectMode(channel);
+                return takeUpTest(channel);
+            });
         link::forgetAlarmInputs();
         neighbours::instruments().IntializeSuspendStatus();
         takeUpInterruptedStarts();

@@ -2,6 +2,7 @@
 
 #include "engine/base/events/guard.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/readings/auxvalues.h"
@@ -48,6 +49,18 @@ struct Safeties {
 };
 
 constinit UnitOf<Safeties> state;
+
+// Whatever state the channel shows. A follower counts with its master, and of a channel out of reach only an
+// old status is known.
+bool isWatched(int channel)
+{
+    using enum records::ChannelState;
+    const records::ChannelState state = base::stateOf(channel);
+    return state == Active
+           || (records::movesCharge(link::modeOf(shared().status[channel]))
+               && !link::isOneOf(state, Blocked, NoController, NotApplicable)
+               && !link::hasBeenStopped(channel));
+}
 
 class ChannelCheck
 {
@@ -203,8 +216,7 @@ bool ProcessSafeties(int channel)
     const int end = channel < 0 ? base::channelCount() : std::min(channel + 1, base::channelCount());
     for (int each = std::max(channel, 0); each < end; ++each) {
         // Each by itself: one channel's wrong configuration must not leave the others unwatched.
-        if (shared().positions[each].Stat == records::ChannelState::Active
-            && each != *shared().auditSkipChannel)
+        if (isWatched(each) && each != *shared().auditSkipChannel)
             stopped |= base::guarded(safetiesPlace, false, [&] { return ChannelCheck(each).run(); });
     }
     state->busy = false;

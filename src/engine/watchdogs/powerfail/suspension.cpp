@@ -57,11 +57,13 @@ bool resume(int channel)
 {
     if (!start::CanResumeChannel(channel, false) || !start::ResumeAfterReload(channel))
         return false;
-    if (!link::startChannel(channel))
+    base::publishState(channel, Starting, base::Stored::Later); // from where it follows its board again
+    if (!link::startChannel(channel)) {
+        link::stopChannel(channel, false, false); // the command may have arrived all the same
+        base::publishState(channel, PowerFail, base::Stored::Later);
         return false;
+    }
     link::WaitPolling(pauseAfterStart);
-    if (shared().positions[channel].Stat != Blocked)
-        base::publishState(channel, Available, base::Stored::Later); // from where it follows its board again
     return true;
 }
 

@@ -15,10 +15,12 @@ class SupervisedBench : public LinkBench
 public:
     explicit SupervisedBench(const TesterSetup &setup = {}) : LinkBench(setup) { asked.clear(); }
 
-    // As if the channel's board had reported it.
+    // As if the channel's board had reported it, of a test unless the channel is available.
     void reports(int channel, records::ChannelState state, int mode, int RF2 = 0)
     {
         positions[channel].Stat = state;
+        if (state != records::ChannelState::Available && positions[channel].HdrPtr == 0)
+            positions[channel].HdrPtr = 1;
         status[channel].RF1 = quint8(mode);
         status[channel].RF2 = quint8(RF2);
     }
