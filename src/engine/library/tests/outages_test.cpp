@@ -278,6 +278,16 @@ TEST_F(ResetBoard, GetsATestThatItMissed)
     expectAllBack(Problem, 2);
 }
 
+// Between the start command and the first status that shows them running.
+TEST_F(ResetBoard, GetsTheTestsThatItHasJustBegun)
+{
+    settings.AutoRestartAfterBrdReset = records::wordTrue;
+    start({charge("0.01").end("StepTime", " = ", "99:0:0").report("StepTime", "0:0:10"), endStep()},
+          channels);
+    board.with([](simulator::Board &each) { each.reset(); });
+    expectAllBack(Active, 2);
+}
+
 // Each last record is one of a charge.
 TEST_F(ResetBoard, StartsNoStoppedTestByItself)
 {
