@@ -1,6 +1,7 @@
 #include "engine/library/tests/journey.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "records/vocabulary.h"
 
 #include <filesystem>
 
@@ -174,6 +175,58 @@ TEST_P(EndBeforeLine, LeavesALineThatIsMissingForTheResume)
 }
 
 INSTANTIATE_TEST_SUITE_P(, EndBeforeLine, testing::Values(0));
+
+// The power fails when one procedure is over and the next has not begun: behind a call, or in a regime.
+class OutageBetweenProcedures : public testing::TestWithParam<bool>, protected Tester
+{
+};
+
+TEST_P(OutageBetweenProcedures, LeavesATestThatCanBeResumedByItself)
+{
+    const bool inRegime = GetParam();
+    simulator::SimulatedBoard &board = addBoard(Transport::Udp, 20);
+    const auto setSupplyFails = [&](bool fails) {
+        board.with([&](simulator::Board &each) { each.supplyFails = fails; });
+    };
+    switchOn();
+    boards.front().PowerFailFlag |= 1; // it senses such a failure
+    putProcedure(procedureFile("Inner.000"), "", {timed(discharge("3"), "0:0:20", "002"), endStep()});
+    putProcedure(procedureFile("Road.000"), "",
+                 {inRegime ? timed(rest(), "0:0:5", "002") : call("Inner", "002"),
+                  timed(charge("2"), "0:0:20", "003"), endStep()});
+    putFile(procedureFile("RegimeFiles\\Life.QRF"), "Inner.000\r\nRoad.000\r\n");
+    onPolled = [&] {
+        const bool isAtEnd =
+            (status[channel].RF1 & records::modeCodeMask) == quint8(records::Mode::EndOfProcedure);
+        if (positions[channel].Stat != Active || !isAtEnd
+            || positions[channel].SubLvl + positions[channel].RegimePos != 1)
+            return;
+        setSupplyFails(true);
+        for (int polls = 0; polls < 20 && positions[channel].Stat != PowerFail; ++polls)
+            engine->PollTester(0, 0, 0);
+    };
+    records::TStartTestParams params = dialog();
+    if (inRegime) {
+        platform::setField(params.PName, u"Inner.000");
+        platform::setField(params.RegimeName, u"Life.QRF");
+    }
+    positions[channel].Stat = Selected;
+    submit(params);
+    ASSERT_TRUE(reaches(channel, PowerFail));
+    onPolled = nullptr;
+
+    restart();
+    setSupplyFails(false);
+    ASSERT_TRUE(eventually([&] { return !(status[channel].RF1 & 0x20); }));
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_TRUE(eventually(
+        [&] { return positions[channel].Stat == Completed && positions[channel].RegimePos == 0; }));
+    EXPECT_EQ(
+        history(pointsIn(sysPath + "\\Active\\" + platform::trimmedText(positions[channel].DataFileName))),
+        inRegime ? "R0 C2" : "D3 C2");
+}
+
+INSTANTIATE_TEST_SUITE_P(, OutageBetweenProcedures, testing::Bool());
 
 // A board was reset, and gets its firmware and its tests back.
 class ResetBoard : public testing::Test, protected KilledTester
