@@ -469,6 +469,30 @@ TEST_F(Journey, AnArchivedTestGoesOnBehindAChosenRecord)
     EXPECT_FALSE(platform::fileExists(archived("Cell.002")));
 }
 
+TEST_F(Journey, AnArchivedTestGoesOnInItsMainProcedureWhoseNameBeginsThatOfASubroutine)
+{
+    putProcedure(procedureFile("Road pulse.000"), "",
+                 {rest().end("StepTime", " = ", "99:0:0", "002"), endStep()});
+    start({call("Road pulse", "002"), timed(charge("2"), "0:0:20", "003"),
+           timed(discharge("3"), "0:0:20", "004"), endStep()},
+          {channel});
+    ASSERT_TRUE(
+        eventually([&] { return positions[channel].SubLvl == 1 && positions[channel].Stat == Active; }));
+    engine->ResetChan(channel);
+
+    positions[channel].Stat = Selected;
+    advancedStart = {.AdvStart = records::wordTrue,
+                     .AdvChannel = channel,
+                     .AppendToArchive = records::wordTrue,
+                     .Step = 3,
+                     .Range = 4,
+                     .StepTypeIndex = 2};
+    records::TStartTestParams params = dialog();
+    platform::setField(params.TName, u"Cell.002");
+    submit(params);
+    EXPECT_EQ(history(pointsAtEnd()), "D3");
+}
+
 TEST_F(Journey, AJumpTakesARunningTestToAnotherStep)
 {
     startAndRest({timed(charge("2"), "0:0:20", "004"), timed(discharge("3"), "0:0:20", "005"), endStep()});

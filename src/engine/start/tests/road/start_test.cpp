@@ -164,6 +164,25 @@ TEST_F(StartTest, RunningTestsOfAHighPowerSystemTakeTurnsWithTheirNextProcedures
     EXPECT_TRUE(runsAfterStart(0, 2) && runsAfterStart(3, 2));
 }
 
+TEST_F(StartTest, ATestThatCallsAgainAndAgainLeavesOthersTheirTurn)
+{
+    switchOn();
+    start({0, 1});
+    const auto call = [&](int channel) {
+        bench.positions[channel].SubLvl = 1;
+        bench.positions[channel].Stat = Suspended;
+        StartTestOnChannels(
+            {.channel = channel, .kind = records::StartKind::EnterSubroutine, .subName = "Plain.000"});
+    };
+    call(0);
+    call(1);
+    for (int round = 0; round < 2; ++round) {
+        NewSentStartMsg();
+        call(0);
+    }
+    EXPECT_EQ(startsHeard(1), 2);
+}
+
 TEST_F(StartTest, ARegimeStandsBeforeALineThatItsUserLibraryRefuses)
 {
     putProcedure({rest().end("StepTime", " = ", "0:0:0.1"), endStep()});
