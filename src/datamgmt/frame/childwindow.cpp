@@ -56,8 +56,9 @@ void ChildWindow::whenComplete(std::function<void()> call)
 
 void ChildWindow::loadingEnded()
 {
+    // They may open dialogs; whoever tells us still has work to do.
     for (const auto &call : std::exchange(m_whenComplete, {}))
-        call();
+        QMetaObject::invokeMethod(this, call, Qt::QueuedConnection);
     Q_EMIT completed();
 }
 

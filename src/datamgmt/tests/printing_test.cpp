@@ -49,6 +49,44 @@ TEST_F(PrintingClient, PrintsAChartWhereItStandsInTheMainWindow)
     EXPECT_GT(page.placeOf("Time/h").left(), page.pageSize().width() / 2);
 }
 
+TEST_F(PrintingClient, PrintsSavedWindowsAsTheyOverlapInAMainWindowOfAnotherSize)
+{
+    start();
+    for (int number = 1; number <= 4; ++number) {
+        FileAnswers answers({putCell(QString("Cell%1.00%1").arg(number), 100 * number, 3 + 0.1 * number)});
+        onceOpen("ChartTypeDlg", [](QWidget &dialog) {
+            click(dialog, "ChartTypeRG0");
+            click(dialog, "OKBtn");
+        });
+        choose("New1");
+        activeChild()->parentWidget()->setGeometry(90 * number, 60 * number, 420, 300);
+    }
+    children()[1]->parentWidget()->showMinimized();
+    {
+        FileAnswers answers({charts + "Four.QCF"});
+        choose("Saveallcharts1");
+    }
+    window.reset();
+
+    start();
+    window->resize(900, 700);
+    EXPECT_TRUE(eventually([&] { return window->clientSize().width() == 900; }));
+    FileAnswers answers({charts + "Four.QCF"});
+    choose("OpenChart1");
+    lookAt(*window, "FourCharts");
+    window->GeneralSettings.PrintsLandscape = true; // as the last session left it
+    confirmPrinting();
+    choose("Print1");
+    const Pdf page = printed(1);
+    keepPicture(page.picture(1, 80), "FourPrintedCharts");
+    EXPECT_GT(page.pageSize().width(), page.pageSize().height());
+    const auto drawn = page.text(1);
+    EXPECT_FALSE(drawn.contains("Cell2.002")); // minimised
+    // From back to front, so that the front window is whole.
+    EXPECT_LT(drawn.indexOf("Cell1.001"), drawn.indexOf("Cell3.003"));
+    EXPECT_LT(drawn.indexOf("Cell3.003"), drawn.indexOf("Cell4.004"));
+}
+
 TEST_F(PrintingClient, PrintsAllThoughAWindowClosesBeforeItsFilesAreRead)
 {
     start({putCell("Cell1.001")});
