@@ -570,6 +570,26 @@ TEST_F(Journey, ARegimeThatFindsTheDiskFullGoesOnAfterTheResume)
     EXPECT_EQ(history(pointsIn(sysPath + "\\Active\\Cell_001.002")), "C1");
 }
 
+TEST_F(Journey, ACallAndAReturnThatFindTheDiskFullWaitForIt)
+{
+    const Step wait = rest().end("StepTime", " = ", "99:0:0", "002");
+    putProcedure(procedureFile("Inner.000"), "", {wait, timed(charge("2"), "0:0:20", "003"), endStep()});
+    start({wait, call("Inner", "003"), timed(discharge("1"), "0:0:20", "004"), endStep()}, {channel});
+    for (const int level : {0, 1}) {
+        ASSERT_TRUE(eventually(
+            [&] { return positions[channel].Stat == Active && positions[channel].SubLvl == level; }));
+        constexpr int positionsOfTwoChannels = 5102;
+        const FullDisk full(positionsOfTwoChannels);
+        engine->ChForceStepDLL(channel);
+        ASSERT_TRUE(eventually([&] {
+            return user.seen().filter("waits, because its next procedure could not").size() == level + 1;
+        }));
+    }
+    const auto points = pointsAtEnd();
+    expectOneTest(points);
+    EXPECT_EQ(history(points), "C2 D1");
+}
+
 TEST_F(Journey, ARegimeGoesOnWhenItsMissingLineIsBack)
 {
     putProcedure(procedureFile("Road.000"), "", {timed(charge("1"), "0:0:20", "002"), endStep()});

@@ -88,11 +88,12 @@ Result<ProcedureFile> readCaller(int channel)
 }
 
 // What was asked for, whoever edits its file meanwhile; the copy also serves a start that outlives the
-// program.
+// program. That of a called procedure may be its caller's still.
 QByteArray contentAsked(int channel)
 {
     const std::optional<QByteArray> &asked = pendingStart(channel).procedure;
-    return asked ? *asked : procedureCopyOf(channel);
+    const bool isCalled = subroutineMoveOf(shared().positions[channel]) == SubroutineMove::Entry;
+    return asked || isCalled ? asked.value_or(QByteArray()) : procedureCopyOf(channel);
 }
 
 // Read once, so that what is compiled is what the data file keeps. A waveform has no rows.
@@ -335,7 +336,8 @@ bool ChannelDownload::conclude()
         return true;
     }
 
-    tellRefusal(m_channel, m_result.error());
+    if (!willPrepareAgain(m_channel))
+        tellRefusal(m_channel, m_result.error());
     return false;
 }
 

@@ -49,15 +49,18 @@ struct DueStart {
     bool leavesPause = false; // the channel is to go on behind the step that it pauses in
     quint64 repeatMs = 0;     // after a command without an answer
     std::shared_ptr<const StoppedTest> before;
+    std::shared_ptr<const StoppedTest> betweenProcedures; // a running test that calls or returns
 };
 
 constexpr quint64 repeatAfterMs = 2000;
+constexpr quint64 prepareAgainAfterMs = 5000;
 
 struct State {
     bool busy = false; // the polls of a load may let events run
     std::map<int, DueStart> dueStarts;
     std::map<int, int> waitsSince; // the round in which a channel began to wait for its load
     int round = 0;
+    std::map<int, quint64> preparedAgainAt; // running tests whose next procedure could not be prepared
 };
 
 constinit UnitOf<State> state;
@@ -134,6 +137,26 @@ void goBack(int channel, const StoppedTest &test)
     base::publishState(channel, ChannelState::Suspended);
 }
 
+// Its test has lost nothing, and its board stands.
+void prepareAgainLater(int channel, const StoppedTest &test)
+{
+    shared().positions[channel] = test.position;
+    shared().positionExts[channel] = test.extension;
+    base::publishState(channel, ChannelState::Start);
+    if (!willPrepareAgain(channel))
+        base::ShowSafeMessage(
+            QString("Channel %1 waits, because its next procedure could not be prepared. That is tried "
+                    "again every few seconds: see to the cause.")
+                .arg(channel + 1));
+    state->preparedAgainAt[channel] = base::GetTickCount64ms() + prepareAgainAfterMs;
+}
+
+bool restsAfterFailure(int channel)
+{
+    const auto again = state->preparedAgainAt.find(channel);
+    return again != state->preparedAgainAt.end() && base::GetTickCount64ms() < again->second;
+}
+
 // Where one channel is started at a time, a running test takes its turn with its next procedure.
 bool takesTurns(int channel)
 {
@@ -143,7 +166,7 @@ bool takesTurns(int channel)
 // After a reset or a jump in mid-sweep it takes the analyzer a moment to let go.
 bool isFree(int channel)
 {
-    return !neighbours::instruments().analyzerHasCell(channel)
+    return !neighbours::instruments().analyzerHasCell(channel) && !restsAfterFailure(channel)
            && !(takesTurns(channel) && link::isAnotherBeingStarted(channel));
 }
 
@@ -186,6 +209,10 @@ bool beginLoad(int channel)
                                          && !pendingStart(channel).isJump()
                                          && shared().status[channel].RF2 == StopReason::Paused,
                                      .before = pendingStart(channel).before};
+        if (subroutineMoveOf(shared().positions[channel]) != SubroutineMove::None)
+            state->dueStarts[channel].betweenProcedures = std::make_shared<const StoppedTest>(channel);
+        else
+            state->preparedAgainAt.erase(channel);
         if (!takesTurns(channel) && !link::FindOtherActiveChannel(channel)) {
             tell(QString("Channel %1 was not started, because another one is being started. "
                          "Start the channels of this system one after the other.")
@@ -216,10 +243,13 @@ void endLoad(int channel, bool isLoaded)
         const auto start = state->dueStarts.extract(channel);
         if (start && start.mapped().before)
             return goBack(channel, *start.mapped().before);
+        if (start && start.mapped().betweenProcedures && !mustLoad(shared().positions[channel]))
+            return prepareAgainLater(channel, *start.mapped().betweenProcedures);
         if (isLineDue(shared().positions[channel]))
             return suspendRegime(channel);
         return abandonStart(channel);
     }
+    state->preparedAgainAt.erase(channel);
     if (!mustLoad(shared().positions[channel]))
         publishLoaded(channel);
 }
@@ -364,6 +394,11 @@ void startWithNextCall(int channel)
 bool isStartDue(int channel)
 {
     return state->dueStarts.contains(channel);
+}
+
+bool willPrepareAgain(int channel)
+{
+    return state->preparedAgainAt.contains(channel);
 }
 
 bool loadWhenInReach(int channel)

@@ -21,6 +21,9 @@ bool isStartDue(int channel);
 // is better given up.
 bool loadWhenInReach(int channel);
 
+// Whether the operator knows that the test waits for its next procedure, which could not be prepared.
+bool willPrepareAgain(int channel);
+
 // Makes a channel in state Start available again, without its test, user and chamber.
 void cancelPreparedStart(int channel);
 
