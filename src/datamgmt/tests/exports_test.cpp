@@ -1,6 +1,7 @@
 #include "datamgmt/core/exports/exports.h"
 #include "datamgmt/tests/clientfixture.h"
 #include "platform/paths.h"
+#include "testing/fulldisk.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -63,6 +64,17 @@ TEST_F(Exports, AreReadByOtherPrograms)
     const QJsonArray rows = QJsonDocument::fromJson(contentOf("C:\\Export.json")).array();
     EXPECT_EQ(rows, (QJsonArray{QJsonArray{"Time/h", names, "Color"}, QJsonArray{0, -1.25e-7, "it's"},
                                 QJsonArray{0.5, QJsonValue(), "it's"}, QJsonArray{1, -1.25e-7, "it's"}}));
+}
+
+TEST_F(Exports, LeaveAFormerFileWholeWhenTheDiskIsFull)
+{
+    table.rowCount = 60000;
+    for (const ExportFormat &format : exportFormats()) {
+        const QString path = putFile("C:\\Former" + format.ending, "former");
+        const FullDisk full(20000);
+        EXPECT_FALSE(format.save(path, table, [](double) { return true; })) << format.ending.toStdString();
+        EXPECT_EQ(contentOf(path), "former") << format.ending.toStdString();
+    }
 }
 
 TEST_F(Client, ExportsAChosenCurveButNeverOverTestData)

@@ -1,6 +1,7 @@
 #include "datamgmt/tests/clientfixture.h"
 #include "platform/paths.h"
 #include "printing/tests/support/pdf.h"
+#include "testing/fulldisk.h"
 
 #include <QProcess>
 
@@ -46,6 +47,19 @@ TEST_F(Client, SavesAChartAsPicturesThatOtherProgramsRead)
     EXPECT_THAT(pdf.text(1).toStdString(), HasSubstr("Voltage/V"));
     keepPicture(pdf.picture(1, 96), "ChartPdf");
     EXPECT_THAT(contentOf(charts + "Chart.html").toStdString(), HasSubstr("Voltage/V"));
+}
+
+TEST_F(Client, SavesNoHalfPictureOnAFullDisk)
+{
+    start({putCell("Cell1.001")});
+    const QString path = putFile(charts + "Chart.wmf", "former");
+    FileAnswers answers({path});
+    {
+        const FullDisk full(3000);
+        click(*activeChild(), "SavethischartasMetafile1");
+    }
+    EXPECT_EQ(user.seen().size(), 1);
+    EXPECT_EQ(contentOf(path), "former");
 }
 
 } // namespace

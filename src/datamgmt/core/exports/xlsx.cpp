@@ -3,9 +3,49 @@
 
 #include <QTemporaryDir>
 
+#include <gsf/gsf-infile-zip.h>
+#include <gsf/gsf-input-memory.h>
 #include <xlsxwriter.h>
 
 namespace datamgmt {
+namespace {
+
+// The library doesn't notice when the disk is full; then parts of the workbook lack their ends.
+bool isWhole(GsfInput *part)
+{
+    const int children = GSF_IS_INFILE(part) ? gsf_infile_num_children(GSF_INFILE(part)) : -1;
+    if (children < 0) {
+        const gsf_off_t size = gsf_input_size(part);
+        const guint8 *last = nullptr;
+        if (size > 0 && !gsf_input_seek(part, size - 1, G_SEEK_SET))
+            last = gsf_input_read(part, 1, nullptr);
+        return last && (*last == '>' || *last == '\n');
+    }
+    for (int i = 0; i < children; ++i) {
+        GsfInput *child = gsf_infile_child_by_index(GSF_INFILE(part), i);
+        const bool isGood = child && isWhole(child);
+        if (child)
+            g_object_unref(child);
+        if (!isGood)
+            return false;
+    }
+    return true;
+}
+
+bool isWholeWorkbook(const QByteArray &bytes)
+{
+    GsfInput *memory =
+        gsf_input_memory_new(reinterpret_cast<const guint8 *>(bytes.constData()), bytes.size(), false);
+    GsfInfile *parts = gsf_infile_zip_new(memory, nullptr);
+    const bool isGood = parts && isWhole(GSF_INPUT(parts));
+    for (gpointer object : {gpointer(parts), gpointer(memory)}) {
+        if (object)
+            g_object_unref(object);
+    }
+    return isGood;
+}
+
+} // namespace
 
 Result<void> saveAsXlsx(const QString &path, const ExportTable &table, const ExportProgress &goOn)
 {
@@ -43,7 +83,11 @@ Result<void> saveAsXlsx(const QString &path, const ExportTable &table, const Exp
         return failure("The export was cancelled.");
     if (error || closed)
         return cannotWrite(lxw_strerror(error ? error : closed));
-    return platform::copyFile(draft, path);
+    return platform::readFile(draft).and_then([&](const QByteArray &bytes) -> Result<void> {
+        if (!isWholeWorkbook(bytes))
+            return cannotWrite("the disk for temporary files is full.");
+        return platform::replaceFile(path, bytes);
+    });
 }
 
 } // namespace datamgmt

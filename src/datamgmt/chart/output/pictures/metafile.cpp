@@ -6,11 +6,14 @@
 
 #include <QFontMetricsF>
 #include <QTemporaryDir>
+#include <QtEndian>
 
 #include <libEMF/emf.h>
 
 namespace datamgmt {
 namespace {
+
+constexpr char diskIsFull[] = "Cannot make the metafile: the disk for temporary files is full.";
 
 // The file's unit is a pixel: some programs don't scale its pens.
 LONG whole(double pixels)
@@ -136,8 +139,18 @@ Result<QByteArray> metafileOf(const DrawPage &draw, QSize size)
         return failure("Cannot write a metafile to the folder of temporary files.");
     Metafile file(context, size);
     drawInto(file, draw, size);
-    DeleteEnhMetaFile(CloseEnhMetaFile(context));
-    return platform::readFile(draft);
+    try {
+        DeleteEnhMetaFile(CloseEnhMetaFile(context));
+    } catch (const std::exception &) { // some failures to write, while others show in the size
+        return failure(diskIsFull);
+    }
+    return platform::readFile(draft).and_then([](const QByteArray &bytes) -> Result<QByteArray> {
+        constexpr qsizetype sizeAt = 48;
+        if (bytes.size() < sizeAt + 4
+            || qFromLittleEndian<quint32>(bytes.constData() + sizeAt) != bytes.size())
+            return failure(diskIsFull);
+        return bytes;
+    });
 }
 
 } // namespace datamgmt
