@@ -131,9 +131,9 @@ void noteDirectMode(int channel, bool isActive)
 {
     records::VBPositionData &position = shared().positions[channel];
     state->channels[channel].Active = isActive;
-    if (isActive == bool(position.Spare17 & records::directModeFlag))
+    if (isActive == bool(position.PendingFlags & records::directModeFlag))
         return;
-    position.Spare17 ^= records::directModeFlag;
+    position.PendingFlags ^= records::directModeFlag;
     base::publishPosition(channel);
 }
 

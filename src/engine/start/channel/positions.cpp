@@ -58,9 +58,9 @@ bool hasSeveralScales(int channel)
 void stopDirectMode(int channel)
 {
     records::VBPositionData &position = base::shared().positions[channel];
-    if (!(position.Spare17 & records::directModeFlag))
+    if (!(position.PendingFlags & records::directModeFlag))
         return;
-    position.Spare17 &= records::u8(~records::directModeFlag);
+    position.PendingFlags &= records::u8(~records::directModeFlag);
     base::publishPosition(channel);
     if (!link::runsOrWillRun(channel))
         return;
