@@ -34,12 +34,12 @@ protected:
         return platform::nativePath(path);
     }
 
-    using Cell = ExportTable::Cell;
-    ExportTable table{.columns = {{"Time/h", [](size_t row) { return Cell(0.5 * double(row)); }},
-                                  {"Cell <7>, \"new\" \u03A9",
-                                   [](size_t row) { return row == 1 ? Cell() : Cell(-1.25e-7); }},
-                                  {"Color", [](size_t) { return Cell("it's"); }}},
-                      .rowCount = 3};
+    using Cell = sheets::Table::Cell;
+    sheets::Table table{.columns = {{"Time/h", [](size_t row) { return Cell(0.5 * double(row)); }},
+                                    {"Cell <7>, \"new\" \u03A9",
+                                     [](size_t row) { return row == 1 ? Cell() : Cell(-1.25e-7); }},
+                                    {"Color", [](size_t) { return Cell("it's"); }}},
+                        .rowCount = 3};
 };
 
 TEST_F(Exports, AreReadByOtherPrograms)
@@ -108,7 +108,7 @@ TEST_F(Client, ExportsAChosenCurveButNeverOverTestData)
 
 TEST(ExportSizes, AreCheckedBeforeAnythingIsWritten)
 {
-    const ExportTable large{.columns = {{"X", {}}}, .rowCount = 65536};
+    const sheets::Table large{.columns = {{"X", {}}}, .rowCount = 65536};
     for (const ExportFormat &format : exportFormats())
         EXPECT_EQ(checkSize(large, format).has_value(), format.ending != u".xls")
             << format.ending.toStdString();

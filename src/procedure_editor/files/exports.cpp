@@ -2,10 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/text.h"
-
-#include <QTemporaryDir>
-
-#include <xlsxwriter.h>
+#include "sheets/workbooks.h"
 
 namespace editor {
 
@@ -22,29 +19,20 @@ Result<void> SaveAsTxt(const QString &FileName, const GridTexts &grid)
 
 Result<void> SaveAsXLS(const QString &FileName, const GridTexts &grid)
 {
-    const auto cannotWrite = [&](const QString &reason) {
-        return failure(QString("Cannot write \"%1\": %2").arg(FileName, reason));
-    };
-    const QTemporaryDir folder; // the library writes in place, and only to a file
-    if (!folder.isValid())
-        return cannotWrite(folder.errorString());
-    const QString draft = folder.filePath("draft.xlsx");
-    lxw_workbook *workbook = workbook_new(draft.toUtf8().constData());
-    if (!workbook)
-        return cannotWrite(lxw_strerror(LXW_ERROR_MEMORY_MALLOC_FAILED));
-
-    lxw_worksheet *sheet = workbook_add_worksheet(workbook, nullptr);
-    lxw_error error = sheet ? LXW_NO_ERROR : LXW_ERROR_MEMORY_MALLOC_FAILED;
-    for (qsizetype row = 0; row < grid.size(); ++row) {
-        for (qsizetype column = 0; !error && column < grid[row].size(); ++column) {
-            error = worksheet_write_string(sheet, lxw_row_t(row), lxw_col_t(column),
-                                           grid[row][column].toUtf8().constData(), nullptr);
-        }
+    sheets::Table table{.columns = {}, .rowCount = size_t(grid.size()), .hasHeader = false};
+    qsizetype widest = 0;
+    for (const QStringList &cells : grid)
+        widest = std::max(widest, cells.size());
+    for (qsizetype column = 0; column < widest; ++column) {
+        table.columns.push_back({QString(),
+                                 [&grid, column](size_t row) -> sheets::Table::Cell {
+                                     const QStringList &cells = grid[qsizetype(row)];
+                                     return column < cells.size() ? sheets::Table::Cell(cells[column])
+                                                                  : sheets::Table::Cell();
+                                 },
+                                 QString()});
     }
-    const lxw_error closed = workbook_close(workbook);
-    if (error || closed)
-        return cannotWrite(lxw_strerror(error ? error : closed));
-    return platform::copyFile(draft, FileName);
+    return sheets::saveAsXlsx(FileName, table, [](double) { return true; });
 }
 
 } // namespace editor

@@ -1,7 +1,7 @@
 #include "datamgmt/core/exports/exports.h"
 
 #include "datamgmt/core/exports/textfiles.h"
-#include "datamgmt/core/exports/workbooks.h"
+#include "sheets/workbooks.h"
 
 #include <limits>
 
@@ -13,8 +13,8 @@ const std::vector<ExportFormat> &exportFormats()
     static const std::vector<ExportFormat> formats{
         {".txt", "Text files (*.txt)", any, any, saveAsTabbedText},
         {".csv", "CSV files (*.csv)", any, any, saveAsCsv},
-        {".xls", "Excel files (*.xls)", 65536, 256, saveAsXls},
-        {".xlsx", "Excel files (*.xlsx)", 1'048'576, 16384, saveAsXlsx},
+        {".xls", "Excel files (*.xls)", 65536, 256, sheets::saveAsXls},
+        {".xlsx", "Excel files (*.xlsx)", 1'048'576, 16384, sheets::saveAsXlsx},
         {".xml", "XML files (*.xml)", any, any, saveAsXml},
         {".html", "HTML files (*.html)", any, any, saveAsHtml},
         {".json", "JSON files (*.json)", any, any, saveAsJson},
@@ -22,7 +22,7 @@ const std::vector<ExportFormat> &exportFormats()
     return formats;
 }
 
-Result<void> checkSize(const ExportTable &table, const ExportFormat &format)
+Result<void> checkSize(const sheets::Table &table, const ExportFormat &format)
 {
     if (table.lineCount() > format.maxLines)
         return failure(

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "datamgmt/core/exports/exporttable.h"
 #include "platform/result.h"
+#include "sheets/table.h"
 
 #include <QStringList>
 
@@ -11,11 +11,11 @@ namespace datamgmt {
 struct ExportFormat {
     QString ending, filter; // ".csv", "CSV files (*.csv)"
     size_t maxLines, maxColumns;
-    Result<void> (*save)(const QString &path, const ExportTable &table, const ExportProgress &goOn);
+    Result<void> (*save)(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn);
 };
 const std::vector<ExportFormat> &exportFormats();
 
 // Fails at once when the table is larger than a sheet of that format.
-Result<void> checkSize(const ExportTable &table, const ExportFormat &format);
+Result<void> checkSize(const sheets::Table &table, const ExportFormat &format);
 
 } // namespace datamgmt

@@ -35,14 +35,14 @@ struct Layout {
     QByteArray (*encode)(const QString &) = [](const QString &all) { return all.toUtf8(); };
 };
 
-void appendLine(QString &out, const ExportTable &table, size_t line, const Layout &layout)
+void appendLine(QString &out, const sheets::Table &table, size_t line, const Layout &layout)
 {
     out += QLatin1String(layout.lineStart);
     for (size_t column = 0; column < table.columns.size(); ++column) {
         if (column > 0)
             out += QLatin1String(layout.betweenCells);
         out += QLatin1String(layout.cellStart);
-        const ExportTable::Cell cell = table.cell(line, column);
+        const sheets::Table::Cell cell = table.cell(line, column);
         if (const auto *number = std::get_if<double>(&cell); number && std::isfinite(*number))
             out += table.numberText(column, *number);
         else if (const auto *text = std::get_if<QString>(&cell))
@@ -54,7 +54,7 @@ void appendLine(QString &out, const ExportTable &table, size_t line, const Layou
     out += QLatin1String(layout.lineEnd);
 }
 
-Result<void> save(const QString &path, const ExportTable &table, const ExportProgress &goOn,
+Result<void> save(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn,
                   const Layout &layout)
 {
     constexpr qsizetype pieceSize = 1 << 20;
@@ -83,17 +83,17 @@ QByteArray ansi(const QString &text)
 
 } // namespace
 
-Result<void> saveAsTabbedText(const QString &path, const ExportTable &table, const ExportProgress &goOn)
+Result<void> saveAsTabbedText(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn)
 {
     return save(path, table, goOn, {.betweenCells = "\t", .text = quoted, .encode = ansi});
 }
 
-Result<void> saveAsCsv(const QString &path, const ExportTable &table, const ExportProgress &goOn)
+Result<void> saveAsCsv(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn)
 {
     return save(path, table, goOn, {.betweenCells = ",", .text = quoted, .encode = ansi});
 }
 
-Result<void> saveAsXml(const QString &path, const ExportTable &table, const ExportProgress &goOn)
+Result<void> saveAsXml(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn)
 {
     return save(path, table, goOn,
                 {.start = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n<chart>\r\n",
@@ -105,7 +105,7 @@ Result<void> saveAsXml(const QString &path, const ExportTable &table, const Expo
                  .text = escaped});
 }
 
-Result<void> saveAsHtml(const QString &path, const ExportTable &table, const ExportProgress &goOn)
+Result<void> saveAsHtml(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn)
 {
     return save(
         path, table, goOn,
@@ -119,7 +119,7 @@ Result<void> saveAsHtml(const QString &path, const ExportTable &table, const Exp
          .text = escaped});
 }
 
-Result<void> saveAsJson(const QString &path, const ExportTable &table, const ExportProgress &goOn)
+Result<void> saveAsJson(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn)
 {
     return save(path, table, goOn,
                 {.start = "[\r\n",

@@ -11,7 +11,7 @@
 namespace datamgmt {
 namespace {
 
-using Cell = ExportTable::Cell;
+using Cell = sheets::Table::Cell;
 
 struct ShownSeries {
     Series series;
@@ -35,9 +35,9 @@ std::vector<ShownSeries> shownSeriesOf(ChartWindow &window)
 }
 
 // Series that share their points' places on X stand side by side behind one column of X.
-ExportTable tableOf(const std::vector<ShownSeries> &shown, const QString &XName, const ExportChoice &choice)
+sheets::Table tableOf(const std::vector<ShownSeries> &shown, const QString &XName, const ExportChoice &choice)
 {
-    ExportTable table{.columns = {}, .hasHeader = choice.withHeader};
+    sheets::Table table{.columns = {}, .hasHeader = choice.withHeader};
     const auto addColumn = [&](const QString &name, size_t size, auto cell, const QString &format = {}) {
         table.rowCount = std::max(table.rowCount, size);
         table.columns.push_back(
@@ -107,7 +107,7 @@ void exportShown(ChartWindow &window)
     if (!path)
         return;
     const ExportFormat &format = exportFormats()[size_t(chosenFormat)];
-    const ExportTable table = tableOf(shown, window.view().titleOf(XAxis), *choice);
+    const sheets::Table table = tableOf(shown, window.view().titleOf(XAxis), *choice);
     if (!succeeded(checkSize(table, format)))
         return;
     const auto saved = widgets::runLongWork(&window, "Exporting " + platform::fileNameOf(*path),

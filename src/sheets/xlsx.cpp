@@ -1,5 +1,5 @@
-#include "datamgmt/core/exports/workbooks.h"
 #include "platform/files.h"
+#include "sheets/workbooks.h"
 
 #include <QTemporaryDir>
 
@@ -7,7 +7,7 @@
 #include <gsf/gsf-input-memory.h>
 #include <xlsxwriter.h>
 
-namespace datamgmt {
+namespace sheets {
 namespace {
 
 // The library doesn't notice when the disk is full; then parts of the workbook lack their ends.
@@ -47,7 +47,7 @@ bool isWholeWorkbook(const QByteArray &bytes)
 
 } // namespace
 
-Result<void> saveAsXlsx(const QString &path, const ExportTable &table, const ExportProgress &goOn)
+Result<void> saveAsXlsx(const QString &path, const Table &table, const GoOn &goOn)
 {
     const auto cannotWrite = [&](const QString &reason) {
         return failure(QString("Cannot write \"%1\": %2").arg(path, reason));
@@ -68,7 +68,7 @@ Result<void> saveAsXlsx(const QString &path, const ExportTable &table, const Exp
     for (size_t line = 0; line < lineCount && !error && !isCancelled; ++line) {
         isCancelled = !goOn(double(line) / double(lineCount));
         for (size_t column = 0; column < table.columns.size() && !error; ++column) {
-            const ExportTable::Cell cell = table.cell(line, column);
+            const Table::Cell cell = table.cell(line, column);
             const auto row = lxw_row_t(line);
             const auto place = lxw_col_t(column);
             if (const auto *number = std::get_if<double>(&cell); number && std::isfinite(*number))
@@ -90,4 +90,4 @@ Result<void> saveAsXlsx(const QString &path, const ExportTable &table, const Exp
     });
 }
 
-} // namespace datamgmt
+} // namespace sheets

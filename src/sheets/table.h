@@ -6,10 +6,11 @@
 #include <variant>
 #include <vector>
 
-namespace datamgmt {
+namespace sheets {
 
-// What an export writes, in whatever format. Cells are made when they are needed; any thread may ask.
-struct ExportTable {
+// What a program writes for other programs, in whatever format. Cells are made when they are needed; any
+// thread may ask.
+struct Table {
     using Cell = std::variant<std::monostate, double, QString>; // empty, a number, a text
     struct Column {
         QString name;
@@ -39,7 +40,7 @@ struct ExportTable {
     }
 };
 
-// Hears the share that is done; when it says no, the export ends and leaves a former file as it was.
-using ExportProgress = std::function<bool(double done)>;
+// Hears the share that is done; when it says no, the saving ends and leaves a former file as it was.
+using GoOn = std::function<bool(double done)>;
 
-} // namespace datamgmt
+} // namespace sheets

@@ -1,5 +1,5 @@
-#include "datamgmt/core/exports/workbooks.h"
 #include "platform/files.h"
+#include "sheets/workbooks.h"
 
 #include <QtEndian>
 
@@ -7,7 +7,7 @@
 #include <gsf/gsf-output-memory.h>
 
 // The records of a workbook as Excel 97 and its successors read them, no more than they need.
-namespace datamgmt {
+namespace sheets {
 namespace {
 
 enum RecordType : quint16 {
@@ -95,7 +95,7 @@ QByteArray globals(quint32 sheetStart)
     return records.bytes;
 }
 
-Result<QByteArray> sheet(const ExportTable &table, const ExportProgress &goOn)
+Result<QByteArray> sheet(const Table &table, const GoOn &goOn)
 {
     constexpr quint16 worksheet = 0x0010;
     constexpr qsizetype longestText = 4000;
@@ -109,7 +109,7 @@ Result<QByteArray> sheet(const ExportTable &table, const ExportProgress &goOn)
         if (!goOn(double(line) / double(lineCount)))
             return failure("The export was cancelled.");
         for (size_t column = 0; column < table.columns.size(); ++column) {
-            const ExportTable::Cell cell = table.cell(line, column);
+            const Table::Cell cell = table.cell(line, column);
             if (const auto *number = std::get_if<double>(&cell); number && std::isfinite(*number)) {
                 records.add(Number, quint16(line), quint16(column), ordinaryCell,
                             std::bit_cast<quint64>(table.shownNumber(column, *number)));
@@ -143,7 +143,7 @@ QByteArray inContainer(const QByteArray &workbook)
 
 } // namespace
 
-Result<void> saveAsXls(const QString &path, const ExportTable &table, const ExportProgress &goOn)
+Result<void> saveAsXls(const QString &path, const Table &table, const GoOn &goOn)
 {
     return sheet(table, goOn).and_then([&](const QByteArray &cells) {
         const auto start = quint32(globals(0).size());
@@ -151,4 +151,4 @@ Result<void> saveAsXls(const QString &path, const ExportTable &table, const Expo
     });
 }
 
-} // namespace datamgmt
+} // namespace sheets
