@@ -125,6 +125,12 @@ struct TAllTimeData {
 
 enum class TModeType : quint8 { C, D, R, E, WF };
 
+// Half-cycles count from 1, and two are a cycle.
+constexpr int cycleOfHalfCycle(int HalfCycleNumCalc)
+{
+    return (HalfCycleNumCalc - 1) / 2 + 1;
+}
+
 struct THalfCycleData {
     quint32 RecNum = 0; // of its last record
     qint32 CycleNumProc = 0;

@@ -207,7 +207,10 @@ ReadCode TTvkTestData::LoadNextImpData()
 {
     TTimeData &data = AllTimeData.TimeData;
     std::optional<quint16> measuringStep;
+    const std::optional<quint16> cutStep = std::exchange(m_cutSpectrumStep, std::nullopt);
+    bool isFirst = true;
     while (readOnForSpectra()) {
+        Outdated |= std::exchange(isFirst, false) && data.StepNum == cutStep;
         if (data.HasFRAData > 0 && !measuringStep)
             measuringStep = data.StepNum;
         if (data.StepNum == measuringStep)
@@ -215,8 +218,13 @@ ReadCode TTvkTestData::LoadNextImpData()
         else if (!AllTimeData.FRAData.empty())
             break;
     }
-    if (AllTimeData.FRAData.empty())
+    if (AllTimeData.FRAData.empty()) {
+        if (isFirst)
+            m_cutSpectrumStep = cutStep;
         return NothingToDeliver;
+    }
+    if (data.StepNum == measuringStep)
+        m_cutSpectrumStep = measuringStep;
     ImpedData.StartTime = data.FRAStartTime;
     ImpedData.FRARec = std::exchange(AllTimeData.FRAData, {});
     data.HasFRAData = 0;

@@ -66,6 +66,7 @@ void TTvkTestData::InitData()
     m_input.refresh();
     FilePointer = 0;
     m_skippedUnnumbered = false;
+    m_cutSpectrumStep.reset();
     DataPoint = {};
     OldECode = 0;
     SMBrawData = {};

@@ -71,6 +71,7 @@ private:
     qint64 FilePointer = 0; // of the next data point; 0 before the first
     qint64 m_pointSize = 0;
     bool m_skippedUnnumbered = false;
+    std::optional<quint16> m_cutSpectrumStep; // whose spectrum was delivered because the file ended
     ng::TDataPoint DataPoint{};
     quint8 OldECode = 0;
     std::array<qint32, 256> SMBrawData{}; // 1024 bytes, in the form that a stored position has them

@@ -129,6 +129,20 @@ TEST(NgPoints, ASpectrumHasTheStateOfItsLastPoint)
     EXPECT_NEAR(spectra[0].Voltage, 3.2, 1e-4);
 }
 
+TEST(NgPoints, ASpectrumThatGoesOnOutdatesItsBeginning)
+{
+    const auto measured = [](quint32 number) {
+        return NgPoint{.number = number, .step = 5, .items = item(8, impedanceResult(number))};
+    };
+    NgFile bytes;
+    OpenFile file(bytes.point(measured(1)));
+    EXPECT_EQ(file.spectra().size(), 1U);
+    EXPECT_FALSE(file.isOutdated());
+    OpenFile::growTo(bytes.point(measured(2)));
+    EXPECT_EQ(file.spectra().size(), 1U);
+    EXPECT_TRUE(file.isOutdated());
+}
+
 TEST(NgPoints, NamesSubroutineLevelsAndCountsLoops)
 {
     const auto level = [](quint16 depth) {

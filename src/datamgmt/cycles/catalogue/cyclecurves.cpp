@@ -1,0 +1,182 @@
+#include "datamgmt/cycles/catalogue/cyclecurves.h"
+
+#include "platform/text.h"
+
+#include <algorithm>
+
+namespace datamgmt {
+
+using enum CycleCurve;
+using Q = CycleQuantity;
+
+namespace {
+
+constexpr CycleCurveInfo curves[] = {
+    {CC, "CC", "Charge capacity", "CC of ", true, Q::Capacity},
+    {DC, "DC", "Discharge capacity", "DC of ", false, Q::Capacity},
+    {CE, "CE", "Charge energy", "CE of ", true, Q::Energy},
+    {DE, "DE", "Discharge energy", "DE of ", false, Q::Energy},
+    {CV, "CV", "Charge mean voltage", "CV of ", true, Q::Voltage},
+    {DV, "DV", "Discharge mean voltage", "DV of ", false, Q::Voltage},
+    {CP, "CP", "Charge mean power", "CP of ", true, Q::Power},
+    {DP, "DP", "Discharge mean power", "DP of ", false, Q::Power},
+    {CTT, "CTT", "Charge total time", "CTT of ", true, Q::Time},
+    {DTT, "DTT", "Discharge total time", "DTT of ", false, Q::Time},
+    {CAT, "CAT", "Charge active time", "CAT of ", true, Q::Time},
+    {DAT, "DAT", "Discharge active time", "DAT of ", false, Q::Time},
+    {CV0, "CV0", "V at end of charge", "CV0 of ", true, Q::Voltage},
+    {DV0, "DV0", "V at end of discharge", "DV0 of ", false, Q::Voltage},
+    {CI0, "CI0", "I at end of charge", "CI0 of ", true, Q::Current},
+    {DI0, "DI0", "I at end of discharge", "DI0 of ", false, Q::Current},
+    {CV1, "CV1", "V at 1st T-rest charge", "CV1 of ", true, Q::Voltage},
+    {DV1, "DV1", "V at 1st T-rest discharge", "DV1 of ", false, Q::Voltage},
+    {CV2, "CV2", "V at last T-rest charge", "CV2 of ", true, Q::Voltage},
+    {DV2, "DV2", "V at last T-rest discharge", "DV2 of ", false, Q::Voltage},
+    {CR1, "CR1", "R at 1st T-rest charge", "CR1 of ", true, Q::Resistance},
+    {DR1, "DR1", "R at 1st T-rest discharge", "DR1 of ", false, Q::Resistance},
+    {CR2, "CR2", "R at last T-rest charge", "CR2 of ", true, Q::Resistance},
+    {DR2, "DR2", "R at last T-rest discharge", "DR2 of ", false, Q::Resistance},
+    {Dcoef, "Dcoef", "Discharge coefficient", "Dcoef of ", true, Q::Ratio},
+    {Deff, "Deff", "Discharge efficiency", "Deff of ", true, Q::Ratio},
+    {CFPR, "CFPR", "Chg. 1st pulse R", "CFPR of ", true, Q::Resistance},
+    {DFPR, "DFPR", "Dis. 1st pulse R", "DFPR of ", false, Q::Resistance},
+    {CMPR, "CMPR", "Chg. mean pulse R", "CMPR of ", true, Q::Resistance},
+    {DMPR, "DMPR", "Dis. mean pulse R", "DMPR of ", false, Q::Resistance},
+    {CLPR, "CLPR", "Chg. last pulse R", "CLPR of ", true, Q::Resistance},
+    {DLPR, "DLPR", "Dis. last pulse R", "DLPR of ", false, Q::Resistance},
+    {MCI, "MCI", "Chg. mean current", "MCI of ", true, Q::Current},
+    {MDI, "MDI", "Dis. mean current", "MDI of ", false, Q::Current},
+    {MCR, "MCR", "Chg. mean R", "MCR of ", true, Q::Resistance},
+    {MDR, "MDR", "Dis. mean R", "MDR of ", false, Q::Resistance},
+    {MCS, "MCS", "Chg. mean cond.", "MCS of ", true, Q::Conductivity},
+    {MDS, "MDS", "Dis. mean cond.", "MDS of ", false, Q::Conductivity},
+    {CF, "CF", "Chg. capacitance", "CF of ", true, Q::Capacitance},
+    {DF, "DF", "Dis. capacitance", "DF of ", false, Q::Capacitance},
+    {Ccoef, "Ccoef", "Charge coefficient", "Ccoef of ", false, Q::Ratio},
+    {Ceff, "Ceff", "Charge efficiency", "Ceff of ", false, Q::Ratio},
+    {FDCIR, "FDCIR", "First DCIR", "1st DCIR of ", false, Q::Resistance},
+    {MDCIR, "MDCIR", "Mean DCIR", "Mean DCIR of ", false, Q::Resistance},
+    {LDCIR, "LDCIR", "Last DCIR", "Last DCIR of ", false, Q::Resistance},
+    {FACIMP, "FACIMP", "First AC imp.", "1st ACimp of ", false, Q::Resistance},
+    {MACIMP, "MACIMP", "Mean AC imp.", "Mean ACimp of ", false, Q::Resistance},
+    {LACIMP, "LACIMP", "Last AC imp.", "Last ACimp of ", false, Q::Resistance},
+    {FADR, "FADR", "Fade rate", "Fade rate of ", false, Q::Ratio},
+    {DCRES, "DCRES", "DC resistance", "DC R of ", false, Q::Resistance},
+};
+
+// Behind their name and prefix stands a number.
+constexpr CycleCurveInfo numbered[] = {
+    {VARiable, "VARiable", "VAR", "VAR", false, Q::Arbitrary},
+    {AV, "AV", "V AUX", " V of ", false, Q::Voltage},
+    {AT, "AT", "T AUX", " T of ", false, Q::Temperature},
+    {AP, "AP", "P AUX", " P of ", false, Q::Pressure},
+    {AZ, "AZ", "? AUX", " ? of ", false, Q::None},
+    {A0, "A0", "", "", false, Q::None},
+    {AI, "AI", "I AUX", " I of ", false, Q::Current},
+};
+
+constexpr double kPaPerBar = 101.325, kPaPerPsi = 6.895;
+
+constexpr CycleYChoice YChoices[] = {
+    {"Capacity/Ah", Q::Capacity},
+    {"Capacity/mAh", Q::Capacity, 1000},
+    {"Capacity/C", Q::Capacity, 3600},
+    {"Energy/Wh", Q::Energy},
+    {"Energy/mWh", Q::Energy, 1000},
+    {"Power/W", Q::Power},
+    {"Power/mW", Q::Power, 1000},
+    {"Voltage/V", Q::Voltage},
+    {"Current/A", Q::Current},
+    {"Current/mA", Q::Current, 1000},
+    {"Resistance/Ohm", Q::Resistance},
+    {"Resistance/mOhm", Q::Resistance, 1000},
+    {"Time/s", Q::Time, 60},
+    {"Time/min", Q::Time},
+    {"Time/h", Q::Time, 1.0 / 60},
+    {"Ratio", Q::Ratio},
+    {"Ratio/%", Q::Ratio, 100},
+    {"Conductivity/S", Q::Conductivity},
+    {"Conductivity/mS", Q::Conductivity, 1000},
+    {"Conductivity/uS", Q::Conductivity, 1e6},
+    {"Capacitance/F", Q::Capacitance},
+    {"Capacitance/mF", Q::Capacitance, 1000},
+    {"Capacitance/uF", Q::Capacitance, 1e6},
+    {"Current/uA", Q::Current, 1e6},
+    {"Capacity/uAh", Q::Capacity, 1e6},
+    {"Energy/uWh", Q::Energy, 1e6},
+    {"Arbitrary/VAR", Q::Arbitrary},
+    {"Temperature/degC", Q::Temperature},
+    {"Temperature/degF", Q::Temperature, 1.8, 32},
+    {"Temperature/K", Q::Temperature, 1, 273.15},
+    {"Pressure/Bar", Q::Pressure, 1 / kPaPerBar},
+    {"Pressure/kPa", Q::Pressure},
+    {"Pressure/PSI", Q::Pressure, 1 / kPaPerPsi},
+};
+
+using X = CycleXQuantity;
+constexpr CycleXChoice XChoices[] = {
+    {"Cycle no.", X::CycleNumber},     {"Time/h", X::Time},
+    {"Time/min", X::Time, 60},         {"Time/s", X::Time, 3600},
+    {"Capacity/Ah", X::Capacity},      {"Capacity/mAh", X::Capacity, 1000},
+    {"Capacity/C", X::Capacity, 3600}, {"Energy/Wh", X::Energy},
+    {"Energy/mWh", X::Energy, 1000},   {"Power/W", X::Power},
+    {"Power/mW", X::Power, 1000},      {"Voltage/V", X::Voltage},
+    {"Current/A", X::Current},         {"Current/mA", X::Current, 1000},
+    {"Time/d", X::Time, 1.0 / 24},
+};
+
+constexpr AuxUnit auxUnits[] = {
+    {"V", AV},
+    {"MV", AV, 1e-3},
+    {"A", AI},
+    {"MA", AI, 1e-3},
+    {"C", AT},
+    {"F", AT, 1 / 1.8, -32},
+    {"KPA", AP},
+    {"BAR", AP, kPaPerBar},
+    {"PSI", AP, kPaPerPsi},
+};
+constexpr AuxUnit otherUnit{"", AZ};
+
+} // namespace
+
+std::span<const CycleCurveInfo> cycleCurves()
+{
+    return curves;
+}
+
+const CycleCurveInfo &infoOf(CycleCurve curve)
+{
+    if (curve >= VARiable)
+        return numbered[size_t(curve) - size_t(VARiable)];
+    return *std::ranges::find(curves, curve, &CycleCurveInfo::curve);
+}
+
+CycleCurve cycleCurveOf(QStringView code)
+{
+    if (code == QLatin1StringView("VARiable"))
+        return VARiable;
+    const auto found = std::ranges::find_if(
+        curves, [&](const CycleCurveInfo &info) { return code == QLatin1StringView(info.code); });
+    return found == std::end(curves) ? CC : found->curve;
+}
+
+std::span<const CycleYChoice> cycleYChoices()
+{
+    return YChoices;
+}
+
+std::span<const CycleXChoice> cycleXChoices()
+{
+    return XChoices;
+}
+
+const AuxUnit &auxUnitOf(const QString &text)
+{
+    const QString unit = platform::trim(text).toUpper();
+    const auto found = std::ranges::find_if(
+        auxUnits, [&](const AuxUnit &known) { return unit == QLatin1StringView(known.text); });
+    return found == std::end(auxUnits) ? otherUnit : *found;
+}
+
+} // namespace datamgmt

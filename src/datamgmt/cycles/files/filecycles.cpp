@@ -1,0 +1,102 @@
+#include "datamgmt/cycles/files/filecycles.h"
+
+#include "datamgmt/cycles/catalogue/cyclecurves.h"
+
+namespace datamgmt {
+
+using namespace formats;
+
+Result<bool> FileCyclesReader::readOn(bool withStepEnds, const GoOn &goOn)
+{
+    const Result<bool> read =
+        m_halfCycles.readOn([this](TReadDataFile &reader) { begin(reader); },
+                            [this](TReadDataFile &reader) { return takeHalfCycle(reader); }, goOn);
+    if (!withStepEnds) {
+        m_points = GrowingFile(name());
+        m_cycles.stepEnds = {};
+    }
+    if (!withStepEnds || !read.value_or(false))
+        return read;
+    return m_points.readOn(
+        [this](TReadDataFile &) {
+            m_cycles.stepEnds.clear();
+            m_last = {};
+            m_cycleStart = 0;
+        },
+        [this](TReadDataFile &reader) { return takePoints(reader); }, goOn);
+}
+
+void FileCyclesReader::begin(const TReadDataFile &reader)
+{
+    m_cycles.halfCycles.clear();
+    m_cycles.auxValues.clear();
+    m_cycles.header = {};
+    reader.GetHeaderData(m_cycles.header);
+    m_cycles.NumOfAux = std::min<int>(m_cycles.header.AUXtot, mostAuxInputs);
+}
+
+bool FileCyclesReader::takeHalfCycle(TReadDataFile &reader)
+{
+    THalfCycleData halfCycle;
+    if (reader.LoadNextHalfCycleData(halfCycle) != Delivered)
+        return false;
+    m_cycles.halfCycles.push_back(halfCycle);
+    takeAuxValues(reader);
+    return true;
+}
+
+// A restarted test may have inputs of other units.
+void FileCyclesReader::takeAuxValues(TReadDataFile &reader)
+{
+    constexpr float missing = std::numeric_limits<float>::quiet_NaN();
+    for (int input = 0; input < m_cycles.NumOfAux; ++input) {
+        float value = missing;
+        QString text;
+        if (reader.GetAuxData(input, value) != Delivered || reader.GetAuxUnits(input, text) != Delivered)
+            value = missing;
+        const AuxUnit &unit = auxUnitOf(text);
+        m_cycles.auxValues.push_back(float((value + unit.offset) * unit.factor));
+    }
+}
+
+bool FileCyclesReader::takePoints(TReadDataFile &reader)
+{
+    constexpr int betweenQuestions = 4096;
+    TTimeData point;
+    for (int i = 0; i < betweenQuestions; ++i) {
+        if (reader.LoadNextTimeData(point) != Delivered)
+            return false;
+        if (m_last.StepNum > 0 && m_last.StepNum != point.StepNum)
+            takeStepEnd(point);
+        reader.LoadCycleNum(m_last.HalfCycleNumCalc);
+        m_last.CycleNumProc = point.CycleNumProc;
+        m_last.StepNum = point.StepNum;
+        m_last.Voltage = float(point.Voltage);
+        m_last.Current = float(point.Current);
+    }
+    return true;
+}
+
+// Of a step that is repeated within a half-cycle the last end counts, so that thousands of pulses take no
+// room.
+void FileCyclesReader::takeStepEnd(const TTimeData &next)
+{
+    std::vector<FileCycles::StepEnd> &ends = m_cycles.stepEnds;
+    const double change = next.Current - m_last.Current;
+    const FileCycles::StepEnd end{m_last.HalfCycleNumCalc, m_last.CycleNumProc, m_last.StepNum,
+                                  change == 0 ? 0
+                                              : float(std::abs((next.Voltage - m_last.Voltage) / change))};
+    if (!ends.empty()
+        && (ends.back().HalfCycleNumCalc != end.HalfCycleNumCalc
+            || ends.back().CycleNumProc != end.CycleNumProc))
+        m_cycleStart = ends.size();
+    const auto known =
+        std::find_if(ends.begin() + qsizetype(m_cycleStart), ends.end(),
+                     [&](const FileCycles::StepEnd &earlier) { return earlier.StepNum == end.StepNum; });
+    if (known == ends.end())
+        ends.push_back(end);
+    else
+        *known = end;
+}
+
+} // namespace datamgmt

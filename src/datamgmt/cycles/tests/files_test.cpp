@@ -1,0 +1,107 @@
+#include "datamgmt/cycles/cyclevalues.h"
+#include "datamgmt/cycles/files/filespectra.h"
+#include "formats/tests/indexed/indexedfile.h"
+#include "formats/tests/legacy/legacyfile.h"
+
+using namespace datamgmt;
+using testing::ElementsAre;
+namespace legacy = test::legacy;
+
+namespace {
+
+const GoOn always = [](int) { return true; };
+
+// A cycle of six records, with 2 V less and 1 A more in step 3 than in step 1.
+void addCycle(legacy::FileBuilder &file, int cycle)
+{
+    const int first = 6 * cycle;
+    for (int i = 0; i < 6; ++i) {
+        const bool charge = i < 3;
+        file.add({.number = first + i + 1,
+                  .mode = charge ? 1 : 2,
+                  .step = charge ? 1 : 3,
+                  .cycle = cycle,
+                  .seconds = 60.0 * (first + i),
+                  .volts = charge ? 5.0 : 3.0,
+                  .amps = charge ? 1.0 : 2.0,
+                  .ampHours = 0.1 * (i % 3 + 1)});
+    }
+}
+
+std::vector<int> recordsOf(const FileCycles &cycles)
+{
+    std::vector<int> records;
+    for (const formats::THalfCycleData &halfCycle : cycles.halfCycles)
+        records.push_back(int(halfCycle.RecNum));
+    return records;
+}
+
+} // namespace
+
+TEST(FileCycles, FollowTheTestThroughItsEndAndARestart)
+{
+    legacy::FileBuilder file;
+    addCycle(file, 0);
+    FileCyclesReader reader(file.save());
+    ASSERT_TRUE(reader.readOn(true, always).value());
+    EXPECT_THAT(recordsOf(reader.cycles()), ElementsAre(3));
+
+    addCycle(file, 1);
+    file.add({.number = 13, .mode = 7, .step = 5, .endCode = 193}).save();
+    ASSERT_TRUE(reader.readOn(true, always).value());
+    EXPECT_THAT(recordsOf(reader.cycles()), ElementsAre(3, 6, 9, 12));
+
+    file.section().add({.number = 14, .mode = 2, .step = 3, .cycle = 1}).records(15, 15).save();
+    ASSERT_TRUE(reader.readOn(true, always).value());
+    EXPECT_THAT(recordsOf(reader.cycles()), ElementsAre(3, 6, 9, 14));
+
+    FileCyclesReader fresh(reader.name());
+    ASSERT_TRUE(fresh.readOn(true, always).value());
+    EXPECT_EQ(recordsOf(fresh.cycles()), recordsOf(reader.cycles()));
+    EXPECT_EQ(fresh.cycles().stepEnds.size(), reader.cycles().stepEnds.size());
+}
+
+TEST(FileCycles, TheResistanceAtTheEndOfAStepBelongsToItsCycle)
+{
+    legacy::FileBuilder file;
+    for (int cycle = 0; cycle < 3; ++cycle)
+        addCycle(file, cycle);
+    FileCyclesReader reader(file.save());
+    ASSERT_TRUE(reader.readOn(false, always).value());
+    EXPECT_TRUE(reader.cycles().stepEnds.empty());
+    ASSERT_TRUE(reader.readOn(true, always).value());
+    for (const int step : {1, 3}) {
+        std::vector<double> found;
+        for (CycleValues at(reader.cycles(), {.DCResStep = step}); at.next();) {
+            if (!at.isCharge())
+                found.push_back(at.valueOf(CycleCurve::DCRES).value_or(-1));
+        }
+        EXPECT_THAT(found, ElementsAre(testing::DoubleNear(2, 1e-3), testing::DoubleNear(2, 1e-3))) << step;
+    }
+}
+
+TEST(FileCycles, HaveTheAuxiliaryInputsInOneUnit)
+{
+    const QByteArray tail = test::packed<float>({212, 1500, 1});
+    test::IndexedBytes bytes;
+    bytes.section(60, "F  mV x  ", 3)
+        .point({.number = 1, .tail = tail})
+        .summary(1)
+        .point({.number = 2, .tail = tail});
+    FileCyclesReader reader(test::putFile(test::OpenFile::path, bytes));
+    ASSERT_TRUE(reader.readOn(false, always).value());
+    const FileCycles &cycles = reader.cycles();
+    ASSERT_EQ(cycles.halfCycles.size(), 1U);
+    EXPECT_NEAR(cycles.auxValue(0, 1), 100, 1e-4);
+    EXPECT_FLOAT_EQ(cycles.auxValue(0, 2), 1.5F);
+    EXPECT_EQ(cycles.auxValue(0, 3), 1);
+    EXPECT_TRUE(std::isnan(cycles.auxValue(0, 4)));
+}
+
+TEST(FileCycles, SayWhyAFileCannotBeRead)
+{
+    FileCyclesReader missing("C:\\data\\None.001");
+    EXPECT_THAT(missing.readOn(false, always).error().toStdString(), testing::HasSubstr("None.001"));
+    const QString path = test::putFile("C:\\data\\Text.001", "no data file");
+    EXPECT_FALSE(FileSpectraReader(path).readOn(always));
+}
