@@ -2,6 +2,7 @@
 
 #include "engine/base/events/sysevents.h"
 #include "engine/base/state/shared.h"
+#include "engine/devices/balancer/events.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/numbers.h"
 #include "platform/oneof.h"
@@ -16,8 +17,6 @@ using base::shared;
 using platform::isOneOf;
 using records::ChannelState;
 using enum BalancerState;
-
-enum Event { ProblemEvent = 1300, ClearedEvent = 1301, SlaveProblemEvent = 1302, UnknownBoardEvent = 1303 };
 
 constexpr auto orderPause = 50ms;
 constexpr qint64 unpolledAfterStartMs = 1000, silenceMs = 10'000, finishedAtOnceMs = 1500;
@@ -94,7 +93,7 @@ void Balancers::HandleBalancerReply(const QString &sender, QByteArrayView datagr
     const auto board = std::ranges::find(setup.BalanceData, sender, &TBalancerBoard::IPAddress);
     if (board == setup.BalanceData.end()) {
         return base::ReportSysEvent({.SysEventType = base::EventType::Normal,
-                                     .SysEventID = UnknownBoardEvent,
+                                     .SysEventID = BalancerEvent::UnknownBoard,
                                      .P3 = sender.section(u'.', -1).toInt(),
                                      .WinErrorStr = sender + u' ' + platform::fromAnsi(text)});
     }
@@ -213,12 +212,12 @@ void Balancers::reportChange(TBalancerBoard &board)
     if (board.Status == before)
         return;
     if (isError(board.Status))
-        report(ProblemEvent, board, int(board.Status), board.ReportedError);
+        report(BalancerEvent::Problem, board, int(board.Status), board.ReportedError);
     else if (isError(before))
-        report(ClearedEvent, board, int(board.Status), board.ReportedError);
+        report(BalancerEvent::Cleared, board, int(board.Status), board.ReportedError);
     for (const int index : board.SlaveList) {
         if (const TBalancerBoard &slave = at(index); board.Status == SlaveErrors && isError(slave.Status))
-            report(SlaveProblemEvent, slave, int(slave.Status), slave.ReportedError);
+            report(BalancerEvent::SlaveProblem, slave, int(slave.Status), slave.ReportedError);
     }
 }
 

@@ -5,6 +5,7 @@
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/shared.h"
 #include "engine/devices/balancer/balancers.h"
+#include "engine/devices/balancer/events.h"
 #include "engine/devices/balancer/settings.h"
 #include "engine/devices/balancer/setupwindow.h"
 #include "engine/watchdogs/events.h"
@@ -23,7 +24,6 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr int balancersPlace = 1290;
-constexpr int receiveFailedEvent = 1319;
 constexpr auto phaseTime = 200ms, groupPeriod = 1000ms;
 enum Phase { PollPhase = 0, UpdatePhase = 2, LogPhase = 3, Phases = 6 };
 
@@ -133,7 +133,7 @@ void TCellBalanceForm::receive(const QByteArray &bytes, const QString &sender)
         balancers.HandleBalancerReply(sender, bytes);
     } catch (const std::exception &error) {
         base::ReportSysEvent({.SysEventType = base::EventType::Normal,
-                              .SysEventID = receiveFailedEvent,
+                              .SysEventID = BalancerEvent::ReceiveFailed,
                               .WinErrorStr = error.what()});
     }
 }

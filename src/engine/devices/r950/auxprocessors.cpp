@@ -5,6 +5,7 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/state/shared.h"
+#include "engine/devices/r950/events.h"
 #include "engine/devices/r950/programming.h"
 #include "engine/link/polling/waiting.h"
 #include "formats/datafile/thermistors.h"
@@ -26,7 +27,6 @@ namespace {
 using records::ETHERCONFIG_STRUCT_T;
 
 constexpr int auxProcessorsPlace = 1280;
-constexpr int programmedEvent = 38, noImagesEvent = 39;
 constexpr int programmedByEngine = 6, programmedByLoader = 7; // system types
 constexpr quint32 boardNetwork = 0xC0A87F00;                  // 192.168.127.0
 constexpr char boardLoader[] = "C:\\Trevik\\BoardLoader.exe";
@@ -147,8 +147,9 @@ ProgrammingPass TProgramR950Ctrl::plan()
     pass.failed = onUi([this](const QString &sentence) { reportOnce(sentence); });
     pass.programmed = onUi([this](quint32 address) {
         m_reported.clear();
-        base::ReportSysEvent(
-            {.SysEventType = base::EventType::Normal, .SysEventID = programmedEvent, .P1 = quint8(address)});
+        base::ReportSysEvent({.SysEventType = base::EventType::Normal,
+                              .SysEventID = ProcessorEvent::Programmed,
+                              .P1 = quint8(address)});
     });
     return pass;
 }
@@ -170,7 +171,8 @@ void makeProgrammer()
 {
     const bool isFirstTry = !std::exchange(state->hasTriedToOpen, true);
     if (isFirstTry && std::ranges::none_of(r950ChannelImages, hasImage))
-        base::ReportSysEvent({.SysEventType = base::EventType::Normal, .SysEventID = noImagesEvent});
+        base::ReportSysEvent(
+            {.SysEventType = base::EventType::Normal, .SysEventID = ProcessorEvent::NoImages});
     if (auto socket = platform::UdpSocket::open({.port = AuxLink::listeningPort}))
         state->programmer = std::make_shared<TProgramR950Ctrl>(std::move(*socket));
     else if (isFirstTry)

@@ -3,6 +3,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/devices/smb4/events.h"
 #include "engine/devices/smb4/link/linkstate.h"
 #include "engine/devices/smb4/plugins.h"
 #include "engine/link/commands/commands.h"
@@ -18,8 +19,6 @@ namespace {
 using base::settings;
 using base::shared;
 
-enum Event { ClientFailedEvent = 543, BatteryLostEvent = 545 };
-
 constexpr int longestSilenceSeconds = 5;
 constexpr int answeringBoard = 10;
 
@@ -34,14 +33,14 @@ bool dependsOnBattery(int channel)
                || !(position.SmartBatteryFlags & records::outlastsSmartBatteryFlag));
 }
 
-void stop(int channel, Place place, Event event, int moduleState = 0)
+void stop(int channel, Place place, int event, int moduleState = 0)
 {
     watchdogs::reportForChannel(channel, {.SysEventType = base::EventType::Normal,
                                           .SysEventID = event,
                                           .P1 = place.board,
                                           .P2 = place.position,
                                           .P3 = moduleState});
-    link::stopForSafety(channel, event == BatteryLostEvent ? link::SmbBatteryLost : link::SmbClientFailed);
+    link::stopForSafety(channel, event == Event::BatteryLost ? link::SmbBatteryLost : link::SmbClientFailed);
 }
 
 // After a restart of the program the silence counts from the start of the link, and for a plug-in from when
@@ -55,7 +54,7 @@ void checkModule(int channel, Place place)
     const qint64 silenceUs =
         std::min(GetTimeSinceLastReadAllData_us(place.board, place.position), base::PerfCounterUs() - dueUs);
     if (silenceUs / 1'000'000 > longestSilenceSeconds)
-        stop(channel, place, BatteryLostEvent);
+        stop(channel, place, Event::BatteryLost);
 }
 
 // A board that doesn't answer at all is the business of the board link.
@@ -67,9 +66,9 @@ void checkOlderBoard(int channel, Place place)
     const bool wasRead = status.TimeOfLastData != 0;
     if (platform::tick32() - (wasRead ? status.TimeOfLastData : **firstLook) > longestSilenceSeconds * 1000u
         && link::BoardLinkState(link::boardNumberOfSmb(place.board)) >= answeringBoard)
-        stop(channel, place, BatteryLostEvent);
+        stop(channel, place, Event::BatteryLost);
     else if (wasRead && status.State != 0 && !link::isReading(status.State))
-        stop(channel, place, ClientFailedEvent, status.State);
+        stop(channel, place, Event::ClientFailed, status.State);
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
+#include "engine/devices/smb4/events.h"
 #include "engine/devices/smb4/link/linkstate.h"
 #include "engine/devices/smb4/setup/assignment.h"
 #include "engine/exec/userlibs/scanlibraries.h"
@@ -15,7 +16,6 @@ namespace engine::devices::smb4 {
 namespace {
 
 constexpr int taskPlace = 1221;
-constexpr int loadErrorEvent = 1450;
 constexpr int longestComment = 49;
 enum LoadResult { Loaded = 0, NotYet = 1, LoadFailed = 2 };
 
@@ -104,7 +104,7 @@ void HandleTaskResult(TDLLTask &task, int result)
 {
     if (result != Loaded)
         watchdogs::reportForChannel(*task.Chan, {.SysEventType = base::EventType::Normal,
-                                                 .SysEventID = loadErrorEvent,
+                                                 .SysEventID = Event::LibraryLoadError,
                                                  .P1 = LoadFailed,
                                                  .DisplayedEvent = true});
     if (result == Loaded && takeListsOfLibrary(task))

@@ -2,6 +2,7 @@
 
 #include "engine/base/events/sysevents.h"
 #include "engine/base/state/shared.h"
+#include "engine/devices/r950/events.h"
 #include "engine/devices/r950/programming.h"
 #include "platform/files.h"
 #include "platform/inifile.h"
@@ -15,7 +16,6 @@ constexpr QStringView section = u"Hardware_Configuration";
 constexpr QStringView countKey = u"R950_Aux_Boards";
 constexpr QStringView portKey = u"R950_Aux_Board_Port";
 constexpr QStringView addressKey = u"R950_Aux_Board_Address";
-constexpr int imageMissingEvent = 40;
 
 QString systemIni()
 {
@@ -35,7 +35,8 @@ Result<TR950AuxConfig> TR950AuxConfig::GetConfig()
         }
         const QString image = base::shared().paths.TrevikPath + u'\\' + devices::r950AuxImage;
         if (config.BoardCnt != 0 && !platform::fileExists(image))
-            base::ReportSysEvent({.SysEventType = base::EventType::Normal, .SysEventID = imageMissingEvent});
+            base::ReportSysEvent({.SysEventType = base::EventType::Normal,
+                                  .SysEventID = devices::ProcessorEvent::AuxImageMissing});
         return config;
     });
 }

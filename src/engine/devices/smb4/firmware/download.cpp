@@ -1,6 +1,7 @@
 #include "engine/devices/smb4/firmware/download.h"
 
 #include "engine/base/state/shared.h"
+#include "engine/devices/smb4/events.h"
 #include "platform/bytes.h"
 #include "platform/files.h"
 #include "platform/oneof.h"
@@ -9,18 +10,6 @@ namespace engine::devices::smb4 {
 namespace {
 
 using platform::valueAt;
-
-enum Event {
-    CheckingEvent = 1400,
-    UpToDateEvent = 1401,
-    OutdatedEvent = 1402,
-    ProgrammedEvent = 1403,
-    StartedEvent = 1404,
-    BootLoaderFoundEvent = 1405,
-    ClientEvent = 1419,
-    ClientsFailedEvent = 1425,
-    UnknownStateEvent = 1426,
-};
 
 constexpr qint64 recordRepeatMs = 100, requestRepeatMs = 2000, eraseRepeatMs = 10'000;
 constexpr qint64 longestSilenceMs = 30'000;
@@ -68,7 +57,7 @@ void FirmwareDownload::tick(qint64 nowMs)
     case AskInformation:
         m_startTime = m_replyTime = m_now;
         step(BootCommand::Information, "Bootloader version requested", AwaitInformation);
-        return report({.SysEventID = CheckingEvent});
+        return report({.SysEventID = Event::CheckingFirmware});
     case AskTag:
         return askTag();
     case Compare:
@@ -82,7 +71,7 @@ void FirmwareDownload::tick(qint64 nowMs)
         return step(BootCommand::StartApplication, "Firmware start", m_state + 1);
     case Started:
         end(m_outcome, "Complete");
-        return report({.SysEventID = StartedEvent});
+        return report({.SysEventID = Event::ProgrammingStarted});
     default:
         if (m_state < StartApplication)
             repeatIfOverdue();
@@ -187,7 +176,7 @@ void FirmwareDownload::compare()
     if (loaded.TimeStamp == wanted.TimeStamp && loaded.Major == wanted.Major && loaded.Minor == wanted.Minor
         && m_loadedCrc == m_image.BinCRC) {
         m_means.SetResponse("Versions and CRC match " + versionText(loaded));
-        event.SysEventID = UpToDateEvent;
+        event.SysEventID = Event::FirmwareUpToDate;
         report(event);
         const bool updatesClients = m_bootLoaderMajor >= firstBootLoaderForClients
                                     && std::pair(+loaded.Major, +loaded.Minor) >= firstVersionForClients;
@@ -198,7 +187,7 @@ void FirmwareDownload::compare()
     }
     const QString mismatch =
         "Version or CRC mismatch. File " + versionText(wanted) + ", Loaded " + versionText(loaded);
-    event.SysEventID = OutdatedEvent;
+    event.SysEventID = Event::FirmwareOutdated;
     event.P3 = wanted.Major;
     report(event);
     if (m_programmings++ == mostProgrammings)
@@ -230,7 +219,7 @@ void FirmwareDownload::takeInformation(QByteArrayView payload)
         identity.bootInfoTime = platform::now();
         identity.controlDataTime = 0;
     });
-    report({.SysEventID = BootLoaderFoundEvent, .P1 = major, .P2 = minor, .P3 = int(m_type)});
+    report({.SysEventID = Event::BootLoaderFound, .P1 = major, .P2 = minor, .P3 = int(m_type)});
     m_means.SetResponse("Bootloader version " + versionText(major, minor));
     m_state = AskTag;
 }
@@ -254,7 +243,7 @@ void FirmwareDownload::takeAcknowledgement()
     if (++m_line < m_image.records.size())
         return request(BootCommand::Program, m_image.records[m_line]);
     m_means.SetResponse("Programming complete");
-    report({.SysEventID = ProgrammedEvent});
+    report({.SysEventID = Event::Programmed});
     m_state = AskTag;
 }
 
@@ -274,7 +263,7 @@ void FirmwareDownload::takeClientStatus(const ClientUpdateStatus &status)
     if (state == working)
         return listClients(status);
     m_means.SetResponse(state == failed ? QString("Fail") : QString("Unknown common state %1").arg(state));
-    report({.SysEventID = state == failed ? ClientsFailedEvent : UnknownStateEvent,
+    report({.SysEventID = state == failed ? Event::ClientsFailed : Event::UnknownState,
             .Time2 = TagTimeToDateTime(m_image.tag),
             .P1 = state});
     m_state = StartApplication;
@@ -291,7 +280,7 @@ void FirmwareDownload::listClients(const ClientUpdateStatus &status)
     for (int position = 0; position < positionsPerBoard; ++position) {
         m_means.AddActionRow(QString("Client Position %1").arg(position + 1));
         m_means.SetResponse(clientResultText(status, position));
-        report({.SysEventID = ClientEvent,
+        report({.SysEventID = Event::ClientState,
                 .Time2 = TagTimeToDateTime(m_image.tag),
                 .P1 = status.ClientInfo[position].major,
                 .P2 = status.ClientInfo[position].minor,

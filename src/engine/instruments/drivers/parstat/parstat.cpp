@@ -3,6 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/instruments/drivers/parstat/errorwindow.h"
+#include "engine/instruments/drivers/parstat/events.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "records/devices/versastatapi.h"
@@ -11,8 +12,6 @@ namespace engine::instruments {
 namespace {
 
 using namespace std::chrono_literals;
-
-enum Event { CannotConnect = 801, WrongFileType = 802, NotStarted = 803, NoFile = 804, NoCurrentLimit = 806 };
 
 BoxTexts progressLine(int id, const QString &text)
 {
@@ -130,7 +129,7 @@ bool ParStat::OpenParSTAT()
     Connected = connected.value_or(0);
     progress(Connected ? "Connected!" : "Failed to connect!");
     if (!Connected) {
-        report(CannotConnect, 0, connected ? QString() : connected.error());
+        report(ParStatEvent::CannotConnect, 0, connected ? QString() : connected.error());
         return false;
     }
     if (const Result<void> cleared = m_library->call(LIBRARY_ENTRY(Instrument_Experiment_Clear), FRANum);
@@ -145,7 +144,7 @@ Result<bool> ParStat::RunFRATest()
     progress("Parsing test...");
     const std::optional<SweepFile> file = readSweepFile(m_measurement.FRAProcName);
     if (!file) {
-        report(NoFile);
+        report(ParStatEvent::NoFile);
         return false;
     }
     show([unit = FRANum, texts = parStatSetupTexts(*file)](InstrumentDisplay &window) {
@@ -154,7 +153,7 @@ Result<bool> ParStat::RunFRATest()
         window.change([](DisplayState &state) { state.isOverloaded = false; });
     });
     if (file->FRAType != FraType::ParStat) {
-        report(WrongFileType);
+        report(ParStatEvent::WrongFileType);
         return false;
     }
     if (const Result<void> checked = checkSweep(file->values, file->path); !checked) {
@@ -167,7 +166,7 @@ Result<bool> ParStat::RunFRATest()
         if (isStarted) {
             thread.pause(5s);
         } else {
-            report(NotStarted);
+            report(ParStatEvent::NotStarted);
             std::ignore = m_library->call(LIBRARY_ENTRY(Instrument_Close), FRANum);
             Connected = false;
         }
@@ -192,7 +191,7 @@ Result<bool> ParStat::startExperiment(const SweepFile &file)
     const auto limited =
         library.call(LIBRARY_ENTRY(Instrument_Experiment_AddCommon), FRANum, wideText(commonParams(file)));
     if (!limited)
-        report(NoCurrentLimit, 0, limited.error());
+        report(ParStatEvent::NoCurrentLimit, 0, limited.error());
     const auto hasBooster =
         library.ask<qint32>(LIBRARY_ENTRY(Instrument_Immediate_GetBoosterEnabled), FRANum);
     if (!hasBooster)

@@ -1,6 +1,7 @@
 #include "engine/instruments/drivers/parstat/parstat.h"
 
 #include "engine/base/events/safemessage.h"
+#include "engine/instruments/drivers/parstat/events.h"
 #include "platform/numbers.h"
 #include "records/devices/versastatapi.h"
 
@@ -11,8 +12,6 @@ namespace engine::instruments {
 namespace {
 
 using namespace std::chrono_literals;
-
-constexpr int overloadEvent = 805;
 
 // To the hundredth of a milliampere, as the window shows it.
 bool CheckOverload(const InstrumentPoint &point)
@@ -126,7 +125,7 @@ void ParStat::stopForOverload()
     show([](InstrumentDisplay &window) {
         window.change([](DisplayState &state) { state.isOverloaded = true; });
     });
-    report(overloadEvent);
+    report(ParStatEvent::Overload);
     if (const Result<void> stopped = m_library->call(LIBRARY_ENTRY(Instrument_Experiment_Stop), FRANum);
         !stopped)
         ShowInstrumentError(stopped.error());

@@ -1,5 +1,6 @@
 #include "engine/instruments/drivers/solartron/solartron.h"
 
+#include "engine/instruments/drivers/solartron/events.h"
 #include "net/addresses.h"
 #include "platform/clock.h"
 
@@ -7,8 +8,6 @@ namespace engine::instruments {
 namespace {
 
 using namespace std::chrono_literals;
-
-enum Event { CannotConnect = 914, WrongFileType = 915, NoFile = 916 };
 
 } // namespace
 
@@ -75,7 +74,7 @@ bool Solartron::OpenSolartron()
     if (address == 0)
         return false;
     if (!m_gpib.open(address)) {
-        report(CannotConnect);
+        report(SolartronEvent::CannotConnect);
         return false;
     }
     show(&InstrumentDisplay::ClearDataPoint);
@@ -87,9 +86,10 @@ bool Solartron::RunFRATest()
     const QString path = m_measurement.FRAProcName;
     const std::optional<SweepFile> file = readSweepFile(path);
     if (!file || file->FRAType != m_unit.FRAType) {
-        thread.onUi([path, unit = FRANum, event = file ? WrongFileType : NoFile] {
-            Measurement{.FRANum = unit}.report(event, 0, path);
-        });
+        thread.onUi(
+            [path, unit = FRANum, event = file ? SolartronEvent::WrongFileType : SolartronEvent::NoFile] {
+                Measurement{.FRANum = unit}.report(event, 0, path);
+            });
         return false;
     }
     if (const Result<void> checked = checkSweep(file->values, path); !checked) {

@@ -1,5 +1,6 @@
 #include "engine/instruments/drivers/solartron/solartron1260.h"
 
+#include "engine/instruments/drivers/solartron/events.h"
 #include "platform/numbers.h"
 #include "platform/oneof.h"
 #include "platform/text.h"
@@ -11,21 +12,6 @@ namespace {
 
 using namespace std::chrono_literals;
 using platform::parseInt;
-
-enum Event {
-    InterfaceSilent = 901,
-    InterfaceFailsTest = 902,
-    WrongIdentity = 903,
-    AnalyzerSilent = 905,
-    AnalyzerFailsTest = 906,
-    AnalyzerTellsNoError = 907,
-    AnalyzerHasError = 908,
-    NoPolarization = 909,
-    AnalyzerErrorInSweep = 910,
-    InterfaceErrorInSweep = 911,
-    NoData = 912,
-    InterfaceRestarted = 919,
-};
 
 constexpr int mostStepsWithoutData = 50;
 
@@ -78,13 +64,14 @@ bool TSolartronSocket::InitSolartron()
     m_gpib.SendCMD("BK4");
     m_gpib.Set1260();
     m_gpib.SendCMD("TT1", 1s);
-    if (!check1287() || !identifyAnalyzer() || !passes("TS?", AnalyzerSilent, AnalyzerFailsTest, false)
-        || !passes("ER?", AnalyzerTellsNoError, AnalyzerHasError, true))
+    if (!check1287() || !identifyAnalyzer()
+        || !passes("TS?", SolartronEvent::AnalyzerSilent, SolartronEvent::AnalyzerFailsTest, false)
+        || !passes("ER?", SolartronEvent::AnalyzerTellsNoError, SolartronEvent::AnalyzerHasError, true))
         return false;
 
     m_gpib.Set1287();
     if (!m_1287->measureOpenCircuit()) {
-        report(NoPolarization);
+        report(SolartronEvent::NoPolarization);
         return false;
     }
     m_1287->setUp(Interface1287::Occasion::Start);
@@ -121,7 +108,7 @@ bool TSolartronSocket::check1287()
 {
     m_gpib.Set1287();
     m_gpib.sendAll({"OT3", "OT3"});
-    if (!passes("?TS", InterfaceSilent, InterfaceFailsTest, true))
+    if (!passes("?TS", SolartronEvent::InterfaceSilent, SolartronEvent::InterfaceFailsTest, true))
         return false;
     m_gpib.ReadCMD("?VN");
     m_gpib.SendCMD("EB1");
@@ -134,7 +121,7 @@ bool TSolartronSocket::identifyAnalyzer()
     m_gpib.sendAll({"OT1", "OT1"});
     const QString identity = m_gpib.ReadCMD("*IDN?");
     if (!identity.contains("1260") && !identity.contains("1255")) {
-        report(WrongIdentity);
+        report(SolartronEvent::WrongIdentity);
         return false;
     }
     FRAType = identity.contains("1260") ? Model::S1260 : Model::S1255;
@@ -166,7 +153,7 @@ Solartron::Progress TSolartronSocket::step()
     const std::optional<QString> result = m_gpib.PollData();
     NoDataCount = result ? 0 : NoDataCount + 1;
     if (NoDataCount == mostStepsWithoutData) {
-        report(NoData);
+        report(SolartronEvent::NoData);
         return Progress::Failed;
     }
     if (!result || result->isEmpty())
@@ -187,7 +174,7 @@ bool TSolartronSocket::analyzerIsWell()
         m_gpib.SendCMD("CE");
         if (error == 0)
             return true;
-        report(AnalyzerErrorInSweep, error);
+        report(SolartronEvent::AnalyzerErrorInSweep, error);
     }
     return false;
 }
@@ -205,9 +192,9 @@ bool TSolartronSocket::interfaceIsWell()
         if (attempt == restartingAttempt && isMendedByRestart(error.value_or(0))) {
             m_gpib.Set1287();
             m_1287->Restart1287();
-            report(InterfaceRestarted, *error);
+            report(SolartronEvent::InterfaceRestarted, *error);
         } else if (attempt == lastAttempt) {
-            report(InterfaceErrorInSweep, error.value_or(0));
+            report(SolartronEvent::InterfaceErrorInSweep, error.value_or(0));
         }
     }
     return false;
