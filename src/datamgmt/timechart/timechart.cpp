@@ -8,14 +8,19 @@ namespace datamgmt {
 namespace {
 
 constexpr int currents[] = {1, 2, 27}; // in YDataNames
-constexpr const char *prefixes[] = {"V", "I"};
+constexpr const char *names[] = {"V", "I"};
+
+QString prefixOf(const TCurveSettings &curve) // of its keys in a chart file
+{
+    return QString(names[curve.CurveType]) + "Data";
+}
 
 bool isTime(int XData)
 {
     return XData <= 3 || XData == 9;
 }
 
-KeyTable<TDataFileRec> fileKeys(SaveMode mode)
+KeyTable<TDataFileRec> makeFileKeys(SaveMode mode)
 {
     KeyTable<TDataFileRec> keys;
     keys.add(
@@ -31,6 +36,13 @@ KeyTable<TDataFileRec> fileKeys(SaveMode mode)
         [](TDataFileRec &f, const QString &text) { return readValue(text, f.TimeOffset); });
     keys.append(massKeys(mode));
     return keys;
+}
+
+const KeyTable<TDataFileRec> &fileKeys(SaveMode mode)
+{
+    static const KeyTable<TDataFileRec> ofChart = makeFileKeys(SaveMode::Chart),
+                                        ofTemplate = makeFileKeys(SaveMode::Template);
+    return mode == SaveMode::Template ? ofTemplate : ofChart;
 }
 
 } // namespace
@@ -125,7 +137,7 @@ void TimeChartKind::makeCurves(TDataFileRec &file, formats::TReadDataFile &,
     if (before)
         file.curves = before->curves;
     for (TCurveSettings &curve : file.curves) {
-        curve.Legend = QString("%1 of %2").arg(prefixes[curve.CurveType], label);
+        curve.Legend = QString("%1 of %2").arg(names[curve.CurveType], label);
         curve.CurveColor = curve.Plotted ? colors.next() : noColor;
     }
 }
@@ -200,18 +212,18 @@ SettingsKeys TimeChartKind::settingsKeys() const
 
 void TimeChartKind::writeCurves(SectionWriter &writer, const TDataFileRec &file, SaveMode mode) const
 {
-    const KeyTable<TCurveSettings> keys = curveKeys(mode);
+    const KeyTable<TCurveSettings> &keys = curveKeys(mode, true);
     for (const TCurveSettings &curve : file.curves)
-        keys.write(writer, curve, prefixes[curve.CurveType]);
+        keys.write(writer, curve, prefixOf(curve));
     fileKeys(mode).write(writer, file);
 }
 
 bool TimeChartKind::readCurveLine(const SectionLine &line, TDataFileRec &file, SaveMode mode) const
 {
-    const KeyTable<TCurveSettings> keys = curveKeys(mode);
+    const KeyTable<TCurveSettings> &keys = curveKeys(mode, true);
     for (TCurveSettings &curve : file.curves) {
-        const QString prefix = prefixes[curve.CurveType];
-        if (line.key.startsWith(prefix + "Data"))
+        const QString prefix = prefixOf(curve);
+        if (line.key.startsWith(prefix))
             return keys.read(line.key.mid(prefix.size()), line.field(0), curve)
                    != KeyTable<TCurveSettings>::Bad;
     }

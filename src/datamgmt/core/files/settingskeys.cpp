@@ -50,6 +50,32 @@ constexpr auto X = [](auto &settings) -> auto &
     return settings.X;
 };
 
+KeyTable<TCurveSettings> makeCurveKeys(SaveMode mode, bool withSign)
+{
+    KeyTable<TCurveSettings> keys;
+    keys.add(
+        "Plotted", [](auto &c) -> auto & { return c.Plotted; });
+    keys.add(
+        "DataMarksON", [](auto &c) -> auto & { return c.DataMarksON; });
+    if (withSign)
+        keys.add(
+            "PlotNegative", [](auto &c) -> auto & { return c.PlotNeg; });
+    keys.add(
+        "YAxis", [](auto &c) -> auto & { return c.Yaxis; });
+    if (mode == SaveMode::Chart)
+        keys.add(
+            "Legend", [](auto &c) -> auto & { return c.Legend; });
+    keys.add(
+        "CurveColor", [](auto &c) -> auto & { return c.CurveColor; });
+    keys.add(
+        "CurveStyle", [](auto &c) -> auto & { return c.Style; });
+    keys.add(
+        "PointerStyle", [](auto &c) -> auto & { return c.PointerStyle; });
+    keys.add(
+        "Width", [](auto &c) -> auto & { return c.Width; });
+    return keys;
+}
+
 } // namespace
 
 SettingsKeys titleKeys()
@@ -144,29 +170,14 @@ SettingsKeys axisPlaceKeys()
     return keys;
 }
 
-KeyTable<TCurveSettings> curveKeys(SaveMode mode)
+const KeyTable<TCurveSettings> &curveKeys(SaveMode mode, bool withSign)
 {
-    KeyTable<TCurveSettings> keys;
-    keys.add(
-        "DataPlotted", [](auto &c) -> auto & { return c.Plotted; });
-    keys.add(
-        "DataDataMarksON", [](auto &c) -> auto & { return c.DataMarksON; });
-    keys.add(
-        "DataPlotNegative", [](auto &c) -> auto & { return c.PlotNeg; });
-    keys.add(
-        "DataYAxis", [](auto &c) -> auto & { return c.Yaxis; });
-    if (mode == SaveMode::Chart)
-        keys.add(
-            "DataLegend", [](auto &c) -> auto & { return c.Legend; });
-    keys.add(
-        "DataCurveColor", [](auto &c) -> auto & { return c.CurveColor; });
-    keys.add(
-        "DataCurveStyle", [](auto &c) -> auto & { return c.Style; });
-    keys.add(
-        "DataPointerStyle", [](auto &c) -> auto & { return c.PointerStyle; });
-    keys.add(
-        "DataWidth", [](auto &c) -> auto & { return c.Width; });
-    return keys;
+    using enum SaveMode;
+    static const KeyTable<TCurveSettings> ofChart[] = {makeCurveKeys(Chart, false),
+                                                       makeCurveKeys(Chart, true)},
+                                          ofTemplate[] = {makeCurveKeys(Template, false),
+                                                          makeCurveKeys(Template, true)};
+    return (mode == Template ? ofTemplate : ofChart)[withSign];
 }
 
 KeyTable<TDataFileRec> massKeys(SaveMode mode)

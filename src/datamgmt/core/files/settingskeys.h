@@ -14,8 +14,9 @@ void addXFormatKeys(SettingsKeys &keys); // XFormatNumeric to XMinorTicks
 SettingsKeys legendKeys();               // LegendON to ProcDescInLegend
 SettingsKeys axisPlaceKeys();            // AxisUseCusPos, and then where the user put the axes
 
-// "DataPlotted" and so on, behind the curve's prefix. A template has no legends.
-KeyTable<TCurveSettings> curveKeys(SaveMode mode);
+// "Plotted" and so on, behind the curve's prefix, if it has one. A template has no legends, and only some
+// charts can turn the sign of a curve.
+const KeyTable<TCurveSettings> &curveKeys(SaveMode mode, bool withSign);
 
 // Of a data file. A template has none.
 KeyTable<TDataFileRec> massKeys(SaveMode mode);

@@ -14,7 +14,8 @@ struct TGeneralSettings {
     QString ProcFolder; // of the tester's procedures
     bool FRAmode = false;
     bool UseTimeStamp = false; // a record's time is that of its data point. Has no window.
-    int PrintResolution = 10;  // likewise
+    int PrintResolution =
+        10; // likewise. Only kept: charts are printed as lines and texts, sharp on any printer
     bool PrintsLandscape = false;
 
     struct Bulk {
