@@ -1,5 +1,6 @@
 #include "engine/start/waveform/testwaveforms.h"
 
+#include "engine/link/polling/longwork.h"
 #include "engine/link/wire/frame.h"
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/files/channelfiles.h"
@@ -65,10 +66,18 @@ void completeWaveforms(int channel, const ProcedureFile &procedure)
 
 Result<void> keepWaveforms(int channel, const Waveforms &waveforms)
 {
-    Result<void> kept = waveforms.empty() ? Result<void>() : platform::makeFolders(activeProceduresFolder());
+    if (waveforms.empty())
+        return {};
+    std::map<QString, QByteArray> copies;
     for (const auto &[name, content] : waveforms)
-        kept = kept.and_then([&] { return platform::replaceFile(copyPath(channel, name), content); });
-    return kept;
+        copies[copyPath(channel, name)] = content;
+    // They may be long, and a test for weeks needs them after a power cut too.
+    return link::whilePolling([&, folder = activeProceduresFolder()] {
+        Result<void> kept = platform::makeFolders(folder);
+        for (const auto &[path, content] : copies)
+            kept = kept.and_then([&] { return platform::replaceFile(path, content); });
+        return kept;
+    });
 }
 
 void dropWaveforms(int channel)
