@@ -2,6 +2,7 @@
 
 #include "engine/base/neighbours/devices.h"
 #include "engine/devices/balancer/cellbalance.h"
+#include "engine/devices/balancer/windows/cellbalancedetailform.h"
 #include "engine/devices/can/canlink.h"
 #include "engine/devices/can/profiles.h"
 #include "engine/devices/chambers/exchange.h"
@@ -64,8 +65,9 @@ void enterAuxProcessors(neighbours::Devices &calls)
 Subsystem subsystem()
 {
     Subsystem room = smb4::subsystem();
-    room.units.insert(room.units.end(), {&chamberExchangeUnit(), &canProfilesUnit(), &canLinkUnit(),
-                                         &cellBalanceUnit(), &auxProcessorsUnit(), &smbDetailsUnit()});
+    room.units.insert(room.units.end(),
+                      {&chamberExchangeUnit(), &canProfilesUnit(), &canLinkUnit(), &cellBalanceUnit(),
+                       &cellBalanceDetailUnit(), &auxProcessorsUnit(), &smbDetailsUnit()});
     room.enterCalls = [] {
         smb4::subsystem().enterCalls();
         neighbours::Devices &calls = neighbours::devices();

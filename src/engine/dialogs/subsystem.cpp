@@ -4,7 +4,6 @@
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/dialogs/archive/delarchiveform.h"
 #include "engine/dialogs/auxinputs/auxassignform.h"
-#include "engine/dialogs/balancer/cellbalancedetailform.h"
 #include "engine/dialogs/boards/boardconfigform.h"
 #include "engine/dialogs/diagnostics/commstats.h"
 #include "engine/dialogs/diagnostics/commstatsform.h"
@@ -29,13 +28,11 @@ namespace engine::dialogs {
 
 Subsystem subsystem()
 {
-    return {.units = {&wakefulnessUnit(),       &initialize1Unit(),     &init9Unit(),
-                      &fileStartUnit(),         &setNetUnit(),          &boardConfigUnit(),
-                      &digitalIoUnit(),         &auxAssignUnit(),       &setupDllUnit(),
-                      &showAlgUnit(),           &commStatsUnit(),       &commStatsWindowUnit(),
-                      &t4DetailsUnit(),         &t4DetailsWindowUnit(), &debugFormUnit(),
-                      &setNotInUseUnit(),       &reportProblemUnit(),   &delArchiveUnit(),
-                      &cellBalanceDetailUnit(), &setupSmbUnit(),        &showSmb4Unit(),
+    return {.units = {&wakefulnessUnit(),   &initialize1Unit(),     &init9Unit(),     &fileStartUnit(),
+                      &setNetUnit(),        &boardConfigUnit(),     &digitalIoUnit(), &auxAssignUnit(),
+                      &setupDllUnit(),      &showAlgUnit(),         &commStatsUnit(), &commStatsWindowUnit(),
+                      &t4DetailsUnit(),     &t4DetailsWindowUnit(), &debugFormUnit(), &setNotInUseUnit(),
+                      &reportProblemUnit(), &delArchiveUnit(),      &setupSmbUnit(),  &showSmb4Unit(),
                       &firing::firingUnit()},
             .enterCalls = [] {
                 neighbours::Dialogs &calls = neighbours::dialogs();

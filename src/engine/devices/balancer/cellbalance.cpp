@@ -7,7 +7,7 @@
 #include "engine/devices/balancer/balancers.h"
 #include "engine/devices/balancer/events.h"
 #include "engine/devices/balancer/settings.h"
-#include "engine/devices/balancer/setupwindow.h"
+#include "engine/devices/balancer/windows/setupwindow.h"
 #include "engine/watchdogs/events.h"
 #include "net/udp.h"
 #include "platform/clock.h"
@@ -37,13 +37,12 @@ bool hasEnded(const QString &testFile)
 }
 
 // The balancers on their socket and timers.
-class TCellBalanceForm
+class BalancerLink
 {
 public:
-    explicit TCellBalanceForm(const BalancerSetup &setup)
-        : balancers(
-            setup, files,
-            {std::bind_front(&TCellBalanceForm::queue, this), [] { return qint64(platform::tick64()); }}),
+    explicit BalancerLink(const BalancerSetup &setup)
+        : balancers(setup, files,
+                    {std::bind_front(&BalancerLink::queue, this), [] { return qint64(platform::tick64()); }}),
           m_outboxes(setup.BalanceData.size())
     {}
 
@@ -73,7 +72,7 @@ private:
     std::unique_ptr<net::THxUdp> UDP;
 };
 
-Result<void> TCellBalanceForm::OpenBalancerUDP()
+Result<void> BalancerLink::OpenBalancerUDP()
 {
     const int port = balancers.setup.DestPort;
     auto endpoint = std::make_unique<net::THxUdp>();
@@ -94,14 +93,14 @@ Result<void> TCellBalanceForm::OpenBalancerUDP()
     return {};
 }
 
-void TCellBalanceForm::CloseUDP()
+void BalancerLink::CloseUDP()
 {
     Timer.stop();
     GroupTimer.stop();
     UDP.reset();
 }
 
-void TCellBalanceForm::queue(int board, const QByteArray &request, std::chrono::milliseconds pause)
+void BalancerLink::queue(int board, const QByteArray &request, std::chrono::milliseconds pause)
 {
     if (!UDP)
         return;
@@ -109,7 +108,7 @@ void TCellBalanceForm::queue(int board, const QByteArray &request, std::chrono::
     sendWaiting(std::size_t(board));
 }
 
-void TCellBalanceForm::sendWaiting(std::size_t board)
+void BalancerLink::sendWaiting(std::size_t board)
 {
     Outbox &outbox = m_outboxes[board];
     while (UDP && !outbox.isPausing && !outbox.requests.empty()) {
@@ -127,7 +126,7 @@ void TCellBalanceForm::sendWaiting(std::size_t board)
     }
 }
 
-void TCellBalanceForm::receive(const QByteArray &bytes, const QString &sender)
+void BalancerLink::receive(const QByteArray &bytes, const QString &sender)
 {
     try {
         balancers.HandleBalancerReply(sender, bytes);
@@ -138,7 +137,7 @@ void TCellBalanceForm::receive(const QByteArray &bytes, const QString &sender)
     }
 }
 
-void TCellBalanceForm::tick()
+void BalancerLink::tick()
 {
     const int phase = std::exchange(TimerProgress, (TimerProgress + 1) % Phases);
     if (phase == PollPhase)
@@ -157,7 +156,7 @@ void TCellBalanceForm::tick()
 }
 
 struct State {
-    std::optional<TCellBalanceForm> link;
+    std::optional<BalancerLink> link;
     widgets::WindowSlot window;
 };
 constinit UnitOf<State> state;

@@ -1,5 +1,5 @@
+#include "engine/devices/balancer/balancedetails.h"
 #include "engine/devices/balancer/cellbalance.h"
-#include "engine/dialogs/balancer/balancedetails.h"
 #include "engine/library/linkedengine.h"
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -28,8 +28,8 @@ TEST(BalancerTexts, NameErrorsAndHideWhatASilentBoardSaidLast)
                                                  {22, "Open Cell Conn."}, {23, "V too high"},
                                                  {31, "Over V on C/D"},   {38, "Error 38"}};
     for (const auto &[error, text] : errors)
-        EXPECT_EQ(dialogs::balancerTexts({.ReportedError = error})[Error], text);
-    EXPECT_EQ(dialogs::balancerTexts({.Status = BalancerState::CommError}).mid(Active, 4).join(u'|'),
+        EXPECT_EQ(devices::balancerTexts({.ReportedError = error})[Error], text);
+    EXPECT_EQ(devices::balancerTexts({.Status = BalancerState::CommError}).mid(Active, 4).join(u'|'),
               "Comm Error|Comm Error|Comm Error| - ");
 }
 

@@ -1,4 +1,4 @@
-#include "engine/devices/balancer/setupwindow.h"
+#include "engine/devices/balancer/windows/setupwindow.h"
 
 #include "engine/base/state/shared.h"
 #include "platform/messages.h"

@@ -1,16 +1,12 @@
-#include "engine/dialogs/balancer/balancedetails.h"
+#include "engine/devices/balancer/balancedetails.h"
 
 #include "engine/base/state/shared.h"
 #include "engine/devices/balancer/cellbalance.h"
 #include "platform/files.h"
 #include "platform/processes/programs.h"
 
-namespace engine::dialogs {
+namespace engine::devices {
 namespace {
-
-using devices::BalanceData;
-using devices::BalancerState;
-using devices::TBalancerBoard;
 
 const TBalancerBoard *firstBoardOf(int channel)
 {
@@ -76,7 +72,7 @@ std::vector<int> balancersOf(int channel)
 QStringList balancerCaptions()
 {
     QStringList captions{"Address", "Active", "Error", "Status"};
-    for (int cell = 1; cell <= devices::cellsPerBalancer; ++cell)
+    for (int cell = 1; cell <= cellsPerBalancer; ++cell)
         captions << QString("Cell %1").arg(cell);
     return captions;
 }
@@ -104,7 +100,7 @@ void clearBalancerErrors(int channel)
 {
     if (!mayClearBalancerErrors(channel))
         return;
-    devices::StopAndClearBalancing(channel);
+    StopAndClearBalancing(channel);
     for (TBalancerBoard &board : BalanceData()) {
         board.FailedStartCount = 0;
         board.BalanceStarting = false;
@@ -121,10 +117,10 @@ Result<bool> startBalancerChart(int channel)
 {
     const TBalancerBoard *first = firstBoardOf(channel);
     const QString program = chartProgram();
-    const QString record = first ? devices::FindActiveBalancerTest(first->IPAddress) : QString();
+    const QString record = first ? FindActiveBalancerTest(first->IPAddress) : QString();
     if (record.isEmpty() || !platform::fileExists(record) || !platform::programExists(program))
         return false;
     return platform::startProgram(program, {record}).map([](qint64) { return true; });
 }
 
-} // namespace engine::dialogs
+} // namespace engine::devices

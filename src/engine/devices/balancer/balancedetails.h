@@ -6,7 +6,7 @@
 #include <QStringList>
 
 // What the operator is shown of the cell balancers, and what can be done about them.
-namespace engine::dialogs {
+namespace engine::devices {
 
 // In the order of their first boards.
 std::vector<int> balancedChannels();
@@ -25,4 +25,4 @@ bool mayChartBalancing(int channel);
 // Hands the running record of the channel's first board to the chart program; false when either is missing.
 Result<bool> startBalancerChart(int channel);
 
-} // namespace engine::dialogs
+} // namespace engine::devices

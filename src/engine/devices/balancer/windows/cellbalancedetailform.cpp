@@ -1,10 +1,10 @@
-#include "engine/dialogs/balancer/cellbalancedetailform.h"
+#include "engine/devices/balancer/windows/cellbalancedetailform.h"
 
-#include "engine/api/dialogs.h"
+#include "engine/api/devices.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/state/channelnumbers.h"
+#include "engine/devices/balancer/balancedetails.h"
 #include "engine/devices/balancer/cellbalance.h"
-#include "engine/dialogs/balancer/balancedetails.h"
 #include "platform/messages.h"
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"
@@ -16,7 +16,7 @@
 #include <QStandardItemModel>
 #include <QTimer>
 
-namespace engine::dialogs {
+namespace engine::devices {
 namespace {
 
 constexpr int detailsPlace = 1290; // that of the balancers
@@ -96,7 +96,7 @@ void TCellBalanceDetailForm::UpdateBoardGrid()
     m_cells->setColumnCount(int(boards.size()));
     for (int column = 0; const int board : boards) {
         m_cells->setHeaderData(column, Qt::Horizontal, QString("Board %1").arg(board));
-        for (int row = 0; const QString &text : balancerTexts(devices::BalanceData()[std::size_t(board)]))
+        for (int row = 0; const QString &text : balancerTexts(BalanceData()[std::size_t(board)]))
             m_cells->setData(m_cells->index(row++, column), text);
         ++column;
     }
@@ -134,4 +134,4 @@ extern "C" void ShowCellBalanceDetails(qint32 Chan)
     });
 }
 
-} // namespace engine::dialogs
+} // namespace engine::devices

@@ -3,8 +3,8 @@
 #include "engine/base/unit.h"
 
 // "Cell Balance Details": the balancer boards of one channel, side by side.
-namespace engine::dialogs {
+namespace engine::devices {
 
 Unit &cellBalanceDetailUnit();
 
-} // namespace engine::dialogs
+} // namespace engine::devices
