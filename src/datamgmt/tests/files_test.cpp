@@ -2,6 +2,7 @@
 #include "datamgmt/tests/clientfixture.h"
 #include "platform/paths.h"
 #include "testing/fulldisk.h"
+#include "testing/mutation.h"
 
 #include <QFile>
 
@@ -92,6 +93,23 @@ TEST_F(ChartFiles, OpenWithAllThatCanBeRead)
     EXPECT_THAT(textOf(chart), HasSubstr("Notes.txt\r\n\t\tVDataWidth\t3\r\n"));
     EXPECT_THAT(textOf(chart), HasSubstr("\t\tIDataWidth\t4\r\n"));
     EXPECT_THAT(textOf(chart), HasSubstr("\t\tText\tPeak\r\n"));
+}
+
+TEST_F(ChartFiles, OpenAndSaveThoughDamaged)
+{
+    start({putCell("Cell1.001")});
+    save("Savethischart1", chart);
+    const QByteArray saved = contentOf(chart).append("\tAnnotation\t1\r\n\t\tText\tPeak\r\n\t\tXPos\t1\r\n"
+                                                     "\tChartLine\t1\r\n\t\tAxis\t1\r\n\t\tYPosEnd\t2\r\n");
+    const qsizetype head = saved.indexOf("Time Chart");
+    forEachMutation(saved.sliced(head), [&](const QByteArray &damaged) {
+        putFile(chart, saved.first(head) + damaged);
+        open(chart);
+        processEventsFor(std::chrono::milliseconds(1)); // draws
+        save("Saveallcharts1", charts + "Again.QCF");
+        window->findChild<QMdiArea *>()->closeAllSubWindows();
+    });
+    EXPECT_GT(contentOf(charts + "Again.QCF").size(), head);
 }
 
 TEST_F(ChartFiles, RefuseWhatIsNoChartFile)

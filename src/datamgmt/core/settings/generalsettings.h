@@ -14,8 +14,8 @@ struct TGeneralSettings {
     QString ProcFolder; // of the tester's procedures
     bool FRAmode = false;
     bool UseTimeStamp = false; // a record's time is that of its data point. Has no window.
-    int PrintResolution =
-        10; // likewise. Only kept: charts are printed as lines and texts, sharp on any printer
+    // Likewise, and only kept: charts are printed as lines and texts, sharp on any printer.
+    int PrintResolution = 10;
     bool PrintsLandscape = false;
 
     struct Bulk {
