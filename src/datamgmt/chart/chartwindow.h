@@ -46,6 +46,7 @@ private:
     void addRecordOf(const QString &path, formats::TReadDataFile &reader);
 
     // loading.cpp
+    void dropUnfittingCurves();
     void startLoad(bool isAutomatic);
     void fileHasMoved(int id, const QString &place);
     void takeOutcome(LoadOutcome outcome, bool isAutomatic);

@@ -27,6 +27,17 @@ LoadOutcome load(ChartReader &reader, const ChartContent &content, const ShownRa
 
 } // namespace
 
+// A curve whose axis no longer shows its quantity stays off until the user switches it on again.
+void ChartWindow::dropUnfittingCurves()
+{
+    for (TDataFileRec &file : m_content.files) {
+        for (TCurveSettings &curve : file.curves) {
+            curve.Plotted = curve.Plotted && curve.Yaxis < YAxisCount
+                            && m_kind->fits(curve, m_content.settings.Y[curve.Yaxis].Data);
+        }
+    }
+}
+
 // Several files may be added in a row; they need one load.
 void ChartWindow::refresh(bool isAutomatic)
 {
@@ -50,6 +61,7 @@ void ChartWindow::fileHasMoved(int id, const QString &place)
 void ChartWindow::startLoad(bool isAutomatic)
 {
     m_loadIsAsked = false;
+    dropUnfittingCurves();
     const auto work = [this, content = m_content,
                        shown = m_view->shownRanges()](const WorkTicket &ticket) mutable {
         std::map<int, QString> gone;

@@ -71,7 +71,7 @@ void ChartWindow::writeSection(SectionWriter &writer, SaveMode mode) const
         if (file.isMissing)
             writeAsRead(writer, file, mode);
         else
-            m_kind->writeCurves(writer, file, mode);
+            m_kind->writeCurves(writer, m_content.settings, file, mode);
     }
     writeItems(writer, "Annotation", m_content.annotations, annotationKeys());
     writeItems(writer, "ChartLine", m_content.lines, lineKeys());

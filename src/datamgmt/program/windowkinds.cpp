@@ -1,6 +1,7 @@
 #include "datamgmt/program/windowkinds.h"
 
 #include "datamgmt/chart/chartwindow.h"
+#include "datamgmt/cyclechart/cyclechart.h"
 #include "datamgmt/timechart/timechart.h"
 
 namespace datamgmt {
@@ -11,7 +12,7 @@ std::vector<WindowKind> windowKinds()
         return [](Shell &shell) -> ChildWindow * { return new ChartWindow(shell, std::make_unique<Kind>()); };
     };
     return {{"Time chart", "Time Chart", chart(std::type_identity<TimeChartKind>())},
-            {"Cycle chart", "Cycle Chart", {}},
+            {"Cycle chart", "Cycle Chart", chart(std::type_identity<CycleChartKind>())},
             {"Impedance chart", "Impedance Chart", {}},
             {"Primary statistics", "Primary Statistics Chart", {}},
             {"Secondary statistics", "Cycle Statistics Chart", {}},

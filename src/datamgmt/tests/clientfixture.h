@@ -17,10 +17,16 @@ protected:
     static inline const QString system = "C:\\Trevik\\System\\Lab1", active = system + "\\Active\\",
                                 charts = system + "\\KVEL\\";
 
+    static constexpr char timeTemplate[] =
+        "*********Trevik Template File*********\r\nVersion\t1.0\r\nCreated:\t\r\n\r\n"
+        "Time Chart\t1\r\n\tChart settings\r\n"
+        "\tCurve\t1\r\n\t\tDataFileName\tTEMPLATE\r\n\r\n";
+
     Client()
     {
         putFile("C:\\DuvEzav.cfg", "\"C:\\Trevik\"\r\n\"Lab1\"\r\n");
         must(platform::makeFolders(charts));
+        putFile(charts + "Default.QCT", timeTemplate);
     }
 
     // A cell that charges and discharges, with a record a minute.

@@ -100,9 +100,10 @@ TChartSettings TimeChartKind::newSettings() const
     return settings;
 }
 
-QString TimeChartKind::quantityTitle(const TChartSettings &settings, int axis) const
+QString TimeChartKind::quantityTitle(const ChartContent &content, int axis) const
 {
-    const QString quantity = ChartKind::quantityTitle(settings, axis);
+    const TChartSettings &settings = content.settings;
+    const QString quantity = ChartKind::quantityTitle(content, axis);
     const bool isSpecific = quantity.contains("Capacity") || quantity.contains("Energy")
                             || (axis != XAxis && quantity.contains("Current"));
     return settings.PlotSpecific && isSpecific ? specificTitle(settings, quantity) : quantity;
@@ -210,7 +211,8 @@ SettingsKeys TimeChartKind::settingsKeys() const
     return keys;
 }
 
-void TimeChartKind::writeCurves(SectionWriter &writer, const TDataFileRec &file, SaveMode mode) const
+void TimeChartKind::writeCurves(SectionWriter &writer, const TChartSettings &, const TDataFileRec &file,
+                                SaveMode mode) const
 {
     const KeyTable<TCurveSettings> &keys = curveKeys(mode, true);
     for (const TCurveSettings &curve : file.curves)

@@ -14,7 +14,7 @@ public:
     TimeChartKind();
 
     TChartSettings newSettings() const override;
-    QString quantityTitle(const TChartSettings &settings, int axis) const override;
+    QString quantityTitle(const ChartContent &content, int axis) const override;
     QString titleSuffix(const TChartSettings &settings, int axis) const override;
     bool isNearest(const TChartSettings &settings, const ShownRanges &shown, const Plot &plot) const override;
     void makeCurves(TDataFileRec &file, formats::TReadDataFile &reader, const formats::THeaderData &header,
@@ -25,7 +25,8 @@ public:
     QString tableFormat(const TCurveSettings &curve, int YData) const override;
     std::unique_ptr<ChartReader> makeReader() const override;
     SettingsKeys settingsKeys() const override;
-    void writeCurves(SectionWriter &writer, const TDataFileRec &file, SaveMode mode) const override;
+    void writeCurves(SectionWriter &writer, const TChartSettings &settings, const TDataFileRec &file,
+                     SaveMode mode) const override;
     bool readCurveLine(const SectionLine &line, TDataFileRec &file, SaveMode mode) const override;
 };
 

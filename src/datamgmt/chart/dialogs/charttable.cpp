@@ -25,7 +25,7 @@ DataTable tableOf(const ChartKind &kind, const ChartContent &content, const Plot
                   const TDataFileRec &file)
 {
     const TChartSettings &settings = content.settings;
-    const auto [XName, XUnit] = nameAndUnit(kind.quantityTitle(settings, XAxis));
+    const auto [XName, XUnit] = nameAndUnit(kind.quantityTitle(content, XAxis));
     DataTable table{.DFName = file.DataFileName};
     std::vector<ValueColumn> columns;
     std::shared_ptr<const RecordNumbers> records;
@@ -47,7 +47,7 @@ DataTable tableOf(const ChartKind &kind, const ChartContent &content, const Plot
             records = series.records;
         const int YData = settings.Y[look->axis].Data;
         addColumn(kind.listText(file, series.curve),
-                  nameAndUnit(kind.quantityTitle(settings, look->axis)).second, series.y,
+                  nameAndUnit(kind.quantityTitle(content, look->axis)).second, series.y,
                   kind.tableFormat(file.curves[series.curve], YData));
     }
     table.names.prepend(records ? "Rec" : "#");

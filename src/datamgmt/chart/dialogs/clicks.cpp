@@ -20,7 +20,8 @@ void rename(ChartWindow &window, int axis)
                                      "Additional Right Axis", "X-Axis"};
     TChartSettings &settings = window.content().settings;
     QString &caption = settings.axis(axis).AltCaption;
-    const QString title = caption.isEmpty() ? window.chartKind().quantityTitle(settings, axis) : caption;
+    const QString title =
+        caption.isEmpty() ? window.chartKind().quantityTitle(window.content(), axis) : caption;
     const auto text =
         platform::askText(captions[axis], QString("Enter a new label for the %1.").arg(names[axis]), title);
     if (!text || *text == title)

@@ -69,11 +69,48 @@ private:
     QCheckBox *m_loadTime, *m_pointTime;
 };
 
+class CycleXAxisPart : public XAxisPart
+{
+public:
+    explicit CycleXAxisPart(const TChartSettings &settings)
+        : m_range(textField("RangeEdit", settings.XCapRangeStr)),
+          m_accumulated(checkBox("AccumCheckBox", "Accumulated", settings.Accumulated)),
+          m_usesPCycle(checkBox("PCycleCheckBox", "P - cycle", settings.UsePCycle))
+    {
+        auto *layout = new QVBoxLayout(this);
+        layout->setContentsMargins({});
+        auto *form = new Form;
+        form->add("Cycle range", m_range);
+        layout->addWidget(form);
+        layout->addWidget(m_accumulated);
+        layout->addWidget(m_usesPCycle);
+    }
+
+    void store(TChartSettings &settings) const override
+    {
+        settings.XCapRangeStr = m_range->text();
+        settings.Accumulated = m_accumulated->isChecked();
+        settings.UsePCycle = m_usesPCycle->isChecked();
+    }
+
+private:
+    QLineEdit *m_range;
+    QCheckBox *m_accumulated, *m_usesPCycle;
+};
+
 } // namespace
 
 XAxisPart *makeXAxisPart(const ChartKind &kind, const TChartSettings &settings, QWidget &limits)
 {
-    return kind.type == PlotType::Time ? new TimeXAxisPart(settings, limits) : new XAxisPart;
+    switch (kind.type) {
+    case PlotType::Time:
+        return new TimeXAxisPart(settings, limits);
+    case PlotType::Cycle:
+        return new CycleXAxisPart(settings);
+    case PlotType::Impedance:
+        break;
+    }
+    return new XAxisPart;
 }
 
 } // namespace datamgmt

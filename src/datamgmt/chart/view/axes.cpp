@@ -41,7 +41,7 @@ void ChartView::makeAxes()
 QString ChartView::titleOf(int axis) const
 {
     const QString &own = m_content.settings.axis(axis).AltCaption;
-    return (own.isEmpty() ? m_kind.quantityTitle(m_content.settings, axis) : own)
+    return (own.isEmpty() ? m_kind.quantityTitle(m_content, axis) : own)
            + m_kind.titleSuffix(m_content.settings, axis);
 }
 

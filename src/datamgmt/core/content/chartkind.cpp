@@ -23,9 +23,9 @@ QString specificTitle(const TChartSettings &settings, const QString &quantity)
     return unit ? "Specific " + quantity + unit : quantity;
 }
 
-QString ChartKind::quantityTitle(const TChartSettings &settings, int axis) const
+QString ChartKind::quantityTitle(const ChartContent &content, int axis) const
 {
-    return (axis == XAxis ? XDataNames : YDataNames).value(settings.axis(axis).Data);
+    return (axis == XAxis ? XDataNames : YDataNames).value(content.settings.axis(axis).Data);
 }
 
 } // namespace datamgmt

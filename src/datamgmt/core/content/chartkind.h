@@ -70,7 +70,7 @@ public:
     virtual TChartSettings newSettings() const = 0;
 
     // The title of an axis that the user gave none, and what stands behind any title.
-    virtual QString quantityTitle(const TChartSettings &settings, int axis) const;
+    virtual QString quantityTitle(const ChartContent &content, int axis) const;
     virtual QString titleSuffix(const TChartSettings &, int /*axis*/) const { return {}; }
     // Whether the axes are so near that only a few more zooms make sense.
     virtual bool isNearest(const TChartSettings &, const ShownRanges &, const Plot &) const { return false; }
@@ -93,7 +93,8 @@ public:
     virtual SettingsKeys settingsKeys() const = 0;
     // The lines of a file behind its name. readCurveLine is false for a value that can't be read, which
     // leaves the default.
-    virtual void writeCurves(SectionWriter &writer, const TDataFileRec &file, SaveMode mode) const = 0;
+    virtual void writeCurves(SectionWriter &writer, const TChartSettings &settings, const TDataFileRec &file,
+                             SaveMode mode) const = 0;
     virtual bool readCurveLine(const SectionLine &line, TDataFileRec &file, SaveMode mode) const = 0;
 };
 

@@ -1,0 +1,155 @@
+#include "datamgmt/chart/chartwindow.h"
+#include "datamgmt/core/content/shownpart.h"
+#include "datamgmt/cycles/catalogue/cyclecurves.h"
+#include "datamgmt/tests/clientfixture.h"
+#include "testing/windows/lists.h"
+
+#include <QListWidget>
+
+using namespace datamgmt;
+using namespace test;
+using testing::ElementsAre;
+
+namespace {
+
+class CycleChart : public Client
+{
+protected:
+    // As the tester's "KVEL Graph" opens it.
+    CycleChart()
+    {
+        putCell("Cell7.012");
+        must(platform::removeFile(charts + "Default.QCT"));
+        start({"Cell7.012", "Default.QCT"});
+    }
+    ChartWindow &chart() const { return dynamic_cast<ChartWindow &>(*activeChild()); }
+    std::vector<Series> series() const { return chart().view().plot()->series; }
+    void refresh()
+    {
+        chart().refresh();
+        settle();
+    }
+    void plot(CycleCurve curve, quint8 axis = LeftAxis)
+    {
+        TCurveSettings &settings = chart().content().files.back().curves[size_t(infoOf(curve).curve)];
+        settings.Plotted = true;
+        settings.Yaxis = axis;
+        settings.CurveColor = chart().colors().next();
+    }
+};
+
+// The cell charges and discharges with 0.6 Ah in 25 records each, with rests of 25 between; the third
+// discharge hasn't ended yet.
+TEST_F(CycleChart, ShowsTheCapacitiesAndFollowsTheTest)
+{
+    EXPECT_EQ(chart().windowTitle().section(u':', 0, 0), "Cycle Chart");
+    ASSERT_EQ(series().size(), 2);
+    const Series charge = series()[0], discharge = series()[1];
+    EXPECT_THAT(*charge.x, ElementsAre(1, 2, 3));
+    EXPECT_THAT(*charge.y, testing::Each(testing::DoubleNear(0.6, 0.01)));
+    EXPECT_THAT(*charge.records, ElementsAre(50, 150, 250));
+    EXPECT_THAT(*discharge.x, ElementsAre(1, 2));
+    lookAt(*window, "CycleChart");
+
+    putCell("Cell7.012", 500);
+    refresh();
+    EXPECT_EQ(series()[0].x->size(), 5);
+    EXPECT_EQ(series()[1].x->size(), 4);
+    const Series known = series()[1];
+    refresh();
+    EXPECT_EQ(series()[1].y, known.y) << "the same values again cost the chart nothing";
+}
+
+TEST_F(CycleChart, ShowsTheChosenCyclesOnTheChosenAxes)
+{
+    putCell("Cell7.012", 1000);
+    plot(CycleCurve::DV, RightAxis);
+    plot(CycleCurve::DE, AddLeftAxis);
+    onceOpen("ChartOptionsDlg", [](QWidget &dialog) {
+        type(dialog, "RangeEdit", "2-3, 6, 9");
+        pick(dialog, "Y1ComboBox", "Capacity/mAh");
+        pick(dialog, "Y2ComboBox", "Voltage/V");
+        click(dialog, "PlotSpecCheckBox");
+        lookAt(dialog, "CycleChartOptions");
+        click(dialog, "OKBtn");
+    });
+    choose("Yaxis1");
+    EXPECT_EQ(chart().view().titleOf(LeftAxis), "Specific Capacity/mAh/g");
+    ASSERT_EQ(series().size(), 3) << "the energy has no axis of its kind";
+    EXPECT_THAT(*series()[1].x, ElementsAre(2, 3, 6, 9)) << "the capacity runs on across the gaps";
+    const Series voltage = series()[2];
+    EXPECT_THAT(*voltage.x, ElementsAre(2, 3, 4, 6, 7, 9));
+    EXPECT_TRUE(std::isnan(voltage.y->at(2)) && std::isnan(voltage.y->at(4)));
+    EXPECT_NEAR(series()[1].y->at(0), 600 / 12.5, 1);
+    lookAt(*window, "CyclesInARange");
+}
+
+TEST_F(CycleChart, LooksTheSameWhenOpenedAgain)
+{
+    chart().content().settings.X.Data = 3; // seconds
+    chart().content().settings.XScale = 3600;
+    chart().content().settings.XCapRangeStr = "2*";
+    chart().content().settings.NegDis = true;
+    plot(CycleCurve::DCRES);
+    chart().content().files.back().DCResStep = 3;
+    chart().content().settings.Y[LeftAxis].Data = 11;
+    refresh();
+    const TChartSettings settings = chart().content().settings;
+    const std::vector<TCurveSettings> curves = chart().content().files.back().curves;
+    const Values x = *series().at(0).x, y = *series().at(0).y;
+    EXPECT_EQ(series().size(), 1);
+    {
+        FileAnswers answers({charts + "Cycles.QCF"});
+        choose("Savethischart1");
+    }
+    EXPECT_THAT(contentOf(charts + "Cycles.QCF").toStdString(),
+                testing::HasSubstr("\t\tYScale\t50\t1000\r\n"));
+    window.reset();
+    start();
+    FileAnswers answers({charts + "Cycles.QCF"});
+    choose("OpenChart1");
+    EXPECT_THAT(user.seen(), ElementsAre());
+    const TChartSettings &now = chart().content().settings;
+    EXPECT_EQ(
+        std::tie(now.X, now.XScale, now.XCapRangeStr, now.NegDis, now.Y[LeftAxis]),
+        std::tie(settings.X, settings.XScale, settings.XCapRangeStr, settings.NegDis, settings.Y[LeftAxis]));
+    EXPECT_EQ(chart().content().files.back().curves, curves);
+    EXPECT_EQ(*series().at(0).x, x);
+    EXPECT_EQ(*series().at(0).y, y);
+}
+
+TEST_F(CycleChart, ANewFileShowsTheCurvesOfTheOneBeforeInOtherColours)
+{
+    const QString second = putCell("Cell8.013", 500, 3.2);
+    FileAnswers answers({second});
+    choose("Addfile1");
+    ASSERT_EQ(series().size(), 4);
+    const std::vector<TDataFileRec> &files = chart().content().files;
+    EXPECT_EQ(files[1].curves[0].Legend, "CC of Cell8.013");
+    EXPECT_THAT((std::array{files[0].curves[0].CurveColor, files[0].curves[1].CurveColor,
+                            files[1].curves[0].CurveColor, files[1].curves[1].CurveColor}),
+                ElementsAre(0x0000FF, 0xFF0000, 0x000000, 0x008000));
+    onceOpen("DataFilePickerDlg", [](QWidget &picker) { click(picker, "OKBtn"); });
+    onceOpen("DataFileSettingsDlg", [](QWidget &dialog) {
+        EXPECT_EQ(child<QListWidget>(dialog, "CurvesCheckListBox").count(), 65);
+        EXPECT_EQ(child<QListWidget>(dialog, "CurvesCheckListBox").item(50)->text(), "VAR1");
+        lookAt(dialog, "CycleFileSettings");
+        click(dialog, "OKBtn");
+    });
+    choose("Datafilesettings1");
+}
+
+TEST(ShownPart, KeepsBothEndsOfEachLineThatCrossesIt)
+{
+    const ShownRanges zoomed{.X = {10, 20}, .Y = {}, .isZoomed = true};
+    const ShownRange part = neededPart({}, zoomed);
+    EXPECT_EQ(part, (ShownRange{0, 30}));
+    Values x{-9, -5, 40, 50, 60, 30, 31, 32}, y{1, 2, 3, 4, 5, 6, 7, 8};
+    RecordNumbers records{1, 2, 3, 4, 5, 6, 7, 8};
+    keepPart(part, x, y, records);
+    EXPECT_THAT(records, ElementsAre(2, 3, 5, 6, 7));
+    EXPECT_THAT(x, ElementsAre(-5, 40, 60, 30, 31));
+    EXPECT_THAT(y, ElementsAre(2, 3, 5, 6, 7));
+}
+
+} // namespace
