@@ -12,6 +12,16 @@ namespace {
 
 constexpr double wholeRoom = 1000; // places are kept in thousandths of the main window's room
 
+// What a damaged file asks for may be out of sight, or larger than the memory.
+QRect reachable(QRectF place, QSizeF room)
+{
+    constexpr double most = 4; // times the room
+    place.setSize(place.size().boundedTo(room * most));
+    if (!place.intersects({{}, room}))
+        place.moveTo(0, 0);
+    return place.toRect();
+}
+
 } // namespace
 
 QStringList ChildWindow::section(SaveMode mode, int number) const
@@ -42,9 +52,12 @@ void ChildWindow::open(const Section &section, SaveMode mode, const QString &tem
         if (line.group != u"Chart settings")
             continue;
         const auto take = [&](const char *key, double whole, auto set) {
-            const std::optional<double> value = platform::parseFloat(line.field(0));
-            if (line.key == QLatin1String(key) && value)
+            if (line.key != QLatin1String(key))
+                return;
+            if (const std::optional<double> value = platform::parseFloat(line.field(0)))
                 (place.*set)(*value * whole / wholeRoom);
+            else
+                report.badLines << QString("line %1: %2").arg(line.number).arg(line.key);
         };
         take("Left", room.width(), &QRectF::moveLeft);
         take("Top", room.height(), &QRectF::moveTop);
@@ -54,8 +67,8 @@ void ChildWindow::open(const Section &section, SaveMode mode, const QString &tem
             state = line.field(0);
     }
     if (QWidget *frame = parentWidget()) {
-        if (!place.isEmpty()) // the default template's
-            frame->setGeometry(place.toRect());
+        if (!place.isEmpty())
+            frame->setGeometry(reachable(place, room));
         if (state == u"Minimized")
             frame->showMinimized();
         else if (state == u"Maximized")

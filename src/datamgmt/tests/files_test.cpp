@@ -73,7 +73,8 @@ TEST_F(ChartFiles, OpenWithAllThatCanBeRead)
 {
     putFile(active + "Notes.txt", "no test");
     putFile(chart,
-            chartFile("\tChart settings\r\n\t\tTitle\tWeek 7\r\n\t\tY1Min\tlow\r\n\t\tY1Max\t5\r\n"
+            chartFile("\tChart settings\r\n\t\tLeft\t1E300\r\n\t\tWidth\t1E9\r\n\t\tTitle\tWeek "
+                      "7\r\n\t\tY1Min\tlow\r\n\t\tY1Max\t5\r\n"
                       "\tCurve\t1\r\n\t\tDataFileName\t"
                       + active.toLatin1()
                       + "Notes.txt\r\n\t\tVDataWidth\t3\r\n\tCurve\t2\r\n\t\tDataFileName\t"
@@ -88,7 +89,9 @@ TEST_F(ChartFiles, OpenWithAllThatCanBeRead)
     EXPECT_THAT(user.seen(), ElementsAre("Failed to open " + active
                                          + "Notes.txt\nNot valid Trevik binary or indexed file.\n"
                                            "These values can't be read and were left at their defaults: "
-                                           "line 18, line 8: Y1Min, line 15: VDataWidth"));
+                                           "line 20, line 10: Y1Min, line 17: VDataWidth"));
+    for (const ChildWindow *child : children())
+        EXPECT_TRUE(child->place().intersects({{}, window->clientSize()}));
     save("Saveallcharts1", chart);
     EXPECT_THAT(textOf(chart), HasSubstr("Notes.txt\r\n\t\tVDataWidth\t3\r\n"));
     EXPECT_THAT(textOf(chart), HasSubstr("\t\tIDataWidth\t4\r\n"));
