@@ -119,6 +119,7 @@ double secondsOfProcessor(const std::set<std::string> &others)
     return seconds;
 }
 
+// With what each of the many threads keeps of freed blocks, which grows for a while.
 double megabytesInUse()
 {
     return double(mallinfo2().uordblks) / 1e6;

@@ -20,12 +20,12 @@ bool isReading(const Reading &reading)
 
 } // namespace
 
-void Chamber::order(const SetPoint &wanted)
+void Chamber::order(const SetPoint &wanted, bool isWhole)
 {
     const std::scoped_lock lock(m_mutex);
     ++m_lastOrder;
     m_stop = Stop::None;
-    if (!m_waiting)
+    if (!m_waiting || isWhole)
         m_waiting = SetPoint();
     overlay(*m_waiting, wanted);
     overlay(m_wanted, wanted);

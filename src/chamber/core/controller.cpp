@@ -140,7 +140,7 @@ void Controller::takeOrders(int number)
         } else if (isNewest && (!wanted.isEmpty() || manners.takesOpenValues)) {
             if (std::exchange(stops, false))
                 flags &= ~StopRequest;
-            chamber.order(wanted);
+            chamber.order(wanted, manners.takesOpenValues);
             m_service->wake(number);
         }
     }

@@ -134,6 +134,21 @@ TEST_F(Orders, ASetPointWaitsForAChamberThatIsReadInTurnAndIsTriedOnceOtherwise)
     }
 }
 
+TEST_F(Orders, AnOpenValueReplacesAWaitingOneOnlyWhereItMeansSomething)
+{
+    for (const bool takesOpenValues : {false, true}) {
+        script.firstSound = 2;
+        script.done.clear();
+        ChamberBench bench = benchOf({.betweenTurns = 1s, .takesOpenValues = takesOpenValues});
+        bench.set(1, 50);
+        EXPECT_TRUE(bench.eventuallyTells("Failed setting chamber 1"));
+        bench.set(1, {}, 30);
+        EXPECT_TRUE(eventually([&] { return bench.share.flags(1) == 0; }));
+        script.firstSound = 1;
+        EXPECT_TRUE(eventuallyDone(takesOpenValues ? "1 at none" : "1 at 50"));
+    }
+}
+
 TEST_F(Orders, AStopDoesNotWaitUntilTheWholeLineHasBeenRead)
 {
     script.isOneSlowLine = true;

@@ -131,8 +131,10 @@ Result<QByteArray> Type52::ask(int chamber, Request request)
     TcpLink &link = *m_units.at(chamber).link;
     if (link.isConnected())
         pause(1s);
-    if (const auto connected = link.CheckConnection(m_units.at(chamber).address, port); !connected)
-        return failure(connected.error());
+    if (const auto connected = link.CheckConnection(m_units.at(chamber).address, port); !connected) {
+        logVerbose(connected.error());
+        return failure("Cannot connect to address " + m_units.at(chamber).address);
+    }
     request.unit = quint8(chamber);
     const quint16 id = newId();
     const QByteArray frame = encode(request, id);

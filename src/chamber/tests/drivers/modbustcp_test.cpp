@@ -67,6 +67,13 @@ TEST(ModbusTcpTypes, KeepEachChamberAtItsOwnSetPointWhileTheFirstTwoAreDead)
         EXPECT_TRUE(eventually([&] { return !bench.isStopWaiting(3); }));
         EXPECT_EQ(runs(third), !each.starts);
         EXPECT_TRUE(runs(fourth));
+
+        fourth->with([&](auto &peer) {
+            peer.powerCycle();
+            peer.unit.climate.setRunning(!each.starts);
+        });
+        bench.set(4, 60);
+        EXPECT_TRUE(reaches(bench, 4, 60));
     }
 }
 
