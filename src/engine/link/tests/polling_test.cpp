@@ -271,6 +271,7 @@ TEST_F(Polling, SurvivesDamagedReplies)
 
 TEST_F(Polling, MakesTheStateFollowTheMode)
 {
+    bench.positions[0].HdrPtr = 1; // it has a test
     struct Case {
         int before, mode, after;
     };

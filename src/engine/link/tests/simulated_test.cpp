@@ -260,6 +260,7 @@ TEST_P(SimulatedLink, ALoadConcludesNoStopThatSomebodyWishedMeanwhile)
 
 TEST_P(SimulatedLink, RepeatsAStopThatALateStatusSeemedToAnswer)
 {
+    bench.positions[0].HdrPtr = 1; // it has a test
     Charge{.ticksPerReport = 60000}.startOn(board, 0);
     ASSERT_TRUE(reaches(0, ChannelState::Active));
     const int polls = heard(board, pollCommand);

@@ -1,0 +1,126 @@
+#include "engine/library/tests/journey.h"
+#include "testing/bench/remotetester.h"
+
+#include <set>
+
+// Cells that a board drives on although nobody means it to.
+using namespace test;
+using namespace std::chrono_literals;
+using enum records::ChannelState;
+using simulator::Board;
+
+namespace {
+
+constexpr int channel = 1;
+
+class Unseen : public testing::Test, protected RemoteTester
+{
+protected:
+    void SetUp() override
+    {
+        current = this;
+        settings.Power_Fail_Restart_Time = 60;
+        board = &addBoard();
+        switchOn();
+        boards.front().PowerFailFlag |= 1; // senses outages
+        engine->SetUpdateMsGrdCallBack([](qint32 which) {
+            if (which == channel && current->onRedrawn)
+                current->onRedrawn(current->positions[channel].Stat);
+        });
+    }
+
+    void TearDown() override { current = nullptr; }
+
+    void startLongCharge()
+    {
+        start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {channel});
+        ASSERT_TRUE(reaches(channel, Active) && flows(channel, 1));
+    }
+
+    void setSupplyFails(bool fails)
+    {
+        board->with([&](Board &each) { each.supplyFails = fails; });
+    }
+
+    void expectStopInTheNextRun(const char *told)
+    {
+        ASSERT_NE(amperes(channel), 0);
+        onRedrawn = nullptr;
+        restart();
+        setSupplyFails(false);
+        board->setFaults({});
+        EXPECT_TRUE(eventually([this] { return amperes(channel) == 0; }, 20s))
+            << int(positions[channel].Stat);
+        EXPECT_TRUE(eventually([&] { return !user.seen().filter(told).isEmpty(); }, 20s));
+    }
+
+    std::function<void(records::ChannelState)> onRedrawn;
+    simulator::SimulatedBoard *board = nullptr;
+
+private:
+    static inline Unseen *current = nullptr;
+};
+
+TEST_F(Unseen, AnOutageWhoseStopWasLostIsMadeUpForInTheNextRun)
+{
+    startLongCharge();
+    onRedrawn = [this](records::ChannelState state) {
+        if (state == PowerFail) // the stop follows
+            board->setFaults({.silent = true});
+    };
+    setSupplyFails(true);
+    ASSERT_TRUE(reaches(channel, PowerFail));
+    expectStopInTheNextRun("Channel 2 went on through a power failure");
+    EXPECT_EQ(positions[channel].Stat, PowerFail) << "it waits for the operator";
+}
+
+TEST_F(Unseen, AResetOutOfReachIsMadeUpForInTheNextRun)
+{
+    startLongCharge();
+    board->setFaults({.silent = true});
+    ASSERT_TRUE(reaches(channel, NoController));
+    engine->ResetChan(channel);
+    expectStopInTheNextRun("Channel 2 was being driven without a test");
+    EXPECT_TRUE(reaches(channel, Available));
+}
+
+TEST_F(Unseen, ADirectModeEndsWithTheRunThatWatchedIt)
+{
+    RemoteClient client;
+    ASSERT_EQ(client.ask(startDirect(channel, 1)).result(), 0);
+    ASSERT_TRUE(flows(channel, 1));
+    expectStopInTheNextRun("Channel 2 was in direct mode");
+    EXPECT_TRUE(reaches(channel, Suspended));
+}
+
+// A remote start would archive it and take its place.
+TEST_F(Unseen, ATestThatGoesOnAfterAnOutageIsAtNoTimeAvailable)
+{
+    startLongCharge();
+    std::set<records::ChannelState> states;
+    onRedrawn = [&](records::ChannelState state) { states.insert(state); };
+    setSupplyFails(true);
+    ASSERT_TRUE(reaches(channel, PowerFail));
+    setSupplyFails(false);
+    EXPECT_TRUE(reaches(channel, Active));
+    EXPECT_FALSE(states.contains(Available));
+    onRedrawn = nullptr;
+}
+
+// Its processor board gives it its image.
+TEST(UnseenHighPower, ATestOutlastsTheResetOfABoardThatNeedsNoImage)
+{
+    Tester tester(engine::linkedApi(), {.systemType = 7});
+    tester.settings.AutoRestartAfterBrdReset = records::wordTrue;
+    simulator::SimulatedBoard &board = tester.addBoard();
+    board.waitForTester();
+    tester.switchOn();
+    tester.start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {channel});
+    ASSERT_TRUE(tester.reaches(channel, Active));
+    board.with([](Board &each) { each.reset(); });
+    ASSERT_TRUE(eventually([&] { return tester.countEvents(1, 1) == 1; }, 20s));
+    EXPECT_TRUE(tester.reaches(channel, Problem)) << "it waits for the operator";
+    EXPECT_EQ(tester.countEvents(1, 1), 1);
+}
+
+} // namespace
