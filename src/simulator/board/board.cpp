@@ -103,7 +103,7 @@ void Board::tick()
 
 void Board::reset()
 {
-    Device::reset();
+    loader.enter(m_systemType == 7 ? Loader::Image::FromProcessorBoard : Loader::Image::FromTester);
     for (Channel &each : m_channels)
         each.reset();
 }

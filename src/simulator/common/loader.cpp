@@ -9,7 +9,7 @@ using platform::bytesOf;
 using platform::valueAt;
 
 constexpr int lengthAt = 12, commandAt = 14, offsetAt = 15, dataAt = 17;
-constexpr quint8 block = 16, lastBlock = 17;
+constexpr quint8 block = 16, lastBlock = 17, resetCommand = 248;
 constexpr int shortestData = 47; // a shorter block is padded with zeros
 
 constexpr int footerSize = 55, commentSize = 32;
@@ -24,10 +24,19 @@ QByteArray footerText(QByteArray text, int size)
 
 } // namespace
 
-void Loader::enter()
+void Loader::enter(Image image)
 {
     m_isActive = true;
+    m_source = image;
     m_blocks.clear();
+}
+
+bool Loader::leavesFor(QByteArrayView command)
+{
+    if (m_source != Image::FromProcessorBoard || quint8(command[commandAt]) == resetCommand)
+        return false;
+    m_isActive = false;
+    return true;
 }
 
 void Loader::receive(QByteArrayView frame)

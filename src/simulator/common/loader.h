@@ -11,8 +11,12 @@ class Loader
 public:
     static constexpr quint8 replyKind = 0;
 
+    enum class Image { FromTester, FromProcessorBoard };
+
     bool isActive() const { return m_isActive; }
-    void enter();
+    void enter(Image image = Image::FromTester);
+    // With an image from its processor board, before the tester's first command.
+    bool leavesFor(QByteArrayView command);
 
     // `frame` begins with the board's tag.
     void receive(QByteArrayView frame);
@@ -22,6 +26,7 @@ public:
 
 private:
     bool m_isActive = false;
+    Image m_source = Image::FromTester;
     QByteArray m_blocks;
     QByteArray m_image;
 };

@@ -9,6 +9,7 @@
 #include "engine/base/neighbours/watchdogs.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
 #include "engine/link/commands/boardconfig.h"
 #include "engine/link/commands/filetransfer.h"
 #include "engine/link/firmware/images.h"
@@ -21,6 +22,7 @@
 #include "platform/files.h"
 #include "platform/text.h"
 
+#include <map>
 #include <set>
 
 namespace engine::link {
@@ -38,6 +40,8 @@ constexpr double settleSeconds = 0.1;
 struct State {
     std::set<int> boardsWithoutImage; // they go on asking with every poll
     std::set<int> dueResets;          // of channel boards that were out of reach
+    std::map<int, quint64>
+        nextTriesMs; // for boards that have not got their image from their processor boards
 };
 
 constinit UnitOf<State> state;
@@ -67,6 +71,27 @@ bool setUpChannelBoard(int board)
         neighbours::devices().ProgramAuxBoards();
     WaitPolling(settings().SystemType == 7 ? 2 * settleSeconds : settleSeconds);
     return configureChannelBoard(board);
+}
+
+bool isInLoader(int board)
+{
+    constexpr quint8 inLoader = 1; // as a link state
+    return GetBoardLinkStates().at(BoardSlot(board)) == inLoader;
+}
+
+// There is no image to send to such a board, so another try at once would only hold up the others.
+void noteOutcome(int board)
+{
+    constexpr quint64 pauseMs = 30'000;
+    if (!isChannelBoard(board) || needsImageFromHere(board) || !isInLoader(board)) {
+        state->nextTriesMs.erase(board);
+        return;
+    }
+    if (!state->nextTriesMs.contains(board))
+        base::ShowSafeMessage(QString("Board %1 has not got its firmware from its processor board, and its "
+                                      "tests stand still. Check both boards.")
+                                  .arg(board + 1));
+    state->nextTriesMs[board] = base::GetTickCount64ms() + pauseMs;
 }
 
 // The image of the modules behind a board of the second or third generation.
@@ -159,7 +184,7 @@ bool isInReach(int board)
     return BoardLinkState(board) != 0;
 }
 
-// With its interrupted test. False when the board falls silent meanwhile.
+// With its interrupted test. False when the board falls silent meanwhile, or sits in its loader.
 bool setUpChannel(int board, int channel)
 {
     constexpr int attempts = 3;
@@ -167,7 +192,7 @@ bool setUpChannel(int board, int channel)
         const bool isDone = calibrate(channel) && neighbours::start().ResumeAfterReload(channel);
         // A moment's silence is enough for the board to miss it. Other failures would only come again.
         const bool hasMissedIt = !isDone && BoardLinkState(board) != LinkRecord::healthy;
-        if (!isInReach(board))
+        if (!isInReach(board) || isInLoader(board))
             return false;
         if (!hasMissedIt || attempt == attempts)
             return true;
@@ -208,6 +233,13 @@ bool hasFirmwareImage(int board)
     return false;
 }
 
+bool isDownloadDue(int board)
+{
+    const auto next = state->nextTriesMs.find(board);
+    return hasFirmwareImage(board)
+           && (next == state->nextTriesMs.end() || base::GetTickCount64ms() >= next->second);
+}
+
 void DownloadFirmwareFiles(int board)
 {
     if (*shared().downloadBoard != noDownload || !hasFirmwareImage(board))
@@ -223,8 +255,10 @@ void DownloadFirmwareFiles(int board)
             return true;
         return download(board).map([] { return false; });
     });
-    if (!goesOnElsewhere)
-        *shared().downloadBoard = noDownload;
+    if (goesOnElsewhere)
+        return;
+    *shared().downloadBoard = noDownload;
+    noteOutcome(board);
 }
 
 bool configureChannelBoard(int board)

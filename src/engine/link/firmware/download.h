@@ -10,6 +10,8 @@ Unit &downloadUnit();
 
 // When it is missing the operator is told, once.
 bool hasFirmwareImage(int board);
+// Not when it is missing, nor soon after one that its board's processor board should have finished.
+bool isDownloadDue(int board);
 
 // One at a time: its board stands in the front end's `downloadBoard` meanwhile, and the others are polled.
 void DownloadFirmwareFiles(int board);

@@ -239,7 +239,7 @@ void Pass::considerDownload(int board)
     state->DelayedDL[board] = 0;
     if (isChannelBoard(board))
         noteModel(board);
-    if (hasFirmwareImage(board))
+    if (isDownloadDue(board))
         m_boardToLoad = board;
 }
 
