@@ -1,0 +1,46 @@
+#pragma once
+
+#include "formats/datafile/readdata.h"
+
+namespace datastore {
+
+// What of a procedure's step tells whether its records are under load.
+struct StepLoad {
+    StepLoad() = default;
+    StepLoad(const formats::StepParamStr &step);
+
+    bool keepsStepTime = false; // it goes on from the step before
+    struct Level {              // of a pulse
+        bool takesTime = false; // as load time
+        bool isLoad = false;
+    };
+    std::array<Level, 2> levels;
+};
+
+// For how long a cell has delivered current. It gets every record of a test in turn, be it a TTimeData or a
+// Record, with the step of the record's own section. Each second under load counts once, also when the step
+// time runs on behind a suspension or into the next step.
+class LoadTime
+{
+public:
+    template<typename Point>
+    double AccumulateLoadTime(const Point &point, const StepLoad &step)
+    {
+        add(point.Mode, point.EndCode, point.StepTime, step);
+        return m_total;
+    }
+
+    double total() const { return m_total; }           // s
+    bool isUnderLoad() const { return m_isUnderLoad; } // at the last record
+
+private:
+    void add(int Mode, int EndCode, double StepTime, const StepLoad &step);
+
+    double m_total = 0;
+    double m_lastStepTime = 0;
+    int m_lastEndCode = 0;
+    bool m_isUnderLoad = false;
+    int m_level = 0; // the pulse is in
+};
+
+} // namespace datastore
