@@ -86,41 +86,19 @@ CycleYChoice unitOf(const TChartSettings &settings, const TCurveSettings &curve)
     return curve.Plotted && choice < cycleYChoices().size() ? cycleYChoices()[choice] : CycleYChoice{};
 }
 
-// Those of the curves in an array: the auxiliary inputs, or all others. The table refers to the settings.
-KeyTable<TCurveSettings> arrayKeys(bool ofAuxInputs, SaveMode mode, const TChartSettings &settings)
+constexpr char auxPrefix[] = "AUXData";
+
+// The lines of one curve of an array. Its type and unit follow from the data file and the axis; they are
+// written for other readers.
+void writeCurve(SectionWriter &writer, const TCurveSettings &curve, const QString &prefix, int number,
+                SaveMode mode, const TChartSettings &settings)
 {
-    const QString prefix = ofAuxInputs ? "AUXData" : "";
-    // What follows from the data file, the curve's place or its axis is written for others.
-    const auto ignore = [](TCurveSettings &, const QString &) { return true; };
-    KeyTable<TCurveSettings> keys;
-    if (!ofAuxInputs || mode == SaveMode::Chart)
-        keys.add(
-            ofAuxInputs ? "AUXDataType" : "DataType",
-            [](const TCurveSettings &c) { return QString(infoOf(typeOf(c)).code); }, ignore);
-    keys.add(
-        prefix + "Plotted", [](auto &c) -> auto & { return c.Plotted; });
-    keys.add(
-        prefix + "DataMarksON", [](auto &c) -> auto & { return c.DataMarksON; });
-    keys.add(
-        prefix + "YAxis", [](auto &c) -> auto & { return c.Yaxis; });
-    if (mode == SaveMode::Chart)
-        keys.add(
-            prefix + "Legend", [](auto &c) -> auto & { return c.Legend; });
-    keys.add(
-        prefix + "CurveColor", [](auto &c) -> auto & { return c.CurveColor; });
-    keys.add(
-        prefix + "CurveStyle", [](auto &c) -> auto & { return c.Style; });
-    keys.add(
-        prefix + "PointerStyle", [](auto &c) -> auto & { return c.PointerStyle; });
-    keys.add(
-        prefix + "Width", [](auto &c) -> auto & { return c.Width; });
-    keys.add(
-        prefix + "YScale",
-        [&settings](const TCurveSettings &c) { return textOf(unitOf(settings, c).YScale); }, ignore);
-    keys.add(
-        prefix + "YOffset",
-        [&settings](const TCurveSettings &c) { return textOf(unitOf(settings, c).YOffset); }, ignore);
-    return keys;
+    const CycleYChoice unit = unitOf(settings, curve);
+    if (prefix.isEmpty() || mode == SaveMode::Chart)
+        writer.key(prefix.isEmpty() ? "DataType" : prefix + "Type", number, infoOf(typeOf(curve)).code);
+    curveKeys(mode, false).write(writer, curve, prefix, number);
+    writer.key(prefix + "YScale", number, textOf(unit.YScale));
+    writer.key(prefix + "YOffset", number, textOf(unit.YOffset));
 }
 
 KeyTable<TDataFileRec> fileKeys()
@@ -304,20 +282,18 @@ void CycleChartKind::writeCurves(SectionWriter &writer, const TChartSettings &se
                                  const TDataFileRec &file, SaveMode mode) const
 {
     fileKeys().write(writer, file);
-    const KeyTable<TCurveSettings> keys = arrayKeys(false, mode, settings);
     for (int number = 1; number <= arrayCurves; ++number) {
         const TCurveSettings absent{.CurveType = int(CycleCurve::VARiable)};
         const TCurveSettings *curve = curveAt(file, size_t(number - 1));
-        keys.write(writer, curve ? *curve : absent, {}, number);
+        writeCurve(writer, curve ? *curve : absent, {}, number, mode, settings);
         if (number > fixedCurves)
             writer.key("VarNum", number, QString::number(number - fixedCurves));
     }
     massKeys(mode).write(writer, file);
     const int auxCount = int(auxCurvesOf(file));
     writer.key("NumOfAux", QString::number(auxCount));
-    const KeyTable<TCurveSettings> auxKeys = arrayKeys(true, mode, settings);
     for (int number = 1; number <= auxCount; ++number) {
-        auxKeys.write(writer, file.curves[size_t(fixedCurves + number - 1)], {}, number);
+        writeCurve(writer, file.curves[size_t(fixedCurves + number - 1)], auxPrefix, number, mode, settings);
         writer.key("AuxNum", number, QString::number(number));
     }
 }
@@ -329,7 +305,7 @@ bool CycleChartKind::readCurveLine(const SectionLine &line, TDataFileRec &file, 
     if (const auto read = keys.read(line.key, line.field(0), file); read != KeyTable<TDataFileRec>::Unknown)
         return read == KeyTable<TDataFileRec>::Read;
 
-    const bool isAux = line.key.startsWith(u"AUXData");
+    const bool isAux = line.key.startsWith(QLatin1StringView(auxPrefix));
     const std::optional<size_t> place = line.element(isAux ? mostAuxInputs : arrayCurves);
     if (!place)
         return line.fields.size() < 2; // no curve's, or that of none
@@ -340,9 +316,8 @@ bool CycleChartKind::readCurveLine(const SectionLine &line, TDataFileRec &file, 
         return true;
     if (line.key == u"DataType" && *place < fixedCurves)
         curve->CurveType = int(typeAt(*place + 1, cycleCurveOf(line.field(1))));
-    const TChartSettings unused;
-    return arrayKeys(isAux, mode, unused).read(line.key, line.field(1), *curve)
-           != KeyTable<TCurveSettings>::Bad;
+    const QString key = isAux ? line.key.sliced(std::strlen(auxPrefix)) : line.key;
+    return curveKeys(mode, false).read(key, line.field(1), *curve) != KeyTable<TCurveSettings>::Bad;
 }
 
 } // namespace datamgmt

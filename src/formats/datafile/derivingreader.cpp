@@ -89,7 +89,7 @@ ReadCode DerivingReader::LoadNextHalfCycleData()
 {
     do {
         HalfCycleData.CycleNumProc = AllTimeData.TimeData.CycleNumProc;
-        if (LoadNextTimeData() != Delivered)
+        if (isToStop() || LoadNextTimeData() != Delivered)
             return NothingToDeliver;
     } while (!m_halfCycles.summarise(recordFacts()));
     return Delivered;
@@ -102,7 +102,8 @@ void DerivingReader::LoadCycleNum(qint32 &HalfCycleNumCalc)
 
 bool DerivingReader::readOnForSpectra()
 {
-    if (LoadNextTimeData() != Delivered)
+    // A spectrum that has begun is read to its end.
+    if ((isToStop() && AllTimeData.FRAData.empty()) || LoadNextTimeData() != Delivered)
         return false;
     LoadCycleNum(m_halfCycle);
     return true;

@@ -209,6 +209,12 @@ bool TReadDataFile::isOutdated() const
     return !m_reader || m_reader->Outdated || !m_input->hasOnlyGrown();
 }
 
+void TReadDataFile::askWhileReading(std::function<bool()> goOn)
+{
+    if (m_reader)
+        m_reader->GoOn = std::move(goOn);
+}
+
 int TReadDataFile::headerIndex() const
 {
     return m_reader ? m_reader->HeaderData.HeaderIndex : 0;

@@ -39,7 +39,7 @@ public:
     // GetAuxData then tells of the data point behind the half-cycle.
     ReadCode LoadNextHalfCycleData(THalfCycleData &HalfCycleData);
     ReadCode LoadNextImpData(TImpedData &ImpedData); // as the cell was at the spectrum's last point
-    void LoadCycleNum(qint32 &HalfCycleNumCalc); // once after each data point
+    void LoadCycleNum(qint32 &HalfCycleNumCalc);     // once after each data point
     // These read on to the first data point at or beyond the target.
     ReadCode SeekToTestTime(double TestTime);
     ReadCode SeekToRecNum(quint64 RecNum);
@@ -53,6 +53,10 @@ public:
     // half-cycles.
     void markEnd();
     bool isOutdated() const;
+
+    // LoadNextHalfCycleData and LoadNextImpData may read all of a file at once. They ask this now and then;
+    // after a no they end as at the end of the data, and a later call goes on from there.
+    void askWhileReading(std::function<bool()> goOn);
 
     // The current header.
     int headerIndex() const; // without the cost of GetHeaderData

@@ -63,7 +63,10 @@ public:
     bool AddInitPresent = false;
     bool Outdated = false; // what was read later has shown that something was delivered too early
     int Progress = 0;      // per cent of the file
-    int NoBugs = 0;        // the code of the last damage found
+    // Asked now and then by what may read on for long. After a no it ends as at the end of the data, and the
+    // next call goes on from there.
+    std::function<bool()> GoOn;
+    int NoBugs = 0; // the code of the last damage found
 
 protected:
     // The format's share of reset(); the data point, the DC resistance history and NoBugs are cleared
@@ -77,6 +80,7 @@ protected:
     // in a block shorter than `completeLength`.
     void loadInitialData(qint64 offset, qint64 length, qint64 completeLength);
     void setProgress(qint64 position);
+    bool isToStop() { return ++m_steps % stepsBetweenQuestions == 0 && GoOn && !GoOn(); }
     // The state of the cell at the last point of a spectrum, into ImpedData.
     void describeSpectrum(const TTimeData &last, qint32 halfCycle);
 
@@ -84,6 +88,9 @@ protected:
     DcirFinder m_dcir;
 
 private:
+    static constexpr quint32 stepsBetweenQuestions = 4096;
+
+    quint32 m_steps = 0;
     R950Thermistors m_r950;
 };
 

@@ -28,11 +28,15 @@ Result<bool> GrowingFile::readOn(const std::function<void(formats::TReadDataFile
             m_hasItems = false;
             begin(*m_reader);
         }
-        while (take(*m_reader)) {
+        bool isCancelled = false;
+        m_reader->askWhileReading([&] { return !(isCancelled |= !goOn(m_reader->GetProgress())); });
+        while (!isCancelled && take(*m_reader)) {
             m_hasItems = true;
-            if (!goOn(m_reader->GetProgress()))
-                return false;
+            isCancelled |= !goOn(m_reader->GetProgress());
         }
+        m_reader->askWhileReading({});
+        if (isCancelled)
+            return false;
         m_reader->markEnd();
         if (const Result<void> health = datastore::healthOf(*m_reader, m_name); !health) {
             m_reader.reset();

@@ -98,6 +98,21 @@ TEST(FileCycles, HaveTheAuxiliaryInputsInOneUnit)
     EXPECT_TRUE(std::isnan(cycles.auxValue(0, 4)));
 }
 
+TEST(FileCycles, ACancelledReadingGoesOnWhereItStood)
+{
+    legacy::FileBuilder file;
+    file.records(1, 10'000).add({.number = 10'001, .mode = 2, .step = 3, .seconds = 20'000});
+    FileCyclesReader reader(file.save()), fresh(reader.name());
+    int cancelled = 0;
+    while (!reader.readOn(true, [](int) { return false; }).value())
+        ++cancelled;
+    EXPECT_GT(cancelled, 1) << "also within a half-cycle";
+    ASSERT_TRUE(fresh.readOn(true, always).value());
+    ASSERT_EQ(reader.cycles().halfCycles.size(), 1U);
+    EXPECT_EQ(reader.cycles().halfCycles[0].TimeAct, fresh.cycles().halfCycles[0].TimeAct);
+    EXPECT_EQ(reader.cycles().stepEnds.size(), fresh.cycles().stepEnds.size());
+}
+
 TEST(FileCycles, SayWhyAFileCannotBeRead)
 {
     FileCyclesReader missing("C:\\data\\None.001");
