@@ -42,12 +42,11 @@ QByteArrayView bodyOf(QByteArrayView file)
     return file.sliced(headerLength <= file.size() ? headerLength : 0);
 }
 
-// The header only saves time, so a file that can't be written is no obstacle to a test.
+// The header only saves time, so a file that can't be written, or that somebody has saved during the check,
+// is no obstacle to a test.
 void rewrite(const QString &path, QByteArrayView file, QByteArrayView content, QByteArrayView backup)
 {
     const QString backupPath = path.chopped(platform::extensionOf(path).size()) + ".BAK";
-    if (platform::readFile(path) != file) // somebody has saved it during the check
-        return;
     const Result<void> written = platform::replaceFileUnsynced(backupPath, backup).and_then([&] {
         return platform::replaceUnchangedFile(path, file, content);
     });
