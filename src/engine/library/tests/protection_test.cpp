@@ -1,5 +1,5 @@
 #include "engine/library/tests/journey.h"
-#include "platform/files.h"
+#include "testing/bench/waveform.h"
 
 // What protects a cell and the laboratory, met by an unusual step, state or restart.
 using namespace test;
@@ -96,6 +96,18 @@ TEST_F(Protection, SmokeStopsAChannelInRemoteMaintenance)
     engine->ChMaint_GO(channel, 4, -1, 0, 13107);
     processEventsFor(100ms);
     EXPECT_TRUE(eventually([&] { return amperes(channel) == 0; }));
+}
+
+// The alarm inputs come with the status of the first channel.
+TEST_F(Protection, SmokeIsSeenDuringAWaveformOfTheFirstChannel)
+{
+    putWaveform("Drive", levels("C|I|1|||0.5||||T|1|4", 1000));
+    switchOnWith(1);
+    start({rest().end("StepTime", " = ", "0:0:1", "002"), Step("ZodeZaro", "", "Drive"), endStep()},
+          {0, channel});
+    ASSERT_TRUE(eventually([&] { return amperes(0) != 0; }));
+    board->with([](Board &each) { each.smoke = true; });
+    EXPECT_TRUE(eventually([&] { return amperes(0) == 0 && amperes(channel) == 0; }));
 }
 
 // A board tells of its alarm inputs in a status, not in a data point.

@@ -1,11 +1,13 @@
 #include "engine/start/board/verification.h"
 
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/memory.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/readings/conversions.h"
+#include "engine/link/readings/measurements.h"
 #include "engine/start/board/boardmemory.h"
 #include "engine/start/board/dumps.h"
 #include "engine/start/events.h"
@@ -99,7 +101,8 @@ BoardWork downloadTables(int channel, StoredProcedure procedure, bool underMarke
                       written && VerifyProcedureDownload(channel, procedure, underMarker)))
             co_return {};
     }
-    co_return failure(QString("The procedure of channel %1 did not reach its board.").arg(channel + 1));
+    co_return failure(
+        QString("The procedure of channel %1 did not reach its board.").arg(base::shownNumber(channel)));
 }
 
 } // namespace
@@ -141,7 +144,6 @@ bool VerifyProcedureDownload(int channel, const StoredProcedure &procedure, bool
 bool VerifyStatusPoint(int channel, const chInfoType &point, qint64 sentAtMs)
 {
     constexpr u64 ticksOfTransfer = 15;
-    constexpr i32 cycleBits = 0xFFFFFF;
     if (!boardsAreVerified())
         return true;
     const Result<QByteArray> bytes = readBoardMemory(channel, boardStatusAddress, sizeof point);
@@ -153,8 +155,8 @@ bool VerifyStatusPoint(int channel, const chInfoType &point, qint64 sentAtMs)
         ticksOfTransfer,
         platform::roundTo<u64>(secondsMeanwhile / link::ChannelTickSeconds(channel)).value_or(0) + 2);
     const bool same = held.Chan == point.Chan && held.RF1 == point.RF1 && held.RF2 == point.RF2
-                      && (held.cycle & cycleBits) == (point.cycle & cycleBits) && held.Step == point.Step
-                      && held.Rec_Number == point.Rec_Number
+                      && (held.cycle & link::cycleMask) == (point.cycle & link::cycleMask)
+                      && held.Step == point.Step && held.Rec_Number == point.Rec_Number
                       && hasZeroPoint(formats::countersOf(held)) == hasZeroPoint(formats::countersOf(point))
                       && held.test_time - point.test_time <= ticksMeanwhile
                       && held.step_time - point.step_time <= ticksMeanwhile;
@@ -177,6 +179,7 @@ BoardWork downloadTablesUnderMarker(int channel, StoredProcedure procedure)
 
 BoardWork downloadStatusPoint(int channel, chInfoType point)
 {
+    point.cycle &= link::cycleMask; // the board would go on to tell of alarm inputs as they are now
     const RetryEvents events{StatusPointFailed, StatusPointPassed, base::debugSettings().LogAllEvents};
     for (int attempt = 1; attempt <= downloadAttempts; ++attempt) {
         const qint64 sentAtMs = base::PerfCounterMs();
@@ -186,7 +189,8 @@ BoardWork downloadStatusPoint(int channel, chInfoType point)
         if (hasPassed(channel, events, attempt, written && VerifyStatusPoint(channel, point, sentAtMs)))
             co_return {};
     }
-    co_return failure(QString("The starting point of channel %1 did not reach its board.").arg(channel + 1));
+    co_return failure(
+        QString("The starting point of channel %1 did not reach its board.").arg(base::shownNumber(channel)));
 }
 
 } // namespace engine::start

@@ -4,6 +4,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/link/commands/memory.h"
+#include "engine/link/readings/measurements.h"
 #include "engine/link/supervision/parallelresistor.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -78,6 +79,7 @@ Result<bool> force(int channel, int step, ForceMode mode)
     // A copy, since the polls in the pauses write to the front end's.
     chInfoType status{};
     records::PackStatusRecord(shared().status[channel], status);
+    status.cycle &= link::cycleMask;
     if (step >= endOfProcedure)
         return endTest(channel, step, status);
     const std::vector<dlAlgParam> steps = stepsOf(channel);

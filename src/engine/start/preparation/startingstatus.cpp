@@ -3,6 +3,7 @@
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/memory.h"
+#include "engine/link/readings/measurements.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/datafile.h"
 #include "engine/start/files/readback.h"
@@ -29,7 +30,9 @@ chInfoType presentStatus(int channel)
     chInfoType status{};
     records::PackStatusRecord(shared().status[channel], status);
     const chInfoType recorded = ReadLastDataRecord(channel).value_or(status);
-    return recorded.Rec_Number > status.Rec_Number ? recorded : status;
+    chInfoType latest = recorded.Rec_Number > status.Rec_Number ? recorded : status;
+    latest.cycle &= link::cycleMask;
+    return latest;
 }
 
 chInfoType addressed(chInfoType block, int channel)

@@ -1,6 +1,7 @@
 #include "engine/start/preparation/statusblocks.h"
 
 #include "engine/base/values/counters.h"
+#include "engine/link/readings/measurements.h"
 #include "engine/link/vocabulary.h"
 #include "engine/start/waveform/counters.h"
 #include "platform/numbers.h"
@@ -144,12 +145,11 @@ chInfoType BuildAdvancedStartBlock(const CompileTarget &target, const TAdvancedS
 
 TAdvancedStartData advancedStartAt(const CompileTarget &recorder, const chInfoType &record, Mode lastFlow)
 {
-    constexpr i32 cycleMask = 0xFFFFFF;
     const float tick = recorder.TickLength(), span = float(recorder.voltageSpan()), one = 1;
     TAdvancedStartData start{.TestTime = double(record.test_time) * tick / 100,
                              .StepTime = double(record.step_time) * tick / 100,
                              .Step = i16(record.Step + 1),
-                             .Cycle = record.cycle & cycleMask,
+                             .Cycle = record.cycle & link::cycleMask,
                              .Range = u8(fullRangeCode - (record.MRBstate & 3)),
                              .StepTypeIndex = u8(record.RF1 & modeCodeMask)};
     for (std::size_t loop = 0; loop < loopLevels; ++loop)
