@@ -5,6 +5,7 @@
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/link.h"
 #include "engine/base/recording/heldpoints.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/disksync.h"
 #include "engine/base/timing/clocks.h"
@@ -137,7 +138,7 @@ void beginOutage(int channel, Outage outage, const QString &sentence)
     report(channel, outage, sentence);
     ShowSafeMessage(QString("The data points of channel %1 are not being written. %2\n%3\n"
                             "If it lasts, the system event log names the other channels that are affected.")
-                        .arg(channel + 1)
+                        .arg(base::shownNumber(channel))
                         .arg(sentence, adviceFor(outage)));
 }
 
@@ -148,7 +149,7 @@ void reportSpread(Outage outage, qint64 now)
     for (int channel = 0; channel < state->table.count(); ++channel) {
         Slot &slot = state->table[channel];
         if (slot.outage == outage && !std::exchange(slot.isOutageTold, true))
-            channels << QString::number(channel + 1);
+            channels << QString::number(base::shownNumber(channel));
     }
     if (channels.isEmpty())
         return;
@@ -406,7 +407,8 @@ qint64 WriteStatusDataRecord(int channel, const records::VBchInfoType &status, p
 Result<void> writeHeldPoints(int channel)
 {
     return catchUp(channel).map_error([&](const QString &sentence) {
-        return QString("Data points of channel %1 are still waiting to be written. ").arg(channel + 1)
+        return QString("Data points of channel %1 are still waiting to be written. ")
+                   .arg(base::shownNumber(channel))
                + sentence;
     });
 }

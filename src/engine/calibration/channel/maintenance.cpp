@@ -4,6 +4,7 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/availability.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
@@ -39,7 +40,7 @@ constinit UnitOf<State> state;
 
 tl::unexpected<QString> refusal(const char *sentence, int channel)
 {
-    return failure(QString(sentence).arg(channel + 1));
+    return failure(QString(sentence).arg(base::shownNumber(channel)));
 }
 
 void restAndTerminate(Sequence &steps, int channel)
@@ -144,7 +145,7 @@ Result<void> checkStillDriven(int channel)
     if (link::isOneOf(stateOf(channel), ChannelState::Available, ChannelState::Active))
         return {};
     return failure(QString("Channel %1 has left the run: %2.")
-                       .arg(channel + 1)
+                       .arg(base::shownNumber(channel))
                        .arg(link::stateLook(stateOf(channel)).name.trimmed()));
 }
 

@@ -1,5 +1,6 @@
 #include "engine/calibration/channel/recordchange.h"
 
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/combinations.h"
 #include "engine/base/stores/configstores.h"
@@ -89,7 +90,7 @@ QString channelList(const std::vector<int> &channels)
 {
     QStringList numbers;
     for (const int channel : channels)
-        numbers << QString::number(channel + 1);
+        numbers << QString::number(base::shownNumber(channel));
     return numbers.join(", ");
 }
 

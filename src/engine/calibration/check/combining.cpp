@@ -1,6 +1,7 @@
 #include "engine/calibration/check/combining.h"
 
 #include "engine/api/start.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/combinations.h"
@@ -32,9 +33,9 @@ Result<void> checkMember(int master, int member)
     if (!shared().positions.has(member) || link::boardNumberOf(member) != link::boardNumberOf(master))
         return failure(
             QString("Channel %1 and channel %2 cannot be combined because they are not on the same board.")
-                .arg(master + 1)
-                .arg(member + 1));
-    const QString cannot = QString("Channel %1 cannot be combined because ").arg(member + 1);
+                .arg(base::shownNumber(master))
+                .arg(base::shownNumber(member)));
+    const QString cannot = QString("Channel %1 cannot be combined because ").arg(base::shownNumber(member));
     if (base::isUnderMaintenance(member) || !checkHoldsNoTest(member))
         return failure(cannot + "it is not Available.");
     if (followersOf(member) != 0)

@@ -2,6 +2,7 @@
 
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/conversions.h"
@@ -119,7 +120,7 @@ Result<void> DsPicRun::StartIt(double LimitV)
     const double LimitT = 1 + shared().chParms[channel()].chg.LowCurrentCtrlDelay * tick;
     const records::VBPositionData &position = shared().positions[channel()];
     if (position.Stat != ChannelState::Available)
-        return failure(QString("Channel %1 is not Available.").arg(channel() + 1));
+        return failure(QString("Channel %1 is not Available.").arg(base::shownNumber(channel())));
     return WriteCalProcedure(LimitV, LimitT).and_then([&]() -> Result<void> {
         base::deselectChannels();
         base::publishState(channel(), ChannelState::Selected);
@@ -192,7 +193,7 @@ void DsPicRun::windUp()
     if (!m_processor.setAdjust(*m_kept) && !m_processor.setAdjust(*m_kept))
         base::ShowSafeMessage(QString("The processor of channel %1 did not take its calibration back. Enter "
                                       "%2 in the readings and click Set.")
-                                  .arg(channel() + 1)
+                                  .arg(base::shownNumber(channel()))
                                   .arg(AuxProcessor::textsOf(*m_kept).join(", ")));
     SendCal(channel());
 }

@@ -21,6 +21,7 @@ TEST(ChannelCheck, RunsAChannelByHandAndKeepsTestsOffIt)
     shop.boards[0].brdType = 1;
     shop.chParms[0].dis.Ilim = 2;
     shop.auditSkipChannel = 0;
+    shop.settings.ChannelNumberOffset = 100;
     shop.open();
     QWidget &form = shop.check();
     click(form, "rgControlType1");
@@ -51,7 +52,7 @@ TEST(ChannelCheck, RunsAChannelByHandAndKeepsTestsOffIt)
     shop.auditSkipChannel = -1;
     EXPECT_TRUE(watchdogs::ProcessSafeties(0));
     EXPECT_TRUE(shop.reaches(0, ChannelState::Problem));
-    shop.select(2);
+    shop.select(102); // as the main window calls it
     EXPECT_TRUE(shop.comesToRest(0));
 
     shop.engine->ChStopDLL(1, records::wordTrue, 0); // as "suspend all" does

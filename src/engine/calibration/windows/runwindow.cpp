@@ -1,5 +1,6 @@
 #include "engine/calibration/windows/runwindow.h"
 
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/calibration/check/livevalues.h"
 #include "engine/link/readings/conversions.h"
@@ -51,7 +52,7 @@ void RunWindow::reject()
 
 QString RunWindow::channelText() const
 {
-    return QString("Channel %1").arg(m_station.channel + 1);
+    return QString("Channel %1").arg(base::shownNumber(m_station.channel));
 }
 
 QString RunWindow::readingName(int row)

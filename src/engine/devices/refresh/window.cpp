@@ -1,4 +1,5 @@
 #include "engine/devices/refresh/window.h"
+#include "engine/base/state/channelnumbers.h"
 
 #include "engine/base/timing/clocks.h"
 #include "engine/devices/refresh/refresh.h"
@@ -60,7 +61,7 @@ TSMBRefreshForm::TSMBRefreshForm() : Dialog("SMBRefreshForm", "SMB Refresh")
 {
     setAttribute(Qt::WA_ShowWithoutActivating);
     m_model = new widgets::TableModel(
-        {column("Channel", {}, [](int channel) { return QString::number(channel + 1); }),
+        {column("Channel", {}, [](int channel) { return QString::number(base::shownNumber(channel)); }),
          column("Status", "Write periodic Verify Retry 20",
                 [](int channel) { return refreshOf(channel).sequence.statusText(); }),
          column("Time", "86400 s", intervalText), column("Time remaining", {}, nextWriteText),

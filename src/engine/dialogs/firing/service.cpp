@@ -3,6 +3,7 @@
 #include "engine/api/dialogs.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/dialogs/firing/firingcontrolform.h"
 #include "widgets/windows/windowslot.h"
@@ -22,7 +23,7 @@ constinit UnitOf<State> state;
 Result<void> openWindow(int channel)
 {
     if (!base::shared().positions.has(channel))
-        return failure(QString("There is no channel %1.").arg(channel + 1));
+        return failure(QString("There is no channel %1.").arg(base::shownNumber(channel)));
     Firing &firing = state->firing ? *state->firing : state->firing.emplace();
     firing.begin(channel);
     const Result<void> ready =

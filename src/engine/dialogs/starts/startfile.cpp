@@ -27,9 +27,9 @@ constexpr QLatin1String randomName("Random");
 std::optional<int> channelOf(const StartRow &row)
 {
     const std::optional<qint64> number = platform::parseInt64(row[Channel]);
-    if (!number || *number < base::shownNumber(0) || *number >= base::shownNumber(base::channelCount()))
+    if (!number || !shared().positions.has(base::channelOfShown(*number)))
         return std::nullopt;
-    return int(*number - base::shownNumber(0));
+    return int(base::channelOfShown(*number));
 }
 
 bool isFree(int channel)

@@ -1,5 +1,6 @@
 #include "engine/instruments/mux/assignmentdraft.h"
 
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/instruments/mux/multiplexer.h"
 #include "engine/instruments/scheduler/scheduler.h"
@@ -86,7 +87,7 @@ Result<void> AssignmentDraft::apply() const
             if (inForce != row.TestChan && hasTest(channel))
                 return failure(QString("Channel %1 is no longer available, so nothing was changed. Press "
                                        "Cancel, or wait until its test has been cleared.")
-                                   .arg(channel + 1));
+                                   .arg(base::shownNumber(channel)));
         }
         assignment.at(row.FRANum).at(row.MuxChan) = row.TestChan;
     }

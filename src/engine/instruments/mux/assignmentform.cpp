@@ -1,4 +1,5 @@
 #include "engine/instruments/mux/assignmentform.h"
+#include "engine/base/state/channelnumbers.h"
 
 #include "engine/base/events/safemessage.h"
 #include "engine/instruments/mux/manualmuxform.h"
@@ -15,7 +16,7 @@ constexpr int unitColumn = 0, rowsShown = 16;
 
 QString channelText(int channel)
 {
-    return channel == notAssigned ? "Not assigned" : QString::number(channel + 1);
+    return channel == notAssigned ? "Not assigned" : QString::number(base::shownNumber(channel));
 }
 
 std::vector<widgets::Column> columnsOf(AssignmentDraft &draft)
@@ -29,7 +30,8 @@ std::vector<widgets::Column> columnsOf(AssignmentDraft &draft)
          .cell = [&](int row) { return channelText(draft.rows()[row].TestChan); },
          .store =
              [&](int row, const QString &text) {
-                 return draft.change(row, platform::parseInt(text).value_or(0) - 1);
+                 const std::optional<int> number = platform::parseInt(text);
+                 return draft.change(row, number ? int(base::channelOfShown(*number)) : notAssigned);
              },
          .choices =
              [&](int row) {

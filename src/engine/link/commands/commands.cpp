@@ -7,6 +7,7 @@
 #include "engine/base/neighbours/start.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/outputs.h"
@@ -106,7 +107,7 @@ bool startChannel(int channel)
     const QString sentence =
         QString("Board %1 did not answer the start of channel %2. Check the board's connection.")
             .arg(boardNumberOf(channel) + 1)
-            .arg(channel + 1);
+            .arg(base::shownNumber(channel));
     base::reportFailure(StartPlace, sentence, channel);
     base::ShowSafeMessage(sentence);
     return false;

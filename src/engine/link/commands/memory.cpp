@@ -1,5 +1,6 @@
 #include "engine/link/commands/memory.h"
 
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/polling/polling.h"
@@ -71,7 +72,7 @@ Result<void> forEachSegment(int channel, QByteArrayView data, quint16 address, c
         if (!send(segment, quint16(address + offset))) {
             return failure(QString("Board %1 did not take the data for channel %2. Check its connection.")
                                .arg(boardNumberOf(channel) + 1)
-                               .arg(channel + 1));
+                               .arg(base::shownNumber(channel)));
         }
     }
     return {};

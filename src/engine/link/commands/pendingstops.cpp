@@ -2,6 +2,7 @@
 
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/standstill.h"
@@ -85,7 +86,7 @@ void tellOperator(int channel, PendingStop &stop, const QString &whatHappened)
     });
     if (std::exchange(stop.operatorWasTold, true) || isKnown)
         return;
-    const QString sentence = whatHappened.arg(boardNumberOf(channel) + 1).arg(channel + 1)
+    const QString sentence = whatHappened.arg(boardNumberOf(channel) + 1).arg(base::shownNumber(channel))
                              + " The stop is repeated until the channel has stopped. Check the board.";
     base::reportFailure(stop.forSafety ? safetyStopPlace : stopPlace, sentence, channel);
     base::ShowSafeMessage(sentence);
@@ -100,7 +101,7 @@ bool mustRepeat(int channel, const PendingStop &stop)
 
 void repeat(int channel, PendingStop &stop)
 {
-    qCInfo(lcBoardLink) << "The stop of channel" << channel + 1 << "is sent again.";
+    qCInfo(lcBoardLink) << "The stop of channel" << base::shownNumber(channel) << "is sent again.";
     if (stop.seenRunning && stop.answered && base::GetTickCount64ms() - stop.ordered > longestStoppingMs)
         tellOperator(channel, stop, "Board %1 has not carried out the stop of channel %2.");
     stop.answered = (!stop.terminates || transmit(channel, StopKind::Terminate))

@@ -2,6 +2,7 @@
 
 #include "engine/base/events/guard.h"
 #include "engine/base/recording/datafiles.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/profiling.h"
@@ -88,7 +89,8 @@ bool endsBefore(const THighSpeedDP &block, qint64 recordNumber)
 
 void reportLateBlock(int channel)
 {
-    qCWarning(lcBoardLink) << "Channel" << channel + 1 << "sent samples of a step that has ended.";
+    qCWarning(lcBoardLink) << "Channel" << base::shownNumber(channel)
+                           << "sent samples of a step that has ended.";
 }
 
 Origin originAt(const auto &point)
@@ -204,7 +206,8 @@ void store(int channel, const THighSpeedDP &block)
     writeDueBlocks(channel, run);
     if (!run.blocks.empty() && pool->blockCount() > poolSize) {
         run.blocks.pop_back();
-        qCWarning(lcBoardLink) << "No room for the high-speed samples of channel" << channel + 1;
+        qCWarning(lcBoardLink) << "No room for the high-speed samples of channel"
+                               << base::shownNumber(channel);
     }
 }
 
@@ -222,7 +225,8 @@ void StoreHighSpeedBlock(int channel)
         const auto needed =
             offsetof(THighSpeedDP, Readings) + std::min<int>(block.PairCount, maxPairs) * sizeof(Sample);
         if (std::size_t(transport().lastReply().size()) < needed)
-            return failure(QString("Channel %1 sent an incomplete block of samples.").arg(channel + 1));
+            return failure(
+                QString("Channel %1 sent an incomplete block of samples.").arg(base::shownNumber(channel)));
         if (block.PairCount != 0 && block.DPCount != 0)
             store(channel, block);
         return {};

@@ -6,6 +6,7 @@
 #include "engine/base/neighbours/start.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/recording/datapaths.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/standstill.h"
@@ -37,7 +38,7 @@ void waitForResume(int channel, const QString &remedy)
 {
     keepStanding(channel);
     base::ShowSafeMessage(QString("Subroutine on channel %1. %2, click OK and then resume the channel.")
-                              .arg(QString::number(channel + 1), remedy));
+                              .arg(QString::number(base::shownNumber(channel)), remedy));
 }
 
 // Without the section for its next procedure in the data file the test would be over.

@@ -1,4 +1,5 @@
 #include "engine/remote/users/channelticks.h"
+#include "engine/base/state/channelnumbers.h"
 
 #include <QScrollBar>
 
@@ -16,7 +17,7 @@ ChannelTicks::ChannelTicks(const QString &name, int channels)
     const QSize cell(fontMetrics().horizontalAdvance("00000") + 2 * fontMetrics().height(),
                      fontMetrics().height() + 4);
     for (int channel = 0; channel < channels; ++channel) {
-        auto *added = new QListWidgetItem(QString::number(channel + 1), this);
+        auto *added = new QListWidgetItem(QString::number(base::shownNumber(channel)), this);
         added->setCheckState(Qt::Unchecked);
         added->setSizeHint(cell);
     }

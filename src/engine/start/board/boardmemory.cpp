@@ -1,5 +1,6 @@
 #include "engine/start/board/boardmemory.h"
 
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/memory.h"
 #include "engine/link/polling/polling.h"
@@ -225,7 +226,8 @@ Result<QByteArray> readBoardMemory(int channel, quint16 address, qsizetype count
 {
     constexpr int pieceSize = 256;
     return readBoardMemoryInPieces(channel, address, count, pieceSize).map_error([&](const ReadError &) {
-        return QString("The memory of channel %1 could not be read from its board.").arg(channel + 1);
+        return QString("The memory of channel %1 could not be read from its board.")
+            .arg(base::shownNumber(channel));
     });
 }
 

@@ -1,6 +1,7 @@
 #include "engine/start/board/calibration.h"
 
 #include "engine/base/events/guard.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
@@ -195,7 +196,7 @@ Result<void> sendSafetyValues(int channel)
 {
     if (!loadCalibration(channel))
         return failure(QString("The board does not hold the calibration and the safe voltages of channel %1.")
-                           .arg(channel + 1));
+                           .arg(base::shownNumber(channel)));
     return sendPowerSafety(channel);
 }
 

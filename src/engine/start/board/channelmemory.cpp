@@ -1,4 +1,5 @@
 #include "engine/start/board/channelmemory.h"
+#include "engine/base/state/channelnumbers.h"
 
 #include "engine/link/wire/requests.h"
 
@@ -43,7 +44,8 @@ Result<void> WriteChannelMemory(int channel, QByteArrayView data, MemoryArea are
         const QByteArrayView block = data.sliced(offset, std::min(maxBlockSize, data.size() - offset));
         if (!link::wasAnswered(
                 send(channel, {u8(form), area, u16(address + offset), u16(block.size())}, block)))
-            return failure(QString("The board of channel %1 did not take its pulse data.").arg(channel + 1));
+            return failure(QString("The board of channel %1 did not take its pulse data.")
+                               .arg(base::shownNumber(channel)));
     }
     return {};
 }
@@ -57,7 +59,8 @@ Result<QByteArray> UploadChannelMemory(int channel, MemoryArea area, quint16 add
             send(channel, {readOperation, area, u16(address + bytes.size()), u16(size)});
         const QByteArrayView reply = link::transport().lastReply();
         if (!link::wasAnswered(outcome) || reply.size() < replyDataOffset + size)
-            return failure(QString("The board of channel %1 did not send its pulse data.").arg(channel + 1));
+            return failure(QString("The board of channel %1 did not send its pulse data.")
+                               .arg(base::shownNumber(channel)));
         bytes.append(reply.sliced(replyDataOffset, size));
     }
     return bytes;

@@ -1,6 +1,7 @@
 #include "engine/start/board/pulsesamples.h"
 
 #include "engine/base/recording/datafiles.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/link/wire/boardtable.h"
@@ -155,7 +156,8 @@ Result<PulseTotals> DumpChannelMemory(int channel, const FrontPorch &porch)
     constexpr int microsecondsPerSample = 100;
     const int samplesPerTick = link::boardOf(channel).minorTic / microsecondsPerSample;
     if (samplesPerTick == 0)
-        return failure(QString("The board of channel %1 has no valid tick length.").arg(channel + 1));
+        return failure(
+            QString("The board of channel %1 has no valid tick length.").arg(base::shownNumber(channel)));
     const EmlpProfile &profile = emlpProfileOf(channel);
     const Result<QByteArray> words =
         UploadChannelMemory(channel, MemoryArea::PulseSamples, endPointerAddress,

@@ -4,6 +4,7 @@
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/stores/procstore.h"
@@ -94,8 +95,9 @@ Result<void> downloadPresentStep(int channel, const chInfoType &present, BoardMe
         return failure(point.error());
     records::UnpackStatusRecord(shared().status[channel], *point);
     if (!ForceChannelToStep(channel, point->Step, ForceMode::AfterReload))
-        return failure(
-            QString("Step %1 of channel %2 did not reach its board.").arg(point->Step + 1).arg(channel + 1));
+        return failure(QString("Step %1 of channel %2 did not reach its board.")
+                           .arg(point->Step + 1)
+                           .arg(base::shownNumber(channel)));
     return {};
 }
 

@@ -1,6 +1,7 @@
 #include "engine/start/board/resumepoint.h"
 
 #include "engine/base/neighbours/exec.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/link/readings/conversions.h"
@@ -101,7 +102,8 @@ Result<void> recoverWaveformExit(int channel, chInfoType &point, int recordedSte
     const auto &rows = base::procRows(channel).legacy;
     if (recordedStep == waveformExitStep && rows.count() <= waveformExitStep) {
         reportChannelEvent(channel, WaveformExitLost);
-        return failure(QString("Channel %1 can't go on behind its waveform. Reset it.").arg(channel + 1));
+        return failure(
+            QString("Channel %1 can't go on behind its waveform. Reset it.").arg(base::shownNumber(channel)));
     }
     if (point.Step != waveformExitStep || !rows.has(recordedStep + 1)
         || stepKindOf(rows[recordedStep + 1]) != StepKind::Waveform)

@@ -8,6 +8,7 @@
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
@@ -141,7 +142,8 @@ BoardWork reloadStopped(int channel)
     link::fetchDataPoints(channel);
     const Result<void> loaded = co_await ReloadChannelProcedure(channel);
     if (!loaded) {
-        const QString text = QString("Channel %1 was not resumed. ").arg(channel + 1) + loaded.error();
+        const QString text =
+            QString("Channel %1 was not resumed. ").arg(base::shownNumber(channel)) + loaded.error();
         reportChannelEvent(
             channel, {.SysEventType = EventType::Normal, .SysEventID = ReloadFailed, .WinErrorStr = text});
         base::ShowSafeMessage(text);

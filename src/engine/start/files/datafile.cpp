@@ -1,6 +1,7 @@
 #include "engine/start/files/datafile.h"
 
 #include "engine/base/recording/datafiles.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "formats/datafile/lastflow.h"
 #include "platform/text.h"
@@ -24,7 +25,7 @@ Result<DataFile> DataFile::ofChannel(int channel, Mode mode)
     FlushCloseDataFile(qint16(channel), base::closeDataFile);
     const QString path = base::findActiveDataFile(channel);
     if (path.isEmpty())
-        return failure(QString("Channel %1 has no active data file.").arg(channel + 1));
+        return failure(QString("Channel %1 has no active data file.").arg(base::shownNumber(channel)));
     return open(path, mode, base::shared().positions[channel].HdrPtr);
 }
 

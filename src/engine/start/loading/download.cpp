@@ -6,6 +6,7 @@
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/neighbours/remote.h"
 #include "engine/base/recording/datafiles.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
@@ -239,7 +240,7 @@ QString sentenceOf(int channel, const Refusal &refusal)
 {
     if (refusal.sentence.isEmpty())
         return {};
-    return QString("Channel %1").arg(channel + 1)
+    return QString("Channel %1").arg(base::shownNumber(channel))
            + (refusal.step ? QString(", step %1").arg(refusal.step) : "") + ": " + refusal.sentence;
 }
 
@@ -332,7 +333,7 @@ bool ChannelDownload::conclude()
         tell(
             QString("The next procedure of channel %1 has not reached its board. It is sent again as soon as "
                     "the board answers. %2")
-                .arg(QString::number(m_channel + 1), m_result.error().sentence));
+                .arg(QString::number(base::shownNumber(m_channel)), m_result.error().sentence));
         return true;
     }
 

@@ -8,6 +8,7 @@
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
@@ -123,7 +124,7 @@ void suspendRegime(int channel)
         QString("Line %1 of the regime on channel %2 could not be loaded. See to the cause, "
                 "then resume the channel.")
             .arg(shared().positions[channel].RegimePos)
-            .arg(channel + 1));
+            .arg(base::shownNumber(channel)));
 }
 
 // Neither its board nor its data file knows of the change.
@@ -216,7 +217,7 @@ bool beginLoad(int channel)
         if (!takesTurns(channel) && !link::FindOtherActiveChannel(channel)) {
             tell(QString("Channel %1 was not started, because another one is being started. "
                          "Start the channels of this system one after the other.")
-                     .arg(channel + 1));
+                     .arg(base::shownNumber(channel)));
             return false;
         }
         base::publishState(channel, ChannelState::Starting, base::Stored::Later);

@@ -1,6 +1,7 @@
 #include "engine/start/request/chamber.h"
 
 #include "engine/base/neighbours/devices.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
 #include "platform/inifile.h"
@@ -65,7 +66,7 @@ Checked checkChamberIsFree(int number, StartResult code)
     QString users;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (shared().positions[channel].EVchamber == number)
-            users += QString::number(channel + 1) + ", ";
+            users += QString::number(base::shownNumber(channel)) + ", ";
     }
     if (!users.isEmpty())
         return objection(code, QString("Chamber no. %1 is use by channel(s) %2").arg(number).arg(users));

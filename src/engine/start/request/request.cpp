@@ -4,6 +4,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -89,7 +90,8 @@ Checked prepareOneChannel(const StartRequest &request, const TAdvancedStartData 
     const ChannelState state =
         shared().positions.has(channel) ? shared().positions[channel].Stat : NotAvailable;
     if (base::isUnderMaintenance(channel))
-        return objection(StartResult::ChannelInUse, QString("Channel %1 is in use.").arg(channel + 1));
+        return objection(StartResult::ChannelInUse,
+                         QString("Channel %1 is in use.").arg(base::shownNumber(channel)));
     if (advanced.JumpStart) {
         return isOneOf(state, Active, Suspended, EDA)
                    ? prepareJumpStart(request, advanced)

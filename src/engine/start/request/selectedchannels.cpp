@@ -6,6 +6,7 @@
 #include "engine/base/neighbours/remote.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
@@ -215,8 +216,9 @@ StartResult startSelectedChannels(const StartRequest &request)
         if (!isConcerned(request, channel))
             continue;
         if (shared().positions[channel].ID != 0)
-            return ReportStartError(
-                request, {StartResult::ChannelInUse, QString("Channel %1 is in use.").arg(channel + 1)});
+            return ReportStartError(request,
+                                    {StartResult::ChannelInUse,
+                                     QString("Channel %1 is in use.").arg(base::shownNumber(channel))});
         const std::optional<float> mass = massFor(request);
         if (!mass) {
             result = ReportStartError(request, {StartResult::InvalidEntry, "Invalid entry."});

@@ -6,6 +6,7 @@
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/neighbours/remote.h"
 #include "engine/base/recording/datapaths.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/positions.h"
@@ -51,7 +52,7 @@ void enterStart(const StartRequest &request, int channel, StartFlag flag, const 
 Result<void> fetchFromArchive(int channel, const QString &archived, const QString &name, qint32 lastRecord)
 {
     if (const QString active = base::ActiveDataFileMask(channel); !active.isEmpty())
-        return failure(QString("%1 is active for channel %2.").arg(active).arg(channel + 1));
+        return failure(QString("%1 is active for channel %2.").arg(active).arg(base::shownNumber(channel)));
     const QString path = base::activeDataFolder(channel) + "\\" + name;
     return platform::makeFolders(base::activeDataFolder(channel))
         .and_then([&] { return platform::moveFile(inArchive(archived), path); })

@@ -2,6 +2,7 @@
 
 #include "engine/api/start.h"
 #include "engine/base/neighbours/exec.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/conversions.h"
@@ -128,7 +129,8 @@ Result<void> loadFrom(int channel, ResumePoint point)
                              .leastLevels = int(point.level % levelsPerBlock) + 1});
     if (block.refused) {
         reportRefusedLevel(channel, *block.refused);
-        return failure(QString("The waveform of channel %1 can't be played.").arg(channel + 1));
+        return failure(
+            QString("The waveform of channel %1 can't be played.").arg(base::shownNumber(channel)));
     }
 
     neighbours::exec().refreshWaveformLimits(channel);
@@ -140,7 +142,8 @@ Result<void> loadFrom(int channel, ResumePoint point)
     waveform.LeaveStep = false;
     waveform.LastLeaveTestTime = 0;
     if (!PrepareWaveformMarkers(channel) || !sendBlock(channel, block))
-        return failure(QString("The waveform of channel %1 did not reach its board.").arg(channel + 1));
+        return failure(
+            QString("The waveform of channel %1 did not reach its board.").arg(base::shownNumber(channel)));
     setNewestBlock(channel, block.number);
     base::storePosition(channel);
     waveform.LastStep = int(point.level % ringSize);

@@ -1,5 +1,6 @@
 #include "engine/watchdogs/alarms/stacklight.h"
 
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/outputs.h"
@@ -65,7 +66,7 @@ void tick()
             const char *trouble = troubleOf(channel);
             if (!trouble)
                 continue;
-            lines << QString("Channel %1: %2").arg(channel + 1 + settings().ChannelNumberOffset).arg(trouble);
+            lines << QString("Channel %1: %2").arg(base::shownNumber(channel)).arg(trouble);
             if (lightOf(board) < outputs.size())
                 outputs[lightOf(board)] = Alarm | Horn;
         }

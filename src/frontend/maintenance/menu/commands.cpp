@@ -28,7 +28,7 @@ QString datesLine(int channel)
 {
     const records::TVBExtParam &dates = state().extParams[channel];
     const auto text = [](const auto &field) { return platform::fieldText(field).replace(QChar(0), u' '); };
-    return QString("%1 : I : ").arg(channel + 1, 3) + text(dates.Idt) + "  V : " + text(dates.Vdt)
+    return QString("%1 : I : ").arg(shownNumber(channel), 3) + text(dates.Idt) + "  V : " + text(dates.Vdt)
            + "  Ext : " + text(dates.extdt);
 }
 

@@ -174,6 +174,7 @@ TEST_F(Users, TheFirstAdministratorAddsAUserAndStaysAdministrator)
     test::click(page, "SetPWBtn");
     EXPECT_EQ(lab.user->seen().last(), "Passwords are not identical.");
 
+    settings().ChannelNumberOffset = 100;
     answer(" boss ", "Secret", "Secret");
     willLogIn("boss", "Secret");
     test::onceOpen("SetUserForm", [&](QWidget &form) {
@@ -195,7 +196,7 @@ TEST_F(Users, TheFirstAdministratorAddsAUserAndStaysAdministrator)
 
         willLogIn("anna", "1234");
         test::click(form, "AddUserBtn");
-        test::type(form, "ChannelEdit", "1-4");
+        test::type(form, "ChannelEdit", "101-104");
         test::click(form, "StartCheck");
         test::click(form, "ChanSpecCheck");
         test::click(form, "SetUserBtn");

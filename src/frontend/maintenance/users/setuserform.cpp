@@ -102,7 +102,7 @@ void SetUserForm::ShowUser()
 {
     const UserRecord *user = userData().find(m_names->currentText());
     m_password->clear();
-    m_channels->setText(user ? user->Channels : QString());
+    m_channels->setText(user ? shownChannels(user->Channels) : QString());
     for (const auto &[box, flags] : m_boxes)
         box->setChecked(user && (user->Rights & std::bit_floor(flags))); // of two flags, the later one
 }
@@ -154,7 +154,8 @@ void SetUserForm::saveUser()
     const UserRecord *stored = userData().find(m_names->currentText());
     if (!stored)
         return;
-    UserRecord edited{stored->UserName, m_password->text(), m_channels->text(), stored->Rights};
+    UserRecord edited{stored->UserName, m_password->text(), storedChannels(m_channels->text()),
+                      stored->Rights};
     for (const auto &[box, flags] : m_boxes)
         edited.Rights = box->isChecked() ? edited.Rights | flags : edited.Rights & ~flags;
     if (store([&](UserData data) { return withUserSaved(std::move(data), edited); }))

@@ -2,8 +2,11 @@
 
 #include "frontend/startup/config/systemini.h"
 #include "frontend/startup/operator/alerts.h"
+#include "frontend/startup/state/state.h"
 #include "passwords/passwords.h"
 #include "platform/messages.h"
+
+#include <QRegularExpression>
 
 namespace frontend {
 namespace {
@@ -43,7 +46,30 @@ QString suggestedPassword()
         .readString(u"Passwords", u"SuggestedFirstAdmin", shippedSuggestion);
 }
 
+QString withNumbersMoved(const QString &range, qint64 by)
+{
+    static const QRegularExpression digits("[0-9]+");
+    QString moved;
+    qsizetype end = 0;
+    for (const QRegularExpressionMatch &number : digits.globalMatch(range)) {
+        moved += range.mid(end, number.capturedStart() - end)
+                 + QString::number(std::max<qint64>(number.captured().toLongLong() + by, 0));
+        end = number.capturedEnd();
+    }
+    return moved + range.mid(end);
+}
+
 } // namespace
+
+QString shownChannels(const QString &stored)
+{
+    return withNumbersMoved(stored, settings().ChannelNumberOffset);
+}
+
+QString storedChannels(const QString &shown)
+{
+    return withNumbersMoved(shown, -qint64(settings().ChannelNumberOffset));
+}
 
 Result<UserData> withUserAdded(UserData data, const Login &login)
 {

@@ -11,6 +11,11 @@ Result<UserData> withUserRemoved(UserData data, const QString &name);
 // An empty password keeps the stored one.
 Result<UserData> withUserSaved(UserData data, const UserRecord &edited);
 
+// The range of a user's channels by the numbers that the main window shows, and back to the one that is
+// stored.
+QString shownChannels(const QString &stored);
+QString storedChannels(const QString &shown);
+
 // Asks for the first administrator, and says what is wrong with the answers. Whether there is a user now.
 bool setUpFirstAdmin();
 

@@ -81,7 +81,7 @@ Result<void> mapBoardPositions()
         }
         const int entry = each.BrdNr * perBoard + each.BrdPos;
         if (!state().BoardPositionTable.has(entry))
-            return failure(QString("Channel %1 lies on no board.").arg(channel + 1));
+            return failure(QString("Channel %1 lies on no board.").arg(shownNumber(channel)));
         state().BoardPositionTable[entry] = u16(channel++);
     }
     return {};
@@ -113,7 +113,8 @@ Result<void> noteFirstChannels()
         if (place.BrdPos != 0)
             continue;
         if (!state().boards.has(place.BrdNr))
-            return failure(QString("Channel %1 lies on a board that the tester lacks.").arg(channel + 1));
+            return failure(
+                QString("Channel %1 lies on a board that the tester lacks.").arg(shownNumber(channel)));
         state().boards[place.BrdNr].FirstChanOnBrd = u16(channel);
     }
     return {};

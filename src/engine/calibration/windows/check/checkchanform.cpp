@@ -3,6 +3,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/events/notices.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/calibration/channel/boardkinds.h"
 #include "engine/calibration/places.h"
@@ -83,7 +84,8 @@ void TCheckChanForm::addMenu()
 QWidget *TCheckChanForm::controlColumn()
 {
     // One beyond either end leads round to the other.
-    m_number = spinBox("ChanSpinEdit", 0, base::channelCount() + 1, m_channel + 1);
+    m_number = spinBox("ChanSpinEdit", int(base::shownNumber(-1)),
+                       int(base::shownNumber(base::channelCount())), int(base::shownNumber(m_channel)));
     m_number->setKeyboardTracking(false);
     m_board = label("CtrlBdNrLabel");
     m_position = label("CtrlPosLabel");
@@ -131,10 +133,10 @@ ManualSetting TCheckChanForm::setting() const
 void TCheckChanForm::ChannelChange(int number)
 {
     haltChannel(m_channel);
-    m_channel = chooseChannel(m_channel, number - 1);
+    m_channel = chooseChannel(m_channel, int(base::channelOfShown(number)));
     m_value->setText("0");
     const QSignalBlocker unnoticed(m_number);
-    m_number->setValue(m_channel + 1);
+    m_number->setValue(int(base::shownNumber(m_channel)));
     base::guarded(Place::CheckChannels, [this] { ShowChannelSpecs(); });
 }
 

@@ -1,5 +1,6 @@
 #include "engine/devices/balancer/windows/setupwindow.h"
 
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "platform/messages.h"
 #include "widgets/fields/controls.h"
@@ -20,7 +21,7 @@ QStringList freeChannels(int)
     QStringList numbers;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (isFreeForBalancers(channel))
-            numbers << QString::number(channel + 1);
+            numbers << QString::number(base::shownNumber(channel));
     }
     return numbers;
 }
@@ -64,7 +65,7 @@ QWidget *BalancerSetupWindow::makeGrid()
     };
     const auto storeChannel = [this](int row, const QString &text) {
         const bool isListed = freeChannels(row).contains(text);
-        at(row).channel = isListed ? text.toInt() - 1 : at(row).channel;
+        at(row).channel = isListed ? int(base::channelOfShown(text.toInt())) : at(row).channel;
         return isListed;
     };
     auto *model = new widgets::TableModel({
@@ -76,7 +77,11 @@ QWidget *BalancerSetupWindow::makeGrid()
          .widest = "192.168.127.254 VVV",
          .isEditable = isFree},
         {.title = "Test channel",
-         .cell = [this](int row) { return QString::number(at(row).channel + 1); },
+         .cell =
+             [this](int row) {
+                 const int channel = at(row).channel;
+                 return QString::number(channel < 0 ? 0 : base::shownNumber(channel));
+             },
          .store = storeChannel,
          .choices = freeChannels,
          .isEditable = isFree},

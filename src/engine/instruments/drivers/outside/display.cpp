@@ -1,4 +1,5 @@
 #include "engine/instruments/drivers/outside/display.h"
+#include "engine/base/state/channelnumbers.h"
 
 #include "engine/instruments/drivers/outside/instrumentwindow.h"
 #include "engine/instruments/scheduler/scheduler.h"
@@ -92,7 +93,7 @@ void InstrumentDisplay::ShowDataPoint(const Measurement &measurement, const Inst
         return;
     m_state.point = point;
     setTexts({{"MuxChanEdit", QString::number(measurement.MuxChan + 1)},
-              {"TestChanEdit", QString::number(measurement.TestChan + 1)}});
+              {"TestChanEdit", QString::number(base::shownNumber(measurement.TestChan))}});
 }
 
 void InstrumentDisplay::showError(const std::function<QWidget *(QRect bounds)> &make)
