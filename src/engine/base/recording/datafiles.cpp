@@ -370,7 +370,7 @@ void mendInterruptedWrites()
     QStringList mended;
     for (int channel = 0; channel < channelCount(); ++channel) {
         if (mendFileOf(channel).value_or(false))
-            mended << QString::number(channel + 1);
+            mended << QString::number(base::shownNumber(channel));
     }
     if (mended.isEmpty())
         return;

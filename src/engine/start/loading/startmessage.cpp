@@ -148,7 +148,7 @@ void prepareAgainLater(int channel, const StoppedTest &test)
         base::ShowSafeMessage(
             QString("Channel %1 waits, because its next procedure could not be prepared. That is tried "
                     "again every few seconds: see to the cause.")
-                .arg(channel + 1));
+                .arg(base::shownNumber(channel)));
     state->preparedAgainAt[channel] = base::GetTickCount64ms() + prepareAgainAfterMs;
 }
 

@@ -3,6 +3,7 @@
 #include "engine/api/link.h"
 #include "engine/api/start.h"
 #include "engine/base/events/safemessage.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
@@ -35,7 +36,7 @@ void suspendUnreadable(int channel, const Refusal &refusal)
     base::ShowSafeMessage(
         QString("Channel %1 was suspended, because its waveform can't be read. %2 See to the cause, "
                 "then resume the channel.")
-            .arg(QString::number(channel + 1), refusal.sentence));
+            .arg(QString::number(base::shownNumber(channel)), refusal.sentence));
 }
 
 bool hasOption3(int channel, int step)
