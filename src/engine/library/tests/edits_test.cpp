@@ -110,6 +110,30 @@ TEST_F(Edits, ARegimeGoesBackToItsFirstLineAsItWasStarted)
         EXPECT_FALSE(history(pointsIn(sysPath + "\\Archive\\" + name)).contains("4")) << name.toStdString();
 }
 
+TEST_F(Edits, ARegimePlaysTheWaveformsOfItsStart)
+{
+    switchOnWith(10);
+    const auto putDrive = [](const QByteArray &amperes) {
+        putWaveform("Drive", levels("C|I|" + amperes + "|||0.5||||T|1|4", 2));
+    };
+    putDrive("1");
+    putProcedure(procedureFile("Road.000"), "", {rest().end("StepTime", " = ", "0:0:2", "002"), endStep()});
+    putProcedure(procedureFile("Second.000"), "", {Step("ZodeZaro", "", "Drive"), endStep()});
+    putFile(procedureFile("RegimeFiles\\Life.QRF"), "Road.000\r\nSecond.000\r\n");
+    records::TStartTestParams params = dialog();
+    platform::setField(params.RegimeName, u"Life.QRF");
+    positions[channel].Stat = Selected;
+    submit(params);
+    putDrive("2");
+    ASSERT_TRUE(eventually([&] {
+        return positions[channel].Stat == Completed && positions[channel].RegimePos == 0;
+    })) << told();
+    double most = 0;
+    for (const formats::TTimeData &point : pointsIn(sysPath + "\\Active\\Cell_001.001"))
+        most = std::max(most, double(point.Current));
+    EXPECT_NEAR(most, 1, 0.01);
+}
+
 TEST_F(Edits, ACopyOfTheDataFileTakesNoPointsFromIt)
 {
     switchOnWith(200);
