@@ -158,6 +158,8 @@ void followIdle(int channel, ChannelState state)
 {
     if (state == Suspended && mustStand(channel)) // stopped before its start
         return;
+    if (neighbours::start().isResumeDue(channel)) // its board has been loaded, and is to start it
+        return;
     if (isLineDue(shared().positions[channel])) // and the board may have lost the line before it
         return mustStand(channel) ? moveTo(channel, Suspended) : followEndOfProcedure(channel, 0);
     // The boards of system type 1 are idle for a moment whenever the PC moves a channel to another step.
