@@ -341,6 +341,22 @@ TEST_F(ResetBoard, GetsTheTestsThatItHasJustBegun)
     expectAllBack(Active, 2);
 }
 
+TEST_F(ResetBoard, GetsATestThatHasJustBeenResumed)
+{
+    settings.AutoRestartAfterBrdReset = records::wordTrue;
+    start({charge("0.01").end("StepTime", " = ", "99:0:0").report("StepTime", "0:0:10"), endStep()},
+          channels);
+    for (const int each : channels) {
+        ASSERT_TRUE(reaches(each, Active));
+        engine->ChStopDLL(each, records::wordTrue, 0);
+        ASSERT_TRUE(reaches(each, Suspended));
+    }
+    for (const int each : channels)
+        engine->ResumePosDLL(each, 0);
+    board.with([](simulator::Board &each) { each.reset(); });
+    expectAllBack(Active, 2);
+}
+
 // Each last record is one of a charge.
 TEST_F(ResetBoard, StartsNoStoppedTestByItself)
 {

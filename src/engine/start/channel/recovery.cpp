@@ -117,17 +117,17 @@ bool isStopped(int channel)
 // be from before a stop, as after a power cut, or from before the start.
 bool wasCutShort(int channel, Mode recorded)
 {
+    const ChannelState state = shared().positions[channel].Stat;
+    if (state == ChannelState::Starting) // after a resume the last record is that of the stop
+        return !isStartDue(channel) && recorded != Mode::EndOfProcedure;
     if (recorded >= Mode::Problem)
         return false;
-    const ChannelState state = shared().positions[channel].Stat;
     if (isStopped(channel)) {
         const bool wasStoppedBeforeItsStart = recorded == Mode::Idle && state != ChannelState::PowerFail
                                               && link::mustStand(channel)
                                               && !movesCharge(modeOf(shared().status[channel]));
         return !wasStoppedBeforeItsStart;
     }
-    if (state == ChannelState::Starting)
-        return !isStartDue(channel);
     return isOneOf(state, ChannelState::Active, ChannelState::Waiting, ChannelState::NoController,
                    ChannelState::Problem, ChannelState::Available);
 }
