@@ -629,6 +629,16 @@ TEST_F(Journey, ABoardThatWasResetGetsItsFirmwareAndItsTestBack)
     EXPECT_EQ(history(pointsAtEnd()), "C1 D2");
 }
 
+TEST_F(Journey, ABoardsResetBeforeACallIsLoadedLosesNoCaller)
+{
+    putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+    startAndHoldCall();
+    simulatedBoards.front()->with([](simulator::Board &board) { board.reset(); });
+    ASSERT_TRUE(eventually([&] { return countEvents(1, 1) == 1 && downloadBoard == -1; }));
+    engine->HoldStarts(0);
+    EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
+}
+
 TEST_F(Journey, AllTestsOfABoardThatWasResetGoOnTogether)
 {
     putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));

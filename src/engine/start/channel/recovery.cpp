@@ -59,7 +59,9 @@ Result<PlacedRecord> takeUpLastSection(DataFile &file, int channel)
         .and_then([&](const FileSection &last) {
             VBPositionData &position = shared().positions[channel];
             position.HdrPtr = last.place;
-            position.SubLvl = last.header.SubLvl;
+            if (position.Stat
+                != ChannelState::Start) // or else it is the level of the procedure that comes next
+                position.SubLvl = last.header.SubLvl;
             return file.lastRecord();
         });
 }
