@@ -31,7 +31,8 @@ ChartWindow::ChartWindow(Shell &shell, std::unique_ptr<const ChartKind> kind)
                                   "Esc");
                       },
                   .afterSaving = [this](QMenu *menu) { addSavingItems(*this, menu); },
-                  .afterPreview = [this](QMenu *menu) { addPrintItems(*this, menu); }});
+                  .afterPreview = [this](QMenu *menu) { addPrintItems(*this, menu); },
+                  .autoRefreshCaption = m_kind->autoRefreshCaption});
     QMenu *options = addMenu("Options1", "&Options");
     addSettingsItems(*this, options);
     addFileItems(options, {.afterSorting =

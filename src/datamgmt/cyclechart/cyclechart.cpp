@@ -168,6 +168,7 @@ CycleChartKind::CycleChartKind()
         XDataNames << choice.title;
         XScales << choice.XScale;
     }
+    autoRefreshCaption = "AutoRefresh";
     undoZoomCaption = "UndoZoom";
     highlightWidth = 4;
 }

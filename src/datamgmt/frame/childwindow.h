@@ -87,6 +87,7 @@ protected:
     // "&File" with what every kind of window has. A kind adds its own items at three places.
     struct FileMenuItems {
         std::function<void(QMenu *)> afterAutoRefresh, afterSaving, afterPreview;
+        QString autoRefreshCaption = "Auto Refresh";
     };
     void makeFileMenu(const FileMenuItems &own);
     // To "&Options": what can be done with the data files. A kind adds its own items at two places.

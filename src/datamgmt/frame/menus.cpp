@@ -39,7 +39,7 @@ void ChildWindow::makeFileMenu(const FileMenuItems &own)
     addItem(
         menu, "Addfile1", "&Add file(s)", [this] { AddFiles(); }, "Ctrl+A");
     add({RefreshAll});
-    m_autoRefresh = addItem(menu, "AutoRefresh1", "Auto Refresh", [this] { AutoRefresh1Click(); });
+    m_autoRefresh = addItem(menu, "AutoRefresh1", own.autoRefreshCaption, [this] { AutoRefresh1Click(); });
     m_autoRefresh->setCheckable(true);
     m_autoRefresh->setToolTip("Set time intervals to auto refresh the chart.");
     addOwn(own.afterAutoRefresh);

@@ -62,6 +62,8 @@ public:
     QStringList YDataNames, XDataNames;
     QList<double> XScales; // of the quantities on X, where it isn't 1
 
+    QString autoRefreshCaption = "Auto Refresh"; // the item in "&File"
+
     // What the mouse does differently.
     QString undoZoomCaption = "Undo Zoom"; // the item with Esc in "&File"; empty: there is none
     int highlightWidth = 3;                // of a curve while the pointer is on its legend entry
