@@ -1,5 +1,9 @@
 #include "benchmarks/datafile/largefile.h"
+#include "datamgmt/chart/view/chartview.h"
+#include "datamgmt/cyclechart/cyclechart.h"
 #include "datamgmt/cycles/cyclevalues.h"
+
+#include <QApplication>
 
 using namespace datamgmt;
 using namespace test::legacy;
@@ -44,24 +48,52 @@ TEST(CyclesOfAFile, AGigabyteIsReadOnce)
                   100, "ms");
 }
 
-TEST(CyclesOfAFile, TheValuesOfTwentyFilesAreDerivedAtOnce)
+TEST(CycleChart, TwentyFilesOfFiveThousandCyclesAreDrawnAtOnce)
 {
-    constexpr int files = 20, halfCycles = 10'000;
-    FileCycles file;
-    file.halfCycles.resize(halfCycles);
-    for (int i = 0; i < halfCycles; ++i) {
-        file.halfCycles[size_t(i)].HalfCycleNumCalc = i + 1;
-        file.halfCycles[size_t(i)].HCMode = i % 2 ? formats::TModeType::D : formats::TModeType::C;
+    constexpr int files = 20, cycles = 5000;
+    FileBuilder content;
+    QByteArray records;
+    for (int i = 0; i < 4 * cycles; ++i) {
+        const bool charge = i % 4 < 2;
+        records += bytesOf({.number = i + 1,
+                            .mode = charge ? 1 : 2,
+                            .step = charge ? 1 : 3,
+                            .seconds = 600.0 * i,
+                            .volts = 3.5 + 0.2 * std::sin(i / 500.0),
+                            .amps = 1,
+                            .ampHours = 2 - i * 2e-5 + i % 2 * 0.01});
     }
-    bench::report("all values of 20 files of 5,000 cycles", bench::secondsOf([&] {
-                      double sum = 0;
-                      for (int i = 0; i < files; ++i) {
-                          for (CycleValues at(file, {}); at.next();) {
-                              for (const CycleCurveInfo &info : cycleCurves())
-                                  sum += at.valueOf(info.curve).value_or(0);
-                          }
-                      }
-                      bench::keep(sum);
-                  }),
-                  0.2, "s");
+    content.append(records);
+
+    const CycleChartKind kind;
+    ChartContent chart{.settings = kind.newSettings()};
+    chart.settings.Y[RightAxis].Data = 7; // V
+    AutoColors colors;
+    for (int id = 1; id <= files; ++id) {
+        TDataFileRec file{.id = id,
+                          .DataFileName = test::putFile(QString("C:\\data\\Cell.%1").arg(id), content.bytes)};
+        formats::TReadDataFile reader(file.DataFileName);
+        kind.makeCurves(file, reader, headerOf(reader), nullptr, chart.settings, colors);
+        for (const CycleCurve curve : {CycleCurve::CV, CycleCurve::DV}) {
+            file.curves[size_t(curve)].Plotted = true;
+            file.curves[size_t(curve)].Yaxis = RightAxis;
+        }
+        chart.files.push_back(std::move(file));
+    }
+    ChartView view(chart, kind);
+    view.resize(1600, 900);
+    view.show();
+    view.contentChanged();
+    const std::unique_ptr<ChartReader> reader = kind.makeReader();
+    const auto draw = [&] {
+        chart.settings.Y[LeftAxis].Data ^= 1; // mAh and Ah: other values
+        view.setPlot(reader->load(chart, view.shownRanges(), {}).plot);
+        view.contentChanged();
+        QApplication::processEvents(); // draws
+        QApplication::processEvents(); // shows
+    };
+    draw();
+    ASSERT_EQ(view.plot()->series.size(), 4 * files);
+    ASSERT_EQ(view.plot()->series.front().x->size(), cycles);
+    bench::report("cycle chart of 20 files of 5,000 cycles, another unit", bench::secondsOf(draw), 0.2, "s");
 }

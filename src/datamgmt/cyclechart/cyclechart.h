@@ -1,8 +1,14 @@
 #pragma once
 
 #include "datamgmt/core/content/chartkind.h"
+#include "datamgmt/cycles/catalogue/cyclecurves.h"
 
 namespace datamgmt {
+
+inline CycleCurve typeOf(const TCurveSettings &curve)
+{
+    return CycleCurve(curve.CurveType);
+}
 
 // Values of each charge and discharge against the cycle number, or against another of them. The curves of a
 // file are the 50 values, its auxiliary inputs, and its user variables.
@@ -19,6 +25,8 @@ public:
     bool fits(const TCurveSettings &curve, int YData) const override;
     QString listText(const TDataFileRec &file, size_t curve) const override;
     std::unique_ptr<ChartReader> makeReader() const override;
+
+    // sections.cpp
     SettingsKeys settingsKeys() const override;
     void writeCurves(SectionWriter &writer, const TChartSettings &settings, const TDataFileRec &file,
                      SaveMode mode) const override;

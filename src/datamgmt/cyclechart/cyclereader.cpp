@@ -1,6 +1,7 @@
 #include "datamgmt/cyclechart/cyclereader.h"
 
 #include "datamgmt/core/content/shownpart.h"
+#include "datamgmt/cyclechart/cyclechart.h"
 #include "formats/cyclerange.h"
 
 #include <cstring>
@@ -8,14 +9,9 @@
 namespace datamgmt {
 namespace {
 
-CycleCurve curveOf(const TCurveSettings &curve)
-{
-    return CycleCurve(curve.CurveType);
-}
-
 bool isResistance(const TCurveSettings &curve)
 {
-    return curve.Plotted && curveOf(curve) == CycleCurve::DCRES;
+    return curve.Plotted && typeOf(curve) == CycleCurve::DCRES;
 }
 
 // What the user has set for the file, else what its header says.
@@ -57,7 +53,7 @@ public:
             const TCurveSettings &curve = file.curves[i];
             if (curve.Plotted)
                 lines.push_back({.curve = i,
-                                 .type = curveOf(curve),
+                                 .type = typeOf(curve),
                                  .number = curve.Number,
                                  .unit = cycleYChoices()[settings.Y.at(curve.Yaxis).Data]});
         }

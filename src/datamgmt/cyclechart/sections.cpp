@@ -1,0 +1,151 @@
+#include "datamgmt/cyclechart/cyclechart.h"
+
+#include <cstring>
+
+// How a cycle chart stands in a chart file.
+namespace datamgmt {
+namespace {
+
+// All variables have their place there, whatever the data file carries.
+constexpr int fixedCurves = 50, arrayCurves = fixedCurves + mostVariables;
+
+// Files written before the coefficients changed their names have them in each other's place.
+CycleCurve typeAt(size_t place, CycleCurve read)
+{
+    static constexpr std::tuple<size_t, CycleCurve, CycleCurve> exchanged[] = {
+        {25, CycleCurve::Ccoef, CycleCurve::Dcoef},
+        {26, CycleCurve::Ceff, CycleCurve::Deff},
+        {41, CycleCurve::Dcoef, CycleCurve::Ccoef},
+        {42, CycleCurve::Deff, CycleCurve::Ceff}};
+    for (const auto &[number, found, meant] : exchanged) {
+        if (place == number && read == found)
+            return meant;
+    }
+    return read;
+}
+
+CycleYChoice unitOf(const TChartSettings &settings, const TCurveSettings &curve)
+{
+    const quint8 choice = settings.Y.at(std::min<int>(curve.Yaxis, AddRightAxis)).Data;
+    return curve.Plotted && choice < cycleYChoices().size() ? cycleYChoices()[choice] : CycleYChoice{};
+}
+
+constexpr char auxPrefix[] = "AUXData";
+
+// The lines of one curve of an array. Its type and unit follow from the data file and the axis; they are
+// written for other readers.
+void writeCurve(SectionWriter &writer, const TCurveSettings &curve, const QString &prefix, int number,
+                SaveMode mode, const TChartSettings &settings)
+{
+    const CycleYChoice unit = unitOf(settings, curve);
+    if (prefix.isEmpty() || mode == SaveMode::Chart)
+        writer.key(prefix.isEmpty() ? "DataType" : prefix + "Type", number, infoOf(typeOf(curve)).code);
+    curveKeys(mode, false).write(writer, curve, prefix, number);
+    writer.key(prefix + "YScale", number, textOf(unit.YScale));
+    writer.key(prefix + "YOffset", number, textOf(unit.YOffset));
+}
+
+KeyTable<TDataFileRec> fileKeys()
+{
+    KeyTable<TDataFileRec> keys;
+    keys.add(
+        "FadeRateInitCyc", [](auto &f) -> auto & { return f.FadeRateInitCyc; });
+    keys.add(
+        "DCResStep", [](auto &f) -> auto & { return f.DCResStep; });
+    return keys;
+}
+
+size_t auxCurvesOf(const TDataFileRec &file)
+{
+    return size_t(std::min(file.NumOfAux, mostAuxInputs));
+}
+
+// By its place in the array of a chart file, from 0: the variables come directly behind the fixed curves
+// there. Null for a variable that the data file can't carry.
+template<typename File>
+auto curveAt(File &file, size_t place) -> decltype(&file.curves[0])
+{
+    const size_t index = place < fixedCurves ? place : place + auxCurvesOf(file);
+    return index < file.curves.size() ? &file.curves[index] : nullptr;
+}
+
+} // namespace
+
+SettingsKeys CycleChartKind::settingsKeys() const
+{
+    SettingsKeys keys = titleKeys();
+    keys.append(YAxisKeys(false));
+    keys.add(
+        "XData", [](auto &s) -> auto & { return s.X.Data; });
+    keys.add(
+        "XScale", [](auto &s) -> auto & { return s.XScale; });
+    addXLimitKeys(keys);
+    keys.add(
+        "XCapRangeStr", [](auto &s) -> auto & { return s.XCapRangeStr; });
+    addXFormatKeys(keys);
+    keys.add(
+        "XAltCaption", [](auto &s) -> auto & { return s.X.AltCaption; });
+    keys.add(
+        "Accumulated", [](auto &s) -> auto & { return s.Accumulated; });
+    keys.add(
+        "UsePCycle", [](auto &s) -> auto & { return s.UsePCycle; });
+    keys.addFont(
+        "AxisFont", [](auto &s) -> auto & { return s.AxisFont; });
+    keys.add(
+        "NegDis", [](auto &s) -> auto & { return s.NegDis; });
+    keys.add(
+        "PlotSpecific", [](auto &s) -> auto & { return s.PlotSpecific; });
+    keys.add(
+        "PlotSpecificMass", [](auto &s) -> auto & { return s.PlotSpecificMass; });
+    keys.add(
+        "PlotSpecificArea", [](auto &s) -> auto & { return s.PlotSpecificArea; });
+    keys.add(
+        "PlotSpecificVolume", [](auto &s) -> auto & { return s.PlotSpecificVolume; });
+    keys.append(legendKeys());
+    keys.append(axisPlaceKeys());
+    return keys;
+}
+
+void CycleChartKind::writeCurves(SectionWriter &writer, const TChartSettings &settings,
+                                 const TDataFileRec &file, SaveMode mode) const
+{
+    fileKeys().write(writer, file);
+    for (int number = 1; number <= arrayCurves; ++number) {
+        const TCurveSettings absent{.CurveType = int(CycleCurve::VARiable)};
+        const TCurveSettings *curve = curveAt(file, size_t(number - 1));
+        writeCurve(writer, curve ? *curve : absent, {}, number, mode, settings);
+        if (number > fixedCurves)
+            writer.key("VarNum", number, QString::number(number - fixedCurves));
+    }
+    massKeys(mode).write(writer, file);
+    const int auxCount = int(auxCurvesOf(file));
+    writer.key("NumOfAux", QString::number(auxCount));
+    for (int number = 1; number <= auxCount; ++number) {
+        writeCurve(writer, file.curves[size_t(fixedCurves + number - 1)], auxPrefix, number, mode, settings);
+        writer.key("AuxNum", number, QString::number(number));
+    }
+}
+
+bool CycleChartKind::readCurveLine(const SectionLine &line, TDataFileRec &file, SaveMode mode) const
+{
+    KeyTable<TDataFileRec> keys = fileKeys();
+    keys.append(massKeys(mode));
+    if (const auto read = keys.read(line.key, line.field(0), file); read != KeyTable<TDataFileRec>::Unknown)
+        return read == KeyTable<TDataFileRec>::Read;
+
+    const bool isAux = line.key.startsWith(QLatin1StringView(auxPrefix));
+    const std::optional<size_t> place = line.element(isAux ? mostAuxInputs : arrayCurves);
+    if (!place)
+        return line.fields.size() < 2; // no curve's, or that of none
+    TCurveSettings *curve = !isAux                       ? curveAt(file, *place)
+                            : *place < auxCurvesOf(file) ? &file.curves[fixedCurves + *place]
+                                                         : nullptr;
+    if (!curve)
+        return true;
+    if (line.key == u"DataType" && *place < fixedCurves)
+        curve->CurveType = int(typeAt(*place + 1, cycleCurveOf(line.field(1))));
+    const QString key = isAux ? line.key.sliced(std::strlen(auxPrefix)) : line.key;
+    return curveKeys(mode, false).read(key, line.field(1), *curve) != KeyTable<TCurveSettings>::Bad;
+}
+
+} // namespace datamgmt
