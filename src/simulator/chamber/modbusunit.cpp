@@ -9,7 +9,7 @@ namespace {
 
 constexpr qsizetype headerSize = 6; // of Modbus TCP: number, protocol, length
 constexpr qsizetype crcSize = 2, shortRequest = 6, countedRequest = 7;
-constexpr quint8 writeOne = 6, writeSeveral = 16, exceptionBit = 0x80, busy = 6;
+constexpr quint8 writeCoil = 5, writeOne = 6, writeSeveral = 16, exceptionBit = 0x80, busy = 6;
 
 quint16 wordAt(QByteArrayView bytes, qsizetype at)
 {
@@ -80,6 +80,8 @@ QByteArray ModbusUnit::answer(QByteArrayView bytes)
     m_begun.append(bytes);
     QByteArray replies, frame;
     while (const auto request = takeRequest(frame)) {
+        if (ownUnit && *ownUnit != quint8(request->at(0)))
+            continue;
         heard << frame;
         units.push_back(quint8(request->at(0)));
         const QByteArray reply = request->first(1) + carryOut(QByteArrayView(*request).sliced(1));
@@ -96,6 +98,11 @@ QByteArray ModbusUnit::carryOut(QByteArrayView request)
     const quint16 first = wordAt(request, 1), count = wordAt(request, 3);
     if (useUp(refusals))
         return QByteArray().append(char(function | exceptionBit)).append(char(busy));
+    if (function == writeCoil) {
+        if (onCoil)
+            onCoil(first);
+        return request.first(shortRequest - 1).toByteArray();
+    }
     if (function == writeOne || function == writeSeveral) {
         const QByteArrayView data = request.sliced(function == writeOne ? 3 : shortRequest);
         for (qsizetype at = 0; at + 1 < data.size(); at += 2)

@@ -17,6 +17,8 @@ public:
 
     std::map<quint16, quint16> registers;
     std::function<void(quint16 address)> onRead, onWrite; // before a read, after a write of several
+    std::function<void(quint16 address)> onCoil;          // when one is switched on
+    std::optional<int> ownUnit;                           // it is deaf to others, which share its line
     int refusals = 0;                                     // these requests are answered with an exception
     std::vector<int> units;                               // that were addressed, in turn
 

@@ -1,0 +1,145 @@
+#include "chamber/drivers/mainlink/mainlinkdriver.h"
+#include "formats/config/chambermaster.h"
+
+// Temperature and humidity chambers that confirm what is written with "OK" in place of the value.
+namespace chamber {
+namespace {
+
+using namespace modbus;
+using namespace std::chrono_literals;
+
+constexpr double hundredths = 100;
+
+class Type48 final : public RtuDriver
+{
+public:
+    explicit Type48(const Setup &setup);
+
+    bool serves(int chamber) const override { return m_units.at(chamber).isServed; }
+    Result<Reading> read(int chamber) override;
+    Result<void> set(int chamber, const SetPoint &wanted) override;
+    Result<void> stop(int chamber) override { return ToggleChamberRunning(chamber, false); }
+
+private:
+    struct Unit {
+        quint8 address = 1;
+        bool isServed = false;
+    };
+
+    Result<bool> IsChamberRunning(int chamber) override;
+    Result<void> ToggleChamberRunning(int chamber, bool runs);
+    Result<void> write(int chamber, quint16 address, quint16 value, const QString &confirmation);
+    Result<void> SetTemp(int chamber, float celsius);
+    Result<void> SetHum(int chamber, float humidity);
+
+    std::map<int, Unit> m_units;
+};
+
+Type48::Type48(const Setup &setup) : RtuDriver(setup, {.takesOpenValues = true})
+{
+    for (const int chamber : chambers()) {
+        const QString section = formats::chamberSection(chamber);
+        const QString address =
+            setup.settings.address(section, "IP_Address", configuration().defaultAddressOf(chamber));
+        const bool isActive = setup.settings.flag(section, "Active", true);
+        m_units[chamber] = {.address = setup.settings.number<quint8>(section, "UnitID", 1),
+                            .isServed = isActive && !address.isEmpty()};
+    }
+}
+
+Result<bool> Type48::IsChamberRunning(int chamber)
+{
+    constexpr quint16 runRegister = 30;
+    const auto state = readRegister(chamber, m_units.at(chamber).address, runRegister);
+    if (!state)
+        return failure(QString("Query sent; status of Chamber %1 not received").arg(chamber));
+    logDetail(QString("Got Chamber %1 Status: %2").arg(chamber).arg(*state ? "Running" : "Stopped"));
+    return *state != 0;
+}
+
+Result<void> Type48::write(int chamber, quint16 address, quint16 value, const QString &confirmation)
+{
+    constexpr qsizetype size = 8;
+    const QByteArray request = rtuRequest(m_units.at(chamber).address, writeFunction, address, value);
+    const auto reply = PingController(chamber, request);
+    if (!reply)
+        return failure(QString("Send failed to Chamber %1").arg(chamber));
+    if (reply->size() != size || *reply != sealed(request.first(4) + "OK")) {
+        return failure(QString("Command sent; %1 confirmation from Chamber %2 not received")
+                           .arg(confirmation)
+                           .arg(chamber));
+    }
+    return {};
+}
+
+Result<void> Type48::ToggleChamberRunning(int chamber, bool runs)
+{
+    constexpr quint16 runRegister = 30;
+    return write(chamber, runRegister, runs, "start/stop").map([&] {
+        logDetail("Start/Stop: " + QString::number(runs));
+    });
+}
+
+Result<void> Type48::SetTemp(int chamber, float celsius)
+{
+    constexpr quint16 temperatureRegister = 2;
+    return scaled(celsius, hundredths).and_then([&](quint16 value) {
+        return write(chamber, temperatureRegister, value, "temp.");
+    });
+}
+
+Result<void> Type48::SetHum(int chamber, float humidity)
+{
+    constexpr quint16 humidityRegister = 12;
+    return scaled(humidity, hundredths).and_then([&](quint16 value) {
+        return write(chamber, humidityRegister, value, "hum.");
+    });
+}
+
+Result<void> Type48::set(int chamber, const SetPoint &wanted)
+{
+    if (wanted.celsius && (*wanted.celsius <= -100 || *wanted.celsius >= 201))
+        return failure("Temperature must remain within -99 to +200 deg C. Be aware of any limits set.");
+    const auto runs = IsChamberRunning(chamber);
+    if (!runs)
+        return failure(runs.error());
+    if (*runs) {
+        pause(200ms);
+    } else {
+        if (const auto started = ToggleChamberRunning(chamber, true); !started)
+            return started;
+        AddCommStatus(QString("Chamber %1 is starting. Please wait a moment.").arg(chamber));
+        pause(5s);
+    }
+    if (wanted.celsius) {
+        if (const auto taken = SetTemp(chamber, *wanted.celsius); !taken)
+            return taken;
+        pause(200ms);
+    }
+    if (!wanted.humidity)
+        return {};
+    if (*wanted.humidity <= 0 || *wanted.humidity >= 100)
+        return failure("Humidity must remain within 1 to 99%. Be aware of any limits set.");
+    return SetHum(chamber, *wanted.humidity);
+}
+
+Result<Reading> Type48::read(int chamber)
+{
+    constexpr quint16 count = 13;
+    constexpr int temperature = 0, humidity = 10;
+    const auto data = readRegisters(chamber, m_units.at(chamber).address, 0, count);
+    if (!data)
+        return failure(QString("Query sent; temp/hum. from Chamber %1 not received").arg(chamber));
+    const auto at = [&](int index) { return registerAt(*data, index).value_or(0); };
+    return Reading{.celsius = float(qint16(at(temperature)) / hundredths),
+                   .humidity = float(std::round(at(humidity) / 10.0) / 10)};
+}
+
+} // namespace
+
+std::unique_ptr<Driver> makeType48(const Setup &setup)
+{
+    return std::make_unique<Type48>(setup);
+}
+
+} // namespace chamber
