@@ -27,6 +27,7 @@ struct Record {
     quint8 Mode, EndCode, Range;
     StepCode shownMode;
     StepCode code; // the same, but that an NG file's "FRA" is "WFD" here
+    char MainMode; // "C", "D", "R" or "E"; see TTimeData
 
     qint64 countedCycle() const { return (qint64(HalfCycleNum) - 1) / 2 + 1; }
     qint64 cycle() const { return CycleNumProc != 0 ? CycleNumProc : countedCycle(); }

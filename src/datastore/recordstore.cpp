@@ -19,8 +19,15 @@ bool FileFacts::offersScopeTraces() const
 
 std::optional<double> Series::at(quint32 record) const
 {
-    const quint64 bits = m_changes[m_changes.countUpTo(record, &Change::record) - 1].bits;
-    return bits == absent ? std::nullopt : std::optional(std::bit_cast<double>(bits));
+    return valueOf(m_changes[m_changes.countUpTo(record, &Change::record) - 1].bits);
+}
+
+std::optional<double> Series::Walk::at(quint32 record)
+{
+    const SharedList<Change> &changes = m_series->m_changes;
+    while (m_change + 1 < changes.size() && changes[m_change + 1].record <= record)
+        ++m_change;
+    return valueOf(changes[m_change].bits);
 }
 
 const RecordStore::Section &RecordStore::sectionOf(quint32 record) const

@@ -63,8 +63,24 @@ public:
     }
     std::optional<double> at(quint32 record) const;
 
+    // Of records in ascending order, without a search for each.
+    class Walk
+    {
+    public:
+        explicit Walk(const Series &series) : m_series(&series) {}
+        std::optional<double> at(quint32 record);
+
+    private:
+        const Series *m_series;
+        qsizetype m_change = 0;
+    };
+
 private:
     static constexpr quint64 absent = ~quint64(0); // a NaN that no computation gives
+    static std::optional<double> valueOf(quint64 bits)
+    {
+        return bits == absent ? std::nullopt : std::optional(std::bit_cast<double>(bits));
+    }
 
     struct Change {
         quint64 bits;

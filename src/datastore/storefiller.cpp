@@ -182,10 +182,10 @@ void StoreFiller::takePoint()
     if (m_store.sections.isEmpty() || m_reader.headerIndex() != m_section.header.HeaderIndex)
         enterSection();
     m_reader.LoadCycleNum(HalfCycleNum);
-    Record record{in.DPtTime,           in.TestTime,    in.StepTime, in.Capacity,     in.Energy,
-                  in.Current,           in.Voltage,     in.RecNum,   in.CycleNumProc, HalfCycleNum,
-                  m_previous.subLevel,  in.StepNum,     in.Mode,     in.EndCode,      in.Range,
-                  m_previous.shownMode, m_previous.code};
+    Record record{in.DPtTime,           in.TestTime,     in.StepTime,      in.Capacity,     in.Energy,
+                  in.Current,           in.Voltage,      in.RecNum,        in.CycleNumProc, HalfCycleNum,
+                  m_previous.subLevel,  in.StepNum,      in.Mode,          in.EndCode,      in.Range,
+                  m_previous.shownMode, m_previous.code, char(in.MainMode)};
     if (!m_subLevel || !m_subLevel->isSharedWith(in.SubLevelStr))
         record.subLevel = numberOfText(m_subLevel.emplace(in.SubLevelStr));
     nameMode(record);

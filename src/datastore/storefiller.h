@@ -39,6 +39,7 @@ public:
     const RecordStore &store() const { return m_store; }
     // Only a new filler gives what a fresh load gives.
     bool isOutdated() const { return m_reader.isOutdated(); }
+    int GetProgress() const { return m_reader.GetProgress(); }
 
     // Up to so many records; false at the end of what the file holds now.
     Result<bool> readOn(int count);

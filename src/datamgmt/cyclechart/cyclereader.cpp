@@ -101,7 +101,7 @@ private:
 };
 
 template<typename T>
-bool areSame(const std::vector<T> &one, const std::vector<T> &other)
+bool areSame(const NumberList<T> &one, const std::vector<T> &other)
 {
     return one.size() == other.size() && std::memcmp(one.data(), other.data(), one.size() * sizeof(T)) == 0;
 }

@@ -4,9 +4,6 @@
 
 namespace datamgmt {
 
-// The curves of a time chart, by their CurveType.
-enum TimeCurve { VoltageCurve, CurrentCurve };
-
 // Recorded data against time, or against capacity, energy, voltage or the programmed cycle.
 class TimeChartKind : public ChartKind
 {

@@ -6,7 +6,7 @@ namespace datamgmt {
 namespace {
 
 struct ValueColumn {
-    std::shared_ptr<const Values> values;
+    ValuesPtr values;
     QString format;
 };
 
@@ -28,15 +28,15 @@ DataTable tableOf(const ChartKind &kind, const ChartContent &content, const Plot
     const auto [XName, XUnit] = nameAndUnit(kind.quantityTitle(content, XAxis));
     DataTable table{.DFName = file.DataFileName};
     std::vector<ValueColumn> columns;
-    std::shared_ptr<const RecordNumbers> records;
-    const auto addColumn = [&](const QString &name, const QString &unit, std::shared_ptr<const Values> values,
+    RecordNumbersPtr records;
+    const auto addColumn = [&](const QString &name, const QString &unit, ValuesPtr values,
                                const QString &format) {
         table.names << name;
         table.units << unit;
         table.rowCount = std::max(table.rowCount, int(values->size()));
         columns.push_back({std::move(values), format});
     };
-    std::shared_ptr<const Values> X;
+    ValuesPtr X;
     for (const Series &series : plot->series) {
         const std::optional<SeriesLook> look = lookOf(content, series);
         if (series.file != file.id || !look)

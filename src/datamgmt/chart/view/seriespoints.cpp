@@ -101,10 +101,9 @@ std::optional<QCPRange> SeriesPoints::Extent::range(bool onlyPositive) const
     return range;
 }
 
-SeriesPoints::SeriesPoints(std::shared_ptr<const Values> x, std::shared_ptr<const Values> y)
-    : m_xs(std::move(x)), m_ys(std::move(y))
+SeriesPoints::SeriesPoints(ValuesPtr x, ValuesPtr y) : m_xs(std::move(x)), m_ys(std::move(y))
 {
-    const Values &xs = *m_xs, &ys = *m_ys;
+    const NumberList<double> &xs = *m_xs, &ys = *m_ys;
     double last = -std::numeric_limits<double>::infinity();
     for (size_t i = 0; i < xs.size(); ++i) {
         m_isAscending = m_isAscending && xs[i] >= last;
@@ -120,7 +119,7 @@ SeriesPoints::SeriesPoints(std::shared_ptr<const Values> x, std::shared_ptr<cons
 
 std::pair<size_t, size_t> SeriesPoints::shownPoints(const Ground &ground) const
 {
-    const Values &x = *m_xs;
+    const NumberList<double> &x = *m_xs;
     if (!m_isAscending)
         return {0, x.size()};
     // With a neighbour on either side, from which the line comes in.
@@ -133,7 +132,7 @@ std::pair<size_t, size_t> SeriesPoints::shownPoints(const Ground &ground) const
 
 void SeriesPoints::addLines(std::vector<QPolygonF> &lines, const Ground &ground) const
 {
-    const Values &xs = *m_xs, &ys = *m_ys;
+    const NumberList<double> &xs = *m_xs, &ys = *m_ys;
     const Scale toX(ground.x), toY(ground.y);
     const auto [first, last] = shownPoints(ground);
     const double left = ground.clip.left(), right = ground.clip.right() + 1;
@@ -179,7 +178,7 @@ bool SeriesPoints::isOneLine(const Ground &ground) const
 // Along X and without gaps, the millions in a column need nothing but a look for the lowest and the highest.
 void SeriesPoints::addOneLine(std::vector<QPolygonF> &lines, const Ground &ground) const
 {
-    const Values &xs = *m_xs, &ys = *m_ys;
+    const NumberList<double> &xs = *m_xs, &ys = *m_ys;
     const Scale toX(ground.x), toY(ground.y);
     const auto [first, last] = shownPoints(ground);
     QPolygonF line;

@@ -9,7 +9,7 @@ namespace datamgmt {
 class SeriesPoints
 {
 public:
-    SeriesPoints(std::shared_ptr<const Values> x, std::shared_ptr<const Values> y);
+    SeriesPoints(ValuesPtr x, ValuesPtr y);
 
     struct Extent {
         double min = std::numeric_limits<double>::infinity(), max = -min, smallestPositive = min;
@@ -35,7 +35,7 @@ private:
     void addOneLine(std::vector<QPolygonF> &lines, const Ground &ground) const;
     void addLines(std::vector<QPolygonF> &lines, const Ground &ground) const;
 
-    std::shared_ptr<const Values> m_xs, m_ys;
+    ValuesPtr m_xs, m_ys;
     Extent m_x, m_y;
     bool m_isAscending = true; // along X
     bool m_hasGaps = false;

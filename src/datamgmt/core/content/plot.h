@@ -1,6 +1,7 @@
 #pragma once
 
 #include "datamgmt/core/content/chartcontent.h"
+#include "datamgmt/core/content/numbers.h"
 
 #include <memory>
 
@@ -9,6 +10,8 @@ namespace datamgmt {
 
 using Values = std::vector<double>;
 using RecordNumbers = std::vector<quint32>;
+using ValuesPtr = NumbersPtr<double>;
+using RecordNumbersPtr = NumbersPtr<quint32>;
 
 // One line of the chart. Its look is that of its curve, so a new colour needs no reading.
 struct Series {
@@ -18,11 +21,11 @@ struct Series {
     bool inLegend = true; // false for what continues another series
     bool onlyMarks = false;
 
-    // Handed out again unchanged, the same vectors cost the chart no second look at their points.
+    // Handed out again unchanged, the same numbers cost the chart no second look at their points.
     // As they came: X may run backwards. A Y that is no number leaves a gap. The curves of a file share their
     // X and the numbers of the records behind their points.
-    std::shared_ptr<const Values> x, y;
-    std::shared_ptr<const RecordNumbers> records; // null: nothing can be told of a point
+    ValuesPtr x, y;
+    RecordNumbersPtr records; // null: nothing can be told of a point
 };
 
 struct Plot {

@@ -43,13 +43,12 @@ sheets::Table tableOf(const std::vector<ShownSeries> &shown, const QString &XNam
         table.columns.push_back(
             {name, [size, cell](size_t row) { return row < size ? Cell(cell(row)) : Cell(); }, format});
     };
-    const auto addValues = [&](const QString &name, const std::shared_ptr<const Values> &values,
-                               const QString &format) {
+    const auto addValues = [&](const QString &name, const ValuesPtr &values, const QString &format) {
         addColumn(
             name, values->size(), [values](size_t row) { return (*values)[row]; },
             choice.inSeriesFormat ? format : QString());
     };
-    std::shared_ptr<const Values> X;
+    ValuesPtr X;
     for (const auto &[series, look, format] : shown) {
         const size_t size = series.x->size();
         if (series.x != X) {

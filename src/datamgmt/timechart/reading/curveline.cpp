@@ -1,0 +1,188 @@
+#include "datamgmt/timechart/reading/curveline.h"
+
+#include "datamgmt/timechart/reading/curvevalues.h"
+#include "formats/datafile/modecodes.h"
+
+namespace datamgmt {
+namespace {
+
+constexpr double gap = std::numeric_limits<double>::quiet_NaN();
+
+// `addPoint` and `addGap` for each point of the curves that have one for every record.
+template<typename Point, typename Gap>
+void eachPoint(std::span<const PlacedRecord> records, Point addPoint, Gap addGap)
+{
+    for (const PlacedRecord &at : records) {
+        if (at.isLeftOut ? at.beginsGap : at.startsLine)
+            addGap(at);
+        if (!at.isLeftOut)
+            addPoint(at);
+    }
+}
+
+// One with a value at every record.
+class ValueLine : public CurveLine
+{
+public:
+    ValueLine(const LineOptions &options, const RecordOptions &records, ValuesOf valuesOf)
+        : m_options(options),
+          m_byCycle(records.quantity == TimeXQuantity::Cycle),
+          m_valuesOf(std::move(valuesOf))
+    {}
+
+    void take(std::span<const PlacedRecord> records) override
+    {
+        m_values.resize(records.size());
+        m_valuesOf(records, m_values.data());
+        if (m_byCycle)
+            return takeCycles(records);
+        const double *value = m_values.data();
+        eachPoint(
+            records,
+            [&](const PlacedRecord &at) { m_y.append(m_options.shown(value[&at - records.data()])); },
+            [&](const PlacedRecord &) { m_y.append(gap); });
+    }
+
+    std::vector<Series> series(const CommonPoints &common) const override
+    {
+        return {{.x = common.x.soFar(), .y = m_y.soFar(), .records = common.records.soFar()}};
+    }
+
+private:
+    // Recorded results stand for the cycle in which they were found to have changed.
+    bool takesNextValue() const
+    {
+        using enum TimeCurve;
+        return m_options.type == ESR || m_options.type == DCIR || m_options.type == EVT
+               || m_options.type == EVH;
+    }
+
+    void takeCycles(std::span<const PlacedRecord> records)
+    {
+        for (size_t i = 0; i < records.size(); ++i) {
+            if (records[i].followsCycle)
+                m_y.append(m_options.shown(takesNextValue() ? m_values[i] : m_last));
+            m_last = m_values[i];
+        }
+    }
+
+    const LineOptions m_options;
+    const bool m_byCycle;
+    const ValuesOf m_valuesOf;
+    std::vector<double> m_values;
+    double m_last = 0;
+    GrowingNumbers<double> m_y;
+};
+
+// One with points of its own.
+class OwnPointsLine : public CurveLine
+{
+public:
+    explicit OwnPointsLine(const LineOptions &options) : m_options(options) {}
+
+    std::vector<Series> series(const CommonPoints &) const override
+    {
+        return {{.x = m_points.x.soFar(), .y = m_points.y.soFar(), .records = m_points.records.soFar()}};
+    }
+
+protected:
+    const LineOptions m_options;
+    Points m_points;
+};
+
+// Against the programmed cycle the current has a point for every record beside that of the cycle.
+class CurrentOfCycles : public OwnPointsLine
+{
+public:
+    using OwnPointsLine::OwnPointsLine;
+
+    void take(std::span<const PlacedRecord> records) override
+    {
+        for (const PlacedRecord &at : records) {
+            if (at.followsCycle)
+                m_points.add(at.lastX, m_options.shown(m_last), at.lastRecNum);
+            m_points.add(at.X, m_options.shown(at.Current), at.record->RecNum);
+            m_last = at.Current;
+        }
+    }
+
+private:
+    double m_last = 0;
+};
+
+// Only some records tell of an AC impedance.
+class ImpedanceLine : public OwnPointsLine
+{
+public:
+    ImpedanceLine(const LineOptions &options, const RecordOptions &records, ValuesOf valuesOf)
+        : OwnPointsLine(options),
+          m_byCycle(records.quantity == TimeXQuantity::Cycle),
+          m_valuesOf(std::move(valuesOf))
+    {}
+
+    void take(std::span<const PlacedRecord> records) override
+    {
+        m_values.resize(records.size());
+        m_valuesOf(records, m_values.data());
+        const auto addPoint = [&](const PlacedRecord &at) {
+            const int Mode = at.record->Mode;
+            if (Mode != formats::mode::acImpedance && Mode != formats::mode::acImpedance2)
+                return;
+            const double Y = m_options.shown(m_values[size_t(&at - records.data())]);
+            if (!m_byCycle)
+                m_points.add(at.X, Y, at.record->RecNum);
+            else if (at.followsCycle)
+                m_points.add(at.lastX, Y, at.lastRecNum);
+        };
+        eachPoint(records, addPoint,
+                  [&](const PlacedRecord &at) { m_points.add(at.lastX, gap, at.record->RecNum); });
+    }
+
+private:
+    const bool m_byCycle;
+    const ValuesOf m_valuesOf;
+    std::vector<double> m_values;
+};
+
+} // namespace
+
+void CommonPoints::reserve(size_t count)
+{
+    x.reserve(count);
+    records.reserve(count);
+}
+
+void CommonPoints::take(std::span<const PlacedRecord> placed, TimeXQuantity quantity)
+{
+    if (quantity == TimeXQuantity::Cycle) {
+        for (const PlacedRecord &at : placed) {
+            if (at.followsCycle) {
+                x.append(at.lastX);
+                records.append(at.lastRecNum);
+            }
+        }
+        return;
+    }
+    const auto add = [this](double X, quint32 RecNum) {
+        x.append(X);
+        records.append(RecNum);
+    };
+    eachPoint(
+        placed, [&](const PlacedRecord &at) { add(at.X, at.record->RecNum); },
+        [&](const PlacedRecord &at) { add(at.lastX, at.record->RecNum); });
+}
+
+std::unique_ptr<CurveLine> makeLine(const LineOptions &options, const RecordOptions &records,
+                                    const datastore::RecordStore &store)
+{
+    if (options.type == TimeCurve::I && records.quantity == TimeXQuantity::Cycle)
+        return std::make_unique<CurrentOfCycles>(options);
+    ValuesOf values = valuesOf(options.type, options.Number, store);
+    if (!values)
+        return nullptr;
+    if (options.type == TimeCurve::ACZ)
+        return std::make_unique<ImpedanceLine>(options, records, std::move(values));
+    return std::make_unique<ValueLine>(options, records, std::move(values));
+}
+
+} // namespace datamgmt

@@ -1,0 +1,230 @@
+#include "datamgmt/timechart/reading/filecurves.h"
+
+#include "datamgmt/timechart/reading/curvevalues.h"
+#include "platform/files.h"
+
+#include <chrono>
+
+namespace datamgmt {
+namespace {
+
+// The unit of the curve's axis.
+TimeYChoice unitOf(const TCurveSettings &curve, const TChartSettings &settings)
+{
+    const size_t choice = settings.Y.at(std::min<int>(curve.Yaxis, AddRightAxis)).Data;
+    return choice < timeYChoices().size() ? timeYChoices()[choice] : TimeYChoice{};
+}
+
+std::vector<LineOptions> linesOf(const TDataFileRec &file, const TChartSettings &settings)
+{
+    std::vector<LineOptions> lines;
+    for (size_t i = 0; i < file.curves.size(); ++i) {
+        const TCurveSettings &curve = file.curves[i];
+        if (!curve.Plotted)
+            continue;
+        const TimeYChoice unit = unitOf(curve, settings);
+        lines.push_back({.curve = i,
+                         .type = TimeCurve(curve.CurveType),
+                         .Number = curve.Number,
+                         .YScale = unit.YScale,
+                         .YOffset = unit.YOffset,
+                         .PlotNeg = curve.PlotNeg});
+    }
+    std::ranges::stable_sort(lines, {}, [](const LineOptions &line) {
+        return std::pair(int(line.curve) >= fixedCurves, infoOf(line.type).legendPlace);
+    });
+    return lines;
+}
+
+// What the user has set for the file, else what its header says.
+float basisOf(const TChartSettings &settings, const TDataFileRec &file, const formats::THeaderData &header)
+{
+    if (!settings.PlotSpecific)
+        return 1;
+    const auto [own, stored] = settings.PlotSpecificMass     ? std::pair(file.Spec_Cap, header.Mass)
+                               : settings.PlotSpecificArea   ? std::pair(file.Area, header.Area)
+                               : settings.PlotSpecificVolume ? std::pair(file.Volume, header.Volume)
+                                                             : std::pair(1.f, 1.f);
+    return own > 0 ? own : stored > 0 ? stored : 1;
+}
+
+// At the end of each charge.
+std::vector<double> chargeTotals(const FileCycles &cycles, float formats::THalfCycleData::*counter)
+{
+    std::vector<double> totals;
+    for (const formats::THalfCycleData &halfCycle : cycles.halfCycles) {
+        if (halfCycle.HCMode == formats::TModeType::C)
+            totals.push_back(halfCycle.*counter);
+    }
+    return totals;
+}
+
+// When a file that is being read is shown the next time: seldom, since it takes longer each time.
+class Showings
+{
+public:
+    bool isDue()
+    {
+        const double seconds =
+            std::chrono::duration<double>(std::chrono::steady_clock::now() - m_start).count();
+        if (seconds < m_next)
+            return false;
+        m_next = 2.5 * seconds;
+        return true;
+    }
+
+private:
+    const std::chrono::steady_clock::time_point m_start = std::chrono::steady_clock::now();
+    double m_next = 0.05;
+};
+
+} // namespace
+
+FileCurves::Records::Records(datastore::ReadPlan plan)
+    : filler(std::move(plan), [this](const datastore::RecordStore &store,
+                                     const datastore::SectionFacts &section) { steps.take(store, section); })
+{}
+
+// The records are read again when the store lacks what a curve needs.
+void FileCurves::openFor(const std::vector<LineOptions> &wanted)
+{
+    std::vector<datastore::SeriesKey> needed;
+    if (m_records)
+        needed = m_records->filler.plan().series;
+    const size_t known = needed.size();
+    for (const LineOptions &line : wanted) {
+        for (const datastore::SeriesKey key : storedSeriesOf(line.type, line.Number)) {
+            if (std::ranges::find(needed, key) == needed.end())
+                needed.push_back(key);
+        }
+    }
+    // A header that was still being written is read again too.
+    const auto isOutdated = [&] {
+        return m_records->filler.isOutdated() || m_records->filler.store().records.isEmpty();
+    };
+    if (m_records && needed.size() == known && !isOutdated())
+        return;
+    m_walk.reset();
+    m_lines.clear();
+    m_records =
+        std::make_unique<Records>(datastore::ReadPlan{.FileName = m_name, .series = std::move(needed)});
+}
+
+Result<RecordOptions> FileCurves::recordOptions(const TDataFileRec &file, const TChartSettings &settings,
+                                                const GoOn &goOn)
+{
+    const TimeXQuantity quantity = timeXChoice(settings.X.Data).quantity;
+    const bool isLayout = settings.XCapMode >= 1 && settings.XCapMode <= int(CycleLayout::Charges);
+    RecordOptions options{.quantity = quantity,
+                          .XScale = quantity == TimeXQuantity::Voltage ? 1 : settings.XScale,
+                          .layout = isLayout ? CycleLayout(settings.XCapMode) : CycleLayout::Continuous,
+                          .cycles = settings.XCapRangeStr,
+                          .byLoadTime = settings.XStepTime,
+                          .byDataPointTime = settings.XUseDataPtTime,
+                          .TimeOffset = file.TimeOffset,
+                          .NegDis = settings.NegDis,
+                          .basis = basisOf(settings, file, m_records->filler.store().file.header)};
+    const bool byCapacity = quantity == TimeXQuantity::Capacity;
+    if (options.layout != CycleLayout::IndividualCentred
+        || (!byCapacity && quantity != TimeXQuantity::Energy))
+        return options;
+    return m_cycles.readOn(false, goOn).transform([&](bool) {
+        options.chargeTotals = chargeTotals(m_cycles.cycles(), byCapacity ? &formats::THalfCycleData::Capacity
+                                                                          : &formats::THalfCycleData::Energy);
+        return options;
+    });
+}
+
+void FileCurves::takeOptions(RecordOptions options, const std::vector<LineOptions> &wanted)
+{
+    const datastore::RecordStore &store = m_records->filler.store();
+    if (!m_walk || m_walk->options() != options) {
+        constexpr qint64 usualRecordSize = 264;
+        m_walk.emplace(store, m_records->steps, options);
+        m_lines.clear();
+        m_common = {};
+        m_common.reserve(size_t(platform::fileSize(m_name).value_or(0) / usualRecordSize));
+    }
+    std::vector<Line> lines;
+    std::vector<CurveLine *> late;
+    for (const LineOptions &each : wanted) {
+        const auto known = std::ranges::find(m_lines, each, &Line::options);
+        lines.push_back(known != m_lines.end() ? std::move(*known)
+                                               : Line{each, makeLine(each, options, store)});
+        if (!lines.back().line)
+            lines.pop_back();
+        else if (known == m_lines.end())
+            late.push_back(lines.back().line.get());
+    }
+    m_lines = std::move(lines);
+    if (late.empty() || m_walk->position() == 0)
+        return;
+    RecordWalk again(store, m_records->steps, std::move(options));
+    while (again.position() < m_walk->position()) {
+        const std::span<const PlacedRecord> placed = again.next(m_room, m_walk->position());
+        for (CurveLine *line : late)
+            line->take(placed);
+    }
+}
+
+void FileCurves::advance()
+{
+    const quint32 count = quint32(m_records->filler.store().records.size());
+    while (m_walk->position() < count) {
+        const std::span<const PlacedRecord> placed = m_walk->next(m_room, count);
+        m_common.take(placed, m_walk->options().quantity);
+        for (const Line &line : m_lines)
+            line.line->take(placed);
+    }
+}
+
+void FileCurves::collectSeries(int file)
+{
+    m_series.clear();
+    for (const auto &[options, line] : m_lines) {
+        for (Series &series : line->series(m_common)) {
+            series.file = file;
+            series.curve = options.curve;
+            m_series.push_back(std::move(series));
+        }
+    }
+}
+
+Result<bool> FileCurves::update(const TDataFileRec &file, const TChartSettings &settings, const GoOn &goOn,
+                                const std::function<void()> &show)
+{
+    constexpr size_t atOnce = 512;
+    constexpr int batch = 4096, mostRestarts = 3; // then the next call must see to it
+    m_room.resize(atOnce);
+    const std::vector<LineOptions> wanted = linesOf(file, settings);
+    const bool isNew = m_series.empty();
+    Showings showings;
+    for (int restarts = 0; restarts <= mostRestarts; ++restarts) {
+        openFor(wanted);
+        Result<RecordOptions> options = recordOptions(file, settings, goOn);
+        if (!options)
+            return failure(options.error());
+        takeOptions(std::move(*options), wanted);
+        for (Result<bool> hasMore = true; *hasMore;) {
+            hasMore = m_records->filler.readOn(batch);
+            if (!hasMore) {
+                m_walk.reset();
+                m_records.reset();
+                return failure(hasMore.error());
+            }
+            advance();
+            if (!goOn(m_records->filler.GetProgress()))
+                return false;
+            if (isNew && showings.isDue()) {
+                collectSeries(file.id);
+                show();
+            }
+        }
+        if (!m_records->filler.isOutdated())
+            break;
+    }
+    collectSeries(file.id);
+    return true;
+}
+
+} // namespace datamgmt
