@@ -2,6 +2,7 @@
 #include "datamgmt/core/content/shownpart.h"
 #include "datamgmt/cycles/catalogue/cyclecurves.h"
 #include "datamgmt/tests/clientfixture.h"
+#include "testing/mutation.h"
 #include "testing/windows/lists.h"
 
 #include <QListWidget>
@@ -116,6 +117,25 @@ TEST_F(CycleChart, LooksTheSameWhenOpenedAgain)
     EXPECT_EQ(chart().content().files.back().curves, curves);
     EXPECT_EQ(*series().at(0).x, x);
     EXPECT_EQ(*series().at(0).y, y);
+}
+
+TEST_F(CycleChart, OpensThoughDamaged)
+{
+    const QString path = charts + "Cycles.QCF";
+    {
+        FileAnswers answers({path});
+        choose("Savethischart1");
+    }
+    const QByteArray saved = contentOf(path);
+    const qsizetype head = saved.indexOf("Cycle Chart");
+    ASSERT_GT(head, 0);
+    forEachMutation(saved.sliced(head), [&](const QByteArray &damaged) {
+        putFile(path, saved.first(head) + damaged);
+        FileAnswers answers({path});
+        choose("OpenChart1");
+        processEventsFor(std::chrono::milliseconds(1)); // draws
+        window->findChild<QMdiArea *>()->closeAllSubWindows();
+    });
 }
 
 TEST_F(CycleChart, ANewFileShowsTheCurvesOfTheOneBeforeInOtherColours)
