@@ -47,7 +47,7 @@ protected:
                   .watt_ticks = 3 * ampHour * 52428,
                   .hc_amp_ticks = 2 * ampHour,
                   .hc_watt_ticks = 2 * ampHour * 52428,
-                  .loopcount = {1, 2, 3, -4},
+                  .loopcount = {1, 2, 3, qint16(65532)},
                   .Lhc_amp_ticks = ampHour,
                   .Lhc_watt_ticks = ampHour * 52428,
                   .GOTO_byte2 = 3};
@@ -94,7 +94,7 @@ TEST_F(Screens, TheDetailedViewGetsItsThirtyTexts)
         details({.Channel = 1}).join('|'),
         "Active |5.000 V|0.0000 V|5.000 A|5.000 A|10.0 ms|Digital input|0x0A|4.0000 V|1.0000 A|4.0000 W|"
         "4.0000 Ohm|1d 02:03:04|0d 00:01:01|3|12|3.0000 Ah|2.0000 Ah|1.0000 Ah|12.000 Wh|8.0000 Wh|4.0000 Wh|"
-        "Triple Range *|Slow Relay|1|2|3|-4|2.50 |0.125 ");
+        "Triple Range *|Slow Relay|1|2|3|65532|2.50 |0.125 ");
     EXPECT_EQ(details({.Channel = 1, .MilliAmps = -1}).mid(8, 3).join('|'), "4.0000 V|1000.0 mA|4.0000 W");
 
     status.RF1 = 19;

@@ -153,6 +153,7 @@ protected:
         platform::setField(rows.legacy[2].SType, u"EMLP Chg");
         rows.legacy[2].Range = '1';
         rows.text[2].Value = "Burst";
+        rows.legacy[3].Option2 = 'Y'; // the step behind the pulse goes on with its sums
         bench.chParms[0].chg.Ratio1 = 1;
         must(start::LoadEmlpProfile(0));
 
