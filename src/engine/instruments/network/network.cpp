@@ -1,8 +1,8 @@
 #include "engine/instruments/network/network.h"
 
+#include "boards/logging.h"
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/state/shared.h"
-#include "engine/link/logging.h"
 #include "engine/link/wire/adapters.h"
 #include "platform/inifile.h"
 #include "platform/processes/instancelock.h"
@@ -69,7 +69,7 @@ void StartDHCP(bool StartUp)
     const QString server = base::shared().paths.TrevikPath + "\\TvkIP.exe";
     if (platform::programExists(server) && !platform::InstanceLock::isHeld(records::ipServerLockName)) {
         if (const auto started = platform::startProgram(server); !started)
-            qCWarning(link::lcBoardLink).noquote() << started.error();
+            qCWarning(boards::lcBoardLink).noquote() << started.error();
     }
     if (StartUp)
         postNetworkJob(&IpLink::reloadFixedAddresses);

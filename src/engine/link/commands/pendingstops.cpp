@@ -1,12 +1,12 @@
 #include "engine/link/commands/pendingstops.h"
 
+#include "boards/logging.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/standstill.h"
-#include "engine/link/logging.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"

@@ -1,5 +1,6 @@
 #include "engine/link/firmware/images.h"
 
+#include "boards/firmware.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
@@ -24,7 +25,6 @@ constexpr int boardVersionsPlace = 730, fileVersionsPlace = 740;
 constexpr int versionMismatchEvent = 470;
 constexpr int footerVersion = 1;
 constexpr int footerTextBias = 128;
-constexpr int secondGenerationRange = 4; // of SpecialRange
 
 constinit UnitOf<QString> specialBuilds;
 
@@ -51,36 +51,15 @@ QString commentOf(const records::TBinFooter &footer)
     return comment;
 }
 
-// Of the system types whose channel boards are all alike; null for the others.
-const char *commonChannelImage()
-{
-    constexpr const char *byType[] = {nullptr,        "v5_cn256.bin", "v5_cn256.bin",
-                                      "v5_ctl32.bin", "v5_R950.bin",  "v5_R950m.bin"};
-    const auto type = std::size_t(settings().SystemType);
-    return type < std::size(byType) ? byType[type] : nullptr;
-}
-
-const char *channelImage(int board)
-{
-    if (const char *name = commonChannelImage())
-        return name;
-    if (settings().SystemType == 6)
-        return "v5_cntl8.bin";
-    if (!takesSecondGenImage(board))
-        return "v5_cntl1.bin";
-    return base::arrays().boardComms[board].CommType == base::TBoardComms::udp ? "v5_cntl8_nice32.bin"
-                                                                               : "v5_cntl8.bin";
-}
-
 QStringList imagesInUse()
 {
-    if (const char *name = commonChannelImage())
+    if (const char *name = boards::commonChannelImage(settings().SystemType))
         return {name};
     QStringList names{"v5_cntl1.bin", "v5_cntl8.bin"};
     if (platform::fileExists(base::systemFile(u"IPBrd.cfg")))
         names << "v5_cntl8_nice32.bin";
     if (settings().Auxiliary_Input_Boards)
-        names << "v5_ai.bin";
+        names << boards::auxBoardImage;
     if (settings().Smart_Battery_Boards)
         names << "v5_smb.bin";
     if (settings().SMB2_Boards || settings().SMB3_Boards)
@@ -130,8 +109,7 @@ QString specialFirmwareNames()
 
 bool takesSecondGenImage(int board)
 {
-    return shared().boards[board].activeChan > 0
-           || shared().boards[board].SpecialRange == secondGenerationRange;
+    return boards::takesSecondGenImage(shared().boards[board]);
 }
 
 QString FirmwareFileName(int board)
@@ -140,9 +118,11 @@ QString FirmwareFileName(int board)
         return {};
     switch (base::arrays().boardComms[board].BoardType) {
     case ChannelBoard:
-        return inRoot(channelImage(board));
+        return inRoot(
+            boards::channelBoardImage(settings().SystemType, shared().boards[board],
+                                      base::arrays().boardComms[board].CommType == base::TBoardComms::udp));
     case AuxInputBoard:
-        return inRoot("v5_ai.bin");
+        return inRoot(boards::auxBoardImage);
     case SmartBatteryBoard:
         return inRoot("v5_smb.bin");
     case LaterSmartBatteryBoard:

@@ -1,5 +1,6 @@
 #include "engine/link/polling/decoding.h"
 
+#include "boards/logging.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/dialogs.h"
@@ -16,7 +17,6 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
-#include "engine/link/logging.h"
 #include "engine/link/polling/completion.h"
 #include "engine/link/polling/currentfilter.h"
 #include "engine/link/polling/highspeed.h"

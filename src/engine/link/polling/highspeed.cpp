@@ -1,12 +1,12 @@
 #include "engine/link/polling/highspeed.h"
 
+#include "boards/logging.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/profiling.h"
-#include "engine/link/logging.h"
 #include "engine/link/polling/decoding.h"
 #include "engine/link/polling/sections.h"
 #include "engine/link/readings/conversions.h"

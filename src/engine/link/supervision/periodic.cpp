@@ -1,5 +1,6 @@
 #include "engine/link/supervision/periodic.h"
 
+#include "boards/logging.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/devices.h"
@@ -10,7 +11,6 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/link/commands/outputs.h"
-#include "engine/link/logging.h"
 #include "engine/link/supervision/alarms.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/parallelresistor.h"
@@ -54,7 +54,7 @@ void keepNotifierRunning()
     if (!settings().USE_TvkNotify || platform::InstanceLock::isHeld("TREVIK_NOTIFIER_MUTEX"))
         return;
     if (const auto started = platform::startProgram("TvkNotify.exe"); !started)
-        qCWarning(lcBoardLink).noquote() << started.error();
+        qCWarning(boards::lcBoardLink).noquote() << started.error();
 }
 
 void everyCall()

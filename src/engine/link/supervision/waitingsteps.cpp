@@ -1,12 +1,12 @@
 #include "engine/link/supervision/waitingsteps.h"
 
+#include "boards/logging.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/memory.h"
-#include "engine/link/logging.h"
 #include "engine/link/polling/sections.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/supervision/chambers.h"
@@ -69,7 +69,7 @@ void sendStatusToBoard(int channel)
     const auto sent = SendChannelDataSegments(channel, platform::bytesOf(packed), statusPointAddress,
                                               {.pauseSeconds = 0.02f});
     if (!sent)
-        qCWarning(lcBoardLink).noquote() << sent.error();
+        qCWarning(boards::lcBoardLink).noquote() << sent.error();
     // While the board rested before that, polls may have brought its old clocks back.
     records::UnpackStatusRecord(shared().status[channel], packed);
 }

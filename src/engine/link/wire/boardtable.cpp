@@ -1,9 +1,12 @@
 #include "engine/link/wire/boardtable.h"
 
+#include "boards/addresses.h"
+#include "boards/calibration.h"
+#include "boards/configuration.h"
+#include "boards/logging.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
-#include "engine/link/logging.h"
 #include "engine/link/vocabulary.h"
 #include "formats/config/defaults.h"
 #include "platform/files.h"
@@ -16,8 +19,6 @@ using base::TBoardComms;
 
 constexpr int lastChannelKey = 8160;
 constexpr qint16 smallSystemPingRate = 350;
-constexpr quint16 otherBoardPort = 10040;
-constexpr int firstHostNumber = 100;
 constexpr int edaPingDelayMs = 200;
 
 void limitPingRate(records::TSystemRecord &system)
@@ -59,21 +60,28 @@ void listBoards(const records::TSystemRecord &system, std::vector<TBoardComms> &
 
 void chooseTransports(platform::IniFile &ini, base::Array<TBoardComms> &boards)
 {
-    const auto isOn = [&](QStringView section, const QString &key, bool value) {
-        platform::settle(ini, section, key, value);
-        return value;
-    };
-    const QString prefix = isOn(u"General", "DefAddrRange", true) ? "192.168.126." : "172.16.127.";
-    const quint16 port = isOn(u"General", "DefPort", true) ? defaultBoardPort : otherBoardPort;
+    const auto addresses = boards::takeUdpAddresses(ini, boards.count());
     for (int number = 0; number < boards.count(); ++number) {
-        if (!isOn(u"Enabled", QString::asprintf("Brd_%02d", number), false))
-            continue;
-        TBoardComms &board = boards[number];
-        board.CommType = TBoardComms::udp;
-        board.IPaddr = prefix + QString::number(firstHostNumber + number);
-        board.Port = port;
-        board.ControllerSockAddr = {platform::parseAddress(board.IPaddr).value_or(0), port};
+        if (const auto &address = addresses[std::size_t(number)]) {
+            TBoardComms &board = boards[number];
+            board.CommType = TBoardComms::udp;
+            board.IPaddr = platform::addressText(address->address);
+            board.Port = address->port;
+            board.ControllerSockAddr = *address;
+        }
     }
+}
+
+// The EDA board answers to a number of its own, wherever it stands in the table.
+const TBoardComms *recordOf(Station station)
+{
+    const auto &boards = base::arrays().boardComms;
+    if (station.isFiringController)
+        return nullptr;
+    if (boards.has(station.number))
+        return &boards[station.number];
+    const auto eda = std::ranges::find(boards, EdaBoard, &TBoardComms::BoardType);
+    return station.number == edaBoardNumber && eda != boards.end() ? &*eda : nullptr;
 }
 
 } // namespace
@@ -113,6 +121,12 @@ int BoardSlot(int board)
 {
     const int firstEdaBoard = base::arrays().boardComms.count() - base::settings().EDA_Boards;
     return board < firstEdaBoard ? board : maxBoards - 1 - (board - firstEdaBoard);
+}
+
+const platform::Endpoint *udpEndpointOf(Station station)
+{
+    const TBoardComms *board = recordOf(station);
+    return board && board->CommType == TBoardComms::udp ? &board->ControllerSockAddr : nullptr;
 }
 
 bool isSmartBatteryBoard(int board)
@@ -162,8 +176,7 @@ std::optional<int> channelAt(int board, int position)
 
 bool IsSecondGenBoard(int channel)
 {
-    const records::TVBBrdTypeStruct &board = boardOf(channel);
-    return base::settings().SystemType == 0 && (board.activeChan != 0 || board.SpecialRange == 4);
+    return boards::isSecondGeneration(base::settings().SystemType, boardOf(channel));
 }
 
 bool isPulseBoard(const records::TVBBrdTypeStruct &board)
@@ -171,20 +184,11 @@ bool isPulseBoard(const records::TVBBrdTypeStruct &board)
     return board.brdType == 3 || board.brdType == 4;
 }
 
-bool hasSeveralRanges(const records::TVBBrdTypeStruct &board)
-{
-    return isOneOf(board.brdType, 1, 3, 6, 7);
-}
-
 bool IsHighPowerBoard(int board)
 {
-    constexpr float highPowerWatts = 300;
-    if (!isOneOf(base::settings().SystemType, 0, 6))
-        return false;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        const records::TVBChParm &limits = base::shared().chParms[channel];
         if (boardNumberOf(channel) == board
-            && limits.maxV * std::max(+limits.chg.Imax, +limits.dis.Imax) >= highPowerWatts)
+            && isStrong(base::settings().SystemType, base::shared().chParms[channel]))
             return true;
     }
     return false;

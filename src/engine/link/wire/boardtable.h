@@ -1,5 +1,8 @@
 #pragma once
 
+#include "boards/configuration.h"
+#include "engine/link/wire/frame.h"
+#include "platform/network/socket.h"
 #include "platform/result.h"
 #include "records/channel.h"
 
@@ -8,7 +11,6 @@
 // The boards of the tester, numbered by kind: channels, auxiliary inputs, smart batteries, EDA.
 namespace engine::link {
 
-inline constexpr quint16 defaultBoardPort = 57540;
 inline constexpr int maxBoards = 64;                    // that link states and channel keys can tell apart
 inline constexpr QStringView selfNamingModel = u"R358"; // a BrdVersion that no firmware version replaces
 
@@ -33,6 +35,9 @@ int boardCount(); // of all kinds, at most maxBoards
 // Where the board's link state is kept: the EDA boards count from the top down.
 int BoardSlot(int board);
 
+// Null for one on raw Ethernet.
+const platform::Endpoint *udpEndpointOf(Station station);
+
 bool isChannelBoard(int board);
 bool isSmartBatteryBoard(int board);
 int boardNumberOf(int channel);
@@ -46,7 +51,7 @@ std::optional<int> channelAt(int board, int position);
 bool IsSecondGenBoard(int channel);
 // The boards that run multi-level pulses and send high-speed data.
 bool isPulseBoard(const records::TVBBrdTypeStruct &board);
-bool hasSeveralRanges(const records::TVBBrdTypeStruct &board);
+using boards::hasSeveralRanges;
 // One of its channels can deliver 300 W or more; only on system types 0 and 6.
 bool IsHighPowerBoard(int board);
 // System types 4 and 5.

@@ -1,5 +1,6 @@
 #include "engine/link/wire/requests.h"
 
+#include "boards/logging.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/devices.h"
@@ -8,7 +9,6 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/timing/clocks.h"
-#include "engine/link/logging.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/text.h"

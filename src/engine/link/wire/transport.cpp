@@ -1,8 +1,9 @@
 #include "engine/link/wire/transport.h"
 
+#include "boards/logging.h"
+#include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
-#include "engine/link/logging.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 
@@ -98,7 +99,7 @@ void Transport::resetLinks()
 Outcome Transport::LanTransact(const MsgType &message, const RequestOptions &options)
 {
     const Station station = addresseeOf(message);
-    const bool byUdp = isReachedByUdp(station);
+    const bool byUdp = udpEndpointOf(station);
     Wire &wire = wireOf(station);
     const bool commands = isCommand(message, options);
 
@@ -131,7 +132,7 @@ Outcome Transport::LanTransact(const MsgType &message, const RequestOptions &opt
 
 Wire &Transport::wireOf(Station station)
 {
-    return isReachedByUdp(station) ? static_cast<Wire &>(m_udp) : m_ethernet;
+    return udpEndpointOf(station) ? static_cast<Wire &>(m_udp) : m_ethernet;
 }
 
 bool Transport::post(const MsgType &message)
@@ -202,6 +203,9 @@ bool Transport::transmit(Wire &wire, Station station, const MsgType &message)
         if (restUs > 0)
             platform::busyWaitUs(restUs);
     }
+    // Not before a board needs it: a tester whose boards all speak UDP can do without the adapter.
+    if (const QString fault = &wire == &m_ethernet ? m_ethernet.takeFault() : QString(); !fault.isEmpty())
+        base::ShowSafeMessage(fault + " The boards on raw Ethernet cannot be reached.");
     const Result<void> sent = wire.send(message);
     if (!sent && std::exchange(m_lastSendFailure, sent.error()) != sent.error())
         qCWarning(lcBoardLink).noquote() << sent.error();

@@ -1,7 +1,9 @@
 #pragma once
 
+#include "boards/wires.h"
 #include "engine/base/unit.h"
-#include "engine/link/wire/wires.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/frame.h"
 
 #include <deque>
 
@@ -90,7 +92,7 @@ private:
     Outcome missReply(Station station, const RequestOptions &options, bool afterTwoForeignFrames);
     void countFailure(Station station);
 
-    UdpWire m_udp;
+    UdpWire m_udp{udpEndpointOf};
     EthernetWire m_ethernet;
     std::array<std::array<LinkRecord, 256>, 2> m_links;
     KeptReply m_lastReply{};

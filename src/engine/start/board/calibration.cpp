@@ -9,7 +9,6 @@
 #include "engine/link/wire/requests.h"
 #include "engine/start/board/boardmemory.h"
 #include "engine/start/events.h"
-#include "metrology/calblock.h"
 
 namespace engine::start {
 namespace {
@@ -47,15 +46,15 @@ bool send(const MsgType &message)
     return link::wasAnswered(link::SendBoardMessage(message));
 }
 
-bool sendTable(int channel, const CalTable &table)
+CalibrationSource sourceOf(int channel)
 {
-    constexpr int frameLength = 256, headerSize = 17;
-    constexpr u8 tableSubCommand = 96;
-    MsgType message = link::channelRequest(channel, link::ChannelCommand::ReadSegment);
-    link::setLengths(message, frameLength, headerSize);
-    link::put<u8>(message, link::parametersOffset, tableSubCommand);
-    link::put<CalTable>(message, link::parametersOffset + 1, table);
-    return send(message);
+    return {systemType(), shared().chParms[channel], shared().extParams[channel], link::boardOf(channel),
+            shared().positions[channel]};
+}
+
+bool sendIfAny(const std::optional<MsgType> &message)
+{
+    return !message || send(*message);
 }
 
 // Whether the board answered everything.
@@ -64,8 +63,8 @@ bool sendCalibration(int channel)
     if (!send(calibrationRequest(channel, CalMessageType::Load)))
         return false;
     if (link::isHighPowerSystem()) {
-        link::WaitPolling(shortWait);
-        return sendTable(channel, markedCalTable(shared().chParms[channel]));
+        link::WaitPolling(boards::pauseBeforeTableMs / 1000.0);
+        return sendIfAny(boards::calTableRequest(sourceOf(channel)));
     }
     return SendCalTable(channel) && SendCalConstants(channel);
 }
@@ -161,35 +160,17 @@ Result<void> sendPowerSafety(int channel)
 
 bool SendCalTable(int channel)
 {
-    return !isOneOf(systemType(), 6, 7) || sendTable(channel, calTable(shared().chParms[channel]));
+    return !isOneOf(systemType(), 6, 7) || sendIfAny(boards::calTableRequest(sourceOf(channel)));
 }
 
 bool SendCalConstants(int channel)
 {
-    if (!link::IsSecondGenBoard(channel))
-        return true;
-    MsgType message = link::channelRequest(channel, link::ChannelCommand::CalibrationConstants);
-    link::putBytes(message, link::parametersOffset, bytesOf(calConstants(shared().chParms[channel])));
-    return send(message);
+    return sendIfAny(boards::calConstantsRequest(sourceOf(channel)));
 }
 
 MsgType calibrationRequest(int channel, CalMessageType type)
 {
-    constexpr u16 length = sizeof(CalTx) - sizeof(u16);
-    constexpr int firstBlockAddress = 0xE000;
-    const TVBExtParam &ext = shared().extParams[channel];
-    MdlParam block = BuildCalMessage({base::settings().SystemType, shared().chParms[channel], ext,
-                                      link::boardOf(channel), shared().positions[channel]});
-    block.cal.MessageType = u8(type);
-
-    MsgType message = link::channelRequest(channel, link::ChannelCommand::Calibration);
-    message.NormMsg.MsgLen = length;
-    message.NormMsg.ProgBrd.Len = length;
-    message.NormMsg.ProgBrd.StartAddr = u16(firstBlockAddress + sizeof block * ext.BrdPos);
-    if (link::hasWideBoards())
-        link::put<std::array<u8, 2>>(message, link::parametersOffset, {u8(ext.BrdPos), 'V'});
-    message.CalMsg.Msg = block;
-    return message;
+    return boards::calibrationRequest(sourceOf(channel), type);
 }
 
 Result<void> sendSafetyValues(int channel)
@@ -209,7 +190,10 @@ bool deliverCalibration(int channel)
 
 void SendDefaultCalTable(int channel)
 {
-    base::guarded(tablePlace, [&] { sendTable(channel, defaultCalTable()); });
+    base::guarded(tablePlace, [&] {
+        const TVBExtParam &ext = shared().extParams[channel];
+        send(boards::calTableRequest({systemType(), ext.BrdNr, ext.BrdPos}, defaultCalTable()));
+    });
 }
 
 extern "C" void SendCal(qint32 channel)

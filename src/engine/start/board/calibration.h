@@ -1,13 +1,13 @@
 #pragma once
 
+#include "boards/calibration.h"
 #include "engine/api/start.h"
 #include "platform/result.h"
-#include "records/boardmessage.h"
 
 // SendCal, CheckCal and SendFWPowerSafetyDLL are exports.
 namespace engine::start {
 
-enum class CalMessageType : records::u8 { Load = 0, ReadBack = 1, ReadMemory = 3 };
+using boards::CalMessageType;
 
 records::MsgType calibrationRequest(int channel, CalMessageType type);
 

@@ -1,40 +1,11 @@
-#include "engine/link/wire/wires.h"
+#include "boards/wires.h"
 
-#include "engine/base/events/safemessage.h"
-#include "engine/base/state/arrays.h"
-#include "engine/link/logging.h"
-#include "engine/link/wire/boardtable.h"
+#include "boards/logging.h"
 
-namespace engine::link {
+namespace boards {
 namespace {
 
-using base::TBoardComms;
-
 constexpr int receiveBufferSize = 16 << 20;
-
-quint16 replyPort()
-{
-    const auto &boards = base::arrays().boardComms;
-    const auto first = std::ranges::find(boards, TBoardComms::udp, &TBoardComms::CommType);
-    return quint16((first != boards.end() ? first->Port : defaultBoardPort) + 1);
-}
-
-// The EDA board answers to a number of its own, wherever it stands in the table.
-const TBoardComms *recordOf(Station station)
-{
-    const auto &boards = base::arrays().boardComms;
-    if (station.isFiringController)
-        return nullptr;
-    if (boards.has(station.number))
-        return &boards[station.number];
-    const auto eda = std::ranges::find(boards, EdaBoard, &TBoardComms::BoardType);
-    return station.number == edaBoardNumber && eda != boards.end() ? &*eda : nullptr;
-}
-
-const platform::Endpoint &endpointOf(Station udpBoard)
-{
-    return recordOf(udpBoard)->ControllerSockAddr;
-}
 
 tl::unexpected<QString> badLength(const MsgType &message)
 {
@@ -43,30 +14,32 @@ tl::unexpected<QString> badLength(const MsgType &message)
 
 } // namespace
 
-bool isReachedByUdp(Station station)
+Result<void> UdpWire::open(quint16 port)
 {
-    const TBoardComms *board = recordOf(station);
-    return board && board->CommType == TBoardComms::udp;
-}
-
-Result<void> UdpWire::send(const MsgType &message)
-{
-    if (!m_socket) {
-        auto opened = platform::UdpSocket::open({.port = replyPort()});
-        if (!opened)
-            return failure(opened.error());
-        m_socket = std::move(*opened);
+    return platform::UdpSocket::open({.port = port}).map([this](platform::UdpSocket socket) {
+        m_socket = std::move(socket);
         if (const int granted = m_socket->setReceiveBuffer(receiveBufferSize); granted < receiveBufferSize) {
             qCInfo(lcBoardLink) << "The system grants a receive buffer of only" << granted
                                 << "bytes. For bursts of"
                                 << "data points raise net.core.rmem_max to" << receiveBufferSize;
         }
+    });
+}
+
+Result<void> UdpWire::send(const MsgType &message)
+{
+    const platform::Endpoint *to = m_endpointOf(addresseeOf(message));
+    if (!to)
+        return failure("The board has no address.");
+    if (!m_socket) {
+        if (const auto opened = open(quint16(to->port + 1)); !opened)
+            return opened;
     }
     const QByteArrayView datagram = datagramOf(message);
     if (datagram.isEmpty())
         return badLength(message);
     qCDebug(lcBoardLink) << "sent" << datagram.toByteArray().toHex(' ');
-    return m_socket->sendTo(endpointOf(addresseeOf(message)), datagram);
+    return m_socket->sendTo(*to, datagram);
 }
 
 std::optional<Wire::Arrival> UdpWire::receive(std::chrono::microseconds wait)
@@ -80,25 +53,20 @@ std::optional<Wire::Arrival> UdpWire::receive(std::chrono::microseconds wait)
 
     // The port is open to every network of the PC; only the board's own address may speak for the board.
     const std::optional<Reply> reply = decodeDatagram(bytes);
-    if (reply && isReachedByUdp(reply->from) && endpointOf(reply->from).address == datagram->from.address)
-        return Arrival{reply};
-    return Arrival{};
+    const platform::Endpoint *sender = reply ? m_endpointOf(reply->from) : nullptr;
+    return sender && sender->address == datagram->from.address ? Arrival{reply} : Arrival{};
 }
 
 Result<void> EthernetWire::open(const QString &adapterName)
 {
     close();
     auto port = platform::EthernetPort::open(adapterName);
-    m_whyClosed = port ? QString() : port.error();
+    m_fault = port ? QString() : port.error();
     return std::move(port).map([this](auto opened) { m_port = std::move(opened); });
 }
 
 Result<void> EthernetWire::send(const MsgType &message)
 {
-    // Not before a board needs it: a tester whose boards all speak UDP can do without the adapter.
-    if (!m_whyClosed.isEmpty())
-        base::ShowSafeMessage(std::exchange(m_whyClosed, {})
-                              + " The boards on raw Ethernet cannot be reached.");
     const QByteArrayView frame = ethernetFrameOf(message);
     if (frame.isEmpty())
         return badLength(message);
@@ -115,4 +83,4 @@ std::optional<Wire::Arrival> EthernetWire::receive(std::chrono::microseconds wai
     return Arrival{decodeEthernetFrame(frame)};
 }
 
-} // namespace engine::link
+} // namespace boards

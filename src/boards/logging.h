@@ -2,8 +2,8 @@
 
 #include <QLoggingCategory>
 
-namespace engine::link {
+namespace boards {
 
 Q_DECLARE_LOGGING_CATEGORY(lcBoardLink)
 
-} // namespace engine::link
+} // namespace boards
