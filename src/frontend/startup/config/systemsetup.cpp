@@ -1,11 +1,11 @@
 #include "frontend/startup/config/systemsetup.h"
 
 #include "formats/config/defaults.h"
+#include "formats/config/serialsettings.h"
 #include "formats/rootconfig.h"
 #include "frontend/startup/boards/type18.h"
 #include "frontend/startup/config/channelfiles.h"
 #include "frontend/startup/config/quickviewsettings.h"
-#include "frontend/startup/config/serialports.h"
 #include "frontend/startup/config/systemini.h"
 #include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/files/activefiles.h"
@@ -159,7 +159,7 @@ Result<void> InitSystemSetup()
     return findSystem()
         .and_then([] { return makeNeededFolders().map_error(notConfigured); })
         .map(moveLogFiles)
-        .map([] { logIfFailed(MigratePBcommFile().and_then(CreatePBcommDefaults)); })
+        .map([] { logIfFailed(formats::CreatePBcommFile(paths().SysPath)); })
         .and_then(LoadSystemSettings)
         .map(allocateArrays)
         .and_then([] { return loadBinaryFiles().map_error(notConfigured); })

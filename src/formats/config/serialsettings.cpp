@@ -1,13 +1,11 @@
-#include "frontend/startup/config/serialports.h"
+#include "formats/config/serialsettings.h"
 
-#include "frontend/startup/state/state.h"
 #include "platform/files.h"
 #include "platform/inifile.h"
 
-namespace frontend {
+namespace formats {
 namespace {
 
-constexpr QStringView fileName = u"RUdode5.ini";
 constexpr char olderPlace[] = "C:\\Windows\\RUdode5.ini";
 
 constexpr QStringView lineKeys[] = {u"CD_time_Out", u"CTS_time_Out", u"DSR_time_Out", u"DTR_Enable",
@@ -31,7 +29,7 @@ std::vector<Device> devices()
         {u"Honeywell_UDC3000_RS485", "9600,O,7,1", {0, 0, 0, -1, 0, 1, -1, 1}},
         {u"MIRAI", "9600,n,8,1", {2, 2, 2, -1, 0, 2, -1, 2}},
         {u"watlowf4", "19200,n,8,1", {0, 0, 0, -1, 0, 1, 1, 1}},
-        {u"HAAKE_DC5", "4800,n,8,1", {0, 0, 0, -1, 1, 0, -1, 0}},
+        {u"HAAKE_DC5", "4800,n,8,1", {0, 0, 0, -1, 0, 1, 1, 1}},
         {u"EuroThermModbus", "9600,n,8,1", {0, 0, 0, -1, 0, 1, 1, 1}},
         {u"HoneyWellIPC1000", "9600,n,8,1", {0, 0, 0, -1, 0, 0, 0, 0}},
         {u"WatlowSD", "9600,n,8,1", {0, 0, 0, -1, 0, 1, 1, 1}},
@@ -43,24 +41,20 @@ std::vector<Device> devices()
 
 } // namespace
 
-Result<void> MigratePBcommFile()
+Result<void> CreatePBcommFile(const QString &systemFolder)
 {
-    if (!platform::isMissing(systemFile(fileName)) || !platform::fileExists(olderPlace))
+    const QString path = systemFolder + "\\RUdode5.ini";
+    if (!platform::isMissing(path))
         return {};
-    return platform::copyFile(olderPlace, systemFile(fileName));
-}
-
-Result<void> CreatePBcommDefaults()
-{
-    if (!platform::isMissing(systemFile(fileName)))
-        return {};
+    if (platform::fileExists(olderPlace))
+        return platform::copyFile(olderPlace, path);
     platform::IniFile ini;
     for (const Device &device : devices()) {
         for (std::size_t key = 0; key < device.lineValues.size(); ++key)
             ini.writeInt(device.section, lineKeys[key], device.lineValues[key]);
         ini.writeString(device.section, u"Port_Settings", device.Port_Settings);
     }
-    return ini.save(systemFile(fileName));
+    return ini.save(path);
 }
 
-} // namespace frontend
+} // namespace formats
