@@ -1,0 +1,104 @@
+#include "boards/windows/setnetform.h"
+
+#include "platform/files.h"
+#include "platform/inifile.h"
+#include "platform/messages.h"
+#include "platform/network/ethernet.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/views/table.h"
+
+namespace boards {
+namespace {
+
+using namespace widgets;
+using platform::IniFile;
+
+enum Field { Id, Description, Name };
+constexpr QStringView section = u"System_Settings", key = u"Net_Adapter_Name";
+
+QList<QStringList> listAdapters()
+{
+    QList<QStringList> adapters;
+    for (const platform::Adapter &adapter :
+         platform::listAdapters().value_or(std::vector<platform::Adapter>())) {
+        const bool isFixed = !adapter.address.isEmpty() && !adapter.isLeased;
+        if (adapter.isEthernet)
+            adapters << QStringList{adapter.name, adapter.description, adapter.name,
+                                    isFixed ? adapter.address : "-", isFixed ? adapter.mask : "-"};
+    }
+    return adapters;
+}
+
+Result<void> storeAdapter(const QString &iniPath, const QString &id)
+{
+    if (platform::isMissing(iniPath))
+        return {};
+    return IniFile::load(iniPath).and_then([&](IniFile ini) {
+        ini.writeString(section, key, id);
+        return ini.save(iniPath);
+    });
+}
+
+} // namespace
+
+TSetNetForm::TSetNetForm(const QString &SysPath, QWidget *parent)
+    : Dialog("TSetNetForm", "Trevik Network Adapter", parent),
+      m_iniPath(SysPath + "\\System.ini"),
+      m_adapters(listAdapters()),
+      m_chosen{textField("AdapterEdit"), textField("NameEdit"), textField("ANameEdit")}
+{
+    QTableView *grid = makeGrid();
+    auto *form = new Form;
+    form->add("Adapter ID:", m_chosen[Id])->setReadOnly(true);
+    form->add("Description:", m_chosen[Description])->setReadOnly(true);
+    form->add("Name:", m_chosen[Name])->setReadOnly(true);
+    add(group("Select Trevik Network Adapter", grid), 1);
+    add(group("Selected adapter", form));
+    addOkCancel([this] { return store(); });
+    connect(grid, &QTableView::doubleClicked, this, [this](QModelIndex cell) { choose(cell.row()); });
+
+    const QString configured = IniFile::load(m_iniPath).value_or(IniFile()).readString(section, key);
+    for (int row = 0; row < m_adapters.size(); ++row) {
+        if (m_adapters[row][Id] == configured) {
+            choose(row);
+            grid->selectRow(row);
+        }
+    }
+}
+
+QTableView *TSetNetForm::makeGrid()
+{
+    std::vector<Column> columns;
+    for (const char *title :
+         {"Adapter ID", "Adapter Description", "Adapter Name", "IP address", "Net mask"}) {
+        columns.push_back(
+            {title, [this, field = columns.size()](int row) { return m_adapters[row].value(field); }});
+    }
+    auto *model = new TableModel(columns);
+    model->refresh(int(m_adapters.size()));
+    QTableView *grid = tableView("AdapterGrid", model);
+    grid->setSelectionBehavior(QAbstractItemView::SelectRows);
+    grid->setToolTip("Double click to select adapter");
+    showAllColumns(*grid, 5);
+    return grid;
+}
+
+void TSetNetForm::choose(int row)
+{
+    for (const Field field : {Id, Description, Name})
+        m_chosen[field]->setText(m_adapters[row].value(field));
+}
+
+// The window stays until the message is read: a start-up that waits for it may end the program.
+bool TSetNetForm::store()
+{
+    const Result<void> stored = storeAdapter(m_iniPath, m_chosen[Id]->text());
+    if (stored)
+        platform::ask({"The modifications may not be activated before the program is restarted."});
+    else
+        platform::notify({.text = stored.error(), .severity = platform::Severity::Error});
+    return stored.has_value();
+}
+
+} // namespace boards
