@@ -1,6 +1,7 @@
 #include "chamber/windows/typecontrols.h"
 
 #include "chamber/windows/coolercontrols.h"
+#include "chamber/windows/defrostcontrols.h"
 #include "records/vocabulary.h"
 
 #include <functional>
@@ -14,7 +15,9 @@ using AddControls = std::function<void(TTrevikEVcontrollerForm &form)>;
 // A function for each type with controls of its own.
 const std::map<int, AddControls> &controlsByType()
 {
+    constexpr int defrostedType = 22;
     static const std::map<int, AddControls> controls{
+        {defrostedType, addDefrostControls},
         {records::CanChamberPerChannel, addCoolerControls},
     };
     return controls;

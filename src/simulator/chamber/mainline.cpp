@@ -45,6 +45,8 @@ public:
     {
         ownUnit = number - 1 + map.unitOfFirst;
         climate.setRunning(map.state == 0);
+        climate.set(Climate::Air());
+        put(map.celsius.set, map.celsius.setScale, climate.wanted().celsius);
         onRead = [this](quint16) { show(); };
         onWrite = [this](quint16 address) { obey(address); };
         onCoil = [this](quint16 address) {

@@ -57,7 +57,7 @@ Result<QByteArray> rtuReply(const QByteArray &reply, quint8 unit, qsizetype leng
     if (reply.size() != length || quint8(reply[0]) != unit)
         return failure("The chamber's reply has another length or sender than expected.");
     if (crc == Crc::Checked && !hasSoundCrc(reply))
-        return failure("The check sum of the chamber's reply is wrong.");
+        return failure(wrongCheckSum);
     return reply;
 }
 

@@ -9,6 +9,7 @@ using namespace modbus;
 using namespace std::chrono_literals;
 
 constexpr double hundredths = 100;
+constexpr quint16 runRegister = 30;
 
 class Type48 final : public RtuDriver
 {
@@ -26,6 +27,8 @@ private:
         bool isServed = false;
     };
 
+    Result<QByteArray> query(int chamber, quint16 registers, quint16 first, const QString &silence,
+                             const QString &foreign);
     Result<bool> IsChamberRunning(int chamber) override;
     Result<void> ToggleChamberRunning(int chamber, bool runs);
     Result<void> write(int chamber, quint16 address, quint16 value, const QString &confirmation);
@@ -47,24 +50,39 @@ Type48::Type48(const Setup &setup) : RtuDriver(setup, {.takesOpenValues = true})
     }
 }
 
+// The sentences for no reply and for one that is not ours; %1 is the chamber.
+Result<QByteArray> Type48::query(int chamber, quint16 registers, quint16 first, const QString &silence,
+                                 const QString &foreign)
+{
+    constexpr qsizetype headerSize = 3, crcSize = 2;
+    const quint8 unit = m_units.at(chamber).address;
+    const auto reply = PingController(chamber, rtuRequest(unit, readFunction, first, registers));
+    if (!reply)
+        return failure(silence.arg(chamber));
+    const qsizetype size = registers * qsizetype(sizeof(quint16));
+    if (!rtuReply(*reply, unit, headerSize + size + crcSize))
+        return failure(foreign.arg(chamber));
+    return reply->sliced(headerSize, size);
+}
+
 Result<bool> Type48::IsChamberRunning(int chamber)
 {
-    constexpr quint16 runRegister = 30;
-    const auto state = readRegister(chamber, m_units.at(chamber).address, runRegister);
-    if (!state)
-        return failure(QString("Query sent; status of Chamber %1 not received").arg(chamber));
-    logDetail(QString("Got Chamber %1 Status: %2").arg(chamber).arg(*state ? "Running" : "Stopped"));
-    return *state != 0;
+    return query(chamber, 1, runRegister, "Status query sent; no response from Chamber %1",
+                 "Query sent; status of Chamber %1 not received")
+        .map([&](const QByteArray &data) {
+            const bool runs = registerAt(data, 0) != 0;
+            logDetail(QString("Got Chamber %1 Status: %2").arg(chamber).arg(runs ? "Running" : "Stopped"));
+            return runs;
+        });
 }
 
 Result<void> Type48::write(int chamber, quint16 address, quint16 value, const QString &confirmation)
 {
-    constexpr qsizetype size = 8;
     const QByteArray request = rtuRequest(m_units.at(chamber).address, writeFunction, address, value);
     const auto reply = PingController(chamber, request);
     if (!reply)
         return failure(QString("Send failed to Chamber %1").arg(chamber));
-    if (reply->size() != size || *reply != sealed(request.first(4) + "OK")) {
+    if (*reply != sealed(request.first(4) + "OK")) {
         return failure(QString("Command sent; %1 confirmation from Chamber %2 not received")
                            .arg(confirmation)
                            .arg(chamber));
@@ -74,7 +92,6 @@ Result<void> Type48::write(int chamber, quint16 address, quint16 value, const QS
 
 Result<void> Type48::ToggleChamberRunning(int chamber, bool runs)
 {
-    constexpr quint16 runRegister = 30;
     return write(chamber, runRegister, runs, "start/stop").map([&] {
         logDetail("Start/Stop: " + QString::number(runs));
     });
@@ -83,17 +100,17 @@ Result<void> Type48::ToggleChamberRunning(int chamber, bool runs)
 Result<void> Type48::SetTemp(int chamber, float celsius)
 {
     constexpr quint16 temperatureRegister = 2;
-    return scaled(celsius, hundredths).and_then([&](quint16 value) {
-        return write(chamber, temperatureRegister, value, "temp.");
-    });
+    return scaled(celsius, hundredths)
+        .and_then([&](quint16 value) { return write(chamber, temperatureRegister, value, "temp."); })
+        .map([&] { logDetail("Set temperature: " + platform::formatFixed(celsius, 2)); });
 }
 
 Result<void> Type48::SetHum(int chamber, float humidity)
 {
     constexpr quint16 humidityRegister = 12;
-    return scaled(humidity, hundredths).and_then([&](quint16 value) {
-        return write(chamber, humidityRegister, value, "hum.");
-    });
+    return scaled(humidity, hundredths)
+        .and_then([&](quint16 value) { return write(chamber, humidityRegister, value, "hum."); })
+        .map([&] { logDetail("Set humidity: " + platform::formatFixed(humidity, 2)); });
 }
 
 Result<void> Type48::set(int chamber, const SetPoint &wanted)
@@ -127,12 +144,20 @@ Result<Reading> Type48::read(int chamber)
 {
     constexpr quint16 count = 13;
     constexpr int temperature = 0, humidity = 10;
-    const auto data = readRegisters(chamber, m_units.at(chamber).address, 0, count);
-    if (!data)
-        return failure(QString("Query sent; temp/hum. from Chamber %1 not received").arg(chamber));
-    const auto at = [&](int index) { return registerAt(*data, index).value_or(0); };
-    return Reading{.celsius = float(qint16(at(temperature)) / hundredths),
-                   .humidity = float(std::round(at(humidity) / 10.0) / 10)};
+    return query(chamber, count, 0, "Query sent; no response from Chamber %1",
+                 "Query sent; temp/hum. from Chamber %1 not received")
+        .map([&](const QByteArray &data) {
+            const auto at = [&](int index) { return registerAt(data, index).value_or(0); };
+            const Reading reading{.celsius = float(qint16(at(temperature)) / hundredths),
+                                  .humidity = float(std::round(at(humidity) / 10.0) / 10)};
+            const auto tell = [&](const QString &what, float value) {
+                logDetail(
+                    QString("Got Chamber %1 %2: %3").arg(chamber).arg(what, platform::formatFixed(value, 2)));
+            };
+            tell("Temp", *reading.celsius);
+            tell("Hum", *reading.humidity);
+            return reading;
+        });
 }
 
 } // namespace

@@ -50,10 +50,11 @@ Result<Reading> Type56::read(int chamber)
     pause(100ms);
     if (celsius)
         return Reading{.celsius = *celsius};
-    return detailedFailure(QString("     Failed to get Temperature  on Chamber %1 at address %2: %3")
-                               .arg(chamber)
-                               .arg(temperatureRegister)
-                               .arg(celsius.error()));
+    return detailedFailure(
+        QString("     %1  on Chamber %2 at address %3")
+            .arg(celsius.error() == modbus::wrongCheckSum ? "CRC check failed" : "Failed to get Temperature")
+            .arg(chamber)
+            .arg(temperatureRegister));
 }
 
 } // namespace
