@@ -32,7 +32,7 @@ QString stateOf(const Chamber::Status &chamber)
         return "Stop waits";
     if (chamber.setPointWaits)
         return "Set point waits";
-    return chamber.reading ? "" : "No reading";
+    return chamber.reading && chamber.reading->celsius ? "" : "No reading";
 }
 
 } // namespace

@@ -42,7 +42,7 @@ Result<void> MainLinkDriver::startAfterSetPoint(int chamber)
 
 tl::unexpected<QString> MainLinkDriver::refusal(int chamber)
 {
-    return failure(QString("Chamber %1 doesn't confirm the request.").arg(chamber));
+    return failure(QString("Chamber %1 gives another reply than expected.").arg(chamber));
 }
 
 Result<QByteArray> RtuDriver::ask(int chamber, const QByteArray &request, qsizetype length, Crc crc)

@@ -147,6 +147,27 @@ TEST(MainLinkTypes, WriteNothingUntilTheChamberHasToldItsDataMap)
     EXPECT_TRUE(hasHeard(*line, QByteArray::fromHex("01100A50000204000042 20")));
 }
 
+TEST(MainLinkTypes, TakeNothingForSuccessButTheChambersWord)
+{
+    {
+        const auto line = must(Line::start(1, 29, std::vector{1}));
+        line->with([](MainLine &all) {
+            auto &unit = all.chamber<ModbusUnit>(1);
+            unit.onRead = [&unit](quint16) { unit.refusals = 1; }; // the set point, which follows the mode
+        });
+        ChamberBench bench({.type = 29});
+        bench.set(1, 40);
+        EXPECT_TRUE(bench.eventuallyTells("Failed setting chamber 1"));
+        EXPECT_FALSE(hasHeard(*line, QByteArray::fromHex("01060016"))); // the mode that switches it on
+    }
+    const auto echoing = must(simulator::SerialChamber<ModbusUnit>::start(1, ModbusUnit::Framing::Rtu));
+    echoing->with([](ModbusUnit &unit) { unit.registers[30] = 1; });
+    ChamberBench bench({.type = 48});
+    bench.set(1, 40);
+    EXPECT_TRUE(bench.eventuallyTells("Command sent; temp. confirmation from Chamber 1 not received"));
+    EXPECT_TRUE(bench.eventuallyTells("Failed setting chamber 1"));
+}
+
 TEST(MainLinkTypes, TellWhatTheirRelaysSayAndTakeNoErrorForATemperature)
 {
     {

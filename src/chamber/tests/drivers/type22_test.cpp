@@ -104,6 +104,7 @@ TEST(Type22, SwitchesAChamberOffWhoseFanIsStuckUntilSomebodyResetsIt)
     bench.controller->command(1, "ResetStuckFan");
     EXPECT_TRUE(eventually([&] { return !isStuck(1) && registerOf(*line, 1, 888) == 36; }));
     const QString log = bench.controller->host().configuration.dataFolder + "\\EVLog.txt";
-    ASSERT_TRUE(eventually([&] { return platform::fileExists(log); }));
-    EXPECT_TRUE(contentOf(log).startsWith("Chamber 1 reset stuck fan at "));
+    EXPECT_TRUE(eventually([&] {
+        return platform::fileExists(log) && contentOf(log).startsWith("Chamber 1 reset stuck fan at ");
+    }));
 }

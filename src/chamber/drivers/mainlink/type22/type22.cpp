@@ -1,4 +1,6 @@
 #include "chamber/drivers/mainlink/ezzone.h"
+#include "chamber/drivers/mainlink/type22/fanwatch.h"
+#include "chamber/drivers/mainlink/type22/setup.h"
 #include "chamber/drivers/mainlink/type22/smoothing.h"
 #include "formats/config/chambermaster.h"
 #include "platform/datetime.h"
@@ -30,9 +32,9 @@ public:
 private:
     struct Unit {
         State state = State::Configure;
-        std::optional<DataMap> map; // none until the chamber has answered
-        bool hasNewSettings = false;
-        int failCount = 0; // turns without an answer
+        DataMap map = DataMap::First; // once it is set up
+        bool hasNewSettings = false;  // that it must still be given
+        int failCount = 0;            // turns without an answer
         Smoothing smoothing;
         float setPoint = 25; // that the chamber had in the turn before
         std::optional<float> reported;
@@ -42,12 +44,7 @@ private:
         int defrostStep = 0;
         bool isDefrostForced = false;
 
-        std::optional<float> rateFrom; // the sample that the next rate counts from
-        Clock::time_point rateFromAt;
-        std::optional<double> rate; // °C a minute, once it was measured at this set point
-        std::optional<Clock::time_point> fanTroubleSince;
-        Clock::time_point unwatchedUntil;
-        bool hasStuckFan = false;
+        FanWatch fan;
     };
     using Units = std::map<int, Unit>;
 
@@ -61,14 +58,11 @@ private:
     bool probe(int chamber, Unit &unit);
     Result<Reading> serve(int chamber, Unit &unit);
     Result<void> writeSetting(int chamber, quint16 address, double value, bool isFloat);
-    void configure(int chamber, Unit &unit);
+    bool configure(int chamber, Unit &unit);
     void switchOutput(int chamber, const Unit &unit, int output, bool on);
     void pulseGas(int chamber, const Unit &unit);
 
     Result<Reading> readAir(int chamber, Unit &unit);
-    void measureRate(int chamber, Unit &unit, float celsius, bool isNewSetPoint);
-    void showStuckFan(int chamber, Unit &unit, bool isStuck);
-    void watchFan(int chamber, Unit &unit);
     void ResetStuckFan(int chamber, Unit &unit);
 
     void run(int chamber, Unit &unit);
@@ -138,13 +132,12 @@ Result<Reading> Type22::read(int chamber)
 
 Result<Reading> Type22::serve(int chamber, Unit &unit)
 {
-    const bool isConfigured = std::exchange(unit.hasNewSettings, false);
-    if (isConfigured)
-        configure(chamber, unit);
-    if (unit.state == State::Configure || unit.state == State::NoCommunication) {
-        if (unit.state == State::Configure && !isConfigured)
-            configure(chamber, unit);
-        unit.state = unit.state == State::Configure && unit.map ? State::Running : State::Configure;
+    const bool isSetUp = unit.hasNewSettings && configure(chamber, unit);
+    if (unit.state == State::NoCommunication || unit.state == State::Configure) {
+        if (unit.state == State::NoCommunication)
+            unit.state = State::Configure;
+        else if (isSetUp || configure(chamber, unit))
+            unit.state = State::Running;
         if (!unit.reported)
             return Reading();
         return failure(QString("Chamber %1 is set up anew before it is read.").arg(chamber));
@@ -156,6 +149,7 @@ Result<Reading> Type22::serve(int chamber, Unit &unit)
         defrost(chamber, unit);
     else
         endFanDelay(chamber, unit);
+    this->chamber(chamber).showError(unit.fan.isStuck());
     return reading;
 }
 
@@ -168,52 +162,15 @@ Result<void> Type22::writeSetting(int chamber, quint16 address, double value, bo
     });
 }
 
-void Type22::configure(int chamber, Unit &unit)
+// False when the chamber didn't say where its registers are.
+bool Type22::configure(int chamber, Unit &unit)
 {
-    if (const auto map = findDataMap(chamber))
-        unit.map = *map;
-    if (!unit.map)
-        return;
-
-    struct Item {
-        quint16 first, second; // its registers in the two data maps; 0: none
-        double value;
-        bool isFloat = false;
-    };
-    constexpr Item access{2494, 2974, 106}, accessEnds{2494, 2974, 59};
-    const bool isOfType = m_typeOfChamber.at(chamber);
-    const Item items[] = {
-        access,
-        {2490, 2308, 15},
-        {0, 2970, 15},
-        {368, 368, 113},
-        {372, 372, 2},
-        {398, 398, 94},
-        {882, 882, 103},
-        {912, 1002, 34},
-        {1880, 2360, 10},
-        {1884, 2364, 71},
-        {1886, 2366, 71},
-        {1920, 2400, 59},
-        {1890, 2370, m_settings.PHeat, true},
-        {1892, 2372, m_settings.PCool, true},
-        {1894, 2374, m_settings.Integral, true},
-        {1896, 2376, m_settings.Derivative, true},
-        {1898, 2378, m_settings.DeadBand, true},
-        {898, 1018, m_settings.MaxOutputHeat, true},
-        {928, 1048, m_settings.MaxOutputCool, true},
-        {1508, 1908, 76},
-        {1512, 1912, 142},
-        {1488, 1888, 66},
-        {1480, 1880, 5000, true},
-        {1482, 1882, -1000, true},
-        {888, 1008, 36},
-        {918, 1038, isOfType ? 20.0 : 62.0},
-        {948, 1068, 62},
-        {978, 1098, 62},
-        {2164, 2644, isOfType ? -21.0 : 23.0, true},
-        {2166, 2646, 101, true},
-    };
+    const auto map = findDataMap(chamber);
+    unit.hasNewSettings = !map;
+    if (!map)
+        return false;
+    unit.map = *map;
+    const auto items = itemsOf(m_settings, m_typeOfChamber.at(chamber));
     const auto write = [&](const Item &item) {
         const quint16 address = unit.map == DataMap::Second ? item.second : item.first;
         return address == 0 || writeSetting(chamber, address, item.value, item.isFloat);
@@ -221,9 +178,10 @@ void Type22::configure(int chamber, Unit &unit)
     const bool isWhole = std::ranges::all_of(items, write);
     pause(100ms);
     if (isWhole)
-        write(accessEnds);
+        write(setupEnds);
     else
         AddCommStatus(QString("Chamber %1 could not be set up.").arg(chamber));
+    return true;
 }
 
 // The third output, of the fan, works the other way round.
@@ -253,7 +211,7 @@ Result<Reading> Type22::readAir(int chamber, Unit &unit)
     const auto celsius = persist(attempts, [&] { return readFloat(chamber, temperatureRegister); });
     if (!celsius || *celsius <= coldestAir)
         return failure("Failed reading temperature");
-    const auto setPoint = persist(attempts, [&] { return readFloat(chamber, setPointRegister(*unit.map)); });
+    const auto setPoint = persist(attempts, [&] { return readFloat(chamber, setPointRegister(unit.map)); });
     if (!setPoint)
         return failure("Failed reading current set point.");
 
@@ -268,59 +226,17 @@ Result<Reading> Type22::readAir(int chamber, Unit &unit)
     };
     tell("GetTemp", *celsius);
     tell("Adj Temp", *unit.reported);
-    measureRate(chamber, unit, *celsius, isNewSetPoint);
+    unit.fan.measure(host(), *celsius, isNewSetPoint);
     unit.setPoint = *setPoint;
     this->chamber(chamber).showHeld(*setPoint);
     return Reading{.celsius = unit.reported};
 }
 
-void Type22::measureRate(int chamber, Unit &unit, float celsius, bool isNewSetPoint)
-{
-    const auto now = Clock::now();
-    const bool isFirst = !unit.rateFrom || isNewSetPoint;
-    if (!isFirst && !hasPassed(unit.rateFromAt, 1min))
-        return;
-    if (isFirst) {
-        unit.rate.reset();
-        unit.fanTroubleSince.reset();
-        showStuckFan(chamber, unit, false);
-    } else {
-        const std::chrono::duration<double, std::ratio<60>> time = (now - unit.rateFromAt) * host().haste;
-        unit.rate = (celsius - *unit.rateFrom) / time.count();
-    }
-    unit.rateFrom = celsius;
-    unit.rateFromAt = now;
-}
-
-void Type22::showStuckFan(int chamber, Unit &unit, bool isStuck)
-{
-    unit.hasStuckFan = isStuck;
-    this->chamber(chamber).showError(isStuck);
-}
-
-void Type22::watchFan(int chamber, Unit &unit)
-{
-    if (unit.hasStuckFan || !unit.reported || Clock::now() < unit.unwatchedUntil)
-        return;
-    const double missing = unit.setPoint - *unit.reported;
-    const bool heats = missing > m_settings.heating.degrees, cools = missing < -m_settings.cooling.degrees;
-    if (!heats && !cools)
-        unit.fanTroubleSince.reset();
-    if ((!heats && !cools) || !unit.rate)
-        return;
-    const FanLimits &limits = heats ? m_settings.heating : m_settings.cooling;
-    if ((heats ? *unit.rate : -*unit.rate) >= limits.degreesPerMinute)
-        return;
-    if (!unit.fanTroubleSince)
-        unit.fanTroubleSince = Clock::now();
-    if (hasPassed(*unit.fanTroubleSince, limits.delay))
-        showStuckFan(chamber, unit, true);
-}
-
 void Type22::run(int chamber, Unit &unit)
 {
-    watchFan(chamber, unit);
-    if (unit.hasStuckFan) {
+    if (unit.reported)
+        unit.fan.judge(host(), m_settings, unit.setPoint - *unit.reported);
+    if (unit.fan.isStuck()) {
         for (const int output : {1, 3, 2, 4})
             switchOutput(chamber, unit, output, false);
         return;
@@ -387,9 +303,9 @@ Result<void> Type22::set(int chamber, const SetPoint &wanted)
     constexpr int attempts = 20;
     constexpr float closeEnough = 0.001f;
     const Unit &unit = m_units->at(chamber);
-    if (unit.state == State::NoCommunication || !unit.map)
-        return failure(QString("Chamber %1 doesn't answer, so it gets no set point.").arg(chamber));
-    const quint16 address = setPointRegister(*unit.map);
+    if (unit.state == State::NoCommunication || unit.state == State::Configure)
+        return failure(QString("Chamber %1 gets its set point when it answers and is set up.").arg(chamber));
+    const quint16 address = setPointRegister(unit.map);
     const auto present = persist(attempts, [&] { return readFloat(chamber, address); });
     if (!present)
         return failure("Failed reading current set point.");
@@ -402,10 +318,10 @@ Result<void> Type22::set(int chamber, const SetPoint &wanted)
 
 void Type22::ResetStuckFan(int chamber, Unit &unit)
 {
-    if (!unit.hasStuckFan)
+    if (!unit.fan.isStuck())
         return;
-    unit.fanTroubleSince.reset();
-    showStuckFan(chamber, unit, false);
+    unit.fan.reset();
+    this->chamber(chamber).showError(false);
     configure(chamber, unit);
     const QString line = QString("Chamber %1 reset stuck fan at %2\r\n")
                              .arg(chamber)
@@ -422,7 +338,7 @@ void Type22::operate(int chamber, const QString &command)
     if (command == "ResetStuckFan")
         ResetStuckFan(chamber, unit);
     else if (command == "DefeatSafeties")
-        unit.unwatchedUntil = Clock::now() + host().hurried(5min);
+        unit.fan.suspend(Clock::now() + host().hurried(5min));
     else if (command == "Defrost")
         unit.isDefrostForced = true;
 }
