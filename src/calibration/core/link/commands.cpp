@@ -1,0 +1,247 @@
+#include "calibration/core/link/commands.h"
+
+#include "boards/calibration.h"
+#include "boards/configuration.h"
+#include "boards/firmware.h"
+#include "platform/oneof.h"
+#include "records/layouts.h"
+#include "records/status.h"
+
+namespace calibration {
+namespace {
+
+using namespace std::chrono_literals;
+using boards::ChannelCommand, boards::MsgType;
+using platform::isOneOf;
+
+constexpr auto stopRest = 65ms, settleTime = 100ms;
+constexpr quint8 dischargeFlag = 16;
+constexpr int fullRange = 4, rangeStep = 0x11;
+constexpr int modeOffset = 17, valueOffset = 18, rangeOffset = 48;
+
+quint8 modeCode(const Output &output)
+{
+    const int code = int(output.control) + 1;
+    return quint8(!output.charges && output.control < ControlType::ECC ? code + dischargeFlag : code);
+}
+
+// The tester compares it with the image on the disk when it starts, and resets the board.
+Result<void> forgetBinFooter(const Tester &tester, int board)
+{
+    constexpr double ofNoImage = -1;
+    return formats::updateRecords<records::TBinFooter>(
+        tester.paths().inSystem("BinFooters.dat"), {board, 1},
+        [](int, records::TBinFooter &footer) { footer = {.TimeDate = ofNoImage}; });
+}
+
+} // namespace
+
+struct Commands::Chain {
+    int board = 0;
+    std::vector<Request> requests;
+    Done done;
+    AfterFailure after = AfterFailure::End;
+    std::size_t next = 0;
+    Result<void> outcome{};
+};
+
+Result<void> Commands::checkChannel(int channel) const
+{
+    if (!m_link.isOpen())
+        return failure(
+            "There is no link to the boards. Set the network adapter and start this program again.");
+    if (m_tester.holdsTest(channel))
+        return failure(
+            QString("Channel %1 holds a test. End it in the tester program first.").arg(channel + 1));
+    if (!m_tester.mayPoll(m_tester.boardOf(channel)))
+        return failure(QString("A test may still run on board %1. Start the tester program first: it fetches "
+                               "the test's data points.")
+                           .arg(m_tester.boardOf(channel)));
+    return {};
+}
+
+void Commands::stop(int channel, Done done)
+{
+    if (const auto checked = checkChannel(channel); !checked) {
+        if (done)
+            done(checked);
+        return;
+    }
+    std::vector<Request> requests;
+    if (m_tester.settings.SystemType == 4)
+        requests.push_back(
+            {.message = channelRequest(placeOf(channel), ChannelCommand::Maintenance), .rest = 1s});
+    for (const auto command : {ChannelCommand::Maintenance, ChannelCommand::Terminate, ChannelCommand::Stop})
+        requests.push_back({.message = channelRequest(placeOf(channel), command), .rest = stopRest});
+    run(m_tester.boardOf(channel), std::move(requests), std::move(done), AfterFailure::GoOn);
+}
+
+void Commands::drive(int channel, const Output &output, Done done)
+{
+    if (const auto checked = checkChannel(channel); !checked)
+        return done(checked);
+    std::vector<Request> requests;
+    if (isOneOf(m_tester.settings.SystemType, 0, 4))
+        addCalibration(requests, channel);
+    MsgType message = channelRequest(placeOf(channel), ChannelCommand::Maintenance);
+    boards::put<quint8>(message, modeOffset, modeCode(output));
+    boards::put<quint32>(message, valueOffset, output.value);
+    boards::put<quint8>(message, rangeOffset, quint8((fullRange - output.range) * rangeStep));
+    requests.push_back({.message = message});
+    run(m_tester.boardOf(channel), std::move(requests), std::move(done));
+}
+
+void Commands::sendCalibrations(const std::vector<int> &channels, Done done)
+{
+    // The boards one after the other, so that a failure names the right one.
+    const auto waiting = std::make_shared<std::deque<int>>(channels.begin(), channels.end());
+    std::erase_if(*waiting, [this](int channel) { return !checkChannel(channel); });
+    const auto sendOne = [this, waiting, done](const auto &self) -> void {
+        if (waiting->empty())
+            return done ? done({}) : void();
+        const int channel = waiting->front();
+        waiting->pop_front();
+        std::vector<Request> requests;
+        addCalibration(requests, channel);
+        run(m_tester.boardOf(channel), std::move(requests), [self, done](const Result<void> &sent) {
+            if (sent)
+                self(self);
+            else if (done)
+                done(sent);
+        });
+    };
+    sendOne(sendOne);
+}
+
+void Commands::configure(int board, Done done)
+{
+    run(board, {configurationOf(board)}, std::move(done));
+}
+
+void Commands::loadFirmware(int board, Done done)
+{
+    const int type = m_tester.settings.SystemType;
+    if (isOneOf(type, 6, 7))
+        return done(failure(QString("Board %1 asks for its firmware. On this system only the tester program "
+                                    "can load it.")
+                                .arg(board)));
+    records::TVBBrdTypeStruct record{};
+    if (m_tester.BrdTypes.has(board))
+        BrdTypeToVB(m_tester.BrdTypes[board], record);
+    const QString image =
+        m_tester.paths().TrevikPath + u'\\'
+        + (m_tester.BrdTypes.has(board) ? boards::channelBoardImage(type, record, m_link.isOnUdp(board))
+                                        : boards::auxBoardImage);
+    const auto frames = boards::fileFrames(board, image);
+    if (!frames || frames->empty())
+        return done(failure(frames ? image + " is empty." : frames.error()));
+    if (const auto forgotten = forgetBinFooter(m_tester, board); !forgotten)
+        return done(forgotten);
+
+    std::vector<Request> requests;
+    for (const MsgType &frame : *frames)
+        requests.push_back({.message = frame, .wait = 51ms, .attempts = 1});
+    requests.back().rest = settleTime;
+    // The loader needn't acknowledge its blocks. What comes after them tells whether it has started.
+    run(
+        board, std::move(requests),
+        [this, board, done](const Result<void> &) {
+            if (!m_tester.BrdTypes.has(board))
+                return done({});
+            configure(board, [this, board, done](const Result<void> &configured) {
+                if (configured)
+                    sendCalibrations(m_tester.channelsOf(board), done);
+                else
+                    done(configured);
+            });
+        },
+        AfterFailure::GoOn);
+}
+
+void Commands::poll(int board, std::function<void(const Answer &)> answered)
+{
+    if (!m_link.isOpen() || (m_tester.BrdTypes.has(board) && !m_tester.mayPoll(board)))
+        return answered({});
+    Request request{.attempts = 1, .answered = std::move(answered)};
+    boards::BuildPollMessage(board, request.message);
+    m_link.send(std::move(request));
+}
+
+std::optional<ChannelReading> Commands::readingIn(const Answer &answer, int board) const
+{
+    if (!isOneOf(answer.outcome, boards::Outcome::Status, boards::Outcome::DataPoint, boards::Outcome::Class3)
+        || answer.data.size() < qsizetype(sizeof(records::chInfoType)))
+        return std::nullopt;
+    const auto status = platform::valueAt<records::chInfoType>(answer.data);
+    const auto raw =
+        platform::valueAt<std::array<quint16, 3>>(answer.data, offsetof(records::chInfoType, test_time));
+    const auto channel = m_tester.channelAt(board, status.Chan % m_tester.positionsPerBoard());
+    if (!channel)
+        return std::nullopt;
+    return ChannelReading{*channel, status.current, status.voltage, raw[0], raw[1], raw[2]};
+}
+
+void Commands::run(int board, std::vector<Request> requests, Done done, AfterFailure after)
+{
+    sendNext(std::make_shared<Chain>(board, std::move(requests), std::move(done), after));
+}
+
+void Commands::sendNext(const std::shared_ptr<Chain> &chain)
+{
+    if (chain->next == chain->requests.size() || (!chain->outcome && chain->after == AfterFailure::End)) {
+        if (chain->done)
+            chain->done(chain->outcome);
+        return;
+    }
+    Request request = chain->requests[chain->next++];
+    request.answered = [this, chain](const Answer &answer) {
+        if (!answer.isGood() && chain->outcome) {
+            chain->outcome = failure(
+                QString(answer.hasCome() ? "Board %1 has no firmware and could not obey."
+                                         : "Board %1 did not answer. Check its power and its network cable.")
+                    .arg(chain->board));
+        }
+        sendNext(chain);
+    };
+    m_link.send(std::move(request));
+}
+
+boards::Place Commands::placeOf(int channel) const
+{
+    const records::ExtParam &place = m_tester.ExtParams[channel];
+    return {m_tester.settings.SystemType, place.BrdNr, place.BrdPos};
+}
+
+void Commands::addCalibration(std::vector<Request> &requests, int channel) const
+{
+    const ChannelRecords records(m_tester, channel);
+    const std::vector<MsgType> messages = boards::calibrationRequests(records.source());
+    for (const MsgType &message : messages)
+        requests.push_back({.message = message, .wait = 300ms});
+    if (isOneOf(m_tester.settings.SystemType, 4, 5) && messages.size() > 1)
+        requests[requests.size() - messages.size()].rest =
+            std::chrono::milliseconds(boards::pauseBeforeTableMs);
+}
+
+Request Commands::configurationOf(int number) const
+{
+    const int type = m_tester.settings.SystemType;
+    records::TVBBrdTypeStruct board{};
+    BrdTypeToVB(m_tester.BrdTypes[number], board);
+    board.ad_speed = type == 6;
+    const std::vector<int> channels = m_tester.channelsOf(number);
+    const bool hasStrongChannel = std::ranges::any_of(channels, [&](int channel) {
+        return boards::isStrong(type, ChannelRecords(m_tester, channel).channel);
+    });
+    boards::Configuration configuration{type, board, boards::switchingDelays(board, hasStrongChannel)};
+    if (type == 5) {
+        configuration.type5Options = m_tester.settings.R950Options;
+        for (const int channel : channels) {
+            if (m_tester.PosData[channel].Stat != records::ChannelState::NotUsed)
+                configuration.usedPositions |= quint8(1 << (m_tester.ExtParams[channel].BrdPos & 7));
+        }
+    }
+    return {.message = configurationRequest(number, configuration), .wait = 300ms};
+}
+
+} // namespace calibration

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "calibration/core/link/boardlink.h"
+
+// Orders to the channels and their boards. A channel that holds a test gets nothing at all, and a board on
+// which one may still run isn't even polled.
+namespace calibration {
+
+enum class ControlType { ConstantOutput, ConstantCurrent, Voltage, Power, Resistance, ECC, ELC };
+
+struct Output {
+    bool charges = true;
+    ControlType control = ControlType::ConstantOutput;
+    int range = 4;
+    // The set value in the low word, or a power or resistance: whole part and fraction.
+    quint32 value = 0;
+};
+
+struct ChannelReading {
+    int channel = 0;
+    quint16 current = 0, voltage = 0;   // calibrated
+    quint16 Iout = 0, Iin = 0, Vin = 0; // raw; only of a channel that is driven by hand
+};
+
+class Commands
+{
+public:
+    // Told once, unless the link is cleared before.
+    using Done = std::function<void(const Result<void> &)>;
+
+    Commands(const Tester &tester, BoardLink &link) : m_tester(tester), m_link(link) {}
+
+    // Why the channel gets no orders.
+    Result<void> checkChannel(int channel) const;
+
+    // Off, whatever it does. Goes on after a missed answer, and names the board in the end.
+    void stop(int channel, Done done = {});
+    // With its safe voltages first. Ends at the first order that isn't answered.
+    void drive(int channel, const Output &output, Done done);
+    // To those of the channels that hold no test.
+    void sendCalibrations(const std::vector<int> &channels, Done done = {});
+    void configure(int board, Done done = {});
+
+    // A channel board that sits in its loader. It has forgotten its suspended tests, so the tester will reset
+    // it and load them again.
+    void loadFirmware(int board, Done done);
+
+    // Of a channel or auxiliary board. Nothing is sent to one that mustn't be polled, and the answer is none.
+    void poll(int board, std::function<void(const Answer &)> answered);
+    std::optional<ChannelReading> readingIn(const Answer &answer, int board) const;
+
+private:
+    struct Chain;
+    enum class AfterFailure { End, GoOn };
+
+    void run(int board, std::vector<Request> requests, Done done, AfterFailure after = AfterFailure::End);
+    void sendNext(const std::shared_ptr<Chain> &chain);
+    boards::Place placeOf(int channel) const;
+    void addCalibration(std::vector<Request> &requests, int channel) const;
+    Request configurationOf(int board) const;
+
+    const Tester &m_tester;
+    BoardLink &m_link;
+};
+
+} // namespace calibration

@@ -1,0 +1,115 @@
+#include "calibration/core/start/startup.h"
+
+#include "formats/config/serialsettings.h"
+#include "formats/rootconfig.h"
+#include "platform/files.h"
+#include "platform/oneof.h"
+#include "platform/paths.h"
+#include "platform/processes/instancelock.h"
+#include "platform/processes/programs.h"
+
+#include <QFileInfo>
+
+namespace calibration {
+namespace {
+
+using platform::isOneOf;
+using records::CdParm;
+
+Result<void> makeFolders(const Paths &paths)
+{
+    for (const QString &folder : {paths.TrevikPath + "\\Procedur\\RegimeFiles",
+                                  paths.inSystem("Active\\RegimeFiles"), paths.TrevikPath + "\\Waveforms"}) {
+        if (const auto made = platform::makeFolders(folder); !made)
+            return made;
+    }
+    return {};
+}
+
+Result<void> checkAlone()
+{
+    if (platform::InstanceLock::isHeld("TvkTest32"))
+        return failure("Please shut down the TvkTest32 program before running Trevik Calibration.");
+    if (platform::isProgramRunning("vazovu5"))
+        return failure({});
+    return {};
+}
+
+// The tabs show only the ranges that a board has; those of range n count from its type on.
+bool hasDefaultSlope(const records::ChParm &channel, int brdType)
+{
+    const auto either = [&](float CdParm::*slope) {
+        return channel.chg.*slope == 1.f || channel.dis.*slope == 1.f;
+    };
+    if (either(&CdParm::Vslope) || either(&CdParm::Islope3))
+        return true;
+    if (isOneOf(brdType, 1, 3, 6) && either(&CdParm::Islope2))
+        return true;
+    if (isOneOf(brdType, 1, 3, 6, 7) && either(&CdParm::Islope1))
+        return true;
+    return isOneOf(brdType, 1, 3) && either(&CdParm::Islope);
+}
+
+} // namespace
+
+bool isSystemSetUp()
+{
+    return platform::fileExists(formats::rootConfigPath);
+}
+
+bool isAdministrator()
+{
+    const QFileInfo file(platform::nativePath(formats::rootConfigPath));
+    return file.exists() ? file.isWritable() : QFileInfo(file.path()).isWritable();
+}
+
+Result<Paths> prepareSystem()
+{
+    const auto root = formats::readRootConfig();
+    if (!root)
+        return failure("C:\\DuvEzav.cfg does not exist.  Please check settings.");
+    const Paths paths{root->rootFolder, root->systemFolder(), root->systemName};
+    return checkAlone()
+        .and_then([&] { return makeFolders(paths); })
+        .and_then([&] { return formats::CreatePBcommFile(paths.SystemPath); })
+        .map([&] { return paths; });
+}
+
+std::optional<int> firstFreeChannel(const Tester &tester)
+{
+    for (int channel = 0; channel < tester.channelCount(); ++channel) {
+        if (tester.PosData[channel].Stat == records::ChannelState::Available)
+            return channel;
+    }
+    return std::nullopt;
+}
+
+QString copyConfigFiles(const Tester &tester)
+{
+    const QString target = tester.paths().inSystem("Configuration File Copies");
+    QStringList faults;
+    if (const auto made = platform::makeFolders(target); !made)
+        faults << made.error();
+    for (const char *mask : {"*.ini", "*.cfg"}) {
+        for (const QString &name : platform::findFiles(tester.paths().SystemPath, mask)) {
+            if (name != u"CalibrateCS.ini"
+                && !platform::copyFile(tester.paths().SystemPath + u'\\' + name, target + u'\\' + name))
+                faults << "Error: " + name + "not copied";
+        }
+    }
+    if (faults.isEmpty())
+        return "Configuration files successfully copied to " + target;
+    return (faults << "One or more configuration files failed to copy to " + target).join(u'\n');
+}
+
+QString CheckForDefaults(const Tester &tester)
+{
+    QStringList numbers;
+    for (int channel = 0; channel < tester.channelCount(); ++channel) {
+        if (hasDefaultSlope(tester.ChParms[channel], tester.boardTypeOf(channel).brdType))
+            numbers << QString::number(channel + 1);
+    }
+    return numbers.join(", ");
+}
+
+} // namespace calibration

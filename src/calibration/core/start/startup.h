@@ -1,0 +1,25 @@
+#pragma once
+
+#include "calibration/core/tester/tester.h"
+
+// What comes before the main window. The sentences are for the operator; an empty one ends the program
+// silently.
+namespace calibration {
+
+bool isSystemSetUp();
+// Whether this user may set up a system.
+bool isAdministrator();
+
+// Refuses beside a running tester. Makes the folders and files that every system has.
+Result<Paths> prepareSystem();
+
+// The first channel without a test; nothing when each has one.
+std::optional<int> firstFreeChannel(const Tester &tester);
+
+// All settings but those of the service installation, to a folder beside them. The sentence for the operator.
+QString copyConfigFiles(const Tester &tester);
+
+// Numbers of the channels whose calibration still has a slope of exactly 1, separated by ", ".
+QString CheckForDefaults(const Tester &tester);
+
+} // namespace calibration

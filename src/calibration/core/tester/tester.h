@@ -1,0 +1,82 @@
+#pragma once
+
+#include "calibration/core/tester/recordtable.h"
+#include "calibration/core/tester/systemsettings.h"
+#include "metrology/calblock.h"
+#include "records/combination.h"
+#include "records/devices/auxiliary.h"
+
+// The tester as its files describe it. Channels and boards count from 0 here, and the operator reads channels
+// from 1.
+namespace calibration {
+
+struct Paths {
+    QString TrevikPath; // the installation's root
+    QString SystemPath; // this system's folder
+    QString SystemID;
+
+    QString inSystem(const char *name) const { return SystemPath + u'\\' + name; }
+};
+
+// A test that runs or can be resumed. Whatever such a channel gets would end or spoil it.
+bool isTest(records::ChannelState state);
+// The board may have data points of such a test, which whoever polls it would lose.
+bool mayRun(records::ChannelState state);
+
+class Tester
+{
+public:
+    // Sizes and reads every table. One sentence for each file that is not as it should be; the others are
+    // read all the same. Fails without System.ini.
+    Result<QStringList> load(const Paths &where);
+    // After a change of the number of channels or boards.
+    QStringList reloadTables();
+    // After channels were given other positions.
+    void mapChannels();
+
+    const Paths &paths() const { return m_paths; }
+
+    SystemSettings settings;
+    RecordTable<records::ChParm> ChParms;             // ChData.cfg
+    RecordTable<records::ExtParam> ExtParams;         // Ext.cfg
+    RecordTable<records::BrdTypeStruct> BrdTypes;     // Brd.cfg
+    RecordTable<records::StoredCombChan> CombChans;   // combCh.cfg
+    RecordTable<records::PositionData> PosData;       // Position.dat
+    RecordTable<records::AiBoardParam> AiBoardParams; // AiData.cfg
+
+    int channelCount() const { return settings.MaxChannels; }
+    int positionsPerBoard() const;
+    int boardOf(int channel) const { return ExtParams[channel].BrdNr; }
+    std::vector<int> channelsOf(int board) const;
+    std::optional<int> channelAt(int board, int position) const;
+    const records::BrdTypeStruct &boardTypeOf(int channel) const;
+
+    // One that is blocked drives the cell of the channel that has taken it over.
+    bool holdsTest(int channel) const;
+    bool isCombined(int channel) const;
+    // Not with a channel on which a test may still run.
+    bool mayPoll(int board) const;
+
+private:
+    Paths m_paths;
+    std::vector<std::optional<int>> m_channelMap;
+};
+
+// What the functions for calibrations take of a channel.
+class ChannelRecords
+{
+public:
+    ChannelRecords(const Tester &tester, int channel);
+
+    metrology::CalibrationSource source() const { return {m_systemType, channel, ext, board, m_position}; }
+
+    records::TVBChParm channel{};
+    records::TVBExtParam ext{};
+    records::TVBBrdTypeStruct board{};
+
+private:
+    int m_systemType;
+    records::VBPositionData m_position{};
+};
+
+} // namespace calibration

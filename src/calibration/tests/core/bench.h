@@ -1,0 +1,47 @@
+#pragma once
+
+#include "calibration/core/session.h"
+#include "calibration/core/start/startup.h"
+#include "platform/files.h"
+#include "sample/laboratory.h"
+#include "simulator/board/simulatedboard.h"
+#include "testing/support.h"
+
+namespace test {
+
+// The sample laboratory as the calibration program finds it, with a simulated board 0 on UDP.
+class CalibrationBench
+{
+public:
+    explicit CalibrationBench(sample::Laboratory laboratory = {.channels = 16, .temperatures = false})
+    {
+        must(platform::makeFolders(sample::rootPath));
+        must(sample::layOut(laboratory));
+        load();
+        board = must(simulator::SimulatedBoard::start(
+            {.hardware = {.fourRanges = laboratory.fourRanges, .systemType = laboratory.systemType}}));
+    }
+
+    void load()
+    {
+        session = std::make_unique<calibration::Session>();
+        faults = must(session->tester.load(must(calibration::prepareSystem())));
+        std::ignore = session->link.open(session->tester);
+    }
+
+    void setState(int channel, records::ChannelState state)
+    {
+        must(
+            session->tester.PosData.change(channel, [&](records::PositionData &each) { each.Stat = state; }));
+    }
+    int heard(quint8 command)
+    {
+        return board->with([&](simulator::Board &each) { return each.heard(command); });
+    }
+
+    std::unique_ptr<calibration::Session> session;
+    std::unique_ptr<simulator::SimulatedBoard> board;
+    QStringList faults;
+};
+
+} // namespace test

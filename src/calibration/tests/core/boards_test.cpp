@@ -1,0 +1,92 @@
+#include "calibration/tests/core/bench.h"
+
+using namespace calibration;
+using namespace test;
+using boards::ChannelCommand;
+using records::ChannelState;
+
+namespace {
+
+// How the order ended, as its giver hears it.
+Result<void> outcomeOf(const std::function<void(Commands::Done)> &order)
+{
+    std::optional<Result<void>> outcome;
+    order([&](const Result<void> &told) { outcome = told; });
+    EXPECT_TRUE(eventually([&] { return outcome.has_value(); }));
+    return outcome.value_or(failure("never told"));
+}
+
+TEST(ChannelOrders, DriveTheChannelAndSwitchItOff)
+{
+    CalibrationBench bench;
+    Commands &commands = bench.session->commands;
+    must(outcomeOf([&](auto done) {
+        commands.drive(3, {.control = ControlType::ConstantCurrent, .value = 0x8000}, done);
+    }));
+
+    std::optional<ChannelReading> reading;
+    EXPECT_TRUE(eventually([&] {
+        commands.poll(0, [&](const Answer &answer) {
+            const auto found = commands.readingIn(answer, 0);
+            if (found && found->channel == 3)
+                reading = found;
+        });
+        processEventsFor(std::chrono::milliseconds(5));
+        return reading && reading->current > 0x7000;
+    }));
+
+    must(outcomeOf([&](auto done) { commands.stop(3, done); }));
+    EXPECT_EQ(bench.board->status(3).RF1 & records::modeCodeMask, simulator::Idle);
+}
+
+TEST(ChannelOrders, NeverReachAChannelThatHoldsATest)
+{
+    for (const auto state : {ChannelState::Active, ChannelState::Suspended, ChannelState::ShutDown}) {
+        CalibrationBench bench;
+        bench.setState(1, state);
+        bench.setState(2, ChannelState::Blocked); // drives the cell of channel 2
+        Commands &commands = bench.session->commands;
+        for (const int channel : {1, 2}) {
+            EXPECT_FALSE(outcomeOf([&](auto done) { commands.stop(channel, done); }));
+            EXPECT_FALSE(outcomeOf([&](auto done) { commands.drive(channel, {}, done); }));
+        }
+        must(outcomeOf([&](auto done) { commands.sendCalibrations({1, 2}, done); }));
+        commands.poll(0, [](const Answer &) {});
+        processEventsFor(std::chrono::milliseconds(50));
+        int orders = 0;
+        for (int command = 0; command < 256; ++command)
+            orders += bench.heard(quint8(command));
+        EXPECT_EQ(orders, state == ChannelState::Active ? 0 : 1) << int(state); // a poll is no order
+    }
+}
+
+TEST(ChannelOrders, NameABoardThatDoesNotAnswer)
+{
+    CalibrationBench bench;
+    bench.board->setFaults({.lostRequests = 1});
+    must(outcomeOf([&](auto done) { bench.session->commands.drive(0, {}, done); }));
+
+    bench.board->setFaults({.silent = true});
+    const auto outcome = outcomeOf([&](auto done) { bench.session->commands.drive(0, {}, done); });
+    ASSERT_FALSE(outcome);
+    EXPECT_EQ(outcome.error(), "Board 0 did not answer. Check its power and its network cable.");
+}
+
+TEST(ABoardWithoutFirmware, GetsItAndIsResetByTheTesterLater)
+{
+    CalibrationBench bench;
+    putFile("C:\\Trevik\\v5_cntl8.bin", simulator::firmwareImage(50000));
+    putFile("C:\\Trevik\\v5_cntl8_nice32.bin", simulator::firmwareImage(50000));
+    bench.board->with([](simulator::Board &each) { each.reset(); });
+    bench.setState(1, ChannelState::ShutDown);
+    must(outcomeOf([&](auto done) { bench.session->commands.loadFirmware(0, done); }));
+
+    EXPECT_FALSE(bench.board->with([](simulator::Board &each) { return each.loader.isActive(); }));
+    EXPECT_EQ(bench.heard(quint8(int(ChannelCommand::Calibration) + 1)), 0);
+    EXPECT_EQ(bench.heard(quint8(int(ChannelCommand::Calibration) + 2)), 1);
+    const auto footer =
+        platform::valueAt<records::TBinFooter>(contentOf(sample::sysPath + "\\BinFooters.dat"));
+    EXPECT_EQ(footer.TimeDate, -1);
+}
+
+} // namespace

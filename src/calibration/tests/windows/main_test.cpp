@@ -1,0 +1,57 @@
+#include "calibration/tests/core/bench.h"
+#include "calibration/windows/main/maincalform.h"
+#include "testing/windows/windows.h"
+
+using namespace calibration;
+using namespace test;
+using platform::Button;
+
+namespace {
+
+TEST(TheMainWindow, SavesTheSettingsAndSwitchesTheChannelOffWhenItCloses)
+{
+    CalibrationBench bench;
+    Operator user;
+    TMainCalForm window(*bench.session);
+    window.start({});
+    lookAt(window);
+    EXPECT_THAT(user.seen(), testing::IsEmpty());
+
+    user.willAnswer(Button::Yes);
+    user.willAnswer(Button::No);
+    EXPECT_FALSE(window.close());
+    EXPECT_TRUE(platform::fileExists(sample::sysPath + "\\Calibrate.ini"));
+    user.willAnswer(Button::Yes);
+    EXPECT_TRUE(window.close());
+    EXPECT_EQ(bench.heard(quint8(boards::ChannelCommand::Stop)), 1);
+    EXPECT_THAT(user.seen(),
+                testing::ElementsAre("Save Calibration Settings before Exit?",
+                                     "Are you sure you want to exit?", "Are you sure you want to exit?"));
+}
+
+TEST(TheMainWindow, OpensWithoutALink)
+{
+    CalibrationBench bench;
+    must(platform::removeFile(sample::sysPath + "\\IPBrd.cfg"));
+    must(saveAdapterName(sample::sysPath, {}));
+    bench.load();
+    Operator user;
+    TMainCalForm window(*bench.session);
+    window.start({});
+    EXPECT_THAT(user.seen(), testing::ElementsAre("Net adapter settings required."));
+    EXPECT_TRUE(window.close());
+}
+
+TEST(TheConfigurationFiles, AreAllCopied)
+{
+    CalibrationBench bench;
+    for (int number = 0; number < 40; ++number)
+        putFile(sample::sysPath + QString("\\More%1.cfg").arg(number), "x");
+    putFile(sample::sysPath + "\\CalibrateCS.ini", "x");
+    const QString target = sample::sysPath + "\\Configuration File Copies";
+    EXPECT_EQ(copyConfigFiles(bench.session->tester), "Configuration files successfully copied to " + target);
+    EXPECT_EQ(platform::findFiles(target, "More*.cfg").size(), 40);
+    EXPECT_TRUE(platform::isMissing(target + "\\CalibrateCS.ini"));
+}
+
+} // namespace

@@ -1,0 +1,191 @@
+#include "calibration/windows/main/maincalform.h"
+
+#include "boards/windows/setnetform.h"
+#include "calibration/core/start/startup.h"
+#include "platform/messages.h"
+#include "widgets/fields/controls.h"
+#include "widgets/program.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/firstsize.h"
+
+#include <QCloseEvent>
+#include <QEventLoop>
+#include <QLabel>
+#include <QMenuBar>
+#include <QStatusBar>
+#include <QTabWidget>
+#include <QTimer>
+
+namespace calibration {
+namespace {
+
+using namespace std::chrono_literals;
+using platform::Button, platform::Severity;
+
+void tell(const QString &text, Severity severity = Severity::Information)
+{
+    platform::ask({.text = text, .severity = severity});
+}
+
+bool confirm(const QString &text)
+{
+    return platform::ask({.text = text, .severity = Severity::Question, .buttons = {Button::Yes, Button::No}})
+           == Button::Yes;
+}
+
+} // namespace
+
+TMainCalForm::TMainCalForm(Session &session) : m_session(session), m_pages(new QTabWidget)
+{
+    setObjectName("TMainCalForm");
+    setWindowTitle("Trevik Setup and Calibration");
+    m_pages->setObjectName("PageControl1");
+    setCentralWidget(m_pages);
+    makeMenus();
+    makeStatusBar();
+    makeTabs();
+    widgets::giveFirstSize(*this, {1000, 700});
+}
+
+TMainCalForm::~TMainCalForm() = default;
+
+void TMainCalForm::makeMenus()
+{
+    const auto add = [this](QMenu *menu, const char *name, const char *caption, auto triggered) {
+        menu->addAction(widgets::action(this, {.name = name, .caption = caption}, triggered));
+    };
+    QMenu *file = menuBar()->addMenu("&File");
+    add(file, "Exit1", "E&xit", [this] { close(); });
+    QMenu *options = menuBar()->addMenu("&Options");
+    add(options, "Setnetcard1", "Set &net adapter", [this] {
+        m_adapterWindow.open(
+            [this] { return new boards::TSetNetForm(m_session.tester.paths().SystemPath, this); });
+    });
+    add(options, "CopyConfigFiles", "Copy Config Files", [this] { tell(copyConfigFiles(m_session.tester)); });
+    QMenu *help = menuBar()->addMenu("&Help");
+    add(help, "HelpTopics1", "Help Topics",
+        [] { widgets::showHelp("Trevik.chm was not found in the Trevik directory."); });
+}
+
+void TMainCalForm::makeStatusBar()
+{
+    const char *texts[] = {"Status:", "Control Type:", "Mode", "Channel:", "Range", ""};
+    for (std::size_t index = 0; index < m_panels.size(); ++index) {
+        m_panels[index] = widgets::label(QString("StatusPanel%1").arg(index), texts[index]);
+        statusBar()->addWidget(m_panels[index], 1);
+    }
+}
+
+void TMainCalForm::makeTabs()
+{
+    for (const TabEntry &entry : tabEntries()) {
+        const int index = int(m_tabs.size());
+        Tab *tab = entry.make ? entry.make(m_session) : nullptr;
+        m_tabs.push_back(tab);
+        m_pages->addTab(tab ? tab : new QWidget, entry.title);
+        m_pages->setTabEnabled(index, tab);
+        if (tab) {
+            connect(tab, &Tab::statusChanged, this, [this](int panel, const QString &text) {
+                m_panels.at(std::size_t(panel))->setText(text);
+            });
+        }
+    }
+    if (m_session.tester.settings.AddInputBrd == 0)
+        m_pages->setTabVisible(int(m_tabs.size()) - 1, false);
+    connect(m_pages, &QTabWidget::currentChanged, this, &TMainCalForm::changeTab);
+}
+
+void TMainCalForm::start(const QStringList &faults)
+{
+    LoadedSettings loaded = loadSettings(m_session.tester.paths().SystemPath);
+    m_session.settings = std::move(loaded.settings);
+    m_session.ChangesMade = true;
+    for (Tab *tab : m_tabs) {
+        if (tab)
+            tab->showSettings();
+    }
+    show();
+    for (const QString &fault : faults + loaded.notes)
+        tell(fault, Severity::Warning);
+    openLink();
+    m_panels[0]->setText("Status: Idle");
+    m_tabs[std::size_t(m_current)]->enter();
+}
+
+void TMainCalForm::openLink()
+{
+    if (const auto opened = m_session.link.open(m_session.tester); !opened) {
+        qWarning().noquote() << opened.error();
+        tell(m_session.tester.settings.Net_Adapter_Name.isEmpty() ? "Net adapter settings required."
+                                                                  : "Cannot Initialize LAN",
+             Severity::Warning);
+    }
+}
+
+void TMainCalForm::changeTab(int index)
+{
+    if (index == m_current)
+        return;
+    Tab *left = m_tabs[std::size_t(m_current)];
+    if (left && !left->mayLeave()) {
+        m_pages->setCurrentIndex(m_current);
+        return;
+    }
+    if (left)
+        left->leave();
+    m_current = index;
+    if (Tab *entered = m_tabs[std::size_t(index)])
+        entered->enter();
+}
+
+void TMainCalForm::saveSettings()
+{
+    for (Tab *tab : m_tabs) {
+        if (tab)
+            tab->storeSettings();
+    }
+    const auto saved = calibration::saveSettings(m_session.tester.paths().SystemPath, m_session.settings);
+    if (!saved)
+        return tell(saved.error(), Severity::Error);
+    m_session.ChangesMade = false;
+}
+
+bool TMainCalForm::mayClose()
+{
+    if (m_session.ChangesMade && confirm("Save Calibration Settings before Exit?"))
+        saveSettings();
+    if (m_session.settings.prompts.warnOfDefaults) {
+        if (const QString channels = CheckForDefaults(m_session.tester); !channels.isEmpty())
+            tell("One or more channels still has default slope of 1.00: \n" + channels, Severity::Warning);
+    }
+    return confirm("Are you sure you want to exit?");
+}
+
+void TMainCalForm::closeEvent(QCloseEvent *event)
+{
+    Tab *tab = m_tabs[std::size_t(m_current)];
+    if ((tab && !tab->mayLeave()) || !mayClose())
+        return event->ignore();
+    if (tab)
+        tab->leave();
+    shutDown();
+    event->accept();
+}
+
+// A channel that was driven by hand is off before the link closes.
+void TMainCalForm::shutDown()
+{
+    m_session.link.clear();
+    if (m_session.commands.checkChannel(m_session.channel)) {
+        QEventLoop loop;
+        m_session.commands.stop(m_session.channel, [&](const Result<void> &stopped) {
+            if (!stopped)
+                tell(stopped.error(), Severity::Error);
+            loop.quit();
+        });
+        loop.exec(QEventLoop::ExcludeUserInputEvents);
+    }
+    m_session.link.close();
+}
+
+} // namespace calibration

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "calibration/core/session.h"
+
+#include <QWidget>
+
+namespace calibration {
+
+// A page of the main window.
+class Tab : public QWidget
+{
+    Q_OBJECT
+
+public:
+    Tab(const QString &name, Session &session) : m_session(session) { setObjectName(name); }
+
+    Session &session() const { return m_session; }
+
+    // Between its controls and session().settings.
+    virtual void showSettings() {}
+    virtual void storeSettings() {}
+
+    virtual void enter() {}
+    // Whether the operator may go to another tab, or end the program. Tells why not.
+    virtual bool mayLeave() { return true; }
+    virtual void leave() {}
+
+Q_SIGNALS:
+    // For the status bar, whose panels count from 0.
+    void statusChanged(int panel, const QString &text);
+
+private:
+    Session &m_session;
+};
+
+// In their order. A page that can't be used yet has no maker.
+struct TabEntry {
+    const char *title;
+    Tab *(*make)(Session &);
+};
+std::span<const TabEntry> tabEntries();
+
+} // namespace calibration

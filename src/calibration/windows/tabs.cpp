@@ -1,0 +1,18 @@
+#include "calibration/windows/channels/channeltab.h"
+
+namespace calibration {
+
+std::span<const TabEntry> tabEntries()
+{
+    static constexpr TabEntry entries[] = {
+        {"Channel Settings", makeChannelTab},
+        {"Controller Board Settings", nullptr},
+        {"Calibrate", nullptr},
+        {"Calibration Settings", nullptr},
+        {"Verification Settings", nullptr},
+        {"Auxiliary Inputs", nullptr},
+    };
+    return entries;
+}
+
+} // namespace calibration
