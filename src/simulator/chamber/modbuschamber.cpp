@@ -18,9 +18,12 @@ struct Map {
 };
 
 constexpr Map maps[] = {
+    {26, Coding::LowFirst, Coding::LowFirst, 0x11A9, 0x1581, 0, 0, 0, 0, 0, 0},
     {31, Coding::LowFirst, Coding::LowFirst, 361, 2160, 0, 0, 0, 0, 0, 0},
     {32, Coding::HighFirst, Coding::LowFirst, 361, 2640, 0, 0, 0, 0, 0, 0},
     {40, Coding::Tenths, Coding::Tenths, 0, 43, 0, 0, 47, 1, 0, 3},
+    {42, Coding::LowFirst, Coding::LowFirst, 0x0040, 0x0343, 0, 0, 0, 0, 0, 0},
+    {43, Coding::LowFirst, Coding::LowFirst, 0x0040, 0x0343, 0, 0, 0, 0, 0, 0},
     {51, Coding::LowFirst, Coding::LowFirst, 2820, 2782, 2824, 2790, 16594, '?', '>', '?'},
     {53, Coding::Hundredths, Coding::Hundredths, 0, 0, 0, 0, 20, 1, 0, 1},
     {55, Coding::Tenths, Coding::Tenths, 100, 300, 104, 319, 0, 0, 0, 0},
@@ -60,7 +63,8 @@ double take(ModbusUnit &unit, quint16 address, Coding coding)
 
 } // namespace
 
-ModbusChamber::ModbusChamber(int type) : m_type(type)
+ModbusChamber::ModbusChamber(int type)
+    : ModbusUnit(type == 26 || type == 42 || type == 43 ? Framing::Rtu : Framing::Tcp), m_type(type)
 {
     climate.setRunning(mapOf(type).command == 0);
     onRead = [this](quint16) { show(); };

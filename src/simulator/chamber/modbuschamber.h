@@ -4,7 +4,8 @@
 
 namespace simulator {
 
-// A chamber of one of the types that have a Modbus TCP controller of their own, with its usual register map.
+// A chamber of one of the types that have a Modbus controller of their own on the network, with its usual
+// register map.
 class ModbusChamber : public ModbusUnit
 {
 public:

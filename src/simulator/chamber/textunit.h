@@ -4,7 +4,7 @@
 
 namespace simulator {
 
-// Answers requests that end with a sign, each as `reply` says.
+// Answers requests that end with a sign, each as `reply` says. Without a sign all that arrives is one.
 class TextUnit : public ChamberUnit
 {
 public:
@@ -15,6 +15,10 @@ public:
 private:
     QByteArray answer(QByteArrayView bytes) override
     {
+        if (m_end.isEmpty()) {
+            heard << bytes.toByteArray();
+            return m_reply(*this, QByteArray(heard.last()));
+        }
         m_begun.append(bytes);
         QByteArray replies;
         for (qsizetype at; (at = m_begun.indexOf(m_end)) >= 0;) {

@@ -36,9 +36,8 @@ Result<void> TcpLink::connect(const QString &address, quint16 port)
     }
     if (!socket || !connected) {
         const int error = (socket ? connected.error() : socket.error()).number();
-        return failure(QString("Cannot connect to EV controller socket at %1. Windows Socket error: %2")
-                           .arg(address)
-                           .arg(error));
+        return failure(
+            QString("%1 %2. Windows Socket error: %3").arg(m_failedConnection, address).arg(error));
     }
     m_socket = std::move(*socket);
     return {};

@@ -9,7 +9,12 @@ namespace chamber {
 class TcpLink
 {
 public:
-    explicit TcpLink(Wire wire) : m_wire(std::move(wire)) {}
+    static inline const QString cannotConnect = "Cannot connect to EV controller socket at";
+
+    // Some types word a failed connection in their own way.
+    explicit TcpLink(Wire wire, QString failedConnection = cannotConnect)
+        : m_wire(std::move(wire)), m_failedConnection(std::move(failedConnection))
+    {}
 
     // Nothing to do while it is connected to this very peer.
     Result<void> connect(const QString &address, quint16 port);
@@ -30,6 +35,7 @@ private:
     tl::unexpected<QString> lose(const QString &sentence);
 
     Wire m_wire;
+    QString m_failedConnection;
     platform::Endpoint m_peer;
     std::optional<platform::Socket> m_socket;
     bool m_pingsFirst = true;
@@ -40,16 +46,19 @@ private:
 class TcpLinks
 {
 public:
-    explicit TcpLinks(Wire shared) : m_wire(std::move(shared)) {}
+    explicit TcpLinks(Wire shared, QString failedConnection = TcpLink::cannotConnect)
+        : m_wire(std::move(shared)), m_failedConnection(std::move(failedConnection))
+    {}
 
     // The same link for the same peer. Only while the driver is made: afterwards each belongs to one line.
     TcpLink *to(const QString &address, quint16 port)
     {
-        return &m_links.try_emplace({address, port}, m_wire).first->second;
+        return &m_links.try_emplace({address, port}, m_wire, m_failedConnection).first->second;
     }
 
 private:
     Wire m_wire;
+    QString m_failedConnection;
     std::map<std::pair<QString, quint16>, TcpLink> m_links;
 };
 

@@ -1,4 +1,4 @@
-#include "chamber/drivers/modbustcp/stationdriver.h"
+#include "chamber/drivers/stationdriver.h"
 #include "formats/config/chambermaster.h"
 
 // Types 51 and 65: temperature and humidity as floats, and registers that start and stop the chamber.

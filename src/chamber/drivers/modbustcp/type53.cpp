@@ -1,4 +1,4 @@
-#include "chamber/drivers/modbustcp/stationdriver.h"
+#include "chamber/drivers/stationdriver.h"
 #include "formats/config/chambermaster.h"
 #include "platform/numbers.h"
 

@@ -41,6 +41,14 @@ std::optional<Reading> ChamberBench::read(int chamber, std::chrono::milliseconds
     return reading;
 }
 
+bool ChamberBench::reaches(int chamber, float celsius)
+{
+    return eventually([&] {
+        const auto reading = read(chamber);
+        return reading && std::abs(*reading->celsius - celsius) < 0.01;
+    });
+}
+
 QStringList ChamberBench::lines()
 {
     return m_lines += controller->host().journal.take();

@@ -50,6 +50,8 @@ public:
     // Asks until there is a reading; nothing when there was none for `patience`.
     std::optional<chamber::Reading> read(int chamber,
                                          std::chrono::milliseconds patience = std::chrono::seconds(20));
+    // Whether the chamber's reading gets there: one from before the order may come first.
+    bool reaches(int chamber, float celsius);
     // All lines of the communication list so far.
     QStringList lines();
     bool eventuallyTells(const QString &line);

@@ -16,12 +16,6 @@ std::optional<float> celsius(ChamberBench &bench, int chamber)
     return reading ? reading->celsius : std::nullopt;
 }
 
-// Whether the chamber's reading gets there: one from before the order may come first.
-bool reaches(ChamberBench &bench, int chamber, float wanted)
-{
-    return eventually([&] { return std::abs(celsius(bench, chamber).value_or(-500) - wanted) < 0.01; });
-}
-
 template<typename Chamber>
 bool runs(Chamber &chamber)
 {
@@ -59,8 +53,8 @@ TEST(ModbusTcpTypes, KeepEachChamberAtItsOwnSetPointWhileTheFirstTwoAreDead)
         bench.set(1, 90);
         bench.set(3, 30.5f);
         bench.set(4, 45.5f);
-        EXPECT_TRUE(reaches(bench, 3, 30.5f));
-        EXPECT_TRUE(reaches(bench, 4, 45.5f));
+        EXPECT_TRUE(bench.reaches(3, 30.5f));
+        EXPECT_TRUE(bench.reaches(4, 45.5f));
         EXPECT_TRUE(bench.controller->statusOf(1).setPointWaits);
 
         bench.stop(3);
@@ -73,7 +67,7 @@ TEST(ModbusTcpTypes, KeepEachChamberAtItsOwnSetPointWhileTheFirstTwoAreDead)
             peer.unit.climate.setRunning(!each.starts);
         });
         bench.set(4, 60);
-        EXPECT_TRUE(reaches(bench, 4, 60));
+        EXPECT_TRUE(bench.reaches(4, 60));
     }
 }
 
@@ -130,7 +124,7 @@ TEST(Type32, ConfiguresEachChamberOnceAndAgainAfterItsSettingsHaveChanged)
     ChamberBench bench({.type = 32, .settings = fourChambers});
     const auto timesConfigured = [&] { return heardBy(chamber, 6).count("0b9e003b"); };
     const auto heatGain = [&] { return chamber->with([](auto &peer) { return peer.unit.floatAt(2370); }); };
-    EXPECT_TRUE(reaches(bench, 3, 22));
+    EXPECT_TRUE(bench.reaches(3, 22));
     EXPECT_EQ(heatGain(), 8);
     bench.set(3, 35.5f);
     EXPECT_TRUE(eventually([&] { return bench.controller->statusOf(3).sent.celsius == 35.5f; }));
@@ -159,7 +153,7 @@ TEST(Type53, LearnsALimitFromAUnitThatCorrectsTheSetPoint)
     EXPECT_TRUE(bench.eventuallyTells("Chamber 3 minimum Set-point temperature is: 5.00 degC"));
     EXPECT_TRUE(eventually(
         [&] { return contentOf(bench.systemFolder + "\\EVType53.ini").contains("MinSetPoint=5\r"); }));
-    EXPECT_TRUE(reaches(bench, 3, 5));
+    EXPECT_TRUE(bench.reaches(3, 5));
     bench.set(3, -999);
     EXPECT_TRUE(eventually([&] { return !runs(chamber); }));
 }
@@ -177,8 +171,8 @@ TEST(Type52, EachControllerGetsOnlyWhatIsMeantForItsDevices)
          .haste = 100});
     bench.set(37, 21.5f);
     bench.set(38, 130);
-    EXPECT_TRUE(reaches(bench, 37, 21.5f));
-    EXPECT_TRUE(reaches(bench, 38, 120));
+    EXPECT_TRUE(bench.reaches(37, 21.5f));
+    EXPECT_TRUE(bench.reaches(38, 120));
     EXPECT_THAT(heardBy(first, 16), ElementsAre("0427000204"
                                                 "0000",
                                                 "03e800020400d7"));

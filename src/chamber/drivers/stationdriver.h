@@ -5,8 +5,8 @@
 
 namespace chamber {
 
-// What the types have in common whose chambers each have a Modbus TCP controller of their own. One request
-// goes out on each tick.
+// What the types have in common whose chambers each have a controller of their own on the network, which
+// speaks Modbus TCP or has its own protocol on TCP. One request goes out on each tick.
 class StationDriver : public Driver
 {
 public:
@@ -26,6 +26,8 @@ protected:
         std::chrono::milliseconds replyLimit = chamber::replyLimit;
         bool pingsFirst = true;
         bool keepsConnection = false; // from one turn to the next
+        quint16 port = 502;           // where the settings have none
+        QString cannotConnect = TcpLink::cannotConnect;
     };
     struct Limit {
         float value = 0;
@@ -34,12 +36,13 @@ protected:
 
     StationDriver(const Setup &setup, const Manners &manners, const Pace &pace);
 
-    // Reads where the chamber is. Without a default port it is always 502.
-    void readStation(TypeSettings &settings, int chamber, std::optional<quint16> defaultPort);
+    // Reads where the chamber is. Without a default port the settings have none.
+    void readStation(TypeSettings &settings, int chamber, std::optional<quint16> defaultPort = {});
     // How many ticks the chamber's turn takes: those of its requests and `TCPOpenDelay` idle ones.
     int readTicks(TypeSettings &settings, int chamber) const;
 
     void beginTurn(int chamber);
+    Result<QByteArray> exchange(int chamber, QByteArrayView request, const TakeReply &take);
     Result<QByteArray> ask(int chamber, const modbus::Request &request, std::optional<quint16> id = {});
     Result<void> tell(int chamber, const modbus::Request &request, std::optional<quint16> id = {});
     // Before a request that needs more than ask().
@@ -59,6 +62,10 @@ protected:
                               const std::function<Result<void>()> &send) const;
 
     void keepWithin(std::optional<float> &value, const Limit &least, const Limit &most) const;
+    // Strikes out what the chamber must not get.
+    static Result<void> refuseBeyond(std::optional<float> &value, float least, float most,
+                                     const QString &sentence);
+    const QString &addressOf(int chamber) const { return m_stations.at(chamber).address; }
     void logOf(int chamber, const QString &what) const; // only with "Debug.ini"
 
 private:

@@ -1,4 +1,4 @@
-#include "chamber/drivers/modbustcp/stationdriver.h"
+#include "chamber/drivers/stationdriver.h"
 
 #include "formats/config/chambermaster.h"
 #include "platform/numbers.h"
@@ -6,16 +6,15 @@
 namespace chamber {
 
 StationDriver::StationDriver(const Setup &setup, const Manners &manners, const Pace &pace)
-    : Driver(setup, manners), m_pace(pace), m_links(sharedWire())
+    : Driver(setup, manners), m_pace(pace), m_links(sharedWire(), pace.cannotConnect)
 {}
 
 void StationDriver::readStation(TypeSettings &settings, int chamber, std::optional<quint16> defaultPort)
 {
-    constexpr quint16 modbusPort = 502;
     const QString section = formats::chamberSection(chamber);
     Station &station = m_stations[chamber];
     station.address = settings.address(section, "IP_Address", configuration().defaultAddressOf(chamber));
-    station.port = defaultPort ? settings.number(section, "Port", *defaultPort) : modbusPort;
+    station.port = defaultPort ? settings.number(section, "Port", *defaultPort) : m_pace.port;
     station.isActive = settings.number(section, "Active", 1) == 1;
     station.link = m_links.to(station.address, station.port);
 }
@@ -51,15 +50,21 @@ Result<TcpLink *> StationDriver::linkTo(int chamber)
     return connected.map([&] { return station.link; });
 }
 
-Result<QByteArray> StationDriver::ask(int chamber, const modbus::Request &request, std::optional<quint16> id)
+Result<QByteArray> StationDriver::exchange(int chamber, QByteArrayView request, const TakeReply &take)
 {
     const auto link = linkTo(chamber);
     if (!link)
         return failure(link.error());
-    const auto answer = modbus::ask(**link, request, id, m_pace.replyLimit);
-    if (isReachable(chamber)) // a refusal is a sign of life too
-        this->chamber(chamber).noteReply();
-    return answer;
+    return (*link)->ask(request, take, m_pace.replyLimit).map([&](const QByteArray &reply) {
+        this->chamber(chamber).noteReply(); // a refusal is a sign of life too
+        return reply;
+    });
+}
+
+Result<QByteArray> StationDriver::ask(int chamber, const modbus::Request &request, std::optional<quint16> id)
+{
+    const quint16 number = id.value_or(modbus::newId());
+    return exchange(chamber, encode(request, number), modbus::replyTo(number)).and_then(modbus::contentOf);
 }
 
 Result<void> StationDriver::tell(int chamber, const modbus::Request &request, std::optional<quint16> id)
@@ -89,6 +94,15 @@ void StationDriver::keepWithin(std::optional<float> &value, const Limit &least, 
     if (*value > most.value)
         AddCommStatus(most.line);
     value = std::max(least.value, std::min(*value, most.value));
+}
+
+Result<void> StationDriver::refuseBeyond(std::optional<float> &value, float least, float most,
+                                         const QString &sentence)
+{
+    if (!value || (*value >= least && *value <= most))
+        return {};
+    value.reset();
+    return failure(sentence);
 }
 
 Result<Reading> StationDriver::readAir(int chamber, const ReadValue &readCelsius,
