@@ -129,6 +129,21 @@ TEST(MainLinkTypes, KeepTheRulesOfTheirChambers)
     }
 }
 
+TEST(MainLinkTypes, FindEachChamberAtItsOwnPortWhereThePortIsTheAddress)
+{
+    const auto second = must(Line::start(2, 39, std::vector{2})),
+               third = must(Line::start(3, 39, std::vector{3}));
+    ChamberBench bench({.type = 39,
+                        .settings = settingsFor(3),
+                        .system = "Environmental_Chamber_Use_COM_port=1\nCOM_Port_No=2\n"});
+    bench.set(1, 99);
+    bench.set(3, 40);
+    EXPECT_TRUE(bench.eventuallyTells("Chamber 3 is set to 40.0 °C"));
+    EXPECT_TRUE(bench.eventuallyTells("Failed setting chamber 1"));
+    EXPECT_EQ(bench.read(3).value().celsius, 40.0f);
+    EXPECT_TRUE(second->with([](MainLine &all) { return all.heard.isEmpty(); }));
+}
+
 // A set point in the wrong register would be another setting.
 TEST(MainLinkTypes, WriteNothingUntilTheChamberHasToldItsDataMap)
 {

@@ -1,6 +1,8 @@
 #include "chamber/tests/bench/bench.h"
 
 #include <modbus.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 using namespace test;
 
@@ -72,7 +74,76 @@ private:
     std::jthread m_thread;
 };
 
+// The same on a serial line.
+class LineServer final : public simulator::ChamberUnit
+{
+public:
+    explicit LineServer(int unit)
+    {
+        constexpr int coils = 9000, registers = 9000;
+        if (socketpair(AF_UNIX, SOCK_STREAM, 0, m_ends.data()) != 0)
+            throw std::runtime_error(modbus_strerror(errno));
+        m_context = modbus_new_rtu("/dev/null", 9600, 'N', 8, 1); // its bytes go through the pair
+        m_mapping = modbus_mapping_new(coils, 0, registers, 0);
+        modbus_set_slave(m_context, unit);
+        modbus_set_socket(m_context, m_ends[0]);
+    }
+    ~LineServer() override
+    {
+        modbus_mapping_free(m_mapping);
+        modbus_free(m_context);
+        std::ranges::for_each(m_ends, close);
+    }
+    Q_DISABLE_COPY_MOVE(LineServer)
+
+    QByteArray answer(QByteArrayView bytes) override
+    {
+        std::array<quint8, MODBUS_RTU_MAX_ADU_LENGTH> frame;
+        std::ignore = write(m_ends[1], bytes.data(), size_t(bytes.size()));
+        const int size = modbus_receive(m_context, frame.data());
+        if (size <= 0 || modbus_reply(m_context, frame.data(), size, m_mapping) <= 0)
+            return {};
+        const ssize_t reply = recv(m_ends[1], frame.data(), frame.size(), MSG_DONTWAIT);
+        return {reinterpret_cast<const char *>(frame.data()), std::max<ssize_t>(reply, 0)};
+    }
+    quint16 *registerAt(int address) { return m_mapping->tab_registers + address; }
+
+private:
+    std::array<int, 2> m_ends{};
+    modbus_t *m_context = nullptr;
+    modbus_mapping_t *m_mapping = nullptr;
+};
+
 } // namespace
+
+TEST(ModbusRtuTypes, SpeakWithAServerThatKeepsTheStandard)
+{
+    struct Case {
+        int type;
+        int unit;
+        int readAt;
+        std::vector<quint16> reading; // 23.5 °C
+        int setAt;
+        std::vector<quint16> setPoint; // 40 °C
+    };
+    for (const Case &each :
+         {Case{29, 2, 61, {235}, 60, {400}}, Case{37, 2, 35, {235}, 36, {400}},
+          Case{39, 1, 0, {2350}, 38, {400}}, Case{56, 2, 360, {0, 0x41BC}, 2160, {0, 0x4220}},
+          Case{59, 2, 7991, {235}, 8100, {400}}}) {
+        SCOPED_TRACE(each.type);
+        const auto line = must(simulator::SerialChamber<LineServer>::start(1, each.unit));
+        line->with(
+            [&](LineServer &server) { std::ranges::copy(each.reading, server.registerAt(each.readAt)); });
+        ChamberBench bench({.type = each.type, .settings = "[General_Settings]\nMaxChambers=2\n"});
+        EXPECT_EQ(bench.read(2).value().celsius, 23.5f);
+        bench.set(2, 40);
+        EXPECT_TRUE(bench.eventuallyTells("Chamber 2 is set to 40.0 °C"));
+        line->with([&](LineServer &server) {
+            EXPECT_TRUE(std::ranges::equal(each.setPoint,
+                                           std::span(server.registerAt(each.setAt), each.setPoint.size())));
+        });
+    }
+}
 
 TEST(ModbusTcpTypes, SpeakWithAServerThatKeepsTheStandard)
 {
