@@ -2,6 +2,8 @@
 #include "simulator/chamber/mainline.h"
 #include "simulator/chamber/modbusunit.h"
 
+#include <random>
+
 using namespace test;
 using simulator::MainLine;
 using simulator::ModbusUnit;
@@ -9,6 +11,21 @@ using simulator::ModbusUnit;
 namespace {
 
 using Line = simulator::SerialChamber<MainLine>;
+
+// Answers with the beginning of the request and random bytes behind it.
+class Babbler final : public simulator::ChamberUnit
+{
+    QByteArray answer(QByteArrayView bytes) override
+    {
+        constexpr int longest = 40;
+        QByteArray reply = bytes.first(qsizetype(m_random() % quint64(bytes.size() + 1))).toByteArray();
+        for (auto more = m_random() % longest; more > 0; --more)
+            reply += char(m_random());
+        return reply;
+    }
+
+    std::minstd_rand m_random;
+};
 
 bool hasHeard(Line &line, const QByteArray &piece)
 {
@@ -181,6 +198,22 @@ TEST(MainLinkTypes, TakeNothingForSuccessButTheChambersWord)
     bench.set(1, 40);
     EXPECT_TRUE(bench.eventuallyTells("Command sent; temp. confirmation from Chamber 1 not received"));
     EXPECT_TRUE(bench.eventuallyTells("Failed setting chamber 1"));
+}
+
+TEST(MainLinkTypes, SurviveAnyReply)
+{
+    const auto line = ChamberBench::onUdp<Babbler>(1, 6767);
+    for (const int type : {22, 27, 29, 30, 33, 34, 36, 37, 39, 41, 48, 49, 56, 57, 58, 59}) {
+        SCOPED_TRACE(type);
+        ChamberBench bench({.type = type, .system = "Environmental_Chamber_Use_IP=1\n", .haste = 1000});
+        for (int time = 0; time < 10; ++time) {
+            bench.set(1, 40, 50);
+            bench.read(1, std::chrono::milliseconds(30));
+            bench.stop(1);
+            bench.read(1, std::chrono::milliseconds(30));
+        }
+        EXPECT_TRUE(bench.eventuallyTells("Failed "));
+    }
 }
 
 TEST(MainLinkTypes, TellWhatTheirRelaysSayAndTakeNoErrorForATemperature)
