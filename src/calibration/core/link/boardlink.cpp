@@ -66,6 +66,7 @@ void BoardLink::send(Request request)
 
 void BoardLink::clear()
 {
+    ++m_generation;
     m_requests.clear();
     m_isSent = false;
     m_timer.stop();
@@ -141,8 +142,16 @@ void BoardLink::finish(const Answer &answer)
         m_restUntil.setRemainingTime(request.rest, Qt::PreciseTimer);
     if (m_requests.empty())
         m_timer.stop();
-    if (request.answered)
-        request.answered(answer);
+    // From outside the timer's own event, during which it doesn't tick: the asker may wait for the operator.
+    if (request.answered) {
+        QMetaObject::invokeMethod(
+            &m_timer,
+            [this, answered = request.answered, answer, generation = m_generation] {
+                if (generation == m_generation)
+                    answered(answer);
+            },
+            Qt::QueuedConnection);
+    }
 }
 
 } // namespace calibration

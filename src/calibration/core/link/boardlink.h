@@ -62,6 +62,7 @@ private:
 
     std::deque<Request> m_requests; // the first one is under way
     bool m_isSent = false;
+    int m_generation = 0; // of the requests since the last clear()
     QDeadlineTimer m_deadline, m_restUntil;
     std::chrono::milliseconds m_restAfterReply{1};
     QTimer m_timer;

@@ -54,7 +54,8 @@ Result<void> Commands::checkChannel(int channel) const
         return failure(
             QString("Channel %1 holds a test. End it in the tester program first.").arg(channel + 1));
     if (!m_tester.mayPoll(m_tester.boardOf(channel)))
-        return failure(QString("A test may still run on board %1. Start the tester program first: it fetches "
+        return failure(QString("A test may still run on the board with address %1. Start the tester program "
+                               "first: it fetches "
                                "the test's data points.")
                            .arg(m_tester.boardOf(channel)));
     return {};
@@ -122,9 +123,10 @@ void Commands::loadFirmware(int board, Done done)
 {
     const int type = m_tester.settings.SystemType;
     if (isOneOf(type, 6, 7))
-        return done(failure(QString("Board %1 asks for its firmware. On this system only the tester program "
-                                    "can load it.")
-                                .arg(board)));
+        return done(failure(
+            QString("The board with address %1 asks for its firmware. On this system only the tester program "
+                    "can load it.")
+                .arg(board)));
     records::TVBBrdTypeStruct record{};
     if (m_tester.BrdTypes.has(board))
         BrdTypeToVB(m_tester.BrdTypes[board], record);
@@ -197,8 +199,10 @@ void Commands::sendNext(const std::shared_ptr<Chain> &chain)
     request.answered = [this, chain](const Answer &answer) {
         if (!answer.isGood() && chain->outcome) {
             chain->outcome = failure(
-                QString(answer.hasCome() ? "Board %1 has no firmware and could not obey."
-                                         : "Board %1 did not answer. Check its power and its network cable.")
+                QString(answer.hasCome()
+                            ? "The board with address %1 has no firmware and could not obey."
+                            : "The board with address %1 did not answer. Check its power and its network "
+                              "cable.")
                     .arg(chain->board));
         }
         sendNext(chain);

@@ -48,6 +48,8 @@ Result<SystemSettings> readSystemSettings(const QString &systemFolder)
         settings.CommPort = read(system, u"COM_Port_No", 1);
         settings.MinTxTime_us = std::clamp(read(system, u"MinTxTime_us", 600), 0, 10000);
         settings.PFDelay = read(u"Power_Fail_Settings", u"Power_Fail_Shutdown_Delay", 0);
+        settings.AllowIncludeSwitchTime = read(u"Misc_Options", u"AllowIncludeSwitchTime", 0) != 0;
+        settings.AllowLowCurrentCtrlDelay = read(u"Misc_Options", u"AllowLowCurrentCtrlDelay", 0) > 0;
         constexpr std::pair<QStringView, int> options[] = {{u"RTG_DAC_hold_ticks", 20},
                                                            {u"RTG_cntrl_tick_rate", 10},
                                                            {u"RTG_single_read_duration", 8},

@@ -17,6 +17,8 @@ struct SystemSettings {
     int PFDelay = 0;     // the power-fail delay
     int AI_Brd_Reply_Delay = 2000;
     int MinTxTime_us = 600; // the rest that a board on raw Ethernet needs after its reply
+    bool AllowIncludeSwitchTime = false;
+    bool AllowLowCurrentCtrlDelay = false;
     QString Net_Adapter_Name;
     std::array<quint8, 5> R950Options{}; // for the boards of system type 5
 

@@ -69,7 +69,8 @@ TEST(ChannelOrders, NameABoardThatDoesNotAnswer)
     bench.board->setFaults({.silent = true});
     const auto outcome = outcomeOf([&](auto done) { bench.session->commands.drive(0, {}, done); });
     ASSERT_FALSE(outcome);
-    EXPECT_EQ(outcome.error(), "Board 0 did not answer. Check its power and its network cable.");
+    EXPECT_EQ(outcome.error(),
+              "The board with address 0 did not answer. Check its power and its network cable.");
 }
 
 TEST(ABoardWithoutFirmware, GetsItAndIsResetByTheTesterLater)

@@ -1,10 +1,248 @@
 #include "calibration/windows/channels/channeltab.h"
 
+#include "calibration/core/channels/saving.h"
+#include "calibration/core/start/startup.h"
+#include "calibration/windows/channels/epcmaintform.h"
+#include "calibration/windows/channels/runpanel.h"
+#include "calibration/windows/channels/specpanel.h"
+#include "calibration/windows/messages.h"
+#include "platform/numbers.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/radiogroup.h"
+#include "widgets/windows/windowslot.h"
+
+#include <QBoxLayout>
+#include <QSpinBox>
+
 namespace calibration {
+namespace {
+
+using platform::Button, platform::Severity;
+using records::ChannelState;
+
+class ChannelTab : public Tab
+{
+public:
+    explicit ChannelTab(Session &session);
+
+    void showSettings() override;
+    void storeSettings() override;
+    void enter() override;
+    bool mayLeave() override { return !m_run->isRunning(); }
+    void leave() override { m_run->setReading(false); }
+
+private:
+    Tester &tester() const { return session().tester; }
+    QWidget *makeHead();
+    void ChannelNrChange(int number);
+    void showChannel();
+    void showUse();
+    void SaveChSettingsButtonClick();
+    void ResetChButtonClick();
+    std::optional<std::vector<int>> askChannels();
+    void askSafeVoltages(Specifications &specs);
+    void download(const std::vector<int> &channels, const QString &success);
+    void openEPC();
+
+    QSpinBox *m_channelNr;
+    QLabel *m_place;
+    widgets::RadioGroup *m_onSet;
+    QWidget *m_set, *m_reset;
+    SpecPanel *m_specs;
+    RunPanel *m_run;
+    widgets::WindowSlot m_EPC;
+};
+
+ChannelTab::ChannelTab(Session &session)
+    : Tab("Maintenance", session), m_specs(new SpecPanel(session.tester)), m_run(new RunPanel(session))
+{
+    auto *content = new QHBoxLayout(this);
+    content->addWidget(widgets::column({makeHead(), m_specs}));
+    content->addWidget(m_run, 1);
+    connect(m_run, &RunPanel::statusChanged, this, &Tab::statusChanged);
+    connect(m_run, &RunPanel::runningChanged, this, [this](bool isRunning) {
+        m_specs->setEnabled(!isRunning);
+        m_channelNr->setEnabled(!isRunning);
+        showUse();
+    });
+    connect(m_specs, &SpecPanel::EPCmaintenanceWanted, this, [this] { openEPC(); });
+}
+
+QWidget *ChannelTab::makeHead()
+{
+    // One beyond either end, where it wraps around.
+    m_channelNr = widgets::spinBox("ChannelNr", 0, tester().channelCount() + 1, 1);
+    connect(m_channelNr, &QSpinBox::valueChanged, this, [this](int number) { ChannelNrChange(number); });
+    m_place = widgets::label("CtrlBdNr");
+    m_onSet = new widgets::RadioGroup(
+        "rgOnSetReset", "On Set", {"Single Channel", "Group of Channels", "All Channels"}, 0, Qt::Horizontal);
+    m_set = widgets::button("SaveChSettingsButton", "S&et", [this] { SaveChSettingsButtonClick(); });
+    m_reset = widgets::button("ResetChButton", "&Reset", [this] { ResetChButtonClick(); });
+    QLabel *caption = widgets::label("ChannelLabel", "&Channel:");
+    caption->setBuddy(m_channelNr);
+    return widgets::column(
+        {widgets::row({caption, m_channelNr, m_place, widgets::stretch, m_set, m_reset}), m_onSet});
+}
+
+void ChannelTab::showSettings()
+{
+    m_run->showSettings(session().settings.channel);
+    m_onSet->setCurrent(std::clamp(session().settings.channel.onSetReset, 0, 2));
+    if (tester().settings.SystemType == 3) {
+        session().settings.channel.controlMode = 0;
+        m_run->showSettings(session().settings.channel);
+    }
+    session().channel = firstFreeChannel(tester()).value_or(0);
+    m_channelNr->setValue(session().channel + 1);
+    showChannel();
+}
+
+void ChannelTab::storeSettings()
+{
+    m_run->storeSettings(session().settings.channel);
+    session().settings.channel.onSetReset = m_onSet->current();
+}
+
+void ChannelTab::enter()
+{
+    m_reset->setVisible(session().AdminPrivileges);
+    m_channelNr->setValue(session().channel + 1);
+    showChannel();
+    m_run->setReading(session().link.isOpen());
+}
+
+// A channel that another one has taken over is passed over.
+void ChannelTab::ChannelNrChange(int number)
+{
+    const int count = tester().channelCount();
+    const int wanted = number > count ? 0 : number < 1 ? count - 1 : number - 1;
+    const int step = wanted < session().channel ? -1 : 1;
+    int channel = wanted;
+    for (int tried = 0; tried < count && tester().PosData[channel].Stat == ChannelState::Blocked; ++tried)
+        channel = (channel + step + count) % count;
+    session().channel = channel;
+    if (number != channel + 1)
+        return m_channelNr->setValue(channel + 1);
+    showChannel();
+}
+
+void ChannelTab::showChannel()
+{
+    const int channel = session().channel;
+    const records::ExtParam &place = tester().ExtParams[channel];
+    m_place->setText(QString("Board %1, position %2").arg(place.BrdNr + 1).arg(place.BrdPos + 1));
+    const bool isInUse = tester().PosData[channel].Stat != ChannelState::Available;
+    m_channelNr->setStyleSheet(isInUse ? "color: red" : "");
+    m_specs->showChannel(channel);
+    m_run->showChannel();
+    showUse();
+}
+
+void ChannelTab::showUse()
+{
+    const bool isFree = !m_run->isRunning() && !tester().holdsTest(session().channel);
+    m_set->setEnabled(isFree);
+    m_reset->setEnabled(isFree);
+}
+
+std::optional<std::vector<int>> ChannelTab::askChannels()
+{
+    const QString question = "Are you sure you want to SET the channel settings for ";
+    const QString number = QString::number(session().channel + 1);
+    QString list = number, whom = "channel " + number + " ?";
+    if (m_onSet->current() == 1) {
+        list = platform::askText("Group of Channels", "Enter Group of Channels to Save").value_or(QString());
+        whom = "channels " + list + " ?";
+        if (list.trimmed().isEmpty())
+            return std::nullopt;
+    } else if (m_onSet->current() == 2) {
+        list = "all";
+        whom = "all the channels?";
+    }
+    if (!confirm(question + whom))
+        return std::nullopt;
+    return channelsIn(tester(), list);
+}
+
+void ChannelTab::askSafeVoltages(Specifications &specs)
+{
+    const double highest = highestSafeVoltage(specs), lowest = lowestSafeVoltage(specs);
+    if (!(specs.chg.Vsafe <= highest)
+        && confirm("Do you want to reduce VSafe Charge to 1% of voltage span below Max V Charge?"))
+        specs.chg.Vsafe = highest;
+    if (!(specs.dis.Vsafe >= lowest)
+        && confirm("Do you want to increase VSafe Discharge to 1% of voltage span above Min V Discharge?"))
+        specs.dis.Vsafe = lowest;
+}
+
+void ChannelTab::SaveChSettingsButtonClick()
+{
+    const auto channels = askChannels();
+    if (!channels || channels->empty())
+        return;
+    const bool isPrivileged = session().AdminPrivileges && isServiceInstallation(tester().paths().SystemPath);
+    // A tester without a link can be set up too.
+    const bool hasController = isPrivileged || !session().link.isOpen() || m_run->hasController();
+    if (const auto checked = checkSet(tester(), *channels, hasController); !checked)
+        return warn(checked.error());
+    auto specs = m_specs->typed();
+    if (!specs)
+        return warn(specs.error());
+    askSafeVoltages(*specs);
+    if (const auto stored = storeSpecifications(tester(), *channels, *specs); !stored)
+        return tellError(stored.error());
+    showChannel();
+    download(*channels, m_onSet->current() == 0 ? "Channel saved" : "Channels saved");
+}
+
+void ChannelTab::ResetChButtonClick()
+{
+    const int channel = session().channel;
+    if (tester().isCombined(channel))
+        return warn("This channel is combined with others.  It must be uncombined to set the specs.");
+    const Button answer = platform::ask(
+        {.text = "If you click OK, specs and ratios for this channel will be reset. The channel will not "
+                 "operate properly until new specs are entered.",
+         .severity = Severity::Question,
+         .buttons = {Button::Ok, Button::Cancel}});
+    if (answer != Button::Ok)
+        return;
+    if (const auto reset = resetChannel(tester(), channel); !reset)
+        return tellError(reset.error());
+    showChannel();
+    download({channel}, {});
+}
+
+void ChannelTab::download(const std::vector<int> &channels, const QString &success)
+{
+    downloadCalConstants(tester(), session().commands, channels, [success](const Result<void> &sent) {
+        if (!sent)
+            warn("The settings are saved, but not every board has them. " + sent.error());
+        else if (!success.isEmpty())
+            tell(success);
+    });
+}
+
+void ChannelTab::openEPC()
+{
+    m_EPC.open(
+        [this] {
+            auto *window = new TEPCmaintForm(session(), this);
+            connect(window, &TEPCmaintForm::started, m_run, &RunPanel::startECC);
+            connect(window, &TEPCmaintForm::stopped, m_run, [this] {
+                if (m_run->isRunning())
+                    m_run->StartStopMaintenanceClick();
+            });
+            return window;
+        },
+        Qt::NonModal);
+}
+
+} // namespace
 
 Tab *makeChannelTab(Session &session)
 {
-    return new Tab("Maintenance", session);
+    return new ChannelTab(session);
 }
 
 } // namespace calibration

@@ -2,7 +2,7 @@
 
 #include "boards/windows/setnetform.h"
 #include "calibration/core/start/startup.h"
-#include "platform/messages.h"
+#include "calibration/windows/messages.h"
 #include "widgets/fields/controls.h"
 #include "widgets/program.h"
 #include "widgets/windows/dialog.h"
@@ -17,24 +17,6 @@
 #include <QTimer>
 
 namespace calibration {
-namespace {
-
-using namespace std::chrono_literals;
-using platform::Button, platform::Severity;
-
-void tell(const QString &text, Severity severity = Severity::Information)
-{
-    platform::ask({.text = text, .severity = severity});
-}
-
-bool confirm(const QString &text)
-{
-    return platform::ask({.text = text, .severity = Severity::Question, .buttons = {Button::Yes, Button::No}})
-           == Button::Yes;
-}
-
-} // namespace
-
 TMainCalForm::TMainCalForm(Session &session) : m_session(session), m_pages(new QTabWidget)
 {
     setObjectName("TMainCalForm");
@@ -106,7 +88,7 @@ void TMainCalForm::start(const QStringList &faults)
     }
     show();
     for (const QString &fault : faults + loaded.notes)
-        tell(fault, Severity::Warning);
+        warn(fault);
     openLink();
     m_panels[0]->setText("Status: Idle");
     m_tabs[std::size_t(m_current)]->enter();
@@ -116,9 +98,8 @@ void TMainCalForm::openLink()
 {
     if (const auto opened = m_session.link.open(m_session.tester); !opened) {
         qWarning().noquote() << opened.error();
-        tell(m_session.tester.settings.Net_Adapter_Name.isEmpty() ? "Net adapter settings required."
-                                                                  : "Cannot Initialize LAN",
-             Severity::Warning);
+        warn(m_session.tester.settings.Net_Adapter_Name.isEmpty() ? "Net adapter settings required."
+                                                                  : "Cannot Initialize LAN");
     }
 }
 
@@ -146,7 +127,7 @@ void TMainCalForm::saveSettings()
     }
     const auto saved = calibration::saveSettings(m_session.tester.paths().SystemPath, m_session.settings);
     if (!saved)
-        return tell(saved.error(), Severity::Error);
+        return tellError(saved.error());
     m_session.ChangesMade = false;
 }
 
@@ -156,7 +137,7 @@ bool TMainCalForm::mayClose()
         saveSettings();
     if (m_session.settings.prompts.warnOfDefaults) {
         if (const QString channels = CheckForDefaults(m_session.tester); !channels.isEmpty())
-            tell("One or more channels still has default slope of 1.00: \n" + channels, Severity::Warning);
+            warn("One or more channels still has default slope of 1.00: \n" + channels);
     }
     return confirm("Are you sure you want to exit?");
 }
@@ -180,7 +161,7 @@ void TMainCalForm::shutDown()
         QEventLoop loop;
         m_session.commands.stop(m_session.channel, [&](const Result<void> &stopped) {
             if (!stopped)
-                tell(stopped.error(), Severity::Error);
+                tellError(stopped.error());
             loop.quit();
         });
         loop.exec(QEventLoop::ExcludeUserInputEvents);

@@ -1,0 +1,71 @@
+#include "calibration/core/channels/saving.h"
+
+#include "formats/rangelist.h"
+
+namespace calibration {
+
+std::vector<int> channelsIn(const Tester &tester, const QString &list)
+{
+    std::vector<int> channels;
+    for (int channel = 0; channel < tester.channelCount(); ++channel) {
+        if (formats::rangeHolds(list.toLatin1(), channel + 1))
+            channels.push_back(channel);
+    }
+    return channels;
+}
+
+Result<void> checkSet(const Tester &tester, const std::vector<int> &channels, bool hasController)
+{
+    for (const int channel : channels) {
+        const QString name = QString("Channel %1 ").arg(channel + 1);
+        if (!hasController)
+            return failure(name + "has Status No Controller. Settings not saved.");
+        if (tester.PosData[channel].Stat == records::ChannelState::Blocked)
+            return failure(name + "must be uncombined to set the specs. Settings not saved.");
+        if (tester.holdsTest(channel))
+            return failure(name + "holds a test, whose records would be wrong. Settings not saved.");
+    }
+    return {};
+}
+
+Result<void> storeSpecifications(Tester &tester, const std::vector<int> &channels,
+                                 const Specifications &specs)
+{
+    if (channels.empty())
+        return {};
+    platform::Array<records::ChParm> parms;
+    platform::Array<records::ExtParam> exts;
+    for (const int channel : channels) {
+        parms.push_back(tester.ChParms[channel]);
+        exts.push_back(tester.ExtParams[channel]);
+        enterSpecifications(specs, tester.settings.SystemType, tester.boardTypeOf(channel), parms.back(),
+                            exts.back());
+    }
+    const auto enter = [&](const auto &changed) {
+        return [&](int channel, auto &record) {
+            const auto found = std::ranges::find(channels, channel);
+            if (found != channels.end())
+                record = changed[found - channels.begin()];
+        };
+    };
+    const formats::RecordRange range{channels.front(), channels.back() - channels.front() + 1};
+    return tester.ChParms.change(range, enter(parms)).and_then([&] {
+        return tester.ExtParams.change(range, enter(exts));
+    });
+}
+
+Result<void> resetChannel(Tester &tester, int channel)
+{
+    return tester.ChParms.change(channel,
+                                 [&](records::ChParm &record) { resetSpecifications(record, channel); });
+}
+
+void downloadCalConstants(const Tester &tester, Commands &commands, const std::vector<int> &channels,
+                          const Commands::Done &done)
+{
+    if (const auto stored = storeCalibrationImages(tester, channels); !stored)
+        return done(stored);
+    commands.sendCalibrations(channels, done);
+}
+
+} // namespace calibration

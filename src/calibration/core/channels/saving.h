@@ -1,0 +1,23 @@
+#pragma once
+
+#include "calibration/core/channels/specifications.h"
+#include "calibration/core/link/commands.h"
+
+// "Set" and "Reset": into the files first, and then to the boards.
+namespace calibration {
+
+// From 0, of a list such as "1-4,9" or "all".
+std::vector<int> channelsIn(const Tester &tester, const QString &list);
+
+// Why the channels' settings can't be changed now; the first reason counts.
+Result<void> checkSet(const Tester &tester, const std::vector<int> &channels, bool hasController);
+
+Result<void> storeSpecifications(Tester &tester, const std::vector<int> &channels,
+                                 const Specifications &specs);
+Result<void> resetChannel(Tester &tester, int channel);
+
+// Stores the images too. Without a link only that.
+void downloadCalConstants(const Tester &tester, Commands &commands, const std::vector<int> &channels,
+                          const Commands::Done &done);
+
+} // namespace calibration

@@ -1,0 +1,170 @@
+#include "calibration/core/channels/manualrun.h"
+#include "calibration/core/channels/saving.h"
+#include "calibration/tests/core/bench.h"
+
+using namespace calibration;
+using namespace test;
+using records::ChannelState;
+
+namespace {
+
+Specifications typicalSpecs()
+{
+    Specifications specs{.minV = 0, .maxV = 5};
+    specs.chg = {.Imax = 10, .Ilim = 10, .Plim = 50, .Vsafe = 4.9, .rangeMaxima = {0, 0.001, 0.1, 1}};
+    specs.dis = {.Imax = 10, .Ilim = 10, .Plim = 50, .Vsafe = 0.1, .rangeMaxima = {0, 0.002, 0.2, 2}};
+    return specs;
+}
+
+TEST(Specifications, GiveTheRatiosOfTheRangesThatAreShown)
+{
+    struct Case {
+        int brdType, specialRange;
+        bool onlyDischarges;
+        std::array<double, 4> ratios; // charge 1 to 3, discharge 1
+        int Ratio_Int1;
+    };
+    for (const Case &c : {Case{1, NormalRanges, false, {10000, 100, 10, 10000}, 1000},
+                          {1, NormalRanges, true, {5000, 50, 5, 5000}, 1000},
+                          {1, DualRange, false, {10000, 7, 8, 10000}, 1250},
+                          {1, HyperSwitch, false, {10000, 7, 8, 10000}, 1250},
+                          {7, NormalRanges, false, {10000, 7, 8, 5000}, 1250},
+                          {0, NormalRanges, false, {1, 1, 1, 1}, 3}}) {
+        records::ChParm channel{};
+        channel.chg = {.Ratio_Int1 = 3, .Ratio1 = 6, .Ratio2 = 7, .Ratio3 = 8, .Ratio4 = 1};
+        channel.dis = channel.chg;
+        records::ExtParam ext{};
+        Specifications specs = typicalSpecs();
+        if (c.onlyDischarges)
+            specs.chg = {};
+        enterSpecifications(specs, 0, {.brdType = quint8(c.brdType), .SpecialRange = quint8(c.specialRange)},
+                            channel, ext);
+        const double ratios[] = {channel.chg.Ratio1, channel.chg.Ratio2, channel.chg.Ratio3,
+                                 channel.dis.Ratio1};
+        EXPECT_THAT(ratios, testing::Pointwise(testing::DoubleNear(1e-6), c.ratios))
+            << c.brdType << ' ' << c.specialRange << ' ' << c.onlyDischarges;
+        EXPECT_EQ(+channel.chg.Ratio_Int1, c.Ratio_Int1) << c.brdType << ' ' << c.specialRange;
+        EXPECT_EQ(+channel.dis.Ratio_Int1, c.Ratio_Int1);
+    }
+}
+
+TEST(Specifications, OfVoltagesTakeTheSafeOnesAlong)
+{
+    Specifications specs;
+    typeMinVoltage(specs, 2.5);
+    EXPECT_EQ(typeMaxVoltage(specs, 4.5).size(), 2);
+    EXPECT_NEAR(specs.chg.Vsafe, 4.48, 1e-9);
+    EXPECT_NEAR(specs.dis.Vsafe, 2.52, 1e-9);
+}
+
+TEST(Set, ChangesTheChosenChannelsInTheFilesAndTheirBoards)
+{
+    CalibrationBench bench;
+    Tester &tester = bench.session->tester;
+    const float before = tester.ChParms[1].maxV;
+    Specifications specs = specificationsOf(tester, 0);
+    specs.maxV = 4;
+    const std::vector<int> channels = channelsIn(tester, "1,3-4");
+    EXPECT_THAT(channels, testing::ElementsAre(0, 2, 3));
+    must(checkSet(tester, channels, true));
+    must(storeSpecifications(tester, channels, specs));
+    std::optional<Result<void>> outcome;
+    downloadCalConstants(tester, bench.session->commands, channels,
+                         [&](const auto &sent) { outcome = sent; });
+    EXPECT_TRUE(eventually([&] { return outcome.has_value(); }));
+    EXPECT_TRUE(outcome->has_value());
+    for (const int position : {0, 2, 3})
+        EXPECT_EQ(bench.heard(quint8(int(boards::ChannelCommand::Calibration) + position)), 1);
+    EXPECT_EQ(contentOf(sample::sysPath + "\\ChanBin.dat").size(), 4 * 128);
+
+    bench.load();
+    EXPECT_EQ(bench.session->tester.ChParms[2].maxV, 4.f);
+    EXPECT_EQ(bench.session->tester.ChParms[1].maxV, before);
+
+    bench.setState(2, ChannelState::Suspended);
+    EXPECT_FALSE(checkSet(bench.session->tester, channels, true));
+    EXPECT_FALSE(checkSet(bench.session->tester, {0}, false));
+}
+
+TEST(AValueByHand, BecomesTheBoardsWord)
+{
+    CalibrationBench bench;
+    Tester &tester = bench.session->tester;
+    must(tester.ExtParams.change(0, [](records::ExtParam &ext) { ext.ECCminV = 1, ext.ECCmaxV = 5; }));
+    using enum ControlType;
+    struct Case {
+        ControlType control;
+        bool charges;
+        double value;
+        std::optional<quint32> word; // none: refused
+        bool ignoresSafeties = false;
+    };
+    // 5 A and 0 to 5 V
+    for (const Case &c : {Case{ConstantCurrent, true, 2.5, 32768},
+                          {ConstantCurrent, true, -2.5, 32768},
+                          {ConstantCurrent, true, 6, {}},
+                          {ConstantCurrent, true, 6, 65535, true},
+                          {Voltage, true, 5, 65535},
+                          {Voltage, true, 5.1, {}},
+                          {Power, true, 1000, 65535u << 16},
+                          {Resistance, false, 0.25, 4u << 16},
+                          {Resistance, false, 2, 32767},
+                          {Resistance, false, 0, {}},
+                          {ECC, true, 3, 32768},
+                          {ECC, true, 0.5, {}}}) {
+        const auto output = outputFor(tester, {.charges = c.charges,
+                                               .control = c.control,
+                                               .value = c.value,
+                                               .ignoresSafeties = c.ignoresSafeties});
+        EXPECT_EQ(output ? std::optional(output->value) : std::nullopt, c.word)
+            << int(c.control) << ' ' << c.value;
+    }
+}
+
+struct RunByHand : testing::Test {
+    CalibrationBench bench;
+    ManualRun::Readings readings;
+    QStringList statuses;
+    std::vector<Result<void>> outcomes;
+    ManualRun run{bench.session->tester,
+                  bench.session->commands,
+                  {.read = [this](const auto &read) { readings = read; },
+                   .changed = [this](const QString &status) { statuses << status; },
+                   .ended = [this](const Result<void> &outcome) { outcomes.push_back(outcome); }}};
+};
+
+TEST_F(RunByHand, ShowsTheCurrentAndEndsAtThePowerLimitOfItsDirection)
+{
+    must(bench.session->tester.ChParms.change(2, [](records::ChParm &each) {
+        each.chg.Plim = 20;
+        each.dis.Plim = 0;
+    }));
+    run.setReading(true);
+    must(run.start({.channel = 2, .control = ControlType::ConstantCurrent, .value = 2}));
+    EXPECT_TRUE(eventually([&] { return std::abs(readings.amperes - 2) < 0.1; }));
+    EXPECT_TRUE(run.isRunning());
+
+    must(bench.session->tester.ChParms.change(2, [](records::ChParm &each) { each.chg.Plim = 1; }));
+    EXPECT_TRUE(eventually([&] { return !outcomes.empty(); }));
+    EXPECT_TRUE(outcomes.front());
+    EXPECT_FALSE(run.isRunning());
+    EXPECT_EQ(bench.board->status(2).RF1 & records::modeCodeMask, simulator::Idle);
+}
+
+TEST_F(RunByHand, NamesASilentBoardAndLeavesTheStatesAsTheyAre)
+{
+    bench.setState(5, ChannelState::Completed);
+    bench.board->setFaults({.silent = true});
+    run.setReading(true);
+    must(run.start({.value = 1}));
+    EXPECT_TRUE(eventually([&] { return !outcomes.empty(); }));
+    EXPECT_FALSE(outcomes.front());
+    EXPECT_TRUE(eventually([&] { return !run.hasController(); }));
+    EXPECT_TRUE(statuses.contains("Status: Controller Not Responding"));
+
+    bench.board->setFaults({});
+    EXPECT_TRUE(eventually([&] { return run.hasController(); }));
+    EXPECT_EQ(bench.session->tester.PosData[5].Stat, ChannelState::Completed);
+}
+
+} // namespace

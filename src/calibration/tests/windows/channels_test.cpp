@@ -1,0 +1,89 @@
+#include "calibration/tests/core/bench.h"
+#include "calibration/windows/main/maincalform.h"
+#include "testing/windows/windows.h"
+
+#include <QAbstractButton>
+#include <QLineEdit>
+
+using namespace calibration;
+using namespace test;
+using platform::Button;
+
+namespace {
+
+struct ChannelPage : testing::Test {
+    ChannelPage()
+    {
+        must(bench.session->tester.ExtParams.change(0, [](records::ExtParam &ext) { ext.mode = 1; }));
+        window.start({});
+    }
+    ~ChannelPage() override { bench.session->link.clear(); }
+
+    QString textOf(const QString &name) { return child<QLineEdit>(window, name).text(); }
+    bool isRunning() { return child<QAbstractButton>(window, "StartStopMaintenance").text() == "&Stop"; }
+
+    CalibrationBench bench;
+    Operator user;
+    TMainCalForm window{*bench.session};
+};
+
+TEST_F(ChannelPage, RunsAChannelByHand)
+{
+    click(window, "rgControlMode1");
+    click(window, "rgControlType1");
+    type(window, "CommandValueEdit", "2,5");
+    click(window, "StartStopMaintenance");
+    EXPECT_TRUE(isRunning());
+    EXPECT_EQ(textOf("ControlValueEdit"), "8000");
+    EXPECT_TRUE(eventually([&] { return std::abs(textOf("AdjustedCurrentEdit").toDouble() - 2.5) < 0.1; }));
+    lookAt(window, "TMainCalForm_running");
+
+    click(window, "StartStopMaintenance");
+    EXPECT_FALSE(isRunning());
+    EXPECT_TRUE(
+        eventually([&] { return (bench.board->status(0).RF1 & records::modeCodeMask) == simulator::Idle; }));
+
+    type(window, "CommandValueEdit", "99");
+    click(window, "StartStopMaintenance");
+    EXPECT_FALSE(isRunning());
+    EXPECT_THAT(user.seen(), testing::ElementsAre("Value cannot exceed channel maximum, try again."));
+}
+
+TEST_F(ChannelPage, SetsTypedSpecificationsOfAGroup)
+{
+    user.willAnswer(Button::Ok, "4");
+    user.willAnswer(Button::Ok, "3");
+    click(window, "R4IMaxChgEdit");
+    EXPECT_EQ(textOf("R4IMaxDisEdit"), "4.0");
+    EXPECT_EQ(textOf("R4PBatChgEdit"), "15.0");
+    EXPECT_EQ(bench.session->tester.ChParms[0].chg.Imax, 5.f); // until it is set
+
+    user.willAnswer(Button::Ok, "2-3");
+    for (int question = 0; question < 3; ++question)
+        user.willAnswer(Button::Yes);
+    click(window, "rgOnSetReset1");
+    click(window, "SaveChSettingsButton");
+    EXPECT_TRUE(eventually([&] { return user.seen().contains("Channels saved"); }));
+    EXPECT_EQ(bench.session->tester.ChParms[0].chg.Imax, 5.f);
+    EXPECT_EQ(bench.session->tester.ChParms[1].chg.Imax, 3.f);
+    EXPECT_EQ(bench.session->tester.ChParms[2].dis.Imax, 4.f);
+
+    user.willAnswer(Button::Cancel);
+    click(window, "SaveChSettingsButton");
+    EXPECT_EQ(bench.session->tester.ChParms[3].chg.Imax, 5.f);
+}
+
+TEST_F(ChannelPage, OpensTheScalesOfTheExternalConverter)
+{
+    click(window, "UseEPCCheckBox");
+    click(window, "EPCmaintButton");
+    QWidget *epc = openWindow("TEPCmaintForm");
+    ASSERT_TRUE(epc);
+    lookAt(*epc);
+    type(*epc, "VSlopeEdit", "1.5");
+    click(*epc, "SaveBtn");
+    EXPECT_EQ(bench.session->tester.ExtParams[0].EPCslope, 1.5f);
+    click(*epc, "CloseBtn");
+}
+
+} // namespace

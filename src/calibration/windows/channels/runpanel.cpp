@@ -1,0 +1,247 @@
+#include "calibration/windows/channels/runpanel.h"
+
+#include "calibration/windows/messages.h"
+#include "platform/numbers.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/fields/radiogroup.h"
+
+#include <QBoxLayout>
+
+namespace calibration {
+namespace {
+
+using widgets::RadioGroup, widgets::textField;
+
+constexpr const char *controlNames[] = {"Constant Output",
+                                        "Constant Current",
+                                        "Constant Voltage",
+                                        "Constant Power",
+                                        "Constant Resistance",
+                                        "ECC",
+                                        "ELC"};
+
+int rangeOfItem(int item)
+{
+    return fullRange - item;
+}
+
+QLineEdit *readOnlyField(const QString &name, const QString &text = {})
+{
+    QLineEdit *field = textField(name, text);
+    field->setReadOnly(true);
+    field->setFocusPolicy(Qt::ClickFocus);
+    return field;
+}
+
+QString hexWord(quint16 word)
+{
+    return QString::asprintf("%.4X", word);
+}
+
+} // namespace
+
+RunPanel::RunPanel(Session &session)
+    : m_session(session),
+      m_run(session.tester, session.commands,
+            {.read = [this](const auto &readings) { showReadings(readings); },
+             .changed = [this](const QString &status) { Q_EMIT statusChanged(0, status); },
+             .ended =
+                 [this](const Result<void> &outcome) {
+                     showRunning(m_run.isRunning());
+                     if (!outcome)
+                         warn(outcome.error());
+                 }}),
+      m_mode(new RadioGroup("rgControlMode", "Control Mode", {"Discharge", "Charge"})),
+      m_control(new RadioGroup(
+          "rgControlType", "Control Type",
+          {"Constant Output", "Constant Current", "Voltage", "Power", "Resistance", "ECC", "ELC"})),
+      m_range(new RadioGroup("rgRange", "Range", {"Range 4", "Range 3", "Range 2", "Range 1"}))
+{
+    auto *content = new QVBoxLayout(this);
+    content->setContentsMargins({});
+    content->addWidget(m_options = makeOptions());
+    content->addWidget(makeValues());
+    content->addStretch();
+    for (const RadioGroup *choices : {m_mode, m_control, m_range})
+        connect(choices, &RadioGroup::changed, this, &RunPanel::followChoices);
+}
+
+QWidget *RunPanel::makeOptions()
+{
+    QWidget *options = widgets::row({widgets::column({m_mode, m_range, widgets::stretch}), m_control});
+    options->setObjectName("MaintenanceOptionsGroup");
+    return options;
+}
+
+QWidget *RunPanel::makeValues()
+{
+    m_command = textField("CommandValueEdit", "0");
+    m_setValue = readOnlyField("ControlValueEdit", "0000");
+    m_ignoresSafeties = widgets::checkBox("IgnoreSafetyCheck", "Ignore Safeties");
+    m_startStop = widgets::button("StartStopMaintenance", "&Start", [this] { StartStopMaintenanceClick(); });
+    connect(m_ignoresSafeties, &QCheckBox::toggled, this, [](bool isChecked) {
+        if (isChecked)
+            warn("WARNING!  With this option selected, you can seriously damage the channel.");
+    });
+    auto *order = new widgets::Form;
+    order->add("&Value:", m_command);
+    order->add("Set value:", m_setValue);
+    order->add({}, m_ignoresSafeties);
+    order->add({}, m_startStop);
+
+    auto *actual = new widgets::Form;
+    const char *rawNames[] = {"IOutEdit", "IinEdit", "VinEdit"}, *rawLabels[] = {"I out:", "I in:", "V in:"};
+    for (std::size_t index = 0; index < m_raw.size(); ++index)
+        m_raw[index] = actual->add(rawLabels[index], readOnlyField(rawNames[index], "0000"));
+    auto *adjusted = new widgets::Form;
+    const char *names[] = {"AdjustedCurrentEdit", "AdjustedVoltageEdit", "AdjustedPowerEdit",
+                           "AdjustedResEdit"};
+    const char *labels[] = {"Current:", "Voltage:", "Power:", "Resistance:"}, *units[] = {"A", "V", "W", "Ω"};
+    for (std::size_t index = 0; index < m_adjusted.size(); ++index)
+        m_adjusted[index] = adjusted->add(labels[index], readOnlyField(names[index]), units[index]);
+    return widgets::column(
+        {widgets::group("Run by hand", order), widgets::row({widgets::group("Actual Values", actual),
+                                                             widgets::group("Adjusted Values", adjusted)})});
+}
+
+void RunPanel::showChannel()
+{
+    const int channel = m_session.channel;
+    const Ranges ranges =
+        usableRanges(m_session.tester.settings.SystemType, m_session.tester.boardTypeOf(channel));
+    for (int item = 0; item < fullRange; ++item)
+        m_range->button(item)->setEnabled(ranges[std::size_t(rangeOfItem(item))]);
+    if (!m_range->button(std::max(m_range->current(), 0))->isEnabled())
+        m_range->setCurrent(0);
+    const int mode = m_session.tester.ExtParams[channel].mode;
+    constexpr int ECC = int(ControlType::ECC), ELC = int(ControlType::ELC);
+    m_control->button(ECC)->setEnabled(mode & 1);
+    m_control->button(ELC)->setEnabled(mode & 2);
+    if (!m_control->button(std::max(m_control->current(), 0))->isEnabled())
+        m_control->setCurrent(0);
+    m_ignoresSafeties->setChecked(false);
+    for (QLineEdit *field : m_adjusted)
+        field->clear();
+    followChoices();
+}
+
+void RunPanel::showSettings(const ChannelOptions &options)
+{
+    m_mode->setCurrent(std::clamp(options.controlMode, 0, 1));
+    m_control->setCurrent(std::clamp(options.controlType, 0, int(ControlType::ELC)));
+    m_range->setCurrent(std::clamp(options.range, 0, fullRange - 1));
+}
+
+void RunPanel::storeSettings(ChannelOptions &options) const
+{
+    options.controlMode = m_mode->current();
+    options.controlType = m_control->current();
+    options.range = m_range->current();
+}
+
+ManualSetting RunPanel::setting(double value) const
+{
+    return {m_session.channel,
+            m_mode->current() == 1,
+            ControlType(m_control->current()),
+            rangeOfItem(m_range->current()),
+            value,
+            m_ignoresSafeties->isChecked()};
+}
+
+void RunPanel::followChoices()
+{
+    if (!m_run.isRunning())
+        m_run.show(setting(0));
+}
+
+Result<void> RunPanel::checkStart() const
+{
+    const ManualSetting wanted = setting(0);
+    if (m_session.tester.isCombined(wanted.channel))
+        return failure("The channel is combined. Operation is not possible until channels are uncombined.");
+    if (wanted.charges && m_session.AutoCalSourcing)
+        return failure("AutoCalibrator is sourcing current.\nClose AutoCalibrator Window or\nUncheck "
+                       "Autocalibrator to Source Current and Click Execute");
+    if (wanted.charges && wanted.control == ControlType::Resistance)
+        return failure("Resistance is not valid in Charge mode.");
+    return {};
+}
+
+void RunPanel::StartStopMaintenanceClick()
+{
+    if (m_session.tester.settings.SystemType == 5)
+        return tell("Operation is not supported.  Please use TvkTest32");
+    if (m_run.isRunning()) {
+        m_run.stop();
+        return showRunning(false);
+    }
+    if (const auto checked = checkStart(); !checked)
+        return warn(checked.error());
+    const auto value = numberIn(m_command->text());
+    if (!value || !std::isfinite(*value)) {
+        m_command->setText("0");
+        return warn("Invalid Value, please try again.");
+    }
+    start(setting(*value));
+}
+
+void RunPanel::startECC(double volts)
+{
+    if (m_run.isRunning())
+        return warn("The channel runs already. Stop it first.");
+    if (const auto checked = checkStart(); !checked)
+        return warn(checked.error());
+    ManualSetting wanted = setting(volts);
+    wanted.control = ControlType::ECC;
+    start(wanted);
+}
+
+void RunPanel::start(const ManualSetting &setting)
+{
+    const auto output = outputFor(m_session.tester, setting);
+    if (const auto started = m_run.start(setting); !started)
+        return warn(started.error());
+    m_setValue->setText(QString::asprintf("%.4x", quint16(output->value)));
+    showRunning(true);
+    const char *control = controlNames[int(setting.control)];
+    const bool isExternal = setting.control >= ControlType::ECC;
+    Q_EMIT statusChanged(1, QString("Control Type: ") + control);
+    Q_EMIT statusChanged(2, QString("Mode: ")
+                                + (isExternal        ? control
+                                   : setting.charges ? "Charge"
+                                                     : "Discharge"));
+    Q_EMIT statusChanged(3, QString("Channel: %1").arg(setting.channel + 1));
+    Q_EMIT statusChanged(4, QString("Range: %1").arg(setting.range));
+}
+
+void RunPanel::showRunning(bool isRunning)
+{
+    m_startStop->setText(isRunning ? "&Stop" : "&Start");
+    m_options->setEnabled(!isRunning);
+    m_command->setEnabled(!isRunning);
+    if (!isRunning) {
+        m_setValue->setText("0000");
+        for (int panel = 0;
+             const char *text : {"Status: Idle", "Control Type: ", "Mode: ", "Channel: ", "Range: "})
+            Q_EMIT statusChanged(panel++, text);
+    }
+    Q_EMIT runningChanged(isRunning);
+}
+
+void RunPanel::showReadings(const ManualRun::Readings &readings)
+{
+    using platform::formatMask;
+    const quint16 raw[] = {readings.Iout, readings.Iin, readings.Vin};
+    for (std::size_t index = 0; index < m_raw.size(); ++index)
+        m_raw[index]->setText(hexWord(raw[index]));
+    m_adjusted[0]->setText(currentText(readings.amperes));
+    m_adjusted[1]->setText(formatMask(u"###0.0000#", readings.volts));
+    m_adjusted[2]->setText(formatMask(u"###0.####", readings.volts * readings.amperes));
+    m_adjusted[3]->setText(
+        readings.amperes == 0 ? "0" : formatMask(u"###0.####", readings.volts / readings.amperes));
+    m_adjusted[2]->setStyleSheet(readings.exceedsPower ? "background: #e05050" : "");
+}
+
+} // namespace calibration

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "calibration/core/channels/manualrun.h"
+#include "calibration/core/session.h"
+
+#include <QGroupBox>
+
+class QCheckBox;
+class QLineEdit;
+class QPushButton;
+
+namespace widgets {
+class RadioGroup;
+}
+
+namespace calibration {
+
+// Runs the shown channel by hand, and shows what it measures.
+class RunPanel : public QWidget
+{
+    Q_OBJECT
+
+public:
+    explicit RunPanel(Session &session);
+
+    void showChannel();
+    void showSettings(const ChannelOptions &options);
+    void storeSettings(ChannelOptions &options) const;
+
+    void setReading(bool wanted) { m_run.setReading(wanted); }
+    bool isRunning() const { return m_run.isRunning(); }
+    bool hasController() const { return m_run.hasController(); }
+    // In ECC, for the EPC window.
+    void startECC(double volts);
+    void StartStopMaintenanceClick();
+
+Q_SIGNALS:
+    void statusChanged(int panel, const QString &text);
+    void runningChanged(bool isRunning);
+
+private:
+    QWidget *makeOptions();
+    QWidget *makeValues();
+    ManualSetting setting(double value) const;
+    Result<void> checkStart() const;
+    void start(const ManualSetting &setting);
+    void showRunning(bool isRunning);
+    void showReadings(const ManualRun::Readings &readings);
+    void followChoices();
+
+    Session &m_session;
+    ManualRun m_run;
+    widgets::RadioGroup *m_mode, *m_control, *m_range;
+    QWidget *m_options;
+    QLineEdit *m_command, *m_setValue;
+    QCheckBox *m_ignoresSafeties;
+    QPushButton *m_startStop;
+    std::array<QLineEdit *, 3> m_raw{};
+    std::array<QLineEdit *, 4> m_adjusted{}; // current, voltage, power, resistance
+};
+
+} // namespace calibration
