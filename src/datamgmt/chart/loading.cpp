@@ -92,7 +92,15 @@ void ChartWindow::startLoad(bool isAutomatic)
 
 void ChartWindow::takeOutcome(LoadOutcome outcome, bool isAutomatic)
 {
+    for (TDataFileRec &file : m_content.files) {
+        for (TCurveSettings &curve : file.curves) {
+            if (const size_t count = outcome.partCounts[file.id]; count > curve.parts.size())
+                curve.parts.resize(count, {.CurveColor = curve.CurveColor});
+        }
+    }
     Plot plot = *outcome.plot;
+    const auto &formerRecords = m_view->plot()->tableRecords;
+    plot.tableRecords.insert(formerRecords.begin(), formerRecords.end()); // of files that failed
     QStringList sentences;
     std::set<int> failed;
     for (const auto &[file, sentence] : outcome.problems) {

@@ -1,6 +1,6 @@
 #include "datamgmt/cyclechart/cyclechart.h"
 
-#include "datamgmt/cyclechart/cyclereader.h"
+#include "datamgmt/cyclechart/plottedcycles.h"
 #include "platform/paths.h"
 
 namespace datamgmt {
@@ -57,14 +57,6 @@ QString legendOf(const TCurveSettings &curve, const QString &label)
     return isAuxInput(curve) ? QString("AUX%1%2%3").arg(curve.Number).arg(prefix, label) : prefix + label;
 }
 
-const char *basisUnit(const TChartSettings &settings)
-{
-    const bool byMass = settings.PlotSpecificMass;
-    return !byMass && settings.PlotSpecificArea     ? "cm2"
-           : !byMass && settings.PlotSpecificVolume ? "cm3"
-                                                    : "g";
-}
-
 // Whether values are divided by the mass, area or volume.
 bool isDivided(CycleQuantity quantity)
 {
@@ -89,6 +81,14 @@ bool plotsDCResistance(const ChartContent &content)
 }
 
 } // namespace
+
+const char *basisUnit(const TChartSettings &settings)
+{
+    const bool byMass = settings.PlotSpecificMass;
+    return !byMass && settings.PlotSpecificArea     ? "cm2"
+           : !byMass && settings.PlotSpecificVolume ? "cm3"
+                                                    : "g";
+}
 
 CycleChartKind::CycleChartKind()
 {
@@ -173,7 +173,8 @@ QString CycleChartKind::listText(const TDataFileRec &file, size_t index) const
 
 std::unique_ptr<ChartReader> CycleChartKind::makeReader() const
 {
-    return std::make_unique<CycleReader>();
+    return std::make_unique<EachFileReader>(
+        [](const QString &path) { return std::make_unique<PlottedCycles>(path); });
 }
 
 } // namespace datamgmt

@@ -10,6 +10,8 @@ inline CycleCurve typeOf(const TCurveSettings &curve)
     return CycleCurve(curve.CurveType);
 }
 
+const char *basisUnit(const TChartSettings &settings); // of specific values: "cm2"
+
 // Values of each charge and discharge against the cycle number, or against another of them. The curves of a
 // file are the 50 values, its auxiliary inputs, and its user variables.
 class CycleChartKind : public ChartKind
@@ -25,6 +27,9 @@ public:
     bool fits(const TCurveSettings &curve, int YData) const override;
     QString listText(const TDataFileRec &file, size_t curve) const override;
     std::unique_ptr<ChartReader> makeReader() const override;
+    // cycletable.cpp
+    ChartTable tableOf(const ChartContent &content, const PlotPtr &plot, const TDataFileRec &file,
+                       ShownRange X) const override;
 
     // sections.cpp
     SettingsKeys settingsKeys() const override;

@@ -2,6 +2,7 @@
 
 #include "datamgmt/chart/chartwindow.h"
 #include "datamgmt/cyclechart/cyclechart.h"
+#include "datamgmt/impedancechart/impedancewindow.h"
 #include "datamgmt/timechart/timechart.h"
 
 namespace datamgmt {
@@ -13,7 +14,8 @@ std::vector<WindowKind> windowKinds()
     };
     return {{"Time chart", "Time Chart", chart(std::type_identity<TimeChartKind>())},
             {"Cycle chart", "Cycle Chart", chart(std::type_identity<CycleChartKind>())},
-            {"Impedance chart", "Impedance Chart", {}},
+            {"Impedance chart", "Impedance Chart",
+             [](Shell &shell) -> ChildWindow * { return new ImpedanceWindow(shell); }},
             {"Primary statistics", "Primary Statistics Chart", {}},
             {"Secondary statistics", "Cycle Statistics Chart", {}},
             {"Database type 1", "Database Type 1 Chart", {}}};

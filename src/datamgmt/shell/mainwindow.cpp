@@ -122,15 +122,23 @@ void TMainForm::refreshAll(bool isAutomatic)
         child->refresh(isAutomatic);
 }
 
-void TMainForm::New1Click()
+std::vector<WindowKind>::const_iterator TMainForm::askKind()
 {
     QStringList types;
     for (const WindowKind &kind : m_kinds)
         types << kind.typeName;
     const std::optional<int> type = askChartType(this, types);
-    if (!type)
+    return type ? m_kinds.begin() + *type : m_kinds.end();
+}
+
+void TMainForm::New1Click()
+{
+    const auto type = GeneralSettings.FRAmode
+                          ? std::ranges::find(m_kinds, "Impedance Chart", &WindowKind::sectionName)
+                          : askKind();
+    if (type == m_kinds.end())
         return;
-    if (ChildWindow *child = addWindow(m_kinds[*type])) {
+    if (ChildWindow *child = addWindow(*type)) {
         child->AddFiles();
         UnSavedData = true;
     }

@@ -48,6 +48,7 @@ private:
     void whenAllComplete(std::function<void()> call); // also if a window closes meanwhile
     void callWhenAllComplete();
     void New1Click();
+    std::vector<WindowKind>::const_iterator askKind(); // the end: none
     void SearchPaths1Click();
 
     // menus.cpp

@@ -85,6 +85,41 @@ TEST_F(CycleChart, ShowsTheChosenCyclesOnTheChosenAxes)
     lookAt(*window, "CyclesInARange");
 }
 
+TEST_F(CycleChart, ListsARowForEachCycle)
+{
+    plot(CycleCurve::CV, RightAxis);
+    plot(CycleCurve::MCR, AddLeftAxis);
+    TChartSettings &settings = chart().content().settings;
+    settings.PlotSpecific = settings.PlotSpecificMass = true;
+    settings.Y[LeftAxis].Data = 1;
+    settings.Y[RightAxis].Data = 7;
+    settings.Y[AddLeftAxis].Data = 11;
+    const auto table = [&] {
+        refresh();
+        const ChartView &view = chart().view();
+        return chart().chartKind().tableOf(chart().content(), view.plot(), chart().content().files.back(),
+                                           view.shownRanges().X);
+    };
+    const ChartTable whole = table();
+    EXPECT_THAT(whole.names,
+                ElementsAre("#", "Cycle no.", "Ch. S. Cap.", "Dis. S. Cap.", "Ch. mean V", "Ch. mean S.R."));
+    EXPECT_THAT(whole.units, ElementsAre("", "", "[mAh/g]", "[mAh/g]", "[V]", "[mOhm*g]"));
+    ASSERT_EQ(whole.rowCount, 2) << "the third cycle isn't whole yet";
+    EXPECT_EQ(whole.cell(1, 1), "2");
+    EXPECT_NEAR(whole.cell(1, 3).toDouble(), 600 / 12.5, 1);
+
+    settings.UsePCycle = true;
+    const ChartTable begun = table();
+    ASSERT_EQ(begun.rowCount, 3);
+    EXPECT_NEAR(begun.cell(2, 2).toDouble(), 600 / 12.5, 1);
+    EXPECT_EQ(begun.cell(2, 3), "0.0000") << "not the discharge of the cycle before";
+    onceOpen("DataScopeC", [](QWidget &dialog) {
+        lookAt(dialog, "TableOfCycles");
+        click(dialog, "CloseBtn");
+    });
+    choose("DataScopefromChart1");
+}
+
 TEST_F(CycleChart, LooksTheSameWhenOpenedAgain)
 {
     chart().content().settings.X.Data = 3; // seconds

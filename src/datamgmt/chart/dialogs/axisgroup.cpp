@@ -47,6 +47,9 @@ AxisGroup::AxisGroup(const QString &prefix, const QString &title, const ChartKin
     showVoltage();
     connect(m_quantity, &QComboBox::currentTextChanged, this, &AxisGroup::quantityChanged);
     connect(m_voltage, &QCheckBox::clicked, this, &AxisGroup::askVoltage);
+    if (m_isX && kind.type == PlotType::Impedance)
+        connect(m_quantity, &QComboBox::currentTextChanged, m_log,
+                [this](const QString &chosen) { m_log->setChecked(chosen.startsWith(u"Frequency/")); });
 }
 
 QComboBox *AxisGroup::makeQuantities(const QStringList &names)

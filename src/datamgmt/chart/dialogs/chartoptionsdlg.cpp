@@ -6,6 +6,7 @@
 #include "datamgmt/frame/boxes.h"
 #include "printing/canvas/typeface.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/fieldchecks.h"
 #include "widgets/fields/form.h"
 
 #include <QGridLayout>
@@ -29,8 +30,12 @@ constexpr struct {
 
 TChartOptionsDlg::TChartOptionsDlg(const ChartKind &kind, TChartSettings &settings, bool &FRAmode,
                                    QWidget *parent)
-    : Dialog("ChartOptionsDlg", "Chart Options", parent), m_kind(kind), m_edited(settings)
+    : Dialog("ChartOptionsDlg", "Chart Options", parent),
+      m_kind(kind),
+      m_edited(settings),
+      m_checks(new FieldChecks(*this, [](const QString &sentence) { tell(sentence); }))
 {
+    m_checks->setParent(this);
     auto *pages = add(new QTabWidget, 1);
     pages->setObjectName("PageControl");
     pages->addTab(makeAxisPage(), "Axis");
@@ -40,13 +45,14 @@ TChartOptionsDlg::TChartOptionsDlg(const ChartKind &kind, TChartSettings &settin
     for (int page = 0; page < pages->count(); ++page)
         pages->widget(page)->layout()->setContentsMargins(contentsMargins() + layout()->contentsMargins());
     addOkCancel([this, onlyFRA, &settings, &FRAmode] {
-        if (!checkLimits())
+        if (!m_checks->leaveField() || !checkLimits())
             return false;
         store();
         settings = m_edited;
         FRAmode = onlyFRA->isChecked();
         return true;
     });
+    m_checks->exempt(findChild<QPushButton *>("CancelBtn"));
     followX();
 }
 
@@ -57,7 +63,7 @@ QWidget *TChartOptionsDlg::makeAxisPage()
         connect(m_axes[i], &AxisGroup::quantityChanged, this, &TChartOptionsDlg::followX);
     }
     AxisGroup *X = m_axes.back();
-    m_XPart = makeXAxisPart(m_kind, m_edited, *X->limits());
+    m_XPart = makeXAxisPart(m_kind, m_edited, *X->limits(), *m_checks);
     static_cast<QBoxLayout *>(X->layout())->insertWidget(1, m_XPart);
 
     auto *page = new QWidget;
@@ -84,6 +90,7 @@ QWidget *TChartOptionsDlg::makeAxisGeneral()
     InclProcDescCB = checkBox("InclProcDescCB", "Incl. proc. description", m_edited.ProcDescInLegend);
     QWidget *bases = row({m_bases[0], m_bases[1], m_bases[2], stretch});
     bases->setVisible(m_edited.PlotSpecific);
+    PlotSpecCheckBox->setHidden(m_kind.type == PlotType::Impedance);
     connect(PlotSpecCheckBox, &QCheckBox::toggled, bases, &QWidget::setVisible);
     QPushButton *font = button("AxisFontButton", "Font", [this] {
         if (runForm<FontForm>(m_edited.AxisFont, this) && agreed("Apply to Legend also?"))

@@ -7,6 +7,10 @@ class QCheckBox;
 class QLineEdit;
 class QSlider;
 
+namespace widgets {
+class FieldChecks;
+}
+
 namespace datamgmt {
 
 class AxisGroup;
@@ -30,6 +34,7 @@ private:
 
     const ChartKind &m_kind;
     TChartSettings m_edited;
+    widgets::FieldChecks *const m_checks;
     std::array<AxisGroup *, YAxisCount + 1> m_axes{}; // X is the last
     XAxisPart *m_XPart = nullptr;
     std::array<QSlider *, YAxisCount> m_positions{};

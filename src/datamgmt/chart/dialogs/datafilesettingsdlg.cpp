@@ -1,5 +1,7 @@
 #include "datamgmt/chart/dialogs/datafilesettingsdlg.h"
 
+#include "datamgmt/chart/dialogs/impcolorsdlg.h"
+#include "datamgmt/chart/dialogs/styleforms.h"
 #include "datamgmt/core/content/timeoffset.h"
 #include "datamgmt/frame/boxes.h"
 #include "widgets/fields/colorbutton.h"
@@ -77,6 +79,7 @@ QWidget *TDataFileSettingsDlg::makeCurveFields()
                                "Star", "Diamond", "SmallDot"},
                               -1);
     ColorPanel = new ColorButton("ColorPanel", printing::toQColor(noColor));
+    ColorPanel->setDisabled(m_kind.type == PlotType::Impedance); // it has one for each spectrum
     WidthSpinEdit = spinBox("WidthSpinEdit", 1, 25, 1);
     PlotNegCheckBox = checkBox("PlotNegCheckBox", "Plot negative");
     PlotNegCheckBox->setVisible(isTimeChart);
@@ -221,15 +224,24 @@ void TDataFileSettingsDlg::storeCurve()
     curve.PlotNeg = PlotNegCheckBox->isChecked();
     curve.Width = WidthSpinEdit->value();
     curve.CurveColor = printing::toColor(ColorPanel->color());
-    if (curve.Plotted && curve.CurveColor == noColor)
+    if (curve.Plotted && curve.CurveColor == noColor) {
         curve.CurveColor = m_colors.next();
+        if (m_kind.type == PlotType::Impedance) {
+            for (TCurvePart &spectrum : curve.parts)
+                spectrum.CurveColor = spectrum.CurveColor == noColor ? curve.CurveColor : spectrum.CurveColor;
+        }
+    }
 }
 
 void TDataFileSettingsDlg::chooseColor()
 {
     if (LastCurveIndex < 0)
         return tell("You must select a curve before you can set its color.");
-    ColorPanel->click();
+    if (m_kind.type != PlotType::Impedance)
+        return ColorPanel->click();
+    TCurveSettings &curve = m_files[m_file].curves[LastCurveIndex];
+    if (runForm<TImpColorsDlg>(curve, this))
+        ColorPanel->setColor(printing::toQColor(curve.CurveColor));
 }
 
 void TDataFileSettingsDlg::RemoveButtonClick()

@@ -2,7 +2,6 @@
 
 #include "datamgmt/chart/chartwindow.h"
 #include "datamgmt/chart/dialogs/chartoptionsdlg.h"
-#include "datamgmt/chart/dialogs/charttable.h"
 #include "datamgmt/chart/dialogs/clicks.h"
 #include "datamgmt/chart/dialogs/datafilesettingsdlg.h"
 #include "datamgmt/chart/dialogs/styleforms.h"
@@ -59,11 +58,20 @@ void showTable(ChartWindow &window, int id)
         return; // removed while the chart was loading
     const TDataFileRec &file = *found;
     const Result<QString> path = window.locateFile(int(found - files.begin()));
-    DataTable table = tableOf(window.chartKind(), window.content(), window.view().plot(), file);
+    const ChartTable numbers = window.chartKind().tableOf(window.content(), window.view().plot(), file,
+                                                          window.view().shownRanges().X);
     formats::THeaderData header;
     formats::TReadDataFile(path.value_or(file.DataFileName)).GetHeaderData(header);
-    table.header = datastore::headerTextsOf(
-        header, datastore::sizeInUse({file.Spec_Cap, file.Area, file.Volume}, datastore::sizeOf(header)));
+    DataTable table{
+        .DFName = file.DataFileName,
+        .header = datastore::headerTextsOf(
+            header, datastore::sizeInUse({file.Spec_Cap, file.Area, file.Volume}, datastore::sizeOf(header))),
+        .names = numbers.names,
+        .units = numbers.units,
+        .rowCount = numbers.rowCount,
+        .cell = numbers.cell,
+        .PlotDateTime = {}};
+    table.header.comment.prepend(numbers.selection);
     runForm<TDataScopeC>(std::move(table), window.shell().GeneralSettings.ChartsPath, &window);
 }
 

@@ -1,6 +1,8 @@
 #include "datamgmt/chart/dialogs/xaxispart.h"
 
+#include "platform/numbers.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/fieldchecks.h"
 #include "widgets/fields/form.h"
 #include "widgets/fields/radiogroup.h"
 
@@ -98,9 +100,63 @@ private:
     QCheckBox *m_accumulated, *m_usesPCycle;
 };
 
+Result<void> checkFrequency(const QString &text)
+{
+    if (text.isEmpty() || text.compare(u"ALL", Qt::CaseInsensitive) == 0)
+        return {};
+    const std::optional<double> frequency = platform::parseFloat(text);
+    if (!frequency)
+        return failure(QString("\"%1\" is not a valid frequency.").arg(text));
+    if (*frequency <= 0)
+        return failure("A frequency must be positive.");
+    return {};
+}
+
+class ImpedanceXAxisPart : public XAxisPart
+{
+public:
+    ImpedanceXAxisPart(const TChartSettings &settings, FieldChecks &checks)
+        : m_cycles(textField("RangeEdit", settings.XRangeStr)),
+          m_chosen(textField("ImpRangeEdit", settings.XAddRangeStr)),
+          m_label(label("ImpLabel"))
+    {
+        auto *layout = new QVBoxLayout(this);
+        layout->setContentsMargins({});
+        layout->addWidget(label("RangeLabel", "Cycle range"));
+        layout->addWidget(m_cycles);
+        layout->addWidget(m_label);
+        layout->addWidget(m_chosen);
+        checks.add(m_chosen, {.check = [this]() -> Result<void> {
+                                  return m_isFrequency ? checkFrequency(m_chosen->text()) : Result<void>();
+                              },
+                              .entered = {},
+                              .left = {}});
+    }
+
+    // Spectra that stand at one place along X are compared at a frequency.
+    void follow(const QString &quantity) override
+    {
+        m_isFrequency = !quantity.startsWith(u"Zreal/") && !quantity.startsWith(u"Zimag/")
+                        && !quantity.startsWith(u"Frequency/");
+        m_label->setText(m_isFrequency ? "Frequency [Hz]" : "Spectrum number(s)");
+    }
+
+    void store(TChartSettings &settings) const override
+    {
+        settings.XRangeStr = m_cycles->text();
+        settings.XAddRangeStr = m_chosen->text();
+    }
+
+private:
+    QLineEdit *m_cycles, *m_chosen;
+    QLabel *m_label;
+    bool m_isFrequency = false;
+};
+
 } // namespace
 
-XAxisPart *makeXAxisPart(const ChartKind &kind, const TChartSettings &settings, QWidget &limits)
+XAxisPart *makeXAxisPart(const ChartKind &kind, const TChartSettings &settings, QWidget &limits,
+                         FieldChecks &checks)
 {
     switch (kind.type) {
     case PlotType::Time:
@@ -108,7 +164,7 @@ XAxisPart *makeXAxisPart(const ChartKind &kind, const TChartSettings &settings, 
     case PlotType::Cycle:
         return new CycleXAxisPart(settings);
     case PlotType::Impedance:
-        break;
+        return new ImpedanceXAxisPart(settings, checks);
     }
     return new XAxisPart;
 }

@@ -4,6 +4,10 @@
 
 #include <QWidget>
 
+namespace widgets {
+class FieldChecks;
+}
+
 namespace datamgmt {
 
 // What the chart options offer under the X axis besides its limits: which cycles are drawn, and how. Each
@@ -16,6 +20,7 @@ public:
 };
 
 // `limits` are those of the axis, which some charts show only when asked.
-XAxisPart *makeXAxisPart(const ChartKind &kind, const TChartSettings &settings, QWidget &limits);
+XAxisPart *makeXAxisPart(const ChartKind &kind, const TChartSettings &settings, QWidget &limits,
+                         widgets::FieldChecks &checks);
 
 } // namespace datamgmt

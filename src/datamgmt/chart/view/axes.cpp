@@ -86,6 +86,23 @@ void ChartView::fitAxes()
     }
 }
 
+void ChartView::fixLimits(int axis, ShownRange limits)
+{
+    TAxisSettings &settings = m_content.settings.axis(axis);
+    settings.Min = limits.min;
+    settings.Max = limits.max;
+    settings.MinAuto = settings.MaxAuto = false;
+    m_applied[axis] = settings;
+    m_axes[axis]->apply(settings, m_content.settings.AxisFont);
+    m_axes[axis]->setRange(limits.min, limits.max);
+    redraw();
+}
+
+QSize ChartView::plotSize() const
+{
+    return m_canvas->axisRect()->size();
+}
+
 ShownRanges ChartView::shownRanges() const
 {
     const auto rangeOf = [](const QCPAxis *axis) {

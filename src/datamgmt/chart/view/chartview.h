@@ -28,8 +28,10 @@ public:
     void setPlot(PlotPtr plot); // keeps the zoom
     const PlotPtr &plot() const { return m_plot; }
     ShownRanges shownRanges() const;
-    void undoZoom();                 // all axes go back to the settings
-    QString titleOf(int axis) const; // as it is shown
+    void undoZoom();                             // all axes go back to the settings
+    void fixLimits(int axis, ShownRange limits); // in the settings too; the other axes stay as they are
+    QSize plotSize() const;                      // in pixels, between the axes
+    QString titleOf(int axis) const;             // as it is shown
 
     // The user's next click puts it on the chart, and so into the content; that of `index` then gives way.
     void place(TAnnotation annotation, std::optional<size_t> index = {});

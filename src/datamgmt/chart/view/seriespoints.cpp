@@ -216,7 +216,8 @@ QPolygonF SeriesPoints::marks(const Ground &ground) const
     std::vector<bool> isTaken(columns * size_t(clip.height() / cell + 1));
     for (size_t i = first; i < last; ++i) {
         const QPointF point(toX((*m_xs)[i]), toY((*m_ys)[i]));
-        if (!QRectF(clip).contains(point))
+        const bool isGap = std::isnan(point.x()) || std::isnan(point.y()); // a rectangle seems to contain it
+        if (isGap || !QRectF(clip).contains(point))
             continue;
         const size_t column = size_t(point.x() - clip.left()) / cell,
                      row = size_t(point.y() - clip.top()) / cell;

@@ -28,4 +28,10 @@ QString ChartKind::quantityTitle(const ChartContent &content, int axis) const
     return (axis == XAxis ? XDataNames : YDataNames).value(content.settings.axis(axis).Data);
 }
 
+ChartTable ChartKind::tableOf(const ChartContent &content, const PlotPtr &plot, const TDataFileRec &file,
+                              ShownRange) const
+{
+    return tableOfPoints(*this, content, plot, file);
+}
+
 } // namespace datamgmt

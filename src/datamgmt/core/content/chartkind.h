@@ -1,6 +1,6 @@
 #pragma once
 
-#include "datamgmt/core/content/plot.h"
+#include "datamgmt/core/content/charttable.h"
 #include "datamgmt/core/files/settingskeys.h"
 #include "formats/datafile/readdatafile.h"
 #include "platform/result.h"
@@ -30,6 +30,8 @@ struct LoadOutcome {
         QString sentence;
     };
     std::vector<Problem> problems; // files that couldn't be read; the window keeps their former curves
+    // By file: how many parts its curves have by now. New ones look like their curve.
+    std::map<int, size_t> partCounts;
 };
 
 // Reads the data files of one window, on a thread of its own. It keeps what it has read, and does no more
@@ -86,6 +88,9 @@ public:
     virtual bool fits(const TCurveSettings &curve, int YData) const = 0;
     virtual QString listText(const TDataFileRec &file, size_t curve) const = 0; // in the data file settings
 
+    // The numbers behind the curves of a file; `X` is the range that the chart shows.
+    virtual ChartTable tableOf(const ChartContent &content, const PlotPtr &plot, const TDataFileRec &file,
+                               ShownRange X) const;
     // How its values are written in a table: "0.0000".
     virtual QString tableFormat(const TCurveSettings &, int /*YData*/) const { return "0.0000"; }
 

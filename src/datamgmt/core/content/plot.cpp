@@ -11,7 +11,8 @@ std::optional<SeriesLook> lookOf(const ChartContent &content, const Series &seri
     const bool isPart = series.part >= 0 && size_t(series.part) < curve.parts.size();
     if (!curve.Plotted || (isPart && !curve.parts[series.part].Plotted))
         return std::nullopt;
-    SeriesLook look{.legend = isPart ? curve.parts[series.part].Legend : curve.Legend,
+    const bool hasOwnName = isPart && !curve.parts[series.part].Legend.isEmpty();
+    SeriesLook look{.legend = hasOwnName ? curve.parts[series.part].Legend : curve.Legend,
                     .color = isPart ? curve.parts[series.part].CurveColor : curve.CurveColor,
                     .style = curve.Style,
                     .width = curve.Width,

@@ -3,6 +3,7 @@
 #include "datamgmt/core/content/chartcontent.h"
 #include "datamgmt/core/content/numbers.h"
 
+#include <map>
 #include <memory>
 
 // What a chart draws. It never changes once it is handed out, so any thread may read it.
@@ -28,8 +29,17 @@ struct Series {
     RecordNumbersPtr records; // null: nothing can be told of a point
 };
 
+// Where a row of a table takes several records of its file together: one of them.
+struct TableRecord {
+    quint32 RecNum;
+    double x;
+    int cycle;     // its row
+    bool makesRow; // false: a later one of the cycle does
+};
+
 struct Plot {
-    std::vector<Series> series; // in the order of the legend
+    std::vector<Series> series;                                                  // in the order of the legend
+    std::map<int, std::shared_ptr<const std::vector<TableRecord>>> tableRecords; // by file
 };
 using PlotPtr = std::shared_ptr<const Plot>;
 

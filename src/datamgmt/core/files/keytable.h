@@ -59,6 +59,17 @@ public:
         m_keys.insert(m_keys.end(), other.m_keys.begin(), other.m_keys.end());
     }
 
+    // As two tables, the first of which ends with that key.
+    std::pair<KeyTable, KeyTable> splitBehind(const QString &name) const
+    {
+        std::pair<KeyTable, KeyTable> halves;
+        const auto last = std::ranges::find(m_keys, name, &Key::name);
+        const auto middle = last == m_keys.end() ? last : last + 1;
+        halves.first.m_keys.assign(m_keys.begin(), middle);
+        halves.second.m_keys.assign(middle, m_keys.end());
+        return halves;
+    }
+
     // `prefix` stands before each key; with a number above 0 these are the lines of that curve of an array.
     void write(SectionWriter &writer, const Record &record, const QString &prefix = {}, int number = 0) const
     {

@@ -1,10 +1,8 @@
-#include "datamgmt/cyclechart/cyclereader.h"
+#include "datamgmt/cyclechart/plottedcycles.h"
 
 #include "datamgmt/core/content/shownpart.h"
 #include "datamgmt/cyclechart/cyclechart.h"
 #include "formats/cyclerange.h"
-
-#include <cstring>
 
 namespace datamgmt {
 namespace {
@@ -47,7 +45,8 @@ struct Line {
 class LineBuilder
 {
 public:
-    LineBuilder(const TChartSettings &settings, const TDataFileRec &file) : m_range(settings.XCapRangeStr)
+    LineBuilder(const TChartSettings &settings, const TDataFileRec &file)
+        : m_range(settings.XCapRangeStr), m_usesPCycle(settings.UsePCycle)
     {
         for (size_t i = 0; i < file.curves.size(); ++i) {
             const TCurveSettings &curve = file.curves[i];
@@ -61,6 +60,11 @@ public:
 
     void add(const CycleValues &at, double X)
     {
+        if (at.hasValues() && m_range.holds(at.cycle()))
+            tableRecords.push_back({.RecNum = at.halfCycle().RecNum,
+                                    .x = X,
+                                    .cycle = at.cycle(),
+                                    .makesRow = m_usesPCycle || at.halfCycle().HalfCycleNumCalc % 2 == 0});
         bool &isLeftOut = m_isLeftOut[at.isCharge()];
         const bool wasLeftOut = std::exchange(isLeftOut, !m_range.holds(at.cycle()));
         if (!at.hasValues())
@@ -79,6 +83,7 @@ public:
     }
 
     std::vector<Line> lines;
+    std::vector<TableRecord> tableRecords;
 
 private:
     // The capacities run on across what the range leaves out between its first and its last cycle.
@@ -97,22 +102,12 @@ private:
     }
 
     const formats::CycleRange m_range;
+    const bool m_usesPCycle;
     std::array<bool, 2> m_isLeftOut{}; // of discharges and of charges: the last half-cycle
 };
 
-template<typename T>
-bool areSame(const NumberList<T> &one, const std::vector<T> &other)
+Series seriesOf(Line &line, int file)
 {
-    return one.size() == other.size() && std::memcmp(one.data(), other.data(), one.size() * sizeof(T)) == 0;
-}
-
-// What hasn't changed is handed out again, so that the chart needn't look at it.
-Series seriesOf(Line &line, int file, const std::vector<Series> &former)
-{
-    const auto known = std::ranges::find(former, line.curve, &Series::curve);
-    if (known != former.end() && areSame(*known->x, line.x) && areSame(*known->y, line.y)
-        && areSame(*known->records, line.records))
-        return *known;
     return {.file = file,
             .curve = line.curve,
             .x = std::make_shared<const Values>(std::move(line.x)),
@@ -120,10 +115,16 @@ Series seriesOf(Line &line, int file, const std::vector<Series> &former)
             .records = std::make_shared<const RecordNumbers>(std::move(line.records))};
 }
 
-std::vector<Series> seriesOf(const FileCycles &cycles, const TDataFileRec &file,
-                             const TChartSettings &settings, ShownRange part,
-                             const std::vector<Series> &former)
+} // namespace
+
+Result<bool> PlottedCycles::readOn(const TDataFileRec &file, const GoOn &goOn)
 {
+    return m_reader.readOn(std::ranges::any_of(file.curves, isResistance), goOn);
+}
+
+FilePlot PlottedCycles::plot(const TDataFileRec &file, const TChartSettings &settings, ShownRange part) const
+{
+    const FileCycles &cycles = m_reader.cycles();
     const CycleXChoice &X = cycleXChoices()[settings.X.Data < cycleXChoices().size() ? settings.X.Data : 0];
     const double scale = X.quantity == CycleXQuantity::CycleNumber ? 1 : settings.XScale;
     LineBuilder builder(settings, file);
@@ -134,54 +135,12 @@ std::vector<Series> seriesOf(const FileCycles &cycles, const TDataFileRec &file,
                                 .DCResStep = file.DCResStep});
          at.next();)
         builder.add(at, at.valueOf(X.quantity) * scale);
-    std::vector<Series> series;
+    FilePlot plot{.series = {}, .tableRecords = std::move(builder.tableRecords)};
     for (Line &line : builder.lines) {
         keepPart(part, line.x, line.y, line.records);
-        series.push_back(seriesOf(line, file.id, former));
+        plot.series.push_back(seriesOf(line, file.id));
     }
-    return series;
-}
-
-} // namespace
-
-// What there is so far. The files that are still to come keep their curves meanwhile.
-PlotPtr CycleReader::withFormer(Plot plot, const ChartContent &content) const
-{
-    const int last = plot.series.empty() ? 0 : plot.series.back().file;
-    auto file = std::ranges::find(content.files, last, &TDataFileRec::id);
-    for (file += file != content.files.end(); file != content.files.end(); ++file) {
-        if (const auto known = m_files.find(file->id); known != m_files.end())
-            plot.series.insert(plot.series.end(), known->second->series.begin(), known->second->series.end());
-    }
-    return std::make_shared<Plot>(std::move(plot));
-}
-
-LoadOutcome CycleReader::load(const ChartContent &content, const ShownRanges &shown, LoadProgress progress)
-{
-    std::erase_if(m_files, [&](const auto &known) { return !content.file(known.first); });
-    const ShownRange part = neededPart(content.settings.X, shown);
-    Plot plot;
-    LoadOutcome outcome;
-    for (const TDataFileRec &file : content.files) {
-        if (file.isMissing)
-            continue;
-        std::unique_ptr<KnownFile> &known = m_files[file.id];
-        if (!known || known->reader.name() != file.DataFileName)
-            known = std::make_unique<KnownFile>(file.DataFileName);
-        const Result<bool> isWhole =
-            known->reader.readOn(std::ranges::any_of(file.curves, isResistance), progress.goOn);
-        if (!isWhole) {
-            outcome.problems.push_back({file.id, isWhole.error()});
-            continue;
-        }
-        if (!*isWhole)
-            break;
-        known->series = seriesOf(known->reader.cycles(), file, content.settings, part, known->series);
-        plot.series.insert(plot.series.end(), known->series.begin(), known->series.end());
-        progress.show(withFormer(plot, content));
-    }
-    outcome.plot = std::make_shared<Plot>(std::move(plot));
-    return outcome;
+    return plot;
 }
 
 } // namespace datamgmt

@@ -1,5 +1,6 @@
-#include "datamgmt/chart/dialogs/charttable.h"
+#include "datamgmt/core/content/charttable.h"
 
+#include "datamgmt/core/content/chartkind.h"
 #include "platform/numbers.h"
 
 namespace datamgmt {
@@ -10,7 +11,8 @@ struct ValueColumn {
     QString format;
 };
 
-// "Voltage/V" has the name "Voltage" and the unit "[V]".
+} // namespace
+
 std::pair<QString, QString> nameAndUnit(const QString &title)
 {
     const qsizetype slash = title.indexOf(u'/');
@@ -19,14 +21,23 @@ std::pair<QString, QString> nameAndUnit(const QString &title)
                                  QString("[%1]").arg(title.mid(slash + 1).remove(u'[').remove(u']')));
 }
 
-} // namespace
+QString tableNumber(double value, int decimals)
+{
+    constexpr int digits = 6;
+    const int whole = value == 0 ? 1 : int(std::floor(std::log10(std::abs(value)))) + 1;
+    if (!std::isfinite(value) || whole > digits)
+        return platform::formatGeneral(value, digits);
+    const double unit = std::pow(10, std::max(digits - whole, 0));
+    return platform::formatFixed(digits - whole < decimals ? std::round(value * unit) / unit : value,
+                                 decimals);
+}
 
-DataTable tableOf(const ChartKind &kind, const ChartContent &content, const PlotPtr &plot,
-                  const TDataFileRec &file)
+ChartTable tableOfPoints(const ChartKind &kind, const ChartContent &content, const PlotPtr &plot,
+                         const TDataFileRec &file)
 {
     const TChartSettings &settings = content.settings;
     const auto [XName, XUnit] = nameAndUnit(kind.quantityTitle(content, XAxis));
-    DataTable table{.DFName = file.DataFileName};
+    ChartTable table;
     std::vector<ValueColumn> columns;
     RecordNumbersPtr records;
     const auto addColumn = [&](const QString &name, const QString &unit, ValuesPtr values,
