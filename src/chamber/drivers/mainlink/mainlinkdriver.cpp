@@ -13,10 +13,11 @@ constexpr qsizetype writeReplySize = 8;
 
 Result<void> MainLinkDriver::startBeforeSetPoint(int chamber)
 {
-    if (IsChamberRunning(chamber).value_or(false))
+    const auto runs = IsChamberRunning(chamber);
+    if (runs.value_or(false))
         return {};
     AddCommStatus(QString("Chamber %1 is starting. Please wait a moment.").arg(chamber));
-    constexpr int tries = 3;
+    const int tries = runs ? 3 : 1; // the others of its line wait while a silent one is tried
     Result<void> started;
     for (int attempt = 0; attempt < tries && !ends(); ++attempt) {
         started = StartChamber(chamber);
