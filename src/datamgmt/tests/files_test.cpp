@@ -1,3 +1,4 @@
+#include "datamgmt/chart/chartwindow.h"
 #include "datamgmt/core/files/datafilesearch.h"
 #include "datamgmt/tests/clientfixture.h"
 #include "platform/paths.h"
@@ -105,14 +106,67 @@ TEST_F(ChartFiles, OpenAndSaveThoughDamaged)
     const QByteArray saved = contentOf(chart).append("\tAnnotation\t1\r\n\t\tText\tPeak\r\n\t\tXPos\t1\r\n"
                                                      "\tChartLine\t1\r\n\t\tAxis\t1\r\n\t\tYPosEnd\t2\r\n");
     const qsizetype head = saved.indexOf("Time Chart");
+    qsizetype largest = 0; // of a file without its heading nothing is left
     forEachMutation(saved.sliced(head), [&](const QByteArray &damaged) {
         putFile(chart, saved.first(head) + damaged);
         open(chart);
         processEventsFor(std::chrono::milliseconds(1)); // draws
         save("Saveallcharts1", charts + "Again.QCF");
+        largest = std::max(largest, contentOf(charts + "Again.QCF").size());
         window->findChild<QMdiArea *>()->closeAllSubWindows();
     });
-    EXPECT_GT(contentOf(charts + "Again.QCF").size(), head);
+    EXPECT_GT(largest, head);
+}
+
+// Another value for the line, where it can have any.
+QString withOtherValue(const QString &line)
+{
+    static const QMap<QString, QString> others{{"TRUE", "FALSE"},     {"FALSE", "TRUE"},
+                                               {"Solid", "DashDot"},  {"Dot", "DashDot"},
+                                               {"Rectangle", "Star"}, {"", "Bold "}};
+    // What follows from the data file, from other lines or from the place of the window.
+    static const QStringList fixed{"DataFileName", "NumOfAux", "VarNum",      "AuxNum", "Left",         "Top",
+                                   "Width",        "Height",   "WindowState", "XScale", "AxisUseCusPos"};
+    static const QStringList fixedEnds{"DataType", "Plotted", "YAxis", "YScale", "YOffset", "AxisCusPos",
+                                       "1Data",    "2Data",   "3Data", "4Data",  "XData"};
+    constexpr int lastCurve = 65; // of a file with 15 variables
+    QStringList fields = line.split(u'\t');
+    const QString key = fields.value(2), value = fields.last();
+    bool isNumber = false, isFraction = false;
+    const int number = value.toInt(&isNumber);
+    value.toDouble(&isFraction);
+    if (fields.size() < 4 || fixed.contains(key) || (isFraction && !isNumber)
+        || (fields.size() > 4 && fields[3].toInt() > lastCurve)
+        || std::ranges::any_of(fixedEnds, [&](const QString &end) { return key.endsWith(end); }))
+        return line;
+    fields.last() = key.endsWith(u"FontStyle") ? "Bold Italic "
+                    : isNumber                 ? QString::number(number + 1)
+                                               : others.value(value, value + "x");
+    return fields.join(u'\t');
+}
+
+TEST_F(ChartFiles, KeepEveryValueOfEachKindOfChart)
+{
+    const QString cell = putCell("Cell1.001");
+    for (const char *kind : {"Time Chart", "Cycle Chart", "Impedance Chart"}) {
+        putFile(charts + "Kind.QCT", QByteArray(timeTemplate).replace("Time Chart", kind));
+        start({cell, charts + "Kind.QCT"});
+        dynamic_cast<ChartWindow &>(*activeChild()).content().settings.AxisUseCusPos = true;
+        save("Savethischart1", chart);
+        QStringList lines = QString::fromLatin1(contentOf(chart)).split("\r\n");
+        for (qsizetype i = 5; i < lines.size(); ++i)
+            lines[i] = withOtherValue(lines[i]);
+        putFile(chart, lines.join("\r\n").toLatin1());
+        window.reset();
+        start();
+        open(chart);
+        save("Savethischart1", chart);
+        const QStringList kept = QString::fromLatin1(contentOf(chart)).split("\r\n");
+        ASSERT_EQ(kept.size(), lines.size()) << kind;
+        for (qsizetype i = 5; i < lines.size(); ++i)
+            EXPECT_EQ(kept[i].toStdString(), lines[i].toStdString()) << kind;
+        EXPECT_THAT(user.seen(), ElementsAre());
+    }
 }
 
 TEST_F(ChartFiles, RefuseWhatIsNoChartFile)
