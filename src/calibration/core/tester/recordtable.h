@@ -52,9 +52,7 @@ public:
     Result<void> change(formats::RecordRange range, const std::function<void(int index, T &)> &change)
     {
         if (!canBeWritten())
-            return failure(QString("%1 could not be read, so nothing is written to it. Restore the file and "
-                                   "start this program again. (%2)")
-                               .arg(m_path, m_fault));
+            return refusal();
         platform::Array<T> changed = m_records;
         for (int index = range.first; index < range.first + range.count; ++index)
             change(index, changed[index]);
@@ -74,7 +72,29 @@ public:
         return this->change({index, 1}, [&](int, T &record) { change(record); });
     }
 
+    const platform::Array<T> &all() const { return m_records; }
+    // For another number of records.
+    Result<void> replaceAll(const platform::Array<T> &records)
+    {
+        if (!canBeWritten())
+            return refusal();
+        QByteArray content;
+        for (const T &record : records)
+            content.append(platform::bytesOf(record));
+        return platform::replaceFile(m_path, content).map([&] {
+            m_records = records;
+            m_storedCount = records.count();
+        });
+    }
+
 private:
+    tl::unexpected<QString> refusal() const
+    {
+        return failure(QString("%1 could not be read, so nothing is written to it. Restore the file and "
+                               "start this program again. (%2)")
+                           .arg(m_path, m_fault));
+    }
+
     QString m_path;
     QString m_fault;
     platform::Array<T> m_records;

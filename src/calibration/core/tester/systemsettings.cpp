@@ -68,6 +68,13 @@ Result<SystemSettings> readSystemSettings(const QString &systemFolder)
     });
 }
 
+Result<void> saveMaxChannels(const QString &systemFolder, int channels)
+{
+    return platform::changeIni(systemIni(systemFolder), [&](platform::IniFile &ini) {
+        ini.writeInt(hardware, u"Max_Channels", channels);
+    });
+}
+
 Result<void> saveCommPort(const QString &systemFolder, int port)
 {
     return platform::changeIni(systemIni(systemFolder),

@@ -27,6 +27,7 @@ struct SystemSettings {
 
 // Fails when the file can't be read or holds impossible numbers.
 Result<SystemSettings> readSystemSettings(const QString &systemFolder);
+Result<void> saveMaxChannels(const QString &systemFolder, int channels);
 Result<void> saveCommPort(const QString &systemFolder, int port);
 Result<void> saveAdapterName(const QString &systemFolder, const QString &name);
 

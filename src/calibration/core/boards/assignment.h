@@ -1,0 +1,34 @@
+#pragma once
+
+#include "calibration/core/tester/tester.h"
+
+// Which place on which board serves each channel.
+namespace calibration {
+
+struct ChannelPlace {
+    int board = 0, position = 0;
+    bool operator==(const ChannelPlace &) const = default;
+};
+using Assignment = std::vector<ChannelPlace>; // by channel
+
+Assignment storedAssignment(const Tester &tester);
+// In the order of the boards.
+Assignment defaultAssignment(const Tester &tester);
+// How many positions the board has, from 0 to this one.
+int lastPosition(const Tester &tester, int board);
+
+// The stored assignment, after the board has got or lost positions: its new activeChan is `last`. The other
+// boards keep theirs. Fails when that can't be, and on a tester with tests or combined channels.
+Result<Assignment> AdjustChanAssn(const Tester &tester, int board, int last);
+
+// Each place exists and serves one channel only.
+Result<void> checkAssignment(const Tester &tester, const Assignment &assignment);
+
+enum class Constants {
+    StayWithChannel, // what somebody assigns by hand
+    MoveWithPlace,   // a suggestion of AdjustChanAssn; new places have default ones
+};
+// The number of channels follows. All files, or none.
+Result<void> saveAssignment(Tester &tester, const Assignment &assignment, Constants constants);
+
+} // namespace calibration
