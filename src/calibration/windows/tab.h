@@ -21,7 +21,7 @@ public:
     virtual void storeSettings() {}
 
     virtual void enter() {}
-    // Whether the operator may go to another tab, or end the program. Tells why not.
+    // Whether the operator may go to another tab. The program can be closed all the same.
     virtual bool mayLeave() { return true; }
     virtual void leave() {}
 

@@ -16,6 +16,7 @@ using platform::isOneOf;
 
 constexpr auto stopRest = 65ms, settleTime = 100ms;
 constexpr quint8 dischargeFlag = 16;
+constexpr quint8 releaseCommand = 136; // of the channel that the board measures for a calibration
 constexpr int fullRange = 4, rangeStep = 0x11;
 constexpr int modeOffset = 17, valueOffset = 18, rangeOffset = 48;
 
@@ -84,6 +85,8 @@ void Commands::drive(int channel, const Output &output, Done done)
     std::vector<Request> requests;
     if (isOneOf(m_tester.settings.SystemType, 0, 4))
         addCalibration(requests, channel);
+    if (m_tester.settings.SystemType == 1)
+        requests.push_back({.message = boards::boardRequest(m_tester.boardOf(channel), releaseCommand)});
     MsgType message = channelRequest(placeOf(channel), ChannelCommand::Maintenance);
     boards::put<quint8>(message, modeOffset, modeCode(output));
     boards::put<quint32>(message, valueOffset, output.value);

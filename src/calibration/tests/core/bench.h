@@ -19,7 +19,8 @@ public:
         must(sample::layOut(laboratory));
         load();
         board = must(simulator::SimulatedBoard::start(
-            {.hardware = {.fourRanges = laboratory.fourRanges, .systemType = laboratory.systemType}}));
+            {.channels = std::min(laboratory.channels, simulator::positionsPerBoard(laboratory.systemType)),
+             .hardware = {.fourRanges = laboratory.fourRanges, .systemType = laboratory.systemType}}));
     }
 
     void load()

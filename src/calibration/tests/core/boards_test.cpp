@@ -1,4 +1,5 @@
 #include "calibration/tests/core/bench.h"
+#include "platform/inichange.h"
 
 using namespace calibration;
 using namespace test;
@@ -16,9 +17,15 @@ Result<void> outcomeOf(const std::function<void(Commands::Done)> &order)
     return outcome.value_or(failure("never told"));
 }
 
-TEST(ChannelOrders, DriveTheChannelAndSwitchItOff)
+class EverySystem : public testing::TestWithParam<int>
 {
-    CalibrationBench bench;
+};
+
+INSTANTIATE_TEST_SUITE_P(ChannelOrders, EverySystem, testing::Values(0, 1, 3, 7));
+
+TEST_P(EverySystem, DrivesAChannelAndSwitchesItOff)
+{
+    CalibrationBench bench({.channels = 16, .systemType = GetParam(), .temperatures = false});
     Commands &commands = bench.session->commands;
     must(outcomeOf([&](auto done) {
         commands.drive(3, {.control = ControlType::ConstantCurrent, .value = 0x8000}, done);
@@ -58,6 +65,20 @@ TEST(ChannelOrders, NeverReachAChannelThatHoldsATest)
             orders += bench.heard(quint8(command));
         EXPECT_EQ(orders, state == ChannelState::Active ? 0 : 1) << int(state); // a poll is no order
     }
+}
+
+TEST(ChannelOrders, ReachBoardsByUdpAndOnRawEthernetInOneTester)
+{
+    CalibrationBench bench;
+    must(platform::changeIni(sample::sysPath + "\\IPBrd.cfg",
+                             [](platform::IniFile &ini) { ini.writeBool(u"Enabled", u"Brd_01", false); }));
+    bench.load();
+    const auto rawBoard = must(simulator::SimulatedBoard::start({.number = 1, .adapter = "boards0"}));
+    for (const int channel : {2, 10})
+        must(outcomeOf([&](auto done) { bench.session->commands.stop(channel, done); }));
+    EXPECT_EQ(rawBoard->with(
+                  [](simulator::Board &each) { return each.heard(quint8(int(ChannelCommand::Stop) + 2)); }),
+              1);
 }
 
 TEST(ChannelOrders, NameABoardThatDoesNotAnswer)

@@ -1,6 +1,6 @@
 #include "calibration/core/settings/dates.h"
 #include "calibration/tests/core/bench.h"
-#include "platform/inifile.h"
+#include "platform/processes/instancelock.h"
 
 using namespace calibration;
 using namespace test;
@@ -42,6 +42,15 @@ TEST(TheTables, CompleteAShortFileBeforeTheyStoreBehindItsEnd)
     EXPECT_EQ(now.size(), 5 * sizeof(records::ChParm));
     EXPECT_EQ(now.left(2 * sizeof(records::ChParm)), whole.left(2 * sizeof(records::ChParm)));
     EXPECT_EQ(platform::valueAt<records::ChParm>(now, 3 * sizeof(records::ChParm)).chg.Vslope, 1.f);
+}
+
+TEST(TheStart, IsRefusedBesideARunningTesterAndWithoutASystem)
+{
+    EXPECT_EQ(prepareSystem().error(), "C:\\DuvEzav.cfg does not exist.  Please check settings.");
+    CalibrationBench bench;
+    const auto tester = must(platform::InstanceLock::tryAcquire("TvkTest32"));
+    EXPECT_EQ(prepareSystem().error(),
+              "Please shut down the TvkTest32 program before running Trevik Calibration.");
 }
 
 TEST(TheSettings, ComeBackAsTheyWereSaved)

@@ -49,6 +49,19 @@ TEST_F(ChannelPage, RunsAChannelByHand)
     EXPECT_THAT(user.seen(), testing::ElementsAre("Value cannot exceed channel maximum, try again."));
 }
 
+TEST_F(ChannelPage, LeavesNoChannelRunningWhenTheProgramEnds)
+{
+    click(window, "rgControlMode1");
+    type(window, "CommandValueEdit", "1");
+    click(window, "StartStopMaintenance");
+    const auto isIdle = [&] {
+        return (bench.board->status(0).RF1 & records::modeCodeMask) == simulator::Idle;
+    };
+    EXPECT_TRUE(eventually([&] { return !isIdle(); }));
+    EXPECT_TRUE(window.close());
+    EXPECT_TRUE(isIdle());
+}
+
 TEST_F(ChannelPage, SetsTypedSpecificationsOfAGroup)
 {
     user.willAnswer(Button::Ok, "4");

@@ -1,6 +1,7 @@
 #include "calibration/windows/main/maincalform.h"
 
 #include "boards/windows/setnetform.h"
+#include "calibration/core/channels/ranges.h"
 #include "calibration/core/start/startup.h"
 #include "calibration/windows/messages.h"
 #include "widgets/fields/controls.h"
@@ -8,6 +9,7 @@
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/firstsize.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QEventLoop>
 #include <QLabel>
@@ -26,7 +28,6 @@ TMainCalForm::TMainCalForm(Session &session) : m_session(session), m_pages(new Q
     makeMenus();
     makeStatusBar();
     makeTabs();
-    widgets::giveFirstSize(*this, {1000, 700});
 }
 
 TMainCalForm::~TMainCalForm() = default;
@@ -47,6 +48,7 @@ void TMainCalForm::makeMenus()
     QMenu *help = menuBar()->addMenu("&Help");
     add(help, "HelpTopics1", "Help Topics",
         [] { widgets::showHelp("Trevik.chm was not found in the Trevik directory."); });
+    add(help, "About1", "About", [] { tell("Trevik Calibration " + QApplication::applicationVersion()); });
 }
 
 void TMainCalForm::makeStatusBar()
@@ -86,9 +88,12 @@ void TMainCalForm::start(const QStringList &faults)
         if (tab)
             tab->showSettings();
     }
+    widgets::giveFirstSize(*this, {1000, 700}); // by now the pages show only what this tester has
     show();
     for (const QString &fault : faults + loaded.notes)
         warn(fault);
+    if (m_session.tester.boardTypeOf(0).SpecialRange == HyperSwitch)
+        tell("In Rivevozuvir, Range 1 chg is used for Charge and Range 4 chg is used for Discharge.");
     openLink();
     m_panels[0]->setText("Status: Idle");
     m_tabs[std::size_t(m_current)]->enter();
@@ -144,10 +149,9 @@ bool TMainCalForm::mayClose()
 
 void TMainCalForm::closeEvent(QCloseEvent *event)
 {
-    Tab *tab = m_tabs[std::size_t(m_current)];
-    if ((tab && !tab->mayLeave()) || !mayClose())
+    if (!mayClose())
         return event->ignore();
-    if (tab)
+    if (Tab *tab = m_tabs[std::size_t(m_current)])
         tab->leave();
     shutDown();
     event->accept();
