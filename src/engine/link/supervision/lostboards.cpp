@@ -42,15 +42,13 @@ void noteLink(int board, bool lost)
     }
 }
 
-// The next procedure of a test waits to be loaded or started, or for the operator's resume, and then for the
-// board. In its own state an alarm or a shutdown finds it.
+// A test, or its next procedure, waits to be loaded or started, or for the operator's resume, and then for
+// the board. In its own state an alarm or a shutdown finds it.
 bool isBetweenProcedures(int channel)
 {
     const records::VBPositionData &position = shared().positions[channel];
-    const bool goesOn =
-        records::StartFlag(position.SMRFlag) == records::StartFlag::Restart || isLineDue(position);
     const bool isIdle = modeOf(shared().status[channel]) == Mode::Idle;
-    return (position.Stat == Start && goesOn) || (position.Stat == Starting && (isIdle || mustLoad(position)))
+    return position.Stat == Start || (position.Stat == Starting && (isIdle || mustLoad(position)))
            || (isOneOf(position.Stat, Suspended, ShutDown) && isIdle);
 }
 

@@ -117,6 +117,17 @@ Result<PlacedRecord> DataFile::lastRecordBetween(qint64 first, qint64 end) const
     return damaged(first);
 }
 
+bool DataFile::holdsNoTest() const
+{
+    return sections()
+        .and_then([&](const std::vector<FileSection> &all) {
+            return m_file.size().map([&](qint64 size) {
+                return all.size() == 1 && size <= all.front().firstRecord() + recordSize;
+            });
+        })
+        .value_or(false);
+}
+
 Result<records::Mode> DataFile::lastFlow() const
 {
     const Result<qint64> size = m_file.size();

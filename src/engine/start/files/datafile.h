@@ -50,6 +50,9 @@ public:
     // The same among the records from `first` up to `end`, both offsets.
     Result<PlacedRecord> lastRecordBetween(qint64 first, qint64 end) const;
 
+    // A load that was broken off leaves such a file, and its test has not begun.
+    bool holdsNoTest() const;
+
     // The mode of the last charge or discharge; Idle without one. See records::countedMode.
     Result<records::Mode> lastFlow() const;
 

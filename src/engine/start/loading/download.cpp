@@ -123,18 +123,6 @@ Refusable<WaveformRates> scanProcedure(int channel, const ProcedureFile &procedu
         .map([&] { return rates; });
 }
 
-// The program ended in the middle of a load, whose test has not begun.
-bool holdsNoTest(const DataFile &file)
-{
-    return file.sections()
-        .and_then([&](const std::vector<FileSection> &sections) {
-            return file.file().size().map([&](qint64 size) {
-                return sections.size() == 1 && size <= sections.front().firstRecord() + recordSize;
-            });
-        })
-        .value_or(false);
-}
-
 Refusable<void> checkActiveFile(int channel)
 {
     const VBPositionData &position = shared().positions[channel];
@@ -143,7 +131,7 @@ Refusable<void> checkActiveFile(int channel)
         active.compare(platform::trimmedText(position.DataFileName), Qt::CaseInsensitive) == 0;
     if (active.isEmpty() || (hasItsName && startFlagOf(position) != StartFlag::NewTest))
         return {};
-    if (hasItsName && DataFile::ofChannel(channel).map(holdsNoTest).value_or(false))
+    if (hasItsName && DataFile::ofChannel(channel).map(&DataFile::holdsNoTest).value_or(false))
         return orEvent(platform::removeFile(dataFilePath(channel)), NoTestFile);
     return tl::unexpected(Refusal{.events = {TestStillActive}, .name = active});
 }

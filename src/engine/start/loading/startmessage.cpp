@@ -27,11 +27,13 @@
 #include "engine/start/channel/underway.h"
 #include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
+#include "engine/start/files/datafile.h"
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/loading/download.h"
 #include "engine/start/preparation/voltagedivider.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
+#include "platform/text.h"
 #include "records/vocabulary.h"
 
 #include <QScopedValueRollback>
@@ -78,14 +80,24 @@ bool continuesRunningTest(int channel)
     return startFlagOf(position) == StartFlag::Restart || isLineDue(position);
 }
 
+// Or else the archive would hold a test of that name, and refuse the next one.
+void removeFilesOfTestThatHasNotBegun(int channel)
+{
+    const bool isNew = startFlagOf(shared().positions[channel]) == StartFlag::NewTest;
+    if (isNew && DataFile::ofChannel(channel).map(&DataFile::holdsNoTest).value_or(false))
+        removeFiles(base::activeDataFolder(channel),
+                    {platform::trimmedText(shared().positions[channel].DataFileName)});
+    if (base::ActiveDataFileMask(channel).isEmpty())
+        DeleteActiveProcedureCopies(channel);
+}
+
 // An available channel that kept its user, its chamber or its place in a regime could not be started again.
 void giveUp(int channel)
 {
     if (continuesRunningTest(channel))
         ChTerminateDLL(channel, wordTrue, 0);
     neighbours::devices().ReleaseEVChamber(channel);
-    if (base::ActiveDataFileMask(channel).isEmpty()) // or else the copy would use up the test's name
-        DeleteActiveProcedureCopies(channel);
+    removeFilesOfTestThatHasNotBegun(channel);
     putTestAway(channel);
     base::guarded(Place::NewSentStartMsg, [&] { return RestoreVoltageDivider(channel); });
     base::publishState(channel, ChannelState::Available);

@@ -128,6 +128,7 @@ void enterTest(const StartRequest &request, const Test &test, int channel)
     if (request.kind != StartKind::NextInRegime) {
         link::letRun(channel);
         dropWaveforms(channel);
+        DeleteActiveProcedureCopies(channel); // of a start that the program's end cut short
     }
     pendingStart(channel) = {.kind = request.kind, .procedure = test.content, .waveforms = test.waveforms};
     enterCycles(channel, request.StartCycle, request.TotCycles);

@@ -19,6 +19,7 @@ TEST_F(StartTest, PreparesTheSelectedChannelsAndNothingElse)
     platform::setField(params.TName, u"Thirteen1");
     platform::setField(params.PName, u"Plain.000");
     bench.positions[2].Stat = Selected;
+    putFile(activeFolder + "\\TestPro\\Cut short.503", "of a start that was never stored");
     StartTestDLL(&params);
 
     const records::VBPositionData &position = bench.positions[2];
@@ -32,6 +33,7 @@ TEST_F(StartTest, PreparesTheSelectedChannelsAndNothingElse)
     EXPECT_EQ(platform::trimmedText(position.Dref), "");
     EXPECT_EQ(platform::trimmedText(position.ProcName), "Plain");
     EXPECT_EQ(platform::trimmedText(position.ProcComment), "One charge");
+    EXPECT_THAT(findFiles(activeFolder + "\\TestPro", "*"), ElementsAre("Thirteen1.503"));
     EXPECT_EQ(contentOf(activeFolder + "\\TestPro\\Thirteen1.503"), contentOf(procedureFile));
     EXPECT_EQ(startsHeard(2), 0);
 }
@@ -425,6 +427,29 @@ TEST_F(StartTest, NeverStartsABoardThatDoesNotAnswer)
     NewSentStartMsg();
     expectAbandoned(0);
     EXPECT_EQ(bench.countEvents(1, 26), 1);
+
+    board().setFaults({});
+    start({0}); // by the same name
+    EXPECT_EQ(startsHeard(0), 1);
+}
+
+TEST_F(StartTest, AnAcceptedStartOutlastsTheLossOfItsBoard)
+{
+    switchOn();
+    ASSERT_EQ(request({0}), StartResult::Accepted);
+    const auto sees = [&](int event) {
+        return eventually([&] {
+            MainPollTester(0);
+            UpdateStat();
+            return bench.countEvents(1, event) == 1;
+        });
+    };
+    board().setFaults({.silent = true});
+    ASSERT_TRUE(sees(31));
+    board().setFaults({});
+    ASSERT_TRUE(sees(32));
+    NewSentStartMsg();
+    EXPECT_EQ(startsHeard(0), 1);
 }
 
 TEST_F(StartTest, NeverStartsABoardThatLostTheStartingPoint)
