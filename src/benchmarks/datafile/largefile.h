@@ -8,14 +8,18 @@ namespace test::legacy {
 
 inline constexpr qint64 gigabyte = 1 << 30;
 
-// A header and `block` again and again up to `size`; returns how often.
-inline qint64 writeLargeFile(const QByteArray &block, qint64 size)
+// A header and `block` again and again up to `size`, and before each time what `edit` makes of it; returns
+// how often.
+inline qint64 writeLargeFile(QByteArray block, qint64 size, std::function<void(QByteArray &)> edit = {})
 {
     const FileBuilder start({.auxInputs = QByteArray(4 * 77, 0)});
     auto file = test::must(platform::File::open(start.save(), platform::File::Mode::Update));
     qint64 blocks = 0;
-    for (qint64 at = start.bytes.size(); at < size; at += block.size(), ++blocks)
+    for (qint64 at = start.bytes.size(); at < size; at += block.size(), ++blocks) {
+        if (edit)
+            edit(block);
         test::must(file.writeAt(at, block));
+    }
     return blocks;
 }
 
@@ -43,6 +47,12 @@ inline qint64 readEachPoint()
     for (formats::TTimeData point; file.LoadNextTimeData(point) == formats::Delivered; ++count)
         bench::keep(point);
     return count;
+}
+
+inline void addRecords(int count, const Point &point)
+{
+    auto file = test::must(platform::File::open(dataFilePath, platform::File::Mode::Update));
+    test::must(file.writeAt(test::must(file.size()), bytesOf(point).repeated(count)));
 }
 
 } // namespace test::legacy

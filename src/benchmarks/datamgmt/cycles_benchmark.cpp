@@ -19,13 +19,6 @@ size_t readCycles(bool withStepEnds)
     return reader.cycles().halfCycles.size();
 }
 
-void addRecords(int count)
-{
-    auto file = test::must(platform::File::open(dataFilePath, platform::File::Mode::Update));
-    test::must(
-        file.writeAt(test::must(file.size()), bytesOf({.number = 1, .mode = 4, .step = 4}).repeated(count)));
-}
-
 } // namespace
 
 TEST(CyclesOfAFile, AGigabyteIsReadOnce)
@@ -42,7 +35,7 @@ TEST(CyclesOfAFile, AGigabyteIsReadOnce)
     ASSERT_TRUE(reader.readOn(true, always).value());
     bench::report("cycles of a file of 1 GB, 100 new records",
                   bench::secondsOf([&] {
-                      addRecords(100);
+                      addRecords(100, {.number = 1, .mode = 4, .step = 4});
                       ASSERT_TRUE(reader.readOn(true, always).value());
                   }) * 1000,
                   100, "ms");

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/largeblock.h"
+
 #include <algorithm>
 #include <cstddef>
 #include <iterator>
@@ -96,7 +98,10 @@ public:
     {
         if (capacity <= m_capacity)
             return;
-        const std::shared_ptr<T[]> block = std::make_shared_for_overwrite<T[]>(capacity);
+        const size_t bytes = capacity * sizeof(T);
+        const std::shared_ptr<T[]> block = bytes < platform::largePageSize
+                                               ? std::make_shared_for_overwrite<T[]>(capacity)
+                                               : std::static_pointer_cast<T[]>(platform::largeBlock(bytes));
         std::copy_n(m_block.get(), m_size, block.get());
         m_block = block;
         m_capacity = capacity;

@@ -38,14 +38,13 @@ public:
             return takeCycles(records);
         const double *value = m_values.data();
         eachPoint(
-            records,
-            [&](const PlacedRecord &at) { m_y.append(m_options.shown(value[&at - records.data()])); },
+            records, [&](const PlacedRecord &at) { m_y.append(value[&at - records.data()]); },
             [&](const PlacedRecord &) { m_y.append(gap); });
     }
 
-    std::vector<Series> series(const CommonPoints &common) const override
+    std::vector<Series> series(const CommonPoints &common, const CurveScale &scale) override
     {
-        return {{.x = common.x.soFar(), .y = m_y.soFar(), .records = common.records.soFar()}};
+        return {{.x = common.x.soFar(), .y = m_y.soFar(scale), .records = common.records.soFar()}};
     }
 
 private:
@@ -61,7 +60,7 @@ private:
     {
         for (size_t i = 0; i < records.size(); ++i) {
             if (records[i].followsCycle)
-                m_y.append(m_options.shown(takesNextValue() ? m_values[i] : m_last));
+                m_y.append(takesNextValue() ? m_values[i] : m_last);
             m_last = m_values[i];
         }
     }
@@ -71,37 +70,32 @@ private:
     const ValuesOf m_valuesOf;
     std::vector<double> m_values;
     double m_last = 0;
-    GrowingNumbers<double> m_y;
+    CurveValues m_y;
 };
 
 // One with points of its own.
 class OwnPointsLine : public CurveLine
 {
 public:
-    explicit OwnPointsLine(const LineOptions &options) : m_options(options) {}
-
-    std::vector<Series> series(const CommonPoints &) const override
+    std::vector<Series> series(const CommonPoints &, const CurveScale &scale) override
     {
-        return {{.x = m_points.x.soFar(), .y = m_points.y.soFar(), .records = m_points.records.soFar()}};
+        return {m_points.soFar(scale)};
     }
 
 protected:
-    const LineOptions m_options;
-    Points m_points;
+    CurvePoints m_points;
 };
 
 // Against the programmed cycle the current has a point for every record beside that of the cycle.
 class CurrentOfCycles : public OwnPointsLine
 {
 public:
-    using OwnPointsLine::OwnPointsLine;
-
     void take(std::span<const PlacedRecord> records) override
     {
         for (const PlacedRecord &at : records) {
             if (at.followsCycle)
-                m_points.add(at.lastX, m_options.shown(m_last), at.lastRecNum);
-            m_points.add(at.X, m_options.shown(at.Current), at.record->RecNum);
+                m_points.add(at.lastX, m_last, at.lastRecNum);
+            m_points.add(at.X, at.Current, at.record->RecNum);
             m_last = at.Current;
         }
     }
@@ -114,10 +108,8 @@ private:
 class ImpedanceLine : public OwnPointsLine
 {
 public:
-    ImpedanceLine(const LineOptions &options, const RecordOptions &records, ValuesOf valuesOf)
-        : OwnPointsLine(options),
-          m_byCycle(records.quantity == TimeXQuantity::Cycle),
-          m_valuesOf(std::move(valuesOf))
+    ImpedanceLine(const RecordOptions &records, ValuesOf valuesOf)
+        : m_byCycle(records.quantity == TimeXQuantity::Cycle), m_valuesOf(std::move(valuesOf))
     {}
 
     void take(std::span<const PlacedRecord> records) override
@@ -128,7 +120,7 @@ public:
             const int Mode = at.record->Mode;
             if (Mode != formats::mode::acImpedance && Mode != formats::mode::acImpedance2)
                 return;
-            const double Y = m_options.shown(m_values[size_t(&at - records.data())]);
+            const double Y = m_values[size_t(&at - records.data())];
             if (!m_byCycle)
                 m_points.add(at.X, Y, at.record->RecNum);
             else if (at.followsCycle)
@@ -145,6 +137,18 @@ private:
 };
 
 } // namespace
+
+ValuesPtr CurveValues::soFar(const CurveScale &scale)
+{
+    if (scale == CurveScale())
+        return m_values.soFar();
+    if (std::exchange(m_scale, scale) != scale)
+        m_scaled = {};
+    m_scaled.reserve(m_values.size());
+    for (size_t i = m_scaled.size(); i < m_values.size(); ++i)
+        m_scaled.append(scale(m_values[i]));
+    return m_scaled.soFar();
+}
 
 void CommonPoints::reserve(size_t count)
 {
@@ -176,12 +180,12 @@ std::unique_ptr<CurveLine> makeLine(const LineOptions &options, const RecordOpti
                                     const datastore::RecordStore &store)
 {
     if (options.type == TimeCurve::I && records.quantity == TimeXQuantity::Cycle)
-        return std::make_unique<CurrentOfCycles>(options);
+        return std::make_unique<CurrentOfCycles>();
     ValuesOf values = valuesOf(options.type, options.Number, store);
     if (!values)
         return nullptr;
     if (options.type == TimeCurve::ACZ)
-        return std::make_unique<ImpedanceLine>(options, records, std::move(values));
+        return std::make_unique<ImpedanceLine>(records, std::move(values));
     return std::make_unique<ValueLine>(options, records, std::move(values));
 }
 

@@ -7,16 +7,42 @@
 
 namespace datamgmt {
 
-// The points of a series while they grow.
-struct Points {
-    GrowingNumbers<double> x, y;
+// From a value to what the axis shows.
+struct CurveScale {
+    double YScale = 1, YOffset = 0;
+    bool isNegative = false;
+
+    double operator()(double value) const { return (value * YScale + YOffset) * (isNegative ? -1 : 1); }
+    bool operator==(const CurveScale &) const = default;
+};
+
+// The values of a curve while they grow. They stay as they are, so that another unit is soon computed.
+class CurveValues
+{
+public:
+    void append(double value) { m_values.append(value); }
+    ValuesPtr soFar(const CurveScale &scale);
+
+private:
+    GrowingNumbers<double> m_values, m_scaled;
+    CurveScale m_scale;
+};
+
+// The points of a series that has its own places on X.
+struct CurvePoints {
+    GrowingNumbers<double> x;
+    CurveValues y;
     GrowingNumbers<quint32> records;
 
-    void add(double X, double Y, quint32 RecNum)
+    void add(double X, double value, quint32 RecNum)
     {
         x.append(X);
-        y.append(Y);
+        y.append(value);
         records.append(RecNum);
+    }
+    Series soFar(const CurveScale &scale)
+    {
+        return {.x = x.soFar(), .y = y.soFar(scale), .records = records.soFar()};
     }
 };
 
@@ -29,15 +55,11 @@ struct CommonPoints {
     void take(std::span<const PlacedRecord> records, TimeXQuantity quantity);
 };
 
-// What decides the points of a curve, beside the place of the records.
 struct LineOptions {
     size_t curve = 0; // index in the file's
     TimeCurve type = TimeCurve::V;
     int Number = 0;
-    double YScale = 1, YOffset = 0; // of its axis
-    bool PlotNeg = false;
 
-    double shown(double value) const { return (value * YScale + YOffset) * (PlotNeg ? -1 : 1); }
     bool operator==(const LineOptions &) const = default;
 };
 
@@ -47,8 +69,8 @@ class CurveLine
 public:
     virtual ~CurveLine() = default;
     virtual void take(std::span<const PlacedRecord> records) = 0;
-    // All of its series as far as they are, in the order of the legend. `file` and `curve` are set later.
-    virtual std::vector<Series> series(const CommonPoints &common) const = 0;
+    // All of its series as far as they are. `file` and `curve` are set later.
+    virtual std::vector<Series> series(const CommonPoints &common, const CurveScale &scale) = 0;
 };
 
 // The value of each record; not a number where it has none.

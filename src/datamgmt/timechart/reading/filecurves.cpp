@@ -15,27 +15,6 @@ TimeYChoice unitOf(const TCurveSettings &curve, const TChartSettings &settings)
     return choice < timeYChoices().size() ? timeYChoices()[choice] : TimeYChoice{};
 }
 
-std::vector<LineOptions> linesOf(const TDataFileRec &file, const TChartSettings &settings)
-{
-    std::vector<LineOptions> lines;
-    for (size_t i = 0; i < file.curves.size(); ++i) {
-        const TCurveSettings &curve = file.curves[i];
-        if (!curve.Plotted)
-            continue;
-        const TimeYChoice unit = unitOf(curve, settings);
-        lines.push_back({.curve = i,
-                         .type = TimeCurve(curve.CurveType),
-                         .Number = curve.Number,
-                         .YScale = unit.YScale,
-                         .YOffset = unit.YOffset,
-                         .PlotNeg = curve.PlotNeg});
-    }
-    std::ranges::stable_sort(lines, {}, [](const LineOptions &line) {
-        return std::pair(int(line.curve) >= fixedCurves, infoOf(line.type).legendPlace);
-    });
-    return lines;
-}
-
 // What the user has set for the file, else what its header says.
 float basisOf(const TChartSettings &settings, const TDataFileRec &file, const formats::THeaderData &header)
 {
@@ -85,14 +64,33 @@ FileCurves::Records::Records(datastore::ReadPlan plan)
                                      const datastore::SectionFacts &section) { steps.take(store, section); })
 {}
 
+std::vector<FileCurves::WantedLine> FileCurves::linesOf(const TDataFileRec &file,
+                                                        const TChartSettings &settings)
+{
+    std::vector<WantedLine> lines;
+    for (size_t i = 0; i < file.curves.size(); ++i) {
+        const TCurveSettings &curve = file.curves[i];
+        if (!curve.Plotted)
+            continue;
+        const TimeYChoice unit = unitOf(curve, settings);
+        lines.push_back(
+            {.options = {.curve = i, .type = TimeCurve(curve.CurveType), .Number = curve.Number},
+             .scale = {.YScale = unit.YScale, .YOffset = unit.YOffset, .isNegative = curve.PlotNeg}});
+    }
+    std::ranges::stable_sort(lines, {}, [](const WantedLine &line) {
+        return std::pair(int(line.options.curve) >= fixedCurves, infoOf(line.options.type).legendPlace);
+    });
+    return lines;
+}
+
 // The records are read again when the store lacks what a curve needs.
-void FileCurves::openFor(const std::vector<LineOptions> &wanted)
+void FileCurves::openFor(const std::vector<WantedLine> &wanted)
 {
     std::vector<datastore::SeriesKey> needed;
     if (m_records)
         needed = m_records->filler.plan().series;
     const size_t known = needed.size();
-    for (const LineOptions &line : wanted) {
+    for (const auto &[line, scale] : wanted) {
         for (const datastore::SeriesKey key : storedSeriesOf(line.type, line.Number)) {
             if (std::ranges::find(needed, key) == needed.end())
                 needed.push_back(key);
@@ -135,7 +133,7 @@ Result<RecordOptions> FileCurves::recordOptions(const TDataFileRec &file, const 
     });
 }
 
-void FileCurves::takeOptions(RecordOptions options, const std::vector<LineOptions> &wanted)
+void FileCurves::takeOptions(RecordOptions options, const std::vector<WantedLine> &wanted)
 {
     const datastore::RecordStore &store = m_records->filler.store();
     if (!m_walk || m_walk->options() != options) {
@@ -147,10 +145,10 @@ void FileCurves::takeOptions(RecordOptions options, const std::vector<LineOption
     }
     std::vector<Line> lines;
     std::vector<CurveLine *> late;
-    for (const LineOptions &each : wanted) {
+    for (const auto &[each, scale] : wanted) {
         const auto known = std::ranges::find(m_lines, each, &Line::options);
-        lines.push_back(known != m_lines.end() ? std::move(*known)
-                                               : Line{each, makeLine(each, options, store)});
+        lines.push_back(
+            {each, scale, known != m_lines.end() ? std::move(known->line) : makeLine(each, options, store)});
         if (!lines.back().line)
             lines.pop_back();
         else if (known == m_lines.end())
@@ -181,8 +179,8 @@ void FileCurves::advance()
 void FileCurves::collectSeries(int file)
 {
     m_series.clear();
-    for (const auto &[options, line] : m_lines) {
-        for (Series &series : line->series(m_common)) {
+    for (const auto &[options, scale, line] : m_lines) {
+        for (Series &series : line->series(m_common, scale)) {
             series.file = file;
             series.curve = options.curve;
             m_series.push_back(std::move(series));
@@ -196,7 +194,7 @@ Result<bool> FileCurves::update(const TDataFileRec &file, const TChartSettings &
     constexpr size_t atOnce = 512;
     constexpr int batch = 4096, mostRestarts = 3; // then the next call must see to it
     m_room.resize(atOnce);
-    const std::vector<LineOptions> wanted = linesOf(file, settings);
+    const std::vector<WantedLine> wanted = linesOf(file, settings);
     const bool isNew = m_series.empty();
     Showings showings;
     for (int restarts = 0; restarts <= mostRestarts; ++restarts) {

@@ -32,15 +32,21 @@ private:
         StepLog steps;
         datastore::StoreFiller filler;
     };
+    struct WantedLine {
+        LineOptions options;
+        CurveScale scale;
+    };
     struct Line {
         LineOptions options;
+        CurveScale scale;
         std::unique_ptr<CurveLine> line;
     };
 
-    void openFor(const std::vector<LineOptions> &wanted);
+    static std::vector<WantedLine> linesOf(const TDataFileRec &file, const TChartSettings &settings);
+    void openFor(const std::vector<WantedLine> &wanted);
     Result<RecordOptions> recordOptions(const TDataFileRec &file, const TChartSettings &settings,
                                         const GoOn &goOn);
-    void takeOptions(RecordOptions options, const std::vector<LineOptions> &wanted);
+    void takeOptions(RecordOptions options, const std::vector<WantedLine> &wanted);
     void advance();
     void collectSeries(int file);
 
