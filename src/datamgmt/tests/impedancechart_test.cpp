@@ -171,6 +171,7 @@ TEST_F(ImpedanceChart, LooksTheSameWhenOpenedAgain)
     };
     const auto before = look();
     ASSERT_EQ(before.size(), 5) << "three colours, and what joins them";
+    EXPECT_THAT(*joined(series()).at(0).x, testing::SizeIs(4));
     lookAt(*window, "SpectraInTime");
     {
         FileAnswers answers({charts + "Spectra.QCF"});

@@ -13,6 +13,7 @@ TimeChartKind::TimeChartKind()
     type = PlotType::Time;
     sectionName = "Time Chart";
     rightClickColors = true;
+    clickTellsRecord = true;
     for (const TimeYChoice &choice : timeYChoices())
         YDataNames << choice.title;
     for (const TimeXChoice &choice : timeXChoices()) {

@@ -65,7 +65,7 @@ void showPoint(ChartWindow &window, Series series, qsizetype point)
     if (!look)
         return;
     QStringList lines{look->legend};
-    if (series.records)
+    if (series.records && window.chartKind().clickTellsRecord)
         lines << QString("Record: %1").arg(series.records->at(point));
     lines << valueLine(window.view().titleOf(XAxis), series.x->at(point))
           << valueLine(window.view().titleOf(look->axis), series.y->at(point));

@@ -70,6 +70,7 @@ public:
     QString undoZoomCaption = "Undo Zoom"; // the item with Esc in "&File"; empty: there is none
     int highlightWidth = 3;                // of a curve while the pointer is on its legend entry
     bool rightClickColors = false;         // a right click on a curve chooses its colour
+    bool clickTellsRecord = false;         // a click on a point also names its record
 
     virtual TChartSettings newSettings() const = 0;
 

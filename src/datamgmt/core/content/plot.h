@@ -43,6 +43,9 @@ struct Plot {
 };
 using PlotPtr = std::shared_ptr<const Plot>;
 
+// The points of each curve as one series, whatever its colours.
+std::vector<Series> joined(const std::vector<Series> &series);
+
 // The ranges that the axes show. A kind may load more detail for a narrow one.
 struct ShownRange {
     double min = 0, max = 0;

@@ -23,7 +23,7 @@ std::vector<ShownSeries> shownSeriesOf(ChartWindow &window)
 {
     std::vector<ShownSeries> shown;
     const ChartContent &content = window.content();
-    for (const Series &series : window.view().plot()->series) {
+    for (const Series &series : joined(window.view().plot()->series)) {
         const std::optional<SeriesLook> look = lookOf(content, series);
         if (!look)
             continue;
