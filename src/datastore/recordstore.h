@@ -17,7 +17,7 @@ struct FileFacts {
     formats::THeaderData header;
     std::optional<quint8> BrdType; // only NG files have one
     QString smbHeader;
-    QStringList auxHeadings, smbHeadings, canHeadings;
+    QStringList auxUnits, auxHeadings, smbHeadings, canHeadings;
 
     bool offersScopeTraces() const;
 };
@@ -39,6 +39,7 @@ enum class Quantity : quint8 {
     HCWHr,
     Variable,
     GlobalFlag,
+    BatteryNumber, // a battery's field as a number
 };
 
 inline constexpr int variableCount = 50, flagCount = 64;

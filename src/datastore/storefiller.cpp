@@ -64,7 +64,8 @@ FileFacts factsOf(const TReadDataFile &reader)
         file.BrdType = board.BoardType;
     if (file.header.SMBtot > 0)
         file.smbHeader = reader.GetSMBHeaderStr().replace(u'\t', "; ");
-    for (const QString &unit : namesOf(reader, file.header.AUXtot, &TReadDataFile::GetAuxUnits))
+    file.auxUnits = namesOf(reader, file.header.AUXtot, &TReadDataFile::GetAuxUnits);
+    for (const QString &unit : file.auxUnits)
         file.auxHeadings
             << QString("AUX%1 [%2]").arg(file.auxHeadings.size() + 1).arg(platform::trim(unit).toUpper());
     file.smbHeadings = namesOf(reader, file.header.SMBtot, &TReadDataFile::GetSMBUnits);
@@ -116,11 +117,13 @@ const StoreFiller::Source StoreFiller::sources[] = {
      }},
     {Quantity::BatteryField, [](const FileFacts &file) { return int(file.smbHeadings.size()); },
      [](StoreFiller &in, int part) {
-         quint16 word = 0;
-         float number = 0;
-         QString text;
-         const bool delivered = in.m_reader.GetSMBData(part, word, number, text) == Delivered;
-         return delivered ? Value(in.numberOfText(text)) : Value();
+         const std::optional<BatteryValue> value = in.batteryValue(part);
+         return value ? Value(in.numberOfText(value->text)) : Value();
+     }},
+    {Quantity::BatteryNumber, [](const FileFacts &file) { return int(file.smbHeadings.size()); },
+     [](StoreFiller &in, int part) {
+         const std::optional<BatteryValue> value = in.batteryValue(part);
+         return value ? Value(value->number) : Value();
      }},
     {Quantity::CANSignal, [](const FileFacts &file) { return int(file.canHeadings.size()); },
      [](StoreFiller &in, int part) {
@@ -227,6 +230,14 @@ quint32 StoreFiller::numberOfText(const QString &text)
         return *known;
     m_store.texts.append(inOneField(text));
     return m_textNumbers[text] = quint32(m_store.texts.size() - 1);
+}
+
+std::optional<StoreFiller::BatteryValue> StoreFiller::batteryValue(int part) const
+{
+    quint16 word = 0;
+    BatteryValue value;
+    const bool isDelivered = m_reader.GetSMBData(part, word, value.number, value.text) == Delivered;
+    return isDelivered ? std::optional(value) : std::nullopt;
 }
 
 void StoreFiller::updateEsr(const Record &record)

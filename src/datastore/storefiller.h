@@ -58,6 +58,11 @@ private:
     void enterSection();
     void nameMode(Record &record);
     quint32 numberOfText(const QString &text);
+    struct BatteryValue {
+        float number = 0;
+        QString text;
+    };
+    std::optional<BatteryValue> batteryValue(int part) const;
     void updateEsr(const Record &record);
     void takeTrace();
 

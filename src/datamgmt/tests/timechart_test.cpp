@@ -1,6 +1,8 @@
 #include "datamgmt/chart/chartwindow.h"
 #include "datamgmt/tests/clientfixture.h"
 #include "datamgmt/timechart/catalogue/timecurves.h"
+#include "datamgmt/timechart/timechart.h"
+#include "formats/tests/ng/ngfile.h"
 
 using namespace datamgmt;
 using namespace test;
@@ -80,6 +82,79 @@ TEST_F(TimeChart, LaysTheCyclesOutAsTheOptionsSay)
         EXPECT_NEAR(charge, c.atCharge, 1.01);
         EXPECT_NEAR(discharge, c.atDischarge, 1.01);
     }
+}
+
+// The curve alone, on an axis of that quantity.
+std::vector<Series> seriesOf(const QString &path, TimeCurve type, int number, const char *quantity)
+{
+    const TimeChartKind kind;
+    ChartContent content{.settings = kind.newSettings()};
+    content.settings.Y[RightAxis].Data = quint8(kind.YDataNames.indexOf(quantity));
+    formats::TReadDataFile reader(path);
+    formats::THeaderData header;
+    reader.GetHeaderData(header);
+    TDataFileRec file{.id = 1, .DataFileName = path};
+    AutoColors colors;
+    kind.makeCurves(file, reader, header, nullptr, content.settings, colors);
+    for (TCurveSettings &curve : file.curves) {
+        curve.Plotted = curve.CurveType == int(type) && curve.Number == number;
+        curve.Yaxis = RightAxis;
+        EXPECT_TRUE(!curve.Plotted || kind.fits(curve, content.settings.Y[RightAxis].Data));
+    }
+    content.files.push_back(std::move(file));
+    return kind.makeReader()->load(content, {}, {}).plot->series;
+}
+
+TEST(TimeCurves, InputsAreShownInTheUnitOfTheirAxis)
+{
+    const auto input = [](const char *unit) {
+        QByteArray stored(77, 0);
+        legacy::put(stored, 29, 1.0f); // its factor
+        return stored.replace(14, 3, QByteArray(unit).leftJustified(3, ' '));
+    };
+    using legacy::entry, legacy::packed;
+    legacy::FileBuilder file({.auxInputs = input("mv") + input("F") + input("BAR") + input("A") + input("%"),
+                              .canProfile = "[Common]\nDataReqs=1\n[Data00]\nID=7\nBits=8\nCalculate=X*2\n"});
+    file.add({.number = 1, .aux = {1500, 212, 2, 3, 50}});
+    file.add({.number = 2,
+              .aux = {2500, 32, 1, 4, 51},
+              .extension =
+                  entry(5, packed(quint64(4))) + entry(3, packed(0.5f)) + entry(1, packed(7, quint64(21)))});
+    const QString path = file.save();
+    struct Case {
+        TimeCurve type;
+        int number;
+        const char *quantity;
+        std::vector<double> values;
+    };
+    using enum TimeCurve;
+    for (const Case &c : {Case{AV, 1, "Voltage/V", {1.5, 2.5}},
+                          {AT, 2, "Temperature/degC", {100, 0}},
+                          {AT, 2, "Temperature/degF", {212, 32}},
+                          {AT, 2, "Temperature/K", {373.15, 273.15}},
+                          {AP, 3, "Pressure/Bar", {2, 1}},
+                          {AP, 3, "Pressure/kPa", {202.65, 101.325}},
+                          {AI, 4, "Current/mA", {3000, 4000}},
+                          {CAN, 1, "SMB/CAN/VAR/arbitrary", {0, 42}},
+                          {VARiable, 1, "SMB/CAN/VAR/arbitrary", {0, 0.5}},
+                          {GLOBFLAG, 3, "SMB/CAN/VAR/arbitrary", {0, 1}}}) {
+        SCOPED_TRACE(c.quantity);
+        const std::vector<Series> series = seriesOf(path, c.type, c.number, c.quantity);
+        ASSERT_EQ(series.size(), 1);
+        EXPECT_THAT(std::vector<double>(*series[0].y),
+                    testing::Pointwise(testing::DoubleNear(1e-4), c.values));
+    }
+}
+
+TEST(TimeCurves, ABatteryFieldIsANumber)
+{
+    const NgFile file = NgFile({.smbScan = olderSmbSettings({{"Volt", 9, 2, 2, 2}})})
+                            .point({.number = 1, .items = item(2, packed<quint16>({0, 40000}))})
+                            .points(2, 2);
+    const std::vector<Series> series =
+        seriesOf(putFile("C:\\data\\Pack.001", file), TimeCurve::SMB, 1, "SMB/CAN/VAR/arbitrary");
+    ASSERT_EQ(series.size(), 1);
+    EXPECT_THAT(*series[0].y, ElementsAre(40000, 40000));
 }
 
 } // namespace

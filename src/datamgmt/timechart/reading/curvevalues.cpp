@@ -1,5 +1,7 @@
 #include "datamgmt/timechart/reading/curvevalues.h"
 
+#include "datamgmt/cycles/catalogue/cyclecurves.h"
+
 namespace datamgmt {
 namespace {
 
@@ -17,8 +19,31 @@ ValuesOf ofEach(Value valueOf)
     };
 }
 
-std::optional<SeriesKey> storedSeriesKey(TimeCurve curve)
+using Scale = std::function<double(double)>;
+
+// To degrees Celsius and the like, in which an input's curve is kept.
+Scale scaleOfInput(const datastore::FileFacts &file, int Number)
 {
+    const AuxUnit &unit = auxUnitOf(file.auxUnits.value(Number - 1));
+    return [&unit](double value) { return (value + unit.offset) * unit.factor; };
+}
+
+ValuesOf storedValues(const datastore::Series &series, double without, Scale scale)
+{
+    return [walk = datastore::Series::Walk(series), without,
+            scale = std::move(scale)](std::span<const PlacedRecord> records, double *values) mutable {
+        for (const PlacedRecord &at : records) {
+            const std::optional<double> value = walk.at(at.index);
+            *values++ = !value ? without : scale ? scale(*value) : *value;
+        }
+    };
+}
+
+} // namespace
+
+std::optional<SeriesKey> storedSeriesOf(TimeCurve curve, int Number)
+{
+    const int part = Number - 1;
     switch (curve) {
     case ESR:
         return SeriesKey{Quantity::ESR};
@@ -26,34 +51,41 @@ std::optional<SeriesKey> storedSeriesKey(TimeCurve curve)
         return SeriesKey{Quantity::ACImpedance};
     case DCIR:
         return SeriesKey{Quantity::DCIR};
+    case EVT:
+        return SeriesKey{Quantity::ChamberTemperature};
+    case EVH:
+        return SeriesKey{Quantity::ChamberHumidity};
+    case AV:
+    case AT:
+    case AP:
+    case AI:
+        return SeriesKey{Quantity::AuxInput, part};
+    case SMB:
+        return SeriesKey{Quantity::BatteryNumber, part};
+    case CAN:
+        return SeriesKey{Quantity::CANSignal, part};
+    case VARiable:
+        return SeriesKey{Quantity::Variable, part};
+    case GLOBFLAG:
+        return SeriesKey{Quantity::GlobalFlag, part};
     default:
         return std::nullopt;
     }
 }
 
-ValuesOf storedValues(const datastore::Series &series)
-{
-    return [walk = datastore::Series::Walk(series)](std::span<const PlacedRecord> records,
-                                                    double *values) mutable {
-        for (const PlacedRecord &at : records)
-            *values++ = walk.at(at.index).value_or(noValue);
-    };
-}
-
-} // namespace
-
-std::vector<SeriesKey> storedSeriesOf(TimeCurve curve, int)
-{
-    const std::optional<SeriesKey> key = storedSeriesKey(curve);
-    return key ? std::vector{*key} : std::vector<SeriesKey>();
-}
-
 // Power, resistance and conductance are never specific. Only the power shows the sign of a discharge.
-ValuesOf valuesOf(TimeCurve curve, int, const datastore::RecordStore &store)
+ValuesOf valuesOf(TimeCurve curve, int Number, const datastore::RecordStore &store)
 {
     constexpr double leastCurrent = 1e-15, leastVoltage = 1e-10;
-    if (const std::optional<SeriesKey> key = storedSeriesKey(curve))
-        return storedValues(store.series.at(*key));
+    if (const std::optional<SeriesKey> key = storedSeriesOf(curve, Number)) {
+        const auto series = store.series.find(*key);
+        if (series == store.series.end())
+            return {}; // the file has no such input
+        const bool isInput = key->quantity == Quantity::AuxInput;
+        const bool lacksChamber = (curve == EVT || curve == EVH) && store.file.header.EVChamberNum == 0;
+        return storedValues(series->second, lacksChamber ? 0 : noValue,
+                            isInput ? scaleOfInput(store.file, Number) : Scale());
+    }
     switch (curve) {
     case V:
         return ofEach([](const PlacedRecord &at) { return at.record->Voltage; });

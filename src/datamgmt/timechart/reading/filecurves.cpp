@@ -87,23 +87,23 @@ std::vector<FileCurves::WantedLine> FileCurves::linesOf(const TDataFileRec &file
 void FileCurves::openFor(const std::vector<WantedLine> &wanted)
 {
     std::vector<datastore::SeriesKey> needed;
-    if (m_records)
-        needed = m_records->filler.plan().series;
-    const size_t known = needed.size();
     for (const auto &[line, scale] : wanted) {
-        for (const datastore::SeriesKey key : storedSeriesOf(line.type, line.Number)) {
-            if (std::ranges::find(needed, key) == needed.end())
-                needed.push_back(key);
-        }
+        if (const std::optional<datastore::SeriesKey> key = storedSeriesOf(line.type, line.Number))
+            needed.push_back(*key);
     }
+    const auto isKnown = [this](datastore::SeriesKey key) {
+        return std::ranges::find(m_records->filler.plan().series, key)
+               != m_records->filler.plan().series.end();
+    };
     // A header that was still being written is read again too.
-    const auto isOutdated = [&] {
+    const auto isOutdated = [this] {
         return m_records->filler.isOutdated() || m_records->filler.store().records.isEmpty();
     };
-    if (m_records && needed.size() == known && !isOutdated())
+    if (m_records && std::ranges::all_of(needed, isKnown) && !isOutdated())
         return;
     m_walk.reset();
     m_lines.clear();
+    m_records.reset();
     m_records =
         std::make_unique<Records>(datastore::ReadPlan{.FileName = m_name, .series = std::move(needed)});
 }
