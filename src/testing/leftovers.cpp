@@ -9,14 +9,16 @@
 #include <unistd.h>
 
 namespace test {
+namespace {
 
-void keepLeftovers()
-{
-    ::prctl(PR_SET_CHILD_SUBREAPER, 1);
-}
+struct Leftover {
+    pid_t id;
+    QByteArray start;
+};
 
-void endLeftovers()
+std::vector<Leftover> findLeftovers()
 {
+    std::vector<Leftover> found;
     for (const QString &thread : QDir("/proc/self/task").entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
         QFile children("/proc/self/task/" + thread + "/children");
         if (!children.open(QIODevice::ReadOnly))
@@ -25,9 +27,39 @@ void endLeftovers()
             const pid_t id = child.toInt();
             if (id <= 0 || ::getsid(id) == ::getsid(0)) // a test's own child, which it ends itself
                 continue;
-            ::kill(id, SIGKILL);
-            ::waitpid(id, nullptr, 0);
+            if (::waitpid(id, nullptr, WNOHANG) == id) // it has ended
+                continue;
+            QFile start(QString("/proc/%1/cmdline").arg(id));
+            const bool isKnown = start.open(QIODevice::ReadOnly);
+            const QByteArray words = isKnown ? start.readAll().replace('\0', ' ') : QByteArray();
+            found.push_back({id, words.mid(words.left(words.indexOf(' ')).lastIndexOf('/') + 1).trimmed()});
         }
+    }
+    return found;
+}
+
+} // namespace
+
+void keepLeftovers()
+{
+    ::prctl(PR_SET_CHILD_SUBREAPER, 1);
+}
+
+QByteArrayList leftovers()
+{
+    QByteArrayList starts;
+    for (const Leftover &each : findLeftovers())
+        starts << each.start;
+    return starts;
+}
+
+void endLeftovers(QByteArrayView words)
+{
+    for (const Leftover &each : findLeftovers()) {
+        if (!each.start.contains(words))
+            continue;
+        ::kill(each.id, SIGKILL);
+        ::waitpid(each.id, nullptr, 0);
     }
 }
 

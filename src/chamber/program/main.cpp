@@ -27,7 +27,17 @@ Tester testerToServe(const QString &named)
     return isNG && named != u"TG" ? Tester::NG : Tester::TG;
 }
 
-// TvkEVcontroller [NUMBER [TG|NG]]: with chambers of several types, EVHub starts a controller for each number.
+// They outlive their tester and its hub, so that they may still serve chambers when the settings have
+// changed.
+bool isNumberedControllerRunning()
+{
+    return std::ranges::any_of(std::views::iota(1, records::sharedChambers), [](int number) {
+        return InstanceLock::isHeld(chamber::controllerLock(number));
+    });
+}
+
+// TvkEVcontroller [NUMBER [TG|NG]]: with chambers of several types, EVHub starts a controller for each
+// number.
 int run(const QStringList &arguments)
 {
     const Tester tester = testerToServe(arguments.value(2));
@@ -45,6 +55,11 @@ int run(const QStringList &arguments)
         return refuse(lock.error());
     if (!*lock)
         return EXIT_SUCCESS; // no chamber has two controllers
+    if (!configuration->ownChambers && isNumberedControllerRunning()) {
+        return refuse(
+            "No chamber is controlled by the present settings until the controllers for several types "
+            "that still run are closed.");
+    }
     const auto share = chamber::ChamberShare::open();
     if (!share)
         return refuse(share.error());

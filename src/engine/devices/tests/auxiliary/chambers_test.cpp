@@ -5,9 +5,11 @@
 #include "engine/library/linkedengine.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/start/request/chamber.h"
+#include "platform/files.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
 #include "testing/bench/tester.h"
+#include "testing/leftovers.h"
 
 #include <QProcess>
 
@@ -164,9 +166,10 @@ TEST_F(Chambers, AStopOutlivesTheTesterUntilANewerSetPointComes)
     EXPECT_EQ(chamber.ChamberState, 0) << "the controller was started";
 }
 
-TEST_F(Chambers, AMissingControllerIsNamedOnceAndGetsNoSetPointThatNoStepAskedFor)
+TEST_F(Chambers, AMissingControllerIsStartedAndGetsNoSetPointThatNoStepAskedFor)
 {
     controller.reset();
+    must(platform::removeFile("C:\\DuvEzav.cfg")); // without which the hub can't do anything
     switchOn(1000);
     chamber.ChamberState = 1; // only shown for its reading
     exchange();
@@ -174,9 +177,7 @@ TEST_F(Chambers, AMissingControllerIsNamedOnceAndGetsNoSetPointThatNoStepAskedFo
     bench.chambers[7].ChamberState = 2;
     exchange();
     EXPECT_EQ(bench.chambers[7].ChamberState, 0);
-    ASSERT_TRUE(eventually([&] { return !bench.user.seen().isEmpty(); }));
-    EXPECT_THAT(bench.user.seen()[0].toStdString(), testing::HasSubstr("EVHub.exe"));
-    EXPECT_EQ(bench.countEvents(0, 102), 1);
+    EXPECT_TRUE(eventually([] { return leftovers() == QByteArrayList{"EVHub"}; }));
 }
 
 TEST_F(Chambers, OnCanKeepTheirLastFrameAndTheirOwnRow)
