@@ -161,7 +161,7 @@ ChartTable CycleChartKind::tableOf(const ChartContent &content, const PlotPtr &p
     std::vector<Row> rows =
         records == plot->tableRecords.end() ? std::vector<Row>() : rowsOf(*records->second, X);
     table.rowCount = int(rows.size());
-    const bool countsCycles = cycleXChoices()[settings.X.Data].quantity == CycleXQuantity::CycleNumber;
+    const bool countsCycles = cycleXChoice(settings.X.Data).quantity == CycleXQuantity::CycleNumber;
     table.cell = [rows = std::move(rows), columns = std::move(columns), countsCycles](int row, int column) {
         if (column == 0)
             return QString::number(row + 1);

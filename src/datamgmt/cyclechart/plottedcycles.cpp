@@ -125,7 +125,7 @@ Result<bool> PlottedCycles::readOn(const TDataFileRec &file, const GoOn &goOn)
 FilePlot PlottedCycles::plot(const TDataFileRec &file, const TChartSettings &settings, ShownRange part) const
 {
     const FileCycles &cycles = m_reader.cycles();
-    const CycleXChoice &X = cycleXChoices()[settings.X.Data < cycleXChoices().size() ? settings.X.Data : 0];
+    const CycleXChoice &X = cycleXChoice(settings.X.Data);
     const double scale = X.quantity == CycleXQuantity::CycleNumber ? 1 : settings.XScale;
     LineBuilder builder(settings, file);
     for (CycleValues at(cycles, {.UsePCycle = settings.UsePCycle,

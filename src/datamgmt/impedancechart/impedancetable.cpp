@@ -43,7 +43,7 @@ std::vector<Place> pointsIn(ShownRange X, const std::vector<Series> &series)
 
 QString selectionOf(const TChartSettings &settings)
 {
-    const bool isPerPoint = datamgmt::isPerPoint(impedanceXChoices()[settings.X.Data].quantity);
+    const bool isPerPoint = datamgmt::isPerPoint(impedanceXChoice(settings.X.Data).quantity);
     return QString("Cycle range: %1; %2: %3; ")
         .arg(settings.XRangeStr, isPerPoint ? "Spect. no." : "Freq./Hz", settings.XAddRangeStr);
 }

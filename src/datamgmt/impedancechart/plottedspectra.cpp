@@ -177,8 +177,7 @@ private:
 
 FilePlot PlottedSpectra::plot(const TDataFileRec &file, const TChartSettings &settings, ShownRange part) const
 {
-    const auto choices = impedanceXChoices();
-    const ImpedanceXChoice &X = choices[settings.X.Data < choices.size() ? settings.X.Data : 0];
+    const ImpedanceXChoice &X = impedanceXChoice(settings.X.Data);
     const std::vector<formats::TImpedData> &spectra = m_reader.spectra();
     Selection selection(settings, X);
     LineBuilder builder(file, settings, X);

@@ -13,13 +13,11 @@ void addXScale(SettingsKeys &keys)
     keys.add(
         "XScale", [](const TChartSettings &settings) { return textOf(settings.XScale); },
         [](TChartSettings &settings, const QString &text) {
-            const auto choices = impedanceXChoices();
-            const bool isTime = settings.X.Data < choices.size()
-                                && choices[settings.X.Data].quantity == ImpedanceXQuantity::Time;
+            const ImpedanceXChoice &choice = impedanceXChoice(settings.X.Data);
             double read = settings.XScale;
             if (!readValue(text, read))
                 return false;
-            settings.XScale = isTime ? choices[settings.X.Data].XScale : read;
+            settings.XScale = choice.quantity == ImpedanceXQuantity::Time ? choice.XScale : read;
             return true;
         });
 }

@@ -194,6 +194,27 @@ TEST_F(ImpedanceChart, LooksTheSameWhenOpenedAgain)
     EXPECT_EQ(chart().content().files.back().curves[1].parts.size(), 3);
 }
 
+TEST_F(ImpedanceChart, IsTheNewChartOfALaboratoryThatOnlyMeasuresSpectra)
+{
+    ChartWindow &first = chart();
+    first.content().settings.XAddRangeStr = "1";
+    window->GeneralSettings.FRAmode = true;
+    FileAnswers answers({putCell("Cell8.013", 2)});
+    choose("New1");
+    ASSERT_NE(&chart(), &first);
+    EXPECT_EQ(chart().fileNames().size(), 1);
+    EXPECT_FALSE(child<QAction>(chart(), "DataScopefromFile1").isVisible());
+    EXPECT_FALSE(
+        child<QMenu>(chart(), "File1").actions().contains(window->command(ShellCommand::PrintCustomReport)));
+
+    settings().XAddRangeStr = "1";
+    window->activateWindow();
+    ASSERT_TRUE(eventually([&] { return window->isActiveWindow(); }));
+    press(*window, Qt::Key_Plus);
+    EXPECT_EQ(settings().XAddRangeStr, "2");
+    EXPECT_EQ(first.content().settings.XAddRangeStr, "1") << "it isn't the active one";
+}
+
 TEST_F(ImpedanceChart, ANewFileLooksLikeTheOneBeforeUnlessItMeasuresOneFrequency)
 {
     const QString sweeps = putCell("Cell8.013", 6), single = putCell("Cell9.014", 2, 1);

@@ -24,9 +24,9 @@ std::pair<QString, QString> nameAndUnit(const QString &title)
 QString tableNumber(double value, int decimals)
 {
     constexpr int digits = 6;
-    const int whole = value == 0 ? 1 : int(std::floor(std::log10(std::abs(value)))) + 1;
-    if (!std::isfinite(value) || whole > digits)
+    if (!std::isfinite(value) || std::abs(value) >= 1e6)
         return platform::formatGeneral(value, digits);
+    const int whole = value == 0 ? 1 : int(std::floor(std::log10(std::abs(value)))) + 1;
     const double unit = std::pow(10, std::max(digits - whole, 0));
     return platform::formatFixed(digits - whole < decimals ? std::round(value * unit) / unit : value,
                                  decimals);

@@ -171,6 +171,11 @@ std::span<const CycleXChoice> cycleXChoices()
     return XChoices;
 }
 
+const CycleXChoice &cycleXChoice(size_t index)
+{
+    return XChoices[index < std::size(XChoices) ? index : 0];
+}
+
 const AuxUnit &auxUnitOf(const QString &text)
 {
     const QString unit = platform::trim(text).toUpper();

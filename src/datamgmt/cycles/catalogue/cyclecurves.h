@@ -116,6 +116,7 @@ struct CycleXChoice {
     double XScale = 1; // of hours, Ah, Wh, W, V and A
 };
 std::span<const CycleXChoice> cycleXChoices();
+const CycleXChoice &cycleXChoice(size_t index); // the first where a chart file has one that isn't there
 
 // An auxiliary input by its unit: the curve that it gives, and its value in that curve's unit.
 struct AuxUnit {

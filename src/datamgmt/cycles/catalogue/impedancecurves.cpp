@@ -87,6 +87,11 @@ std::span<const ImpedanceXChoice> impedanceXChoices()
     return XChoices;
 }
 
+const ImpedanceXChoice &impedanceXChoice(size_t index)
+{
+    return XChoices[index < std::size(XChoices) ? index : 0];
+}
+
 double PhaseAngle(double Zr, double Zi)
 {
     if (Zr == 0)

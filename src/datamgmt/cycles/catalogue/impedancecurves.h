@@ -50,6 +50,8 @@ struct ImpedanceXChoice {
     double XScale = 1; // of ohm, Hz, s, V, A, Ah, Wh and W
 };
 std::span<const ImpedanceXChoice> impedanceXChoices();
+const ImpedanceXChoice &
+impedanceXChoice(size_t index); // the first where a chart file has one that isn't there
 
 double PhaseAngle(double Zr, double Zi); // in degrees; 90 or 270 on the imaginary axis
 double ImpedanceMagnitude(double Zr, double Zi);
