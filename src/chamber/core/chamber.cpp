@@ -67,10 +67,14 @@ void Chamber::askReading()
     m_isReadingAsked = true;
 }
 
-bool Chamber::hadOrder() const
+void Chamber::orderFirst(const SetPoint &wanted)
 {
     const std::scoped_lock lock(m_mutex);
-    return m_lastOrder > 0;
+    if (m_lastOrder > 0)
+        return;
+    ++m_lastOrder;
+    m_waiting = wanted;
+    m_wanted = wanted;
 }
 
 void Chamber::command(const QString &name)

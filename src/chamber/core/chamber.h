@@ -41,7 +41,8 @@ public:
     bool takeStopDone();    // once, when the chamber has taken the stop
     void askReading();
 
-    bool hadOrder() const; // since the program's start
+    // For the set point that a type's settings have for the start: only before any other, or a stop.
+    void orderFirst(const SetPoint &wanted);
 
     // What the operator asked for at the window, under a name that the type's driver knows.
     void command(const QString &name);

@@ -161,7 +161,7 @@ void Controller::deliverReading(int number)
     if ((flags & (ReadRequest | ReadingValid)) != ReadRequest)
         return;
     Chamber &chamber = m_host->chamber(number);
-    const Driver &driver = m_service->driver();
+    Driver &driver = m_service->driver();
     const auto reading = driver.readsInTurn() ? chamber.reading(Clock::now(), m_host->hurried(readingLasts))
                                               : chamber.takeNewReading(Clock::now(), askedReadingLasts);
     if (!reading || !reading->celsius) {
@@ -176,6 +176,7 @@ void Controller::deliverReading(int number)
     if (!driver.manners().ownsExtension)
         m_host->share.extension(number).DigIn = reading->inputs;
     flags |= ReadingValid;
+    driver.noteDelivery(number, *reading);
     if (m_host->isVerbose()) {
         m_host->journal.AddCommStatus(
             QString("Chamber %1 reads %2 °C").arg(number).arg(platform::formatFixed(*reading->celsius, 1)));

@@ -67,6 +67,8 @@ public:
     virtual Result<void> set(int chamber, const SetPoint &wanted) = 0;
     // Succeeds when the chamber has taken it. A type whose chambers can't be stopped keeps the default.
     virtual Result<void> stop(int /*chamber*/) { return {}; }
+    // The tester has been given this reading. From the cycle's thread.
+    virtual void noteDelivery(int /*chamber*/, const Reading & /*reading*/) {}
     // What else a type has to look after between its turns.
     virtual void attend(int /*chamber*/) {}
     // The operator's command to this chamber, by the name that the type's controls give it.

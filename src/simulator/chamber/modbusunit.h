@@ -25,8 +25,9 @@ public:
     float floatAt(quint16 address) const; // low register first
     void setFloat(quint16 address, float value);
 
-private:
     QByteArray answer(QByteArrayView bytes) override;
+
+private:
     QByteArray carryOut(QByteArrayView request); // from the function on
     std::optional<QByteArray> takeRequest(QByteArray &frame);
 

@@ -150,6 +150,27 @@ QByteArray answerAsNewVoetsch(TextUnit &unit, const QByteArray &request)
     return answerAsVoetsch(unit, request);
 }
 
+// Type 63.
+QByteArray answerAsTextController(TextUnit &unit, const QByteArray &request)
+{
+    const Climate::Air air = unit.climate.now();
+    if (request == "? ON")
+        return unit.climate.isRunning() ? "1\r\n" : "0\r\n";
+    if (request == "? C1" || request == "? C2")
+        return number(request.endsWith('1') ? air.celsius : air.humidity) + "\r\n";
+    if (request == "? ALM")
+        return "3,1,16\r\n";
+    if (request == "= ON" || request == "= OFF")
+        unit.climate.setRunning(request == "= ON");
+    else if (request.startsWith("= SP1 "))
+        setCelsius(unit.climate, request.sliced(6).toDouble());
+    else if (request.startsWith("= SP2 "))
+        setHumidity(unit.climate, request.sliced(6).toDouble());
+    else
+        return "ERR\r\n";
+    return "OK\r\n";
+}
+
 struct Dialect {
     int type;
     QByteArray end;
@@ -164,7 +185,7 @@ const Dialect &dialectOf(int type)
         {28, "\r", answerAsThermotron},        {45, "\r\n", answerAsEspec, false},
         {46, "\r", answerAsNewVoetsch, false}, {47, "\r\n", answerAsLauda, false},
         {54, "\r\n", answerAsBinder},          {60, "\r\n", answerAsEspec, false},
-        {61, "\r\n", answerAsWeiss, false},
+        {61, "\r\n", answerAsWeiss, false},    {63, "\r", answerAsTextController, false},
     };
     return *std::ranges::find(dialects, type, &Dialect::type);
 }

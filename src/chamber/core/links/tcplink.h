@@ -22,6 +22,8 @@ public:
     Result<void> CheckConnection(const QString &address, quint16 port);
     void close() { m_socket.reset(); }
     bool isConnected() const { return m_socket.has_value(); }
+    // For a reply whose end isn't marked: whether more of it comes.
+    bool hasMore(std::chrono::milliseconds within) const { return m_socket && m_socket->canRead(within); }
 
     Result<void> send(QByteArrayView bytes);
     Result<QByteArray> await(const TakeReply &take, std::chrono::milliseconds limit = replyLimit);
