@@ -97,6 +97,17 @@ Station addresseeOf(const MsgType &message)
     return stationOf(platform::bytesOf(message).sliced(lengthWordSize));
 }
 
+bool isCommandTo(const Place &place, ChannelCommand command, const MsgType &message)
+{
+    const MsgType expected = channelRequest(place, command);
+    const auto position = [](const MsgType &of) {
+        return valueAt<quint8>(platform::bytesOf(of), positionOffset);
+    };
+    return addresseeOf(message) == addresseeOf(expected)
+           && message.NormMsg.ProgBrd.CMD == expected.NormMsg.ProgBrd.CMD
+           && (!hasWideBoards(place.systemType) || position(message) == position(expected));
+}
+
 bool isPoll(const MsgType &message)
 {
     return valueAt<quint16>(platform::bytesOf(message), commandOffset) == 0xFFFF;

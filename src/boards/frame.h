@@ -102,6 +102,7 @@ MsgType boardRequest(int board, quint8 command);
 MsgType channelRequest(const Place &place, ChannelCommand command);
 
 Station addresseeOf(const MsgType &message);
+bool isCommandTo(const Place &place, ChannelCommand command, const MsgType &message);
 bool isPoll(const MsgType &message);
 
 // What goes on the wire; empty when the length word is beyond the buffer.

@@ -34,6 +34,7 @@ enum Place {
     RelayDefaultPlace = 530,
     IsoRelayPlace = 540,
     ResetPlace = 550,
+    CheckMsgPlace = 920,
 };
 enum SuspendSource { OrdinaryStop = 1, SafetyStop = 2 };
 
@@ -95,7 +96,28 @@ quint8 rangeCode(int range)
     return range >= 1 && range <= 4 ? quint8((4 - range) * 0x11) : 0;
 }
 
+// What stopped a partner program's output before doesn't count for the next one, which is watched anew.
+void followRemoteOutput(const MsgType &message)
+{
+    for (const int channel : channelsOf(addresseeOf(message).number)) {
+        if (base::shared().positions[channel].Stat == ChannelState::RemoteMaintenance
+            && isCommandTo(channel, ChannelCommand::Maintenance, message)) {
+            concludePendingStop(channel);
+            letRun(channel);
+        }
+    }
+}
+
 } // namespace
+
+extern "C" quint16 CheckMsg(const MsgType *message, const quint16 *timeOutMs, qint32 noPing)
+{
+    return quint16(base::guarded(CheckMsgPlace, Outcome::TransmitFailed, [&] {
+        followRemoteOutput(base::required(message));
+        return SendBoardMessage(*message,
+                                {.TimeOutMS = base::required(timeOutMs), .NoPing = quint16(noPing) != 0});
+    }));
+}
 
 bool startChannel(int channel)
 {

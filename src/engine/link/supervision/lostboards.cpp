@@ -69,7 +69,8 @@ void followLink(int channel, Link link)
 // A channel looks active until its next status has come, and one stop is enough.
 bool needsStop(int channel)
 {
-    return shared().positions[channel].Stat == Active && !hasBeenStopped(channel);
+    return (shared().positions[channel].Stat == Active || isDrivenRemotely(channel))
+           && !hasBeenStopped(channel);
 }
 
 void stop(int channel, ProblemBit reason, int event, int boardOfItsKind, int input = 0)

@@ -23,6 +23,11 @@ MsgType channelRequest(int channel, ChannelCommand command)
     return boards::channelRequest(placeOf(channel), command);
 }
 
+bool isCommandTo(int channel, ChannelCommand command, const MsgType &message)
+{
+    return boards::isCommandTo(placeOf(channel), command, message);
+}
+
 bool hasWideBoards()
 {
     return boards::hasWideBoards(base::settings().SystemType);

@@ -18,7 +18,7 @@ namespace {
 
 constexpr int initLanPlace = 900;
 constexpr int closeLanPlace = 910;
-constexpr int checkMsgPlace = 920;
+constexpr int replyPlace = 920;
 constexpr int retransmittedEvent = 492;
 constexpr int commandsPerGroup = 8;
 constexpr qsizetype auxDigitalOffset = 258;
@@ -175,23 +175,15 @@ extern "C" void CloseLAN()
     });
 }
 
-extern "C" quint16 CheckMsg(const MsgType *message, const quint16 *timeOutMs, qint32 noPing)
-{
-    return quint16(base::guarded(checkMsgPlace, Outcome::TransmitFailed, [&] {
-        return SendBoardMessage(base::required(message),
-                                {.TimeOutMS = base::required(timeOutMs), .NoPing = quint16(noPing) != 0});
-    }));
-}
-
 extern "C" void GetAutoDisplayData(std::array<quint8, 16> *record)
 {
-    base::guarded(checkMsgPlace,
+    base::guarded(replyPlace,
                   [&] { base::required(record) = lastReplyAs<std::array<quint8, 16>>(auxExtraOffset); });
 }
 
 extern "C" void GetiBtn(std::array<char, 524> *record)
 {
-    base::guarded(checkMsgPlace, [&] { GetLastReply(base::required(record)); });
+    base::guarded(replyPlace, [&] { GetLastReply(base::required(record)); });
 }
 
 } // namespace engine::link

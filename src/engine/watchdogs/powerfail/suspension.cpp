@@ -52,6 +52,15 @@ bool isBoardBack(int channel)
            && *shared().downloadBoard != link::boardNumberOf(channel);
 }
 
+// Its partner program has to drive it anew.
+void stopIfDrivenRemotely(int channel)
+{
+    if (link::isDrivenRemotely(channel) && !link::hasBeenStopped(channel)) {
+        link::stopChannel(channel, true, false);
+        reportSuspended(channel);
+    }
+}
+
 // A channel that is not resumed keeps its state, for the operator to see.
 bool resume(int channel)
 {
@@ -92,6 +101,8 @@ bool Suspension::suspendRunning(bool markForResume)
             m_marked.insert(channel);
         suspend(channel);
     }
+    for (int channel = 0; channel < base::channelCount(); ++channel)
+        stopIfDrivenRemotely(channel);
     return !running.empty();
 }
 

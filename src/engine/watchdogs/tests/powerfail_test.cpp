@@ -83,9 +83,13 @@ TEST_F(PowerFailure, AFlickerOnlyShowsTheWindowEvenWithoutARestartTime)
 TEST_P(PowerFailure, AnOutageThatCostsTheFirmwareEndsWithEveryTestResumed)
 {
     begin(0, 60, GetParam());
-    tester.positions[2].Stat = PowerFail; // left by an earlier shutdown
+    tester.positions[2].Stat = PowerFail;         // left by an earlier shutdown
+    tester.positions[3].Stat = RemoteMaintenance; // a partner program drives it
+    tester.engine->ChMaint_GO(3, 4, -1, 0, 13107);
+    ASSERT_TRUE(eventually([&] { return runs(3); }));
     supply(true);
     EXPECT_EQ(std::tuple(tester.positions[5].Stat, runs(0), runs(5)), std::tuple(PowerFail, false, false));
+    ASSERT_TRUE(eventually([&] { return !runs(3); }));
     ASSERT_TRUE(
         eventually([&] { return tester.status[0].RF2 == Stopped && tester.status[5].RF2 == Stopped; }));
 
@@ -93,7 +97,7 @@ TEST_P(PowerFailure, AnOutageThatCostsTheFirmwareEndsWithEveryTestResumed)
     supply(false);
     tickUntil(PowerState::Idle);
     ASSERT_TRUE(eventually([&] { return tester.countEvents(0, AllResumed) == 1; }));
-    EXPECT_TRUE(runs(0) && runs(5));
+    EXPECT_TRUE(runs(0) && runs(5) && !runs(3));
     EXPECT_FALSE(board->with([](Board &each) { return each.loader.image().isEmpty(); }));
     EXPECT_EQ(tester.positions[2].Stat, PowerFail);
     EXPECT_EQ(tester.countEvents(0, AllSuspended), 1);

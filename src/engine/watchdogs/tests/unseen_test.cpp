@@ -1,4 +1,5 @@
 #include "engine/library/tests/journey.h"
+#include "engine/link/wire/frame.h"
 #include "testing/bench/remotetester.h"
 
 #include <set>
@@ -7,6 +8,7 @@
 using namespace test;
 using namespace std::chrono_literals;
 using enum records::ChannelState;
+using engine::link::ChannelCommand;
 using simulator::Board;
 
 namespace {
@@ -91,6 +93,26 @@ TEST_F(Unseen, ADirectModeEndsWithTheRunThatWatchedIt)
     ASSERT_TRUE(flows(channel, 1));
     expectStopInTheNextRun("Channel 2 was in direct mode");
     EXPECT_TRUE(reaches(channel, Suspended));
+}
+
+TEST_F(Unseen, LimitsWatchEachOutputOfAPartnerProgramAnew)
+{
+    chParms[channel].chg.Ilim = 2;
+    engine->PublishState(channel, quint16(RemoteMaintenance));
+    const auto drive = [&] { // as the front end does it
+        records::MsgType message = engine::link::channelRequest(channel, ChannelCommand::Maintenance);
+        engine::link::put<quint8>(message, 17, 1);
+        engine::link::put<quint16>(message, 18, 13107);
+        const quint16 timeOut = 300;
+        engine->CheckMsg(&message, &timeOut, 0);
+        return flows(channel, 1);
+    };
+    ASSERT_TRUE(drive());
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    ASSERT_TRUE(eventually([&] { return amperes(channel) == 0; }));
+    ASSERT_TRUE(drive());
+    board->with([](Board &each) { each.channel(channel).excessAmperes = 3; });
+    EXPECT_TRUE(eventually([&] { return amperes(channel) == 0; }));
 }
 
 // A remote start would archive it and take its place.
