@@ -8,6 +8,7 @@
 #include "engine/start/channel/resumes.h"
 #include "engine/start/channel/underway.h"
 #include "engine/start/files/archive.h"
+#include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/loading/download.h"
 #include "engine/start/loading/startmessage.h"
@@ -36,6 +37,7 @@ Subsystem subsystem()
                 calls.CheckCal = CheckCal;
                 calls.StartTestOnChannels = StartTestOnChannels;
                 calls.canCall = canCall;
+                calls.keepsCalledFile = keepsCalledFile;
                 calls.ProcFileDescription = ProcFileDescription;
                 calls.SetChannelProcDesc = SetChannelProcDesc;
                 calls.ArchiveChannelFiles = ArchiveChannelFiles;

@@ -20,6 +20,8 @@ struct Start {
     StartResult (*StartTestOnChannels)(StartRequest) = [](StartRequest) { return StartResult::NoChannels; };
     // Whether the channel can run the procedure that its test is about to call; tells why not.
     bool (*canCall)(int channel, const QString &name) = [](int, const QString &) { return true; };
+    // Whether its test has a copy of that procedure or waveform, from when it was started.
+    bool (*keepsCalledFile)(int channel, const QString &name) = [](int, const QString &) { return false; };
     QString (*ProcFileDescription)(const QString &name) = [](const QString &) { return QString(); };
     void (*SetChannelProcDesc)(int channel, const QString &text) = [](int, const QString &) {};
     // False when a data file stays behind in the active folder.

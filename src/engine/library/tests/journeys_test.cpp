@@ -381,7 +381,7 @@ TEST_F(Journey, ACallThatWasStoppedOutlastsTheLossOfItsBoard)
     EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
 }
 
-TEST_F(Journey, AReturnWaitsForItsMissingProcedureAndTheResume)
+TEST_F(Journey, AReturnNeedsNoFileOfItsCaller)
 {
     putProcedure(procedureFile("Inner.000"), "", {rest().end("StepTime", " = ", "99:0:0", "002"), endStep()});
     start({timed(rest(), "0:0:5", "002"), call("Inner", "003"), timed(discharge("1"), "0:0:20", "004"),
@@ -389,15 +389,31 @@ TEST_F(Journey, AReturnWaitsForItsMissingProcedureAndTheResume)
           {channel});
     ASSERT_TRUE(
         eventually([&] { return positions[channel].SubLvl == 1 && positions[channel].Stat == Active; }));
-    const QByteArray own = contentOf(procedureFile("Road.000"));
     must(platform::removeFile(procedureFile("Road.000")));
     engine->ChForceStepDLL(channel);
-    ASSERT_TRUE(eventually([&] { return user.seen().size() == 1; }));
-    EXPECT_EQ(positions[channel].Stat, Suspended);
-
-    putFile(procedureFile("Road.000"), own);
-    engine->ResumePosDLL(channel, 0);
     EXPECT_EQ(history(pointsAtEnd()), "R0 D1");
+    EXPECT_EQ(platform::trimmedText(positions[channel].ProcComment), "From start to record");
+}
+
+// One that somebody edits or deletes while the test runs, and again between two calls.
+TEST_F(Journey, ASubroutineIsCalledAsItWasWhenTheTestWasStarted)
+{
+    const auto putInner = [](const char *amperes) {
+        putProcedure(procedureFile("Inner.000"), "", {timed(charge(amperes), "0:0:20", "002"), endStep()});
+    };
+    putInner("2");
+    start({rest().end("StepTime", " = ", "99:0:0", "002"), Step("  Do 1  "), call("Inner", "004"),
+           timed(rest(), "0:0:5", "005"), loop("2", "006"), timed(discharge("1"), "0:0:20", "007"),
+           endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    putInner("3");
+    engine->ChForceStepDLL(channel);
+    ASSERT_TRUE(eventually([&] { return positions[channel].SubLvl == 1; }));
+    must(platform::removeFile(procedureFile("Inner.000")));
+    EXPECT_EQ(history(pointsAtEnd()), "C2 R0 C2 R0 D1");
+    engine->ResetChan(channel);
+    EXPECT_EQ(platform::findFiles(sysPath + "\\Active\\TestPro", "*"), QStringList());
 }
 
 TEST_F(Journey, TheChargeStaysTheSameInARestAStopAndTheNextRunOfTheProgram)

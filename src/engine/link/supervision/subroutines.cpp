@@ -104,8 +104,13 @@ bool isInProcedureFolder(const QString &name)
     return platform::fileExists(shared().paths.ProcPath + u'\\' + name);
 }
 
-// From the header before the current one; empty when the data file doesn't tell.
-QString callerOf(int channel)
+struct Caller {
+    QString name;          // empty when the data file doesn't tell
+    bool isStored = false; // in the data file, as newer programs write it
+};
+
+// From the header before the current one.
+Caller callerOf(int channel)
 {
     const auto file = base::openActiveDataFile(channel);
     if (!file || !*file)
@@ -120,7 +125,7 @@ QString callerOf(int channel)
     const QString text =
         platform::fromAnsi((*file)->readAt(offsetOf(caller.testNamePtr), length).value_or(QByteArray()));
     const qsizetype extension = text.indexOf(procedureExtension); // the description follows it
-    return extension < 0 ? QString() : text.left(extension) + procedureExtension;
+    return {extension < 0 ? QString() : text.left(extension) + procedureExtension, caller.XMLProcSize > 0};
 }
 
 } // namespace
@@ -131,7 +136,7 @@ void callSubroutine(int channel)
     const bool isProcedure = platform::trim(step.SType) == u"SubRout";
     const QString name = platform::trim(step.Value) + (isProcedure ? procedureExtension : waveformExtension);
     suspend(channel, onEntry, [](Mode mode) { return mode == Mode::Suspended; });
-    if (!isInProcedureFolder(name)
+    if (!neighbours::start().keepsCalledFile(channel, name) && !isInProcedureFolder(name)
         && !platform::fileExists(shared().paths.TrevikPath + "\\Waveforms\\" + name))
         return waitForResume(channel, restore("subroutine procedure", name));
     if (!hasRoomForProcedure(channel))
@@ -153,7 +158,7 @@ void callSubroutine(int channel)
 void returnFromSubroutine(int channel)
 {
     records::VBPositionData &position = shared().positions[channel];
-    const QString name = callerOf(channel);
+    const auto [name, isStored] = callerOf(channel);
     suspend(channel, onExit, [](Mode mode) { return mode >= Mode::Suspended; });
     position.StSubFlag = quint8(records::SubroutineMove::Return);
     // After a wait for the caller or the disk the second of them tells it.
@@ -162,7 +167,7 @@ void returnFromSubroutine(int channel)
     if (wasWaveform)
         position.Flags |= records::waveformReturnFlag;
 
-    if (!isInProcedureFolder(name))
+    if (!isInProcedureFolder(name) && (name.isEmpty() || !isStored))
         return waitForResume(channel, restore("procedure", name));
     if (!hasRoomForProcedure(channel))
         return waitForResume(channel, freeTheDisk);

@@ -17,11 +17,11 @@
 #include "engine/start/channel/underway.h"
 #include "engine/start/events.h"
 #include "engine/start/files/archive.h"
+#include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/regimefiles.h"
 #include "engine/start/preparation/voltagedivider.h"
 #include "engine/start/request/pendingstart.h"
-#include "engine/start/waveform/testwaveforms.h"
 
 namespace engine::start {
 namespace {
@@ -120,7 +120,7 @@ void putTestAway(int channel, const DataFileMover &move)
     neighbours::remote().ClearDirectMode(channel);
     DeleteRegimeEntryFiles(channel);
     DeleteActiveProcedureCopies(channel);
-    dropWaveforms(channel);
+    dropCalledFiles(channel);
     ClearChannelPosition(channel);
 }
 

@@ -3,9 +3,9 @@
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/names.h"
-#include "engine/start/waveform/testwaveforms.h"
 #include "platform/files.h"
 #include "platform/text.h"
 
@@ -62,7 +62,7 @@ Result<void> CopyRegimeProcedures(int channel, const QString &regime, const QStr
             continue;
         const QString entry = regimeFilePath(channel, testName, lineDigits(number));
         if (Result<void> copied = copyEntry(line, entry).and_then([&] {
-                return keepWaveforms(channel, presentWaveforms(presentContent(entry)));
+                return keepCalledFiles(channel, presentCalledFiles(presentContent(entry)));
             });
             !copied && outcome)
             outcome = copied;

@@ -14,6 +14,7 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/start/board/reload.h"
 #include "engine/start/events.h"
+#include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/datafile.h"
 #include "engine/start/files/regimefiles.h"
@@ -88,26 +89,33 @@ Result<ProcedureFile> readCaller(int channel)
     });
 }
 
-// What was asked for, whoever edits its file meanwhile; the copy also serves a start that outlives the
-// program. That of a called procedure may be its caller's still.
-QByteArray contentAsked(int channel)
+// What was asked for, whoever edits its file meanwhile; the copies also serve a start that outlives the
+// program.
+QByteArray contentAsked(int channel, const QString &fileName)
 {
-    const std::optional<QByteArray> &asked = pendingStart(channel).procedure;
-    const bool isCalled = subroutineMoveOf(shared().positions[channel]) == SubroutineMove::Entry;
-    return asked || isCalled ? asked.value_or(QByteArray()) : procedureCopyOf(channel);
+    if (const std::optional<QByteArray> &asked = pendingStart(channel).procedure)
+        return *asked;
+    if (subroutineMoveOf(shared().positions[channel]) == SubroutineMove::Entry)
+        return calledProcedure(channel, fileName).value_or(std::nullopt).value_or(QByteArray());
+    return procedureCopyOf(channel);
 }
 
 // Read once, so that what is compiled is what the data file keeps. A waveform has no rows.
 Refusable<ProcedureFile> readProcedure(int channel)
 {
-    if (subroutineMoveOf(shared().positions[channel]) == SubroutineMove::Return)
-        return orEvent(readCaller(channel), CouldNotCompile);
+    if (subroutineMoveOf(shared().positions[channel]) == SubroutineMove::Return) {
+        return orEvent(readCaller(channel), CouldNotCompile).map([&](ProcedureFile caller) {
+            if (shared().positions[channel].SubLvl == 0)
+                SetChannelProcDesc(channel, caller.description);
+            return caller;
+        });
+    }
     const QString path = sourcePath(channel);
     if (path.endsWith(waveformExtension)) {
         const QString played = playedWaveformPath(channel, withoutExtension(platform::fileNameOf(path)));
         return platform::fileExists(played) ? Refusable<ProcedureFile>() : refusal(NoProcedure);
     }
-    const QByteArray asked = contentAsked(channel);
+    const QByteArray asked = contentAsked(channel, platform::fileNameOf(path));
     if (asked.isEmpty() && !platform::fileExists(path))
         return refusal(NoProcedure);
     return orEvent(asked.isEmpty() ? readProcedureFile(path)
@@ -202,7 +210,7 @@ Refusable<chInfoType> writeTestFile(int channel, const ProcedureFile &procedure,
     const Refusable<CompiledProcedure> compiled = compile(channel, procedure, rates);
     if (!compiled)
         return tl::unexpected(compiled.error());
-    if (const Result<void> kept = keepWaveforms(channel, pendingStart(channel).waveforms); !kept)
+    if (const Result<void> kept = keepCalledFiles(channel, pendingStart(channel).calledFiles); !kept)
         return refusal(NoTestFile, kept.error());
     link::pollDueBoards();
     return orEvent(MakeTestFile(channel, procedure, *compiled, *status), NoTestFile).map([&] {
@@ -216,11 +224,26 @@ Refusable<chInfoType> prepareTest(int channel)
 {
     if (!shared().positions.has(channel))
         return refusal(InvalidChannel);
-    return readProcedure(channel).and_then([&](const ProcedureFile &procedure) {
-        completeWaveforms(channel, procedure);
+    return readProcedure(channel).and_then([&](ProcedureFile procedure) {
+        procedure.channel = channel;
+        completeCalledFiles(channel, procedure);
         return scanProcedure(channel, procedure).and_then([&](const WaveformRates &rates) {
             return prepareChannel(channel).and_then([&] { return writeTestFile(channel, procedure, rates); });
         });
+    });
+}
+
+// Returns the content of the file that the channel can run: that of its test, or that in the installation.
+Refusable<QByteArray> tryCall(int channel, const QString &procedure, std::optional<int> fileOf)
+{
+    const Result<ProcedureFile> read = calledProcedure(fileOf, procedure).and_then([&](const auto &content) {
+        return procedureFrom(procedure, content.value_or(QByteArray()));
+    });
+    return orEvent(read, CouldNotCompile).and_then([&](ProcedureFile file) {
+        file.channel = channel;
+        return scanProcedure(channel, file)
+            .and_then([&](const WaveformRates &) { return compileForChannel(channel, file); })
+            .map([&](const CompiledProcedure &) { return file.content; });
     });
 }
 
@@ -255,16 +278,16 @@ void tell(const QString &text)
 bool canCall(int channel, const QString &procedure)
 {
     return base::guarded(Place::LoadAndDownloadProcedure, false, [&] {
-        const auto compiled =
-            orEvent(readProcedureFile(inProcedureFolder(procedure)), CouldNotCompile)
-                .and_then([&](const ProcedureFile &file) {
-                    return scanProcedure(channel, file).and_then([&](const WaveformRates &) {
-                        return compileForChannel(channel, file);
-                    });
-                });
-        if (!compiled)
-            tellRefusal(channel, compiled.error());
-        return compiled.has_value();
+        if (keepsCalledFile(channel, procedure) && tryCall(channel, procedure, channel))
+            return true;
+        // Somebody may have corrected it since.
+        const Refusable<void> present =
+            tryCall(channel, procedure, std::nullopt).and_then([&](const QByteArray &content) {
+                return orEvent(keepCalledFiles(channel, {{procedure, content}}), NoTestFile);
+            });
+        if (!present)
+            tellRefusal(channel, present.error());
+        return present.has_value();
     });
 }
 

@@ -1,6 +1,8 @@
 #include "engine/start/preparation/channelcompile.h"
 
 #include "engine/base/state/shared.h"
+#include "engine/start/files/calledfiles.h"
+#include "engine/start/files/channelfiles.h"
 #include "engine/start/preparation/analyzersteps.h"
 #include "engine/start/preparation/channeltarget.h"
 #include "engine/start/preparation/startchecks.h"
@@ -29,8 +31,8 @@ std::optional<CallStart> startOfLevel(QByteArrayView line)
 
 CallStart ReadWaveformModeRange(int channel, const QString &name)
 {
-    const Waveforms &asked = pendingStart(channel).waveforms;
-    const auto found = asked.find(name);
+    const CalledFiles &asked = pendingStart(channel).calledFiles;
+    const auto found = asked.find(name + waveformExtension);
     Result<LevelReader> reader = found != asked.end()
                                      ? LevelReader::over(found->second)
                                      : LevelReader::open(playedWaveformPath(channel, name), 0);
@@ -44,9 +46,11 @@ CallStart ReadWaveformModeRange(int channel, const QString &name)
     return unknownStart;
 }
 
-CallStart ReadSubProcModeRange(const QString &fileName)
+CallStart ReadSubProcModeRange(int channel, const QString &fileName)
 {
-    const Result<ProcedureFile> file = readProcedureFile(base::shared().paths.ProcPath + "\\" + fileName);
+    const Result<ProcedureFile> file = calledProcedure(channel, fileName).and_then([&](const auto &content) {
+        return procedureFrom(fileName, content.value_or(QByteArray()));
+    });
     if (!file || file->steps().empty())
         return unknownStart;
     const records::StepParam &first = file->steps().front();
@@ -62,7 +66,7 @@ CallTable callTableOf(int channel, const ProcedureFile &procedure)
         if (kind == StepKind::Waveform)
             calls[row - 1] = ReadWaveformModeRange(channel, StepDisplayName(procedure.rows[row]));
         else if (kind == StepKind::Subroutine)
-            calls[row - 1] = ReadSubProcModeRange(procedure.calls[row]);
+            calls[row - 1] = ReadSubProcModeRange(channel, procedure.calls[row]);
     }
     return calls;
 }

@@ -1,6 +1,6 @@
 #include "engine/start/procedures/calltree.h"
 
-#include "engine/base/state/shared.h"
+#include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
 #include "formats/procedure/reader.h"
 #include "platform/files.h"
@@ -26,6 +26,7 @@ public:
     Result<TreeFindings> from(const ProcedureFile &root)
     {
         Node node{.file = root};
+        m_channel = root.channel;
         return descend(node, 1).map([&] { return m_findings; });
     }
 
@@ -40,12 +41,14 @@ private:
     {
         auto known = m_nodes.find(name.toLower());
         if (known == m_nodes.end()) {
-            const QString path = base::shared().paths.ProcPath + "\\" + name;
-            if (!platform::fileExists(path)) {
+            const Result<std::optional<QByteArray>> content = calledProcedure(m_channel, name);
+            if (!content)
+                return failure(content.error());
+            if (!*content) {
                 m_findings.incomplete = true;
                 return {};
             }
-            Result<ProcedureFile> file = readProcedureFile(path);
+            Result<ProcedureFile> file = procedureFrom(name, **content);
             if (!file)
                 return failure(file.error());
             known = m_nodes.emplace(name.toLower(), Node{.file = std::move(*file)}).first;
@@ -79,6 +82,7 @@ private:
     }
 
     const RowVisitor &m_visit;
+    std::optional<int> m_channel;
     std::map<QString, Node> m_nodes;
     TreeFindings m_findings;
 };
@@ -98,7 +102,7 @@ Result<ProcedureFile> procedureFrom(const QString &name, const QByteArray &conte
     if (!reader)
         return failure(reader.error());
 
-    ProcedureFile file{.name = name, .content = content};
+    ProcedureFile file{.name = name, .description = platform::trim(reader->Description), .content = content};
     for (records::StepParam row{}; reader->Read000(row);) {
         const QString called = platform::trim(reader->ProcArrayStr[file.rows.size()].Value);
         file.calls.push_back(platform::fieldText(row.SType) == u"SubRout " ? called + procedureExtension

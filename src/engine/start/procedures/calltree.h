@@ -4,6 +4,7 @@
 #include "records/procedures/stepparam.h"
 
 #include <functional>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -14,9 +15,11 @@ inline constexpr int maxCallDepth = 50;
 
 struct ProcedureFile {
     QString name;
+    QString description;
     QByteArray content;                   // the file as it was read
     std::vector<records::StepParam> rows; // row 0 is its header
     std::vector<QString> calls;           // for each row: the file that it calls, or nothing
+    std::optional<int> channel;           // whose test it belongs to, with copies of what it calls
 
     std::span<const records::StepParam> steps() const { return std::span(rows).subspan(!rows.empty()); }
 };

@@ -6,6 +6,8 @@
 #include "engine/start/compiler/events.h"
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/events.h"
+#include "engine/start/files/calledfiles.h"
+#include "engine/start/files/channelfiles.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/waveform/waveformfile.h"
 #include "platform/files.h"
@@ -61,8 +63,8 @@ qint32 askTree(const char *const *name, const RowVisitor &visit, bool TreeFindin
 Result<void> scanWaveform(const QString &name, int channel, WaveformRates &rates)
 {
     const QString path = waveformPath(name);
-    const Waveforms &asked = pendingStart(channel).waveforms;
-    if (const auto found = asked.find(name); found != asked.end())
+    const CalledFiles &asked = pendingStart(channel).calledFiles;
+    if (const auto found = asked.find(name + waveformExtension); found != asked.end())
         return checkWaveform(path, found->second, channel, rates);
     const QString kept = keptWaveformPath(channel, name);
     if (kept.isEmpty())

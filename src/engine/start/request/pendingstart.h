@@ -2,7 +2,7 @@
 
 #include "engine/base/neighbours/start.h"
 #include "engine/base/unit.h"
-#include "engine/start/waveform/testwaveforms.h"
+#include "engine/start/files/calledfiles.h"
 #include "records/starttest.h"
 
 #include <QByteArray>
@@ -25,7 +25,7 @@ struct PendingStart {
     // The file as it was when the start was asked for, the same for all of its channels; empty when it could
     // not be read. Nothing when the program has ended since.
     std::optional<QByteArray> procedure;
-    Waveforms waveforms; // likewise; those of a test that only goes on lie beside the procedure's copy
+    CalledFiles calledFiles; // likewise; those of a test that only goes on lie beside the procedure's copy
     std::shared_ptr<const StoppedTest> before; // the test that the request changes
 
     bool isJump() const { return advanced.AdvStart && advanced.JumpStart; }

@@ -40,7 +40,7 @@ struct Test {
     QString procedure;
     QString sourcePath;
     QByteArray content; // of the procedure
-    Waveforms waveforms;
+    CalledFiles calledFiles;
     QString description;
     bool needsNoOperator = false;
 };
@@ -96,12 +96,12 @@ Checked checkTest(const StartRequest &request, const Test &test)
         .and_then([&] { return checkProcedureName(test.procedure); });
 }
 
-// Once for all channels: somebody may be editing them. A running regime has its waveforms since it began.
+// Once for all channels: somebody may be editing them. A running regime has what it calls since it began.
 void takeFiles(const StartRequest &request, Test &test)
 {
     test.content = presentContent(test.sourcePath);
     if (request.kind != StartKind::NextInRegime)
-        test.waveforms = presentWaveforms(test.content);
+        test.calledFiles = presentCalledFiles(test.content);
 }
 
 // Nothing when the operator's answer is no mass.
@@ -127,10 +127,11 @@ void enterTest(const StartRequest &request, const Test &test, int channel)
     base::publishState(channel, ChannelState::Start, base::Stored::Later);
     if (request.kind != StartKind::NextInRegime) {
         link::letRun(channel);
-        dropWaveforms(channel);
+        dropCalledFiles(channel);
         DeleteActiveProcedureCopies(channel); // of a start that the program's end cut short
     }
-    pendingStart(channel) = {.kind = request.kind, .procedure = test.content, .waveforms = test.waveforms};
+    pendingStart(channel) = {
+        .kind = request.kind, .procedure = test.content, .calledFiles = test.calledFiles};
     enterCycles(channel, request.StartCycle, request.TotCycles);
     SetChannelProcName(channel, test.procedure);
     SetChannelProcDesc(channel, test.description);

@@ -15,6 +15,7 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
 #include "engine/start/events.h"
+#include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/continuation.h"
 #include "engine/start/files/readback.h"
@@ -117,6 +118,13 @@ QString restartedProcedure(const StartRequest &request, int channel)
            + (runsWaveform(channel) ? waveformExtension : procedureExtension);
 }
 
+QByteArray calledContent(int channel, const QString &fileName)
+{
+    if (fileName.endsWith(waveformExtension))
+        return presentContent(playedWaveformPath(channel, withoutExtension(fileName)));
+    return calledProcedure(channel, fileName).value_or(std::nullopt).value_or(QByteArray());
+}
+
 QString restartDescription(const StartRequest &request, int channel, const QString &path)
 {
     // SubLvl is lowered only after a return has been prepared.
@@ -154,7 +162,7 @@ Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartDa
     pendingStart(channel) = {.kind = request.kind,
                              .advanced = advanced,
                              .procedure = procedure,
-                             .waveforms = presentWaveforms(procedure)};
+                             .calledFiles = presentCalledFiles(procedure)};
     link::SendRelayDefault(channel);
     shared().positions[channel].AddInitInfo = 0;
     SetChannelProcDesc(channel, formats::ReadProcDescFast(source));
@@ -197,7 +205,7 @@ Checked prepareJumpStart(const StartRequest &request, const TAdvancedStartData &
     pendingStart(channel) = {.kind = request.kind,
                              .advanced = advanced,
                              .procedure = jump->content,
-                             .waveforms = presentWaveforms(*jump),
+                             .calledFiles = presentCalledFiles(*jump),
                              .before = std::move(before)};
     enterRestartOptions(request, channel);
     SetChannelProcDesc(channel, formats::ReadProcDescFast(source));
@@ -228,11 +236,13 @@ Checked prepareRestart(StartRequest request)
         request.CANpos = position.CANpos;
     }
     enterStart(request, channel, StartFlag::Restart, procedure);
-    const QByteArray content = presentContent(source);
-    pendingStart(channel) = {.kind = request.kind,
-                             .procedure = content,
-                             .waveforms = before ? presentWaveforms(content) : Waveforms(),
-                             .before = before};
+    const QByteArray content = request.kind == StartKind::EnterSubroutine ? calledContent(channel, procedure)
+                                                                          : presentContent(source);
+    CalledFiles calledFiles = before ? presentCalledFiles(content) : CalledFiles();
+    if (before && position.SubLvl != 0 && procedure.endsWith(procedureExtension))
+        calledFiles[procedure] = content; // the next calls get the changed one too
+    pendingStart(channel) = {
+        .kind = request.kind, .procedure = content, .calledFiles = std::move(calledFiles), .before = before};
     loadPresentCANProfile(request, channel);
     enterRestartOptions(request, channel);
     SetChannelProcDesc(channel, restartDescription(request, channel, source));

@@ -14,10 +14,10 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/events.h"
+#include "engine/start/files/calledfiles.h"
 #include "engine/start/preparation/channeltarget.h"
 #include "engine/start/waveform/halftransfer.h"
 #include "engine/start/waveform/livelimits.h"
-#include "engine/start/waveform/testwaveforms.h"
 #include "platform/text.h"
 
 namespace engine::start {

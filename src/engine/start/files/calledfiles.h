@@ -1,0 +1,35 @@
+#pragma once
+
+#include "engine/start/procedures/calltree.h"
+
+#include <map>
+
+// A test calls its subroutines and plays its waveforms as they were when it was started, whatever happens to
+// their files. Its copies lie beside that of its procedure until the channel is reset, so they serve all
+// lines of a regime. What was missing at the start is taken from the installation when it is called.
+namespace engine::start {
+
+using CalledFiles = std::map<QString, QByteArray>; // by name, extension included
+
+// Those that the procedure can reach, as they are in the installation now. One that can't be read is left
+// out: the check before the start will miss it.
+CalledFiles presentCalledFiles(const ProcedureFile &procedure);
+CalledFiles presentCalledFiles(const QByteArray &procedure);
+
+// Reads those for which the channel has neither a copy nor what its start was asked for with.
+void completeCalledFiles(int channel, const ProcedureFile &procedure);
+
+Result<void> keepCalledFiles(int channel, const CalledFiles &files);
+void dropCalledFiles(int channel);
+bool keepsCalledFile(int channel, const QString &fileName);
+
+// As the channel's test has it, or without a channel as it is in the installation now. Nothing when it is
+// missing.
+Result<std::optional<QByteArray>> calledProcedure(std::optional<int> channel, const QString &fileName);
+
+// Empty when the channel has no copy.
+QString keptWaveformPath(int channel, const QString &name);
+// The copy or, for a test that an older program has started, the file in the installation.
+QString playedWaveformPath(int channel, const QString &name);
+
+} // namespace engine::start
