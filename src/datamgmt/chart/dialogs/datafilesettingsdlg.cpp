@@ -1,5 +1,6 @@
 #include "datamgmt/chart/dialogs/datafilesettingsdlg.h"
 
+#include "datamgmt/chart/dialogs/curveforms.h"
 #include "datamgmt/chart/dialogs/impcolorsdlg.h"
 #include "datamgmt/chart/dialogs/styleforms.h"
 #include "datamgmt/core/content/timeoffset.h"
@@ -15,6 +16,19 @@
 namespace datamgmt {
 
 using namespace widgets;
+
+namespace {
+
+// A derivative is listed with the legend and the colour of the cell's line.
+std::pair<QString &, TColor &> listedLook(const ChartKind &kind, TCurveSettings &curve)
+{
+    const CurveExtras extras = kind.extrasOf(curve);
+    if (extras == CurveExtras::DifferentialCapacity || extras == CurveExtras::DifferentialVoltage)
+        return {curve.parts.at(0).Legend, curve.parts.at(0).CurveColor};
+    return {curve.Legend, curve.CurveColor};
+}
+
+} // namespace
 
 TDataFileSettingsDlg::TDataFileSettingsDlg(const ChartKind &kind, const TChartSettings &settings,
                                            std::vector<TDataFileRec> &files, AutoColors &colors,
@@ -57,6 +71,9 @@ TDataFileSettingsDlg::TDataFileSettingsDlg(const ChartKind &kind, const TChartSe
         storeCurve();
         showCurve(index);
     });
+    CurvesCheckListBox->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(CurvesCheckListBox, &QWidget::customContextMenuRequested, this,
+            &TDataFileSettingsDlg::editExtras);
 }
 
 QWidget *TDataFileSettingsDlg::makeCurveFields()
@@ -173,14 +190,15 @@ void TDataFileSettingsDlg::showCurve(int index)
     LastCurveIndex = index;
     if (index < 0)
         return;
-    const TCurveSettings &curve = m_files[m_file].curves[index];
+    TCurveSettings &curve = m_files[m_file].curves[index];
+    const auto &[Legend, Color] = listedLook(m_kind, curve);
     m_axis->setCurrent(curve.Yaxis);
-    LegendEdit->setText(curve.Legend);
+    LegendEdit->setText(Legend);
     StyleComboBox->setCurrentIndex(curve.Style);
     DataMarkCheckBox->setChecked(curve.DataMarksON);
     DataMarkComboBox->setCurrentIndex(int(curve.PointerStyle));
     PlotNegCheckBox->setChecked(curve.PlotNeg);
-    ColorPanel->setColor(printing::toQColor(curve.CurveColor));
+    ColorPanel->setColor(printing::toQColor(Color));
     WidthSpinEdit->setValue(curve.Width);
 }
 
@@ -217,20 +235,74 @@ void TDataFileSettingsDlg::storeCurve()
             line.setCheckState(Qt::Unchecked);
     }
     curve.Plotted = line.checkState() == Qt::Checked;
-    curve.Legend = LegendEdit->text();
+    const auto &[Legend, Color] = listedLook(m_kind, curve);
+    Legend = LegendEdit->text();
     curve.Style = TPenStyle(std::max(StyleComboBox->currentIndex(), 0));
     curve.DataMarksON = DataMarkCheckBox->isChecked();
     curve.PointerStyle = PointerStyle(std::max(DataMarkComboBox->currentIndex(), 0));
     curve.PlotNeg = PlotNegCheckBox->isChecked();
     curve.Width = WidthSpinEdit->value();
-    curve.CurveColor = printing::toColor(ColorPanel->color());
-    if (curve.Plotted && curve.CurveColor == noColor) {
-        curve.CurveColor = m_colors.next();
-        if (m_kind.type == PlotType::Impedance) {
-            for (TCurvePart &spectrum : curve.parts)
-                spectrum.CurveColor = spectrum.CurveColor == noColor ? curve.CurveColor : spectrum.CurveColor;
-        }
+    Color = printing::toColor(ColorPanel->color());
+    if (!curve.Plotted)
+        return;
+    if (Color == noColor)
+        Color = m_colors.next();
+    for (TCurvePart &part : curve.parts) {
+        if (part.Plotted && part.CurveColor == noColor)
+            part.CurveColor = m_kind.type == PlotType::Impedance ? Color : m_colors.next();
     }
+}
+
+bool TDataFileSettingsDlg::isVoltageInput(int AuxNum) const
+{
+    constexpr int voltage = 0; // in YDataNames
+    return std::ranges::any_of(m_files[m_file].curves, [&](const TCurveSettings &input) {
+        return AuxNum > 0 && input.Number == AuxNum && m_kind.fits(input, voltage);
+    });
+}
+
+void TDataFileSettingsDlg::editExtras(QPoint place)
+{
+    const QListWidgetItem *line = CurvesCheckListBox->itemAt(place);
+    if (!line)
+        return;
+    constexpr int otherLines = 7; // fewer inputs than the list has lines
+    constexpr char wrongInput[] = "The AUX selected must be a Voltage input";
+    const int lastInput = CurvesCheckListBox->count() - otherLines;
+    TCurveSettings &curve = m_files[m_file].curves[CurvesCheckListBox->row(line)];
+    TCurveSettings edited = curve;
+    const CurveExtras extras = m_kind.extrasOf(curve);
+    switch (extras) {
+    case CurveExtras::None:
+        return;
+    case CurveExtras::DifferentialCapacity:
+    case CurveExtras::DifferentialVoltage:
+        if (!(extras == CurveExtras::DifferentialCapacity
+                  ? runForm<TRefSetForm>(edited, lastInput, this)
+                  : runForm<TDiffVolSetForm>(edited, lastInput, this)))
+            return;
+        if (!isVoltageInput(edited.AuxNum)) {
+            edited.parts[1].Plotted = edited.parts[2].Plotted = false;
+            tell(wrongInput);
+        }
+        break;
+    case CurveExtras::Reference:
+        if (!runForm<TRefSet2Form>(edited, lastInput, this))
+            return;
+        if (!isVoltageInput(edited.AuxNum))
+            return tell(wrongInput);
+        break;
+    case CurveExtras::Bits:
+        if (edited.CurveColor == noColor)
+            edited.CurveColor = m_colors.next();
+        if (!runForm<TSMBbitsForm>(edited, edited.AddDesignation, this))
+            return;
+        break;
+    }
+    curve = std::move(edited);
+    const auto &[Legend, Color] = listedLook(m_kind, curve);
+    LegendEdit->setText(Legend);
+    ColorPanel->setColor(printing::toQColor(Color));
 }
 
 void TDataFileSettingsDlg::chooseColor()

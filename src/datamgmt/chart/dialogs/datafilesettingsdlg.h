@@ -43,6 +43,8 @@ private:
     void storeFile();
     void storeCurve();
     void chooseColor();
+    void editExtras(QPoint place);
+    bool isVoltageInput(int AuxNum) const;
     void RemoveButtonClick();
 
     const ChartKind &m_kind;

@@ -8,6 +8,8 @@
 #include "datamgmt/frame/table/datascopec.h"
 #include "datawindows/massform.h"
 
+#include <QMenu>
+
 namespace datamgmt {
 namespace {
 
@@ -95,11 +97,28 @@ void Yaxis1Click(ChartWindow &window)
     window.view().undoZoom(); // which reloads
 }
 
+// Only offered where a file may have them.
+void addScopeTraceItem(ChartWindow &window, QMenu *menu)
+{
+    QAction *item = window.addItem(menu, "mnuAllowScopeTrace", "Allow Scope Trace", [&window] {
+        bool &isAllowed = window.content().settings.AllowScopeTrace;
+        isAllowed = !isAllowed;
+        window.reload();
+    });
+    item->setCheckable(true);
+    QObject::connect(menu, &QMenu::aboutToShow, item, [&window, item] {
+        item->setVisible(std::ranges::any_of(window.content().files, &TDataFileRec::hasScopeTraces));
+        item->setChecked(window.content().settings.AllowScopeTrace);
+    });
+}
+
 void addSettingsItems(ChartWindow &window, QMenu *menu)
 {
     window.addItem(menu, "Yaxis1", "A&xes and titles", [&window] { Yaxis1Click(window); });
     window.addItem(menu, "Datafilesettings1", "Data file &settings",
                    [&window] { Datafilesettings1Click(window); });
+    if (window.chartKind().type == PlotType::Time)
+        addScopeTraceItem(window, menu);
     followClicks(window);
 }
 

@@ -85,6 +85,7 @@ struct TChartSettings {
     bool XStepTime = false, XUseDataPtTime = false;
     bool Accumulated = false, UsePCycle = false;
     bool NegDis = false;
+    bool AllowScopeTrace = true; // zoomed in far enough, the fast samples show too
     bool PlotSpecific = false, PlotSpecificMass = false, PlotSpecificArea = false, PlotSpecificVolume = false;
 
     bool LegendON = true;
@@ -156,6 +157,7 @@ struct TDataFileRec {
     float E0Mass = 0, E0Area = 0, E0Volume = 0;
     float C_RateC = 0;
     int NumOfAux = 0, NumOfSMB = 0, NumOfCAN = 0;
+    bool hasScopeTraces = false; // or may have some
 
     TMultiLevelSettings MultiLevelData;
     quint8 PulseHiLoPlot = 0; // high and low, high only, low only

@@ -45,6 +45,9 @@ public:
                              LoadProgress progress) = 0;
 };
 
+// What a curve has beside its look, edited in a form of its own.
+enum class CurveExtras { None, DifferentialCapacity, DifferentialVoltage, Reference, Bits };
+
 // Which of the dialogs' controls there are.
 enum class PlotType { Time, Cycle, Impedance };
 
@@ -88,6 +91,7 @@ public:
     // Whether an axis of this quantity can show the curve.
     virtual bool fits(const TCurveSettings &curve, int YData) const = 0;
     virtual QString listText(const TDataFileRec &file, size_t curve) const = 0; // in the data file settings
+    virtual CurveExtras extrasOf(const TCurveSettings &) const { return CurveExtras::None; }
 
     // The numbers behind the curves of a file; `X` is the range that the chart shows.
     virtual ChartTable tableOf(const ChartContent &content, const PlotPtr &plot, const TDataFileRec &file,
