@@ -149,6 +149,15 @@ const StoreFiller::Source StoreFiller::sources[] = {
      [](StoreFiller &in, int part) {
          return Value(TReadDataFile::ValOfGlobFlag(in.m_point.GlobFlags, part));
      }},
+    {Quantity::FiringPulse, count<3>,
+     [](StoreFiller &in, int part) {
+         constexpr int firesPulse = 5;
+         qint32 Special_GUI = 0;
+         std::array<float, 3> pulse{};
+         const bool delivered =
+             in.m_reader.GetSpecial_GUI5Data(Special_GUI, pulse[0], pulse[1], pulse[2]) == Delivered;
+         return delivered && Special_GUI == firesPulse ? Value(pulse.at(size_t(part))) : Value();
+     }},
 };
 
 StoreFiller::StoreFiller(ReadPlan plan, Observer observer)
@@ -199,6 +208,8 @@ void StoreFiller::takePoint()
     if (m_plan.scopeTraces)
         takeTrace();
     m_store.records.append(record);
+    if (m_store.records.size() % positionInterval == 0 && m_store.file.offersScopeTraces())
+        notePosition();
     m_previous = record;
     if (m_observer)
         m_observer(m_store, m_section);
@@ -247,6 +258,21 @@ void StoreFiller::updateEsr(const Record &record)
     // Whatever the Current column shows: from a charge of 2 A to a discharge of 1 A it changes by 3 A.
     if (const double change = record.current(true) - m_previous.current(true); change != 0)
         m_esr = std::abs((record.Voltage - m_previous.Voltage) / change);
+}
+
+void StoreFiller::notePosition()
+{
+    constexpr int usualSize = 4096;
+    int Size = usualSize;
+    QByteArray text(Size, '\0');
+    m_positions.push_back(
+        m_reader.GetFilePositionData(text.data(), Size) == PositionDone ? text.left(Size - 1) : QByteArray());
+}
+
+QByteArray StoreFiller::positionBefore(quint32 record) const
+{
+    const size_t interval = std::min<size_t>(record / positionInterval, m_positions.size());
+    return interval == 0 ? QByteArray() : m_positions[interval - 1];
 }
 
 void StoreFiller::takeTrace()

@@ -41,6 +41,11 @@ public:
     bool isOutdated() const { return m_reader.isOutdated(); }
     int GetProgress() const { return m_reader.GetProgress(); }
 
+    // Where another reader of the file finds this record soon: at most so many further on. Empty for its
+    // start.
+    static constexpr quint32 positionInterval = 4096;
+    QByteArray positionBefore(quint32 record) const;
+
     // Up to so many records; false at the end of what the file holds now.
     Result<bool> readOn(int count);
 
@@ -65,12 +70,14 @@ private:
     std::optional<BatteryValue> batteryValue(int part) const;
     void updateEsr(const Record &record);
     void takeTrace();
+    void notePosition();
 
     const ReadPlan m_plan;
     const Observer m_observer;
     formats::TReadDataFile m_reader;
     RecordStore m_store;
     std::vector<OpenSeries> m_series;
+    std::vector<QByteArray> m_positions; // one for each interval; only of files with scope traces
     SectionFacts m_section;
     QHash<QString, quint32> m_textNumbers;
 

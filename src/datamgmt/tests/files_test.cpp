@@ -58,7 +58,7 @@ TEST_F(ChartFiles, KeepWhatBelongsToAFileThatIsAway)
     save("Savethischartastemplate1", charts + "Cells.QCT");
     EXPECT_EQ(user.seen().last(), "Only the settings of the first curve: Cell1.001 is used as template");
     const std::string saveAsTemplate = textOf(charts + "Cells.QCT");
-    EXPECT_THAT(saveAsTemplate, HasSubstr("\t\tDataFileName\tTEMPLATE\r\n\t\tVDataPlotted\tTRUE\r\n"));
+    EXPECT_THAT(saveAsTemplate, HasSubstr("\t\tDataFileName\tTEMPLATE\r\n\t\tVDataType\tV\r\n"));
     EXPECT_THAT(saveAsTemplate, Not(HasSubstr("VDataLegend")));
     EXPECT_THAT(saveAsTemplate, Not(HasSubstr("Spec_Cap")));
     window.reset();
@@ -125,8 +125,9 @@ QString withOtherValue(const QString &line)
                                                {"Solid", "DashDot"},  {"Dot", "DashDot"},
                                                {"Rectangle", "Star"}, {"", "Bold "}};
     // What follows from the data file, from other lines or from the place of the window.
-    static const QStringList fixed{"DataFileName", "NumOfAux", "VarNum",      "AuxNum", "Left",         "Top",
-                                   "Width",        "Height",   "WindowState", "XScale", "AxisUseCusPos"};
+    static const QStringList fixed{"DataFileName",   "NumOfAux", "NumOfSMB",    "NumOfCAN", "NumOfVAR",
+                                   "NumOfGlobFlags", "VarNum",   "AuxNum",      "Left",     "Top",
+                                   "Width",          "Height",   "WindowState", "XScale",   "AxisUseCusPos"};
     static const QStringList fixedEnds{"DataType", "Plotted", "YAxis", "YScale", "YOffset", "AxisCusPos",
                                        "1Data",    "2Data",   "3Data", "4Data",  "XData"};
     constexpr int lastCurve = 65; // of a file with 15 variables

@@ -144,6 +144,7 @@ void makeTimeCurves(TDataFileRec &file, const TReadDataFile &reader, const forma
                     const TDataFileRec *before, const TChartSettings &settings, AutoColors &colors)
 {
     file.curves = curvesOf(reader, header);
+    file.hasScopeTraces = header.FileType == formats::NGFile;
     if (before) {
         inherit(file.curves, before->curves);
         file.MultiLevelData = before->MultiLevelData;

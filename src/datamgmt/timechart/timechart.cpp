@@ -6,6 +6,8 @@
 #include "datamgmt/timechart/reading/timereader.h"
 #include "platform/numbers.h"
 
+#include <QRegularExpression>
+
 namespace datamgmt {
 
 TimeChartKind::TimeChartKind()
@@ -41,10 +43,8 @@ QString TimeChartKind::quantityTitle(const ChartContent &content, int axis) cons
 
 QString TimeChartKind::titleSuffix(const TChartSettings &settings, int axis) const
 {
-    constexpr int firstCapacity = 8, lastCapacity = 10; // in YDataNames
     const TAxisSettings &shown = settings.axis(axis);
-    const bool hasLevel =
-        axis != XAxis && shown.VLevelAct && shown.Data >= firstCapacity && shown.Data <= lastCapacity;
+    const bool hasLevel = axis != XAxis && shown.VLevelAct && hasVLevel(shown.Data);
     return hasLevel ? " to " + platform::formatMask(u"0.0### V", shown.VLevel) : QString();
 }
 
@@ -77,6 +77,23 @@ QString TimeChartKind::listText(const TDataFileRec &file, size_t index) const
     if (!curve.AddDesignation.isEmpty())
         return curve.AddDesignation;
     return curve.Number > 0 ? infoOf(type).name + QString::number(curve.Number) : infoOf(type).name;
+}
+
+CurveExtras TimeChartKind::extrasOf(const TCurveSettings &curve) const
+{
+    static const QRegularExpression registerWithBits(R"( \(0x...$)"); // "BatteryStatus() (0x16)"
+    switch (TimeCurve(curve.CurveType)) {
+    case TimeCurve::DC:
+        return CurveExtras::DifferentialCapacity;
+    case TimeCurve::DV:
+        return CurveExtras::DifferentialVoltage;
+    case TimeCurve::Vref:
+        return CurveExtras::Reference;
+    case TimeCurve::SMB:
+        return curve.AddDesignation.contains(registerWithBits) ? CurveExtras::Bits : CurveExtras::None;
+    default:
+        return CurveExtras::None;
+    }
 }
 
 QString TimeChartKind::tableFormat(const TCurveSettings &curve, int YData) const

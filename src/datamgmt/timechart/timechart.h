@@ -19,6 +19,7 @@ public:
                     AutoColors &colors) const override;
     bool fits(const TCurveSettings &curve, int YData) const override;
     QString listText(const TDataFileRec &file, size_t curve) const override;
+    CurveExtras extrasOf(const TCurveSettings &curve) const override;
     QString tableFormat(const TCurveSettings &curve, int YData) const override;
     std::unique_ptr<ChartReader> makeReader() const override;
     SettingsKeys settingsKeys() const override;

@@ -153,6 +153,7 @@ struct TDataFileRec {
     QString DataFileName;
     platform::DateTime StartDateTime = 0;     // tells it from another test of the same name; 0: not known
     std::vector<TCurveSettings> curves;       // in the order in which the user sees them listed
+    std::vector<TCurveSettings> absentCurves; // that a chart file kept, but this data file has nothing for
     float Spec_Cap = 0, Area = 0, Volume = 0; // g, cm2, cm3
     float E0Mass = 0, E0Area = 0, E0Volume = 0;
     float C_RateC = 0;

@@ -100,6 +100,18 @@ std::span<const TimeYChoice> timeYChoices()
     return YChoices;
 }
 
+TimeYChoice unitOf(const TCurveSettings &curve, const TChartSettings &settings)
+{
+    const size_t choice = settings.Y.at(std::min<int>(curve.Yaxis, AddRightAxis)).Data;
+    return choice < std::size(YChoices) ? YChoices[choice] : TimeYChoice{};
+}
+
+bool hasVLevel(int YData)
+{
+    constexpr int first = 8, last = 10;
+    return YData >= first && YData <= last;
+}
+
 std::span<const TimeXChoice> timeXChoices()
 {
     return XChoices;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "datamgmt/core/content/chartcontent.h"
 
 #include <span>
 
@@ -74,6 +74,8 @@ struct TimeYChoice {
     int decimals = 2; // in tables
 };
 std::span<const TimeYChoice> timeYChoices();
+TimeYChoice unitOf(const TCurveSettings &curve, const TChartSettings &settings); // that of its axis
+bool hasVLevel(int YData); // whether a capacity on it can count to a voltage
 
 enum class TimeXQuantity { Time, Capacity, Energy, Voltage, Cycle };
 struct TimeXChoice {

@@ -2,6 +2,9 @@
 
 #include "datamgmt/timechart/catalogue/timecurves.h"
 
+#include <map>
+#include <span>
+
 namespace datamgmt {
 namespace {
 
@@ -13,6 +16,217 @@ bool isTime(int XData)
 QString prefixOf(const TCurveSettings &curve)
 {
     return QString(infoOf(TimeCurve(curve.CurveType)).key) + "Data";
+}
+
+// What stands behind "Type". Some curves have none.
+QString codeOf(TimeCurve curve)
+{
+    using enum TimeCurve;
+    static const std::map<TimeCurve, const char *> codes{
+        {V, "V"},     {I, "I"},     {PR, "PR"}, {CC, "C"},    {E, "E"},     {DC, "DC"},   {Vref, "V"},
+        {P, "P"},     {R, "R"},     {S, "S"},   {ESR, "ESR"}, {ACZ, "ACZ"}, {FPV, "FPV"}, {FPI, "FPI"},
+        {EVT, "EVT"}, {EVH, "EVH"}, {AV, "AV"}, {AT, "AT"},   {AP, "AP"},   {AZ, "AZ"}};
+    const auto code = codes.find(curve);
+    return code == codes.end() ? QString() : code->second;
+}
+
+bool isDerivative(TimeCurve curve)
+{
+    return curve == TimeCurve::DC || curve == TimeCurve::DV;
+}
+
+// The cell, its anode and its cathode.
+constexpr const char *electrodes[] = {"Tot", "An", "Ca"};
+
+template<typename Field>
+void addOfElectrodes(KeyTable<TCurveSettings> &keys, const QString &name, Field TCurvePart::*field)
+{
+    for (size_t i = 0; i < std::size(electrodes); ++i) {
+        keys.add(
+            electrodes[i] + name, [ i, field ](auto &c) -> auto & { return c.parts.at(i).*field; });
+    }
+}
+
+KeyTable<TCurveSettings> makeDerivativeKeys(SaveMode mode)
+{
+    KeyTable<TCurveSettings> keys;
+    keys.add(
+        "Plotted", [](auto &c) -> auto & { return c.Plotted; });
+    keys.add(
+        "DataMarksON", [](auto &c) -> auto & { return c.DataMarksON; });
+    keys.add(
+        "PlotNegative", [](auto &c) -> auto & { return c.PlotNeg; });
+    keys.add(
+        "YAxis", [](auto &c) -> auto & { return c.Yaxis; });
+    if (mode == SaveMode::Chart)
+        addOfElectrodes(keys, "Legend", &TCurvePart::Legend);
+    addOfElectrodes(keys, "CurveColor", &TCurvePart::CurveColor);
+    keys.add(
+        "CurveStyle", [](auto &c) -> auto & { return c.Style; });
+    keys.add(
+        "PointerStyle", [](auto &c) -> auto & { return c.PointerStyle; });
+    keys.add(
+        "Width", [](auto &c) -> auto & { return c.Width; });
+    return keys;
+}
+
+// Between the type of a curve and its unit.
+const KeyTable<TCurveSettings> &lookKeys(TimeCurve curve, SaveMode mode)
+{
+    static const KeyTable<TCurveSettings> ofChart = makeDerivativeKeys(SaveMode::Chart),
+                                          ofTemplate = makeDerivativeKeys(SaveMode::Template);
+    if (!isDerivative(curve))
+        return curveKeys(mode, true);
+    return mode == SaveMode::Template ? ofTemplate : ofChart;
+}
+
+KeyTable<TCurveSettings> makeReferenceKeys(TimeCurve curve)
+{
+    KeyTable<TCurveSettings> keys;
+    if (!isDerivative(curve) && curve != TimeCurve::Vref)
+        return keys;
+    keys.add(
+        "AuxMType", [](auto &c) -> auto & { return c.AuxMType; });
+    keys.add(
+        "AuxNum", [](auto &c) -> auto & { return c.AuxNum; });
+    if (isDerivative(curve)) {
+        keys.add(
+            curve == TimeCurve::DC ? "MinDV" : "MinDQ", [](auto &c) -> auto & { return c.MinStep; });
+        addOfElectrodes(keys, "Plot", &TCurvePart::Plotted);
+    }
+    return keys;
+}
+
+// Behind the unit.
+const KeyTable<TCurveSettings> &referenceKeys(TimeCurve curve)
+{
+    using enum TimeCurve;
+    static const KeyTable<TCurveSettings> ofCapacity = makeReferenceKeys(DC),
+                                          ofVoltage = makeReferenceKeys(DV),
+                                          ofReference = makeReferenceKeys(Vref), none;
+    return curve == DC ? ofCapacity : curve == DV ? ofVoltage : curve == Vref ? ofReference : none;
+}
+
+// The curves that a file may have many of. A chart file has a place for more of some than there are.
+struct CurveArray {
+    const char *prefix, *countKey;
+    TimeCurve first, last; // of their types
+    int TDataFileRec::*count;
+    int more;         // places behind those that are counted
+    int countAsShown; // where the file doesn't tell how many there are
+};
+constexpr int mostCurves = 256;
+constexpr CurveArray arrays[] = {
+    {"AUXData", "NumOfAux", TimeCurve::AV, TimeCurve::AZ, &TDataFileRec::NumOfAux, 0, 0},
+    {"SMBData", "NumOfSMB", TimeCurve::SMB, TimeCurve::SMB, &TDataFileRec::NumOfSMB, 14, 0},
+    {"CANData", "NumOfCAN", TimeCurve::CAN, TimeCurve::CAN, &TDataFileRec::NumOfCAN, 0, 0},
+    {"VARData", "NumOfVAR", TimeCurve::VARiable, TimeCurve::VARiable, nullptr, 50, 15},
+    {"GlobFlagsData", "NumOfGlobFlags", TimeCurve::GLOBFLAG, TimeCurve::GLOBFLAG, nullptr, 64, 15},
+};
+
+int placesOf(const TDataFileRec &file, const CurveArray &array)
+{
+    const int known = array.count ? file.*array.count : 0;
+    return known > 0 || !array.count ? std::min(known + array.more, mostCurves) : 0;
+}
+
+// Null for a place that nothing is known of.
+template<typename File>
+auto curveAt(File &file, const CurveArray &array, int number) -> decltype(&file.curves[0])
+{
+    for (auto *curves : {&file.curves, &file.absentCurves}) {
+        const auto found = std::ranges::find_if(*curves, [&](const TCurveSettings &curve) {
+            const TimeCurve type = TimeCurve(curve.CurveType);
+            return curve.Number == number && type >= array.first && type <= array.last;
+        });
+        if (found != curves->end())
+            return &*found;
+    }
+    return nullptr;
+}
+
+TCurveSettings absentCurve(const CurveArray &array, int number)
+{
+    constexpr size_t registerBits = 16;
+    TCurveSettings curve{.CurveType = int(array.first), .Number = number, .Yaxis = RightAxis};
+    if (array.first == TimeCurve::SMB)
+        curve.parts.resize(registerBits, {.Plotted = false});
+    return curve;
+}
+
+// The one that the line tells of; null beyond the places of the file.
+TCurveSettings *curveOf(const SectionLine &line, TDataFileRec &file, const CurveArray &array)
+{
+    const std::optional<size_t> place = line.element(size_t(placesOf(file, array)));
+    if (!place)
+        return nullptr;
+    const int number = int(*place + 1);
+    if (TCurveSettings *known = curveAt(file, array, number))
+        return known;
+    return &file.absentCurves.emplace_back(absentCurve(array, number));
+}
+
+// The type and the unit follow from the data file and the axis; they are written for other readers.
+void writeCurve(SectionWriter &writer, const TCurveSettings &curve, const QString &prefix, int number,
+                const TChartSettings &settings, SaveMode mode)
+{
+    const auto write = [&](const QString &key, const QString &value) {
+        if (number > 0)
+            writer.key(prefix + key, number, value);
+        else
+            writer.key(prefix + key, value);
+    };
+    const TimeCurve type = TimeCurve(curve.CurveType);
+    const TimeYChoice unit = curve.Plotted ? unitOf(curve, settings) : TimeYChoice{};
+    if (number == 0 || mode == SaveMode::Chart)
+        write("Type", codeOf(type));
+    lookKeys(type, mode).write(writer, curve, prefix, number);
+    write("YScale", textOf(unit.YScale));
+    write("YOffset", textOf(unit.YOffset));
+    referenceKeys(type).write(writer, curve, prefix, number);
+}
+
+void writeArray(SectionWriter &writer, const TDataFileRec &file, const CurveArray &array,
+                const TChartSettings &settings, SaveMode mode)
+{
+    writer.key(array.countKey, QString::number(array.count ? file.*array.count : array.countAsShown));
+    for (int number = 1; number <= placesOf(file, array); ++number) {
+        const TCurveSettings *known = curveAt(file, array, number);
+        const TCurveSettings curve = known ? *known : absentCurve(array, number);
+        writeCurve(writer, curve, array.prefix, number, settings, mode);
+        for (size_t bit = 0; bit < curve.parts.size(); ++bit) {
+            writer.key("EX2Legend", number, curve.parts[bit].Legend, int(bit + 1));
+            writer.key("EX2Plotted", number, textOf(curve.parts[bit].Plotted), int(bit + 1));
+            writer.key("EX2CurveColor", number, textOf(int(curve.parts[bit].CurveColor)), int(bit + 1));
+        }
+    }
+}
+
+bool readBit(const SectionLine &line, TDataFileRec &file)
+{
+    static const KeyTable<TCurvePart> keys = [] {
+        KeyTable<TCurvePart> all;
+        all.add(
+            "EX2Legend", [](auto &b) -> auto & { return b.Legend; });
+        all.add(
+            "EX2Plotted", [](auto &b) -> auto & { return b.Plotted; });
+        all.add(
+            "EX2CurveColor", [](auto &b) -> auto & { return b.CurveColor; });
+        return all;
+    }();
+    TCurveSettings *curve = curveOf(line, file, arrays[1]);
+    const int bit = line.fields.size() > 2 ? line.field(2).toInt() : 0;
+    if (!curve || bit < 1 || size_t(bit) > curve->parts.size())
+        return true;
+    return keys.read(line.key, line.field(1), curve->parts[size_t(bit - 1)]) != KeyTable<TCurvePart>::Bad;
+}
+
+bool readCurve(const QString &key, const QString &text, TCurveSettings &curve, SaveMode mode)
+{
+    using Keys = KeyTable<TCurveSettings>;
+    const TimeCurve type = TimeCurve(curve.CurveType);
+    return lookKeys(type, mode).read(key, text, curve) != Keys::Bad
+           && referenceKeys(type).read(key, text, curve) != Keys::Bad;
 }
 
 KeyTable<TDataFileRec> makeFileKeys(SaveMode mode)
@@ -83,28 +297,41 @@ SettingsKeys timeSettingsKeys()
         "PlotSpecificVolume", [](auto &s) -> auto & { return s.PlotSpecificVolume; });
     keys.append(legendKeys());
     keys.append(axisPlaceKeys());
+    for (const char *key : {"AllowScopeTrace", "STAllowed"}) {
+        keys.add(
+            key, [](auto &s) -> auto & { return s.AllowScopeTrace; });
+    }
     return keys;
 }
 
-void writeTimeCurves(SectionWriter &writer, const TChartSettings &, const TDataFileRec &file, SaveMode mode)
+void writeTimeCurves(SectionWriter &writer, const TChartSettings &settings, const TDataFileRec &file,
+                     SaveMode mode)
 {
-    const KeyTable<TCurveSettings> &keys = curveKeys(mode, true);
     std::array<const TCurveSettings *, fixedCurves> inOrder{};
     for (const TCurveSettings &curve : std::span(file.curves).first(fixedCurves))
         inOrder.at(size_t(infoOf(TimeCurve(curve.CurveType)).legendPlace)) = &curve;
     for (const TCurveSettings *curve : inOrder)
-        keys.write(writer, *curve, prefixOf(*curve));
+        writeCurve(writer, *curve, prefixOf(*curve), 0, settings, mode);
+    for (const CurveArray &array : arrays)
+        writeArray(writer, file, array, settings, mode);
     fileKeys(mode).write(writer, file);
 }
 
 bool readTimeCurveLine(const SectionLine &line, TDataFileRec &file, SaveMode mode)
 {
-    const KeyTable<TCurveSettings> &keys = curveKeys(mode, true);
+    if (line.key.startsWith(u"EX2"))
+        return readBit(line, file);
     for (TCurveSettings &curve : std::span(file.curves).first(fixedCurves)) {
         const QString prefix = prefixOf(curve);
         if (line.key.startsWith(prefix))
-            return keys.read(line.key.mid(prefix.size()), line.field(0), curve)
-                   != KeyTable<TCurveSettings>::Bad;
+            return readCurve(line.key.sliced(prefix.size()), line.field(0), curve, mode);
+    }
+    for (const CurveArray &array : arrays) {
+        if (!line.key.startsWith(QLatin1StringView(array.prefix)))
+            continue;
+        TCurveSettings *curve = curveOf(line, file, array);
+        return !curve
+               || readCurve(line.key.sliced(qsizetype(qstrlen(array.prefix))), line.field(1), *curve, mode);
     }
     return fileKeys(mode).read(line.key, line.field(0), file) != KeyTable<TDataFileRec>::Bad;
 }

@@ -1,24 +1,14 @@
 #include "datamgmt/timechart/reading/curveline.h"
 
 #include "datamgmt/timechart/reading/curvevalues.h"
+#include "datamgmt/timechart/reading/derivedlines.h"
+#include "datamgmt/timechart/reading/pulselines.h"
 #include "formats/datafile/modecodes.h"
 
 namespace datamgmt {
 namespace {
 
 constexpr double gap = std::numeric_limits<double>::quiet_NaN();
-
-// `addPoint` and `addGap` for each point of the curves that have one for every record.
-template<typename Point, typename Gap>
-void eachPoint(std::span<const PlacedRecord> records, Point addPoint, Gap addGap)
-{
-    for (const PlacedRecord &at : records) {
-        if (at.isLeftOut ? at.beginsGap : at.startsLine)
-            addGap(at);
-        if (!at.isLeftOut)
-            addPoint(at);
-    }
-}
 
 // One with a value at every record.
 class ValueLine : public CurveLine
@@ -179,9 +169,14 @@ void CommonPoints::take(std::span<const PlacedRecord> placed, TimeXQuantity quan
 std::unique_ptr<CurveLine> makeLine(const LineOptions &options, const RecordOptions &records,
                                     const datastore::RecordStore &store)
 {
+    if (std::unique_ptr<CurveLine> derived = makeDerivedLine(options, records, store))
+        return derived;
+    if (options.hasPulses)
+        return makePulseLine(options, records, valuesOf(options.type, options.Number, store));
     if (options.type == TimeCurve::I && records.quantity == TimeXQuantity::Cycle)
         return std::make_unique<CurrentOfCycles>();
-    ValuesOf values = valuesOf(options.type, options.Number, store);
+    ValuesOf values = options.type == TimeCurve::Vref ? referenceValues(options, store)
+                                                      : valuesOf(options.type, options.Number, store);
     if (!values)
         return nullptr;
     if (options.type == TimeCurve::ACZ)

@@ -40,6 +40,7 @@ struct CurvePoints {
         y.append(value);
         records.append(RecNum);
     }
+    void addGap(double X, quint32 RecNum) { add(X, std::numeric_limits<double>::quiet_NaN(), RecNum); }
     Series soFar(const CurveScale &scale)
     {
         return {.x = x.soFar(), .y = y.soFar(scale), .records = records.soFar()};
@@ -59,6 +60,14 @@ struct LineOptions {
     size_t curve = 0; // index in the file's
     TimeCurve type = TimeCurve::V;
     int Number = 0;
+    // Of those that are derived with a reference electrode, whose input is `Number`.
+    int AuxMType = 0;
+    double MinStep = 0;
+    std::optional<double> VLevel; // V, to which a capacity counts
+    // Of those that pulses split into several lines.
+    bool hasPulses = false;
+    TMultiLevelSettings levels;
+    int PulseHiLoPlot = 0;
 
     bool operator==(const LineOptions &) const = default;
 };
@@ -72,6 +81,18 @@ public:
     // All of its series as far as they are. `file` and `curve` are set later.
     virtual std::vector<Series> series(const CommonPoints &common, const CurveScale &scale) = 0;
 };
+
+// `addPoint` and `addGap` for each point of the curves that have one for every record.
+template<typename Point, typename Gap>
+void eachPoint(std::span<const PlacedRecord> records, Point addPoint, Gap addGap)
+{
+    for (const PlacedRecord &at : records) {
+        if (at.isLeftOut ? at.beginsGap : at.startsLine)
+            addGap(at);
+        if (!at.isLeftOut)
+            addPoint(at);
+    }
+}
 
 // The value of each record; not a number where it has none.
 using ValuesOf = std::function<void(std::span<const PlacedRecord>, double *values)>;

@@ -1,6 +1,7 @@
 #include "datamgmt/timechart/reading/curvevalues.h"
 
 #include "datamgmt/cycles/catalogue/cyclecurves.h"
+#include "datastore/storefiller.h"
 
 namespace datamgmt {
 namespace {
@@ -68,6 +69,13 @@ std::optional<SeriesKey> storedSeriesOf(TimeCurve curve, int Number)
         return SeriesKey{Quantity::Variable, part};
     case GLOBFLAG:
         return SeriesKey{Quantity::GlobalFlag, part};
+    case DC:
+    case DV:
+    case Vref:
+        return part < 0 ? std::nullopt : std::optional(SeriesKey{Quantity::AuxInput, part});
+    case FPV:
+    case FPI:
+        return SeriesKey{Quantity::FiringPulse, datastore::ReadPlan::everyPart};
     default:
         return std::nullopt;
     }

@@ -1,6 +1,7 @@
 #include "datamgmt/timechart/reading/filecurves.h"
 
 #include "datamgmt/timechart/reading/curvevalues.h"
+#include "datamgmt/timechart/reading/pulselines.h"
 #include "platform/files.h"
 
 #include <chrono>
@@ -8,11 +9,28 @@
 namespace datamgmt {
 namespace {
 
-// The unit of the curve's axis.
-TimeYChoice unitOf(const TCurveSettings &curve, const TChartSettings &settings)
+// What decides the points of only some curves stays as it is for the others.
+LineOptions optionsOf(const TDataFileRec &file, size_t index, const TChartSettings &settings, bool hasPulses)
 {
-    const size_t choice = settings.Y.at(std::min<int>(curve.Yaxis, AddRightAxis)).Data;
-    return choice < timeYChoices().size() ? timeYChoices()[choice] : TimeYChoice{};
+    using enum TimeCurve;
+    const TCurveSettings &curve = file.curves[index];
+    const TimeCurve type = TimeCurve(curve.CurveType);
+    LineOptions line{.curve = index, .type = type, .Number = curve.Number};
+    if (type == DC || type == DV || type == Vref) {
+        line.Number = curve.AuxNum;
+        line.AuxMType = curve.AuxMType;
+        line.MinStep = curve.MinStep;
+    }
+    const TAxisSettings &axis = settings.Y.at(std::min<int>(curve.Yaxis, AddRightAxis));
+    if (type == CC && axis.VLevelAct && hasVLevel(axis.Data))
+        line.VLevel = axis.VLevel;
+    const bool isSplit = type == V || type == I || type == P || type == R || type == S;
+    if (isSplit && (hasPulses || file.MultiLevelData.Option == splitByList)) {
+        line.hasPulses = true;
+        line.levels = file.MultiLevelData;
+        line.PulseHiLoPlot = file.PulseHiLoPlot;
+    }
+    return line;
 }
 
 // What the user has set for the file, else what its header says.
@@ -65,7 +83,7 @@ FileCurves::Records::Records(datastore::ReadPlan plan)
 {}
 
 std::vector<FileCurves::WantedLine> FileCurves::linesOf(const TDataFileRec &file,
-                                                        const TChartSettings &settings)
+                                                        const TChartSettings &settings, bool hasPulses)
 {
     std::vector<WantedLine> lines;
     for (size_t i = 0; i < file.curves.size(); ++i) {
@@ -74,7 +92,7 @@ std::vector<FileCurves::WantedLine> FileCurves::linesOf(const TDataFileRec &file
             continue;
         const TimeYChoice unit = unitOf(curve, settings);
         lines.push_back(
-            {.options = {.curve = i, .type = TimeCurve(curve.CurveType), .Number = curve.Number},
+            {.options = optionsOf(file, i, settings, hasPulses),
              .scale = {.YScale = unit.YScale, .YOffset = unit.YOffset, .isNegative = curve.PlotNeg}});
     }
     std::ranges::stable_sort(lines, {}, [](const WantedLine &line) {
@@ -194,21 +212,25 @@ Result<bool> FileCurves::update(const TDataFileRec &file, const TChartSettings &
     constexpr size_t atOnce = 512;
     constexpr int batch = 4096, mostRestarts = 3; // then the next call must see to it
     m_room.resize(atOnce);
-    const std::vector<WantedLine> wanted = linesOf(file, settings);
     const bool isNew = m_series.empty();
     Showings showings;
     for (int restarts = 0; restarts <= mostRestarts; ++restarts) {
-        openFor(wanted);
+        openFor(linesOf(file, settings, false));
         Result<RecordOptions> options = recordOptions(file, settings, goOn);
         if (!options)
             return failure(options.error());
-        takeOptions(std::move(*options), wanted);
+        bool hasPulses = m_records->steps.hasPulses();
+        takeOptions(*options, linesOf(file, settings, hasPulses));
         for (Result<bool> hasMore = true; *hasMore;) {
             hasMore = m_records->filler.readOn(batch);
             if (!hasMore) {
                 m_walk.reset();
                 m_records.reset();
                 return failure(hasMore.error());
+            }
+            if (hasPulses != m_records->steps.hasPulses()) {
+                hasPulses = true;
+                takeOptions(*options, linesOf(file, settings, hasPulses));
             }
             advance();
             if (!goOn(m_records->filler.GetProgress()))
@@ -223,6 +245,20 @@ Result<bool> FileCurves::update(const TDataFileRec &file, const TChartSettings &
     }
     collectSeries(file.id);
     return true;
+}
+
+ScopeTraces FileCurves::scopeTracesIn(ShownRange part, const std::function<bool()> &goOn) const
+{
+    if (!m_records || !m_walk || !m_records->filler.store().file.offersScopeTraces() || m_series.empty())
+        return {};
+    std::vector<std::pair<LineOptions, CurveScale>> curves;
+    for (const Line &line : m_lines)
+        curves.emplace_back(line.options, line.scale);
+    ScopeTraces traces =
+        readScopeTraces(m_records->filler, m_records->steps, m_walk->options(), curves, part, goOn);
+    for (Series &line : traces.lines)
+        line.file = m_series.front().file;
+    return traces;
 }
 
 } // namespace datamgmt

@@ -2,7 +2,7 @@
 
 #include "datamgmt/core/content/chartkind.h"
 #include "datamgmt/cycles/files/filecycles.h"
-#include "datamgmt/timechart/reading/curveline.h"
+#include "datamgmt/timechart/reading/scopetraces.h"
 #include "datastore/storefiller.h"
 
 namespace datamgmt {
@@ -23,6 +23,7 @@ public:
     Result<bool> update(const TDataFileRec &file, const TChartSettings &settings, const GoOn &goOn,
                         const std::function<void()> &show);
     const std::vector<Series> &series() const { return m_series; }
+    ScopeTraces scopeTracesIn(ShownRange part, const std::function<bool()> &goOn) const;
 
 private:
     // What was read of the file.
@@ -42,7 +43,8 @@ private:
         std::unique_ptr<CurveLine> line;
     };
 
-    static std::vector<WantedLine> linesOf(const TDataFileRec &file, const TChartSettings &settings);
+    static std::vector<WantedLine> linesOf(const TDataFileRec &file, const TChartSettings &settings,
+                                           bool hasPulses);
     void openFor(const std::vector<WantedLine> &wanted);
     Result<RecordOptions> recordOptions(const TDataFileRec &file, const TChartSettings &settings,
                                         const GoOn &goOn);

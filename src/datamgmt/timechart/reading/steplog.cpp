@@ -1,10 +1,40 @@
 #include "datamgmt/timechart/reading/steplog.h"
 
+#include "formats/datafile/modecodes.h"
+#include "platform/numbers.h"
+
 namespace datamgmt {
+namespace {
+
+bool isLevel(const formats::StepParamStr &step)
+{
+    return datastore::says(step.SType, u"Pls Dis") && datastore::says(step.Ends[1].SType, u"");
+}
+
+StepFacts factsOf(const datastore::SectionFacts &section, int StepNum)
+{
+    constexpr int mostLevels = 16;
+    constexpr double millisecondsPerSecond = 1000;
+    const formats::StepParamStr &step = section.step(StepNum);
+    StepFacts facts{.load = step};
+    if (isLevel(step)) {
+        facts.levelTime = platform::parseFloat(step.Ends[0].Value).value_or(0) / millisecondsPerSecond;
+        for (int level = 1; level <= mostLevels && !facts.pulseLevel; ++level) {
+            if (StepNum == level || !isLevel(section.step(StepNum - level)))
+                facts.pulseLevel = level;
+        }
+    }
+    facts.isRelayDelayed = section.step(StepNum + 1).Listing.contains(u"[RELAYDELAY]", Qt::CaseInsensitive);
+    return facts;
+}
+
+} // namespace
 
 void StepLog::take(const datastore::RecordStore &store, const datastore::SectionFacts &section)
 {
-    const int StepNum = store.records.last().StepNum;
+    using namespace formats;
+    const auto &[StepNum, EndCode] = std::tie(store.records.last().StepNum, store.records.last().EndCode);
+    m_hasPulses = m_hasPulses || EndCode == endcode::pulseFirstLevel || EndCode == endcode::pulseSecondLevel;
     if (section.header.HeaderIndex != m_headerIndex) {
         m_headerIndex = section.header.HeaderIndex;
         m_known.clear();
@@ -17,7 +47,8 @@ void StepLog::take(const datastore::RecordStore &store, const datastore::Section
     std::optional<quint32> &facts = m_known[size_t(StepNum)];
     if (!facts) {
         facts = quint32(m_facts.size());
-        m_facts.push_back({.load = section.step(StepNum)});
+        m_facts.push_back(factsOf(section, StepNum));
+        m_hasPulses = m_hasPulses || m_facts.back().pulseLevel > 0;
     }
     m_runs.push_back({quint32(store.records.size() - 1), *facts});
 }

@@ -3,6 +3,17 @@
 #include "datamgmt/core/content/shownpart.h"
 
 namespace datamgmt {
+namespace {
+
+bool showsScopeTraces(const TChartSettings &settings, const ShownRanges &shown)
+{
+    constexpr double widest = 2; // s
+    return settings.AllowScopeTrace && shown.isZoomed
+           && timeXChoice(settings.X.Data).quantity == TimeXQuantity::Time
+           && (shown.X.max - shown.X.min) * settings.XScale <= widest;
+}
+
+} // namespace
 
 // All files as far as they are read; those that aren't finished yet keep their former curves.
 PlotPtr TimeReader::plotOf(const ChartContent &content, ShownRange part) const
@@ -14,6 +25,16 @@ PlotPtr TimeReader::plotOf(const ChartContent &content, ShownRange part) const
     }
     keepPart(part, plot->series);
     return plot;
+}
+
+PlotPtr TimeReader::withScopeTraces(Plot plot, ShownRange part, const GoOn &goOn) const
+{
+    for (const auto &[id, file] : m_files) {
+        const ScopeTraces traces = file->scopeTracesIn(part, [&] { return goOn(100); });
+        makeRoomFor(traces, plot.series);
+        std::ranges::copy(traces.lines, std::back_inserter(plot.series));
+    }
+    return std::make_shared<Plot>(std::move(plot));
 }
 
 LoadOutcome TimeReader::load(const ChartContent &content, const ShownRanges &shown, LoadProgress progress)
@@ -40,6 +61,8 @@ LoadOutcome TimeReader::load(const ChartContent &content, const ShownRanges &sho
         }
     }
     outcome.plot = plotOf(content, part);
+    if (showsScopeTraces(content.settings, shown))
+        outcome.plot = withScopeTraces(*outcome.plot, shown.X, progress.goOn);
     return outcome;
 }
 

@@ -13,6 +13,7 @@ public:
 
 private:
     PlotPtr plotOf(const ChartContent &content, ShownRange part) const;
+    PlotPtr withScopeTraces(Plot plot, ShownRange part, const GoOn &goOn) const;
 
     std::map<int, std::unique_ptr<FileCurves>> m_files; // by TDataFileRec::id
 };
