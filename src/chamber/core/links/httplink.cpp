@@ -31,14 +31,16 @@ Result<QByteArray> await(QNetworkReply &reply, const Wire &wire)
     return content;
 }
 
-QNetworkRequest requestFor(const QUrl &url, std::chrono::milliseconds limit)
+} // namespace
+
+QNetworkRequest HttpLink::requestFor(const QUrl &url, std::chrono::milliseconds limit) const
 {
     QNetworkRequest request(url);
     request.setTransferTimeout(int(limit.count()));
+    for (const auto &[name, value] : m_headers)
+        request.setRawHeader(name, value);
     return request;
 }
-
-} // namespace
 
 Result<QByteArray> HttpLink::get(const QUrl &url, std::chrono::milliseconds limit)
 {

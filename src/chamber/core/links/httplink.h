@@ -4,13 +4,19 @@
 
 #include <QUrl>
 
+class QNetworkRequest;
+
 namespace chamber {
 
 // HTTP requests to one chamber, each on a connection of its own. Only for the thread of the chamber's line.
 class HttpLink
 {
 public:
-    explicit HttpLink(Wire wire) : m_wire(std::move(wire)) {}
+    using Headers = std::map<QByteArray, QByteArray>;
+
+    explicit HttpLink(Wire wire, Headers headers = {})
+        : m_wire(std::move(wire)), m_headers(std::move(headers))
+    {}
 
     // The reply's content. A reply that reports an error is a failure.
     Result<QByteArray> get(const QUrl &url, std::chrono::milliseconds limit = replyLimit);
@@ -18,7 +24,10 @@ public:
                             std::chrono::milliseconds limit = replyLimit);
 
 private:
+    QNetworkRequest requestFor(const QUrl &url, std::chrono::milliseconds limit) const;
+
     Wire m_wire;
+    Headers m_headers; // of every request
 };
 
 } // namespace chamber

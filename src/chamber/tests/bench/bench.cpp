@@ -16,8 +16,9 @@ ChamberBench::ChamberBench(Site site)
                                                + site.system);
     if (!site.settings.isEmpty())
         putFile(systemFolder + "\\EVType" + type + ".ini", site.settings);
-    const auto host = std::make_shared<Host>(
-        must(readConfiguration(formats::Tester::TG, {.systemFolder = systemFolder})), share, site.haste);
+    const formats::Installation installation{.programFolder = "C:\\Trevik", .systemFolder = systemFolder};
+    const auto host =
+        std::make_shared<Host>(must(readConfiguration(formats::Tester::TG, installation)), share, site.haste);
     controller = std::make_unique<Controller>(host, site.make ? site.make : makeDriver);
 }
 
