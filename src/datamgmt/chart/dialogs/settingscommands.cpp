@@ -5,6 +5,7 @@
 #include "datamgmt/chart/dialogs/clicks.h"
 #include "datamgmt/chart/dialogs/datafilesettingsdlg.h"
 #include "datamgmt/chart/dialogs/styleforms.h"
+#include "datamgmt/core/content/shownpart.h"
 #include "datamgmt/frame/table/datascopec.h"
 #include "datawindows/massform.h"
 
@@ -60,8 +61,9 @@ void showTable(ChartWindow &window, int id)
         return; // removed while the chart was loading
     const TDataFileRec &file = *found;
     const Result<QString> path = window.locateFile(int(found - files.begin()));
-    const ChartTable numbers = window.chartKind().tableOf(window.content(), window.view().plot(), file,
-                                                          window.view().shownRanges().X);
+    // A chart that isn't limited shows all points, whatever the last digit of its axis.
+    const ShownRange X = neededPart(window.content().settings.X, window.view().shownRanges(), 0);
+    const ChartTable numbers = window.chartKind().tableOf(window.content(), window.view().plot(), file, X);
     formats::THeaderData header;
     formats::TReadDataFile(path.value_or(file.DataFileName)).GetHeaderData(header);
     DataTable table{

@@ -209,6 +209,9 @@ QPolygonF SeriesPoints::marks(const Ground &ground) const
     const Scale toX(ground.x), toY(ground.y);
     const auto [first, last] = shownPoints(ground);
     const QRect clip = ground.clip;
+    // The last digit of a value doesn't take its mark off the edge.
+    constexpr double rim = 0.5;
+    const QRectF room = QRectF(clip).adjusted(-rim, -rim, rim, rim);
     QPolygonF marks;
     // Marks that lie a pixel apart look like one.
     constexpr int cell = 2;
@@ -217,10 +220,10 @@ QPolygonF SeriesPoints::marks(const Ground &ground) const
     for (size_t i = first; i < last; ++i) {
         const QPointF point(toX((*m_xs)[i]), toY((*m_ys)[i]));
         const bool isGap = std::isnan(point.x()) || std::isnan(point.y()); // a rectangle seems to contain it
-        if (isGap || !QRectF(clip).contains(point))
+        if (isGap || !room.contains(point))
             continue;
-        const size_t column = size_t(point.x() - clip.left()) / cell,
-                     row = size_t(point.y() - clip.top()) / cell;
+        const size_t column = size_t(std::max(point.x() - clip.left(), 0.0)) / cell,
+                     row = size_t(std::max(point.y() - clip.top(), 0.0)) / cell;
         if (isTaken[row * columns + column])
             continue;
         isTaken[row * columns + column] = true;
