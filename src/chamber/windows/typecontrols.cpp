@@ -2,6 +2,7 @@
 
 #include "chamber/windows/coolercontrols.h"
 #include "chamber/windows/defrostcontrols.h"
+#include "chamber/windows/stepped/steppedform.h"
 #include "records/vocabulary.h"
 
 #include <functional>
@@ -19,6 +20,8 @@ const std::map<int, AddControls> &controlsByType()
     static const std::map<int, AddControls> controls{
         {defrostedType, addDefrostControls},
         {records::CanChamberPerChannel, addCoolerControls},
+        {stepped::Tcp, addTcpControls},
+        {stepped::Serial, addSerialControls},
     };
     return controls;
 }

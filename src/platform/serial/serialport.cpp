@@ -1,9 +1,13 @@
 #include "platform/serial/serialport.h"
 
+#include "platform/numbers.h"
 #include "platform/paths.h"
 
-#include <QFileInfo>
+#include <QDir>
 #include <QSerialPort>
+#include <QSerialPortInfo>
+
+#include <set>
 
 namespace platform {
 namespace {
@@ -31,6 +35,24 @@ QString serialDevice(int portNumber)
 {
     const QFileInfo link(homeFolder() + "/devices/com" + QString::number(portNumber));
     return link.isSymLink() ? link.symLinkTarget() : "/dev/ttyS" + QString::number(portNumber - 1);
+}
+
+std::vector<int> serialPorts()
+{
+    std::set<int> numbers;
+    const QString link = "com", builtIn = "ttyS";
+    for (const QFileInfo &file : QDir(homeFolder() + "/devices").entryInfoList({link + '*'})) {
+        if (const auto number = parseInt(file.fileName().sliced(link.size())); number && file.exists())
+            numbers.insert(*number);
+    }
+    for (const QSerialPortInfo &port : QSerialPortInfo::availablePorts()) {
+        const auto number = port.portName().startsWith(builtIn)
+                                ? parseInt(port.portName().sliced(builtIn.size()))
+                                : std::nullopt;
+        if (number && serialDevice(*number + 1) == port.systemLocation())
+            numbers.insert(*number + 1);
+    }
+    return {numbers.begin(), numbers.end()};
 }
 
 SerialPort::SerialPort() : m_port(std::make_unique<QSerialPort>()) {}

@@ -6,6 +6,7 @@
 
 #include <chrono>
 #include <memory>
+#include <vector>
 
 class QSerialPort;
 
@@ -14,6 +15,7 @@ namespace platform {
 // Port n is "devices/comN" in the home folder (link the adapter there), or else the machine's n-th built-in
 // port.
 QString serialDevice(int portNumber);
+std::vector<int> serialPorts(); // the numbers of those that are there, in order
 
 enum class Parity { None, Odd, Even, Mark, Space };
 

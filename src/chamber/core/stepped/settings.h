@@ -11,6 +11,8 @@ namespace chamber::stepped {
 enum Type { Tcp = 63, Serial = 64 };
 
 inline constexpr int mostChambers = 255; // that the file has sections for
+inline constexpr int baudRates[] = {110,   300,   600,   1200,  2400,   4800,   9600,  14400,
+                                    19200, 38400, 56000, 57600, 115200, 128000, 256000};
 inline constexpr double noStartTemperature = 65535;
 
 struct ChamberSettings {

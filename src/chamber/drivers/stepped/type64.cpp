@@ -15,8 +15,6 @@ using std::chrono::milliseconds;
 constexpr double hundredths = 100;
 constexpr quint8 unitAddress = 1, readFunction = 3, writeFunction = 6;
 constexpr qsizetype readReplySize = 7, writeReplySize = 8;
-constexpr int rates[] = {110,   300,   600,   1200,  2400,   4800,   9600,  14400,
-                         19200, 38400, 56000, 57600, 115200, 128000, 256000};
 
 struct Register {
     quint16 address;
@@ -105,7 +103,7 @@ Result<void> Type64::connect(int chamber, bool isAgain)
     constexpr int usualRate = 9600;
     const int port = settingsOf(chamber).comPort;
     const platform::SerialSettings line{
-        .baud = std::ranges::count(rates, settings().baudRate) ? settings().baudRate : usualRate,
+        .baud = std::ranges::count(stepped::baudRates, settings().baudRate) ? settings().baudRate : usualRate,
         .twoStopBits = settings().stopBit == 2,
         .sevenDataBits = settings().dataBits == 7};
     if (!isAgain) {
