@@ -82,14 +82,6 @@ bool plotsDCResistance(const ChartContent &content)
 
 } // namespace
 
-const char *basisUnit(const TChartSettings &settings)
-{
-    const bool byMass = settings.PlotSpecificMass;
-    return !byMass && settings.PlotSpecificArea     ? "cm2"
-           : !byMass && settings.PlotSpecificVolume ? "cm3"
-                                                    : "g";
-}
-
 CycleChartKind::CycleChartKind()
 {
     type = PlotType::Cycle;

@@ -10,8 +10,6 @@ inline CycleCurve typeOf(const TCurveSettings &curve)
     return CycleCurve(curve.CurveType);
 }
 
-const char *basisUnit(const TChartSettings &settings); // of specific values: "cm2"
-
 // Values of each charge and discharge against the cycle number, or against another of them. The curves of a
 // file are the 50 values, its auxiliary inputs, and its user variables.
 class CycleChartKind : public ChartKind

@@ -1,6 +1,7 @@
 #include "datamgmt/timechart/catalogue/timecurves.h"
 #include "datamgmt/timechart/timechart.h"
 #include "formats/tests/legacy/legacyfile.h"
+#include "formats/tests/ng/ngfile.h"
 
 using namespace datamgmt;
 using namespace test::legacy;
@@ -22,9 +23,10 @@ protected:
 
     TChartSettings &settings() { return content.settings; }
     TDataFileRec &file() { return content.files.front(); }
-    void open(const FileBuilder &builder)
+    void open(const FileBuilder &builder) { open(builder.bytes); }
+    void open(const QByteArray &bytes)
     {
-        formats::TReadDataFile reader(builder.save());
+        formats::TReadDataFile reader(test::putFile(dataFilePath, bytes));
         formats::THeaderData header;
         reader.GetHeaderData(header);
         content.files = {{.id = 1, .DataFileName = dataFilePath}};
@@ -41,7 +43,11 @@ protected:
         curve.Yaxis = LeftAxis;
         return curve;
     }
-    std::vector<Series> load() { return kind.makeReader()->load(content, {}, {}).plot->series; }
+    PlotPtr loadPlot(const ShownRanges &shown = {})
+    {
+        return kind.makeReader()->load(content, shown, {}).plot;
+    }
+    std::vector<Series> load() { return loadPlot()->series; }
 
     const TimeChartKind kind;
     ChartContent content{.settings = kind.newSettings()};
@@ -157,6 +163,101 @@ TEST_F(Pulses, GiveAResistanceWithoutASign)
     const std::vector<Series> lines = load();
     ASSERT_THAT(lines, SizeIs(1));
     EXPECT_THAT(Values(*lines[0].y), Pointwise(DoubleNear(1), {50., 50.}));
+}
+
+// Three steps of a pulse, twice, with two records each.
+TEST_F(Pulses, HaveALineForEachLevelThatIsAStep)
+{
+    FileBuilder cell({.steps = {{"Pls Dis "}, {"Pls Dis "}, {"  Rest  "}, {"  End   "}}, .withXml = true});
+    for (int i = 0; i < 12; ++i) {
+        const int step = i / 2 % 3 + 1;
+        cell.add({.number = i + 1,
+                  .mode = step == 3 ? 4 : 20,
+                  .step = step,
+                  .endCode = i % 2 ? 129 : 0,
+                  .seconds = i + 1.0,
+                  .volts = 4 - step * 0.1 - i % 2 * 0.01});
+    }
+    open(cell);
+    plot(TimeCurve::V, "Voltage/V");
+    struct Case {
+        int Option;
+        const char *ManStr;
+        bool LastDPonly;
+        std::vector<std::string> lines;
+    };
+    for (const Case &c :
+         {Case{0, "", false, {"3.9 3.89 3.8 3.79 3.7 3.69 3.9 3.89 3.8 3.79 3.7 3.69"}},
+          Case{1,
+               "",
+               false,
+               {"3.9 - 3.89 - - 3.79 3.7 3.69 3.9 - 3.89 - - 3.79 3.7 3.69", "- 3.9 3.89 - 3.9 3.89",
+                "- 3.8 3.79 - 3.8 3.79"}},
+          Case{1,
+               "",
+               true,
+               {"3.89 3.89 - 3.79 3.7 3.69 3.89 3.89 - 3.79 3.7 3.69", "- 3.89 - 3.89", "- 3.79 - 3.79"}},
+          Case{2,
+               "2-3",
+               true,
+               {"3.9 3.89 3.79 3.79 - 3.69 3.9 3.89 3.79 3.79 - 3.69", "- 3.79 - 3.79", "- 3.69 - 3.69"}}}) {
+        file().MultiLevelData = {.Option = quint8(c.Option), .ManStr = c.ManStr, .LastDPonly = c.LastDPonly};
+        std::vector<std::string> lines;
+        for (const Series &line : load())
+            lines.push_back(numbersOf(*line.y));
+        EXPECT_EQ(lines, c.lines) << c.Option << c.LastDPonly;
+    }
+}
+
+TEST_F(DerivedCurves, ShowTheFastSamplesOfTheRecordsInSight)
+{
+    test::Image point =
+        test::NgPoint{.number = 2, .mode = 2, .current = 5000, .state = test::discharging}.bytes();
+    for (int sample = 0; sample < 20; ++sample)
+        point.put<quint16>(110 + 2 * sample, 40000).put<quint16>(150 + 2 * sample, 5000);
+    open(test::NgFile().points(1, 1).raw(point).points(3, 5));
+    settings().NegDis = true;
+    plot(TimeCurve::I, "Current/A");
+    const ShownRanges near{.X = {19.5, 20.5}, .Y = {}, .isZoomed = true};
+    const std::vector<Series> lines = loadPlot(near)->series;
+    ASSERT_THAT(lines, SizeIs(2));
+    ASSERT_THAT(*lines[1].x, SizeIs(21));
+    EXPECT_NEAR(lines[1].x->front(), 19.99905, 1e-6);
+    EXPECT_EQ(lines[1].x->back(), 20);
+    EXPECT_LT(lines[1].y->back(), 0);
+    EXPECT_NEAR(lines[1].y->front(), lines[1].y->back(), 0.01);
+    settings().AllowScopeTrace = false;
+    EXPECT_THAT(loadPlot(near)->series, SizeIs(1));
+}
+
+TEST_F(DerivedCurves, StandInATableUnderTheirHeadings)
+{
+    FileBuilder cell({.auxInputs = millivoltInput()});
+    for (int i = 0; i < 4; ++i)
+        cell.add({.number = i + 1,
+                  .mode = i == 2 ? 28 : 1,
+                  .seconds = i * 10.0,
+                  .volts = 3 + i * 0.1,
+                  .amps = 2,
+                  .ampHours = i * 0.2,
+                  .aux = {100}});
+    open(cell);
+    settings().Y[RightAxis].Data = quint8(kind.YDataNames.indexOf("Diff. Voltage/[V/mAh]"));
+    for (const TimeCurve type : {TimeCurve::DV, TimeCurve::V}) {
+        TCurveSettings &curve = plot(type, "Voltage/V");
+        curve.Yaxis = type == TimeCurve::DV ? RightAxis : LeftAxis;
+        if (type == TimeCurve::DV)
+            curve.parts[0].Plotted = curve.parts[1].Plotted = false;
+    }
+    const ChartTable table = kind.tableOf(content, loadPlot(), file(), {5, 25});
+    EXPECT_THAT(table.names, ElementsAre("Rec", "Time", "Voltage", "Ca. Voltage", "Ca. Diff. Vol."));
+    EXPECT_THAT(table.units, ElementsAre("", "[s]", "[V]", "[V]", "[V/mAh]"));
+    ASSERT_EQ(table.rowCount, 2);
+    EXPECT_EQ(table.cell(0, 0), "2");
+    EXPECT_EQ(table.cell(0, 1), "10.0000");
+    EXPECT_NEAR(table.cell(0, 2).toDouble(), 3.1, bit);
+    EXPECT_NEAR(table.cell(0, 3).toDouble(), 3.2, bit);
+    EXPECT_NEAR(table.cell(0, 4).toDouble(), 5e-4, 1e-5);
 }
 
 } // namespace

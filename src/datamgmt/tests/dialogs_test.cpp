@@ -132,6 +132,37 @@ TEST_F(ChartDialogs, ACurveTakesOnlyAnAxisOfItsQuantity)
     EXPECT_TRUE(window->UnSavedData);
 }
 
+// A right click on the line of a derived curve opens what only that has.
+TEST_F(ChartDialogs, ADerivativeIsGivenItsElectrodes)
+{
+    settings().Y[datamgmt::RightAxis].Data = 14;
+    onceOpen("DataFileSettingsDlg", [](QWidget &dialog) {
+        auto &curves = child<QListWidget>(dialog, "CurvesCheckListBox");
+        curves.item(5)->setCheckState(Qt::Checked);
+        click(dialog, "YAxis1");
+        onceOpen("RefSetForm", [](QWidget &form) {
+            type(form, "dVEdit", "20");
+            type(form, "TotEdit", "dQ/dV");
+            click(form, "AnPlotCheckBox");
+            lookAt(form);
+            click(form, "OKBtn");
+        });
+        const QPoint line = curves.visualItemRect(curves.item(5)).center();
+        Q_EMIT curves.customContextMenuRequested(line);
+        EXPECT_EQ(child<QLineEdit>(dialog, "LegendEdit").text(), "dQ/dV");
+        lookAt(dialog, "DataFileSettingsOfADerivative");
+        click(dialog, "OKBtn");
+    });
+    choose("Datafilesettings1");
+    EXPECT_THAT(user.seen(), ElementsAre("The AUX selected must be a Voltage input"));
+    const datamgmt::TCurveSettings &curve = chart().content().files.front().curves[5];
+    EXPECT_TRUE(curve.Plotted && curve.parts[0].Plotted && !curve.parts[1].Plotted);
+    EXPECT_EQ(curve.MinStep, 20);
+    EXPECT_EQ(curve.parts[0].Legend, "dQ/dV");
+    EXPECT_NE(curve.parts[0].CurveColor, datamgmt::noColor);
+    lookAt(*window, "DifferentialCapacity");
+}
+
 TEST_F(ChartDialogs, ARemovedFileLeavesTheChartAtOnce)
 {
     onceOpen("DataFileSettingsDlg", [](QWidget &dialog) { click(dialog, "RemoveButton"); });

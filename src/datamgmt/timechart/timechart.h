@@ -20,6 +20,8 @@ public:
     bool fits(const TCurveSettings &curve, int YData) const override;
     QString listText(const TDataFileRec &file, size_t curve) const override;
     CurveExtras extrasOf(const TCurveSettings &curve) const override;
+    ChartTable tableOf(const ChartContent &content, const PlotPtr &plot, const TDataFileRec &file,
+                       ShownRange X) const override; // timetable.cpp
     QString tableFormat(const TCurveSettings &curve, int YData) const override;
     std::unique_ptr<ChartReader> makeReader() const override;
     SettingsKeys settingsKeys() const override;

@@ -14,6 +14,14 @@ TColor AutoColors::next()
     return color;
 }
 
+const char *basisUnit(const TChartSettings &settings)
+{
+    const bool byMass = settings.PlotSpecificMass;
+    return !byMass && settings.PlotSpecificArea     ? "cm2"
+           : !byMass && settings.PlotSpecificVolume ? "cm3"
+                                                    : "g";
+}
+
 QString specificTitle(const TChartSettings &settings, const QString &quantity)
 {
     const char *unit = settings.PlotSpecificMass     ? "/g"

@@ -53,6 +53,7 @@ enum class PlotType { Time, Cycle, Impedance };
 
 // "Specific Capacity/Ah/g", by the basis that the settings name.
 QString specificTitle(const TChartSettings &settings, const QString &quantity);
+const char *basisUnit(const TChartSettings &settings); // of specific values: "cm2"
 
 // What one kind of chart brings to what all kinds do alike: its quantities, its curves, how a file fills
 // them, and its own keys in a chart file. It has no state, and no window.

@@ -27,6 +27,13 @@ struct Series {
     // X and the numbers of the records behind their points.
     ValuesPtr x, y;
     RecordNumbersPtr records; // null: nothing can be told of a point
+    ValuesPtr potentials;     // V, only of an electrode
+};
+
+// Where the records of a file stand on X.
+struct RecordPlaces {
+    ValuesPtr x;
+    RecordNumbersPtr records;
 };
 
 // Where a row of a table takes several records of its file together: one of them.
@@ -40,6 +47,7 @@ struct TableRecord {
 struct Plot {
     std::vector<Series> series;                                                  // in the order of the legend
     std::map<int, std::shared_ptr<const std::vector<TableRecord>>> tableRecords; // by file
+    std::map<int, RecordPlaces> recordPlaces; // by file, where a table has a row for each record
 };
 using PlotPtr = std::shared_ptr<const Plot>;
 

@@ -101,6 +101,7 @@ void keepPart(ShownRange part, std::vector<Series> &series)
         each.x = common->keptX;
         each.records = common->keptRecords;
         each.y = common->kept.of(each.y);
+        each.potentials = common->kept.of(each.potentials);
     }
 }
 

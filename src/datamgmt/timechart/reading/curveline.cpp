@@ -163,7 +163,7 @@ void CommonPoints::take(std::span<const PlacedRecord> placed, TimeXQuantity quan
     };
     eachPoint(
         placed, [&](const PlacedRecord &at) { add(at.X, at.record->RecNum); },
-        [&](const PlacedRecord &at) { add(at.lastX, at.record->RecNum); });
+        [&](const PlacedRecord &at) { add(at.lastX, at.lastRecNum); });
 }
 
 std::unique_ptr<CurveLine> makeLine(const LineOptions &options, const RecordOptions &records,

@@ -47,7 +47,8 @@ struct CurvePoints {
     }
 };
 
-// Where those curves of a file have their points that have one for each record.
+// Where those curves of a file have their points that have one for each record. A gap bears the number of the
+// point before it.
 struct CommonPoints {
     GrowingNumbers<double> x;
     GrowingNumbers<quint32> records;

@@ -69,6 +69,8 @@ public:
         for (size_t i = 0; i < (m_reference ? m_parts.size() : 1); ++i) {
             all.push_back(m_parts[i].points.soFar(scale));
             all.back().part = int(i);
+            if (i > 0)
+                all.back().potentials = m_parts[i].potentials.soFar();
         }
         return all;
     }
@@ -78,6 +80,13 @@ private:
         bool hasLast = false;
         double lastCapacity = 0, lastPotential = 0;
         CurvePoints points;
+        GrowingNumbers<double> potentials;
+
+        void add(double X, double value, double potential, quint32 RecNum)
+        {
+            points.add(X, value, RecNum);
+            potentials.append(potential);
+        }
     };
 
     void takePotential(Part &part, const PlacedRecord &at, double potential, double X)
@@ -91,14 +100,14 @@ private:
         if (m_ofCapacity && part.lastCapacity > capacity)
             part.lastCapacity = 0; // it began anew
         if (at.isLeftOut ? at.beginsGap : at.startsLine)
-            part.points.addGap(X, at.record->RecNum);
+            part.add(X, std::numeric_limits<double>::quiet_NaN(), potential, at.record->RecNum);
 
         const double grown = capacity - part.lastCapacity, moved = potential - part.lastPotential;
         const double step = m_ofCapacity ? moved : grown;
         if (step == 0 || std::abs(step) < m_least)
             return;
         if (!at.isLeftOut)
-            part.points.add(X, m_ofCapacity ? grown / moved : moved / grown, at.record->RecNum);
+            part.add(X, m_ofCapacity ? grown / moved : moved / grown, potential, at.record->RecNum);
         std::tie(part.lastCapacity, part.lastPotential) = std::tie(capacity, potential);
     }
 

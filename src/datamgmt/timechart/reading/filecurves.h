@@ -23,6 +23,7 @@ public:
     Result<bool> update(const TDataFileRec &file, const TChartSettings &settings, const GoOn &goOn,
                         const std::function<void()> &show);
     const std::vector<Series> &series() const { return m_series; }
+    RecordPlaces places() const { return {m_common.x.soFar(), m_common.records.soFar()}; }
     ScopeTraces scopeTracesIn(ShownRange part, const std::function<bool()> &goOn) const;
 
 private:

@@ -20,8 +20,10 @@ PlotPtr TimeReader::plotOf(const ChartContent &content, ShownRange part) const
 {
     auto plot = std::make_shared<Plot>();
     for (const TDataFileRec &file : content.files) {
-        if (const auto known = m_files.find(file.id); known != m_files.end())
+        if (const auto known = m_files.find(file.id); known != m_files.end()) {
             std::ranges::copy(known->second->series(), std::back_inserter(plot->series));
+            plot->recordPlaces[file.id] = known->second->places();
+        }
     }
     keepPart(part, plot->series);
     return plot;
