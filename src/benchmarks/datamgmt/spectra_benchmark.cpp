@@ -30,13 +30,23 @@ TEST(SpectraOfAFile, AGigabyteIsReadOnce)
 {
     const qint64 spectra = writeLargeFile(oneCycle() + oneSpectrum(), gigabyte);
     const double bare = bench::secondsOf(readEachPoint);
-    bench::report("spectra of a file of 1 GB",
-                  bench::secondsOf([&] {
-                      FileSpectraReader reader(dataFilePath);
-                      ASSERT_TRUE(reader.readOn([](int) { return true; }).value());
-                      ASSERT_EQ(reader.spectra().size(), size_t(spectra));
-                  }) / bare,
+    const auto readOn = [&](FileSpectraReader &reader) {
+        ASSERT_TRUE(reader.readOn([](int) { return true; }).value());
+        ASSERT_EQ(reader.spectra().size(), size_t(spectra));
+    };
+    bench::report("spectra of a file of 1 GB", bench::secondsOf([&] {
+                                                   FileSpectraReader fresh(dataFilePath);
+                                                   readOn(fresh);
+                                               }) / bare,
                   1.5, "times a bare pass");
+    FileSpectraReader reader(dataFilePath);
+    readOn(reader);
+    bench::report("spectra of a file of 1 GB, 100 new records",
+                  bench::secondsOf([&] {
+                      addRecords(100, {.number = 1, .mode = 4, .step = 4});
+                      readOn(reader);
+                  }) * 1000,
+                  100, "ms");
 }
 
 TEST(ImpedanceChart, FiveThousandSpectraAreDrawnAtOnce)
