@@ -1,5 +1,6 @@
 #include "sample/devices.h"
 
+#include "formats/config/chambermaster.h"
 #include "formats/datafile/smbfields.h"
 #include "sample/analyzers.h"
 
@@ -10,9 +11,16 @@
 namespace sample {
 namespace {
 
-constexpr int balancers = 3, firstBalancer = 11;
+constexpr int balancers = 3, firstBalancer = 11, chambers = 4;
 
 } // namespace
+
+void addChambers(platform::IniFile &systemIni)
+{
+    constexpr int type = 51;
+    systemIni.writeInt(u"System_Settings", u"Environmental_Chamber", type);
+    systemIni.writeString(u"System_Settings", u"Environmental_Chamber_IP", "192.168.127.101");
+}
 
 void addDevices(platform::IniFile &systemIni)
 {
@@ -21,7 +29,7 @@ void addDevices(platform::IniFile &systemIni)
     systemIni.writeInt(u"Hardware_Configuration", u"SW_DIG_OUT_Boards", 1);
     systemIni.writeInt(u"Hardware_Configuration", u"SW_DIG_IN_Boards", 1);
     addAnalyzers(systemIni);
-    systemIni.writeInt(u"System_Settings", u"Environmental_Chamber", 1);
+    addChambers(systemIni);
     systemIni.writeInt(u"System_Settings", u"CellBalanceBoards", balancers);
     systemIni.writeBool(u"System_Settings", u"Combined_Channels", true);
     systemIni.writeBool(u"Misc_Options", u"UseRegime", true);
@@ -38,6 +46,20 @@ QByteArray cellBalanceIni()
         const QString section = QString::asprintf("Balancer_%03d", board);
         ini.writeInt(section, u"Address", firstBalancer + board);
         ini.writeInt(section, u"Chan", 0);
+    }
+    return ini.toBytes();
+}
+
+QByteArray chamberIni()
+{
+    constexpr int port = 5020, humidityRegister = 2824, humiditySetPoint = 2790;
+    platform::IniFile ini;
+    ini.writeInt(u"General_Settings", u"MaxChambers", chambers);
+    for (int chamber = 1; chamber <= chambers; ++chamber) {
+        const QString section = formats::chamberSection(chamber);
+        ini.writeInt(section, u"Port", port);
+        ini.writeInt(section, u"ReadHumAddr", humidityRegister);
+        ini.writeInt(section, u"SetHumAddr", humiditySetPoint);
     }
     return ini.toBytes();
 }

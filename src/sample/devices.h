@@ -6,7 +6,10 @@
 namespace sample {
 
 void addDevices(platform::IniFile &systemIni);
-QByteArray cellBalanceIni();                 // three balancers on channel 1
+QByteArray cellBalanceIni(); // three balancers on channel 1
+void addChambers(platform::IniFile &systemIni);
+inline constexpr char chamberFile[] = "EVType51.ini";
+QByteArray chamberIni();                     // four chambers
 QByteArray smartBatterySetup(int positions); // each reads voltage, current, temperature and charge
 QByteArray packProfile();
 

@@ -163,6 +163,7 @@ Files processorImages()
 Files deviceSystemFiles()
 {
     return {{"CellBalance.ini", cellBalanceIni()},
+            {chamberFile, chamberIni()},
             {"Debug.ini", "[General]\r\nEnableCommStats=1\r\n[ISO_Testing]\r\nLabAsR950=1\r\n"},
             {"Tester_ID.txt", "Tester identity\r\nCustomer: Sample Laboratory\r\n"}};
 }

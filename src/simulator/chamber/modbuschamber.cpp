@@ -95,6 +95,18 @@ void ModbusChamber::obey(quint16 address)
     climate.set(wanted);
 }
 
+Result<std::unique_ptr<LaboratoryChamber>> startLaboratoryChamber(int number, double degreesPerSecond)
+{
+    constexpr quint32 addressBeforeFirst = 0xC0A87F64;
+    constexpr quint16 port = 5020;
+    constexpr int type = 51;
+    auto chamber =
+        LaboratoryChamber::start(addressBeforeFirst + quint32(number), Peer::Ports{.tcp = {port}}, type);
+    if (chamber)
+        (*chamber)->with([&](auto &peer) { peer.unit.climate.degreesPerSecond = degreesPerSecond; });
+    return chamber;
+}
+
 ModbusRack::ModbusRack()
 {
     constexpr int tenths = 10, registersEach = 1000, firstCommand = 62;

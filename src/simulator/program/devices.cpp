@@ -3,7 +3,7 @@
 #include "simulator/analyzers/rig.h"
 #include "simulator/balancer/balancer.h"
 #include "simulator/can/gateway.h"
-#include "simulator/chamber/controller.h"
+#include "simulator/chamber/modbuschamber.h"
 #include "simulator/firing/firingcontroller.h"
 #include "simulator/program/started.h"
 #include "simulator/r950/bootloaders.h"
@@ -17,7 +17,7 @@ using namespace simulator;
 namespace {
 
 constexpr quint32 firstGateway = 0xC0A87FF0, firstBalancer = 0xC0A87F0B; // 192.168.127.240 and .11
-constexpr int gatewayCount = 2, balancerCount = 3;
+constexpr int gatewayCount = 2, balancerCount = 3, chamberCount = 4;
 constexpr double cycleSeconds = 0.5, chamberDegreesPerSecond = 0.5;
 
 // A pack whose state of charge climbs by a percent a second and begins again: identifier 256 carries it in
@@ -62,7 +62,7 @@ int main(int argc, char **argv)
          {"can", "CAN gateways of type 3 at 192.168.127.240 and of type 1 at .241, each with a pack."},
          {"balancers", "Cell balancers at 192.168.127.11 to .13."},
          {"boot-loaders", "Twelve processor boards that wait for their firmware, from 192.168.127.40 on."},
-         {"chambers", "A chamber controller with its chambers."},
+         {"chambers", "Environmental chambers of type 51 at 192.168.127.101 to .104, port 5020."},
          {"firing", "The two firing supplies, and their controller on this Ethernet adapter.", "adapter"},
          {"speed", "Simulated seconds a second, for packs and chambers.", "factor", "1"}});
     parser.process(application);
@@ -80,9 +80,9 @@ int main(int argc, char **argv)
         balancers.push_back(started(SimulatedBalancer::start(firstBalancer + index)));
     const BootLoaders loaders = parser.isSet("boot-loaders") ? started(startBootLoaders()) : BootLoaders();
     const auto analyzers = parser.isSet("analyzers") ? std::make_unique<Analyzers>() : nullptr;
-    std::optional<ChamberController> chambers;
-    if (parser.isSet("chambers"))
-        chambers = started(ChamberController::start(chamberDegreesPerSecond));
+    std::vector<std::unique_ptr<LaboratoryChamber>> chambers;
+    for (int number = 1; parser.isSet("chambers") && number <= chamberCount; ++number)
+        chambers.push_back(started(startLaboratoryChamber(number, chamberDegreesPerSecond * speed)));
     std::optional<FiringRig> firing;
     if (parser.isSet("firing"))
         firing = started(FiringRig::start(parser.value("firing")));
@@ -93,8 +93,6 @@ int main(int argc, char **argv)
         seconds += cycleSeconds * speed;
         for (const auto &gateway : gateways)
             gateway->with([&](CanGateway &device) { device.bus = packFrames(seconds); });
-        if (chambers)
-            chambers->cycle(cycleSeconds * speed);
     });
     cycle.start(int(cycleSeconds * 1000));
     return QCoreApplication::exec();

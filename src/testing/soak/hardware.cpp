@@ -1,7 +1,6 @@
 #include "testing/soak/hardware.h"
 
 #include "records/devices/auxiliary.h"
-#include "simulator/chamber/controller.h"
 #include "testing/soak/workload.h"
 #include "testing/support.h"
 
@@ -13,14 +12,7 @@ using test::must;
 namespace {
 
 constexpr quint32 gatewayAddress = 0xC0A87FF0, analyzerAddress = 0xC0A87FF1; // 192.168.127.240 and .241
-
-void runChambers(const std::stop_token &stop)
-{
-    constexpr double cycleSeconds = 0.2, degreesPerSecond = 0.5;
-    ChamberController controller = must(ChamberController::start(degreesPerSecond));
-    for (; !stop.stop_requested(); pause(cycleSeconds))
-        controller.cycle(cycleSeconds * speed);
-}
+constexpr double degreesPerSecond = 0.5 * speed;
 
 } // namespace
 
@@ -28,7 +20,7 @@ Hardware::Hardware(const Plan &plan, std::vector<BoardLedger> &ledgers)
     : m_batteries(must(SimulatedSmb4Server::start(0))),
       m_gateway(must(SimulatedCanGateway::start(gatewayAddress, CanGateway::Type::Tcp))),
       m_analyzer(must(SimulatedFraController::start(analyzerAddress))),
-      m_chambers(runChambers)
+      m_chamber(must(startLaboratoryChamber(1, degreesPerSecond)))
 {
     const simulator::Hardware kind{.fourRanges = true, .speed = speed};
     int number = 0;

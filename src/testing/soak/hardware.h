@@ -3,6 +3,7 @@
 #include "simulator/auxboard/auxboard.h"
 #include "simulator/board/simulatedboard.h"
 #include "simulator/can/gateway.h"
+#include "simulator/chamber/modbuschamber.h"
 #include "simulator/fra/controller.h"
 #include "simulator/smb4/server.h"
 #include "testing/soak/ledger.h"
@@ -25,7 +26,7 @@ private:
     std::unique_ptr<simulator::SimulatedSmb4Server> m_batteries;
     std::unique_ptr<simulator::SimulatedCanGateway> m_gateway;
     std::unique_ptr<simulator::SimulatedFraController> m_analyzer;
-    std::jthread m_chambers;
+    std::unique_ptr<simulator::LaboratoryChamber> m_chamber;
 };
 
 } // namespace soak

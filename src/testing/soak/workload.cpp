@@ -85,7 +85,7 @@ void putDevices()
 {
     const QString path = sample::sysPath + "\\System.ini";
     platform::IniFile ini = must(platform::IniFile::load(path));
-    ini.writeInt(u"System_Settings", u"Environmental_Chamber", 1);
+    sample::addChambers(ini);
     ini.writeBool(u"System_Settings", u"CreateTextEventLog", true);
     ini.writeInt(u"CAN", u"Channels", 1);
     ini.writeInt(u"FRA_Settings", u"MaxFRA", 1);
@@ -94,6 +94,7 @@ void putDevices()
     ini.writeBool(u"Misc_Options", u"AutoRestartAfterBrdReset", true);
     ini.writeBool(u"Misc_Options", u"FileRemCtrl", false);
     putFile(path, ini.toBytes());
+    putFile(sample::sysPath + u'\\' + sample::chamberFile, sample::chamberIni());
 
     putFile(sample::rootPath + "\\CAN\\Pack.CAN", sample::packProfile());
     putFile(sample::rootPath + "\\cexp01", "experiment");

@@ -7,11 +7,9 @@
 #include "engine/start/request/chamber.h"
 #include "platform/files.h"
 #include "platform/processes/instancelock.h"
-#include "platform/processes/programs.h"
+#include "simulator/chamber/modbuschamber.h"
 #include "testing/bench/tester.h"
 #include "testing/leftovers.h"
-
-#include <QProcess>
 
 using namespace engine;
 using namespace engine::devices;
@@ -215,31 +213,65 @@ TEST_F(Chambers, OnCanAResumeSendsOnlyTheSetPointOfItsOwnTest)
     EXPECT_FALSE(isSentByResume());
 }
 
-TEST(ChamberRoad, TwoChannelsWaitUntilTheControllerHasWarmedTheirChamber)
-{
-    QProcess controller;
-    controller.start(platform::programPath("DeviceSimulator"), {"--chambers", "--speed", "200"});
-    const auto end = qScopeGuard([&] { controller.kill(), controller.waitForFinished(); });
-    ASSERT_TRUE(eventually([] { return platform::InstanceLock::isHeld(evControllerLock); }));
+// The real controller with simulated chambers.
+struct ChamberRoad : testing::Test {
+    ChamberRoad()
+    {
+        putFile(tester.sysPath + "\\System.ini", "[System_Settings]\nEnvironmental_Chamber=51\n"
+                                                 "Environmental_Chamber_IP=192.168.127.101\n");
+        putFile(tester.sysPath + "\\EVType51.ini",
+                "[General_Settings]\nMaxChambers=3\n[Chamber_003]\nPort=5020\n");
+        tester.settings.Environmental_Chamber = 51;
+        tester.settings.Environmental_Chamber_Ping_Rate_ms = 20'000;
+        tester.addBoard();
+        tester.switchOn();
+        passes.callOnTimeout(tester.engine->ProcessEVChamber);
+        passes.start(100);
+    }
 
-    Tester tester(linkedApi());
-    tester.settings.Environmental_Chamber = 5;
-    tester.settings.Environmental_Chamber_Ping_Rate_ms = 20'000;
-    tester.addBoard();
-    tester.switchOn();
-    putProcedure(tester.procedureFile("Road.000"), {},
-                 {Step("EnvChmbr").end("DegreesC", " = ", "45"), endStep()});
-    tester.positions[0].Stat = tester.positions[5].Stat = ChannelState::Selected;
-    TStartTestParams params = tester.dialog();
-    params.ChamberNum = 3;
-    tester.submit(params);
-    ASSERT_TRUE(tester.reaches(5, ChannelState::Waiting));
+    void start(std::initializer_list<int> channels)
+    {
+        putProcedure(tester.procedureFile("Road.000"), {},
+                     {Step("EnvChmbr").end("DegreesC", " = ", "45"), endStep()});
+        for (const int channel : channels)
+            tester.positions[channel].Stat = ChannelState::Selected;
+        TStartTestParams params = tester.dialog();
+        params.ChamberNum = 3;
+        tester.submit(params);
+        for (const int channel : channels)
+            ASSERT_TRUE(tester.reaches(channel, ChannelState::Waiting));
+    }
+    bool isChamberOn() const
+    {
+        return chamber->with([](auto &peer) { return peer.unit.climate.isRunning(); });
+    }
 
+    std::unique_ptr<simulator::LaboratoryChamber> chamber = must(simulator::startLaboratoryChamber(3, 10));
+    Tester tester{linkedApi()};
     QTimer passes;
-    passes.callOnTimeout(tester.engine->ProcessEVChamber);
-    passes.start(100);
+};
+
+TEST_F(ChamberRoad, TwoChannelsWaitUntilTheirChamberIsWarmAndTheEndOfTheLastStopsIt)
+{
+    start({0, 5});
+    EXPECT_TRUE(eventually([&] { return isChamberOn(); }));
     EXPECT_TRUE(tester.reaches(0, ChannelState::Completed) && tester.reaches(5, ChannelState::Completed));
     EXPECT_NEAR(tester.chambers[3].ActTemp, 45, 2);
+    EXPECT_TRUE(eventually([&] { return !isChamberOn(); }));
+}
+
+TEST_F(ChamberRoad, ATestOutlivesAnUnpluggedChamberAndACrashOfTheController)
+{
+    const quint32 address = chamber->with([](auto &peer) { return peer.address(); });
+    must(simulator::setReachable(address, false));
+    start({0});
+    ASSERT_TRUE(eventually([] { return platform::InstanceLock::isHeld(evControllerLock); }));
+    endLeftovers("TvkEVcontroller");
+    EXPECT_TRUE(eventually([] { return platform::InstanceLock::isHeld(evControllerLock); }));
+    EXPECT_EQ(tester.positions[0].Stat, ChannelState::Waiting);
+    must(simulator::setReachable(address, true));
+    EXPECT_TRUE(tester.reaches(0, ChannelState::Completed));
+    EXPECT_TRUE(eventually([&] { return !isChamberOn(); }));
 }
 
 } // namespace
