@@ -37,6 +37,11 @@ Hardware::Hardware(const Plan &plan, std::vector<BoardLedger> &ledgers)
     m_gateway->with([](CanGateway &gateway) { gateway.bus = {{256, "\x78\x10\x0E"}}; }); // 60 % and 36 V
 }
 
+void Hardware::plugChamber(bool in)
+{
+    must(setReachable(m_chamber->with([](const auto &peer) { return peer.address(); }), in));
+}
+
 bool Hardware::isRunning(int channel) const
 {
     return boards.at(channel / BoardLedger::positions)->with([&](Board &board) {

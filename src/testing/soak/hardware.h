@@ -19,6 +19,8 @@ public:
 
     bool isRunning(int channel) const; // or waits for the PC to let it go on
 
+    void plugChamber(bool in);
+
     std::vector<std::unique_ptr<simulator::SimulatedBoard>> boards;
 
 private:

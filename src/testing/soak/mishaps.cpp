@@ -1,18 +1,21 @@
 #include "testing/soak/mishaps.h"
 
+#include "testing/leftovers.h"
 #include "testing/soak/workload.h"
 
 namespace soak {
 namespace {
 
 constexpr std::array<const char *, Mishaps::kindCount> names{
-    "a board falls silent", "a board restarts",  "requests are lost",     "replies come late",
-    "replies are doubled",  "replies are short", "replies are foreign",   "the disk is full",
-    "the clock jumps",      "the power fails",   "the program is killed", "the disk is nearly full"};
+    "a board falls silent",   "a board restarts",      "requests are lost",
+    "replies come late",      "replies are doubled",   "replies are short",
+    "replies are foreign",    "the disk is full",      "the clock jumps",
+    "the power fails",        "the program is killed", "a chamber and its controller are lost",
+    "the disk is nearly full"};
 
 // How long the tester may be busy with the consequences
 constexpr double afterReplies = 1, afterRestart = 20, afterPowerFailure = 15, afterKill = 10,
-                 afterLowDisk = 40;
+                 afterLostChamber = 6, afterLowDisk = 40;
 
 // The tester looks every ten seconds, and believes the third look.
 constexpr double secondsUntilLowDiskStops = 45;
@@ -86,6 +89,12 @@ double Mishaps::cause(Kind kind, const std::function<void(double)> &wait)
         wait(1);
         m_desktop.startTester();
         return afterKill;
+    case LostChamber:
+        m_hardware.plugChamber(false);
+        test::endLeftovers("TvkEVcontroller");
+        wait(2);
+        m_hardware.plugChamber(true);
+        return afterLostChamber;
     default:
         return disturbBoard(kind, wait);
     }

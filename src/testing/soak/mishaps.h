@@ -25,7 +25,8 @@ public:
         ClockJump,
         PowerFailure,
         Kill,
-        LowDisk, // until the tester stops all tests; takes most of a minute
+        LostChamber, // and its controller crashes
+        LowDisk,     // until the tester stops all tests; takes most of a minute
         kindCount
     };
     struct Record {
