@@ -1,6 +1,7 @@
 #include "nettools/nettest/protocol/remotefiles.h"
 
 #include "nettools/nettest/protocol/requests.h"
+#include "platform/files.h"
 #include "platform/lowbytes.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
@@ -66,8 +67,16 @@ void RemoteFiles::begin(Transfer transfer, TransferOp operation)
 {
     const QByteArray name =
         platform::lowBytes(platform::fileNameOf(transfer.PendingFileName)).left(fileBlockSize);
+    endTransfer();
     m_transfer = std::move(transfer);
     send(operation, u16(name.size()), name);
+}
+
+void RemoteFiles::endTransfer()
+{
+    if (m_transfer && m_transfer->file.isOpen() && m_transfer->direction == Request::FileGet)
+        std::ignore = platform::removeFile(m_transfer->partPath());
+    m_transfer.reset();
 }
 
 void RemoteFiles::send(TransferOp operation, quint16 number, QByteArrayView data)
@@ -99,25 +108,31 @@ void RemoteFiles::take(const TUDPData &reply, qsizetype size)
         goesOn = GetDataBlock(payloadBytes(reply, transferHead, reply.Len - transferHead));
     if (goesOn.value_or(false))
         return;
-    m_transfer.reset();
+    endTransfer();
     onSendProgress(0);
     platform::notify(goesOn
                          ? platform::Message{"Done"}
                          : platform::Message{.text = goesOn.error(), .severity = platform::Severity::Error});
 }
 
-Result<void> RemoteFiles::Transfer::openOnce(File::Mode mode)
+Result<void> RemoteFiles::Transfer::openOnce(const QString &path, File::Mode mode)
 {
     if (file.isOpen())
         return {};
-    return File::open(PendingFileName, mode).map([this](File opened) { file = std::move(opened); });
+    return File::open(path, mode).map([this](File opened) { file = std::move(opened); });
+}
+
+Result<void> RemoteFiles::Transfer::finishGet()
+{
+    return platform::fileExists(PendingFileName) ? platform::copyFile(partPath(), PendingFileName)
+                                                 : platform::moveFile(partPath(), PendingFileName);
 }
 
 Result<bool> RemoteFiles::SendDataBlock()
 {
     const File &file = m_transfer->file;
     const qint64 offset = m_transfer->block * fileBlockSize;
-    return m_transfer->openOnce(File::Mode::Read)
+    return m_transfer->openOnce(m_transfer->PendingFileName, File::Mode::Read)
         .and_then([&] { return file.readAt(offset, fileBlockSize); })
         .map([&](const QByteArray &data) {
             if (data.isEmpty())
@@ -130,11 +145,11 @@ Result<bool> RemoteFiles::SendDataBlock()
 
 Result<bool> RemoteFiles::GetDataBlock(QByteArrayView data)
 {
-    return m_transfer->openOnce(File::Mode::Create)
+    return m_transfer->openOnce(m_transfer->partPath(), File::Mode::Create)
         .and_then([&] { return m_transfer->file.writeAt(m_transfer->block * fileBlockSize, data); })
-        .map([&] {
+        .and_then([&]() -> Result<bool> {
             if (data.size() < fileBlockSize)
-                return false;
+                return m_transfer->finishGet().map([] { return false; });
             send(TransferOp::Acknowledgment, u16(++m_transfer->block));
             return true;
         });

@@ -24,6 +24,8 @@ public:
     };
 
     explicit RemoteFiles(std::function<void(const QByteArray &)> send) : m_send(std::move(send)) {}
+    ~RemoteFiles() { endTransfer(); }
+    Q_DISABLE_COPY_MOVE(RemoteFiles)
 
     void RequestFileListing(FileKind type);
     void InitSendFile(FileKind type, const QString &localPath);
@@ -42,13 +44,17 @@ private:
         records::remote::Request direction;
         FileKind PendingFileType;
         QString PendingFileName;
-        qint64 block = 0;    // the wire carries only the low 16 bits, which repeat after 32 MB
-        platform::File file; // from the first block on, so that a refused get leaves the local one alone
+        qint64 block = 0; // the wire carries only the low 16 bits, which repeat after 32 MB
+        platform::File file;
 
-        Result<void> openOnce(platform::File::Mode mode);
+        // A file that is got takes the place of the local one only when it is whole.
+        QString partPath() const { return PendingFileName + ".part"; }
+        Result<void> openOnce(const QString &path, platform::File::Mode mode);
+        Result<void> finishGet();
     };
 
     void begin(Transfer transfer, records::remote::TransferOp operation);
+    void endTransfer();
     void send(records::remote::TransferOp operation, quint16 number, QByteArrayView data = {});
     void takeListing(const records::remote::TUDPData &reply);
     // Whether the transfer goes on.

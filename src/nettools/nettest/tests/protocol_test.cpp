@@ -4,6 +4,8 @@
 #include "nettools/nettest/protocol/requests.h"
 #include "nettools/tests/scriptedtester.h"
 #include "platform/file.h"
+#include "platform/files.h"
+#include "testing/fulldisk.h"
 #include "testing/mutation.h"
 
 namespace nettest {
@@ -136,6 +138,19 @@ TEST_F(Transfers, GetAFileWhoseBlockNumbersWrap)
     ASSERT_EQ(got.size(), blocks * 500);
     for (const int block : {1, 65'536, blocks})
         EXPECT_EQ(platform::valueAt<int>(got, (block - 1) * 500), block);
+}
+
+TEST_F(Transfers, KeepTheLocalFileWhenTheDiskIsFull)
+{
+    files.InitGetFile(FileKind::Procedure, putFile("C:\\P.000", "older"));
+    reply(7, 3, 1, QByteArray(500, 'a'));
+    {
+        const FullDisk disk(700);
+        reply(7, 3, 2, QByteArray(500, 'b'));
+    }
+    EXPECT_TRUE(eventually([&] { return user.seen().size() == 1; }));
+    EXPECT_EQ(contentOf("C:\\P.000"), "older");
+    EXPECT_EQ(platform::findFiles("C:", "P.000*"), QStringList("P.000"));
 }
 
 TEST_F(Transfers, KeepTheLocalFileWhenTheTesterHasNone)
