@@ -158,7 +158,7 @@ QString balancerProblem(qint32 problem, qint32 error, qint32 number, bool ofSlav
     return "Unknown cell balance problem " + decimal(problem) + where;
 }
 
-QString valueNamed(QStringView name, const records::TSysEventStruct &record)
+QString valueNamed(QStringView name, const records::TSysEventStruct &record, qint64 channelNumberOffset)
 {
     const records::TSysEventInfo &info = record.Info;
     const qint32 p1 = info.Params[0], p2 = info.Params[1], p3 = info.Params[2];
@@ -175,7 +175,7 @@ QString valueNamed(QStringView name, const records::TSysEventStruct &record)
     if (name == u"Brd") return decimal(info.Brd);
     if (name == u"Brd1") return decimal(info.Brd + 1);
     if (name == u"Chan") return decimal(info.Chan);
-    if (name == u"Chan1") return decimal(info.Chan + 1);
+    if (name == u"Chan1") return decimal(info.Chan + channelNumberOffset + 1);
     if (name == u"hex2(P1)") return digits(p1, 16, 2);
     if (name == u"hex2(P2)") return digits(p2, 16, 2);
     if (name == u"hex2(P3)") return digits(p3, 16, 2);
@@ -200,7 +200,7 @@ QString valueNamed(QStringView name, const records::TSysEventStruct &record)
 
 } // namespace
 
-QString SysEventText(const records::TSysEventStruct &record)
+QString SysEventText(const records::TSysEventStruct &record, qint64 channelNumberOffset)
 {
     const int type = record.SysEventType;
     const int code = record.SysEventID;
@@ -208,7 +208,8 @@ QString SysEventText(const records::TSysEventStruct &record)
     QString text = sentenceOf(type, code);
     for (qsizetype open = 0; (open = text.indexOf(u'{', open)) >= 0;) {
         const qsizetype length = text.indexOf(u'}', open) - open + 1;
-        const QString value = valueNamed(QStringView(text).sliced(open + 1, length - 2), record);
+        const QString value =
+            valueNamed(QStringView(text).sliced(open + 1, length - 2), record, channelNumberOffset);
         text.replace(open, length, value);
         open += value.size();
     }

@@ -7,7 +7,7 @@
 namespace events {
 
 // The sentence for a record, the same in every program. It ends in " Code [type:code]", and for an unknown
-// event that is all of it.
-QString SysEventText(const records::TSysEventStruct &record);
+// event that is all of it. Channels count from 1, or as the main window shows them with that tester's offset.
+QString SysEventText(const records::TSysEventStruct &record, qint64 channelNumberOffset = 0);
 
 } // namespace events

@@ -132,7 +132,8 @@ QString NextRecentSysEventText()
     const std::lock_guard lock(state->mutex);
     if (state->RecentSysEvents.empty())
         return {};
-    const QString text = events::SysEventText(state->RecentSysEvents.front());
+    const QString text =
+        events::SysEventText(state->RecentSysEvents.front(), isBound() ? settings().ChannelNumberOffset : 0);
     state->RecentSysEvents.pop_front();
     return text;
 }

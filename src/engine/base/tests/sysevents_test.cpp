@@ -96,6 +96,10 @@ TEST_F(SysEvents, DisplaysTheLast99)
     for (int number = 2; number <= 100; ++number)
         ASSERT_EQ(NextRecentSysEventText(), QString("SMB write time: %1 ms. Code [0:204]").arg(number));
     EXPECT_EQ(NextRecentSysEventText(), "");
+
+    bench.settings.ChannelNumberOffset = 100; // as the main window shows the channel
+    VBReportSysEvent(1, 520, 0, 0, 0, 0, 0, 0, -1, 2, 0xFFFF);
+    EXPECT_TRUE(NextRecentSysEventText().startsWith("Channel 103 caused"));
 }
 
 TEST_F(SysEvents, AppendsToTheTextFilesAndTrimsThem)
