@@ -2,6 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
+#include "engine/link/polling/longwork.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/wire/boardtable.h"
@@ -42,13 +43,19 @@ QByteArrayView bodyOf(QByteArrayView file)
     return file.sliced(headerLength <= file.size() ? headerLength : 0);
 }
 
-// The header only saves time, so a file that can't be written, or that somebody has saved during the check,
-// is no obstacle to a test.
+// The header only saves time, so a file that can't be written, or that somebody has saved since `file` was
+// read, is no obstacle to a test.
 void rewrite(const QString &path, QByteArrayView file, QByteArrayView content, QByteArrayView backup)
 {
     const QString backupPath = path.chopped(platform::extensionOf(path).size()) + ".BAK";
-    const Result<void> written = platform::replaceFileUnsynced(backupPath, backup).and_then([&] {
-        return platform::replaceUnchangedFile(path, file, content);
+    if (platform::fileSize(path) != file.size()) // as with each call in a test that has its own copy
+        return;
+    const Result<void> written = link::whilePolling([&]() -> Result<void> {
+        if (platform::readFile(path) != file)
+            return {};
+        return platform::replaceFileUnsynced(backupPath, backup).and_then([&] {
+            return platform::replaceUnchangedFile(path, file, content);
+        });
     });
     if (!written)
         qCInfo(lcStart).noquote() << written.error();

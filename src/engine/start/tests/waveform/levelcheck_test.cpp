@@ -159,6 +159,14 @@ TEST(WaveformFile, GetsAHeaderWhenItPassesAndLosesItWhenItFails)
     EXPECT_EQ(std::tuple(rates.LevelRate, rates.RecordRate, contentOf(backup)),
               std::tuple(20, 60, "untouched"));
 
+    // A test that was started with `body` checks it again with each call.
+    for (const QByteArray &since : {stamped, QByteArray(body).replace("4.2", "4.1")}) {
+        putFile(path, since);
+        ASSERT_TRUE(checkWaveform(path, body, 2, rates));
+        EXPECT_EQ(std::tuple(contentOf(path), contentOf(backup)), std::tuple(since, "untouched"));
+    }
+    putFile(path, stamped);
+
     EXPECT_FALSE(ReadWaveformFile(path, 1, rates));
     EXPECT_EQ(std::tuple(contentOf(path), contentOf(backup)), std::tuple(body, stamped));
     const Bench::Event event = bench.events().back();
