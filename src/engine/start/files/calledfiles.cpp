@@ -1,5 +1,6 @@
 #include "engine/start/files/calledfiles.h"
 
+#include "engine/base/state/shared.h"
 #include "engine/link/polling/longwork.h"
 #include "engine/link/wire/frame.h"
 #include "engine/start/compiler/steptext.h"
@@ -17,6 +18,14 @@ QString copyPath(int channel, const QString &fileName)
     return activeProceduresFolder() + "\\" + fileName + channelDigits(channel);
 }
 
+QString installedPath(const QString &fileName)
+{
+    if (fileName.endsWith(waveformExtension))
+        return inWaveformFolder(fileName);
+    return fileName.endsWith(pulseProfileExtension) ? base::shared().paths.TrevikPath + "\\EMLP\\" + fileName
+                                                    : inProcedureFolder(fileName);
+}
+
 // Empty when there is none, or when a power cut has left only its name.
 QString keptPath(int channel, const QString &fileName)
 {
@@ -28,17 +37,19 @@ CalledFiles readCalledFiles(const ProcedureFile &procedure,
                             const std::function<bool(const QString &)> &isWanted)
 {
     CalledFiles files;
+    const auto add = [&](const QString &fileName) {
+        if (files.contains(fileName) || !isWanted(fileName))
+            return;
+        if (Result<std::optional<QByteArray>> content = calledFile({}, fileName); content && *content)
+            files[fileName] = std::move(**content);
+    };
     const auto take = [&](const ProcedureFile &file, int row) {
         if (row == 0 && file.name != procedure.name && isWanted(file.name))
             files[file.name] = file.content;
-        if (link::hasWideBoards() || stepKindOf(file.rows[row]) != StepKind::Waveform)
-            return true;
-        const QString name = StepDisplayName(file.rows[row]), fileName = name + waveformExtension;
-        if (const QString path = waveformPath(name);
-            !path.isEmpty() && !files.contains(fileName) && isWanted(fileName)) {
-            if (Result<QByteArray> content = platform::readFile(path))
-                files[fileName] = std::move(*content);
-        }
+        if (!file.pulseProfiles[row].isEmpty())
+            add(file.pulseProfiles[row] + pulseProfileExtension);
+        if (!link::hasWideBoards() && stepKindOf(file.rows[row]) == StepKind::Waveform)
+            add(StepDisplayName(file.rows[row]) + waveformExtension);
         return true;
     };
     std::ignore = walkCallTree(procedure, take); // the start will say what is wrong with it
@@ -71,13 +82,12 @@ Result<void> keepCalledFiles(int channel, const CalledFiles &files)
 {
     if (files.empty())
         return {};
-    std::map<QString, QByteArray> procedures, waveforms;
+    std::map<QString, QByteArray> small, waveforms;
     for (const auto &[fileName, content] : files)
-        (fileName.endsWith(waveformExtension) ? waveforms : procedures)[copyPath(channel, fileName)] =
-            content;
+        (fileName.endsWith(waveformExtension) ? waveforms : small)[copyPath(channel, fileName)] = content;
     Result<void> kept = platform::makeFolders(activeProceduresFolder());
     // Not synced: all boards of a start would wait for the disk, once for each channel.
-    for (const auto &[path, content] : procedures)
+    for (const auto &[path, content] : small)
         kept = kept.and_then([&] { return platform::replaceFileUnsynced(path, content); });
     if (!kept || waveforms.empty())
         return kept;
@@ -92,7 +102,7 @@ Result<void> keepCalledFiles(int channel, const CalledFiles &files)
 
 void dropCalledFiles(int channel)
 {
-    for (const auto extension : {waveformExtension, procedureExtension})
+    for (const auto extension : {waveformExtension, procedureExtension, pulseProfileExtension})
         removeFiles(activeProceduresFolder(),
                     platform::findFiles(activeProceduresFolder(), "*" + extension + channelDigits(channel)));
 }
@@ -102,9 +112,11 @@ bool keepsCalledFile(int channel, const QString &fileName)
     return !keptPath(channel, fileName).isEmpty();
 }
 
-Result<std::optional<QByteArray>> calledProcedure(std::optional<int> channel, const QString &fileName)
+Result<std::optional<QByteArray>> calledFile(std::optional<int> channel, const QString &fileName)
 {
-    QString path = inProcedureFolder(fileName);
+    if (!platform::isPlainFileName(fileName))
+        return std::nullopt;
+    QString path = installedPath(fileName);
     if (channel) {
         const CalledFiles &asked = pendingStart(*channel).calledFiles;
         if (const auto found = asked.find(fileName); found != asked.end())

@@ -4,10 +4,13 @@
 
 #include <map>
 
-// A test calls its subroutines and plays its waveforms as they were when it was started, whatever happens to
-// their files. Its copies lie beside that of its procedure until the channel is reset, so they serve all
-// lines of a regime. What was missing at the start is taken from the installation when it is called.
+// A test calls its subroutines, and plays its waveforms and pulse profiles, as they were when it was started,
+// whatever happens to their files. Its copies lie beside that of its procedure until the channel is reset, so
+// they serve all lines of a regime. What was missing at the start is taken from the installation when it is
+// called.
 namespace engine::start {
+
+inline constexpr QLatin1String pulseProfileExtension(".EMLP");
 
 using CalledFiles = std::map<QString, QByteArray>; // by name, extension included
 
@@ -25,7 +28,7 @@ bool keepsCalledFile(int channel, const QString &fileName);
 
 // As the channel's test has it, or without a channel as it is in the installation now. Nothing when it is
 // missing.
-Result<std::optional<QByteArray>> calledProcedure(std::optional<int> channel, const QString &fileName);
+Result<std::optional<QByteArray>> calledFile(std::optional<int> channel, const QString &fileName);
 
 // Empty when the channel has no copy.
 QString keptWaveformPath(int channel, const QString &name);

@@ -96,7 +96,7 @@ QByteArray contentAsked(int channel, const QString &fileName)
     if (const std::optional<QByteArray> &asked = pendingStart(channel).procedure)
         return *asked;
     if (subroutineMoveOf(shared().positions[channel]) == SubroutineMove::Entry)
-        return calledProcedure(channel, fileName).value_or(std::nullopt).value_or(QByteArray());
+        return calledFile(channel, fileName).value_or(std::nullopt).value_or(QByteArray());
     return procedureCopyOf(channel);
 }
 
@@ -236,7 +236,7 @@ Refusable<chInfoType> prepareTest(int channel)
 // Returns the content of the file that the channel can run: that of its test, or that in the installation.
 Refusable<QByteArray> tryCall(int channel, const QString &procedure, std::optional<int> fileOf)
 {
-    const Result<ProcedureFile> read = calledProcedure(fileOf, procedure).and_then([&](const auto &content) {
+    const Result<ProcedureFile> read = calledFile(fileOf, procedure).and_then([&](const auto &content) {
         return procedureFrom(procedure, content.value_or(QByteArray()));
     });
     return orEvent(read, CouldNotCompile).and_then([&](ProcedureFile file) {

@@ -48,7 +48,7 @@ CallStart ReadWaveformModeRange(int channel, const QString &name)
 
 CallStart ReadSubProcModeRange(int channel, const QString &fileName)
 {
-    const Result<ProcedureFile> file = calledProcedure(channel, fileName).and_then([&](const auto &content) {
+    const Result<ProcedureFile> file = calledFile(channel, fileName).and_then([&](const auto &content) {
         return procedureFrom(fileName, content.value_or(QByteArray()));
     });
     if (!file || file->steps().empty())

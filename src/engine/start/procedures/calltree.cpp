@@ -1,5 +1,6 @@
 #include "engine/start/procedures/calltree.h"
 
+#include "engine/start/compiler/kinds.h"
 #include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
 #include "formats/procedure/reader.h"
@@ -41,7 +42,7 @@ private:
     {
         auto known = m_nodes.find(name.toLower());
         if (known == m_nodes.end()) {
-            const Result<std::optional<QByteArray>> content = calledProcedure(m_channel, name);
+            const Result<std::optional<QByteArray>> content = calledFile(m_channel, name);
             if (!content)
                 return failure(content.error());
             if (!*content) {
@@ -107,6 +108,7 @@ Result<ProcedureFile> procedureFrom(const QString &name, const QByteArray &conte
         const QString called = platform::trim(reader->ProcArrayStr[file.rows.size()].Value);
         file.calls.push_back(platform::fieldText(row.SType) == u"SubRout " ? called + procedureExtension
                                                                            : QString());
+        file.pulseProfiles.push_back(isEmlp(stepKindOf(row)) ? called : QString());
         file.rows.push_back(row);
     }
     return file;

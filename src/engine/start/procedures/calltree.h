@@ -19,6 +19,7 @@ struct ProcedureFile {
     QByteArray content;                   // the file as it was read
     std::vector<records::StepParam> rows; // row 0 is its header
     std::vector<QString> calls;           // for each row: the file that it calls, or nothing
+    std::vector<QString> pulseProfiles;   // for each row: the name of the one that it plays, or nothing
     std::optional<int> channel;           // whose test it belongs to, with copies of what it calls
 
     std::span<const records::StepParam> steps() const { return std::span(rows).subspan(!rows.empty()); }

@@ -5,10 +5,9 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/channelmemory.h"
 #include "engine/start/compiler/events.h"
+#include "engine/start/files/calledfiles.h"
 #include "engine/start/pulses/emlpsteps.h"
-#include "formats/procedure/reader.h"
 #include "platform/files.h"
-#include "platform/paths.h"
 
 #include <map>
 
@@ -21,20 +20,12 @@ using Lines = std::optional<QStringList>;
 constinit UnitOf<std::map<int, EmlpProfile>> profiles;
 
 // Nothing when there is no such file.
-Result<Lines> readProfile(const QString &name)
+Result<Lines> readProfile(std::optional<int> channel, const QString &name)
 {
-    const QString fileName = platform::trim(name) + ".EMLP";
-    const QString path = base::shared().paths.TrevikPath + "\\EMLP\\" + fileName;
-    if (!platform::isPlainFileName(fileName) || !platform::fileExists(path))
-        return Lines();
-    return platform::readLines(path).map([](const QStringList &lines) { return Lines(lines); });
-}
-
-// The fixed row has no room for a long name.
-Result<QString> profileNameIn(const ProcedureFile &file, int row)
-{
-    return formats::TReadProcFile::fromBytes(file.content, formats::ProcedureVariant::Engine)
-        .map([&](const formats::TReadProcFile &reader) { return reader.ProcArrayStr.at(row).Value; });
+    return calledFile(channel, platform::trim(name) + pulseProfileExtension)
+        .map([](const std::optional<QByteArray> &content) {
+            return content ? Lines(platform::decodeLines(*content)) : Lines();
+        });
 }
 
 } // namespace
@@ -57,7 +48,7 @@ Refusable<void> CheckEmlpSteps(const CompileTarget &target, const ProcedureFile 
     const Result<TreeFindings> walked = walkCallTree(procedure, [&](const ProcedureFile &file, int row) {
         if (!isEmlp(stepKindOf(file.rows[row])))
             return true;
-        const Result<Lines> profile = profileNameIn(file, row).and_then(readProfile);
+        const Result<Lines> profile = readProfile(procedure.channel, file.pulseProfiles[row]);
         result = profile ? checkEmlpStep(target, StepImage(file.steps()), row, *profile)
                          : refusal(CompileEvent::CouldNotCompile, profile.error());
         return false;
@@ -76,7 +67,7 @@ Result<void> LoadEmlpProfile(int channel)
     if (!rows.legacy.has(row) || !isEmlp(stepKindOf(rows.legacy[row])))
         return {};
 
-    return readProfile(rows.text[row].Value).and_then([&](const Lines &lines) -> Result<void> {
+    return readProfile(channel, rows.text[row].Value).and_then([&](const Lines &lines) -> Result<void> {
         if (!lines)
             return {};
         const double endVoltage = platform::parseFloat(rows.text[row].Ends[0].Value).value_or(0);

@@ -122,7 +122,7 @@ QByteArray calledContent(int channel, const QString &fileName)
 {
     if (fileName.endsWith(waveformExtension))
         return presentContent(playedWaveformPath(channel, withoutExtension(fileName)));
-    return calledProcedure(channel, fileName).value_or(std::nullopt).value_or(QByteArray());
+    return calledFile(channel, fileName).value_or(std::nullopt).value_or(QByteArray());
 }
 
 QString restartDescription(const StartRequest &request, int channel, const QString &path)

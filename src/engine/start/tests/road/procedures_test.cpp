@@ -80,6 +80,18 @@ TEST_F(CallTree, GivesTheFastestReportAndStopsAtABadWaveform)
     EXPECT_EQ(bench.countEvents(1, 154), 1);
 }
 
+TEST_F(CallTree, IsKeptWithThePulseProfilesThatItPlays)
+{
+    bench.initialize();
+    const QString profile = putFile(Bench::rootPath + "\\EMLP\\Burst.EMLP", "as it was");
+    put("Called", {Step("EMLP Dis", "", "Burst")});
+    must(keepCalledFiles(0, presentCalledFiles(must(readProcedureFile(put("Plain", {call("Called")}))))));
+    putFile(profile, "edited");
+    EXPECT_EQ(must(calledFile(0, "Burst.EMLP")), "as it was");
+    dropCalledFiles(0);
+    EXPECT_EQ(must(calledFile(0, "Burst.EMLP")), "edited");
+}
+
 using Remote = StartTest;
 
 TEST_F(Remote, ChecksAStartWithoutMakingIt)
