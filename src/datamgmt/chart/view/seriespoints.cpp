@@ -45,7 +45,8 @@ struct Column {
             bottom = point;
         last = point;
     }
-    void moveTo(QPolygonF &line)
+    template<typename Line>
+    void moveTo(Line &line)
     {
         if (count > 0)
             line << first;
@@ -79,6 +80,59 @@ void appendClipped(std::vector<QPolygonF> &lines, QPolygonF line, const QRectF &
     if (!current.isEmpty())
         lines.push_back(std::move(current));
 }
+
+// Cycles that are drawn over each other run through the same pixels thousands of times. Once is enough.
+class LineOfCycles
+{
+public:
+    LineOfCycles(std::vector<QPolygonF> &lines, const QRect &clip) : m_lines(lines), m_clip(clip) {}
+
+    LineOfCycles &operator<<(QPointF point)
+    {
+        const QPoint pixel = point.toPoint();
+        if (!m_line.isEmpty() && isDrawn(m_lastPixel, pixel)) {
+            endPiece();
+            m_isRepeated = true;
+        }
+        m_line << point;
+        m_lastPixel = pixel;
+        return *this;
+    }
+    void end()
+    {
+        endPiece();
+        m_isRepeated = false;
+    }
+
+private:
+    void endPiece()
+    {
+        if (m_line.size() > 1 || !m_isRepeated)
+            appendClipped(m_lines, m_line, m_clip);
+        m_line.resize(0);
+    }
+
+    // Whether the table knows this piece, which it does from now on. A piece that another one took the place
+    // of is drawn again.
+    bool isDrawn(QPoint from, QPoint to)
+    {
+        if (!m_clip.contains(from) || !m_clip.contains(to))
+            return false;
+        const quint64 piece =
+            quint64(from.x()) << 48 | quint64(from.y()) << 32 | quint64(to.x()) << 16 | quint64(to.y());
+        constexpr quint64 spread = 0x9E37'79B9'7F4A'7C15;
+        return std::exchange(m_drawn[piece * spread >> (64 - tableBits)], piece) == piece;
+    }
+
+    static constexpr int tableBits = 16;
+
+    std::vector<QPolygonF> &m_lines;
+    const QRect m_clip;
+    QPolygonF m_line;
+    QPoint m_lastPixel;
+    bool m_isRepeated = false; // what comes before this piece of the line is drawn
+    std::vector<quint64> m_drawn = std::vector<quint64>(size_t(1) << tableBits);
+};
 
 } // namespace
 
@@ -136,8 +190,8 @@ void SeriesPoints::addLines(std::vector<QPolygonF> &lines, const Ground &ground)
     const Scale toX(ground.x), toY(ground.y);
     const auto [first, last] = shownPoints(ground);
     const double left = ground.clip.left(), right = ground.clip.right() + 1;
+    LineOfCycles line(lines, ground.clip);
     for (size_t i = first; i < last;) {
-        QPolygonF line;
         Column column;
         double place = 0;
         const auto add = [&](QPointF point) {
@@ -163,7 +217,7 @@ void SeriesPoints::addLines(std::vector<QPolygonF> &lines, const Ground &ground)
             lastSide = side;
         }
         column.moveTo(line);
-        appendClipped(lines, std::move(line), ground.clip);
+        line.end();
         while (i < last && !(std::isfinite(toX(xs[i])) && std::isfinite(toY(ys[i]))))
             ++i;
     }
