@@ -115,11 +115,13 @@ protected:
         content.settings.X.Min = min;
         content.settings.X.Max = max;
         content.settings.X.MinAuto = content.settings.X.MaxAuto = min == max;
+        view.contentChanged();
     }
     void plotAgainst(quint8 quantity)
     {
         content.settings.X.Data = quantity;
         content.settings.XScale = kind.XScales[quantity];
+        view.contentChanged();
     }
 
     const TimeChartKind kind;
@@ -148,8 +150,10 @@ TEST_F(MonthsOfATest, OpenAndZoomLikeASmallOne)
 
     report("time chart of 1 GB, zoom", 100, [&](int run) { zoom(1000 + 10 * run, 2000); });
     report("time chart of 1 GB, zoom undone", 100, [&](int) { zoom(0, 0); });
-    report("time chart of 1 GB, another unit", 100,
-           [&](int run) { content.settings.Y[RightAxis].Data = run % 2 ? 1 : 2; });
+    report("time chart of 1 GB, another unit", 100, [&](int run) {
+        content.settings.Y[RightAxis].Data = run % 2 ? 1 : 2;
+        view.contentChanged();
+    });
     report("time chart of 1 GB, 100 new records", 100,
            [this](int) { addRecords(100, {.mode = 4, .step = 4, .seconds = 3.0 * double(records)}); });
     constexpr quint8 capacity = 4, voltage = 6;

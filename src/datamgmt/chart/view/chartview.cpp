@@ -54,19 +54,24 @@ void ChartView::setPlot(PlotPtr plot)
             former, [&](const SeriesItem *item) { return item && isSame(item->series(), series); });
         m_items.push_back(found == former.end() ? nullptr : std::exchange(*found, nullptr));
     }
-    for (SeriesItem *item : former) {
-        if (item)
-            m_canvas->removePlottable(item);
-    }
+    std::erase(former, nullptr);
     m_plot = std::move(plot);
-    updateSeries();
+    updateSeries(former);
+    for (SeriesItem *item : former)
+        m_canvas->removePlottable(item);
     UpdateAxesInUse();
     fitAxes();
     redraw();
 }
 
-void ChartView::updateSeries()
+// Of the items that give way, one may know the beginning of a series that has grown.
+void ChartView::updateSeries(const std::vector<SeriesItem *> &former)
 {
+    const auto beginningOf = [&](const Series &series) {
+        const auto found = std::ranges::find_if(
+            former, [&](const SeriesItem *item) { return item->points().isBeginningOf(series); });
+        return found == former.end() ? nullptr : &(*found)->points();
+    };
     std::vector<const SeriesItem *> named;
     m_overlay->highlighted = nullptr;
     for (size_t i = 0; i < m_items.size(); ++i) {
@@ -80,7 +85,7 @@ void ChartView::updateSeries()
         if (!look)
             continue;
         if (!item)
-            item = new SeriesItem(m_axes[XAxis], m_axes[look->axis], series);
+            item = new SeriesItem(m_axes[XAxis], m_axes[look->axis], series, beginningOf(series));
         item->setValueAxis(m_axes[look->axis]);
         item->setLook(*look);
         if (!look->legend.isEmpty())

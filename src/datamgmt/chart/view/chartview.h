@@ -89,7 +89,7 @@ private:
 
     bool eventFilter(QObject *canvas, QEvent *event) override;
 
-    void updateSeries();
+    void updateSeries(const std::vector<SeriesItem *> &former = {});
     void redraw();
 
     ChartContent &m_content;

@@ -54,8 +54,8 @@ bool SeriesItem::Picture::isFor(const Picture &other) const
            && clip == other.clip && hasMarks == other.hasMarks;
 }
 
-SeriesItem::SeriesItem(QCPAxis *x, QCPAxis *y, Series series)
-    : QCPAbstractPlottable(x, y), m_series(std::move(series)), m_points(m_series.x, m_series.y)
+SeriesItem::SeriesItem(QCPAxis *x, QCPAxis *y, Series series, const SeriesPoints *beginning)
+    : QCPAbstractPlottable(x, y), m_series(std::move(series)), m_points(m_series.x, m_series.y, beginning)
 {}
 
 void SeriesItem::setLook(const SeriesLook &look)

@@ -9,7 +9,7 @@ namespace datamgmt {
 class SeriesItem : public QCPAbstractPlottable
 {
 public:
-    SeriesItem(QCPAxis *x, QCPAxis *y, Series series);
+    SeriesItem(QCPAxis *x, QCPAxis *y, Series series, const SeriesPoints *beginning);
 
     void setLook(const SeriesLook &look);
     const Series &series() const { return m_series; }

@@ -144,6 +144,13 @@ void SeriesPoints::Extent::add(double value)
         smallestPositive = std::min(smallestPositive, value);
 }
 
+void SeriesPoints::Extent::add(const Extent &other)
+{
+    min = std::min(min, other.min);
+    max = std::max(max, other.max);
+    smallestPositive = std::min(smallestPositive, other.smallestPositive);
+}
+
 std::optional<QCPRange> SeriesPoints::Extent::range(bool onlyPositive) const
 {
     const double lower = onlyPositive ? smallestPositive : min;
@@ -155,20 +162,65 @@ std::optional<QCPRange> SeriesPoints::Extent::range(bool onlyPositive) const
     return range;
 }
 
-SeriesPoints::SeriesPoints(ValuesPtr x, ValuesPtr y) : m_xs(std::move(x)), m_ys(std::move(y))
+SeriesPoints::SeriesPoints(ValuesPtr x, ValuesPtr y, const SeriesPoints *beginning)
+    : m_xs(std::move(x)), m_ys(std::move(y))
+{
+    size_t known = 0;
+    if (beginning) {
+        m_x = beginning->m_x;
+        m_y = beginning->m_y;
+        m_isAscending = beginning->m_isAscending;
+        m_hasGaps = beginning->m_hasGaps;
+        m_blocks = beginning->m_blocks;
+        known = beginning->m_xs->size() / blockSize * blockSize;
+        m_blocks.resize(known / blockSize);
+    }
+    lookAtPoints(known);
+}
+
+bool SeriesPoints::isBeginningOf(const Series &series) const
+{
+    return !m_xs->empty() && m_xs->data() == series.x->data() && m_ys->data() == series.y->data()
+           && m_xs->size() <= series.x->size();
+}
+
+void SeriesPoints::lookAtPoints(size_t first)
 {
     const NumberList<double> &xs = *m_xs, &ys = *m_ys;
-    double last = -std::numeric_limits<double>::infinity();
-    for (size_t i = 0; i < xs.size(); ++i) {
-        m_isAscending = m_isAscending && xs[i] >= last;
-        last = xs[i];
-        if (std::isfinite(xs[i]) && std::isfinite(ys[i])) {
-            m_x.add(xs[i]);
-            m_y.add(ys[i]);
+    double last = first > 0 ? xs[first - 1] : -std::numeric_limits<double>::infinity();
+    for (; first < xs.size(); first += blockSize) {
+        Extent ofBlock;
+        for (size_t i = first; i < std::min(first + blockSize, xs.size()); ++i) {
+            m_isAscending = m_isAscending && xs[i] >= last;
+            last = xs[i];
+            if (std::isfinite(xs[i]) && std::isfinite(ys[i])) {
+                m_x.add(xs[i]);
+                ofBlock.add(ys[i]);
+            } else {
+                m_hasGaps = true;
+            }
+        }
+        m_y.add(ofBlock);
+        m_blocks.push_back({ofBlock.min, ofBlock.max});
+    }
+}
+
+std::pair<double, double> SeriesPoints::lowestAndHighest(size_t first, size_t end) const
+{
+    const NumberList<double> &ys = *m_ys;
+    double low = ys[first], high = low;
+    while (first < end) {
+        if (first % blockSize == 0 && first + blockSize <= end) {
+            low = std::min(low, m_blocks[first / blockSize].low);
+            high = std::max(high, m_blocks[first / blockSize].high);
+            first += blockSize;
         } else {
-            m_hasGaps = true;
+            low = std::min(low, ys[first]);
+            high = std::max(high, ys[first]);
+            ++first;
         }
     }
+    return {low, high};
 }
 
 std::pair<size_t, size_t> SeriesPoints::shownPoints(const Ground &ground) const
@@ -242,11 +294,7 @@ void SeriesPoints::addOneLine(std::vector<QPolygonF> &lines, const Ground &groun
         const auto next =
             std::lower_bound(begin + 1, xs.begin() + ptrdiff_t(last), toX.valueAt(std::floor(x) + 1));
         const size_t end = size_t(next - xs.begin());
-        double low = ys[i], high = ys[i];
-        for (size_t at = i + 1; at < end; ++at) {
-            low = std::min(low, ys[at]);
-            high = std::max(high, ys[at]);
-        }
+        const auto [low, high] = lowestAndHighest(i, end);
         Column{.first = {x, toY(ys[i])},
                .top = {x, toY(high)},
                .bottom = {x, toY(low)},

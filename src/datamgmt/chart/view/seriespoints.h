@@ -9,11 +9,14 @@ namespace datamgmt {
 class SeriesPoints
 {
 public:
-    SeriesPoints(ValuesPtr x, ValuesPtr y);
+    // Where `beginning` holds the first of the same points, only the others are looked at.
+    SeriesPoints(ValuesPtr x, ValuesPtr y, const SeriesPoints *beginning = nullptr);
+    bool isBeginningOf(const Series &series) const;
 
     struct Extent {
         double min = std::numeric_limits<double>::infinity(), max = -min, smallestPositive = min;
         void add(double value);
+        void add(const Extent &other);
         std::optional<QCPRange> range(bool onlyPositive) const;
     };
     // Of those points that can be drawn.
@@ -31,6 +34,8 @@ public:
 
 private:
     std::pair<size_t, size_t> shownPoints(const Ground &ground) const; // the first, and that behind the last
+    void lookAtPoints(size_t first);
+    std::pair<double, double> lowestAndHighest(size_t first, size_t end) const;
     bool isOneLine(const Ground &ground) const;
     void addOneLine(std::vector<QPolygonF> &lines, const Ground &ground) const;
     void addLines(std::vector<QPolygonF> &lines, const Ground &ground) const;
@@ -39,6 +44,11 @@ private:
     Extent m_x, m_y;
     bool m_isAscending = true; // along X
     bool m_hasGaps = false;
+    struct Block {
+        double low, high;
+    };
+    std::vector<Block> m_blocks; // of so many points each along Y; the last may not be full
+    static constexpr size_t blockSize = 1024;
 };
 
 } // namespace datamgmt
