@@ -55,6 +55,7 @@ Result<QByteArray> StationDriver::exchange(int chamber, QByteArrayView request, 
     const auto link = linkTo(chamber);
     if (!link)
         return failure(link.error());
+    m_hasAsked = true;
     return (*link)->ask(request, take, m_pace.replyLimit).map([&](const QByteArray &reply) {
         this->chamber(chamber).noteReply(); // a refusal is a sign of life too
         return reply;

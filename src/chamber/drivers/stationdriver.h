@@ -43,6 +43,7 @@ protected:
 
     void beginTurn(int chamber);
     Result<QByteArray> exchange(int chamber, QByteArrayView request, const TakeReply &take);
+    bool hasAsked() const { return m_hasAsked; } // any chamber anything
     Result<QByteArray> ask(int chamber, const modbus::Request &request, std::optional<quint16> id = {});
     Result<void> tell(int chamber, const modbus::Request &request, std::optional<quint16> id = {});
     // Before a request that needs more than ask().
@@ -71,6 +72,7 @@ protected:
 private:
     Pace m_pace;
     TcpLinks m_links;
+    std::atomic_bool m_hasAsked = false;
     std::map<int, Station> m_stations;
 };
 

@@ -94,7 +94,6 @@ Result<void> Loader::run()
                             + QByteArray::number(image.size()) + zero);
     if (!asked)
         return asked;
-    m_download.tell("Download initiated.");
     auto reply = await();
     if (!reply)
         return failure("The boot loader doesn't answer.");

@@ -272,6 +272,7 @@ bool Type50::download(int chamber)
         tellOnce(chamber, ": " + path + " not found.");
         return false;
     }
+    tellOnce(chamber, ". Download initiated.");
     const auto loaded = firmware::load({.address = *unit.ip,
                                         .localPort = m_downloadPort,
                                         .image = *image,

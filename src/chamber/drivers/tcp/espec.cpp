@@ -94,7 +94,7 @@ Result<QString> Espec::say(int chamber, const QString &command)
     }
     const QString line = m_dialect.prefix + command;
     AddCommStatus(QString("%1 TX: %2").arg(chamber).arg(line));
-    return exchange(chamber, zeroEnded(line), fullLine("\r\n")).map([&](const QByteArray &reply) {
+    return exchange(chamber, zeroEnded(line), fullLine("\r")).map([&](const QByteArray &reply) {
         AddCommStatus(textOf(reply));
         return textOf(reply);
     });

@@ -112,9 +112,10 @@ void TelnetChambers::readUnit(TypeSettings &settings, int chamber)
 
 bool TelnetChambers::isDenied(int chamber, const QString &question)
 {
-    const QString subject = QString("Chamber %1: %2").arg(chamber).arg(question);
-    const auto answer = host().ask(subject, [subject] {
-        const auto button = platform::ask({.text = subject,
+    const QString title = QString("Chamber %1").arg(chamber);
+    const auto answer = host().ask(title + question, [title, question] {
+        const auto button = platform::ask({.text = question,
+                                           .title = title,
                                            .severity = platform::Severity::Question,
                                            .buttons = {platform::Button::Yes, platform::Button::No}});
         return QString(button == platform::Button::No ? "No" : "Yes");

@@ -24,6 +24,8 @@ public:
     Result<Reading> read(int chamber) override;
     Result<void> set(int chamber, const SetPoint &wanted) override;
     Result<void> stop(int chamber) override;
+    // Thermostats that could never be asked are no reason to start afresh.
+    bool givesUp(const Silence &silence) override { return hasAsked() && StationDriver::givesUp(silence); }
 
 private:
     struct Unit {
@@ -109,7 +111,7 @@ Result<void> Type47::accept(int, SetPoint &wanted)
 Result<QString> Type47::say(int chamber, const QString &command, const QString &what)
 {
     trace(what + command);
-    const auto reply = exchange(chamber, zeroEnded(command), fullLine("\r\n"));
+    const auto reply = exchange(chamber, zeroEnded(command), fullLine("\r"));
     if (!reply)
         return failure(reply.error());
     const QString text = textOf(*reply);
