@@ -1,5 +1,6 @@
 #include "datamgmt/timechart/catalogue/timecurves.h"
 #include "datamgmt/timechart/timechart.h"
+#include "formats/tests/indexed/indexedfile.h"
 #include "formats/tests/legacy/legacyfile.h"
 #include "formats/tests/ng/ngfile.h"
 
@@ -206,6 +207,57 @@ TEST_F(Pulses, HaveALineForEachLevelThatIsAStep)
         for (const Series &line : load())
             lines.push_back(numbersOf(*line.y));
         EXPECT_EQ(lines, c.lines) << c.Option << c.LastDPonly;
+    }
+}
+
+TEST_F(DerivedCurves, TellHowFarEachCycleGoesDownToAVoltage)
+{
+    FileBuilder cell;
+    int number = 0;
+    for (const double last : {3.0, 3.6, 2.8, 4.0}) { // the second cycle ends too early
+        const int cycle = number / 5 + 1;
+        cell.add({.number = ++number, .mode = 1, .cycle = cycle, .volts = 3.2, .ampHours = 2});
+        for (int i = 0; i < 4; ++i)
+            cell.add({.number = ++number,
+                      .mode = 2,
+                      .step = 3,
+                      .cycle = cycle,
+                      .volts = 4 + (last - 4) * i / 3,
+                      .ampHours = i * 0.5});
+    }
+    open(cell);
+    settings().X.Data = quint8(kind.XDataNames.indexOf("P-Cycle"));
+    settings().Y[LeftAxis].VLevelAct = true;
+    settings().Y[LeftAxis].VLevel = 3.4;
+    plot(TimeCurve::CC, "Capacity/mAh");
+    const std::vector<Series> lines = load();
+    ASSERT_THAT(lines, SizeIs(1));
+    EXPECT_THAT(Values(*lines[0].x), ElementsAre(1, 3));
+    EXPECT_THAT(Values(*lines[0].y), Pointwise(DoubleNear(2), {900., 750.}));
+}
+
+// With a relay in between, it fires two steps later.
+TEST_F(DerivedCurves, ShowThePulseThatFiresABattery)
+{
+    for (const bool isDelayed : {false, true}) {
+        test::Image relay(816);
+        relay.text(0, "  Rest  ").text(736, isDelayed ? "[RelayDelay]" : "            ");
+        test::IndexedBytes battery;
+        battery.section(
+            54, test::binaryRow("") + test::binaryRow("I/O Out ") + relay + test::binaryRow("  Rest  "), 3);
+        battery.field<quint16>(413, 5).text(415, test::packed<float>({28, 3.5, 0.02F}));
+        for (int i = 0; i < 4; ++i)
+            battery.raw(test::IndexedPoint{
+                .number = i + 1, .endCode = quint8(i == 0 ? 165 : 0), .step = qint16(i + 1)}
+                            .bytes()
+                            .put<double>(18, i / 6.0));
+        open(battery);
+        plot(TimeCurve::FPI, "Current/mA");
+        const std::vector<Series> lines = load();
+        ASSERT_THAT(lines, SizeIs(1));
+        const double X = isDelayed ? 10 : 0;
+        EXPECT_THAT(Values(*lines[0].x), Pointwise(DoubleNear(1e-6), {X, X, X + 0.02, X + 0.02}));
+        EXPECT_THAT(Values(*lines[0].y), ElementsAre(0, 3500, 3500, 0));
     }
 }
 
