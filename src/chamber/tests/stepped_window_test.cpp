@@ -56,6 +56,9 @@ TEST(Type64Form, SetsChambersUpAndShowsWhatTheyDo)
     configure(form, "Type64Form", [&](QWidget &window) {
         click(window, "AddBtn");
         type(window, "PortEdit", "7");
+        const auto &ports = *child<QTableView>(window, "Grid").model();
+        const QModelIndexList shared = ports.match(ports.index(0, 0), Qt::DisplayRole, "COM7");
+        EXPECT_EQ(shared.value(0).siblingAtColumn(1).data(), "Chambers [2, 3]");
         lookAt(window);
         Operator someone;
         someone.willAnswer(platform::Button::Ok);

@@ -154,6 +154,7 @@ Result<void> SteppedDriver::set(int chamber, const SetPoint &wanted)
         if (!value || value == held)
             return {};
         awaitNextStep(chamber);
+        held.reset(); // it may take the value although its acknowledgement gets lost
         return send(*value).map([&] { held = value; });
     };
     return write(wanted.celsius, station.held.celsius,
