@@ -145,6 +145,25 @@ TEST(ModbusRtuTypes, SpeakWithAServerThatKeepsTheStandard)
     }
 }
 
+TEST(Type64, SpeaksWithAServerThatKeepsTheStandard)
+{
+    const auto port = must(simulator::SerialChamber<LineServer>::start(4, 1));
+    port->with([](LineServer &server) {
+        for (const int isOn : {10, 11, 113})
+            *server.registerAt(isOn) = 1;
+        *server.registerAt(12) = 2350;
+    });
+    ChamberBench bench(
+        {.type = 64, .settings = "[General_Settings]\nMaxChambers=1\n[Chamber_000]\nActive=1\nPort=4\n"});
+    EXPECT_EQ(bench.read(1).value().celsius, 23.5f);
+    bench.set(1, -40);
+    EXPECT_TRUE(bench.eventuallyTells("Chamber 1 is set to -40.0 °C"));
+    port->with([](LineServer &server) {
+        EXPECT_EQ(*server.registerAt(100), quint16(-4000));
+        EXPECT_EQ(*server.registerAt(114), 1);
+    });
+}
+
 TEST(ModbusTcpTypes, SpeakWithAServerThatKeepsTheStandard)
 {
     struct Case {
