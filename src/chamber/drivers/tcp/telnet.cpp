@@ -63,6 +63,7 @@ private:
     Result<void> sendGradients(Unit &unit, const Air &wanted);
     QString commandFor(const Unit &unit, const Air &wanted, bool stops) const;
     bool isDenied(int chamber, const QString &question);
+    void store(int chamber, const QString &key, const QString &value) const;
 
     const Dialect &m_dialect;
     std::map<int, Unit> m_units;
@@ -123,21 +124,27 @@ bool TelnetChambers::isDenied(int chamber, const QString &question)
     return answer == u"No";
 }
 
+void TelnetChambers::store(int chamber, const QString &key, const QString &value) const
+{
+    const auto write = [&](auto &ini) { ini.writeString(formats::chamberSection(chamber), key, value); };
+    if (const auto saved = changeSettings(write); !saved)
+        AddCommStatus(saved.error());
+}
+
 // A chamber with humidity usually needs more outputs and set values than the settings have.
 void TelnetChambers::attend(int chamber)
 {
     Unit &unit = m_units.at(chamber);
-    const QString section = formats::chamberSection(chamber);
     if (unit.asksForOutputs
         && isDenied(chamber, "Are you sure the Digital IO string is not at least 22 bits?")) {
         unit.asksForOutputs = false;
         unit.digitalOutputs = "010000000000000000000";
-        changeSettings([&](auto &ini) { ini.writeString(section, u"DigIOstring", unit.digitalOutputs); });
+        store(chamber, "DigIOstring", unit.digitalOutputs);
     }
     if (unit.asksForValues && isDenied(chamber, "Are you sure there are not at least 3 Set Values?")) {
         unit.asksForValues = false;
         unit.setValues = valuesWithHumidity;
-        changeSettings([&](auto &ini) { ini.writeInt(section, u"NumOfSetValues", unit.setValues); });
+        store(chamber, "NumOfSetValues", QString::number(unit.setValues));
     }
 }
 

@@ -199,6 +199,7 @@ TEST(TelnetTypes, SendBothValuesWithOutputsThatStartAndStop)
     const QByteArray humid = "IncludeHumidity=1\nDigIOstring=0100000000000000000000\nNumOfSetValues=3\n";
     for (const Case &each :
          {Case{23, 23.5f, 50, "", "$01E 0023.5 0050.0 0000.0 0000.0 0000.0 0000000000000000"},
+          Case{23, -12.5f, 50, "HeatingGradient=1\nCoolingGradient=2\n", "$01U 0000.0 0002.0 0000.0 0000.0"},
           Case{46, -12.5f, 50, "", "$01E -012.5 0100.0 0000.0 0100000000000000"},
           Case{46, 23.5f, 50, humid + "IncludeTempLimit=1\nTempLimit=90\n",
                "$01E 0023.5 0050.0 0090.0 0100.0 0000.0 0002.0 0100000000000000000000"}}) {
