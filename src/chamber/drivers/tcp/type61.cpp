@@ -30,7 +30,7 @@ private:
     Result<QString> say(int chamber, const QStringList &fields);
     Result<QString> ask(int chamber, const QStringList &fields);
     Result<float> readValue(int chamber, const QString &number, const QString &what, const QString &unit);
-    Result<void> write(int chamber, const QString &number, float value);
+    Result<void> order(int chamber, const QStringList &fields);
     Result<int> readStatus(int chamber);
     Result<void> makeReady(int chamber);
     Result<void> checkAlarms(int chamber);
@@ -200,7 +200,7 @@ Result<void> Type61::makeReady(int chamber)
             if (!std::exchange(isStarting, true)) {
                 tellStatus(chamber, *status, "Not Running, Starting chamber...");
                 show(chamber, {.text = "Chamber Not Running", .color = "aqua", .blinks = true});
-                if (const auto started = say(chamber, {"14001", "1", "1", "1"}); !started)
+                if (const auto started = order(chamber, {"14001", "1", "1", "1"}); !started)
                     return failure(started.error());
             }
             break;
@@ -212,13 +212,13 @@ Result<void> Type61::makeReady(int chamber)
     return failure("The chamber doesn't start.");
 }
 
-Result<void> Type61::write(int chamber, const QString &number, float value)
+Result<void> Type61::order(int chamber, const QStringList &fields)
 {
-    const auto reply = say(chamber, {"11001", "1", number, platform::formatMask(u"00.0", value)});
+    const auto reply = say(chamber, fields);
     if (!reply)
         return failure(reply.error());
     if (*reply != u"1")
-        return failure(QString("The chamber answers \"%1\" to a set point.").arg(*reply));
+        return failure(QString("The chamber answers \"%1\" to command %2.").arg(*reply, fields.first()));
     return {};
 }
 
@@ -226,18 +226,21 @@ Result<void> Type61::set(int chamber, const SetPoint &wanted)
 {
     if (const auto ready = makeReady(chamber); !ready)
         return ready;
+    const auto write = [&](const QString &number, float value) {
+        return order(chamber, {"11001", "1", number, platform::formatMask(u"00.0", value)});
+    };
     Steps steps;
     if (wanted.celsius)
-        steps.emplace_back([&] { return write(chamber, "1", *wanted.celsius); });
+        steps.emplace_back([&] { return write("1", *wanted.celsius); });
     if (wanted.humidity)
-        steps.emplace_back([&] { return write(chamber, "2", *wanted.humidity); });
+        steps.emplace_back([&] { return write("2", *wanted.humidity); });
     return carryOut(chamber, steps);
 }
 
 Result<void> Type61::stop(int chamber)
 {
     AddCommStatus(QString("     Stopping  Chamber %1").arg(chamber));
-    return say(chamber, {"14001", "1", "1", "0"}).map([&](const QString &) {
+    return order(chamber, {"14001", "1", "1", "0"}).map([&] {
         show(chamber, {});
         setFault(chamber, false);
     });
