@@ -17,10 +17,11 @@ TDataFilePickerDlg::TDataFilePickerDlg(const QStringList &lines, const QString &
     resize(fontMetrics().averageCharWidth() * 110, fontMetrics().height() * 17);
 }
 
-std::optional<int> TDataFilePickerDlg::pick()
+std::optional<int> TDataFilePickerDlg::pick(int proposed)
 {
     if (DataFileListBox->count() == 1)
         return 0;
+    DataFileListBox->setCurrentRow(proposed);
     return widgets::runModal(*this) ? std::optional(DataFileListBox->currentRow()) : std::nullopt;
 }
 

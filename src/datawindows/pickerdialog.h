@@ -18,7 +18,7 @@ public:
                                 QWidget *parent = nullptr);
 
     // Nothing when it is cancelled, -1 for OK without a line. A single line is chosen without asking.
-    std::optional<int> pick();
+    std::optional<int> pick(int proposed = -1);
 
 private:
     QListWidget *DataFileListBox;

@@ -16,11 +16,6 @@ bool isAuxInput(const TCurveSettings &curve)
     return typeOf(curve) > CycleCurve::VARiable;
 }
 
-int variablesIn(const formats::THeaderData &header)
-{
-    return header.FileType == formats::LegacyFile ? 15 : mostVariables;
-}
-
 std::vector<TCurveSettings> curvesOf(const formats::TReadDataFile &reader, const formats::THeaderData &header)
 {
     std::vector<TCurveSettings> curves;
@@ -31,7 +26,8 @@ std::vector<TCurveSettings> curvesOf(const formats::TReadDataFile &reader, const
         reader.GetAuxUnits(number - 1, unit);
         curves.push_back({.CurveType = int(auxUnitOf(unit).curve), .Number = number});
     }
-    for (int number = 1; number <= variablesIn(header); ++number)
+    // Also those that the file can't carry: chart files and templates keep their settings.
+    for (int number = 1; number <= mostVariables; ++number)
         curves.push_back({.CurveType = int(CycleCurve::VARiable), .Number = number});
     return curves;
 }
@@ -120,10 +116,13 @@ void CycleChartKind::makeCurves(TDataFileRec &file, formats::TReadDataFile &read
     constexpr TColor red = 0x0000FF, blue = 0xFF0000;
     constexpr int usualReferenceCycle = 5;
     file.curves = curvesOf(reader, header);
+    file.NumOfVar = header.FileType == formats::LegacyFile ? 15 : mostVariables;
     file.FadeRateInitCyc = before ? before->FadeRateInitCyc : usualReferenceCycle;
     file.DCResStep = before ? before->DCResStep : 1;
     if (before) {
         inherit(file.curves, before->curves);
+        for (TCurveSettings &curve : file.curves)
+            curve.Plotted = curve.Plotted && !(isVariable(curve) && curve.Number > file.NumOfVar);
         // The inputs come last.
         for (const bool ofAuxInputs : {false, true}) {
             for (TCurveSettings &curve : file.curves) {
@@ -161,6 +160,12 @@ QString CycleChartKind::listText(const TDataFileRec &file, size_t index) const
     const TCurveSettings &curve = file.curves.at(index);
     const QString name = infoOf(typeOf(curve)).name;
     return curve.Number > 0 ? name + QString::number(curve.Number) : name;
+}
+
+// The variables come last.
+size_t CycleChartKind::listedCurves(const TDataFileRec &file) const
+{
+    return file.isMissing ? 0 : file.curves.size() - size_t(mostVariables - file.NumOfVar);
 }
 
 std::unique_ptr<ChartReader> CycleChartKind::makeReader() const

@@ -24,6 +24,7 @@ public:
                     AutoColors &colors) const override;
     bool fits(const TCurveSettings &curve, int YData) const override;
     QString listText(const TDataFileRec &file, size_t curve) const override;
+    size_t listedCurves(const TDataFileRec &file) const override;
     std::unique_ptr<ChartReader> makeReader() const override;
     // cycletable.cpp
     ChartTable tableOf(const ChartContent &content, const PlotPtr &plot, const TDataFileRec &file,

@@ -50,7 +50,8 @@ public:
     {
         for (size_t i = 0; i < file.curves.size(); ++i) {
             const TCurveSettings &curve = file.curves[i];
-            if (curve.Plotted)
+            const bool isAbsent = typeOf(curve) == CycleCurve::VARiable && curve.Number > file.NumOfVar;
+            if (curve.Plotted && !isAbsent)
                 lines.push_back({.curve = i,
                                  .type = typeOf(curve),
                                  .number = curve.Number,

@@ -60,13 +60,10 @@ size_t auxCurvesOf(const TDataFileRec &file)
     return size_t(std::min(file.NumOfAux, mostAuxInputs));
 }
 
-// By its place in the array of a chart file, from 0: the variables come directly behind the fixed curves
-// there. Null for a variable that the data file can't carry.
-template<typename File>
-auto curveAt(File &file, size_t place) -> decltype(&file.curves[0])
+// The variables come directly behind the fixed curves there. `place` is from 0.
+size_t indexOf(size_t place, const TDataFileRec &file)
 {
-    const size_t index = place < fixedCurves ? place : place + auxCurvesOf(file);
-    return index < file.curves.size() ? &file.curves[index] : nullptr;
+    return place < fixedCurves ? place : place + auxCurvesOf(file);
 }
 
 } // namespace
@@ -111,9 +108,7 @@ void CycleChartKind::writeCurves(SectionWriter &writer, const TChartSettings &se
 {
     fileKeys().write(writer, file);
     for (int number = 1; number <= arrayCurves; ++number) {
-        const TCurveSettings absent{.CurveType = int(CycleCurve::VARiable)};
-        const TCurveSettings *curve = curveAt(file, size_t(number - 1));
-        writeCurve(writer, curve ? *curve : absent, {}, number, mode, settings);
+        writeCurve(writer, file.curves[indexOf(size_t(number - 1), file)], {}, number, mode, settings);
         if (number > fixedCurves)
             writer.key("VarNum", number, QString::number(number - fixedCurves));
     }
@@ -137,15 +132,13 @@ bool CycleChartKind::readCurveLine(const SectionLine &line, TDataFileRec &file, 
     const std::optional<size_t> place = line.element(isAux ? mostAuxInputs : arrayCurves);
     if (!place)
         return line.fields.size() < 2; // no curve's, or that of none
-    TCurveSettings *curve = !isAux                       ? curveAt(file, *place)
-                            : *place < auxCurvesOf(file) ? &file.curves[fixedCurves + *place]
-                                                         : nullptr;
-    if (!curve)
+    if (isAux && *place >= auxCurvesOf(file))
         return true;
+    TCurveSettings &curve = file.curves[isAux ? fixedCurves + *place : indexOf(*place, file)];
     if (line.key == u"DataType" && *place < fixedCurves)
-        curve->CurveType = int(typeAt(*place + 1, cycleCurveOf(line.field(1))));
+        curve.CurveType = int(typeAt(*place + 1, cycleCurveOf(line.field(1))));
     const QString key = isAux ? line.key.sliced(std::strlen(auxPrefix)) : line.key;
-    return curveKeys(mode, false).read(key, line.field(1), *curve) != KeyTable<TCurveSettings>::Bad;
+    return curveKeys(mode, false).read(key, line.field(1), curve) != KeyTable<TCurveSettings>::Bad;
 }
 
 } // namespace datamgmt

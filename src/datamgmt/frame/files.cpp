@@ -38,7 +38,7 @@ std::optional<int> ChildWindow::pickFile(const QString &caption)
         name = platform::fileNameOf(name);
     if (names.isEmpty())
         return std::nullopt;
-    const std::optional<int> picked = datawindows::TDataFilePickerDlg(names, caption, this).pick();
+    const std::optional<int> picked = datawindows::TDataFilePickerDlg(names, caption, this).pick(0);
     return picked && *picked >= 0 ? picked : std::nullopt;
 }
 

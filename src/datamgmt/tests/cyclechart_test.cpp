@@ -192,6 +192,17 @@ TEST_F(CycleChart, ANewFileShowsTheCurvesOfTheOneBeforeInOtherColours)
         click(dialog, "OKBtn");
     });
     choose("Datafilesettings1");
+
+    chart().content().files.push_back({.id = 9, .DataFileName = "C:\\Away.014", .isMissing = true});
+    onceOpen("DataFilePickerDlg", [](QWidget &picker) {
+        child<QListWidget>(picker, "DataFileListBox").setCurrentRow(2);
+        click(picker, "OKBtn");
+    });
+    onceOpen("DataFileSettingsDlg", [](QWidget &dialog) {
+        EXPECT_EQ(child<QListWidget>(dialog, "CurvesCheckListBox").count(), 0);
+        click(dialog, "OKBtn");
+    });
+    choose("Datafilesettings1");
 }
 
 TEST(ShownPart, KeepsBothEndsOfEachLineThatCrossesIt)

@@ -130,14 +130,12 @@ QString withOtherValue(const QString &line)
                                    "Width",          "Height",   "WindowState", "XScale",   "AxisUseCusPos"};
     static const QStringList fixedEnds{"DataType", "Plotted", "YAxis", "YScale", "YOffset", "AxisCusPos",
                                        "1Data",    "2Data",   "3Data", "4Data",  "XData"};
-    constexpr int lastCurve = 65; // of a file with 15 variables
     QStringList fields = line.split(u'\t');
     const QString key = fields.value(2), value = fields.last();
     bool isNumber = false, isFraction = false;
     const int number = value.toInt(&isNumber);
     value.toDouble(&isFraction);
     if (fields.size() < 4 || fixed.contains(key) || (isFraction && !isNumber)
-        || (fields.size() > 4 && fields[3].toInt() > lastCurve)
         || std::ranges::any_of(fixedEnds, [&](const QString &end) { return key.endsWith(end); }))
         return line;
     fields.last() = key.endsWith(u"FontStyle") ? "Bold Italic "

@@ -177,7 +177,7 @@ void TDataFileSettingsDlg::listCurves()
     const int chosen = LastCurveIndex;
     const QSignalBlocker quiet(CurvesCheckListBox);
     CurvesCheckListBox->clear();
-    for (size_t i = 0; i < file.curves.size(); ++i) {
+    for (size_t i = 0; i < m_kind.listedCurves(file); ++i) {
         auto *line = new QListWidgetItem(m_kind.listText(file, i), CurvesCheckListBox);
         line->setCheckState(file.curves[i].Plotted ? Qt::Checked : Qt::Unchecked);
     }

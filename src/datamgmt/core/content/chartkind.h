@@ -91,7 +91,9 @@ public:
                             const TChartSettings &settings, AutoColors &colors) const = 0;
     // Whether an axis of this quantity can show the curve.
     virtual bool fits(const TCurveSettings &curve, int YData) const = 0;
-    virtual QString listText(const TDataFileRec &file, size_t curve) const = 0; // in the data file settings
+    // In the data file settings. Some kinds keep more curves than the file can have.
+    virtual QString listText(const TDataFileRec &file, size_t curve) const = 0;
+    virtual size_t listedCurves(const TDataFileRec &file) const { return file.curves.size(); }
     virtual CurveExtras extrasOf(const TCurveSettings &) const { return CurveExtras::None; }
 
     // The numbers behind the curves of a file; `X` is the range that the chart shows.
