@@ -176,6 +176,33 @@ TEST_P(EndBeforeLine, LeavesALineThatIsMissingForTheResume)
 
 INSTANTIATE_TEST_SUITE_P(, EndBeforeLine, testing::Values(0));
 
+class EndAtResume : public EndOfProgram
+{
+};
+
+TEST_P(EndAtResume, KeepsATestThatWasStoppedBeforeItsStart)
+{
+    hasBegun = [] { return false; };
+    engine->HoldStarts(1);
+    start({timed(charge("1"), "0:0:20", "002"), endStep()}, {channel});
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    engine->HoldStarts(0);
+    ASSERT_TRUE(reaches(channel, Suspended));
+    hasBegun = [] { return true; };
+    engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(eventually([&] { return isKilled.load(); }));
+
+    runAgain();
+    ASSERT_TRUE(eventually([&] { return !startPending; }));
+    processEventsFor(std::chrono::milliseconds(500));
+    if (positions[channel].Stat == Suspended)
+        engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(reaches(channel, Completed));
+    EXPECT_EQ(history(pointsOf(channel)), "C1");
+}
+
+INSTANTIATE_TEST_SUITE_P(, EndAtResume, testing::Values(0, 1));
+
 // The power fails when one procedure is over and the next has not begun: behind a call, or in a regime.
 class OutageBetweenProcedures : public testing::TestWithParam<bool>, protected Tester
 {

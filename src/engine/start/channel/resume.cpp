@@ -89,15 +89,15 @@ bool isStoppedBeforeItsStart(int channel, ChannelState state)
 
 void goOnWithStart(int channel, ChannelState state)
 {
-    link::letRun(channel);
     if (state == Start) // not loaded yet, and perhaps not confirmed
-        return;
-    if (isLineDue(shared().positions[channel])) {
-        *shared().startPending = wordTrue;
-        return base::publishState(channel, Start);
-    }
-    base::publishState(channel, Starting);
-    startWithNextCall(channel);
+        return link::letRun(channel);
+    const bool isLoaded = !isLineDue(shared().positions[channel]);
+    // Stored as one: suspended without the wish to stand, it would count as free in the program's next run.
+    base::publishState(channel, isLoaded ? Starting : Start, base::Stored::Later);
+    link::letRun(channel);
+    base::storePosition(channel);
+    if (isLoaded)
+        startWithNextCall(channel);
     *shared().startPending = wordTrue;
 }
 
