@@ -335,6 +335,30 @@ TEST_F(Journey, ACallGoesOnWhenItsBoardIsBackInReach)
     EXPECT_EQ(history(points), "C1 R0 C2 D1");
 }
 
+// The data point of the stop waits on the board, and belongs before the called procedure.
+TEST_F(Journey, ACallWhoseBoardFallsSilentBehindTheStopLosesNoStep)
+{
+    putProcedure(procedureFile("Inner.000"), "",
+                 {timed(charge("2"), "0:0:20", "002"), timed(charge("3"), "0:0:20", "003"), endStep()});
+    start({rest().end("StepTime", " = ", "99:0:0", "002"), timed(charge("1"), "0:0:20", "003"),
+           call("Inner", "004"), timed(discharge("1"), "0:0:20", "005"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    const std::jthread cable([&board = *simulatedBoards.front()] {
+        constexpr int suspended = 30;
+        while ((board.status(channel).RF1 & records::modeCodeMask) != suspended)
+            std::this_thread::yield();
+        board.setFaults({.silent = true});
+    });
+    engine->ChForceStepDLL(channel);
+    ASSERT_TRUE(eventually([&] { return positions[channel].SubLvl == 1; }));
+    processEventsFor(std::chrono::seconds(1));
+    simulatedBoards.front()->setFaults({});
+    const auto points = pointsAtEnd();
+    expectOneTest(points);
+    EXPECT_EQ(history(points), "C1 C2 C3 D1");
+}
+
 TEST_F(Journey, ACallThatWaitsForItsBoardOutlastsTheProgram)
 {
     waitInCallForBoard();

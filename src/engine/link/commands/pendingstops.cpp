@@ -144,6 +144,12 @@ bool isStopPending(int channel)
     return state->stops.contains(channel);
 }
 
+bool hasAnsweredStop(int channel)
+{
+    const auto entry = state->stops.find(channel);
+    return entry == state->stops.end() || entry->second.answered;
+}
+
 void cancelPendingStop(int channel)
 {
     state->orderedToRun.insert(channel);

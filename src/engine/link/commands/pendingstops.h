@@ -15,6 +15,7 @@ Unit &pendingStopsUnit();
 // The operator is told, once, when the board doesn't answer or the channel goes on running.
 void sendStop(int channel, StopKind kind);
 bool isStopPending(int channel);
+bool hasAnsweredStop(int channel);
 
 // The channel is meant to run again.
 void cancelPendingStop(int channel);

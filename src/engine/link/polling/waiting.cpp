@@ -5,6 +5,7 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
 #include "platform/numbers.h"
 
 #include <csignal>
@@ -59,14 +60,21 @@ void pollDueBoards()
     PollTester(-1, 0, waitPollingCaller);
 }
 
-void fetchDataPoints(int channel)
+bool fetchDataPoints(int channel)
 {
     constexpr int maxPolls = 1024; // its other channels may make points as fast as they are fetched
-    for (int polls = 0; polls < maxPolls; ++polls) {
-        if (PollTester(qint16(boardNumberOf(channel)), 0, waitPollingCaller) != GotDataPoints)
-            return;
+    constexpr int mostMissedReplies = 3;
+    const int board = boardNumberOf(channel);
+    int missed = 0;
+    for (int polls = 0; polls < maxPolls && missed < mostMissedReplies; ++polls) {
+        const bool gotPoints = PollTester(qint16(board), 0, waitPollingCaller) == GotDataPoints;
+        const bool hasAnswered = BoardLinkState(board) == LinkRecord::healthy;
+        if (hasAnswered && !gotPoints)
+            return true;
+        missed += !hasAnswered;
         pollDueBoards();
     }
+    return missed < mostMissedReplies;
 }
 
 // Lets the front end try its crash handling.

@@ -18,7 +18,7 @@ void waitForBoardOf(int channel, double seconds);
 
 // For long work to call between its parts.
 void pollDueBoards();
-// Polls the channel's board until it has no data point left in store.
-void fetchDataPoints(int channel);
+// Polls the channel's board until it has no data point left in store; false when it doesn't say so.
+bool fetchDataPoints(int channel);
 
 } // namespace engine::link

@@ -13,6 +13,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
@@ -39,6 +40,7 @@
 #include <QScopedValueRollback>
 
 #include <map>
+#include <set>
 
 namespace engine::start {
 namespace {
@@ -64,6 +66,7 @@ struct State {
     std::map<int, int> waitsSince; // the round in which a channel began to wait for its load
     int round = 0;
     std::map<int, quint64> preparedAgainAt; // running tests whose next procedure could not be prepared
+    std::set<int> toldToWait;               // the same, whose board didn't answer
 };
 
 constinit UnitOf<State> state;
@@ -176,10 +179,18 @@ bool takesTurns(int channel)
     return continuesRunningTest(channel) && !pendingStart(channel).before;
 }
 
+// A board that was reset answers too, but has to get its firmware first.
+bool isBoardInReach(int channel)
+{
+    const int board = link::boardNumberOf(channel);
+    return link::BoardLinkState(board) == link::LinkRecord::healthy && !BoardStatusFailed(board);
+}
+
 // After a reset or a jump in mid-sweep it takes the analyzer a moment to let go.
 bool isFree(int channel)
 {
     return !neighbours::instruments().analyzerHasCell(channel) && !restsAfterFailure(channel)
+           && !(continuesRunningTest(channel) && !isBoardInReach(channel))
            && !(takesTurns(channel) && link::isAnotherBeingStarted(channel));
 }
 
@@ -210,6 +221,13 @@ std::vector<int> nextToLoad(std::vector<int> waiting)
     return nextInTurn(waiting);
 }
 
+void tellThatItWaits(int channel)
+{
+    if (state->toldToWait.insert(channel).second)
+        tell(QString("The next procedure of channel %1 waits until its board answers. Check the board.")
+                 .arg(base::shownNumber(channel)));
+}
+
 // State Starting is stored only once the data file has the procedure, with the flag that its board may lack
 // it: otherwise a crash would leave a half-loaded channel to be started.
 bool beginLoad(int channel)
@@ -234,8 +252,13 @@ bool beginLoad(int channel)
         }
         base::publishState(channel, ChannelState::Starting, base::Stored::Later);
         ChStopDLL(channel, 0, wordTrue);
-        // What the board still holds belongs before the new section of the data file.
-        link::fetchDataPoints(channel);
+        // What the board still holds belongs before the new section of the data file. Behind it, the channel
+        // would begin its next procedure in the step of the last one.
+        const bool hasToldAll = link::fetchDataPoints(channel) && link::hasAnsweredStop(channel);
+        if (!hasToldAll && continuesRunningTest(channel)) {
+            state->dueStarts.erase(channel);
+            base::publishState(channel, ChannelState::Start);
+        }
         return true;
     });
 }
@@ -277,6 +300,9 @@ void load(const std::vector<int> &channels)
             endLoad(channel, false);
             break;
         }
+        if (isWaiting(channel)) // until its board answers
+            continue;
+        state->toldToWait.erase(channel);
         loads[channel] = std::make_unique<ChannelDownload>(channel);
     }
     loadInTurns(std::move(loads), endLoad, [](int channel) { return state->dueStarts.contains(channel); });
@@ -287,6 +313,10 @@ void loadNextChannels()
     const std::vector<int> waiting = waitingChannels();
     // Before any wait: a start that is confirmed during one must not be forgotten.
     *shared().startPending = wordBool(!waiting.empty() || !state->dueStarts.empty());
+    for (const int channel : waiting) {
+        if (continuesRunningTest(channel) && link::BoardLinkState(link::boardNumberOf(channel)) == 0)
+            tellThatItWaits(channel);
+    }
     load(nextToLoad(longestWaitingFirst(waiting)));
 }
 
@@ -317,12 +347,9 @@ void sendStart(int channel, DueStart start)
         link::restBoard(link::boardNumberOf(channel), restAfterStart);
 }
 
-// A board that was reset answers too, but has to get its firmware first.
 bool canRepeat(int channel, const DueStart &start)
 {
-    const int board = link::boardNumberOf(channel);
-    return base::GetTickCount64ms() >= start.repeatMs
-           && link::BoardLinkState(board) == link::LinkRecord::healthy && !BoardStatusFailed(board);
+    return base::GetTickCount64ms() >= start.repeatMs && isBoardInReach(channel);
 }
 
 // Meanwhile an operator may have stopped it, and the loss of its board have taken that state away.
