@@ -48,11 +48,13 @@ QString TimeChartKind::titleSuffix(const TChartSettings &settings, int axis) con
     return hasLevel ? " to " + platform::formatMask(u"0.0### V", shown.VLevel) : QString();
 }
 
-bool TimeChartKind::isNearest(const TChartSettings &settings, const ShownRanges &shown, const Plot &) const
+bool TimeChartKind::isNearest(const TChartSettings &settings, const ShownRanges &shown,
+                              const Plot &plot) const
 {
     constexpr double nearest = 2; // s
+    constexpr size_t fewTraces = 2;
     return timeXChoice(settings.X.Data).quantity == TimeXQuantity::Time
-           && (shown.X.max - shown.X.min) * settings.XScale <= nearest;
+           && (shown.X.max - shown.X.min) * settings.XScale <= nearest && plot.scopeTraces <= fewTraces;
 }
 
 void TimeChartKind::makeCurves(TDataFileRec &file, formats::TReadDataFile &reader,

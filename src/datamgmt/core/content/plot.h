@@ -48,6 +48,7 @@ struct Plot {
     std::vector<Series> series;                                                  // in the order of the legend
     std::map<int, std::shared_ptr<const std::vector<TableRecord>>> tableRecords; // by file
     std::map<int, RecordPlaces> recordPlaces; // by file, where a table has a row for each record
+    size_t scopeTraces = 0;                   // how many records are shown with their fast samples
 };
 using PlotPtr = std::shared_ptr<const Plot>;
 

@@ -35,6 +35,7 @@ PlotPtr TimeReader::withScopeTraces(Plot plot, ShownRange part, const GoOn &goOn
         const ScopeTraces traces = file->scopeTracesIn(part, [&] { return goOn(100); });
         makeRoomFor(traces, plot.series);
         std::ranges::copy(traces.lines, std::back_inserter(plot.series));
+        plot.scopeTraces += traces.records.size();
     }
     return std::make_shared<Plot>(std::move(plot));
 }
