@@ -65,31 +65,30 @@ protected:
         kind.makeCurves(added, file, header, before, content.settings, colors);
         content.files.push_back(std::move(added));
     }
-    void show(const PlotPtr &plot)
-    {
-        const auto start = Clock::now();
-        view.setPlot(plot);
-        draw();
-        longestStill = std::max(longestStill, secondsSince(start));
-        if (firstPicture == 0)
-            firstPicture = secondsSince(loadStart);
-    }
     void load()
     {
-        loadStart = Clock::now();
+        loadStart = lastMoment = Clock::now();
         const auto showSoon = [this](const PlotPtr &plot) {
             QMetaObject::invokeMethod(
-                &view, [this, plot] { show(plot); }, Qt::QueuedConnection);
+                &view, [this, plot] { view.setPlot(plot); }, Qt::QueuedConnection);
         };
         std::future<LoadOutcome> loading = std::async(std::launch::async, [&, shown = view.shownRanges()] {
             return reader->load(content, shown, {.show = showSoon});
         });
         constexpr auto moment = std::chrono::milliseconds(1);
-        while (loading.wait_for(moment) != std::future_status::ready)
-            QApplication::processEvents();
+        while (loading.wait_for(moment) != std::future_status::ready) {
+            constexpr int oneEvent = 0; // ms
+            QApplication::processEvents(QEventLoop::AllEvents, oneEvent);
+            if (firstPicture == 0 && !view.plot()->series.empty()) {
+                draw();
+                firstPicture = secondsSince(loadStart);
+            }
+            longestStill = std::max(longestStill, secondsSince(std::exchange(lastMoment, Clock::now())));
+        }
         const LoadOutcome outcome = loading.get();
         ASSERT_TRUE(outcome.problems.empty());
-        show(outcome.plot);
+        view.setPlot(outcome.plot);
+        draw();
     }
     double secondsToLoad()
     {
@@ -130,7 +129,7 @@ protected:
     ChartView view{content, kind};
     std::unique_ptr<ChartReader> reader = kind.makeReader();
     qint64 records = 0;
-    Clock::time_point loadStart;
+    Clock::time_point loadStart, lastMoment;
     double firstPicture = 0, longestStill = 0;
 };
 

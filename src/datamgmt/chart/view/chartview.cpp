@@ -7,6 +7,7 @@
 #include "datamgmt/frame/printedpage.h"
 
 #include <QPicture>
+#include <QThreadPool>
 #include <QVBoxLayout>
 
 namespace datamgmt {
@@ -55,10 +56,12 @@ void ChartView::setPlot(PlotPtr plot)
         m_items.push_back(found == former.end() ? nullptr : std::exchange(*found, nullptr));
     }
     std::erase(former, nullptr);
-    m_plot = std::move(plot);
+    PlotPtr formerPlot = std::exchange(m_plot, std::move(plot));
     updateSeries(former);
     for (SeriesItem *item : former)
         m_canvas->removePlottable(item);
+    // To give hundreds of megabytes back takes the system a while.
+    QThreadPool::globalInstance()->start([formerPlot = std::move(formerPlot)] {});
     UpdateAxesInUse();
     fitAxes();
     redraw();

@@ -106,7 +106,11 @@ void SeriesItem::drawCurve(QCPPainter *painter, int width) const
     applyDefaultAntialiasingHint(painter);
     painter->setPen(pen);
     const Picture &picture = this->picture();
+    const bool isSmooth = painter->antialiasing();
     for (const QPolygonF &line : picture.lines) {
+        // Smooth edges take ten times as long, and a line that fills whole areas has none.
+        const bool isDense = line.size() > 2 * clipRect().width();
+        painter->setRenderHint(QPainter::Antialiasing, isSmooth && !isDense);
         if (line.size() == 1)
             painter->drawPoint(line.first());
         // A wide pen joins a polyline's parts at great cost. A dashed one needs the whole line.
