@@ -62,7 +62,9 @@ void ChartWindow::startLoad(bool isAutomatic)
 {
     m_loadIsAsked = false;
     dropUnfittingCurves();
-    const auto work = [this, content = m_content,
+    ChartContent asked = m_content;
+    asked.settings.XUseDataPtTime |= shell().GeneralSettings.UseTimeStamp;
+    const auto work = [this, content = std::move(asked),
                        shown = m_view->shownRanges()](const WorkTicket &ticket) mutable {
         std::map<int, QString> gone;
         for (TDataFileRec &file : content.files) {

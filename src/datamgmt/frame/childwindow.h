@@ -20,6 +20,7 @@ struct OpeningReport {
     QStringList unreadableFiles; // a sentence for each
     QStringList badLines;        // "line 12: Y1Min"
     QStringList movedFiles;      // found in a sub-folder
+    QStringList absentKinds;     // of windows that aren't built yet
 };
 
 // A window in the main window: a chart or a table of several data files, with a section of its own in the
@@ -37,6 +38,7 @@ public:
     void setUnsaved(); // also tells the main window
 
     QList<QAction *> menuBar() const { return m_menuBar; }
+    void enableNextAndPrior(); // by whether a browse filter is in force
     // The place in the main window; while it is minimised or maximised, the one that it had before.
     QRect place() const { return m_place; }
     bool isMinimised() const;
@@ -124,7 +126,7 @@ private:
     Shell &m_shell;
     const QString m_caption;
     QRect m_place;
-    QList<QAction *> m_menuBar;
+    QList<QAction *> m_menuBar, m_nextAndPrior;
     QAction *m_autoRefresh = nullptr;
     QTimer Timer1;
     int AutoRefInt = 0; // s

@@ -76,11 +76,18 @@ void ChildWindow::addNextAndPrior()
         QAction *item = widgets::action(this, {.name = name, .caption = caption},
                                         [this, command] { stepThroughFiles(command); });
         item->setToolTip("Please choose a browse filter under File first.");
-        item->setEnabled(m_shell.glbBrowse);
-        m_menuBar << item;
+        m_nextAndPrior << item;
     };
     step("Next1", "&Next", ShellCommand::NextFile);
     step("Prior1", "&Prior", ShellCommand::PriorFile);
+    m_menuBar << m_nextAndPrior;
+    enableNextAndPrior();
+}
+
+void ChildWindow::enableNextAndPrior()
+{
+    for (QAction *item : std::as_const(m_nextAndPrior))
+        item->setEnabled(m_shell.glbBrowse);
 }
 
 void ChildWindow::makeHelpMenu()

@@ -29,6 +29,7 @@ void TMainForm::Browsefile1Click()
     if (!BrowseForm(GeneralSettings, this).edit())
         return;
     glbBrowse = true;
+    showMenusOfActiveWindow();
     storeSettings();
     const TGeneralSettings::Bulk &browsed = GeneralSettings.BulkSettings;
     if (!platform::fileExists(browsed.Template))
@@ -102,6 +103,7 @@ void TMainForm::printNextOfBatch()
     m_batch->findings.missingFiles += report->missingFiles;
     m_batch->findings.unreadableFiles += report->unreadableFiles;
     m_batch->findings.badLines = report->badLines; // the template's, so always the same
+    m_batch->findings.absentKinds = report->absentKinds;
     const bool isWhole = report->missingFiles.isEmpty() && report->unreadableFiles.isEmpty();
     whenAllComplete([this, isWhole] {
         if (isWhole && !PrintAll())

@@ -102,9 +102,10 @@ void TMainForm::makeWindowMenu()
 void TMainForm::showMenusOfActiveWindow()
 {
     const QMdiSubWindow *frame = m_area->currentSubWindow();
-    const auto *child = frame ? qobject_cast<ChildWindow *>(frame->widget()) : nullptr;
+    auto *child = frame ? qobject_cast<ChildWindow *>(frame->widget()) : nullptr;
     menuBar()->clear();
     if (child) {
+        child->enableNextAndPrior();
         menuBar()->addActions(child->menuBar());
         menuBar()->insertMenu(child->menuBar().last(), m_windowMenu);
         return;

@@ -31,6 +31,15 @@ TEST_F(Client, TextsAndLinesOfAChartAreAddedEditedAndRemoved)
     EXPECT_EQ(content.annotations[0].Axis, datamgmt::RightAxis);
     EXPECT_TRUE(window->UnSavedData);
 
+    // Edited, it waits for its new place, and can't be taken away meanwhile.
+    onceOpen("AnnotationForm", [](QWidget &form) { click(form, "OKBtn"); });
+    QTest::mouseClick(canvas, Qt::RightButton, {}, place + QPoint(5, 0));
+    ASSERT_TRUE(chart.isPlacing());
+    QTest::mouseClick(canvas, Qt::RightButton, {}, place + QPoint(5, 0));
+    child(chart, "PopupMenu1").hide();
+    QTest::mouseClick(canvas, Qt::LeftButton, {}, place);
+    ASSERT_EQ(content.annotations.size(), 1);
+
     onceOpen("AnnotationForm", [](QWidget &form) {
         type(form, "AnnotationEdit", "");
         click(form, "OKBtn");
@@ -49,7 +58,7 @@ TEST_F(Client, TextsAndLinesOfAChartAreAddedEditedAndRemoved)
     EXPECT_TRUE(content.lines[0].Arrow);
     QTest::mouseClick(canvas, Qt::RightButton, {}, place + QPoint(90, 90)); // on its extension
     EXPECT_TRUE(content.lines.empty());
-    EXPECT_THAT(user.seen(), ElementsAre("Place annotation on the chart.",
+    EXPECT_THAT(user.seen(), ElementsAre("Place annotation on the chart.", "Place annotation on the chart.",
                                          "Press left mouse button on starting point and drag to end point",
                                          "Remove line?"));
 }

@@ -44,6 +44,22 @@ protected:
     }
 };
 
+TEST_F(TimeChart, TakesTheTimeFromTheRecordsStampsWhereTheSettingSaysSo)
+{
+    const auto times = [&] {
+        refresh();
+        return *series().at(0).x;
+    };
+    const auto tested = times();
+    settings().XUseDataPtTime = true;
+    const auto stamped = times();
+    ASSERT_NE(stamped, tested);
+    settings().XUseDataPtTime = false;
+    window->GeneralSettings.UseTimeStamp = true;
+    EXPECT_EQ(times(), stamped);
+    EXPECT_FALSE(settings().XUseDataPtTime); // which the chart's file keeps
+}
+
 // Each charge and discharge takes 24 minutes and 0.6 Ah, with a record a minute and 25 minutes of rest.
 TEST_F(TimeChart, LaysTheCyclesOutAsTheOptionsSay)
 {

@@ -120,9 +120,12 @@ void ChartView::clicked(QPointF position, QPoint globalPos, Qt::MouseButton butt
         return Q_EMIT legendClicked(globalPos, button);
     const bool isRight = button == Qt::RightButton;
     if (isInPlot(position)) {
-        if (isRight) {
+        // One that waits to be placed again is known by its index, so none may go meanwhile.
+        if (isRight && !m_annotation) {
             if (const std::optional<size_t> index = m_placed->annotationAt(position))
                 return Q_EMIT annotationClicked(*index);
+        }
+        if (isRight && !m_line) {
             if (const std::vector<size_t> indexes = m_placed->linesAt(position); !indexes.empty())
                 return Q_EMIT linesClicked(indexes);
         }
