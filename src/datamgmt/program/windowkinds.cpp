@@ -12,7 +12,10 @@ std::vector<WindowKind> windowKinds()
     const auto chart = []<typename Kind>(std::type_identity<Kind>) {
         return [](Shell &shell) -> ChildWindow * { return new ChartWindow(shell, std::make_unique<Kind>()); };
     };
-    return {{"Time chart", "Time Chart", chart(std::type_identity<TimeChartKind>())},
+    const auto timeChart = [](Shell &shell) -> ChildWindow * {
+        return new ChartWindow(shell, std::make_unique<TimeChartKind>(shell.GeneralSettings.UseTimeStamp));
+    };
+    return {{"Time chart", "Time Chart", timeChart},
             {"Cycle chart", "Cycle Chart", chart(std::type_identity<CycleChartKind>())},
             {"Impedance chart", "Impedance Chart",
              [](Shell &shell) -> ChildWindow * { return new ImpedanceWindow(shell); }},

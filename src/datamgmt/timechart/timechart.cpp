@@ -10,7 +10,7 @@
 
 namespace datamgmt {
 
-TimeChartKind::TimeChartKind()
+TimeChartKind::TimeChartKind(bool UseTimeStamp) : UseTimeStamp(UseTimeStamp)
 {
     type = PlotType::Time;
     sectionName = "Time Chart";
@@ -110,7 +110,7 @@ QString TimeChartKind::tableFormat(const TCurveSettings &curve, int YData) const
 
 std::unique_ptr<ChartReader> TimeChartKind::makeReader() const
 {
-    return std::make_unique<TimeReader>();
+    return std::make_unique<TimeReader>(UseTimeStamp);
 }
 
 SettingsKeys TimeChartKind::settingsKeys() const

@@ -8,7 +8,8 @@ namespace datamgmt {
 class TimeChartKind : public ChartKind
 {
 public:
-    TimeChartKind();
+    // With `UseTimeStamp` X is always the time of the data points.
+    explicit TimeChartKind(bool UseTimeStamp = false);
 
     TChartSettings newSettings() const override;
     QString quantityTitle(const ChartContent &content, int axis) const override;
@@ -28,6 +29,9 @@ public:
     void writeCurves(SectionWriter &writer, const TChartSettings &settings, const TDataFileRec &file,
                      SaveMode mode) const override;
     bool readCurveLine(const SectionLine &line, TDataFileRec &file, SaveMode mode) const override;
+
+private:
+    const bool UseTimeStamp;
 };
 
 } // namespace datamgmt

@@ -159,7 +159,8 @@ void FileCurves::takeOptions(RecordOptions options, const std::vector<WantedLine
         m_walk.emplace(store, m_records->steps, options);
         m_lines.clear();
         m_common = {};
-        m_common.reserve(size_t(platform::fileSize(m_name).value_or(0) / usualRecordSize));
+        const size_t records = size_t(platform::fileSize(m_name).value_or(0) / usualRecordSize);
+        m_common.reserve(records + records / 4); // a running test needs more
     }
     std::vector<Line> lines;
     std::vector<CurveLine *> late;

@@ -45,6 +45,8 @@ LoadOutcome TimeReader::load(const ChartContent &content, const ShownRanges &sho
     std::erase_if(m_files, [&](const auto &known) { return !content.file(known.first); });
     const ShownRange part = neededPart(content.settings.X, shown, 0);
     const auto show = [&] { progress.show(plotOf(content, part)); };
+    TChartSettings settings = content.settings;
+    settings.XUseDataPtTime |= UseTimeStamp;
     LoadOutcome outcome;
     for (const TDataFileRec &file : content.files) {
         if (file.isMissing)
@@ -53,7 +55,7 @@ LoadOutcome TimeReader::load(const ChartContent &content, const ShownRanges &sho
         if (!known || known->name() != file.DataFileName)
             known = std::make_unique<FileCurves>(file.DataFileName,
                                                  known ? known->series() : std::vector<Series>());
-        const Result<bool> isWhole = known->update(file, content.settings, progress.goOn, show);
+        const Result<bool> isWhole = known->update(file, settings, progress.goOn, show);
         if (!isWhole) {
             outcome.problems.push_back({file.id, isWhole.error()});
             m_files.erase(file.id);
