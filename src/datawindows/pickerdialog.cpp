@@ -12,7 +12,6 @@ TDataFilePickerDlg::TDataFilePickerDlg(const QStringList &lines, const QString &
     add(widgets::label("Label1", caption));
     add(DataFileListBox, 1)->setObjectName("DataFileListBox");
     DataFileListBox->addItems(lines);
-    DataFileListBox->setCurrentRow(0);
     connect(DataFileListBox, &QListWidget::itemDoubleClicked, this, &QDialog::accept);
     addOkCancel();
     resize(fontMetrics().averageCharWidth() * 110, fontMetrics().height() * 17);
