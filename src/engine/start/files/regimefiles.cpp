@@ -6,6 +6,7 @@
 #include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/names.h"
+#include "engine/start/request/pendingstart.h"
 #include "platform/files.h"
 #include "platform/text.h"
 
@@ -61,13 +62,14 @@ Result<void> CopyRegimeProcedures(int channel, const QString &regime, const QStr
         if (line.isEmpty())
             continue;
         const QString entry = regimeFilePath(channel, testName, lineDigits(number));
-        if (Result<void> copied = copyEntry(line, entry).and_then([&] {
-                return keepCalledFiles(channel, presentCalledFiles(presentContent(entry)));
-            });
-            !copied && outcome)
+        if (const Result<void> copied = copyEntry(line, entry); !copied && outcome)
             outcome = copied;
+        if (const Result<ProcedureFile> procedure = readProcedureFile(entry))
+            completeCalledFiles(channel, *procedure);
     }
-    return outcome;
+    // Once for all lines: many may play the same long waveform.
+    const Result<void> kept = keepCalledFiles(channel, pendingStart(channel).calledFiles);
+    return outcome ? kept : outcome;
 }
 
 QString regimeEntryPath(int channel)
