@@ -210,7 +210,9 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
         shutDownOwnChamber(channel, true);
         return enterProblem(channel, RF2);
     case Mode::Suspended:
-        if (isOneOf(state, ShutDown, Starting))
+        if (isOneOf(state, ShutDown, Starting)
+            || (state == Available
+                && shared().positions[channel].HdrPtr == 0)) // what was stopped was no test
             return;
         shutDownOwnChamber(channel, false);
         moveTo(channel, Suspended);

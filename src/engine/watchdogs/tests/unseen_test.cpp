@@ -1,4 +1,5 @@
 #include "engine/library/tests/journey.h"
+#include "engine/link/vocabulary.h"
 #include "engine/link/wire/frame.h"
 #include "testing/bench/remotetester.h"
 
@@ -113,6 +114,22 @@ TEST_F(Unseen, LimitsWatchEachOutputOfAPartnerProgramAnew)
     ASSERT_TRUE(drive());
     board->with([](Board &each) { each.channel(channel).excessAmperes = 3; });
     EXPECT_TRUE(eventually([&] { return amperes(channel) == 0; }));
+}
+
+TEST_F(Unseen, APartnerProgramCanDriveItsChannelAgainInTheNextRun)
+{
+    engine->PublishState(channel, quint16(RemoteMaintenance));
+    engine->ChMaint_GO(channel, 4, -1, 0, 13107);
+    ASSERT_TRUE(flows(channel, 1));
+    engine->ChStopDLL(channel, records::wordTrue, 0); // as each shutdown does
+    const auto stands = [&] {
+        return engine::link::modeOf(status[channel]) == engine::link::Mode::Suspended;
+    };
+    ASSERT_TRUE(eventually(stands));
+    restart();
+    ASSERT_TRUE(eventually(stands));
+    processEventsFor(100ms);
+    EXPECT_EQ(positions[channel].Stat, Available);
 }
 
 // A remote start would archive it and take its place.
