@@ -2,6 +2,7 @@
 #include "datamgmt/core/content/timeoffset.h"
 #include "datamgmt/frame/table/datascopec.h"
 #include "datamgmt/tests/clientfixture.h"
+#include "datamgmt/timechart/catalogue/timecurves.h"
 #include "printing/tests/support/printing.h"
 #include "testing/windows/lists.h"
 
@@ -161,6 +162,34 @@ TEST_F(ChartDialogs, ADerivativeIsGivenItsElectrodes)
     EXPECT_EQ(curve.parts[0].Legend, "dQ/dV");
     EXPECT_NE(curve.parts[0].CurveColor, datamgmt::noColor);
     lookAt(*window, "DifferentialCapacity");
+}
+
+TEST_F(ChartDialogs, TheBitsOfARegisterHaveTheirOwnLegends)
+{
+    datamgmt::TDataFileRec &file = chart().content().files.front();
+    datamgmt::TCurveSettings status = file.curves.back();
+    status.CurveType = int(datamgmt::TimeCurve::SMB);
+    status.AddDesignation = "BatteryStatus(0x16)";
+    status.parts.resize(16, {.Plotted = false});
+    file.curves.push_back(status);
+    onceOpen("DataFileSettingsDlg", [](QWidget &dialog) {
+        auto &curves = child<QListWidget>(dialog, "CurvesCheckListBox");
+        onceOpen("SMBbitsForm", [](QWidget &form) {
+            EXPECT_EQ(child<QLineEdit>(form, "FieldEdit").text(), "BatteryStatus(0x16)");
+            click(form, "BitFCB");
+            type(form, "EditF", "Overcharged");
+            lookAt(form);
+            click(form, "OKBtn");
+        });
+        curves.scrollToBottom();
+        Q_EMIT curves.customContextMenuRequested(
+            curves.visualItemRect(curves.item(curves.count() - 1)).center());
+        click(dialog, "OKBtn");
+    });
+    choose("Datafilesettings1");
+    const datamgmt::TCurvePart &bit = chart().content().files.front().curves.back().parts.at(15);
+    EXPECT_TRUE(bit.Plotted);
+    EXPECT_EQ(bit.Legend, "Overcharged");
 }
 
 TEST_F(ChartDialogs, ARemovedFileLeavesTheChartAtOnce)
