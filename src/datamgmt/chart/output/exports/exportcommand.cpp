@@ -23,7 +23,9 @@ std::vector<ShownSeries> shownSeriesOf(ChartWindow &window)
 {
     std::vector<ShownSeries> shown;
     const ChartContent &content = window.content();
-    for (const Series &series : joined(window.view().plot()->series)) {
+    const std::vector<Series> &drawn = window.view().plot()->series;
+    const bool hasColorOfEachSpectrum = window.chartKind().type == PlotType::Impedance;
+    for (const Series &series : hasColorOfEachSpectrum ? joined(drawn) : drawn) {
         const std::optional<SeriesLook> look = lookOf(content, series);
         if (!look)
             continue;
