@@ -83,7 +83,7 @@ QString TimeChartKind::listText(const TDataFileRec &file, size_t index) const
 
 CurveExtras TimeChartKind::extrasOf(const TCurveSettings &curve) const
 {
-    static const QRegularExpression registerWithBits(R"( \(0x...$)"); // "BatteryStatus() (0x16)"
+    static const QRegularExpression registerWithBits(R"(\(0x...$)"); // "BatteryStatus(0x16)"
     switch (TimeCurve(curve.CurveType)) {
     case TimeCurve::DC:
         return CurveExtras::DifferentialCapacity;
