@@ -49,6 +49,7 @@ private:
     void dropUnfittingCurves();
     void startLoad(bool isAutomatic);
     void fileHasMoved(int id, const QString &place);
+    PlotPtr withLost(const Plot &plot, const std::set<int> &files) const;
     void takeOutcome(LoadOutcome outcome, bool isAutomatic);
 
     const std::unique_ptr<const ChartKind> m_kind;
@@ -56,7 +57,8 @@ private:
     AutoColors m_colors;
     int ListNum = 0; // of files that were ever added
     ChartView *m_view;
-    std::set<int> m_toldProblems; // files whose failure an automatic refresh has told
+    std::set<int> m_toldProblems;                  // files whose failure an automatic refresh has told
+    PlotPtr m_lastPlot = std::make_shared<Plot>(); // of the last load that was finished
 
     std::unique_ptr<ChartReader> m_reader; // belongs to the thread while a load runs
     BackgroundWork<LoadOutcome> m_loads;

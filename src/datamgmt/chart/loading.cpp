@@ -78,7 +78,10 @@ void ChartWindow::startLoad(bool isAutomatic)
         }
         const LoadProgress progress{
             .goOn = [&](int) { return ticket.isWanted(); },
-            .show = [&](const PlotPtr &soFar) { ticket.post([this, soFar] { m_view->setPlot(soFar); }); }};
+            .show =
+                [&](const PlotPtr &soFar) {
+                    ticket.post([this, soFar] { m_view->setPlot(withLost(*soFar, m_toldProblems)); });
+                }};
         LoadOutcome outcome = load(*m_reader, content, shown, progress);
         for (LoadOutcome::Problem &problem : outcome.problems) {
             if (const auto file = gone.find(problem.file); file != gone.end())
@@ -92,6 +95,23 @@ void ChartWindow::startLoad(bool isAutomatic)
     });
 }
 
+// A file that can't be read any more keeps the curves that it had.
+PlotPtr ChartWindow::withLost(const Plot &plot, const std::set<int> &files) const
+{
+    auto whole = std::make_shared<Plot>(plot);
+    for (const int file : files) {
+        if (std::ranges::find(plot.series, file, &Series::file) != plot.series.end())
+            continue;
+        std::ranges::copy_if(m_lastPlot->series, std::back_inserter(whole->series),
+                             [file](const Series &former) { return former.file == file; });
+        if (const auto known = m_lastPlot->tableRecords.find(file); known != m_lastPlot->tableRecords.end())
+            whole->tableRecords.insert(*known);
+        if (const auto known = m_lastPlot->recordPlaces.find(file); known != m_lastPlot->recordPlaces.end())
+            whole->recordPlaces.insert(*known);
+    }
+    return whole;
+}
+
 void ChartWindow::takeOutcome(LoadOutcome outcome, bool isAutomatic)
 {
     for (TDataFileRec &file : m_content.files) {
@@ -100,9 +120,6 @@ void ChartWindow::takeOutcome(LoadOutcome outcome, bool isAutomatic)
                 curve.parts.resize(count, {.CurveColor = curve.CurveColor});
         }
     }
-    Plot plot = *outcome.plot;
-    const auto &formerRecords = m_view->plot()->tableRecords;
-    plot.tableRecords.insert(formerRecords.begin(), formerRecords.end()); // of files that failed
     QStringList sentences;
     std::set<int> failed;
     for (const auto &[file, sentence] : outcome.problems) {
@@ -111,13 +128,10 @@ void ChartWindow::takeOutcome(LoadOutcome outcome, bool isAutomatic)
         failed.insert(file);
         if (!isAutomatic || !m_toldProblems.contains(file))
             sentences << sentence;
-        for (const Series &former : m_view->plot()->series) {
-            if (former.file == file)
-                plot.series.push_back(former);
-        }
     }
     m_toldProblems = std::move(failed);
-    m_view->setPlot(std::make_shared<Plot>(std::move(plot)));
+    m_lastPlot = withLost(*outcome.plot, m_toldProblems);
+    m_view->setPlot(m_lastPlot);
     sentences.removeDuplicates();
     if (!sentences.isEmpty())
         platform::notify({.text = sentences.join(u'\n'), .severity = platform::Severity::Warning});

@@ -173,4 +173,36 @@ TEST(TimeCurves, ABatteryFieldIsANumber)
     EXPECT_THAT(*series[0].y, ElementsAre(40000, 40000));
 }
 
+TEST_F(TimeChart, OutlivesWhateverBecomesOfItsFiles)
+{
+    legacy::FileBuilder crowded({.auxInputs = QByteArray(256 * 77, 0)});
+    crowded.records(1, 3);
+    for (const QString &path : {putFile(active + "Crowded.013", crowded.bytes),
+                                putFile(active + "New.014", legacy::FileBuilder().bytes)})
+        must(chart().AddFile(path));
+    settle();
+    const std::vector<TDataFileRec> &files = chart().content().files;
+    ASSERT_EQ(files.size(), 3);
+    EXPECT_EQ(files[1].NumOfAux, 256);
+    EXPECT_EQ(chart().chartKind().listText(files[1], size_t(fixedCurves) + 255), "? AUX256");
+    const auto pointsOfFirst = series().at(0).x->size();
+    EXPECT_EQ(pointsOfFirst, 300);
+    EXPECT_EQ(series().at(4).x->size(), 0);
+
+    // What can't be read any more is told once and keeps its curves; the others go on.
+    const QByteArray whole = contentOf(active + "Cell7.012");
+    putFile(active + "Cell7.012", "no data");
+    must(platform::removeFile(active + "Crowded.013"));
+    putFile(active + "New.014", crowded.bytes);
+    refresh();
+    EXPECT_EQ(user.seen().size(), 1);
+    EXPECT_EQ(series().size(), 6);
+    putFile(active + "Cell7.012",
+            whole.first(whole.size() / 2) + QByteArray(5000, 'x') + whole.mid(whole.size() / 2));
+    refresh();
+    EXPECT_GT(series().at(0).x->size(), pointsOfFirst / 2);
+    EXPECT_EQ(series().size(), 6);
+    lookAt(*window, "TimeChartOfLostFiles");
+}
+
 } // namespace
