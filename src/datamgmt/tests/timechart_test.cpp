@@ -2,6 +2,7 @@
 #include "datamgmt/tests/clientfixture.h"
 #include "datamgmt/timechart/catalogue/timecurves.h"
 #include "datamgmt/timechart/timechart.h"
+#include "formats/tests/indexed/indexedfile.h"
 #include "formats/tests/ng/ngfile.h"
 
 using namespace datamgmt;
@@ -98,13 +99,20 @@ TEST_F(TimeChart, LaysTheCyclesOutAsTheOptionsSay)
         EXPECT_NEAR(charge, c.atCharge, 1.01);
         EXPECT_NEAR(discharge, c.atDischarge, 1.01);
     }
+    settings().XCapRangeStr = "2";
+    plotAgainst("Time/min", 1);
+    const Series second = series().at(0);
+    EXPECT_EQ(std::ranges::count_if(*second.y, [](double y) { return !std::isnan(y); }), 100);
+    EXPECT_THAT(*second.records, testing::Contains(101));
+    EXPECT_THAT(*second.records, testing::Contains(200));
 }
 
 // The curve alone, on an axis of that quantity.
-std::vector<Series> seriesOf(const QString &path, TimeCurve type, int number, const char *quantity)
+std::vector<Series> seriesOf(const QString &path, TimeCurve type, int number, const char *quantity,
+                             const TChartSettings &settings = TimeChartKind().newSettings())
 {
     const TimeChartKind kind;
-    ChartContent content{.settings = kind.newSettings()};
+    ChartContent content{.settings = settings};
     content.settings.Y[RightAxis].Data = quint8(kind.YDataNames.indexOf(quantity));
     formats::TReadDataFile reader(path);
     formats::THeaderData header;
@@ -203,6 +211,34 @@ TEST_F(TimeChart, OutlivesWhateverBecomesOfItsFiles)
     EXPECT_GT(series().at(0).x->size(), pointsOfFirst / 2);
     EXPECT_EQ(series().size(), 6);
     lookAt(*window, "TimeChartOfLostFiles");
+}
+
+TEST(TimeCurves, OnlyTheCurrentIsDividedByTheMassAndOnlyCurrentAndPowerTurnNegative)
+{
+    const QString path =
+        legacy::FileBuilder().add({.number = 1, .mode = 2, .volts = 4, .amps = 2}).save(); // 12.5 g
+    TChartSettings settings = TimeChartKind().newSettings();
+    settings.NegDis = settings.PlotSpecific = settings.PlotSpecificMass = true;
+    for (const auto &[type, quantity, value] : {std::tuple(TimeCurve::I, "Current/mA", -160.),
+                                                {TimeCurve::P, "Power/W", -8.},
+                                                {TimeCurve::R, "Resistance/mOhm", 2000.},
+                                                {TimeCurve::S, "Conductivity/S", 0.5}})
+        EXPECT_NEAR(seriesOf(path, type, 0, quantity, settings).at(0).y->at(0), value, std::abs(value) / 1000)
+            << quantity;
+}
+
+TEST(TimeCurves, ComeFromEveryFormat)
+{
+    IndexedBytes indexed;
+    indexed.points(1, 3);
+    for (const QByteArray &bytes : {legacy::FileBuilder().records(1, 3).bytes,
+                                    QByteArray(NgFile().points(1, 3)), QByteArray(indexed)}) {
+        const std::vector<Series> voltage =
+            seriesOf(putFile("C:\\data\\Cell.001", bytes), TimeCurve::V, 0, "Voltage/V");
+        ASSERT_EQ(voltage.size(), 1);
+        EXPECT_THAT(*voltage[0].records, ElementsAre(1, 2, 3));
+        EXPECT_THAT(*voltage[0].y, testing::Each(testing::Gt(2.9)));
+    }
 }
 
 } // namespace

@@ -213,7 +213,6 @@ Result<bool> FileCurves::update(const TDataFileRec &file, const TChartSettings &
     constexpr size_t atOnce = 512;
     constexpr int batch = 4096, mostRestarts = 3; // then the next call must see to it
     m_room.resize(atOnce);
-    const bool isNew = m_series.empty();
     Showings showings;
     for (int restarts = 0; restarts <= mostRestarts; ++restarts) {
         openFor(linesOf(file, settings, false));
@@ -236,7 +235,7 @@ Result<bool> FileCurves::update(const TDataFileRec &file, const TChartSettings &
             advance();
             if (!goOn(m_records->filler.GetProgress()))
                 return false;
-            if (isNew && showings.isDue()) {
+            if (!m_wasWhole && showings.isDue()) {
                 collectSeries(file.id);
                 show();
             }
@@ -245,6 +244,7 @@ Result<bool> FileCurves::update(const TDataFileRec &file, const TChartSettings &
             break;
     }
     collectSeries(file.id);
+    m_wasWhole = true;
     return true;
 }
 

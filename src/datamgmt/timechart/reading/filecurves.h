@@ -14,12 +14,12 @@ class FileCurves
 public:
     // `former` are the curves that stand for it meanwhile, if it was read at another place before.
     explicit FileCurves(const QString &FileName, std::vector<Series> former = {})
-        : m_name(FileName), m_cycles(FileName), m_series(std::move(former))
+        : m_name(FileName), m_cycles(FileName), m_series(std::move(former)), m_wasWhole(!m_series.empty())
     {}
 
     const QString &name() const { return m_name; }
-    // Up to the end of what the file holds now; false when cancelled. `show` is called now and then while
-    // there were no curves before.
+    // Up to the end of what the file holds now; false when cancelled. `show` is called now and then until
+    // the whole file was read once.
     Result<bool> update(const TDataFileRec &file, const TChartSettings &settings, const GoOn &goOn,
                         const std::function<void()> &show);
     const std::vector<Series> &series() const { return m_series; }
@@ -60,6 +60,7 @@ private:
     CommonPoints m_common;
     std::vector<Line> m_lines; // in the order of the legend
     std::vector<Series> m_series;
+    bool m_wasWhole; // what is shown needs no part of what is being read
     std::vector<PlacedRecord> m_room;
 };
 
