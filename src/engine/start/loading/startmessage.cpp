@@ -66,7 +66,7 @@ struct State {
     std::map<int, int> waitsSince; // the round in which a channel began to wait for its load
     int round = 0;
     std::map<int, quint64> preparedAgainAt; // running tests whose next procedure could not be prepared
-    std::set<int> toldToWait;               // the same, whose board didn't answer
+    std::set<int> silentBoards;             // that the operator knows of, because running tests wait for them
 };
 
 constinit UnitOf<State> state;
@@ -221,11 +221,14 @@ std::vector<int> nextToLoad(std::vector<int> waiting)
     return nextInTurn(waiting);
 }
 
-void tellThatItWaits(int channel)
+// Once for all of its channels.
+void tellOfSilentBoard(int board)
 {
-    if (state->toldToWait.insert(channel).second)
-        tell(QString("The next procedure of channel %1 waits until its board answers. Check the board.")
-                 .arg(base::shownNumber(channel)));
+    if (state->silentBoards.insert(board).second)
+        tell(QString(
+                 "Board %1 does not answer. The tests on it wait with their next procedures until it does. "
+                 "Check the board.")
+                 .arg(board + 1));
 }
 
 // State Starting is stored only once the data file has the procedure, with the flag that its board may lack
@@ -302,7 +305,7 @@ void load(const std::vector<int> &channels)
         }
         if (isWaiting(channel)) // until its board answers
             continue;
-        state->toldToWait.erase(channel);
+        state->silentBoards.erase(link::boardNumberOf(channel));
         loads[channel] = std::make_unique<ChannelDownload>(channel);
     }
     loadInTurns(std::move(loads), endLoad, [](int channel) { return state->dueStarts.contains(channel); });
@@ -314,8 +317,9 @@ void loadNextChannels()
     // Before any wait: a start that is confirmed during one must not be forgotten.
     *shared().startPending = wordBool(!waiting.empty() || !state->dueStarts.empty());
     for (const int channel : waiting) {
-        if (continuesRunningTest(channel) && link::BoardLinkState(link::boardNumberOf(channel)) == 0)
-            tellThatItWaits(channel);
+        const int board = link::boardNumberOf(channel);
+        if (continuesRunningTest(channel) && link::BoardLinkState(board) == 0)
+            tellOfSilentBoard(board);
     }
     load(nextToLoad(longestWaitingFirst(waiting)));
 }
