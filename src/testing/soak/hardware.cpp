@@ -17,10 +17,10 @@ constexpr double degreesPerSecond = 0.5 * speed;
 } // namespace
 
 Hardware::Hardware(const Plan &plan, std::vector<BoardLedger> &ledgers)
-    : m_batteries(must(SimulatedSmb4Server::start(0))),
+    : chamber(must(startLaboratoryChamber(1, degreesPerSecond))),
+      m_batteries(must(SimulatedSmb4Server::start(0))),
       m_gateway(must(SimulatedCanGateway::start(gatewayAddress, CanGateway::Type::Tcp))),
-      m_analyzer(must(SimulatedFraController::start(analyzerAddress))),
-      m_chamber(must(startLaboratoryChamber(1, degreesPerSecond)))
+      m_analyzer(must(SimulatedFraController::start(analyzerAddress)))
 {
     const simulator::Hardware kind{.fourRanges = true, .speed = speed};
     int number = 0;
@@ -35,11 +35,6 @@ Hardware::Hardware(const Plan &plan, std::vector<BoardLedger> &ledgers)
         ++number;
     }
     m_gateway->with([](CanGateway &gateway) { gateway.bus = {{256, "\x78\x10\x0E"}}; }); // 60 % and 36 V
-}
-
-void Hardware::plugChamber(bool in)
-{
-    must(setReachable(m_chamber->with([](const auto &peer) { return peer.address(); }), in));
 }
 
 bool Hardware::isRunning(int channel) const

@@ -19,16 +19,14 @@ public:
 
     bool isRunning(int channel) const; // or waits for the PC to let it go on
 
-    void plugChamber(bool in);
-
     std::vector<std::unique_ptr<simulator::SimulatedBoard>> boards;
+    std::unique_ptr<simulator::LaboratoryChamber> chamber;
 
 private:
     std::list<simulator::SimulatedAuxBoard> m_auxBoards;
     std::unique_ptr<simulator::SimulatedSmb4Server> m_batteries;
     std::unique_ptr<simulator::SimulatedCanGateway> m_gateway;
     std::unique_ptr<simulator::SimulatedFraController> m_analyzer;
-    std::unique_ptr<simulator::LaboratoryChamber> m_chamber;
 };
 
 } // namespace soak

@@ -90,10 +90,10 @@ double Mishaps::cause(Kind kind, const std::function<void(double)> &wait)
         m_desktop.startTester();
         return afterKill;
     case LostChamber:
-        m_hardware.plugChamber(false);
+        test::must(m_hardware.chamber->setPlugged(false));
         test::endLeftovers("TvkEVcontroller");
         wait(2);
-        m_hardware.plugChamber(true);
+        test::must(m_hardware.chamber->setPlugged(true));
         return afterLostChamber;
     default:
         return disturbBoard(kind, wait);

@@ -262,14 +262,13 @@ TEST_F(ChamberRoad, TwoChannelsWaitUntilTheirChamberIsWarmAndTheEndOfTheLastStop
 
 TEST_F(ChamberRoad, ATestOutlivesAnUnpluggedChamberAndACrashOfTheController)
 {
-    const quint32 address = chamber->with([](auto &peer) { return peer.address(); });
-    must(simulator::setReachable(address, false));
+    must(chamber->setPlugged(false));
     start({0});
     ASSERT_TRUE(eventually([] { return platform::InstanceLock::isHeld(evControllerLock); }));
     endLeftovers("TvkEVcontroller");
     EXPECT_TRUE(eventually([] { return platform::InstanceLock::isHeld(evControllerLock); }));
     EXPECT_EQ(tester.positions[0].Stat, ChannelState::Waiting);
-    must(simulator::setReachable(address, true));
+    must(chamber->setPlugged(true));
     EXPECT_TRUE(tester.reaches(0, ChannelState::Completed));
     EXPECT_TRUE(eventually([&] { return !isChamberOn(); }));
 }
