@@ -2,6 +2,7 @@
 
 #include "testing/leftovers.h"
 #include "testing/soak/workload.h"
+#include "testing/support.h"
 
 namespace soak {
 namespace {
@@ -90,10 +91,10 @@ double Mishaps::cause(Kind kind, const std::function<void(double)> &wait)
         m_desktop.startTester();
         return afterKill;
     case LostChamber:
-        test::must(m_hardware.chamber->setPlugged(false));
+        test::must(m_hardware.chamber->vanish());
         test::endLeftovers("TvkEVcontroller");
         wait(2);
-        test::must(m_hardware.chamber->setPlugged(true));
+        test::must(m_hardware.chamber->reappear());
         return afterLostChamber;
     default:
         return disturbBoard(kind, wait);

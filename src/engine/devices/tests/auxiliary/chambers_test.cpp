@@ -262,13 +262,13 @@ TEST_F(ChamberRoad, TwoChannelsWaitUntilTheirChamberIsWarmAndTheEndOfTheLastStop
 
 TEST_F(ChamberRoad, ATestOutlivesAnUnpluggedChamberAndACrashOfTheController)
 {
-    must(chamber->setPlugged(false));
+    must(chamber->vanish());
     start({0});
     ASSERT_TRUE(eventually([] { return platform::InstanceLock::isHeld(evControllerLock); }));
     endLeftovers("TvkEVcontroller");
     EXPECT_TRUE(eventually([] { return platform::InstanceLock::isHeld(evControllerLock); }));
     EXPECT_EQ(tester.positions[0].Stat, ChannelState::Waiting);
-    must(chamber->setPlugged(true));
+    must(chamber->reappear());
     EXPECT_TRUE(tester.reaches(0, ChannelState::Completed));
     EXPECT_TRUE(eventually([&] { return !isChamberOn(); }));
 }
