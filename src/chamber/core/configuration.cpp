@@ -1,6 +1,6 @@
 #include "chamber/core/configuration.h"
 
-#include "platform/inifile.h"
+#include "platform/inichange.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
 #include "records/vocabulary.h"
@@ -56,6 +56,19 @@ MainLinkSettings mainLinkIn(const formats::ChamberMaster::Entry &entry, platform
             .isComPortAddress = entry.ComAsAddr};
 }
 
+// The file shows whether a port's number is an address, also where nobody has said so yet.
+void showComAsAddr(const QString &systemFolder, const formats::ChamberMaster &master, ChamberRange chambers)
+{
+    const QString path = systemFolder + u'\\' + formats::chamberMasterName;
+    std::ignore = platform::changeIni(path, [&](platform::IniFile &ini) {
+        for (int chamber = chambers.first; chamber <= chambers.last; ++chamber) {
+            const QString section = formats::chamberSection(chamber);
+            if (ini.hasSection(section))
+                ini.writeBool(section, u"ComAsAddr", master.chambers[chamber - 1].ComAsAddr);
+        }
+    });
+}
+
 Result<void> readSeveralTypes(Configuration &configuration, std::optional<int> instance)
 {
     const auto master = formats::readChamberMaster(configuration.systemFolder);
@@ -71,6 +84,7 @@ Result<void> readSeveralTypes(Configuration &configuration, std::optional<int> i
     const auto &run = runs[*instance - 1];
     configuration.type = run.type;
     configuration.ownChambers = run.chambers;
+    showComAsAddr(configuration.systemFolder, *master, run.chambers);
     return serialSettingsOf(configuration.systemFolder, run.type).map([&](const auto &serial) {
         for (int chamber = run.chambers.first; chamber <= run.chambers.last; ++chamber)
             configuration.mainLinks[chamber] = mainLinkIn(master->chambers[chamber - 1], serial);

@@ -85,9 +85,9 @@ TEST_F(Hub, MakesTheListOfChambersFromTheTestersSettings)
             values << master.readString(section, key);
         return values.join(u' ');
     };
-    EXPECT_EQ(entry("Chamber_001"), "5 1 0 10.0.0.9 6767 0 9600");
-    EXPECT_EQ(entry("Chamber_002"), "7 0 0 0 0 4 0");
-    EXPECT_EQ(entry("Chamber_003"), "5 1 0 0 0 0 0");
+    EXPECT_EQ(entry("Chamber_001"), "5 1 0 10.0.0.9 6767 0 9600 0");
+    EXPECT_EQ(entry("Chamber_002"), "7 0 0 0 0 4 0 0");
+    EXPECT_EQ(entry("Chamber_003"), "5 1 0 0 0 0 0 0");
     for (const char *name : {"EVType5.ini", "EVType7.ini", "EVType1000.ini"})
         EXPECT_EQ(file(name).readInt(u"General_Settings", u"MaxChambers", 0), 3) << name;
 }
