@@ -57,6 +57,9 @@ public:
                                  .number = curve.Number,
                                  .unit = cycleYChoices()[settings.Y.at(curve.Yaxis).Data]});
         }
+        // The inputs come last, also in the legend and in tables.
+        std::ranges::stable_partition(lines,
+                                      [](const Line &line) { return line.type <= CycleCurve::VARiable; });
     }
 
     void add(const CycleValues &at, double X)

@@ -58,7 +58,7 @@ DataTable tableOf(const QString &path, const formats::TImpedData *spectrum)
     formats::TReadDataFile(path).GetHeaderData(header);
     DataTable table{
         .DFName = path,
-        .header = datastore::headerTextsOf(header, datastore::sizeOf(header)),
+        .header = tableHeaderOf(path, header, datastore::sizeOf(header)),
         .names = {"Freq(Hz)", "time(sec)", "Z'(a)", "Z''(b)", "Phase_Angle", "Z-Mag", "C(F)", "VMag", "IMag"},
         .units = QStringList(9, QString()),
         .cell = {},

@@ -2,6 +2,7 @@
 #include "datamgmt/core/content/shownpart.h"
 #include "datamgmt/cycles/catalogue/cyclecurves.h"
 #include "datamgmt/tests/clientfixture.h"
+#include "formats/tests/indexed/indexedfile.h"
 #include "testing/mutation.h"
 #include "testing/windows/lists.h"
 
@@ -114,10 +115,39 @@ TEST_F(CycleChart, ListsARowForEachCycle)
     EXPECT_NEAR(begun.cell(2, 2).toDouble(), 600 / 12.5, 1);
     EXPECT_EQ(begun.cell(2, 3), "0.0000") << "not the discharge of the cycle before";
     onceOpen("DataScopeC", [](QWidget &dialog) {
+        EXPECT_EQ(child<QLabel>(dialog, "NameLabel").text(), "Cell7");
+        EXPECT_EQ(child<QLabel>(dialog, "MaxVLabel").text(), "6.00 V");
+        EXPECT_EQ(child<QLabel>(dialog, "MinILabel").text(), "20.000 A");
         lookAt(dialog, "TableOfCycles");
         click(dialog, "CloseBtn");
     });
     choose("DataScopefromChart1");
+}
+
+TEST_F(CycleChart, ShowsTheAuxiliaryInputsBehindTheVariables)
+{
+    IndexedBytes file;
+    file.section(60, "mV F  ", 2);
+    for (const char mode : {'C', 'D'})
+        file.point({.tail = packed<float>({1500, 212})}).summary(1, mode);
+    FileAnswers answers({putFile(active + "Warm.013", file)});
+    choose("Addfile1");
+    TChartSettings &settings = chart().content().settings;
+    settings.Y[RightAxis].Data = 26;
+    settings.Y[AddLeftAxis].Data = 28;
+    TDataFileRec &added = chart().content().files.back();
+    for (TCurveSettings &curve : added.curves) {
+        const auto type = CycleCurve(curve.CurveType);
+        curve.Plotted = type == CycleCurve::AT || (type == CycleCurve::VARiable && curve.Number == 1);
+        curve.Yaxis = type == CycleCurve::AT ? AddLeftAxis : RightAxis;
+    }
+    refresh();
+    const ChartTable table =
+        chart().chartKind().tableOf(chart().content(), chart().view().plot(), added, {0, 10});
+    EXPECT_THAT(table.names, ElementsAre("#", "Cycle no.", "VAR1", "AUX2"));
+    EXPECT_THAT(table.units, ElementsAre("", "", "", "[degF]"));
+    EXPECT_EQ(series().back().y->at(0), 212);
+    EXPECT_EQ(lookOf(chart().content(), series().back())->legend, "AUX2 T of Warm.013");
 }
 
 TEST_F(CycleChart, LooksTheSameWhenOpenedAgain)

@@ -66,15 +66,15 @@ void showTable(ChartWindow &window, int id)
     const ChartTable numbers = window.chartKind().tableOf(window.content(), window.view().plot(), file, X);
     formats::THeaderData header;
     formats::TReadDataFile(path.value_or(file.DataFileName)).GetHeaderData(header);
-    DataTable table{
-        .DFName = file.DataFileName,
-        .header = datastore::headerTextsOf(
-            header, datastore::sizeInUse({file.Spec_Cap, file.Area, file.Volume}, datastore::sizeOf(header))),
-        .names = numbers.names,
-        .units = numbers.units,
-        .rowCount = numbers.rowCount,
-        .cell = numbers.cell,
-        .PlotDateTime = {}};
+    DataTable table{.DFName = file.DataFileName,
+                    .header = tableHeaderOf(file.DataFileName, header,
+                                            datastore::sizeInUse({file.Spec_Cap, file.Area, file.Volume},
+                                                                 datastore::sizeOf(header))),
+                    .names = numbers.names,
+                    .units = numbers.units,
+                    .rowCount = numbers.rowCount,
+                    .cell = numbers.cell,
+                    .PlotDateTime = {}};
     table.header.comment.prepend(numbers.selection);
     runForm<TDataScopeC>(std::move(table), window.shell().GeneralSettings.ChartsPath, &window);
 }

@@ -21,10 +21,9 @@ std::pair<QString, QString> nameAndUnit(const QString &title)
                                  QString("[%1]").arg(title.mid(slash + 1).remove(u'[').remove(u']')));
 }
 
-QString tableNumber(double value, int decimals)
+QString tableNumber(double value, int decimals, int digits)
 {
-    constexpr int digits = 6;
-    if (!std::isfinite(value) || std::abs(value) >= 1e6)
+    if (!std::isfinite(value) || std::abs(value) >= std::pow(10, digits))
         return platform::formatGeneral(value, digits);
     const int whole = value == 0 ? 1 : int(std::floor(std::log10(std::abs(value)))) + 1;
     const double unit = std::pow(10, std::max(digits - whole, 0));

@@ -25,7 +25,7 @@ ChartTable tableOfPoints(const ChartKind &kind, const ChartContent &content, con
 // "Voltage/V" has the name "Voltage" and the unit "[V]".
 std::pair<QString, QString> nameAndUnit(const QString &title);
 
-// At most six digits count; a number with more of them before its point becomes scientific.
-QString tableNumber(double value, int decimals);
+// At most so many digits count; a number with more of them before its point becomes scientific.
+QString tableNumber(double value, int decimals, int digits = 6);
 
 } // namespace datamgmt

@@ -1,5 +1,6 @@
 #include "datamgmt/frame/table/datatable.h"
 
+#include "datamgmt/core/content/charttable.h"
 #include "platform/files.h"
 #include "platform/longfile.h"
 #include "platform/paths.h"
@@ -15,6 +16,15 @@ QString joined(const DataTable &table, const std::function<QString(int column)> 
     for (int column = 0; column < table.names.size(); ++column)
         line += textOf(column) + (column + 1 < table.names.size() ? "\t" : "\r\n");
     return line;
+}
+
+// A file may be named after its tester and the test.
+QString testNameOf(const QString &path, const QString &SystemID)
+{
+    const QString name = platform::baseNameOf(path);
+    const bool beginsWithTester = !SystemID.isEmpty() && name.startsWith(SystemID, Qt::CaseInsensitive)
+                                  && name.size() > SystemID.size() + 1;
+    return beginsWithTester ? name.sliced(SystemID.size() + 1) : name;
 }
 
 QString headerLines(const DataTable &table)
@@ -43,6 +53,19 @@ QString headerLines(const DataTable &table)
 }
 
 } // namespace
+
+datastore::HeaderTexts tableHeaderOf(const QString &path, const formats::THeaderData &header,
+                                     const datastore::CellSize &size)
+{
+    constexpr int digits = 4;
+    datastore::HeaderTexts texts = datastore::headerTextsOf(header, size);
+    texts.name = testNameOf(path, header.SystemID);
+    texts.maxV = tableNumber(header.MaxV, 2, digits) + " V";
+    texts.minV = tableNumber(header.MinV, 2, digits) + " V";
+    texts.maxI = tableNumber(header.MaxChI, 3, digits) + " A";
+    texts.minI = tableNumber(header.MaxDisChI, 3, digits) + " A";
+    return texts;
+}
 
 QString DataTable::line(int row) const
 {

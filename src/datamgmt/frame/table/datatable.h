@@ -21,6 +21,10 @@ struct DataTable {
     QString line(int row) const; // separated by tabs
 };
 
+// Of the data file at `path`.
+datastore::HeaderTexts tableHeaderOf(const QString &path, const formats::THeaderData &header,
+                                     const datastore::CellSize &size);
+
 // Below its header. `goOn` hears the share that is done; when it says no, a file of that name stays as it
 // was.
 Result<void> saveAsText(const DataTable &table, const std::vector<int> &rows, const QString &path,
