@@ -64,7 +64,10 @@ public:
         for (const formats::TFRARecord &point : spectrum.FRARec) {
             if (!selection.holds(point))
                 continue;
-            if (std::exchange(m_isApart, false) && isPerPoint(m_X.quantity) && !m_run.x.empty())
+            const bool isApart = std::exchange(m_isApart, false) && isPerPoint(m_X.quantity);
+            if (m_run.x.empty())
+                m_run.isApart = isApart;
+            else if (isApart)
                 addGap();
             m_run.x.push_back(valueOf(m_X.quantity, spectrum, point) * m_XScale);
             m_run.records.push_back(spectrum.RecNum);
@@ -92,6 +95,7 @@ private:
         Values x;
         RecordNumbers records;
         std::vector<Values> y; // by curve
+        bool isApart = false;  // from the run before
     };
 
     const TCurveSettings &curve(size_t i) const { return m_file.curves[m_curves[i]]; }
@@ -110,7 +114,7 @@ private:
                                                                  : settings.CurveColor;
     }
 
-    void begin(int part) { m_run = {part, {}, {}, std::vector<Values>(m_curves.size())}; }
+    void begin(int part) { m_run = {part, {}, {}, std::vector<Values>(m_curves.size()), false}; }
 
     void beginAnew(int part)
     {
@@ -132,7 +136,7 @@ private:
     void end()
     {
         m_series.resize(m_curves.size());
-        const bool isLink = !m_run.x.empty() && !m_last.x.empty() && !isPerPoint(m_X.quantity);
+        const bool isLink = !m_run.x.empty() && !m_last.x.empty() && !m_run.isApart;
         const ValuesPtr x = std::make_shared<const Values>(m_run.x),
                         linkX = isLink
                                     ? std::make_shared<const Values>(Values{m_last.x.back(), m_run.x.front()})

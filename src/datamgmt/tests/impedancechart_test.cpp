@@ -231,6 +231,10 @@ TEST_F(ImpedanceChart, ANewFileLooksLikeTheOneBeforeUnlessItMeasuresOneFrequency
     EXPECT_NE(third.CurveColor, blue);
     EXPECT_EQ(series().size(), 3);
     lookAt(*window, "SpectraOfThreeCells");
+    chart().content().files[2].curves[1].parts[0].CurveColor = red;
+    refresh();
+    ASSERT_EQ(series().size(), 5);
+    EXPECT_EQ(series()[2].x->size(), 2) << "a line joins single points, whatever their colours";
 
     onceOpen("DataFilePickerDlg", [](QWidget &picker) { click(picker, "OKBtn"); });
     onceOpen("DataFileSettingsDlg", [](QWidget &dialog) {
