@@ -14,7 +14,7 @@ using records::EVFlag::ShutDownByTester;
 
 const QString general = "General_Settings", fromProfile = "Read-only_from_CAN_Profile";
 const QString stars = "***********************************************";
-constexpr auto silentFor = 90s;
+constexpr auto silentFor = 90s, betweenHalts = 10s;
 
 // A jump of five degrees is believed when it stays.
 struct SpikeFilter {
@@ -33,6 +33,7 @@ struct Cooler {
     double fault = 0;
     bool wasFaulted = false;
     bool isShutDown = false; // as the tester asked
+    Clock::time_point nextShutDown;
     std::optional<float> setPoint;
     bool isEnabled = false;
 };
@@ -153,10 +154,12 @@ void Type62::attend(int chamber)
     // A channel that ends must not wait for its next set point until its cooler is off.
     Cooler &cooler = m_memory->coolers[chamber];
     const bool isToShutDown = host().share.flags(chamber) & ShutDownByTester;
-    if (!isToShutDown)
+    if (!isToShutDown) {
         cooler.isShutDown = false;
-    else if (!cooler.isShutDown)
+        cooler.nextShutDown = {};
+    } else if (!cooler.isShutDown && isDue(cooler.nextShutDown, betweenHalts)) {
         cooler.isShutDown = halt(chamber).has_value();
+    }
 }
 
 void Type62::prepare()
@@ -237,8 +240,10 @@ void Type62::connect()
 {
     const auto opened = m_box.open();
     tellOnce(opened ? QString() : opened.error());
-    if (opened)
-        AddCommStatus(QString("CAN device baud updated [%1].").arg(m_box.kilobaud()));
+    if (!opened)
+        return;
+    pause(250ms); // it changes its speed
+    AddCommStatus(QString("CAN device baud updated [%1].").arg(m_box.kilobaud()));
 }
 
 void Type62::take(const CanFrame &frame)
@@ -261,8 +266,10 @@ void Type62::take(const CanFrame &frame)
 void Type62::decode(int chamber, Cooler &cooler)
 {
     const auto status = m_profile->decode(cooler.frame.data);
-    if (!status)
+    if (!status) {
+        cooler.celsius = {}; // what was read before holds no longer
         return tellOnce(status.error());
+    }
     cooler.fault = status->fault;
     followFault(chamber, cooler);
     filter(cooler, *status);
@@ -347,9 +354,16 @@ Result<void> Type62::control(int chamber, std::optional<float> celsius, bool ena
         });
 }
 
+// Nobody confirms a control frame, so it counts only while its cooler is heard.
 Result<void> Type62::halt(int chamber)
 {
-    return control(chamber, m_memory->coolers[chamber].setPoint, false);
+    constexpr auto heardWithin = 10s;
+    const Cooler &cooler = m_memory->coolers[chamber];
+    return control(chamber, cooler.setPoint, false).and_then([&]() -> Result<void> {
+        if (Clock::now() - cooler.received < heardWithin)
+            return {};
+        return failure(QString("Cooler %1 sends no status: it may still be running.").arg(chamber));
+    });
 }
 
 Result<Reading> Type62::read(int chamber)

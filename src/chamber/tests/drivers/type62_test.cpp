@@ -89,6 +89,23 @@ TEST_F(Coolers, GoToTheirSetPoints)
     EXPECT_EQ(bench.read(2).value().celsius, -12.5f);
 }
 
+TEST_F(Coolers, AStopWaitsUntilItsCoolerIsHeard)
+{
+    bench.stop(1);
+    EXPECT_TRUE(bench.eventuallyTells("Cooler 1 sends no status: it may still be running."));
+    EXPECT_TRUE(bench.isStopWaiting(1));
+    put({status(1, 25)});
+    EXPECT_TRUE(eventually([&] { return !bench.isStopWaiting(1); }));
+}
+
+TEST_F(Coolers, TellNoOldTemperatureWhenTheProfileCanNoLongerBeUsed)
+{
+    const QString profile = "C:\\Trevik\\CAN\\CANTemp.CAN";
+    putFile(profile, contentOf(profile).replace("Thermistor_1", "Other"));
+    EXPECT_TRUE(bench.eventuallyTells("Signal name containing \"Thermistor_1\" not found."));
+    EXPECT_TRUE(eventually([&] { return !bench.read(3, std::chrono::milliseconds(300)); }));
+}
+
 TEST_F(Coolers, AFaultHaltsItsCoolerUntilItIsGone)
 {
     put({status(3, 25, 3), status(4, 31.5)});
