@@ -28,7 +28,7 @@ constexpr long stopSign = -99, debugStopSign = -999;
 float celsiusOf(float kelvin)
 {
     constexpr double steps = 1000;
-    return float(std::round((kelvin - zeroCelsius) * steps) / steps);
+    return float(std::round((kelvin - zeroCelsius) * steps) / steps + 0.0); // never -0, which some would send
 }
 
 } // namespace

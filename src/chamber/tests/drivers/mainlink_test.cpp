@@ -118,6 +118,7 @@ TEST(MainLinkTypes, KeepTheRulesOfTheirChambers)
              Case{27, 25, {}, "1,RELAY, OFF, 2, 4, 5, 6, 7, 8, 9, 10, 11, 12\r\n"},
              Case{29, {}, {}, QByteArray::fromHex("010600160001")},
              Case{33, -12.5f, {}, "OUT_SP_00_-12.50\r\n"},
+             Case{33, 0, {}, "OUT_SP_00_0.00\r\n"},
              Case{41,
                   300,
                   {},
