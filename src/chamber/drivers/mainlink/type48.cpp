@@ -128,16 +128,17 @@ Result<void> Type48::set(int chamber, const SetPoint &wanted)
         AddCommStatus(QString("Chamber %1 is starting. Please wait a moment.").arg(chamber));
         pause(5s);
     }
+    Result<void> taken;
     if (wanted.celsius) {
-        if (const auto taken = SetTemp(chamber, *wanted.celsius); !taken)
-            return taken;
+        taken = SetTemp(chamber, *wanted.celsius);
         pause(200ms);
     }
     if (!wanted.humidity)
-        return {};
+        return taken;
     if (*wanted.humidity <= 0 || *wanted.humidity >= 100)
         return failure("Humidity must remain within 1 to 99%. Be aware of any limits set.");
-    return SetHum(chamber, *wanted.humidity);
+    const auto humidityTaken = SetHum(chamber, *wanted.humidity);
+    return taken ? humidityTaken : taken;
 }
 
 Result<Reading> Type48::read(int chamber)

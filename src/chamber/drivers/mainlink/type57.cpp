@@ -20,17 +20,18 @@ public:
     Result<void> stop(int chamber) override { return ToggleChamberRunning(chamber, false); }
 
 private:
-    Result<QByteArray> ask(int chamber, const QString &request);
+    Result<QByteArray> ask(int chamber, const QString &request, const QString &silence);
     tl::unexpected<QString> isWrong(const char *request, int chamber, const QByteArray &reply) const;
     Result<bool> IsChamberRunning(int chamber);
     Result<void> ToggleChamberRunning(int chamber, bool runs);
 };
 
-Result<QByteArray> Type57::ask(int chamber, const QString &request)
+// `silence` tells what has failed without a reply; %1 is the chamber.
+Result<QByteArray> Type57::ask(int chamber, const QString &request, const QString &silence)
 {
-    const auto reply = PingController(chamber, request.toLatin1() + '\r');
+    auto reply = PingController(chamber, request.toLatin1() + '\r');
     pause(200ms);
-    return reply;
+    return reply ? reply : detailedFailure("     " + silence.arg(chamber));
 }
 
 tl::unexpected<QString> Type57::isWrong(const char *request, int chamber, const QByteArray &reply) const
@@ -43,7 +44,7 @@ tl::unexpected<QString> Type57::isWrong(const char *request, int chamber, const 
 
 Result<bool> Type57::IsChamberRunning(int chamber)
 {
-    const auto reply = ask(chamber, "RO ");
+    const auto reply = ask(chamber, "RO ", "Failed to get Start/Stop  on Chamber %1");
     if (!reply)
         return failure(reply.error());
     const bool runs = reply->startsWith("1\r");
@@ -55,7 +56,7 @@ Result<bool> Type57::IsChamberRunning(int chamber)
 
 Result<void> Type57::ToggleChamberRunning(int chamber, bool runs)
 {
-    const auto reply = ask(chamber, "SO " + QString::number(runs));
+    const auto reply = ask(chamber, "SO " + QString::number(runs), "Failed to set Start/Stop  to Chamber %1");
     if (!reply)
         return failure(reply.error());
     if (!reply->startsWith("OK\r"))
@@ -94,7 +95,9 @@ Result<void> Type57::set(int chamber, const SetPoint &wanted)
         }
         pause(5s);
     }
-    const auto reply = ask(chamber, "SS " + platform::formatFixed(*wanted.celsius, 2));
+    const auto reply =
+        ask(chamber, "SS " + platform::formatFixed(*wanted.celsius, 2),
+            "Failed to send Temperature SP " + platform::formatFixed(*wanted.celsius, 1) + " to Chamber %1");
     if (!reply)
         return failure(reply.error());
     if (!reply->startsWith("OK\r"))
@@ -104,7 +107,7 @@ Result<void> Type57::set(int chamber, const SetPoint &wanted)
 
 Result<Reading> Type57::read(int chamber)
 {
-    const auto reply = ask(chamber, "RT ");
+    const auto reply = ask(chamber, "RT ", "Failed to get Temperature  on Chamber %1");
     if (!reply)
         return failure(reply.error());
     const auto celsius =

@@ -56,8 +56,8 @@ private:
 };
 
 Type52::Type52(const Setup &setup)
-    : Driver(setup, {.betweenTurns = 45s, .endsWhenSilent = true, .mostChambers = mostChambers}),
-      m_links(sharedWire())
+    : Driver(setup, {.betweenTurns = 45s, .mostChambers = mostChambers}),
+      m_links(sharedWire(), "Cannot connect to address")
 {
     setup.settings.file().writeInt(general, u"PortNumber", port); // for the user's information
     m_isVerbose = setup.settings.file().readInt(general, u"Verbose_Mode", 0) == 1;
@@ -132,8 +132,8 @@ Result<QByteArray> Type52::ask(int chamber, Request request)
     if (link.isConnected())
         pause(1s);
     if (const auto connected = link.CheckConnection(m_units.at(chamber).address, port); !connected) {
-        logVerbose(connected.error());
-        return failure("Cannot connect to address " + m_units.at(chamber).address);
+        const QString what = request.function == ReadInput ? "Read request" : "Write command";
+        return failure(connected.error() + "\r\nUnable to send temperature " + what);
     }
     request.unit = quint8(chamber);
     const quint16 id = newId();
