@@ -55,11 +55,11 @@ void tellOperator(const QString &sentence)
     base::ShowSafeMessage(sentence);
 }
 
-// Of the orders of an earlier tester only the stops still hold.
+// Of the orders of an earlier tester only those that end something still hold.
 void forgetOrders(const ChamberShare &share)
 {
     for (int number = 1; number <= sharedChambers; ++number)
-        share.flags(number) &= EVFlag::StopRequest;
+        share.flags(number) &= EVFlag::StopRequest | EVFlag::ShutDownByTester;
 }
 
 // Null when the blocks can't be had, or have no record for the chamber.

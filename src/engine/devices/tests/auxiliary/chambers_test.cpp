@@ -145,7 +145,8 @@ TEST_F(Chambers, WaitForAllTheirChannelsAndStopWithTheLast)
 
 TEST_F(Chambers, AStopOutlivesTheTesterUntilANewerSetPointComes)
 {
-    share.flags(2) = share.flags(3) = 0x1E;
+    share.flags(2) = 0x1E;
+    share.flags(3) = 0x5E; // to be shut down, too
     switchOn(5);
     EXPECT_EQ(share.flags(2), 0x10u);
     chamber.SetTemp = -500; // a step that leaves the chamber as it is
@@ -155,7 +156,7 @@ TEST_F(Chambers, AStopOutlivesTheTesterUntilANewerSetPointComes)
     chamber.ChamberState = 0;
     exchange();
     EXPECT_EQ(share.flags(2), 0x0Cu);
-    EXPECT_EQ(share.flags(3), 0x10u);
+    EXPECT_EQ(share.flags(3), 0x50u);
 
     bench.positions[0].EVchamber = 2;
     controller.reset();
