@@ -171,6 +171,7 @@ Result<void> Type31::set(int chamber, const SetPoint &wanted)
 
 Result<void> Type31::stop(int chamber)
 {
+    beginTurn(chamber);
     const Spot &stop = m_units.at(chamber).stop;
     return stop.address == 0 ? Result<void>() : write(chamber, stop.address, registerBytes(stop.value));
 }

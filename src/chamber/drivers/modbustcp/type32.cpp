@@ -157,6 +157,8 @@ Result<Reading> Type32::read(int chamber)
 
 Result<void> Type32::set(int chamber, const SetPoint &wanted)
 {
+    if (!isReachable(chamber)) // it fell silent in this very turn
+        return failure(QString("Chamber %1 gets its set point when it answers.").arg(chamber));
     pause(1s);
     return write(chamber, {setTemperature, *wanted.celsius});
 }

@@ -29,7 +29,11 @@ public:
     }
     Result<Reading> read(int chamber) override;
     Result<void> set(int chamber, const SetPoint &wanted) override;
-    Result<void> stop(int chamber) override { return write(chamber, RunState, 0); }
+    Result<void> stop(int chamber) override
+    {
+        beginTurn(chamber);
+        return write(chamber, RunState, 0);
+    }
 
 private:
     struct Unit {

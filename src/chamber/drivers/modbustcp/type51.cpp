@@ -262,6 +262,7 @@ Result<void> StartableStation::set(int chamber, const SetPoint &wanted)
 Result<void> StartableStation::stop(int chamber)
 {
     logDetail("MainEVU initiated check to Stop Chamber");
+    beginTurn(chamber);
     const Registers &registers = m_registers.at(chamber);
     if (registers.start.address != 0 && readState(chamber) == State::Stopped) {
         logOf(chamber, "is stopped.");

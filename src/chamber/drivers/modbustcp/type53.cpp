@@ -182,6 +182,7 @@ Result<void> Type53::stop(int chamber)
         return failure(
             "Cannot stop chamber: StopChamberAddr and/or StopChamberValue missing from EVType53.ini");
     logDetail(QString("     Stopping Chamber %1").arg(chamber));
+    beginTurn(chamber);
     return tell(chamber,
                 {.unit = unitId, .function = WriteOne, .first = unit.stateAddress, .count = unit.stopValue},
                 SwitchOff);
