@@ -214,8 +214,10 @@ TEST_F(DerivedCurves, TellHowFarEachCycleGoesDownToAVoltage)
 {
     FileBuilder cell;
     int number = 0;
+    double rested = 3.1;                             // at which the cell rests before each charge
     for (const double last : {3.0, 3.6, 2.8, 4.0}) { // the second cycle ends too early
-        const int cycle = number / 5 + 1;
+        const int cycle = number / 6 + 1;
+        cell.add({.number = ++number, .mode = 4, .step = 2, .cycle = cycle, .volts = rested});
         cell.add({.number = ++number, .mode = 1, .cycle = cycle, .volts = 3.2, .ampHours = 2});
         for (int i = 0; i < 4; ++i)
             cell.add({.number = ++number,
@@ -224,6 +226,7 @@ TEST_F(DerivedCurves, TellHowFarEachCycleGoesDownToAVoltage)
                       .cycle = cycle,
                       .volts = 4 + (last - 4) * i / 3,
                       .ampHours = i * 0.5});
+        rested = last;
     }
     open(cell);
     settings().X.Data = quint8(kind.XDataNames.indexOf("P-Cycle"));

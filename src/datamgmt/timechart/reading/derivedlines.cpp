@@ -175,8 +175,12 @@ public:
                 if (m_found)
                     m_points.add(at.lastX, *m_found, at.lastRecNum);
                 m_found.reset();
+                m_wasAbove = m_last.Voltage >= *m_options.VLevel;
             }
-            if (!m_found && at.record->MainMode != 'C' && now.Voltage < *m_options.VLevel)
+            // A rest after the discharge of the cycle before lies below, but didn't fall there.
+            if (now.Voltage >= *m_options.VLevel)
+                m_wasAbove = true;
+            else if (!m_found && m_wasAbove && at.record->MainMode != 'C')
                 m_found = crossing(now, isPulse(*at.record) ? m_beforeLast : m_last);
             m_beforeLast = std::exchange(m_last, now);
         }
@@ -196,7 +200,7 @@ private:
 
     double crossing(const Point &now, const Point &before) const
     {
-        if (now.Capacity < before.Capacity || now.Voltage == before.Voltage)
+        if (now.Capacity < before.Capacity || before.Voltage < *m_options.VLevel)
             return now.Capacity;
         return before.Capacity
                + (now.Capacity - before.Capacity) * (*m_options.VLevel - before.Voltage)
@@ -204,6 +208,7 @@ private:
     }
 
     std::optional<double> m_found;
+    bool m_wasAbove = false; // in this cycle
     Point m_last, m_beforeLast;
 };
 
