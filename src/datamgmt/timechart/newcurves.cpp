@@ -16,11 +16,15 @@ TCurveSettings numbered(TimeCurve curve, int number, const QString &designation 
     return {.CurveType = int(curve), .Number = number, .Yaxis = RightAxis, .AddDesignation = designation};
 }
 
-QString nameOf(const TReadDataFile &reader, formats::ReadCode (TReadDataFile::*get)(int, QString &) const,
-               int number)
+constexpr char ofCAN[] = "CAN ";
+
+// A register or signal that the file has no name for is listed as such.
+QString nameOf(const TReadDataFile &reader, TimeCurve curve, int number)
 {
     QString name;
-    return (reader.*get)(number - 1, name) == formats::Delivered ? name : "N/A";
+    if (curve == SMB)
+        return reader.GetSMBUnits(number - 1, name) == formats::Delivered ? name : "N/A SMB";
+    return reader.GetCANFieldName(number - 1, name) == formats::Delivered ? ofCAN + name : "N/A CAN";
 }
 
 std::vector<TCurveSettings> curvesOf(const TReadDataFile &reader, const formats::THeaderData &header)
@@ -40,12 +44,11 @@ std::vector<TCurveSettings> curvesOf(const TReadDataFile &reader, const formats:
         curves.push_back(numbered(auxCurveOf(unit), number));
     }
     for (int number = 1; number <= std::min<int>(header.SMBtot, mostInputs); ++number) {
-        curves.push_back(numbered(SMB, number, nameOf(reader, &TReadDataFile::GetSMBUnits, number)));
+        curves.push_back(numbered(SMB, number, nameOf(reader, SMB, number)));
         curves.back().parts.resize(registerBits, {.Plotted = false});
     }
     for (int number = 1; number <= std::min<int>(header.CANtot, mostInputs); ++number)
-        curves.push_back(
-            numbered(CAN, number, "CAN " + nameOf(reader, &TReadDataFile::GetCANFieldName, number)));
+        curves.push_back(numbered(CAN, number, nameOf(reader, CAN, number)));
     const bool isSmall = header.FileType == formats::LegacyFile;
     for (int number = 1; number <= (isSmall ? 15 : 50); ++number)
         curves.push_back(numbered(VARiable, number, QString("VAR%1").arg(number)));
@@ -130,7 +133,9 @@ void nameInLegend(TCurveSettings &curve, const QString &file)
         curve.Legend = curve.AddDesignation + " of " + file;
         break;
     case CAN:
-        curve.Legend = curve.AddDesignation.mid(int(qstrlen("CAN "))) + " of " + file;
+        curve.Legend =
+            curve.AddDesignation.sliced(curve.AddDesignation.startsWith(ofCAN) ? qstrlen(ofCAN) : 0) + " of "
+            + file;
         break;
     default:
         curve.Legend =
