@@ -164,6 +164,49 @@ TEST_F(ChartDialogs, ADerivativeIsGivenItsElectrodes)
     lookAt(*window, "DifferentialCapacity");
 }
 
+// The cell's two potentials and their common derivative each need the input of the reference electrode.
+TEST_F(ChartDialogs, AReferenceElectrodeHasAVoltageInput)
+{
+    datamgmt::TDataFileRec &file = chart().content().files.front();
+    datamgmt::TCurveSettings input = file.curves.back();
+    input.CurveType = int(datamgmt::TimeCurve::AV);
+    input.Number = 2;
+    file.curves.push_back(input);
+    onceOpen("DataFileSettingsDlg", [](QWidget &dialog) {
+        auto &curves = child<QListWidget>(dialog, "CurvesCheckListBox");
+        const auto edit = [&](datamgmt::TimeCurve curve, const QString &form, auto fill) {
+            onceOpen(form, [&](QWidget &opened) {
+                fill(opened);
+                lookAt(opened);
+                click(opened, "OKBtn");
+            });
+            curves.scrollToItem(curves.item(int(curve)));
+            Q_EMIT curves.customContextMenuRequested(curves.visualItemRect(curves.item(int(curve))).center());
+        };
+        edit(datamgmt::TimeCurve::DV, "DiffVolSetForm", [](QWidget &form) {
+            click(form, "AuxTypRadioGroup2");
+            type(form, "AuxNumSpinEdit", "2");
+            type(form, "dQEdit", "7,5");
+            click(form, "CaPlotCheckBox");
+        });
+        edit(datamgmt::TimeCurve::Vref, "RefSet2Form", [](QWidget &form) {
+            click(form, "AuxTypRadioGroup3");
+            type(form, "AuxNumSpinEdit", "2");
+        });
+        edit(datamgmt::TimeCurve::Vref, "RefSet2Form",
+             [](QWidget &form) { type(form, "AuxNumSpinEdit", "1"); });
+        click(dialog, "OKBtn");
+    });
+    choose("Datafilesettings1");
+    EXPECT_THAT(user.seen(), ElementsAre("The AUX selected must be a Voltage input"));
+    const std::vector<datamgmt::TCurveSettings> &curves = chart().content().files.front().curves;
+    const datamgmt::TCurveSettings &derivative = curves[size_t(datamgmt::TimeCurve::DV)];
+    EXPECT_EQ(std::tuple(derivative.AuxMType, derivative.AuxNum, derivative.MinStep), std::tuple(2, 2, 7.5f));
+    EXPECT_TRUE(derivative.parts[1].Plotted && !derivative.parts[2].Plotted);
+    const datamgmt::TCurveSettings &reference = curves[size_t(datamgmt::TimeCurve::Vref)];
+    EXPECT_EQ(std::pair(reference.AuxMType, reference.AuxNum), std::pair(quint8(3), quint16(2)));
+}
+
 TEST_F(ChartDialogs, TheBitsOfARegisterHaveTheirOwnLegends)
 {
     datamgmt::TDataFileRec &file = chart().content().files.front();

@@ -227,17 +227,59 @@ TEST(TimeCurves, OnlyTheCurrentIsDividedByTheMassAndOnlyCurrentAndPowerTurnNegat
             << quantity;
 }
 
-TEST(TimeCurves, ComeFromEveryFormat)
+// Two records of a discharge at 3.7 V and 0.1 A, after 1 Ah and 3 Wh.
+QByteArray sameDischarge(int format)
 {
-    IndexedBytes indexed;
-    indexed.points(1, 3);
-    for (const QByteArray &bytes : {legacy::FileBuilder().records(1, 3).bytes,
-                                    QByteArray(NgFile().points(1, 3)), QByteArray(indexed)}) {
-        const std::vector<Series> voltage =
-            seriesOf(putFile("C:\\data\\Cell.001", bytes), TimeCurve::V, 0, "Voltage/V");
-        ASSERT_EQ(voltage.size(), 1);
-        EXPECT_THAT(*voltage[0].records, ElementsAre(1, 2, 3));
-        EXPECT_THAT(*voltage[0].y, testing::Each(testing::Gt(2.9)));
+    if (format == formats::LegacyFile) {
+        constexpr double ticksPerWattHour = 360000 * 65535.0 * 65535 / 5 / 2.5;
+        legacy::FileBuilder file;
+        for (int number = 1; number <= 2; ++number)
+            file.add(
+                {.number = number,
+                 .mode = 2,
+                 .step = 3,
+                 .volts = 3.7,
+                 .amps = 0.1,
+                 .ampHours = 1,
+                 .edit = [](QByteArray &record) { legacy::put(record, 45, quint64(3 * ticksPerWattHour)); }});
+        return file.bytes;
+    }
+    if (format == formats::IndexedFile) {
+        IndexedBytes file;
+        for (int number = 1; number <= 2; ++number) {
+            Image point = IndexedPoint{.number = number, .mode = 2, .volts = 3.7F, .amps = 0.1F}.bytes();
+            file.raw(point.text(34, packed<float>({1, 3})));
+        }
+        return file;
+    }
+    NgFile file;
+    for (quint32 number = 1; number <= 2; ++number) {
+        const NgPoint point{
+            .number = number, .mode = 2, .volts = 3.7, .current = 5000, .state = discharging | 2};
+        file.raw(point.bytes()
+                     .put<quint64>(38, 5000 * 3'600'000'000ULL)
+                     .put<quint64>(58, 5000 * 3'600'000'000ULL * 30000));
+    }
+    return file;
+}
+
+TEST(TimeCurves, AreTheSameFromEveryFormat)
+{
+    using enum TimeCurve;
+    for (const int format : {formats::LegacyFile, formats::IndexedFile, formats::NGFile}) {
+        const QString path = putFile("C:\\data\\Cell.001", sameDischarge(format));
+        for (const auto &[type, quantity, value] : {std::tuple(V, "Voltage/V", 3.7),
+                                                    {I, "Current/mA", 100.},
+                                                    {CC, "Capacity/C", 3600.},
+                                                    {E, "Energy/J", 10800.},
+                                                    {P, "Power/mW", 370.},
+                                                    {R, "Resistance/mOhm", 37000.},
+                                                    {S, "Conductivity/uS", 27027.}}) {
+            const std::vector<Series> series = seriesOf(path, type, 0, quantity);
+            ASSERT_EQ(series.size(), 1);
+            EXPECT_THAT(*series[0].records, ElementsAre(1, 2));
+            EXPECT_NEAR(series[0].y->back(), value, value / 1000) << format << " " << quantity;
+        }
     }
 }
 
