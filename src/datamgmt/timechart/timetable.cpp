@@ -94,7 +94,8 @@ std::vector<quint32> rowsOf(const RecordPlaces &places, ShownRange X)
     quint32 last = 0;
     for (size_t i = 0; i < places.records->size(); ++i) {
         const double x = places.x->at(i);
-        if (std::exchange(last, places.records->at(i)) != last && x >= X.min && x <= X.max)
+        const quint32 RecNum = places.records->at(i);
+        if (std::exchange(last, RecNum) != RecNum && x >= X.min && x <= X.max)
             rows.push_back(quint32(i));
     }
     return rows;

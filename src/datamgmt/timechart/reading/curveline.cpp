@@ -20,6 +20,12 @@ public:
           m_valuesOf(std::move(valuesOf))
     {}
 
+    void reserve(size_t count) override
+    {
+        if (!m_byCycle)
+            m_y.reserve(count);
+    }
+
     void take(std::span<const PlacedRecord> records) override
     {
         m_values.resize(records.size());

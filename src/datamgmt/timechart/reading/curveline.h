@@ -20,6 +20,7 @@ struct CurveScale {
 class CurveValues
 {
 public:
+    void reserve(size_t count) { m_values.reserve(count); }
     void append(double value) { m_values.append(value); }
     ValuesPtr soFar(const CurveScale &scale);
 
@@ -78,6 +79,7 @@ class CurveLine
 {
 public:
     virtual ~CurveLine() = default;
+    virtual void reserve(size_t) {} // for so many points, if there is one at each record
     virtual void take(std::span<const PlacedRecord> records) = 0;
     // All of its series as far as they are. `file` and `curve` are set later.
     virtual std::vector<Series> series(const CommonPoints &common, const CurveScale &scale) = 0;

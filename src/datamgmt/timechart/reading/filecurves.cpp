@@ -153,14 +153,15 @@ Result<RecordOptions> FileCurves::recordOptions(const TDataFileRec &file, const 
 
 void FileCurves::takeOptions(RecordOptions options, const std::vector<WantedLine> &wanted)
 {
+    constexpr qint64 usualRecordSize = 264;
     const datastore::RecordStore &store = m_records->filler.store();
+    const size_t records = size_t(platform::fileSize(m_name).value_or(0) / usualRecordSize);
+    const size_t room = records + records / 4; // a running test needs more
     if (!m_walk || m_walk->options() != options) {
-        constexpr qint64 usualRecordSize = 264;
         m_walk.emplace(store, m_records->steps, options);
         m_lines.clear();
         m_common = {};
-        const size_t records = size_t(platform::fileSize(m_name).value_or(0) / usualRecordSize);
-        m_common.reserve(records + records / 4); // a running test needs more
+        m_common.reserve(room);
     }
     std::vector<Line> lines;
     std::vector<CurveLine *> late;
@@ -174,6 +175,8 @@ void FileCurves::takeOptions(RecordOptions options, const std::vector<WantedLine
             late.push_back(lines.back().line.get());
     }
     m_lines = std::move(lines);
+    for (CurveLine *line : late)
+        line->reserve(room);
     if (late.empty() || m_walk->position() == 0)
         return;
     RecordWalk again(store, m_records->steps, std::move(options));
