@@ -70,6 +70,69 @@ TEST_F(ChartFiles, KeepWhatBelongsToAFileThatIsAway)
     EXPECT_THAT(activeChild()->fileNames(), ElementsAre(system + "\\Archive\\Cell1.001", second));
 }
 
+TEST_F(ChartFiles, KeepFiveTestsOfWhichSomeHaveMoved)
+{
+    QStringList cells;
+    for (int number = 1; number <= 5; ++number)
+        cells << putCell(QString("Cell%1.00%1").arg(number), 100 * number, 3 + 0.1 * number);
+    start(cells);
+    ASSERT_EQ(children().size(), 1);
+    const auto content = [this]() -> ChartContent & {
+        return dynamic_cast<ChartWindow &>(*activeChild()).content();
+    };
+    const auto lookOf = [](const TDataFileRec &file) {
+        const TCurveSettings &voltage = file.curves.front();
+        return std::tuple(voltage.CurveColor, voltage.Width, voltage.Legend, file.TimeOffset);
+    };
+    const auto pointsOfEach = [this] { // of the voltages
+        std::vector<size_t> points;
+        for (const Series &series : dynamic_cast<ChartWindow &>(*activeChild()).view().plot()->series) {
+            if (series.curve == 0)
+                points.push_back(series.x->size());
+        }
+        return points;
+    };
+    for (TDataFileRec &file : content().files) {
+        file.TimeOffset = float(60 * file.id);
+        file.curves.front().Width = 1 + file.id;
+    }
+    const std::vector<TDataFileRec> before = content().files;
+    save("Savethischart1", chart);
+    save("Savethischartastemplate1", charts + "Cells.QCT");
+    window.reset();
+
+    const QString archived = system + "\\Archive\\Cell2.002", aside = active + "May\\Cell4.004";
+    must(platform::makeFolders(system + "\\Archive"));
+    must(platform::makeFolders(active + "May"));
+    must(platform::moveFile(cells[1], archived));
+    must(platform::moveFile(cells[3], aside));
+    must(platform::removeFile(cells[2]));
+    start();
+    open(chart);
+    EXPECT_EQ(user.seen().last(),
+              "Cannot find Cell3.003\nCell4.004 has been moved. Please remember to save your chart.");
+    EXPECT_THAT(activeChild()->fileNames(), ElementsAre(cells[0], archived, cells[2], aside, cells[4]));
+    for (const size_t i : {0, 1, 3, 4})
+        EXPECT_EQ(lookOf(content().files[i]), lookOf(before[i]));
+    EXPECT_THAT(pointsOfEach(), ElementsAre(100, 200, 400, 500));
+    lookAt(*window, "FiveTestsOneGone");
+
+    const widgets::FileChooser usual = widgets::setFileChooser([&](const widgets::FileRequest &request) {
+        const bool isTemplate = request.title == "Select template file";
+        return isTemplate ? QStringList{charts + "Cells.QCT"} : QStringList{aside, cells[4], cells[0]};
+    });
+    choose("OpenTemplate1");
+    widgets::setFileChooser(usual);
+    EXPECT_THAT(activeChild()->fileNames(), ElementsAre(aside, cells[4], cells[0]));
+    EXPECT_THAT(pointsOfEach(), ElementsAre(400, 500, 100));
+    for (const TDataFileRec &file : content().files) {
+        EXPECT_EQ(file.curves.front().Width, 2);
+        EXPECT_EQ(file.TimeOffset, 60);
+        EXPECT_EQ(file.curves.front().Legend, "V of " + platform::fileNameOf(file.DataFileName));
+    }
+    lookAt(*window, "TemplateWithThreeTests");
+}
+
 TEST_F(ChartFiles, OpenWithAllThatCanBeRead)
 {
     putFile(active + "Notes.txt", "no test");
