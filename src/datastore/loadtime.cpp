@@ -2,6 +2,7 @@
 
 #include "formats/datafile/modecodes.h"
 #include "platform/numbers.h"
+#include "records/procedures/stepparam.h"
 
 namespace datastore {
 
@@ -17,7 +18,7 @@ bool endsStep(int EndCode) // but not the test, nor until a resume
 
 } // namespace
 
-StepLoad::StepLoad(const StepParamStr &step) : keepsStepTime(step.Option1 == 'Y')
+StepLoad::StepLoad(const StepParamStr &step) : keepsStepTime(records::keepsStepTime(step))
 {
     // Of two levels that variables set, the second counts as the load, so that the pulses can be counted.
     const auto levelOf = [](QString value, bool otherwise) {

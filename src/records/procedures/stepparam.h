@@ -45,13 +45,13 @@ struct StepParam {
 #pragma pack(pop)
 
 // A step's time, and its charge and energy, begin at zero with it, unless these options say that they go on
-// from the step before.
-inline bool keepsStepTime(const StepParam &step)
+// from the step before. For a StepParam, and for the row of a procedure that it is made from.
+bool keepsStepTime(const auto &step)
 {
     return step.Option1 == 'Y';
 }
 
-inline bool keepsCounters(const StepParam &step)
+bool keepsCounters(const auto &step)
 {
     return step.Option2 == 'Y';
 }

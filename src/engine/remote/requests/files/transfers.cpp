@@ -33,6 +33,7 @@ struct TTxFileData {
 
 constinit UnitOf<std::vector<TTxFileData>> transfers;
 
+// What has come of a file that is being sent stays: clients end one of whole blocks without another word.
 void endTransfersIf(const auto &isOver)
 {
     for (TTxFileData &transfer : *transfers) {
