@@ -139,9 +139,11 @@ Result<QByteArray> Type52::ask(int chamber, Request request)
     const quint16 id = newId();
     const QByteArray frame = encode(request, id);
     logVerbose(' ' + QString::fromLatin1(frame.toHex(' ').toUpper()));
-    return link.ask(frame, replyTo(id)).and_then(contentOf).map([&](const QByteArray &data) {
-        this->chamber(chamber).noteReply();
-        return data;
+    // A dead device must not make the readings of all the others old.
+    const auto limit = request.function == ReadInput ? 1000ms : replyLimit;
+    return link.ask(frame, replyTo(id), limit).and_then([&](const QByteArray &reply) {
+        this->chamber(chamber).noteReply(); // a refusal is a sign of life too
+        return contentOf(reply);
     });
 }
 
@@ -183,6 +185,8 @@ Result<void> Type52::startOrStop(int chamber, bool stops)
 Result<void> Type52::set(int chamber, const SetPoint &wanted)
 {
     const Unit &unit = m_units.at(chamber);
+    if (this->chamber(chamber).silentSince())
+        return failure(QString("Chamber %1 gets its set point when it answers.").arg(chamber));
     if (!unit.runs) {
         if (const auto started = startOrStop(chamber, false); !started)
             return started;
