@@ -38,6 +38,7 @@ Subsystem subsystem()
                 calls.StartTestOnChannels = StartTestOnChannels;
                 calls.canCall = canCall;
                 calls.keepsCalledFile = keepsCalledFile;
+                calls.pathInTest = pathInTest;
                 calls.ProcFileDescription = ProcFileDescription;
                 calls.SetChannelProcDesc = SetChannelProcDesc;
                 calls.ArchiveChannelFiles = ArchiveChannelFiles;

@@ -3,6 +3,8 @@
 #include "engine/base/neighbours/startrequest.h"
 #include "records/position.h"
 
+#include <functional>
+
 namespace engine::neighbours {
 
 enum class ForceMode { StepChange = 0, AfterReload = 1 };
@@ -22,6 +24,10 @@ struct Start {
     bool (*canCall)(int channel, const QString &name) = [](int, const QString &) { return true; };
     // Whether its test has a copy of that procedure or waveform, from when it was started.
     bool (*keepsCalledFile)(int channel, const QString &name) = [](int, const QString &) { return false; };
+    // Where that copy lies of a file in the installation that a step names, if it can be used.
+    QString (*pathInTest)(int channel, const QString &path,
+                          const std::function<bool(const QString &path)> &isUsable) =
+        [](int, const QString &path, const std::function<bool(const QString &)> &) { return path; };
     QString (*ProcFileDescription)(const QString &name) = [](const QString &) { return QString(); };
     void (*SetChannelProcDesc)(int channel, const QString &text) = [](int, const QString &) {};
     // False when a data file stays behind in the active folder.

@@ -64,7 +64,7 @@ void FraUnit::AddToQueue(int MuxChan, const QString &name)
     TFRAQueue &entry = FRAQueue.at(MuxChan);
     if (!isOneOf(entry.Status, Idle, Queued))
         return;
-    static_cast<Profile &>(entry) = profileNamed(name, m_settings.FRAType);
+    static_cast<Profile &>(entry) = profileNamed(entry.TestChan, name, m_settings.FRAType);
     entry.visit = StepVisit::of(entry.TestChan);
     enqueue(entry);
     if (!holds(MuxChan))

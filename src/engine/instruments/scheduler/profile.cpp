@@ -1,5 +1,6 @@
 #include "engine/instruments/scheduler/profile.h"
 
+#include "engine/base/neighbours/start.h"
 #include "engine/base/state/shared.h"
 #include "platform/files.h"
 #include "platform/inifile.h"
@@ -37,11 +38,13 @@ FraType typeOf(const QByteArray &content)
 
 } // namespace
 
-Profile profileNamed(const QString &name, FraType type)
+Profile profileNamed(int channel, const QString &name, FraType type)
 {
     if (!platform::isPlainFileName(name))
         return {};
-    const QString path = base::shared().paths.TrevikPath + "\\FRA\\" + name + formats::fraExtension(type);
+    const QString path = neighbours::start().pathInTest(
+        channel, base::shared().paths.TrevikPath + "\\FRA\\" + name + formats::fraExtension(type),
+        [&](const QString &file) { return GetFRAFileType(file) == type; });
     if (type == FraType::ModuLab) {
         const auto file = platform::readFile(path).and_then(formats::parseFraFile);
         if (const auto *reference = file ? std::get_if<formats::ModuLabImport>(&*file) : nullptr)

@@ -11,7 +11,8 @@ struct Profile {
     bool ExtFile = false; // it was reached through such a file
 };
 
-Profile profileNamed(const QString &name, FraType type);
+// As it was when the channel's test was started.
+Profile profileNamed(int channel, const QString &name, FraType type);
 
 // The unit type that it is meant for; None when it is for none, or damaged.
 FraType GetFRAFileType(const QString &path);

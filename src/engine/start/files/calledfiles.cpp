@@ -7,19 +7,41 @@
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/waveform/waveformfile.h"
+#include "formats/fra/frafile.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 
 namespace engine::start {
 namespace {
 
+using formats::FraType;
+
+// One for each extension.
+constexpr FraType sweepTypes[] = {FraType::Eda, FraType::InHouse, FraType::ModuLab};
+
+bool isSweepSetUp(const QString &fileName)
+{
+    return std::ranges::any_of(sweepTypes,
+                               [&](FraType type) { return fileName.endsWith(formats::fraExtension(type)); });
+}
+
+QString copyName(int channel, const QString &fileName)
+{
+    if (!isSweepSetUp(fileName))
+        return fileName + channelDigits(channel);
+    // The makers' libraries get these by their path, and may go by the extension.
+    return QString(fileName).insert(fileName.lastIndexOf(u'.'), "." + channelDigits(channel));
+}
+
 QString copyPath(int channel, const QString &fileName)
 {
-    return activeProceduresFolder() + "\\" + fileName + channelDigits(channel);
+    return activeProceduresFolder() + "\\" + copyName(channel, fileName);
 }
 
 QString installedPath(const QString &fileName)
 {
+    if (isSweepSetUp(fileName))
+        return base::shared().paths.TrevikPath + "\\FRA\\" + fileName;
     if (fileName.endsWith(waveformExtension))
         return inWaveformFolder(fileName);
     return fileName.endsWith(pulseProfileExtension) ? base::shared().paths.TrevikPath + "\\EMLP\\" + fileName
@@ -48,6 +70,10 @@ CalledFiles readCalledFiles(const ProcedureFile &procedure,
             files[file.name] = file.content;
         if (!file.pulseProfiles[row].isEmpty())
             add(file.pulseProfiles[row] + pulseProfileExtension);
+        if (!file.sweepSetUps[row].isEmpty()) {
+            for (const FraType type : sweepTypes) // each channel may be wired to an analyzer of another maker
+                add(file.sweepSetUps[row] + formats::fraExtension(type));
+        }
         if (!link::hasWideBoards() && stepKindOf(file.rows[row]) == StepKind::Waveform)
             add(StepDisplayName(file.rows[row]) + waveformExtension);
         return true;
@@ -102,14 +128,31 @@ Result<void> keepCalledFiles(int channel, const CalledFiles &files)
 
 void dropCalledFiles(int channel)
 {
+    QStringList masks;
     for (const auto extension : {waveformExtension, procedureExtension, pulseProfileExtension})
-        removeFiles(activeProceduresFolder(),
-                    platform::findFiles(activeProceduresFolder(), "*" + extension + channelDigits(channel)));
+        masks << copyName(channel, "*" + extension);
+    for (const FraType type : sweepTypes)
+        masks << copyName(channel, "*" + formats::fraExtension(type));
+    for (const QString &mask : masks)
+        removeFiles(activeProceduresFolder(), platform::findFiles(activeProceduresFolder(), mask));
 }
 
 bool keepsCalledFile(int channel, const QString &fileName)
 {
     return !keptPath(channel, fileName).isEmpty();
+}
+
+QString pathInTest(int channel, const QString &path, const std::function<bool(const QString &path)> &isUsable)
+{
+    const QString fileName = platform::fileNameOf(path);
+    if (const QString kept = keptPath(channel, fileName); !kept.isEmpty() && isUsable(kept))
+        return kept;
+    if (!isUsable(path))
+        return path;
+    const Result<void> copied = platform::readFile(path).and_then([&](const QByteArray &content) {
+        return keepCalledFiles(channel, {{fileName, content}});
+    });
+    return copied ? copyPath(channel, fileName) : path;
 }
 
 Result<std::optional<QByteArray>> calledFile(std::optional<int> channel, const QString &fileName)

@@ -4,10 +4,10 @@
 
 #include <map>
 
-// A test calls its subroutines, and plays its waveforms and pulse profiles, as they were when it was started,
-// whatever happens to their files. Its copies lie beside that of its procedure until the channel is reset, so
-// they serve all lines of a regime. What was missing at the start is taken from the installation when it is
-// called.
+// A test calls its subroutines, plays its waveforms and pulse profiles, and measures its impedance sweeps, as
+// they were when it was started, whatever happens to their files. Its copies lie beside that of its procedure
+// until the channel is reset, so they serve all lines of a regime. What was missing at the start is taken
+// from the installation when it is called.
 namespace engine::start {
 
 inline constexpr QLatin1String pulseProfileExtension(".EMLP");
@@ -25,6 +25,11 @@ void completeCalledFiles(int channel, const ProcedureFile &procedure);
 Result<void> keepCalledFiles(int channel, const CalledFiles &files);
 void dropCalledFiles(int channel);
 bool keepsCalledFile(int channel, const QString &fileName);
+
+// The copy of the file at `path` in the installation. Where it is missing or can't be used, the file is
+// copied again: somebody may have corrected it since. `path` when that can't be used either.
+QString pathInTest(int channel, const QString &path,
+                   const std::function<bool(const QString &path)> &isUsable);
 
 // As the channel's test has it, or without a channel as it is in the installation now. Nothing when it is
 // missing.

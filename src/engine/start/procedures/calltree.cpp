@@ -109,6 +109,7 @@ Result<ProcedureFile> procedureFrom(const QString &name, const QByteArray &conte
         file.calls.push_back(platform::fieldText(row.SType) == u"SubRout " ? called + procedureExtension
                                                                            : QString());
         file.pulseProfiles.push_back(isEmlp(stepKindOf(row)) ? called : QString());
+        file.sweepSetUps.push_back(textOf(row.SType) == analyzerAlias ? called : QString());
         file.rows.push_back(row);
     }
     return file;

@@ -20,7 +20,8 @@ struct ProcedureFile {
     std::vector<records::StepParam> rows; // row 0 is its header
     std::vector<QString> calls;           // for each row: the file that it calls, or nothing
     std::vector<QString> pulseProfiles;   // for each row: the name of the one that it plays, or nothing
-    std::optional<int> channel;           // whose test it belongs to, with copies of what it calls
+    std::vector<QString> sweepSetUps; // for each row: what an impedance analyzer is to measure, or nothing
+    std::optional<int> channel;       // whose test it belongs to, with copies of what it calls
 
     std::span<const records::StepParam> steps() const { return std::span(rows).subspan(!rows.empty()); }
 };

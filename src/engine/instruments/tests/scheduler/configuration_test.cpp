@@ -95,7 +95,7 @@ TEST(FraScheduler, AnExceptionFailsOnlyItsOwnMeasurement)
     EXPECT_TRUE(tester.entryReaches(0, FraWaiting));
     EXPECT_TRUE(tester.reaches(1, records::ChannelState::Completed));
     EXPECT_TRUE(tester.reaches(2, records::ChannelState::Completed)) << "without a mux channel";
-    EXPECT_EQ(profileNamed("..\\System\\x", FraType::ParStat).FRAProcName, "");
+    EXPECT_EQ(profileNamed(0, "..\\System\\x", FraType::ParStat).FRAProcName, "");
 }
 
 } // namespace

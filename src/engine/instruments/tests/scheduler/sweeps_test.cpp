@@ -81,6 +81,24 @@ TEST_F(Sweeps, TwoStepsInARowAreBothMeasured)
     expectSpectrum(2, 1, {10, 1});
 }
 
+TEST_F(Sweeps, AreMeasuredAsTheyWereWhenTheTestWasStarted)
+{
+    startAndDwell({0, 1});
+    putSweep("Sweep.EDA", 10);
+    allowPoints(SIZE_MAX);
+    expectSpectrum(1);
+}
+
+TEST_F(Sweeps, ASetUpThatWasDamagedAtTheStartCanBeCorrected)
+{
+    putFile(tester.rootPath + "\\FRA\\Sweep.EDA", "damaged");
+    tester.startAround({fraStep()}, {0});
+    ASSERT_TRUE(tester.entryReaches(0, FraWaiting));
+    putSweep("Sweep.EDA", 10);
+    tester.engine->ResumePosDLL(0, 0);
+    expectSpectrum(0, 0, {10, 1});
+}
+
 TEST_F(Sweeps, ASuspendedChannelMakesRoomAndIsMeasuredWhenResumed)
 {
     startAndDwell({0, 1});
