@@ -71,8 +71,8 @@ bool FileCyclesReader::takePoints(TReadDataFile &reader)
         reader.LoadCycleNum(m_last.HalfCycleNumCalc);
         m_last.CycleNumProc = point.CycleNumProc;
         m_last.StepNum = point.StepNum;
-        m_last.Voltage = float(point.Voltage);
-        m_last.Current = float(point.Current);
+        m_last.Voltage = point.Voltage;
+        m_last.Current = point.Current;
     }
     return true;
 }

@@ -54,7 +54,7 @@ private:
     struct LastPoint {
         qint32 HalfCycleNumCalc = 1, CycleNumProc = 0;
         int StepNum = 0; // 0: there was none
-        float Voltage = 0, Current = 0;
+        double Voltage = 0, Current = 0;
     } m_last;
     size_t m_cycleStart = 0; // of its first end among the ends of the steps
 };

@@ -80,6 +80,17 @@ TEST(FileCycles, TheResistanceAtTheEndOfAStepBelongsToItsCycle)
     }
 }
 
+TEST(FileCycles, AStepWithTheCurrentOfTheNextTellsNoResistance)
+{
+    legacy::FileBuilder file;
+    file.add({.number = 1, .step = 1, .volts = 3.5, .amps = 1.1});
+    file.add({.number = 2, .step = 3, .volts = 3.6, .amps = 1.1});
+    FileCyclesReader reader(file.save());
+    ASSERT_TRUE(reader.readOn(true, always).value());
+    ASSERT_EQ(reader.cycles().stepEnds.size(), 1U);
+    EXPECT_EQ(reader.cycles().stepEnds[0].resistance, 0);
+}
+
 TEST(FileCycles, HaveTheAuxiliaryInputsInOneUnit)
 {
     const QByteArray tail = test::packed<float>({212, 1500, 1});
