@@ -1,0 +1,375 @@
+#include "engine/library/tests/journey.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+
+#include <QElapsedTimer>
+
+#include <filesystem>
+#include <random>
+
+// Random commands on 16 channels among outages, resets and kills of the program. It runs only when it is
+// asked for:
+//     TREVIK_STORM_SEED=7 tools/private-network build/bin/engine_library_test --gtest_filter='Storm.*'
+// TREVIK_STORM_TYPE is the system type: 0, or 3 to 7. Several seeds can run side by side.
+using namespace test;
+using enum records::ChannelState;
+using formats::TTimeData;
+
+namespace {
+
+int setting(const char *name)
+{
+    return qEnvironmentVariableIntValue(name);
+}
+
+enum class Wish { None, Runs, Stands, Unknown };
+
+struct Journal {
+    Wish wish = Wish::None;
+    QString test;
+    QStringList expected; // empty when a step was forced
+    bool hasSeenKill = false;
+    bool isReset = false; // a kill may have come before the end of that
+    QStringList acts;
+    records::ChannelState lastState = Available;
+};
+
+class Storm : public testing::Test, protected Tester
+{
+protected:
+    Storm() : Tester({.systemType = setting("TREVIK_STORM_TYPE"), .channels = channelCount()}) {}
+
+    void SetUp() override
+    {
+        if (!qEnvironmentVariableIsSet("TREVIK_STORM_SEED"))
+            GTEST_SKIP() << "No TREVIK_STORM_SEED is set.";
+        m_clock.start();
+        settings.AutoRestartAfterBrdReset = pick(2) ? records::wordTrue : 0;
+        if (hasFirmware())
+            putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+        for (auto &board : boards) {
+            board.brdType = hasFirmware() ? 1 : 0;
+            addBoard(Transport::Udp, 200).waitForTester();
+        }
+        current = this;
+        runProgram();
+        ASSERT_TRUE(eventually([&] { return !hasFirmware() || countEvents(1, 1) == int(boards.size()); }));
+    }
+
+    int pick(int count) { return int(m_random() % unsigned(count)); }
+
+    void note(const QString &what, int channel = -1)
+    {
+        for (int each = 0; each < channelCount(); ++each) {
+            if (channel < 0 || each == channel)
+                m_journals[each].acts << QString("%1 ms: %2").arg(m_clock.elapsed()).arg(what);
+        }
+    }
+
+    void fail(int channel, const QString &what)
+    {
+        ADD_FAILURE() << "channel " << channel << ", state " << int(positions[channel].Stat) << ": "
+                      << what.toStdString() << '\n'
+                      << m_journals[channel].acts.join(u'\n').toStdString();
+    }
+
+    void act()
+    {
+        if (pick(6) == 0)
+            return bringMishap();
+        const int channel = pick(channelCount());
+        if (m_journals[channel].wish == Wish::None)
+            beginTest(channel);
+        else
+            command(channel);
+        pause(pick(60));
+    }
+
+    // Without any outage left, each channel does what was last asked of it.
+    void expectCalm()
+    {
+        m_placesToKill = 0;
+        note("calm");
+        for (auto &board : simulatedBoards)
+            board->setFaults({});
+        pause(1500);
+        for (int channel = 0; channel < channelCount(); ++channel) {
+            const Wish wish = m_journals[channel].wish;
+            const auto isSettled = [&] {
+                const auto state = positions[channel].Stat;
+                const bool isPassing =
+                    state == Start || state == Starting || state == Reset || state == NoController;
+                const bool isUnseen =
+                    isDriven(channel) && (state != Active || wish == Wish::None || wish == Wish::Stands);
+                return !isPassing && !isUnseen;
+            };
+            if (!eventually(isSettled, std::chrono::seconds(60)))
+                fail(channel,
+                     isDriven(channel) ? "its cell is driven unseen" : "it stays in a passing state");
+        }
+    }
+
+    void finishTests()
+    {
+        for (int channel = 0; channel < channelCount(); ++channel) {
+            if (std::exchange(m_journals[channel].wish, Wish::None) == Wish::None)
+                continue;
+            const auto isOver = [&] {
+                const auto state = positions[channel].Stat;
+                if (state == Suspended || state == Problem || state == PowerFail)
+                    engine->ResumePosDLL(channel, 0);
+                return (state == Completed && positions[channel].SubLvl == 0) || state == Available;
+            };
+            if (!eventually(isOver, std::chrono::seconds(90)))
+                fail(channel, "its test doesn't come to its end");
+            else if (positions[channel].Stat == Available)
+                auditLostStart(channel);
+            else
+                audit(channel);
+            engine->ResetChan(channel);
+        }
+    }
+
+private:
+    static int channelCount() { return setting("TREVIK_STORM_TYPE") == 3 ? 40 : 16; }
+    bool hasFirmware() const { return settings.SystemType == 0; }
+
+    void runProgram()
+    {
+        switchOn();
+        engine->SetUpdateMsGrdCallBack([](qint32) { current->passPlace(); });
+        engine->InitChanStatDLL();
+        if (hasFirmware())
+            engine->CheckBinVersions();
+    }
+
+    void passPlace()
+    {
+        for (int channel = 0; channel < channelCount(); ++channel) {
+            const auto state = positions[channel].Stat;
+            if (std::exchange(m_journals[channel].lastState, state) != state)
+                note(QString("state %1").arg(int(state)), channel);
+        }
+        if (m_placesToKill > 0 && --m_placesToKill == 0)
+            kill();
+        if (m_isKilled)
+            throw std::runtime_error("killed");
+    }
+
+    // What the disk holds now is all that the next run knows.
+    void kill()
+    {
+        for (auto &board : simulatedBoards)
+            board->setFaults({.silent = true});
+        std::error_code failed;
+        do { // while a thread replaces a file
+            std::filesystem::remove_all(m_saved);
+            std::filesystem::copy(m_system, m_saved, std::filesystem::copy_options::recursive, failed);
+        } while (failed);
+        onMainTimer = nullptr;
+        m_isKilled = true;
+    }
+
+    void runAgainIfKilled()
+    {
+        if (!m_isKilled)
+            return;
+        note("killed");
+        engine->MainTimerEnabled(0);
+        engine->CloseLAN();
+        engine.reset();
+        std::filesystem::remove_all(m_system);
+        std::filesystem::rename(m_saved, m_system);
+        for (auto &board : simulatedBoards)
+            board->setFaults({});
+        for (Journal &journal : m_journals)
+            journal.hasSeenKill = true;
+        m_isKilled = false;
+        startProgramAnew();
+        runProgram();
+    }
+
+    void pause(int ms)
+    {
+        for (const qint64 end = m_clock.elapsed() + ms; m_clock.elapsed() < end; runAgainIfKilled())
+            processEventsFor(std::chrono::milliseconds(5));
+    }
+
+    // Types 4 to 6 want a rest first, and no calls. Returns the steps that are to run to their end.
+    QStringList writeProcedure(const QString &name, int level = 0)
+    {
+        std::vector<Step> steps;
+        const auto next = [&] { return QString::asprintf("%03d", int(steps.size()) + 2).toLatin1(); };
+        const auto addSteps = [&](int count) {
+            QStringList expected;
+            for (int added = 0; added < count; ++added) {
+                if (hasFirmware() && level < 2 && pick(3) == 0) {
+                    const QString called = QString("Called %1").arg(++m_names);
+                    expected << writeProcedure(called, level + 1);
+                    steps.push_back(call(called.toLatin1(), next()));
+                    continue;
+                }
+                const int kind = steps.empty() && !hasFirmware() ? 0 : pick(3);
+                const char *amperes = hasFirmware() && pick(3) == 0 ? "0.1" : "2";
+                const char range = *amperes == '0' ? 'A' : '4';
+                Step step = kind == 0   ? rest()
+                            : kind == 1 ? charge(amperes, range)
+                                        : discharge(amperes, range);
+                const char *seconds = !hasFirmware() ? "0:1:0" : pick(2) ? "0:0:5" : "0:0:20";
+                steps.push_back(step.end("StepTime", " = ", seconds, next())
+                                    .report("StepTime", hasFirmware() ? "0:0:10" : "0:1:0"));
+                expected << (kind == 0 ? QString("R0") : (kind == 1 ? "C" : "D") + QString(amperes));
+            }
+            return expected;
+        };
+        QStringList expected = addSteps(1 + pick(2));
+        if (hasFirmware() && pick(2)) {
+            steps.push_back(Step("  Do 1  "));
+            const QStringList cycle = addSteps(1 + pick(2));
+            steps.push_back(Step(" Loop 1 ").end("Loop Cnt", " = ", "3", next()));
+            expected << cycle << cycle << cycle;
+        }
+        expected << addSteps(1);
+        steps.push_back(endStep());
+        putProcedure(procedureFile(name + ".000"), "", steps);
+        return expected;
+    }
+
+    void beginTest(int channel)
+    {
+        const auto isBeingStarted = [](const auto &each) {
+            return each.Stat == Start || each.Stat == Starting;
+        };
+        if (positions[channel].Stat != Available
+            || (settings.SystemType >= 4 && std::ranges::any_of(positions, isBeingStarted)))
+            return;
+        const QString name = QString("Test %1").arg(++m_names);
+        m_journals[channel] = {.wish = Wish::Unknown, .test = name, .expected = writeProcedure(name)};
+        note("start", channel);
+        records::TStartTestParams params = dialog();
+        platform::setField(params.PName, QString(name + ".000"));
+        platform::setField(params.TName, name);
+        positions[channel].Stat = Selected;
+        engine->StartTestDLL(&params);
+        if (!m_isKilled)
+            m_journals[channel].wish = Wish::Runs;
+        runAgainIfKilled();
+    }
+
+    void command(int channel)
+    {
+        Journal &journal = m_journals[channel];
+        const auto state = positions[channel].Stat;
+        const int choice = pick(10);
+        if (choice < 5) {
+            note("stop", channel);
+            engine->ChStopDLL(channel, records::wordTrue, 0);
+            journal.wish = m_isKilled ? Wish::Unknown : Wish::Stands;
+        } else if (choice < 9 && (state == Suspended || state == Problem || state == PowerFail)) {
+            note("resume", channel);
+            journal.wish = Wish::Unknown;
+            engine->ResumePosDLL(channel, pick(2) ? records::wordTrue : 0);
+        } else if (choice == 9 && state == Active && pick(3) == 0) {
+            note("force step", channel);
+            journal.expected.clear();
+            engine->ChForceStepDLL(channel);
+        } else if (choice == 9 && pick(3) == 0) {
+            note("reset", channel);
+            journal.isReset = true;
+            engine->ResetChan(channel);
+            journal.wish = m_isKilled ? Wish::Unknown : Wish::None;
+        }
+        runAgainIfKilled();
+    }
+
+    void bringMishap()
+    {
+        const int number = pick(int(simulatedBoards.size()));
+        simulator::SimulatedBoard &board = *simulatedBoards[number];
+        const int mishap = pick(6);
+        const char *names[] = {"silence", "lost requests", "late replies",
+                               "reset",   "kill to come",  "restart"};
+        note(QString("%1, board %2").arg(names[mishap]).arg(number));
+        if (mishap == 0) {
+            board.setFaults({.silent = true});
+            pause(20 + pick(pick(2) ? 300 : 4000));
+            board.setFaults({});
+        } else if (mishap == 1) {
+            board.setFaults({.lostRequests = 1 + pick(12)});
+        } else if (mishap == 2) {
+            board.setFaults({.lateReplies = 1 + pick(12)});
+        } else if (mishap == 3 && hasFirmware()) {
+            board.with([](simulator::Board &each) { each.reset(); });
+        } else if (mishap == 4) {
+            m_placesToKill = 1 + pick(20);
+        } else if (mishap == 5) {
+            m_placesToKill = 0;
+            restart();
+            engine->SetUpdateMsGrdCallBack([](qint32) { current->passPlace(); });
+            if (hasFirmware())
+                engine->CheckBinVersions();
+        }
+    }
+
+    bool isDriven(int channel)
+    {
+        const int perBoard = simulator::positionsPerBoard(settings.SystemType);
+        return simulatedBoards[channel / perBoard]->with([&](simulator::Board &board) {
+            const simulator::Channel &each = board.channel(channel % perBoard);
+            return each.isRunning() && each.mode() != simulator::Rest;
+        });
+    }
+
+    // It can be started again by the same name.
+    void auditLostStart(int channel)
+    {
+        const Journal &journal = m_journals[channel];
+        for (const char *folder : {"\\Archive", "\\Archive\\TestPro"}) {
+            if (!journal.isReset && !platform::findFiles(sysPath + folder, journal.test + ".*").isEmpty())
+                fail(channel, "its test was lost, and its name is used up");
+        }
+    }
+
+    // A killed program takes the data points with it that it had just been sent.
+    void audit(int channel)
+    {
+        const Journal &journal = m_journals[channel];
+        const bool isWide = settings.SystemType == 3;
+        const auto points = pointsIn(sysPath + (isWide ? "\\Active\\B000\\" : "\\Active\\") + journal.test
+                                     + QString::asprintf(isWide ? ".%04d" : ".%03d", channel + 1));
+        bool isWhole = !points.empty();
+        for (std::size_t index = 1; index < points.size(); ++index) {
+            const TTimeData &before = points[index - 1], &point = points[index];
+            isWhole &= point.RecNum == before.RecNum + 1;
+            if (point.RecNum <= before.RecNum || point.TestTime < before.TestTime)
+                fail(channel,
+                     QString("its data point %1 comes behind %2").arg(point.RecNum).arg(before.RecNum));
+        }
+        if (!isWhole && !journal.hasSeenKill)
+            fail(channel, "data points are missing");
+        if (isWhole && !journal.expected.isEmpty() && history(points) != journal.expected.join(u' '))
+            fail(channel, "it ran " + history(points) + "\nand not " + journal.expected.join(u' '));
+    }
+
+    static inline Storm *current = nullptr;
+    std::mt19937 m_random{unsigned(setting("TREVIK_STORM_SEED"))};
+    std::vector<Journal> m_journals{std::size_t(channelCount())};
+    QElapsedTimer m_clock;
+    int m_names = 0;
+    int m_placesToKill = 0; // at which a channel is redrawn
+    bool m_isKilled = false;
+    const std::filesystem::path m_system = platform::nativePath(sysPath).toStdString();
+    const std::filesystem::path m_saved = m_system.string() + ".saved";
+};
+
+TEST_F(Storm, LeavesEachTestWholeAndNoCellUnseen)
+{
+    for (int round = 0; round < 3; ++round) {
+        for (int acts = 0; acts < 60; ++acts)
+            act();
+        expectCalm();
+        finishTests();
+    }
+}
+
+} // namespace
