@@ -85,8 +85,13 @@ ChildWindow *TMainForm::addWindow(const WindowKind &kind)
     connect(child, &QObject::destroyed, this, &TMainForm::callWhenAllComplete, Qt::QueuedConnection);
     connect(child, &ChildWindow::completed, this, &TMainForm::callWhenAllComplete, Qt::QueuedConnection);
     QMdiSubWindow *frame = m_area->addSubWindow(child);
-    frame->resize(m_area->size() * 2 / 3);
+    const QSize room = m_area->size();
+    frame->resize(room * 2 / 3);
     frame->show();
+    // Beside the title of the one before, and always in full.
+    constexpr int step = 28;
+    const int place = (childCount() - 1) * step;
+    frame->move(place % std::max(room.width() / 3, 1), place % std::max(room.height() / 3, 1));
     return child;
 }
 

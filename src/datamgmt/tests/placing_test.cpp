@@ -16,6 +16,9 @@ TEST_F(Client, TextsAndLinesOfAChartAreAddedEditedAndRemoved)
     const datamgmt::ChartContent &content = chart.content();
     auto *canvas = child(chart, "Chart").findChild<QWidget *>();
     const QPoint place(150, 200);
+    for (datamgmt::TCurveSettings &curve : chart.content().files.front().curves)
+        curve.Plotted = false; // a click would choose its colour
+    chart.view().contentChanged();
 
     onceOpen("AnnotationForm", [](QWidget &form) {
         type(form, "AnnotationEdit", "Rest");

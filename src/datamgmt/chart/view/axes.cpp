@@ -27,15 +27,23 @@ void ChartView::makeAxes()
         axis->setLowerEnding(QCPLineEnding::esNone);
         axis->setUpperEnding(QCPLineEnding::esNone);
     }
-    area->beforeTicks = [this] {
-        constexpr int perLabelX = 100, perLabelY = 60, fewest = 2, most = 10;
-        const QSize size = m_canvas->viewport().size();
-        for (Axis *axis : m_axes)
-            axis->setTickCount(std::clamp(
-                axis == m_axes[XAxis] ? size.width() / perLabelX : size.height() / perLabelY, fewest, most));
-        fitAxes();
+    area->beforeTicks = [this] { fitLabelsTo(m_canvas->viewport().size()); };
+    // How much room the plot has is known once the labels are.
+    area->afterTicks = [this, area] {
+        layOut();
+        fitLabelsTo(m_canvas->viewport().marginsRemoved(area->margins()).size());
+        area->makeTicks();
+        layOut();
     };
-    area->afterTicks = [this] { layOut(); };
+}
+
+void ChartView::fitLabelsTo(QSize plot)
+{
+    constexpr int perLabelX = 70, perLabelY = 50, fewest = 2, most = 10;
+    for (Axis *axis : m_axes)
+        axis->setTickCount(std::clamp(
+            axis == m_axes[XAxis] ? plot.width() / perLabelX : plot.height() / perLabelY, fewest, most));
+    fitAxes();
 }
 
 QString ChartView::titleOf(int axis) const

@@ -13,14 +13,17 @@ QPen penOf(const TGridStyle &grid)
                 grid.GridPenStyle < std::size(styles) ? styles[grid.GridPenStyle] : Qt::SolidLine);
 }
 
-// A mask that ends with an optional decimal gets as many as tell neighbouring labels apart.
+// A mask that ends with an optional decimal gets as many as the labels need.
 QString maskFor(const QString &mask, double step)
 {
     constexpr int mostDecimals = 12;
     const qsizetype point = mask.indexOf(u'.');
     if (point < 0 || !mask.endsWith(u'#') || !(step > 0))
         return mask;
-    const int needed = std::min(int(std::ceil(-std::log10(step) - 1e-9)), mostDecimals);
+    int needed = int(std::ceil(-std::log10(step) - 1e-9));
+    // A step of 0.0025 has a decimal more than its first digit.
+    const double digits = step * std::pow(10, needed);
+    needed = std::min(needed + (std::abs(digits - std::round(digits)) > 1e-6), mostDecimals);
     return mask + QString(std::max<qsizetype>(needed - (mask.size() - point - 1), 0), u'#');
 }
 

@@ -41,6 +41,7 @@ public:
 
     std::function<void()> beforeTicks, afterTicks;
 
+    void makeTicks() { QCPAxisRect::update(upPreparation); }
     void update(UpdatePhase phase) override
     {
         if (phase == upPreparation && beforeTicks)

@@ -61,6 +61,7 @@ private:
     void makeAxes();
     void ApplySettingsToChart();
     void UpdateAxesInUse();
+    void fitLabelsTo(QSize plot);
     void fitAxes();
 
     // layout.cpp
