@@ -1,6 +1,7 @@
 #include "frontend/start/pages/page.h"
 
 #include "controls/groupbox.h"
+#include "frontend/start/rules/fieldtexts.h"
 #include "frontend/start/rules/offers.h"
 #include "frontend/startup/state/state.h"
 #include "platform/datetime.h"
@@ -24,7 +25,8 @@ Result<void> checkNumber(const QString &text)
 template<typename Text>
 std::function<Result<void>()> checkOf(const std::function<Result<void>(const QString &)> &check, Text text)
 {
-    return [=] { return check ? check(text()) : Result<void>(); };
+    return
+        [=] { return checkLetters(text()).and_then([&] { return check ? check(text()) : Result<void>(); }); };
 }
 
 } // namespace

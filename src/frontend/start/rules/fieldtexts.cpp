@@ -1,6 +1,7 @@
 #include "frontend/start/rules/fieldtexts.h"
 
 #include "platform/numbers.h"
+#include "platform/text.h"
 
 namespace frontend::start {
 namespace {
@@ -33,6 +34,20 @@ double StrToSec(const QString &text)
             seconds += numberIn(parts.takeLast()) * unit;
     }
     return seconds;
+}
+
+Result<void> checkLetters(const QString &text)
+{
+    QStringList lost;
+    for (const char32_t letter : text.toUcs4()) {
+        const QString character = QString::fromUcs4(&letter, 1);
+        if (!platform::fitsAnsi(character))
+            lost << character;
+    }
+    lost.removeDuplicates();
+    return lost.isEmpty() ? Result<void>()
+                          : failure("The data file has no letters for \"" + lost.join(u' ')
+                                    + "\". Write the text without them.");
 }
 
 } // namespace frontend::start

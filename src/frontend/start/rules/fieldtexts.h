@@ -1,8 +1,9 @@
 #pragma once
 
 #include "frontend/startup/values/leadingnumber.h"
+#include "platform/result.h"
 
-// Numbers and times as they stand in the dialog's fields. What the program writes has a point.
+// Texts, numbers and times as they stand in the dialog's fields. What the program writes has a point.
 namespace frontend::start {
 
 // With a blank in the place of a plus sign, as captions and messages have it.
@@ -12,5 +13,8 @@ QString signedText(int number);
 QString SecToStr(double seconds);
 // Seconds, or up to days:hours:minutes:seconds. Any text reads as some time.
 double StrToSec(const QString &text);
+
+// The data file keeps texts in 8-bit letters, and any other would turn into "?".
+Result<void> checkLetters(const QString &text);
 
 } // namespace frontend::start

@@ -1,5 +1,6 @@
 #include "frontend/start/rules/pagechecks.h"
 
+#include "frontend/start/rules/fieldtexts.h"
 #include "frontend/start/rules/folders.h"
 #include "frontend/startup/files/procedurechecks.h"
 #include "frontend/startup/state/state.h"
@@ -56,29 +57,16 @@ Verdict checkLength(const Entry<QString> &entry, const QString &what, qsizetype 
     return {};
 }
 
-// The data file keeps it in 8-bit letters.
-Verdict checkComment(const Entry<QString> &comment)
-{
-    QStringList lost;
-    for (const char32_t letter : comment.value.toUcs4()) {
-        const QString text = QString::fromUcs4(&letter, 1);
-        if (!platform::fitsAnsi(text))
-            lost << text;
-    }
-    lost.removeDuplicates();
-    if (lost.isEmpty())
-        return {};
-    return refusal("The data file has no letters for \"" + lost.join(u' ')
-                       + "\". Write the comment without them.",
-                   comment.field);
-}
-
 Verdict checkOtherFields(const StartEntries &entries)
 {
     const PageEntries &page = entries.page;
     if (page.chartType.value < 0)
         return refusal("You must select a chart type.", page.chartType.field);
-    return checkComment(page.comment)
+    // It may come from the procedure's description, where no field has checked it.
+    return checkLetters(page.comment.value)
+        .map_error([&](const QString &text) {
+            return Refusal{text, page.comment.field};
+        })
         .and_then([&] {
             return checkLength(page.lot, "LOT no.",
                                entries.screen == Screen5 ? maxShortLotLength : maxLotLength);

@@ -149,10 +149,13 @@ TEST_F(StartDialog, ARefusedFieldKeepsTheFocusAndOnlyCancelLeavesIt)
     struct Case {
         const char *field, *bad, *message, *good;
     };
-    for (const Case &c : {Case{"StorageCombo_3_", "ABCDEFG", "Max 6 characters.", "ABCDEF"},
-                          Case{"TC_1_Edit", "1234", "Must be 5 digits.", "12345"},
-                          Case{"TC_2_Edit", "1a", "a is not a valid digit.", "07"},
-                          Case{"EV1Combo", "12abc", "12abc is not a valid number.", " 4.2 "}}) {
+    for (const Case &c :
+         {Case{"StorageCombo_3_", "ABCDEFG", "Max 6 characters.", "ABCDEF"},
+          Case{"StorageCombo_3_", "3 Ω",
+               "The data file has no letters for \"Ω\". Write the text without them.", "ABCDEF"},
+          Case{"TC_1_Edit", "1234", "Must be 5 digits.", "12345"},
+          Case{"TC_2_Edit", "1a", "a is not a valid digit.", "07"},
+          Case{"EV1Combo", "12abc", "12abc is not a valid number.", " 4.2 "}}) {
         enter(c.field, c.bad);
         press(dialog(), Qt::Key_Tab);
         click("StartBtn");

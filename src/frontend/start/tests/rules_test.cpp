@@ -172,7 +172,7 @@ TEST_F(Checks, OfTheName)
         {[](auto &e) { e.screen = 2, e.page.batch.value.fill(u'x', 26); },
          "The batch name must not be more than 25 characters."},
         {[](auto &e) { e.page.comment.value = "3 Ω, 3 µF"; },
-         "The data file has no letters for \"Ω\". Write the comment without them."},
+         "The data file has no letters for \"Ω\". Write the text without them."},
         {[](auto &e) { e.page.comment.value = "älter, 5 €"; }, passes},
         {[](auto &e) { e.screen = 11, e.page.chartType.value = -1; }, "You must select a chart type."},
     });
