@@ -63,6 +63,11 @@ bool TPelmarStartForm::StartTestPelmar()
         m_serial->selectAll();
         return false;
     }
+    if (!platform::fitsAnsi(m_comment->text())) {
+        base::ShowSafeMessage("The data file can't hold all letters of this comment. Write it with others.");
+        m_comment->setFocus();
+        return false;
+    }
     m_lastProcedure = procedure;
     dialogs::startOneChannel(m_channel,
                              {.TestComment = m_comment->text(), .PName = procedure, .TName = serial});

@@ -12,6 +12,7 @@
 #include "engine/start/files/channelfiles.h"
 #include "platform/files.h"
 #include "platform/numbers.h"
+#include "platform/text.h"
 #include "widgets/fields/form.h"
 
 namespace engine::dialogs {
@@ -98,6 +99,8 @@ std::optional<RowRefusal> checkRow(int index, const StartRow &row, const Archive
         if (!amountIn(row[field]))
             return refuse(field, row[field] + " is not a valid number.");
     }
+    if (!platform::fitsAnsi(row[Comment]))
+        return refuse(Comment, "The data file can't hold all letters of \"" + row[Comment] + "\".");
     const QString advice =
         R"(Enter another max. 256 character data file identifier. Use "Random" if you do not care.)";
     if (archived.data.contains(name))

@@ -107,6 +107,9 @@ TEST_F(FileStart, ARefusalPointsAtItsCellAndStartsNothing)
         EXPECT_THAT(tester.user.seen().last().toStdString(), HasSubstr(text));
     }
 
+    click(load("\uFEFF101\tGood\tCycle\t1\t1\t3 Ω\n"), "StartBtn");
+    EXPECT_THAT(tester.user.seen().last().toStdString(), HasSubstr("can't hold all letters of \"3 Ω\""));
+
     QWidget &window = load(QByteArray("101\tGood\tCycle\t1\t1\n\0\0\0", 22));
     EXPECT_THAT(tester.user.seen().last().toStdString(), HasSubstr("is damaged"));
     click(window, "StartBtn");
