@@ -22,6 +22,9 @@ Result<void> TcpLink::connect(const QString &address, quint16 port)
     if (!ip)
         return failure(QString("\"%1\" is no address of a chamber.").arg(address));
     const platform::Endpoint peer{*ip, port};
+    while (m_socket && m_socket->canRead(0us) && receive(0ms)) {
+        // until it is clear whether the peer has closed the connection since
+    }
     if (m_socket && m_peer == peer)
         return {};
     close();

@@ -53,6 +53,8 @@ public:
         return {m_mapping->tab_registers + address, m_mapping->tab_registers + address + count};
     }
 
+    std::atomic_bool closesAfterEachReply = false;
+
 private:
     void serve(const std::stop_token &stop)
     {
@@ -61,9 +63,12 @@ private:
             const int size = modbus_receive(m_context, request.data());
             if (size < 0 && errno != ETIMEDOUT)
                 return;
+            if (size <= 0)
+                continue;
             const std::scoped_lock lock(m_mutex);
-            if (size > 0)
-                modbus_reply(m_context, request.data(), size, m_mapping);
+            modbus_reply(m_context, request.data(), size, m_mapping);
+            if (closesAfterEachReply)
+                return;
         }
     }
 
@@ -211,5 +216,19 @@ TEST(ModbusTcpTypes, ChambersBehindOneGatewayShareTheOnlyConnectionThatItTakes)
             processEventsFor(std::chrono::milliseconds(300));
         }
         EXPECT_TRUE(bench.lines().filter("fail").isEmpty()) << bench.lines().join('\n').toStdString();
+    }
+}
+
+TEST(ModbusTcpTypes, GiveTheirSetPointsAlsoToAChamberThatClosesTheConnectionAfterEachReply)
+{
+    for (const int type : {31, 51, 65}) {
+        SCOPED_TRACE(type);
+        RegisterServer server(ChamberBench::addressOf(1), 502);
+        server.closesAfterEachReply = true;
+        server.put(16594, {'>'});
+        ChamberBench bench({.type = type, .haste = 10});
+        bench.set(1, 40);
+        EXPECT_TRUE(bench.eventuallyTells("Chamber 1 is set to 40.0 °C"));
+        EXPECT_TRUE(bench.read(1));
     }
 }
