@@ -151,6 +151,10 @@ TEST_F(Pulses, HaveALineForEachOfTwoLevels)
         EXPECT_EQ(numbersOf(*lines[0].y), c.second);
         EXPECT_EQ(numbersOf(*lines[1].y), c.first);
         EXPECT_FALSE(lines[1].inLegend);
+        const ChartTable table = kind.tableOf(content, loadPlot(), file(), {0, 10});
+        ASSERT_EQ(table.rowCount, 5);
+        EXPECT_NEAR(table.cell(1, 2).toDouble(), 3.6, bit); // whether it is drawn or not
+        EXPECT_NEAR(table.cell(2, 2).toDouble(), 3.7, bit);
     }
 }
 

@@ -63,6 +63,7 @@ struct Column {
     std::vector<Series> lines;
     QString format;
     bool isPotential = false; // of the electrode, not the curve's value
+    ValuesPtr all = {};       // at each record's place, where the lines hide some
 };
 
 // The value at a record, on whichever line it lies.
@@ -118,6 +119,8 @@ ChartTable TimeChartKind::tableOf(const ChartContent &content, const PlotPtr &pl
     const Head headX = headOfX(settings);
     ChartTable table{
         .names = {"Rec", headX.name}, .units = {QString(), headX.unit}, .cell = {}, .selection = {}};
+    const auto known = plot->recordPlaces.find(file.id);
+    const RecordPlaces places = known == plot->recordPlaces.end() ? RecordPlaces() : known->second;
     std::vector<Column> columns;
     for (const auto &[place, lines] : curves) {
         const TCurveSettings &curve = file.curves[lines.front().curve];
@@ -131,21 +134,22 @@ ChartTable TimeChartKind::tableOf(const ChartContent &content, const PlotPtr &pl
         table.names << head.name;
         table.units << head.unit;
         columns.push_back({lines, tableFormat(curve, settings.Y[curve.Yaxis].Data)});
+        if (const auto all = places.values.find(lines.front().curve); all != places.values.end())
+            columns.back().all = all->second;
     }
-    const auto places = plot->recordPlaces.find(file.id);
-    if (places == plot->recordPlaces.end())
+    if (!places.x)
         return table;
-    std::vector<quint32> rows = rowsOf(places->second, X);
+    std::vector<quint32> rows = rowsOf(places, X);
     table.rowCount = int(rows.size());
-    table.cell = [rows = std::move(rows), columns = std::move(columns), places = places->second](int row,
-                                                                                                 int column) {
-        const quint32 RecNum = places.records->at(rows[size_t(row)]);
+    table.cell = [rows = std::move(rows), columns = std::move(columns), places](int row, int column) {
+        const size_t place = rows[size_t(row)];
+        const quint32 RecNum = places.records->at(place);
         if (column == 0)
             return QString::number(RecNum);
         if (column == 1)
-            return platform::formatMask(u"0.0000", places.x->at(rows[size_t(row)]));
+            return platform::formatMask(u"0.0000", places.x->at(place));
         const Column &shown = columns[size_t(column - 2)];
-        const std::optional<double> value = valueAt(shown, RecNum);
+        const std::optional<double> value = shown.all ? shown.all->at(place) : valueAt(shown, RecNum);
         return value ? platform::formatMask(shown.format, *value) : QString();
     };
     return table;

@@ -34,6 +34,8 @@ struct Series {
 struct RecordPlaces {
     ValuesPtr x;
     RecordNumbersPtr records;
+    // There, of those curves that hide some of their points. By their index in the file's.
+    std::map<size_t, ValuesPtr> values;
 };
 
 // Where a row of a table takes several records of its file together: one of them.

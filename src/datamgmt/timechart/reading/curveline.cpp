@@ -10,32 +10,28 @@ namespace {
 
 constexpr double gap = std::numeric_limits<double>::quiet_NaN();
 
+// Recorded results stand for the cycle in which they were found to have changed.
+bool takesNextValue(TimeCurve curve)
+{
+    using enum TimeCurve;
+    return curve == ESR || curve == DCIR || curve == EVT || curve == EVH;
+}
+
 // One with a value at every record.
 class ValueLine : public CurveLine
 {
 public:
     ValueLine(const LineOptions &options, const RecordOptions &records, ValuesOf valuesOf)
-        : m_options(options),
-          m_byCycle(records.quantity == TimeXQuantity::Cycle),
-          m_valuesOf(std::move(valuesOf))
+        : m_valuesOf(std::move(valuesOf)), m_y(records.quantity, takesNextValue(options.type))
     {}
 
-    void reserve(size_t count) override
-    {
-        if (!m_byCycle)
-            m_y.reserve(count);
-    }
+    void reserve(size_t count) override { m_y.reserve(count); }
 
     void take(std::span<const PlacedRecord> records) override
     {
         m_values.resize(records.size());
         m_valuesOf(records, m_values.data());
-        if (m_byCycle)
-            return takeCycles(records);
-        const double *value = m_values.data();
-        eachPoint(
-            records, [&](const PlacedRecord &at) { m_y.append(value[&at - records.data()]); },
-            [&](const PlacedRecord &) { m_y.append(gap); });
+        m_y.take(records, m_values.data());
     }
 
     std::vector<Series> series(const CommonPoints &common, const CurveScale &scale) override
@@ -44,29 +40,9 @@ public:
     }
 
 private:
-    // Recorded results stand for the cycle in which they were found to have changed.
-    bool takesNextValue() const
-    {
-        using enum TimeCurve;
-        return m_options.type == ESR || m_options.type == DCIR || m_options.type == EVT
-               || m_options.type == EVH;
-    }
-
-    void takeCycles(std::span<const PlacedRecord> records)
-    {
-        for (size_t i = 0; i < records.size(); ++i) {
-            if (records[i].followsCycle)
-                m_y.append(takesNextValue() ? m_values[i] : m_last);
-            m_last = m_values[i];
-        }
-    }
-
-    const LineOptions m_options;
-    const bool m_byCycle;
     const ValuesOf m_valuesOf;
     std::vector<double> m_values;
-    double m_last = 0;
-    CurveValues m_y;
+    CommonValues m_y;
 };
 
 // One with points of its own.
@@ -144,6 +120,27 @@ ValuesPtr CurveValues::soFar(const CurveScale &scale)
     for (size_t i = m_scaled.size(); i < m_values.size(); ++i)
         m_scaled.append(scale(m_values[i]));
     return m_scaled.soFar();
+}
+
+void CommonValues::reserve(size_t count)
+{
+    if (!m_byCycle)
+        m_values.reserve(count);
+}
+
+void CommonValues::take(std::span<const PlacedRecord> records, const double *values)
+{
+    if (!m_byCycle) {
+        eachPoint(
+            records, [&](const PlacedRecord &at) { m_values.append(values[&at - records.data()]); },
+            [&](const PlacedRecord &) { m_values.append(gap); });
+        return;
+    }
+    for (size_t i = 0; i < records.size(); ++i) {
+        if (records[i].followsCycle)
+            m_values.append(m_takesNext ? values[i] : m_last);
+        m_last = values[i];
+    }
 }
 
 void CommonPoints::reserve(size_t count)

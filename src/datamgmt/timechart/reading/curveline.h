@@ -48,6 +48,25 @@ struct CurvePoints {
     }
 };
 
+// The values of a curve that has one for each record, at the common points. Against the programmed cycle that
+// is the cycle's last, or `takesNext`.
+class CommonValues
+{
+public:
+    CommonValues(TimeXQuantity quantity, bool takesNext = false)
+        : m_byCycle(quantity == TimeXQuantity::Cycle), m_takesNext(takesNext)
+    {}
+
+    void reserve(size_t count);
+    void take(std::span<const PlacedRecord> records, const double *values);
+    ValuesPtr soFar(const CurveScale &scale) { return m_values.soFar(scale); }
+
+private:
+    const bool m_byCycle, m_takesNext;
+    double m_last = 0;
+    CurveValues m_values;
+};
+
 // Where those curves of a file have their points that have one for each record. A gap bears the number of the
 // point before it.
 struct CommonPoints {
@@ -83,6 +102,8 @@ public:
     virtual void take(std::span<const PlacedRecord> records) = 0;
     // All of its series as far as they are. `file` and `curve` are set later.
     virtual std::vector<Series> series(const CommonPoints &common, const CurveScale &scale) = 0;
+    // At the common points, if the series may hide some.
+    virtual ValuesPtr allValues(const CurveScale &) { return {}; }
 };
 
 // `addPoint` and `addGap` for each point of the curves that have one for every record.

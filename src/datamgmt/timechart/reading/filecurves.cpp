@@ -201,7 +201,10 @@ void FileCurves::advance()
 void FileCurves::collectSeries(int file)
 {
     m_series.clear();
+    m_places = {.x = m_common.x.soFar(), .records = m_common.records.soFar(), .values = {}};
     for (const auto &[options, scale, line] : m_lines) {
+        if (ValuesPtr values = line->allValues(scale))
+            m_places.values[options.curve] = std::move(values);
         for (Series &series : line->series(m_common, scale)) {
             series.file = file;
             series.curve = options.curve;

@@ -23,7 +23,7 @@ public:
     Result<bool> update(const TDataFileRec &file, const TChartSettings &settings, const GoOn &goOn,
                         const std::function<void()> &show);
     const std::vector<Series> &series() const { return m_series; }
-    RecordPlaces places() const { return {m_common.x.soFar(), m_common.records.soFar()}; }
+    const RecordPlaces &places() const { return m_places; }
     ScopeTraces scopeTracesIn(ShownRange part, const std::function<bool()> &goOn) const;
 
 private:
@@ -60,6 +60,7 @@ private:
     CommonPoints m_common;
     std::vector<Line> m_lines; // in the order of the legend
     std::vector<Series> m_series;
+    RecordPlaces m_places;
     bool m_wasWhole; // what is shown needs no part of what is being read
     std::vector<PlacedRecord> m_room;
 };

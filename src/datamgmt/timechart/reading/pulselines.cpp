@@ -32,13 +32,17 @@ public:
           m_layout(records.layout),
           m_XScale(records.XScale),
           m_levelOfStep(levelsOf(options.levels.ManStr)),
-          m_valuesOf(std::move(valuesOf))
+          m_valuesOf(std::move(valuesOf)),
+          m_all(records.quantity)
     {}
+
+    void reserve(size_t count) override { m_all.reserve(count); }
 
     void take(std::span<const PlacedRecord> records) override
     {
         m_values.resize(records.size());
         m_valuesOf(records, m_values.data());
+        m_all.take(records, m_values.data());
         for (size_t i = 0; i < records.size(); ++i)
             takeRecord(records[i], m_values[i]);
     }
@@ -56,6 +60,8 @@ public:
         std::ranges::for_each(m_levels, add);
         return all;
     }
+
+    ValuesPtr allValues(const CurveScale &scale) override { return m_all.soFar(scale); }
 
 private:
     bool isSplit() const { return m_options.levels.Option != ConnectAllPoints; }
@@ -171,6 +177,7 @@ private:
     const std::map<int, int> m_levelOfStep; // by the user's list
     const ValuesOf m_valuesOf;
     std::vector<double> m_values;
+    CommonValues m_all;
 
     CurvePoints m_main, m_first;
     std::array<CurvePoints, mostLevels> m_levels;

@@ -22,7 +22,8 @@ PlotPtr TimeReader::plotOf(const ChartContent &content, ShownRange part) const
     for (const TDataFileRec &file : content.files) {
         if (const auto known = m_files.find(file.id); known != m_files.end()) {
             std::ranges::copy(known->second->series(), std::back_inserter(plot->series));
-            plot->recordPlaces[file.id] = known->second->places();
+            if (known->second->places().x)
+                plot->recordPlaces[file.id] = known->second->places();
         }
     }
     keepPart(part, plot->series);
