@@ -36,19 +36,21 @@ bool TMainForm::PrintAll()
 void TMainForm::PrintPreView()
 {
     whenAllComplete([this] {
-        constexpr int longestSide = 600;
         const QSize page = QSize(printer().PageWidth(), printer().PageHeight())
-                               .scaled(longestSide, longestSide, Qt::KeepAspectRatio);
-        QPixmap image(page);
+                               .scaled(screen()->availableSize() * 4 / 5, Qt::KeepAspectRatio);
+        // Drawn larger, or the thin lines would fall between the pixels.
+        constexpr int finer = 3;
+        QImage image(page * finer, QImage::Format_RGB32);
         image.fill(Qt::white);
         {
             QPainter painter(&image);
-            paintAll(painter, page);
+            paintAll(painter, image.size());
         }
         widgets::Dialog preview("PrintPreviewForm", "Print Preview", this);
         auto *label = preview.add(new QLabel);
         label->setObjectName("Image");
-        label->setPixmap(image);
+        label->setPixmap(
+            QPixmap::fromImage(image.scaled(page, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)));
         preview.setEscapeButton(preview.addButton("CloseBtn", "&Close", [&] { preview.accept(); }));
         runModal(preview);
     });

@@ -24,7 +24,7 @@ ChartView::ChartView(ChartContent &content, const ChartKind &kind, QWidget *pare
     m_canvas->setFocusPolicy(Qt::NoFocus);
     makeAxes();
     m_placed = new PlacedItems(m_canvas, m_content, m_axes);
-    m_headings = new Headings(m_canvas, m_content.settings);
+    m_headings = new Headings(m_canvas, m_content.settings, m_kind.type == PlotType::Time);
     m_legend = new Legend(m_canvas);
     m_overlay = new Overlay(m_canvas);
     followMouse();
