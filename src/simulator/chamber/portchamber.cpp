@@ -58,6 +58,7 @@ QByteArray PortChamber::answer(QByteArrayView bytes)
 
 void PortChamber::restart()
 {
+    registers.clear();
     climate.setRunning(false);
     climate.set({});
 }

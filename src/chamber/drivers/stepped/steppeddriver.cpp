@@ -52,14 +52,14 @@ void SteppedDriver::awaitNextStep(int chamber)
     station.lastStep = Clock::now();
 }
 
-Result<void> SteppedDriver::keepConnected(int chamber)
+Result<void> SteppedDriver::keepConnected(int chamber, bool isUrgent)
 {
     constexpr milliseconds shortSpacing = 5s, longSpacing = 30s;
     if (isConnected(chamber))
         return {};
     Station &station = m_stations.at(chamber);
     const milliseconds spacing = station.tries < m_settings.retries ? shortSpacing : longSpacing;
-    if (station.lastTry && Clock::now() - *station.lastTry < host().hurried(spacing))
+    if (!isUrgent && station.lastTry && Clock::now() - *station.lastTry < host().hurried(spacing))
         return failure(station.complaint);
 
     const bool isAgain = station.lastTry.has_value();
@@ -101,21 +101,29 @@ Result<Reading> SteppedDriver::read(int chamber)
     const auto order = this->chamber(chamber).setPointToSend();
     const bool isSetFirst = order && std::exchange(station.triedOrder, order->number) != order->number;
     if (!isSetFirst) {
-        if (const auto ready = keepRunning(chamber); !ready)
-            return failure(ready.error());
-        const stepped::ChamberSettings &own = settingsOf(chamber);
-        if (own.setOnStart && own.tempOnStart != stepped::noStartTemperature
-            && (station.run == Run::On || startsForOwnSetPoint()))
-            this->chamber(chamber).orderFirst({.celsius = float(own.tempOnStart)});
-        if (station.run == Run::Off)
-            return Reading();
-        if (const auto ready = prepare(chamber); !ready)
-            return failure(ready.error());
-        takeStep(chamber);
+        // Kept, or the next order would bring the old reading back.
+        if (const auto taken = takeTurn(chamber); !taken)
+            station.celsius = failure(taken.error());
     }
     return station.celsius.map([&](std::optional<float> celsius) {
         return Reading{.celsius = celsius, .humidity = station.humidity};
     });
+}
+
+Result<void> SteppedDriver::takeTurn(int chamber)
+{
+    if (const auto ready = keepRunning(chamber); !ready)
+        return ready;
+    Station &station = m_stations.at(chamber);
+    const stepped::ChamberSettings &own = settingsOf(chamber);
+    if (own.setOnStart && own.tempOnStart != stepped::noStartTemperature
+        && (station.run == Run::On || startsForOwnSetPoint()))
+        this->chamber(chamber).orderFirst({.celsius = float(own.tempOnStart)});
+    if (station.run == Run::Off) {
+        station.forget(Run::Off); // it has no reading
+        return {};
+    }
+    return prepare(chamber).map([&] { takeStep(chamber); });
 }
 
 void SteppedDriver::takeStep(int chamber)
@@ -143,12 +151,14 @@ Result<void> SteppedDriver::set(int chamber, const SetPoint &wanted)
 {
     Station &station = m_stations.at(chamber);
     station.isToRun = true;
-    if (const auto running = keepRunning(chamber); !running)
-        return running;
-    if (station.run != Run::On)
-        return failure(QString("Chamber %1 doesn't start.").arg(chamber));
-    if (const auto ready = prepare(chamber); !ready)
+    const auto ready = keepRunning(chamber).and_then([&]() -> Result<void> {
+        return station.run == Run::On ? prepare(chamber)
+                                      : failure(QString("Chamber %1 doesn't start.").arg(chamber));
+    });
+    if (!ready) {
+        station.celsius = failure(ready.error());
         return ready;
+    }
     const auto write = [&](const std::optional<float> &value, std::optional<float> &held,
                            auto send) -> Result<void> {
         if (!value || value == held)
@@ -169,7 +179,7 @@ Result<void> SteppedDriver::stop(int chamber)
 {
     Station &station = m_stations.at(chamber);
     station.isToRun = false;
-    return keepConnected(chamber).and_then([&] { return SetRunState(chamber, false); }).map([&] {
+    return keepConnected(chamber, true).and_then([&] { return SetRunState(chamber, false); }).map([&] {
         station.forget(Run::Off);
     });
 }

@@ -72,8 +72,10 @@ private:
         void forget(Run known);
     };
 
-    Result<void> keepConnected(int chamber);
+    // After a failure it tries again only now and then, unless it is urgent.
+    Result<void> keepConnected(int chamber, bool isUrgent = false);
     Result<void> keepRunning(int chamber);
+    Result<void> takeTurn(int chamber);
     void takeStep(int chamber);
 
     stepped::Settings m_settings;

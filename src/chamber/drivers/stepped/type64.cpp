@@ -140,22 +140,24 @@ Result<QByteArray> Type64::ask(int chamber, const QByteArray &request, qsizetype
     };
     const QByteArray frame = settings().endsWithCr ? request + '\r' : request;
     tell("sent[Dst", frame);
-    const Result<QByteArray> reply = m_units.at(chamber).link->ask(
-        frame, {.firstWithin = timeout(),
-                .quiet = betweenPieces + milliseconds(desk().rxWait),
-                .isWhole = [&](QByteArrayView soFar) { return soFar.size() >= length; }});
+    Unit &unit = m_units.at(chamber);
+    const Result<QByteArray> reply =
+        unit.link->ask(frame, {.firstWithin = timeout(),
+                               .quiet = betweenPieces + milliseconds(desk().rxWait),
+                               .isWhole = [&](QByteArrayView soFar) { return soFar.size() >= length; }});
     if (reply)
         tell("recv[Src", *reply);
     const auto checked = reply.and_then([&](const QByteArray &bytes) {
         return rtuReply(bytes.size() == length + 1 && bytes.endsWith('\r') ? bytes.chopped(1) : bytes,
                         unitAddress, length);
     });
-    if (!reply)
-        doubtRunState(chamber); // it may have lost its power
-    if (!reply)
+    if (!reply) { // it may have lost its power
+        doubtRunState(chamber);
+        unit.tempStatus = unit.humdStatus = unit.mode = unknown;
         log(QString(" %1 prob[Dst: %2], Func: %3 : No response!]").arg(now(), placeOf(chamber), name));
-    else if (!checked)
+    } else if (!checked) {
         log(QString(" %1 prob[Src: %2], Func: %3 : bad checksum!]").arg(now(), placeOf(chamber), name));
+    }
     pause(betweenRequests);
     return checked;
 }

@@ -151,7 +151,26 @@ TEST(Type64, WritesASetPointAgainThatTheChamberHasLost)
     chamber->faults.silent = true;
     EXPECT_TRUE(bench.eventuallyTells("Failed reading chamber 2"));
     chamber->faults.silent = false;
-    EXPECT_TRUE(bench.reaches(2, 23.45f));
+    EXPECT_TRUE(eventually([&] {
+        return chamber->with([](PortChamber &unit) {
+            return unit.registers[113] == 1 && std::abs(unit.climate.wanted().celsius - 23.45) < 0.001;
+        });
+    })) << "it controls its temperature again";
+}
+
+TEST(Type64, NewOrdersDontBringAnOldReadingBack)
+{
+    const auto chamber = must(simulator::SerialChamber<PortChamber>::start(2));
+    ChamberBench bench({.type = 64, .settings = settings64()});
+    bench.set(2, 30);
+    ASSERT_TRUE(bench.reaches(2, 30));
+    chamber->with([&](PortChamber &unit) { // it dies after a good reading
+        unit.onRead = [&](quint16 address) { chamber->faults.silent = address == 17; };
+    });
+    EXPECT_TRUE(eventually([&, celsius = 30.f]() mutable {
+        bench.set(2, ++celsius);
+        return !bench.read(2, std::chrono::seconds(1));
+    }));
 }
 
 TEST(SteppedTypes, SendTheirOwnSetPointOnceTheProgramStarts)
