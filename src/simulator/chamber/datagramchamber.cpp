@@ -25,8 +25,10 @@ QByteArray RecordChamber::answer(QByteArrayView bytes)
 {
     constexpr quint16 write = 3;
     heard << bytes.toByteArray();
-    if (platform::valueAt<quint16>(bytes, 2) == write)
+    if (platform::valueAt<quint16>(bytes, 2) == write) {
         climate.set({platform::valueAt<float>(bytes, 4), platform::valueAt<float>(bytes, 8)});
+        return bytes.first(2).toByteArray() + word(status) + QByteArray(2 * sizeof(float), '\0');
+    }
     const Climate::Air air = climate.now();
     return bytes.first(2).toByteArray() + word(status) + bytesOf(float(air.celsius))
            + bytesOf(float(air.humidity));

@@ -2,6 +2,7 @@
 #include "chamber/core/links/udpport.h"
 #include "formats/config/chambermaster.h"
 #include "platform/bytes.h"
+#include "platform/ticker.h"
 
 // Chambers that answer fixed records over UDP.
 namespace chamber {
@@ -12,6 +13,9 @@ using namespace std::chrono_literals;
 const QString general = "General_Settings";
 
 enum Command : quint16 { Read = 0, Write = 3 };
+
+// Replies don't say what they answer: the next request waits until a late one has come.
+constexpr std::chrono::milliseconds lateReplies = 300ms;
 
 #pragma pack(push, 1)
 struct UdpData {
@@ -69,8 +73,10 @@ Result<UdpData> Type35::ask(const UdpData &request)
     const qsizetype shortest = request.command == Read ? sizeof(UdpData) : offsetof(UdpData, celsius);
     const auto isReply = [shortest](QByteArrayView datagram) { return datagram.size() >= shortest; };
     const auto reply = m_port->ask({*address, m_chambersPort}, platform::bytesOf(request), 200ms, isReply);
-    if (!reply)
+    if (!reply) {
+        platform::sleepUnlessStopped(lateReplies, sharedWire().stop);
         return failure(reply.error());
+    }
     chamber(number).noteReply();
     const auto data = platform::valueAt<UdpData>(*reply);
     if (data.command != 0)

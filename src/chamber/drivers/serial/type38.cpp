@@ -125,10 +125,10 @@ Result<Reading> Type38::read(int chamber)
     const auto celsius = readValue(chamber, "T?", "TR=", "C");
     if (!celsius)
         return failure(celsius.error());
-    const auto humidity = readValue(chamber, "H?", "R=", "%");
-    if (!humidity)
-        return failure(humidity.error());
-    return Reading{.celsius = *celsius, .humidity = *humidity};
+    Reading reading{.celsius = *celsius};
+    if (const auto humidity = readValue(chamber, "H?", "R=", "%")) // not every chamber has one
+        reading.humidity = *humidity;
+    return reading;
 }
 
 Result<void> Type38::set(int chamber, const SetPoint &wanted)

@@ -51,6 +51,10 @@ TEST(Type35, TakesBothValuesAndCountsOnlyRepliesOfThatChamber)
     EXPECT_TRUE(eventually([&] { return wantedByFourth() == -500; })) << "the chamber knows what open means";
     EXPECT_FALSE(bench.read(1, std::chrono::milliseconds(500)));
 
+    third->with([](auto &peer) { peer.faults.lateReplies = 2; });
+    bench.set(3, 35);
+    EXPECT_GE(bench.read(3).value().celsius, 30) << "a late acknowledgement is no reading";
+
     third->with([](auto &peer) { peer.unit.status = 1; });
     bench.set(3, 40);
     EXPECT_TRUE(bench.eventuallyTells("The chamber answers with status 1."));
@@ -169,16 +173,19 @@ TEST(Type38, EachChamberHasAPortOfItsOwn)
         if (request == "T?")
             return "TR = " + QByteArray::number(air.celsius) + " C\r\n";
         if (request == "H?")
-            return "R = 45 %\r\n";
+            return unit.climate.wanted().humidity > 0 ? "R = 45 %\r\n" : "ER\r\n";
         if (request == "MS")
             unit.climate.setRunning(true);
         if (request.startsWith("T"))
-            unit.climate.set({request.sliced(1).toDouble() / 10});
+            unit.climate.set({request.sliced(1).toDouble() / 10, unit.climate.wanted().humidity});
         return request.startsWith('T') ? "TC=ok\r\n" : request.startsWith('H') ? "ER\r\n" : "\r\n";
     };
     const auto third = must(SerialChamber<TextUnit>::start(3, "\r\n", answer));
     const auto fourth = must(SerialChamber<TextUnit>::start(14, "\r\n", answer));
-    fourth->with([](TextUnit &unit) { unit.climate.setRunning(false); });
+    fourth->with([](TextUnit &unit) { // it has no humidity
+        unit.climate.set({22, 0});
+        unit.climate.setRunning(false);
+    });
     ChamberBench bench(
         {.type = 38, .settings = "[General_Settings]\nMaxChambers=20\n[Chamber_004]\nCOM_Port_No=14\n"});
     bench.set(1, 90);
