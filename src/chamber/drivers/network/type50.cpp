@@ -81,8 +81,8 @@ private:
     {
         AddCommStatus(QString("EV controller %1%2").arg(chamber).arg(line));
     }
-    // A chamber that stays away is looked for every second, but told of once.
-    void tellOnce(int chamber, const QString &line);
+    // A chamber that stays away is looked for every second, but told of once: false when it was before.
+    bool tellOnce(int chamber, const QString &line);
 
     bool isReady(int chamber);
     bool answersPings(int chamber);
@@ -177,13 +177,14 @@ Result<void> Type50::stop(int chamber)
     return ask(chamber, Stop).map([&](const QByteArray &) { renew(m_units.at(chamber)); });
 }
 
-void Type50::tellOnce(int chamber, const QString &line)
+bool Type50::tellOnce(int chamber, const QString &line)
 {
     QStringList &told = m_units.at(chamber).told;
     if (told.contains(line))
-        return;
+        return false;
     told << line;
     tell(chamber, line);
+    return true;
 }
 
 void Type50::attend(int chamber)
@@ -213,8 +214,13 @@ bool Type50::isReady(int chamber)
 {
     if (!answersPings(chamber))
         return false;
-    tellOnce(chamber, ". Checking firmware.");
-    if (const auto reply = ask(chamber, GetVersion, 0, 500ms)) {
+    const bool isFirst = tellOnce(chamber, ". Checking firmware.");
+    const auto begun = Clock::now();
+    const auto reply = ask(chamber, GetVersion, 0, 500ms);
+    const auto taken = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - begun);
+    if (reply || isFirst)
+        AddCommStatus(QString("GotData = %1; TDiff = %2").arg(reply ? -1 : 0).arg(taken.count()));
+    if (reply) {
         tell(chamber, ": " + textAt(*reply, versionAt));
         return checkVersion(chamber, textAt(*reply, versionAt));
     }

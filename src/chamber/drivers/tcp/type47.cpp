@@ -148,10 +148,13 @@ Result<Reading> Type47::read(int chamber)
         return Reading{.celsius = unit.simulated, .inputs = unit.runs};
     }
     beginTurn(chamber);
-    const auto readCelsius = [&] {
-        return say(chamber, query, "Sending temp. query: ").and_then([](const QString &reply) {
-            return numberIn(reply.sliced(reply.indexOf(u'_') + 1));
-        });
+    const auto readCelsius = [&]() -> Result<float> {
+        const auto reply = say(chamber, query, "Sending temp. query: ");
+        if (!reply && isReachable(chamber)) // it has refused
+            return failure(reply.error() + "\r\nQuery not accepted; retrying...");
+        if (!reply)
+            return failure(reply.error());
+        return numberIn(reply->sliced(reply->indexOf(u'_') + 1));
     };
     return readAir(chamber, readCelsius).map([&](Reading reading) {
         reading.inputs = unit.runs;
