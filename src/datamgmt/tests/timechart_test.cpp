@@ -129,6 +129,26 @@ std::vector<Series> seriesOf(const QString &path, TimeCurve type, int number, co
     return kind.makeReader()->load(content, {}, {}).plot->series;
 }
 
+TEST(TimeCurves, ACallAfterARestBelongsToNoHalfCycle)
+{
+    legacy::FileBuilder file;
+    int number = 0;
+    for (const int mode : {1, 1, 4, 26, 26, 1, 4, 26, 2, 2})
+        file.add({.number = ++number, .mode = mode, .step = mode == 26 ? 2 : 1, .seconds = number * 60.0});
+    TChartSettings settings = TimeChartKind().newSettings();
+    settings.XCapMode = 3;
+    const Series voltage = seriesOf(file.save(), TimeCurve::V, 0, "Voltage/V", settings).at(0);
+    std::vector<int> shown, minutes;
+    for (size_t i = 0; i < voltage.x->size(); ++i) {
+        if (std::isnan(voltage.y->at(i)))
+            continue;
+        shown.push_back(int(voltage.records->at(i)));
+        minutes.push_back(int(std::lround(voltage.x->at(i) * 60)));
+    }
+    EXPECT_THAT(shown, ElementsAre(1, 2, 6, 9, 10));
+    EXPECT_THAT(minutes, ElementsAre(1, 2, 1, 1, 2));
+}
+
 TEST(TimeCurves, InputsAreShownInTheUnitOfTheirAxis)
 {
     const auto input = [](const char *unit) {

@@ -29,6 +29,12 @@ int signAfter(int last, const Record &record, int FileType)
     }
 }
 
+bool flows(const Record &record)
+{
+    const formats::TModeType kind = formats::modeClassOf(record.Mode);
+    return kind == formats::TModeType::C || kind == formats::TModeType::D;
+}
+
 } // namespace
 
 RecordWalk::RecordWalk(const datastore::RecordStore &store, const StepLog &steps, RecordOptions options)
@@ -55,6 +61,10 @@ void RecordWalk::place(PlacedRecord &at)
     m_isFirstOfStep = m_steps.isFirstOfStep(m_next);
     m_startsCharge = record.MainMode == 'C' && m_last->MainMode != 'C';
     m_startsDischarge = record.MainMode == 'D' && m_last->MainMode != 'D';
+    if (record.Mode == formats::mode::rest)
+        m_rests = true;
+    else if (flows(record) || m_startsCharge || m_startsDischarge)
+        m_rests = false;
 
     if (m_options.NegDis)
         m_currentSign = signAfter(m_currentSign, record, m_store.file.header.FileType);
@@ -88,7 +98,7 @@ void RecordWalk::place(PlacedRecord &at)
     at.lastX = m_lastX;
     at.lastRecNum = m_last->RecNum;
 
-    at.isLeftOut = m_isLeftOut || (isIndividual && record.Mode == formats::mode::rest);
+    at.isLeftOut = m_isLeftOut || (isIndividual && m_rests);
     at.beginsGap = at.isLeftOut && !m_wasLeftOut;
     const bool turnsAtCentre = m_options.layout == IndividualCentred
                                && m_options.quantity != TimeXQuantity::Time
@@ -112,7 +122,7 @@ double RecordWalk::timeOf(const Record &record)
         + m_options.TimeOffset;
     const double passed = TestTime - std::exchange(m_lastTestTime, TestTime);
     const bool changes = record.MainMode != m_last->MainMode;
-    const bool isDischarge = record.MainMode == 'D', isRest = record.Mode == formats::mode::rest;
+    const bool isDischarge = record.MainMode == 'D';
     switch (m_options.layout) {
     case Continuous:
         if (changes)
@@ -143,7 +153,7 @@ double RecordWalk::timeOf(const Record &record)
             filter();
         break;
     }
-    return m_time = isRest ? 0 : m_startsCharge || m_startsDischarge ? passed : m_time + passed;
+    return m_time = m_rests ? 0 : m_startsCharge || m_startsDischarge ? passed : m_time + passed;
 }
 
 // For a capacity or energy, which begins at 0 with most steps.

@@ -74,6 +74,7 @@ private:
     const datastore::Record *m_record = nullptr;
     bool m_isFirstOfStep = false;
     bool m_startsCharge = false, m_startsDischarge = false;
+    bool m_rests = false; // also in a step without a current that follows the rest, such as a call
 
     // Of those before it.
     const datastore::Record *m_last;
