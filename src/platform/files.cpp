@@ -313,6 +313,20 @@ Result<void> appendToFile(const QString &path, QByteArrayView content)
     return cannot("write", path, error);
 }
 
+Result<void> linkFile(const QString &from, const QString &to)
+{
+    const QByteArray target = encodedPath(to);
+    const QByteArray temporary = posix::parentOf(target) + '/' + temporaryPrefix + posix::uniqueName();
+    if (::link(encodedPath(from).constData(), temporary.constData()) != 0)
+        return cannot("link", from);
+    const int error = ::rename(temporary.constData(), target.constData()) == 0 ? 0 : errno;
+    ::unlink(temporary.constData()); // a rename to another name of the same file leaves both
+    if (error != 0)
+        return cannot("write", to, error);
+    syncFolderOf(target);
+    return {};
+}
+
 Result<void> copyFile(const QString &from, const QString &to)
 {
     const Descriptor source = openNative(encodedPath(from), O_RDONLY);

@@ -35,6 +35,9 @@ Result<void> appendToFile(const QString &path, QByteArrayView content);
 
 Result<void> copyFile(const QString &from,
                       const QString &to); // replaces the target, keeps the time of writing
+// A second name for the same file, which replaces the target. For files that are only ever replaced as a
+// whole; fails where the file system has no links.
+Result<void> linkFile(const QString &from, const QString &to);
 Result<void> moveFile(const QString &from, const QString &to); // fails when the target exists
 Result<void> removeFile(const QString &path);                  // a missing file is no failure
 Result<void> moveToTrash(const QString &path);                 // the desktop's; else the file stays

@@ -28,6 +28,7 @@ Subsystem subsystem()
                     &resumesUnit(),
                     &pendingStartsUnit(),
                     &emlpProfilesUnit(),
+                    &newestWaveformsUnit(),
                     &waveformsUnit(),
                 },
             .enterCalls = [] {

@@ -55,6 +55,17 @@ QString keptPath(int channel, const QString &fileName)
     return platform::isPlainFileName(fileName) && platform::fileSize(path).value_or(0) > 0 ? path : QString();
 }
 
+constinit UnitOf<std::map<QString, QString>> newestWaveforms; // the path of the copy made last, by file name
+
+// The channels of a start share one file: with hundreds of long ones the disk could fill.
+Result<void> keepWaveform(const QString &path, const QByteArray &content, const QString &newest)
+{
+    if (platform::fileSize(newest) == content.size() && platform::readFile(newest) == content
+        && platform::linkFile(newest, path))
+        return {};
+    return platform::replaceFile(path, content);
+}
+
 CalledFiles readCalledFiles(const ProcedureFile &procedure,
                             const std::function<bool(const QString &)> &isWanted)
 {
@@ -84,6 +95,11 @@ CalledFiles readCalledFiles(const ProcedureFile &procedure,
 
 } // namespace
 
+Unit &newestWaveformsUnit()
+{
+    return newestWaveforms;
+}
+
 CalledFiles presentCalledFiles(const ProcedureFile &procedure)
 {
     return readCalledFiles(procedure, [](const QString &) { return true; });
@@ -104,26 +120,29 @@ void completeCalledFiles(int channel, const ProcedureFile &procedure)
     }));
 }
 
-Result<void> keepCalledFiles(int channel, const CalledFiles &files)
+// Has its own `files`: while waveforms are written, the start that asked for them may be dropped.
+Result<void> keepCalledFiles(int channel, CalledFiles files)
 {
     if (files.empty())
         return {};
-    std::map<QString, QByteArray> small, waveforms;
-    for (const auto &[fileName, content] : files)
-        (fileName.endsWith(waveformExtension) ? waveforms : small)[copyPath(channel, fileName)] = content;
+    const auto isWaveform = [](const auto &file) { return file.first.endsWith(waveformExtension); };
     Result<void> kept = platform::makeFolders(activeProceduresFolder());
     // Not synced: all boards of a start would wait for the disk, once for each channel.
-    for (const auto &[path, content] : small)
-        kept = kept.and_then([&] { return platform::replaceFileUnsynced(path, content); });
-    if (!kept || waveforms.empty())
-        return kept;
+    for (const auto &file : files) {
+        if (kept && !isWaveform(file))
+            kept = platform::replaceFileUnsynced(copyPath(channel, file.first), file.second);
+    }
     // These may be long, and a test that plays one for weeks needs it after a power cut too.
-    return link::whilePolling([&] {
-        Result<void> written;
-        for (const auto &[path, content] : waveforms)
-            written = written.and_then([&] { return platform::replaceFile(path, content); });
-        return written;
-    });
+    for (const auto &file : files) {
+        if (!kept || !isWaveform(file))
+            continue;
+        const QString path = copyPath(channel, file.first);
+        const QString newest = (*newestWaveforms)[file.first];
+        kept = link::whilePolling([&] { return keepWaveform(path, file.second, newest); });
+        if (kept)
+            (*newestWaveforms)[file.first] = path;
+    }
+    return kept;
 }
 
 void dropCalledFiles(int channel)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/unit.h"
 #include "engine/start/procedures/calltree.h"
 
 #include <map>
@@ -14,6 +15,8 @@ inline constexpr QLatin1String pulseProfileExtension(".EMLP");
 
 using CalledFiles = std::map<QString, QByteArray>; // by name, extension included
 
+Unit &newestWaveformsUnit();
+
 // Those that the procedure can reach, as they are in the installation now. One that can't be read is left
 // out: the check before the start will miss it.
 CalledFiles presentCalledFiles(const ProcedureFile &procedure);
@@ -22,7 +25,7 @@ CalledFiles presentCalledFiles(const QByteArray &procedure);
 // Reads those for which the channel has neither a copy nor what its start was asked for with.
 void completeCalledFiles(int channel, const ProcedureFile &procedure);
 
-Result<void> keepCalledFiles(int channel, const CalledFiles &files);
+Result<void> keepCalledFiles(int channel, CalledFiles files);
 void dropCalledFiles(int channel);
 bool keepsCalledFile(int channel, const QString &fileName);
 

@@ -4,6 +4,9 @@
 #include "engine/start/remote/remotecheck.h"
 #include "engine/start/remote/remotestart.h"
 #include "engine/start/request/pendingstart.h"
+#include "platform/paths.h"
+
+#include <filesystem>
 
 namespace engine::start {
 namespace {
@@ -90,6 +93,22 @@ TEST_F(CallTree, IsKeptWithThePulseProfilesThatItPlays)
     EXPECT_EQ(must(calledFile(0, "Burst.EMLP")), "as it was");
     dropCalledFiles(0);
     EXPECT_EQ(must(calledFile(0, "Burst.EMLP")), "edited");
+}
+
+TEST_F(CallTree, SharesItsWaveformsWithThoseOfOtherChannelsUntilOneChanges)
+{
+    bench.initialize();
+    const auto keep = [](int channel, const char *content) {
+        must(keepCalledFiles(channel, {{"Drive.QWF", content}}));
+    };
+    for (const int channel : {0, 1, 2, 1, 1})
+        keep(channel, "as it was");
+    const QString copy = keptWaveformPath(2, "Drive");
+    EXPECT_EQ(std::filesystem::hard_link_count(platform::nativePath(copy).toStdString()), 3u);
+    keep(1, "as it is");
+    EXPECT_EQ(must(calledFile(0, "Drive.QWF")), "as it was");
+    EXPECT_EQ(must(calledFile(1, "Drive.QWF")), "as it is");
+    EXPECT_EQ(platform::findFiles(platform::folderOf(copy), "*").size(), 3);
 }
 
 using Remote = StartTest;
