@@ -194,6 +194,31 @@ TEST_F(Journey, AChangeThatTheChannelCannotRunLeavesTheTestSuspended)
     EXPECT_EQ(history(pointsAtEnd()), "C1 R0 D3");
 }
 
+TEST_F(Journey, AChangeThatFindsTheDiskFullLeavesWhatTheTestCalls)
+{
+    const auto putInner = [](const char *amperes) {
+        putProcedure(procedureFile("Inner.000"), "", {timed(charge(amperes), "0:0:20", "002"), endStep()});
+    };
+    putInner("2");
+    startAndRest({call("Inner", "004"), endStep()});
+    suspend();
+    putInner("4");
+    {
+        constexpr int positionsOfTwoChannels = 5102;
+        const FullDisk full(positionsOfTwoChannels);
+        records::TStartTestParams change = dialog();
+        change.StartOption = records::StartKind::SuspendModifyResume;
+        change.subChNr = channel;
+        submit(change);
+        ASSERT_TRUE(eventually([&] { return !user.seen().isEmpty(); }));
+        EXPECT_EQ(positions[channel].Stat, Suspended);
+    }
+    engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(reaches(channel, Active));
+    engine->ChForceStepDLL(channel);
+    EXPECT_EQ(history(pointsAtEnd()), "C1 C2");
+}
+
 // The program ends before the channel is loaded.
 TEST_F(Journey, AChangeOrAJumpThatHasNotBegunLeavesTheTestAsItWas)
 {

@@ -4,6 +4,7 @@
 #include "engine/link/polling/longwork.h"
 #include "engine/link/wire/frame.h"
 #include "engine/start/compiler/steptext.h"
+#include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/waveform/waveformfile.h"
@@ -143,6 +144,34 @@ Result<void> keepCalledFiles(int channel, CalledFiles files)
             (*newestWaveforms)[file.first] = path;
     }
     return kept;
+}
+
+CopiesAside::CopiesAside(int channel, const CalledFiles &files)
+{
+    for (const auto &[fileName, content] : files) {
+        const QString path = keptPath(channel, fileName);
+        if (path.isEmpty())
+            continue;
+        const QString aside = copyPath(channel, "~" + fileName); // dropped with the copies after a power cut
+        if (const Result<void> linked = platform::linkFile(path, aside); linked)
+            m_asideOf[path] = aside;
+        else
+            qCWarning(lcStart).noquote() << linked.error();
+    }
+}
+
+CopiesAside::~CopiesAside()
+{
+    for (const auto &[path, aside] : m_asideOf)
+        std::ignore = platform::removeFile(aside);
+}
+
+void CopiesAside::putBack()
+{
+    for (const auto &[path, aside] : m_asideOf) {
+        if (const Result<void> linked = platform::linkFile(aside, path); !linked)
+            qCWarning(lcStart).noquote() << linked.error();
+    }
 }
 
 void dropCalledFiles(int channel)

@@ -27,6 +27,20 @@ void completeCalledFiles(int channel, const ProcedureFile &procedure);
 
 Result<void> keepCalledFiles(int channel, CalledFiles files);
 void dropCalledFiles(int channel);
+
+// The channel's copies of these files, for a change that fails. Putting them back needs no room on the disk.
+class CopiesAside
+{
+public:
+    CopiesAside(int channel, const CalledFiles &files);
+    ~CopiesAside();
+    Q_DISABLE_COPY_MOVE(CopiesAside)
+
+    void putBack();
+
+private:
+    std::map<QString, QString> m_asideOf; // by the path of the copy
+};
 bool keepsCalledFile(int channel, const QString &fileName);
 
 // The copy of the file at `path` in the installation. Where it is missing or can't be used, the file is

@@ -210,13 +210,18 @@ Refusable<chInfoType> writeTestFile(int channel, const ProcedureFile &procedure,
     const Refusable<CompiledProcedure> compiled = compile(channel, procedure, rates);
     if (!compiled)
         return tl::unexpected(compiled.error());
-    if (const Result<void> kept = keepCalledFiles(channel, pendingStart(channel).calledFiles); !kept)
-        return refusal(NoTestFile, kept.error());
-    link::pollDueBoards();
-    return orEvent(MakeTestFile(channel, procedure, *compiled, *status), NoTestFile).map([&] {
-        keepProcedureCopy(channel, procedure.content); // a jump and a return have brought their own
-        return *status;
+    const PendingStart &start = pendingStart(channel);
+    CopiesAside copies(channel, start.before ? start.calledFiles : CalledFiles());
+    const Result<void> written = keepCalledFiles(channel, start.calledFiles).and_then([&] {
+        link::pollDueBoards();
+        return MakeTestFile(channel, procedure, *compiled, *status);
     });
+    if (!written) {
+        copies.putBack();
+        return refusal(NoTestFile, written.error());
+    }
+    keepProcedureCopy(channel, procedure.content); // a jump and a return have brought their own
+    return status;
 }
 
 // Returns the status that the test begins with.
