@@ -225,6 +225,17 @@ TEST_F(WaveformRoad, GoesOnNearbyAfterAPowerCut)
     EXPECT_LE(std::abs(double(skipped)), waited / 0.1 + 2) << levelsIn(points).toStdString();
 }
 
+TEST_F(WaveformRoad, BeginsAnewInEachPassOfALoop)
+{
+    putWaveform("Drive", staircase(5));
+    addBoard(Transport::Udp, 10);
+    switchOn();
+    start({Step("  Do 1  "), step, Step(" Loop 1 ").end("Loop Cnt", " = ", "4", "004"), endStep()},
+          {channel});
+    ASSERT_TRUE(eventually([&] { return positions[channel].Stat == Completed; }));
+    EXPECT_EQ(levelsIn(pointsOf(channel)), "1-5 1-5 1-5 1-5");
+}
+
 TEST_F(WaveformRoad, LeadsOnAfterAStopBehindItsLastLevel)
 {
     play(staircase(10));

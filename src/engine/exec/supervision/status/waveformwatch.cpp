@@ -117,12 +117,14 @@ void endWaveformWhenSettled(Pass &pass)
         return;
     }
     pass.hasTransferred = pass.EndFired = true;
-    if (hasPlayed)
+    if (hasPlayed) {
         start::DownloadWaveformStep(pass.channel);
-    else if (waveform.BlockNum != 0)
+        pass.data.Step = noStepLoaded; // a loop may lead to the same step again
+    } else if (waveform.BlockNum != 0) {
         start::beginFirstLevel(pass.channel);
-    else
+    } else {
         stopOrphan(pass.channel);
+    }
     waveform.TerminationCount = 0;
     waveform.LastLeaveTestTime = 0;
 }
