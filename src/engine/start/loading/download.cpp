@@ -12,6 +12,7 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/readings/conversions.h"
+#include "engine/link/wire/boardtable.h"
 #include "engine/start/board/reload.h"
 #include "engine/start/events.h"
 #include "engine/start/files/calledfiles.h"
@@ -157,6 +158,20 @@ Refusable<void> checkCell(int channel)
     return {};
 }
 
+// A board tells of one channel a poll: just after the program's start it may not have told of this one yet.
+Refusable<void> checkCellAsBoardTells(int channel)
+{
+    constexpr int roundsOfBoard = 2;
+    constexpr qint16 caller = 4;
+    const int board = link::boardNumberOf(channel);
+    Refusable<void> fits = checkCell(channel);
+    for (int polls = roundsOfBoard * int(link::channelsOf(board).size()); !fits && polls > 0; --polls) {
+        PollTester(qint16(board), 0, caller);
+        fits = checkCell(channel);
+    }
+    return fits;
+}
+
 Refusable<void> prepareChannel(int channel)
 {
     VBPositionData &position = shared().positions[channel];
@@ -166,7 +181,7 @@ Refusable<void> prepareChannel(int channel)
     return orEvent(RestoreVoltageDivider(channel).and_then([&] { return ApplyVoltageDivider(channel); }),
                    CouldNotCompile)
         .and_then([&] { return checkActiveFile(channel); })
-        .and_then([&] { return checkCell(channel); })
+        .and_then([&] { return checkCellAsBoardTells(channel); })
         .map([&] {
             platform::setField(position.datestart, platform::formatDateTime(u"M/d/yyyy", platform::now()));
             if (startFlagOf(position) != StartFlag::Restart

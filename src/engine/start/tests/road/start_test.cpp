@@ -138,6 +138,15 @@ TEST_F(StartTest, AHighPowerSystemStartsOneChannelAtATimeAndSaysSo)
     expectAbandoned(3);
 }
 
+TEST_F(StartTest, AHighPowerSystemHearsOfACellBeforeItJudgesIt)
+{
+    bench.settings.SystemType = 5;
+    putProcedure({rest().end("StepTime", " = ", "1:0:0"), endStep()});
+    switchOn();
+    start({3}); // the board tells of channel 1 first
+    EXPECT_EQ(startsHeard(3), 1) << bench.user.seen().join(u' ').toStdString();
+}
+
 TEST_F(StartTest, RunningTestsOfAHighPowerSystemTakeTurnsWithTheirNextProcedures)
 {
     bench.settings.SystemType = 5;
