@@ -82,12 +82,7 @@ CycleChartKind::CycleChartKind()
 {
     type = PlotType::Cycle;
     sectionName = "Cycle Chart";
-    for (const CycleYChoice &choice : cycleYChoices())
-        YDataNames << choice.title;
-    for (const CycleXChoice &choice : cycleXChoices()) {
-        XDataNames << choice.title;
-        XScales << choice.XScale;
-    }
+    setQuantities(cycleYChoices(), cycleXChoices());
     autoRefreshCaption = "AutoRefresh";
     undoZoomCaption = "UndoZoom";
     highlightWidth = 4;

@@ -70,10 +70,7 @@ size_t indexOf(size_t place, const TDataFileRec &file)
 
 SettingsKeys CycleChartKind::settingsKeys() const
 {
-    SettingsKeys keys = titleKeys();
-    keys.append(YAxisKeys(false));
-    keys.add(
-        "XData", [](auto &s) -> auto & { return s.X.Data; });
+    SettingsKeys keys = firstKeys(false);
     keys.add(
         "XScale", [](auto &s) -> auto & { return s.XScale; });
     addXLimitKeys(keys);
@@ -86,20 +83,7 @@ SettingsKeys CycleChartKind::settingsKeys() const
         "Accumulated", [](auto &s) -> auto & { return s.Accumulated; });
     keys.add(
         "UsePCycle", [](auto &s) -> auto & { return s.UsePCycle; });
-    keys.addFont(
-        "AxisFont", [](auto &s) -> auto & { return s.AxisFont; });
-    keys.add(
-        "NegDis", [](auto &s) -> auto & { return s.NegDis; });
-    keys.add(
-        "PlotSpecific", [](auto &s) -> auto & { return s.PlotSpecific; });
-    keys.add(
-        "PlotSpecificMass", [](auto &s) -> auto & { return s.PlotSpecificMass; });
-    keys.add(
-        "PlotSpecificArea", [](auto &s) -> auto & { return s.PlotSpecificArea; });
-    keys.add(
-        "PlotSpecificVolume", [](auto &s) -> auto & { return s.PlotSpecificVolume; });
-    keys.append(legendKeys());
-    keys.append(axisPlaceKeys());
+    keys.append(lastKeys(true));
     return keys;
 }
 

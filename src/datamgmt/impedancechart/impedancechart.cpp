@@ -38,12 +38,7 @@ ImpedanceChartKind::ImpedanceChartKind()
 {
     type = PlotType::Impedance;
     sectionName = "Impedance Chart";
-    for (const ImpedanceYChoice &choice : impedanceYChoices())
-        YDataNames << choice.title;
-    for (const ImpedanceXChoice &choice : impedanceXChoices()) {
-        XDataNames << choice.title;
-        XScales << choice.XScale;
-    }
+    setQuantities(impedanceYChoices(), impedanceXChoices());
     undoZoomCaption.clear();
     highlightWidth = 4;
 }

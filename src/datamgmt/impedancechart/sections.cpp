@@ -48,10 +48,7 @@ bool setSpectrumColor(TCurveSettings &curve, const QString &number, const QStrin
 
 SettingsKeys ImpedanceChartKind::settingsKeys() const
 {
-    SettingsKeys keys = titleKeys();
-    keys.append(YAxisKeys(false));
-    keys.add(
-        "XData", [](auto &s) -> auto & { return s.X.Data; });
+    SettingsKeys keys = firstKeys(false);
     addXScale(keys);
     addXLimitKeys(keys);
     keys.add(
@@ -61,12 +58,7 @@ SettingsKeys ImpedanceChartKind::settingsKeys() const
     addXFormatKeys(keys);
     keys.add(
         "XAltCaption", [](auto &s) -> auto & { return s.X.AltCaption; });
-    keys.addFont(
-        "AxisFont", [](auto &s) -> auto & { return s.AxisFont; });
-    keys.add(
-        "NegDis", [](auto &s) -> auto & { return s.NegDis; });
-    keys.append(legendKeys());
-    keys.append(axisPlaceKeys());
+    keys.append(lastKeys(false));
     return keys;
 }
 

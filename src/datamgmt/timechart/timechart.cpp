@@ -16,12 +16,7 @@ TimeChartKind::TimeChartKind(bool UseTimeStamp) : UseTimeStamp(UseTimeStamp)
     sectionName = "Time Chart";
     rightClickColors = true;
     clickTellsRecord = true;
-    for (const TimeYChoice &choice : timeYChoices())
-        YDataNames << choice.title;
-    for (const TimeXChoice &choice : timeXChoices()) {
-        XDataNames << choice.title;
-        XScales << choice.XScale;
-    }
+    setQuantities(timeYChoices(), timeXChoices());
 }
 
 TChartSettings TimeChartKind::newSettings() const

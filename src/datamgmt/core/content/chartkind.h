@@ -111,6 +111,17 @@ public:
     virtual void writeCurves(SectionWriter &writer, const TChartSettings &settings, const TDataFileRec &file,
                              SaveMode mode) const = 0;
     virtual bool readCurveLine(const SectionLine &line, TDataFileRec &file, SaveMode mode) const = 0;
+
+protected:
+    void setQuantities(const auto &YChoices, const auto &XChoices)
+    {
+        for (const auto &choice : YChoices)
+            YDataNames << choice.title;
+        for (const auto &choice : XChoices) {
+            XDataNames << choice.title;
+            XScales << choice.XScale;
+        }
+    }
 };
 
 } // namespace datamgmt

@@ -76,8 +76,6 @@ KeyTable<TCurveSettings> makeCurveKeys(SaveMode mode, bool withSign)
     return keys;
 }
 
-} // namespace
-
 SettingsKeys titleKeys()
 {
     SettingsKeys keys;
@@ -113,14 +111,18 @@ SettingsKeys YAxisKeys(bool withVLevel)
     return keys;
 }
 
-void addXLimitKeys(SettingsKeys &keys)
+SettingsKeys specificKeys()
 {
-    addLimits(keys, "X", X);
-}
-
-void addXFormatKeys(SettingsKeys &keys)
-{
-    addFormat(keys, "X", X);
+    SettingsKeys keys;
+    keys.add(
+        "PlotSpecific", [](auto &s) -> auto & { return s.PlotSpecific; });
+    keys.add(
+        "PlotSpecificMass", [](auto &s) -> auto & { return s.PlotSpecificMass; });
+    keys.add(
+        "PlotSpecificArea", [](auto &s) -> auto & { return s.PlotSpecificArea; });
+    keys.add(
+        "PlotSpecificVolume", [](auto &s) -> auto & { return s.PlotSpecificVolume; });
+    return keys;
 }
 
 SettingsKeys legendKeys()
@@ -167,6 +169,41 @@ SettingsKeys axisPlaceKeys()
         "AddRightAxisCusPos", [](auto &s) -> auto & { return s.AddRightAxisCusPos; });
     add(
         "BottomAxisCusPos", [](auto &s) -> auto & { return s.BottomAxisCusPos; });
+    return keys;
+}
+
+} // namespace
+
+SettingsKeys firstKeys(bool withVLevel)
+{
+    SettingsKeys keys = titleKeys();
+    keys.append(YAxisKeys(withVLevel));
+    keys.add(
+        "XData", [](auto &s) -> auto & { return s.X.Data; });
+    return keys;
+}
+
+void addXLimitKeys(SettingsKeys &keys)
+{
+    addLimits(keys, "X", X);
+}
+
+void addXFormatKeys(SettingsKeys &keys)
+{
+    addFormat(keys, "X", X);
+}
+
+SettingsKeys lastKeys(bool withSpecific)
+{
+    SettingsKeys keys;
+    keys.addFont(
+        "AxisFont", [](auto &s) -> auto & { return s.AxisFont; });
+    keys.add(
+        "NegDis", [](auto &s) -> auto & { return s.NegDis; });
+    if (withSpecific)
+        keys.append(specificKeys());
+    keys.append(legendKeys());
+    keys.append(axisPlaceKeys());
     return keys;
 }
 

@@ -7,12 +7,10 @@ namespace datamgmt {
 
 using SettingsKeys = KeyTable<TChartSettings>;
 
-SettingsKeys titleKeys();
-SettingsKeys YAxisKeys(bool withVLevel); // of all four
-void addXLimitKeys(SettingsKeys &keys);  // XMin to XGridStyle
-void addXFormatKeys(SettingsKeys &keys); // XFormatNumeric to XMinorTicks
-SettingsKeys legendKeys();               // LegendON to ProcDescInLegend
-SettingsKeys axisPlaceKeys();            // AxisUseCusPos, and then where the user put the axes
+SettingsKeys firstKeys(bool withVLevel);  // Title to XData
+void addXLimitKeys(SettingsKeys &keys);   // XMin to XGridStyle
+void addXFormatKeys(SettingsKeys &keys);  // XFormatNumeric to XMinorTicks
+SettingsKeys lastKeys(bool withSpecific); // AxisFont to BottomAxisCusPos
 
 // "Plotted" and so on, behind the curve's prefix, if it has one. A template has no legends, and only some
 // charts can turn the sign of a curve.

@@ -47,26 +47,14 @@ void addOfElectrodes(KeyTable<TCurveSettings> &keys, const QString &name, Field 
     }
 }
 
+// Those of any curve, but with a legend and a colour for each electrode.
 KeyTable<TCurveSettings> makeDerivativeKeys(SaveMode mode)
 {
-    KeyTable<TCurveSettings> keys;
-    keys.add(
-        "Plotted", [](auto &c) -> auto & { return c.Plotted; });
-    keys.add(
-        "DataMarksON", [](auto &c) -> auto & { return c.DataMarksON; });
-    keys.add(
-        "PlotNegative", [](auto &c) -> auto & { return c.PlotNeg; });
-    keys.add(
-        "YAxis", [](auto &c) -> auto & { return c.Yaxis; });
+    KeyTable<TCurveSettings> keys = curveKeys(mode, true).splitBehind("YAxis").first;
     if (mode == SaveMode::Chart)
         addOfElectrodes(keys, "Legend", &TCurvePart::Legend);
     addOfElectrodes(keys, "CurveColor", &TCurvePart::CurveColor);
-    keys.add(
-        "CurveStyle", [](auto &c) -> auto & { return c.Style; });
-    keys.add(
-        "PointerStyle", [](auto &c) -> auto & { return c.PointerStyle; });
-    keys.add(
-        "Width", [](auto &c) -> auto & { return c.Width; });
+    keys.append(curveKeys(mode, true).splitBehind("CurveColor").second);
     return keys;
 }
 
@@ -258,10 +246,7 @@ const KeyTable<TDataFileRec> &fileKeys(SaveMode mode)
 
 SettingsKeys timeSettingsKeys()
 {
-    SettingsKeys keys = titleKeys();
-    keys.append(YAxisKeys(true));
-    keys.add(
-        "XData", [](auto &s) -> auto & { return s.X.Data; });
+    SettingsKeys keys = firstKeys(true);
     // Files keep the minutes of a unit of time.
     keys.add(
         "XScale", [](const TChartSettings &s) { return textOf(isTime(s.X.Data) ? s.XScale / 60 : s.XScale); },
@@ -283,20 +268,7 @@ SettingsKeys timeSettingsKeys()
         "XUseDataPtTime", [](auto &s) -> auto & { return s.XUseDataPtTime; });
     keys.add(
         "XAltCaption", [](auto &s) -> auto & { return s.X.AltCaption; });
-    keys.addFont(
-        "AxisFont", [](auto &s) -> auto & { return s.AxisFont; });
-    keys.add(
-        "NegDis", [](auto &s) -> auto & { return s.NegDis; });
-    keys.add(
-        "PlotSpecific", [](auto &s) -> auto & { return s.PlotSpecific; });
-    keys.add(
-        "PlotSpecificMass", [](auto &s) -> auto & { return s.PlotSpecificMass; });
-    keys.add(
-        "PlotSpecificArea", [](auto &s) -> auto & { return s.PlotSpecificArea; });
-    keys.add(
-        "PlotSpecificVolume", [](auto &s) -> auto & { return s.PlotSpecificVolume; });
-    keys.append(legendKeys());
-    keys.append(axisPlaceKeys());
+    keys.append(lastKeys(true));
     for (const char *key : {"AllowScopeTrace", "STAllowed"}) {
         keys.add(
             key, [](auto &s) -> auto & { return s.AllowScopeTrace; });
