@@ -3,6 +3,7 @@
 #include "datamgmt/program/windowkinds.h"
 #include "formats/tests/legacy/legacyfile.h"
 #include "platform/files.h"
+#include "testing/mutation.h"
 #include "testing/windows/windows.h"
 
 #include <QMdiArea>
@@ -70,6 +71,25 @@ protected:
         datamgmt::ChildWindow *child = activeChild();
         click(child && child->findChild<QAction *>(item) ? static_cast<QObject &>(*child) : *window, item);
         settle();
+    }
+    // Saves the active chart, and opens its file with many kinds of damage from `section` on.
+    void openDamaged(const QByteArray &section)
+    {
+        const QString path = charts + "Damaged.QCF";
+        {
+            FileAnswers answers({path});
+            choose("Savethischart1");
+        }
+        const QByteArray saved = contentOf(path);
+        const qsizetype head = saved.indexOf(section);
+        ASSERT_GT(head, 0);
+        forEachMutation(saved.sliced(head), [&](const QByteArray &damaged) {
+            putFile(path, saved.first(head) + damaged);
+            FileAnswers answers({path});
+            choose("OpenChart1");
+            processEventsFor(std::chrono::milliseconds(1)); // draws
+            window->findChild<QMdiArea *>()->closeAllSubWindows();
+        });
     }
 
     QList<datamgmt::ChildWindow *> children() const

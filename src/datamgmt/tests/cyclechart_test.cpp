@@ -3,7 +3,6 @@
 #include "datamgmt/cycles/catalogue/cyclecurves.h"
 #include "datamgmt/tests/clientfixture.h"
 #include "formats/tests/indexed/indexedfile.h"
-#include "testing/mutation.h"
 #include "testing/windows/lists.h"
 
 #include <QListWidget>
@@ -186,21 +185,7 @@ TEST_F(CycleChart, LooksTheSameWhenOpenedAgain)
 
 TEST_F(CycleChart, OpensThoughDamaged)
 {
-    const QString path = charts + "Cycles.QCF";
-    {
-        FileAnswers answers({path});
-        choose("Savethischart1");
-    }
-    const QByteArray saved = contentOf(path);
-    const qsizetype head = saved.indexOf("Cycle Chart");
-    ASSERT_GT(head, 0);
-    forEachMutation(saved.sliced(head), [&](const QByteArray &damaged) {
-        putFile(path, saved.first(head) + damaged);
-        FileAnswers answers({path});
-        choose("OpenChart1");
-        processEventsFor(std::chrono::milliseconds(1)); // draws
-        window->findChild<QMdiArea *>()->closeAllSubWindows();
-    });
+    openDamaged("Cycle Chart");
 }
 
 TEST_F(CycleChart, ANewFileShowsTheCurvesOfTheOneBeforeInOtherColours)

@@ -2,10 +2,10 @@
 #include "datamgmt/tests/clientfixture.h"
 #include "platform/paths.h"
 #include "testing/fulldisk.h"
+#include "testing/programs.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
-#include <QProcess>
 
 using namespace datamgmt;
 using namespace test;
@@ -13,15 +13,6 @@ using testing::HasSubstr;
 using testing::StartsWith;
 
 namespace {
-
-std::string outputOf(const QString &program, const QStringList &arguments)
-{
-    QProcess process;
-    process.start(program, arguments);
-    EXPECT_TRUE(process.waitForFinished()) << program.toStdString();
-    EXPECT_EQ(process.exitCode(), 0) << process.readAllStandardError().toStdString();
-    return process.readAllStandardOutput().toStdString();
-}
 
 class Exports : public testing::Test
 {
@@ -49,17 +40,18 @@ TEST_F(Exports, AreReadByOtherPrograms)
                 testing::EndsWith("\r\n0,-1.25E-7,'it''s'\r\n0.5,,'it''s'\r\n1,-1.25E-7,'it''s'\r\n"));
 
     const QString names = "Cell <7>, \"new\" \u03A9";
-    const std::string xls = outputOf("xls2csv", {"-d", "utf-8", save(".xls")});
+    const std::string xls = outputOf("xls2csv", {"-d", "utf-8", save(".xls")}).toStdString();
     EXPECT_THAT(xls, HasSubstr("\"Time/h\",\"Cell <7>, \"\"new\"\" \u03A9\",\"Color\""));
     EXPECT_THAT(xls, HasSubstr("\"0.5\",,\"it's\""));
-    const std::string xlsx = outputOf("xlsx2csv", {save(".xlsx")});
+    const std::string xlsx = outputOf("xlsx2csv", {save(".xlsx")}).toStdString();
     EXPECT_THAT(xlsx, StartsWith("Time/h,\"Cell <7>, \"\"new\"\" \u03A9\",Color"));
     EXPECT_THAT(xlsx, HasSubstr("0.5,,it's"));
 
     EXPECT_EQ(outputOf("xmllint", {"--xpath", "string(/chart/row[1]/value[2])", save(".xml")}),
-              names.toStdString() + "\n");
-    EXPECT_THAT(outputOf("xmllint", {"--html", "--xpath", "string(//tr[3]/td[3])", save(".html")}),
-                HasSubstr("it's"));
+              names.toUtf8() + "\n");
+    EXPECT_THAT(
+        outputOf("xmllint", {"--html", "--xpath", "string(//tr[3]/td[3])", save(".html")}).toStdString(),
+        HasSubstr("it's"));
     save(".json");
     const QJsonArray rows = QJsonDocument::fromJson(contentOf("C:\\Export.json")).array();
     EXPECT_EQ(rows, (QJsonArray{QJsonArray{"Time/h", names, "Color"}, QJsonArray{0, -1.25e-7, "it's"},

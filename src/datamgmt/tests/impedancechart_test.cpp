@@ -1,7 +1,6 @@
 #include "datamgmt/chart/chartwindow.h"
 #include "datamgmt/cycles/catalogue/impedancecurves.h"
 #include "datamgmt/tests/clientfixture.h"
-#include "testing/mutation.h"
 #include "testing/windows/lists.h"
 
 #include <QListWidget>
@@ -299,21 +298,7 @@ TEST_F(ImpedanceChart, ListsItsPointsAndAllOfASpectrum)
 
 TEST_F(ImpedanceChart, OpensThoughDamaged)
 {
-    const QString path = charts + "Spectra.QCF";
-    {
-        FileAnswers answers({path});
-        choose("Savethischart1");
-    }
-    const QByteArray saved = contentOf(path);
-    const qsizetype head = saved.indexOf("Impedance Chart");
-    ASSERT_GT(head, 0);
-    forEachMutation(saved.sliced(head), [&](const QByteArray &damaged) {
-        putFile(path, saved.first(head) + damaged);
-        FileAnswers answers({path});
-        choose("OpenChart1");
-        processEventsFor(std::chrono::milliseconds(1)); // draws
-        window->findChild<QMdiArea *>()->closeAllSubWindows();
-    });
+    openDamaged("Impedance Chart");
 }
 
 } // namespace

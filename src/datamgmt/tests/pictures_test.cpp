@@ -2,22 +2,12 @@
 #include "platform/paths.h"
 #include "printing/tests/support/pdf.h"
 #include "testing/fulldisk.h"
-
-#include <QProcess>
+#include "testing/programs.h"
 
 using namespace test;
 using testing::HasSubstr;
 
 namespace {
-
-std::string outputOf(const QString &program, const QStringList &arguments)
-{
-    QProcess process;
-    process.start(program, arguments);
-    EXPECT_TRUE(process.waitForFinished()) << program.toStdString();
-    EXPECT_EQ(process.exitCode(), 0) << process.readAllStandardError().toStdString();
-    return process.readAllStandardOutput().toStdString();
-}
 
 TEST_F(Client, SavesAChartAsPicturesThatOtherProgramsRead)
 {

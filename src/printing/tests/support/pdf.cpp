@@ -1,25 +1,12 @@
 #include "printing/tests/support/pdf.h"
 
 #include "platform/paths.h"
+#include "testing/programs.h"
 
 #include <QDir>
-#include <QProcess>
 #include <QXmlStreamReader>
 
 namespace test {
-namespace {
-
-QByteArray outputOf(const QString &program, const QStringList &arguments)
-{
-    QProcess process;
-    process.start(program, arguments);
-    if (!process.waitForFinished(120'000) || process.exitCode() != 0)
-        throw std::runtime_error(program.toStdString()
-                                 + " failed: " + process.readAllStandardError().toStdString());
-    return process.readAllStandardOutput();
-}
-
-} // namespace
 
 Pdf::Pdf(QString path) : m_path(platform::nativePath(path))
 {
