@@ -1,7 +1,6 @@
 #include "datamgmt/cyclechart/cyclechart.h"
 
 #include "datamgmt/cyclechart/plottedcycles.h"
-#include "platform/paths.h"
 
 namespace datamgmt {
 namespace {
@@ -135,11 +134,7 @@ void CycleChartKind::makeCurves(TDataFileRec &file, formats::TReadDataFile &read
         colors.next();
     }
 
-    QString label = platform::fileNameOf(file.DataFileName);
-    if (settings.ProcNameInLegend)
-        label += "; " + header.ProcName;
-    if (settings.ProcDescInLegend)
-        label += "; " + header.ProcDesc;
+    const QString label = legendLabel(file, header, settings);
     for (TCurveSettings &curve : file.curves)
         curve.Legend = legendOf(curve, label);
 }

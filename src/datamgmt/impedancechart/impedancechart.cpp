@@ -1,7 +1,6 @@
 #include "datamgmt/impedancechart/impedancechart.h"
 
 #include "datamgmt/impedancechart/plottedspectra.h"
-#include "platform/paths.h"
 
 namespace datamgmt {
 namespace {
@@ -75,11 +74,7 @@ void ImpedanceChartKind::makeCurves(TDataFileRec &file, formats::TReadDataFile &
         colors.next();
     }
 
-    QString label = platform::fileNameOf(file.DataFileName);
-    if (settings.ProcNameInLegend)
-        label += "; " + header.ProcName;
-    if (settings.ProcDescInLegend)
-        label += "; " + header.ProcDesc;
+    const QString label = legendLabel(file, header, settings);
     for (TCurveSettings &curve : file.curves)
         curve.Legend = impedanceCurves()[size_t(curve.CurveType)].prefix + label;
 }

@@ -1,7 +1,6 @@
 #include "datamgmt/timechart/newcurves.h"
 
 #include "datamgmt/timechart/catalogue/timecurves.h"
-#include "platform/paths.h"
 
 namespace datamgmt {
 namespace {
@@ -159,11 +158,7 @@ void makeTimeCurves(TDataFileRec &file, const TReadDataFile &reader, const forma
     colour(file.curves, colors);
     checkReferences(file.curves);
 
-    QString label = platform::fileNameOf(file.DataFileName);
-    if (settings.ProcNameInLegend)
-        label += "; " + header.ProcName;
-    if (settings.ProcDescInLegend)
-        label += "; " + header.ProcDesc;
+    const QString label = legendLabel(file, header, settings);
     for (TCurveSettings &curve : file.curves)
         nameInLegend(curve, label);
 }

@@ -1,5 +1,7 @@
 #include "datamgmt/core/content/chartkind.h"
 
+#include "platform/paths.h"
+
 namespace datamgmt {
 
 TColor AutoColors::next()
@@ -29,6 +31,17 @@ QString specificTitle(const TChartSettings &settings, const QString &quantity)
                        : settings.PlotSpecificVolume ? "/cm3"
                                                      : nullptr;
     return unit ? "Specific " + quantity + unit : quantity;
+}
+
+QString legendLabel(const TDataFileRec &file, const formats::THeaderData &header,
+                    const TChartSettings &settings)
+{
+    QString label = platform::fileNameOf(file.DataFileName);
+    if (settings.ProcNameInLegend)
+        label += "; " + header.ProcName;
+    if (settings.ProcDescInLegend)
+        label += "; " + header.ProcDesc;
+    return label;
 }
 
 QString ChartKind::quantityTitle(const ChartContent &content, int axis) const

@@ -55,6 +55,10 @@ enum class PlotType { Time, Cycle, Impedance };
 QString specificTitle(const TChartSettings &settings, const QString &quantity);
 const char *basisUnit(const TChartSettings &settings); // of specific values: "cm2"
 
+// What the legend says of a file behind the name of each curve.
+QString legendLabel(const TDataFileRec &file, const formats::THeaderData &header,
+                    const TChartSettings &settings);
+
 // What one kind of chart brings to what all kinds do alike: its quantities, its curves, how a file fills
 // them, and its own keys in a chart file. It has no state, and no window.
 class ChartKind
