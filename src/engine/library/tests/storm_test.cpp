@@ -1,8 +1,10 @@
 #include "engine/library/tests/journey.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "testing/bench/waveform.h"
 
 #include <QElapsedTimer>
+#include <QRegularExpression>
 
 #include <filesystem>
 #include <random>
@@ -30,6 +32,7 @@ struct Journal {
     QStringList expected; // empty when a step was forced
     bool hasSeenKill = false;
     bool isReset = false; // a kill may have come before the end of that
+    bool isRegime = false;
     QStringList acts;
     records::ChannelState lastState = Available;
 };
@@ -118,7 +121,9 @@ protected:
                 const auto state = positions[channel].Stat;
                 if (state == Suspended || state == Problem || state == PowerFail)
                     engine->ResumePosDLL(channel, 0);
-                return (state == Completed && positions[channel].SubLvl == 0) || state == Available;
+                const auto &position = positions[channel];
+                return (state == Completed && position.SubLvl == 0 && position.RegimePos == 0)
+                       || state == Available;
             };
             if (!eventually(isOver, std::chrono::seconds(90)))
                 fail(channel, "its test doesn't come to its end");
@@ -209,6 +214,12 @@ private:
                     steps.push_back(call(called.toLatin1(), next()));
                     continue;
                 }
+                if (hasFirmware() && pick(4) == 0) {
+                    const QString wave = QString("Wave %1").arg(++m_names);
+                    putWaveform(wave, levels("C|I|1|||0.5||||T|1|4", 1 + pick(30)));
+                    steps.emplace_back("ZodeZaro", "", wave.toLatin1());
+                    continue;
+                }
                 const int kind = steps.empty() && !hasFirmware() ? 0 : pick(3);
                 const char *amperes = hasFirmware() && pick(3) == 0 ? "0.1" : "2";
                 const char range = *amperes == '0' ? 'A' : '4';
@@ -235,6 +246,14 @@ private:
         return expected;
     }
 
+    static records::TStartTestParams dialogOf(const QString &name)
+    {
+        records::TStartTestParams params = dialog();
+        platform::setField(params.PName, QString(name + ".000"));
+        platform::setField(params.TName, name);
+        return params;
+    }
+
     void beginTest(int channel)
     {
         const auto isBeingStarted = [](const auto &each) {
@@ -245,10 +264,16 @@ private:
             return;
         const QString name = QString("Test %1").arg(++m_names);
         m_journals[channel] = {.wish = Wish::Unknown, .test = name, .expected = writeProcedure(name)};
-        note("start", channel);
-        records::TStartTestParams params = dialog();
-        platform::setField(params.PName, QString(name + ".000"));
-        platform::setField(params.TName, name);
+        records::TStartTestParams params = dialogOf(name);
+        if (hasFirmware() && pick(4) == 0) {
+            const QString second = name + " B";
+            m_journals[channel].expected << writeProcedure(second);
+            m_journals[channel].isRegime = true;
+            putFile(procedureFile("RegimeFiles\\" + name + ".QRF"),
+                    (name + ".000\r\n" + second + ".000\r\n").toLatin1());
+            platform::setField(params.RegimeName, QString(name + ".QRF"));
+        }
+        note(m_journals[channel].isRegime ? "start of a regime" : "start", channel);
         positions[channel].Stat = Selected;
         engine->StartTestDLL(&params);
         if (!m_isKilled)
@@ -260,7 +285,7 @@ private:
     {
         Journal &journal = m_journals[channel];
         const auto state = positions[channel].Stat;
-        const int choice = pick(10);
+        const int choice = pick(hasFirmware() ? 12 : 10);
         if (choice < 5) {
             note("stop", channel);
             engine->ChStopDLL(channel, records::wordTrue, 0);
@@ -278,8 +303,44 @@ private:
             journal.isReset = true;
             engine->ResetChan(channel);
             journal.wish = m_isKilled ? Wish::Unknown : Wish::None;
+        } else if (choice == 10 && state == Active && !journal.isRegime) {
+            jump(channel);
+        } else if (choice == 11 && state == Suspended) {
+            changeProcedure(channel);
         }
         runAgainIfKilled();
+    }
+
+    void jump(int channel)
+    {
+        Journal &journal = m_journals[channel];
+        const int step = 1 + pick(2);
+        note(QString("jump to step %1").arg(step), channel);
+        journal.wish = Wish::Unknown;
+        journal.expected.clear();
+        putFile(sysPath + "\\Active\\TestPro\\JumpStart.9999",
+                contentOf(procedureFile(journal.test + ".000")));
+        advancedStart = {.AdvStart = records::wordTrue,
+                         .AdvChannel = records::i16(channel),
+                         .Step = records::i16(step),
+                         .JumpStart = records::wordTrue};
+        const records::TStartTestParams params = dialogOf(journal.test);
+        engine->StartTestDLL(&params);
+    }
+
+    void changeProcedure(int channel)
+    {
+        Journal &journal = m_journals[channel];
+        const QString name = QString("Changed %1").arg(++m_names);
+        note("change of procedure", channel);
+        journal.wish = Wish::Unknown;
+        journal.expected.clear();
+        writeProcedure(name);
+        records::TStartTestParams params = dialogOf(journal.test);
+        params.StartOption = records::StartKind::SuspendModifyResume;
+        params.subChNr = channel;
+        platform::setField(params.subName, QString(name + ".000"));
+        engine->StartTestDLL(&params);
     }
 
     void bringMishap()
@@ -334,21 +395,42 @@ private:
     void audit(int channel)
     {
         const Journal &journal = m_journals[channel];
-        const bool isWide = settings.SystemType == 3;
-        const auto points = pointsIn(sysPath + (isWide ? "\\Active\\B000\\" : "\\Active\\") + journal.test
-                                     + QString::asprintf(isWide ? ".%04d" : ".%03d", channel + 1));
-        bool isWhole = !points.empty();
-        for (std::size_t index = 1; index < points.size(); ++index) {
-            const TTimeData &before = points[index - 1], &point = points[index];
-            isWhole &= point.RecNum == before.RecNum + 1;
-            if (point.RecNum <= before.RecNum || point.TestTime < before.TestTime)
-                fail(channel,
-                     QString("its data point %1 comes behind %2").arg(point.RecNum).arg(before.RecNum));
+        bool isWhole = true;
+        QStringList ran;
+        for (const QString &path : dataFilesOf(channel)) {
+            const auto points = pointsIn(path);
+            isWhole &= !points.empty();
+            for (std::size_t index = 1; index < points.size(); ++index) {
+                const TTimeData &before = points[index - 1], &point = points[index];
+                isWhole &= point.RecNum == before.RecNum + 1;
+                if (point.RecNum <= before.RecNum || point.TestTime < before.TestTime)
+                    fail(channel,
+                         QString("its data point %1 comes behind %2").arg(point.RecNum).arg(before.RecNum));
+            }
+            // A stop may cut levels of a waveform short, and is followed by one of 0 A behind the last.
+            ran << history(points).split(u' ').filter(QRegularExpression("^(?!C[01]$)."));
+            if (std::ranges::any_of(points, [](const TTimeData &point) {
+                    return point.EndCode == ByStepTime && point.StepTime >= 3600 && point.Mode == 1;
+                }))
+                fail(channel, "it waited for a waveform that never began");
         }
         if (!isWhole && !journal.hasSeenKill)
             fail(channel, "data points are missing");
-        if (isWhole && !journal.expected.isEmpty() && history(points) != journal.expected.join(u' '))
-            fail(channel, "it ran " + history(points) + "\nand not " + journal.expected.join(u' '));
+        if (isWhole && !journal.expected.isEmpty() && ran.join(u' ') != journal.expected.join(u' '))
+            fail(channel, "it ran " + ran.join(u' ') + "\nand not " + journal.expected.join(u' '));
+    }
+
+    // A regime has one for each of its lines.
+    QStringList dataFilesOf(int channel) const
+    {
+        const Journal &journal = m_journals[channel];
+        if (journal.isRegime)
+            return {
+                sysPath + QString::asprintf("\\Archive\\%s_000.%03d", qPrintable(journal.test), channel + 1),
+                sysPath + QString::asprintf("\\Active\\%s_001.%03d", qPrintable(journal.test), channel + 1)};
+        const bool isWide = settings.SystemType == 3;
+        return {sysPath + (isWide ? "\\Active\\B000\\" : "\\Active\\") + journal.test
+                + QString::asprintf(isWide ? ".%04d" : ".%03d", channel + 1)};
     }
 
     static inline Storm *current = nullptr;
