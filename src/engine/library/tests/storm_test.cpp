@@ -391,6 +391,15 @@ private:
         }
     }
 
+    static QString textOf(const TTimeData &point)
+    {
+        return QString("%1 (%2 s, step %3, end code %4)")
+            .arg(point.RecNum)
+            .arg(point.TestTime)
+            .arg(point.StepNum)
+            .arg(point.EndCode);
+    }
+
     // A killed program takes the data points with it that it had just been sent.
     void audit(int channel)
     {
@@ -404,8 +413,7 @@ private:
                 const TTimeData &before = points[index - 1], &point = points[index];
                 isWhole &= point.RecNum == before.RecNum + 1;
                 if (point.RecNum <= before.RecNum || point.TestTime < before.TestTime)
-                    fail(channel,
-                         QString("its data point %1 comes behind %2").arg(point.RecNum).arg(before.RecNum));
+                    fail(channel, "its data point " + textOf(point) + " comes behind " + textOf(before));
             }
             // A stop may cut levels of a waveform short, and is followed by one of 0 A behind the last.
             ran << history(points).split(u' ').filter(QRegularExpression("^(?!C[01]$)."));
