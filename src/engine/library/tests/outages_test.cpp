@@ -384,6 +384,23 @@ TEST_F(ResetBoard, GetsATestThatHasJustBeenResumed)
     expectAllBack(Active, 2);
 }
 
+// The starting point is sent again when it can't be read back, and must not set a running channel back.
+TEST_F(ResetBoard, TellsNoDataPointTwiceWhenItFallsSilentInAResume)
+{
+    reset([] { return true; }, [] {});
+    ASSERT_TRUE(hasBeenLoaded(2));
+    ASSERT_TRUE(reaches(0, Problem));
+    const std::jthread cable([this] {
+        constexpr quint8 charging = 1;
+        while ((board.status(0).RF1 & records::modeCodeMask) != charging)
+            std::this_thread::yield();
+        board.setFaults({.silent = true});
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        board.setFaults({});
+    });
+    expectAllBack(Problem, 2);
+}
+
 // Each last record is one of a charge.
 TEST_F(ResetBoard, StartsNoStoppedTestByItself)
 {

@@ -14,6 +14,7 @@
 #include "engine/link/polling/highspeed.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/parallelresistor.h"
+#include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/calibration.h"
 #include "engine/start/board/resumepoint.h"
@@ -73,9 +74,12 @@ BoardWork downloadWholeProcedure(int channel, StoredProcedure procedure, chInfoT
         loaded = co_await downloadTables(channel, procedure);
     if (!loaded || !needsStatus(channel, memory))
         co_return loaded;
-    const Result<chInfoType> point = resumePoint(channel, *last, present);
+    Result<chInfoType> point = resumePoint(channel, *last, present);
     if (!point)
         co_return failure(point.error());
+    // It waits for its start command. A running one would be set back when the point has to be sent again.
+    if (memory == BoardMemory::Kept && link::runs(link::Mode(point->RF1 & modeCodeMask)))
+        point->RF1 = u8((point->RF1 & ~modeCodeMask) | u8(link::Mode::Suspended));
     link::concludePendingStop(channel);
     loaded = co_await downloadStatusPoint(channel, *point);
     if (loaded)
