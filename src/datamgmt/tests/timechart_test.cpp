@@ -47,7 +47,7 @@ protected:
 
 TEST_F(TimeChart, TakesTheTimeFromTheRecordsStampsWhereTheSettingSaysSo)
 {
-    const auto times = [&] {
+    const auto times = [&]() -> std::vector<double> {
         refresh();
         return *series().at(0).x;
     };

@@ -108,7 +108,7 @@ bool DownloadWaveformToChannel(int channel)
         return true; // should it miss the stop, a marker must hold it
     }
     if (waveform.BlockNum == block.number) {
-        qint64 &end = waveform.levelsLastUntil.emplace(base::shared().status[channel].test_time);
+        qint64 &end = waveform.levelsLastUntil.emplace(qint64(base::shared().status[channel].test_time));
         for (const RingLevel &level : waveform.ring)
             end += level.duration;
     }
