@@ -8,15 +8,11 @@ namespace datastore {
 
 using namespace formats;
 
-namespace {
-
-bool endsStep(int EndCode) // but not the test, nor until a resume
+bool endsStep(int EndCode)
 {
     constexpr int first = 127;
     return EndCode >= first && EndCode < endcode::suspended;
 }
-
-} // namespace
 
 StepLoad::StepLoad(const StepParamStr &step) : keepsStepTime(records::keepsStepTime(step))
 {

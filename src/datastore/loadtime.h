@@ -4,6 +4,8 @@
 
 namespace datastore {
 
+bool endsStep(int EndCode); // but not the test, nor until a resume
+
 // What of a procedure's step tells whether its records are under load.
 struct StepLoad {
     StepLoad() = default;
