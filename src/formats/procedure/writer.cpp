@@ -1,6 +1,7 @@
 #include "formats/procedure/writer.h"
 
 #include "formats/procedure/xmltext.h"
+#include "formats/xmldocument.h"
 #include "platform/files.h"
 #include "platform/text.h"
 
@@ -13,22 +14,6 @@ using Version = std::array<quint16, 4>;
 
 constexpr Version firstUtf8Version = {1, 5, 0, 150};
 
-bool isXmlCharacter(char32_t code)
-{
-    if (code < U' ')
-        return code == U'\t' || code == U'\n' || code == U'\r';
-    return !QChar::isSurrogate(code) && code != 0xFFFE && code != 0xFFFF;
-}
-
-QString asElementText(const QString &text)
-{
-    std::u32string codes = text.toStdU32String();
-    std::erase_if(codes, std::not_fn(isXmlCharacter));
-    QString clean = QString::fromStdU32String(codes);
-    clean.replace(u'&', "&amp;").replace(u'<', "&lt;").replace(u'>', "&gt;");
-    return clean.replace("\r\n", "\n").replace(u'\r', u'\n').replace(u'\n', "\r\n");
-}
-
 bool isElementName(const QString &name)
 {
     const auto starts = [](QChar c) { return (c.unicode() < 0x80 && c.isLetter()) || c == u'_'; };
@@ -36,52 +21,12 @@ bool isElementName(const QString &name)
     return !name.isEmpty() && starts(name.front()) && std::ranges::all_of(name, continues);
 }
 
-// QXmlStreamWriter can't give this layout: CR LF, and quotation marks left as they are.
-class Document
-{
-public:
-    Document() { m_text = QString("%1\r\n%2").arg(xmlDeclaration, procedureInstruction); }
-
-    void open(const QString &name)
-    {
-        newLine();
-        m_text += u'<' + name + u'>';
-        m_open.append(name);
-        m_hasChildren = false;
-    }
-
-    void close()
-    {
-        const QString name = m_open.takeLast();
-        if (m_hasChildren)
-            newLine();
-        m_text += "</" + name + u'>';
-        m_hasChildren = true;
-    }
-
-    void add(const QString &name, const QString &text)
-    {
-        open(name);
-        m_text += asElementText(text);
-        close();
-    }
-
-    QByteArray bytes() const { return m_text.toUtf8() + "\r\n"; }
-
-private:
-    void newLine() { m_text += "\r\n" + QString(2 * m_open.size(), u' '); }
-
-    QString m_text;
-    QStringList m_open;
-    bool m_hasChildren = false;
-};
-
 bool isUnused(const QString &type, const QString &value)
 {
     return trim(type).isEmpty() && trim(value).isEmpty();
 }
 
-void addHeader(Document &xml, const TWriteXMLProcFile &procedure, Version version)
+void addHeader(XmlDocument &xml, const TWriteXMLProcFile &procedure, Version version)
 {
     xml.open("header");
     xml.open("ProcedureWorkbenchVersion");
@@ -102,7 +47,7 @@ void addHeader(Document &xml, const TWriteXMLProcFile &procedure, Version versio
     xml.close();
 }
 
-Result<void> addLimits(Document &xml, const StepParamStr &step, size_t number)
+Result<void> addLimits(XmlDocument &xml, const StepParamStr &step, size_t number)
 {
     xml.open("Limits");
     for (const LimitParamStr &limit : step.Limit) {
@@ -119,7 +64,7 @@ Result<void> addLimits(Document &xml, const StepParamStr &step, size_t number)
     return {};
 }
 
-void addEnds(Document &xml, const StepParamStr &step, size_t number)
+void addEnds(XmlDocument &xml, const StepParamStr &step, size_t number)
 {
     xml.open("Ends");
     for (const EndParamStr &end : step.Ends) {
@@ -139,7 +84,7 @@ void addEnds(Document &xml, const StepParamStr &step, size_t number)
     xml.close();
 }
 
-void addReports(Document &xml, const StepParamStr &step)
+void addReports(XmlDocument &xml, const StepParamStr &step)
 {
     xml.open("Reports");
     for (const ReportParamStr &report : step.Report) {
@@ -154,7 +99,7 @@ void addReports(Document &xml, const StepParamStr &step)
     xml.close();
 }
 
-Result<void> addStep(Document &xml, const StepParamStr &step, size_t number, ProcedureVariant variant)
+Result<void> addStep(XmlDocument &xml, const StepParamStr &step, size_t number, ProcedureVariant variant)
 {
     xml.open("TestStep");
     xml.add("StepType", step.SType);
@@ -177,7 +122,7 @@ Result<void> addStep(Document &xml, const StepParamStr &step, size_t number, Pro
 
 Result<QByteArray> documentOf(const TWriteXMLProcFile &procedure, Version version, ProcedureVariant variant)
 {
-    Document xml;
+    XmlDocument xml{QLatin1StringView(procedureInstruction)};
     xml.open("TrevikTestProcedure");
     addHeader(xml, procedure, version);
     xml.open("ProcSteps");

@@ -1,5 +1,6 @@
 #include "formats/procedure/xmltext.h"
 
+#include "formats/xmldocument.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
 

@@ -6,7 +6,6 @@
 // What the readers and the writer of XML procedures share.
 namespace formats {
 
-inline constexpr char xmlDeclaration[] = R"(<?xml version="1.0" encoding="UTF-8"?>)";
 inline constexpr char procedureInstruction[] = R"(<?trevik-application progid="Trevik Procedure File"?>)";
 inline constexpr char veskEngMode[] = "VESK_ENG";
 

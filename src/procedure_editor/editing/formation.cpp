@@ -1,5 +1,6 @@
 #include "procedure_editor/editing/formation.h"
 
+#include "formats/formation/gradeprofile.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -26,7 +27,7 @@ QString GetGradingInfo(const Steps &steps)
         if (!platform::isPlainFileName(name) || !platform::fileExists(path))
             return "Not a valid Grade Profile";
         return QString("%1 in Step %2. %3")
-            .arg(name, QString::number(index), ReadGradeComment(path).value_or(""));
+            .arg(name, QString::number(index), formats::ReadGradeComment(path).value_or(""));
     }
     return "No grade profile.";
 }

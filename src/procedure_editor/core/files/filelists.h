@@ -16,7 +16,6 @@ struct GradeProfile {
 };
 
 QString gradeProfileFolder();
-Result<QString> ReadGradeComment(const QString &FileName); // empty for a file that is no grade profile
-std::vector<GradeProfile> ListGradeProfiles();             // sorted; why one can't be read is its comment
+std::vector<GradeProfile> ListGradeProfiles(); // sorted; why one can't be read is its comment
 
 } // namespace editor
