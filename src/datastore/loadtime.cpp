@@ -8,6 +8,15 @@ namespace datastore {
 
 using namespace formats;
 
+namespace {
+
+bool isStopped(int Mode) // in the middle of its step, by a problem or an operator
+{
+    return Mode == mode::problem || Mode == mode::suspended;
+}
+
+} // namespace
+
 bool endsStep(int EndCode)
 {
     constexpr int first = 127;
@@ -32,6 +41,9 @@ void LoadTime::add(int Mode, int EndCode, double StepTime, const StepLoad &step)
         if (!runsOn)
             m_lastStepTime = 0;
     }
+    // The load lasted until the stop.
+    if (isStopped(Mode) && !endsStep(m_lastEndCode))
+        Mode = m_lastMode;
     const double passed = StepTime - (StepTime < m_lastStepTime ? 0 : m_lastStepTime);
 
     if (Mode == mode::discharge || Mode == mode::externalDischarge) {
@@ -48,6 +60,7 @@ void LoadTime::add(int Mode, int EndCode, double StepTime, const StepLoad &step)
             m_total += passed;
         m_level = endsLevel ? !endsSecond : level;
     }
+    m_lastMode = Mode;
     m_lastEndCode = EndCode;
     m_lastStepTime = StepTime;
 }

@@ -40,7 +40,7 @@ private:
 
     double m_total = 0;
     double m_lastStepTime = 0;
-    int m_lastEndCode = 0;
+    int m_lastMode = 0, m_lastEndCode = 0;
     bool m_isUnderLoad = false;
     int m_level = 0; // the pulse is in
 };

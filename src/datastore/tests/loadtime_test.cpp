@@ -7,7 +7,7 @@ using namespace datastore;
 
 namespace {
 
-constexpr int discharge = 2, rest = 4, pulse = 20;
+constexpr int discharge = 2, rest = 4, pulse = 20, stands = 30;
 constexpr int report = 1, secondLevel = 33, firstLevel = 34, stepEnd = 130, suspended = 192;
 
 struct Point {
@@ -52,7 +52,8 @@ TEST(LoadTime, CountsDischargesAndNoRests)
 TEST(LoadTime, CountsNoTimeTwiceWhereTheStepTimeRunsOn)
 {
     follow({{discharge, 0, 0, 0, true},
-            {discharge, suspended, 60, 60, true},
+            {discharge, report, 50, 50, true},
+            {stands, suspended, 60, 60, true},
             {discharge, 0, 60, 60, true},
             {discharge, report, 80, 80, true},
             {discharge, suspended, 90, 90, true},

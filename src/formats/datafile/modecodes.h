@@ -14,6 +14,7 @@ inline constexpr int chamber = 22;
 inline constexpr int scanCharge = 23, scanDischarge = 24;
 inline constexpr int hostStep = 26; // run by the PC: a subroutine call or an impedance spectrum
 inline constexpr int acImpedance = 27, acImpedance2 = 28;
+inline constexpr int problem = 29, suspended = 30; // it stands still
 } // namespace mode
 
 // `EndCode` of a data point.

@@ -54,11 +54,11 @@ std::vector<Layout> layoutsOf(const ChartContent &content)
     return layouts;
 }
 
-TEST(LiveTimeChart, EqualsANewOneWhileATestRunsThroughASubroutineToTheArchive)
+TEST(LiveTimeChart, EqualsANewOneWhileATestRunsThroughASubroutineAndAPauseToTheArchive)
 {
     putFile("C:\\DuvEzav.cfg", "\"C:\\Trevik\"\r\n\"Lab1\"\r\n");
     Tester tester;
-    tester.addBoard(Bench::Transport::Udp, 100);
+    tester.addBoard(Bench::Transport::Udp, 30);
     tester.switchOn();
     putProcedure(Tester::procedureFile("Inner.000"), "", {timed(discharge("2"), "002"), endStep()});
     tester.start({timed(charge("3"), "002"), timed(rest(), "003"),
@@ -81,6 +81,10 @@ TEST(LiveTimeChart, EqualsANewOneWhileATestRunsThroughASubroutineToTheArchive)
             layout.load(*layout.reader);
         return eventually([&] { return !chart.isLoading(); });
     };
+    ASSERT_TRUE(eventually([&] { return follow() && tester.positions[0].SubLvl == 1; }));
+    tester.engine->ChStopDLL(0, records::wordTrue, 0);
+    ASSERT_TRUE(eventually([&] { return follow() && tester.positions[0].Stat == Suspended; }));
+    tester.engine->ResumePosDLL(0, 0);
     ASSERT_TRUE(eventually([&] { return follow() && tester.positions[0].Stat == Completed; }));
     ASSERT_TRUE(follow());
     for (const Layout &layout : layouts) {
@@ -90,7 +94,7 @@ TEST(LiveTimeChart, EqualsANewOneWhileATestRunsThroughASubroutineToTheArchive)
     const std::vector<Curve> curves = curvesOf(*chart.view().plot());
     ASSERT_EQ(curves.size(), 2);
     EXPECT_EQ(curves[0].first.size(), Tester::pointsOf(0).size());
-    EXPECT_EQ(layouts[0].load(*layouts[0].reader)[0].first.back() * 3600, 60)
+    EXPECT_NEAR(layouts[0].load(*layouts[0].reader)[0].first.back() * 3600, 60, 1e-6)
         << "the discharge in the subroutine";
 
     tester.engine->ResetChan(0);
