@@ -116,7 +116,7 @@ void ChartWindow::sortFiles(const FileOrder &order)
     reload();
 }
 
-void ChartWindow::paint(QPainter &painter, const QRect &target)
+void ChartWindow::paint(QPainter &painter, const QRect &target, QSize)
 {
     m_view->paint(painter, target);
 }

@@ -25,7 +25,7 @@ public:
     void refresh(bool isAutomatic = false) override;
     bool isLoading() const override { return m_loadIsAsked || m_loads.isBusy(); }
     bool isPlacing() const override { return m_view->isBusy(); }
-    void paint(QPainter &painter, const QRect &target) override;
+    void paint(QPainter &painter, const QRect &target, QSize page) override;
 
     // For the groups of commands. Whoever changes the content tells the view, and reloads when other points
     // may follow from it.

@@ -42,9 +42,10 @@ bool ChildWindow::isMinimised() const
     return parentWidget() && parentWidget()->isMinimized();
 }
 
-void ChildWindow::showFileName(const QString &chartFile)
+void ChildWindow::showFileName(const QString &chartFile, bool isOpened)
 {
-    setWindowTitle(QString("%1:    %2").arg(m_caption, platform::fileNameOf(chartFile)));
+    setWindowTitle(
+        QString("%1:    %2").arg(isOpened ? openedCaption() : m_caption, platform::fileNameOf(chartFile)));
 }
 
 void ChildWindow::whenComplete(std::function<void()> call)
@@ -70,7 +71,7 @@ void ChildWindow::paintOnPage(QPainter &painter, QSize page)
     const QPoint from(qRound(ground.x() * across), qRound(ground.y() * down));
     const QPoint to(qRound((ground.x() + ground.width()) * across),
                     qRound((ground.y() + ground.height()) * down));
-    paint(painter, {from, QSize(to.x() - from.x(), to.y() - from.y())});
+    paint(painter, {from, QSize(to.x() - from.x(), to.y() - from.y())}, page);
 }
 
 void ChildWindow::AutoRefresh1Click()

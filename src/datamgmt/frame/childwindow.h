@@ -42,7 +42,7 @@ public:
     // The place in the main window; while it is minimised or maximised, the one that it had before.
     QRect place() const { return m_place; }
     bool isMinimised() const;
-    void showFileName(const QString &chartFile); // in the caption
+    void showFileName(const QString &chartFile, bool isOpened = false); // in the caption
 
     // What the main window asks of its child windows.
     virtual void AddFiles() = 0; // asks for them
@@ -60,8 +60,8 @@ public:
     void whenComplete(std::function<void()> call);
     // A placing or drag is under way; automatic refreshes wait.
     virtual bool isPlacing() const { return false; }
-    // As it looks on the screen, into `target` of a page or picture.
-    virtual void paint(QPainter &painter, const QRect &target) = 0;
+    // Into `target` of a page or picture.
+    virtual void paint(QPainter &painter, const QRect &target, QSize page) = 0;
     // The page is the main window's room: the window is drawn where it stands there.
     void paintOnPage(QPainter &painter, QSize page);
 
@@ -81,6 +81,7 @@ Q_SIGNALS:
     void completed(); // no file loads any more
 
 protected:
+    virtual QString openedCaption() const { return m_caption; } // before the name of a chart file just opened
     virtual void writeSection(SectionWriter &writer, SaveMode mode) const = 0;
     virtual void readSection(const Section &section, SaveMode mode, const QString &templateName,
                              OpeningReport &report) = 0;

@@ -3,6 +3,7 @@
 #include "datamgmt/chart/chartwindow.h"
 #include "datamgmt/cyclechart/cyclechart.h"
 #include "datamgmt/impedancechart/impedancewindow.h"
+#include "datamgmt/statistics/cyclestats/statsform.h"
 #include "datamgmt/timechart/timechart.h"
 
 namespace datamgmt {
@@ -20,7 +21,8 @@ std::vector<WindowKind> windowKinds()
             {"Impedance chart", "Impedance Chart",
              [](Shell &shell) -> ChildWindow * { return new ImpedanceWindow(shell); }},
             {"Primary statistics", "Primary Statistics Chart", {}},
-            {"Secondary statistics", "Cycle Statistics Chart", {}},
+            {"Secondary statistics", "Cycle Statistics Chart",
+             [](Shell &shell) -> ChildWindow * { return new TStatsForm(shell); }},
             {"Database type 1", "Database Type 1 Chart", {}}};
 }
 

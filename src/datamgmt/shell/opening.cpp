@@ -108,7 +108,7 @@ std::optional<OpeningReport> TMainForm::openSections(const QString &path, SaveMo
         opened.prepend(qobject_cast<QMdiSubWindow *>(child->parentWidget()));
         child->open(section, mode, dataFiles.value(0), report);
         if (mode == SaveMode::Chart)
-            child->showFileName(path);
+            child->showFileName(path, true);
         for (const QString &file : dataFiles.mid(1))
             succeeded(child->AddFile(file));
     }

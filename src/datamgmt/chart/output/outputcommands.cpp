@@ -30,7 +30,7 @@ void saveAsPicture(ChartWindow &window)
     if (!path)
         return;
     window.whenComplete([&window, path = *path, kind] {
-        const auto draw = [&](QPainter &painter, QSize size) { window.paint(painter, {{}, size}); };
+        const auto draw = [&](QPainter &painter, QSize size) { window.paint(painter, {{}, size}, size); };
         succeeded(savePicture(path, kind, draw, window.size()));
     });
 }

@@ -1,0 +1,15 @@
+#include "datamgmt/statistics/core/header.h"
+
+namespace datamgmt {
+
+void StatisticsHeader::take(const formats::THeaderData &header)
+{
+    name = header.TestName;
+    channel = QString::number(header.TestChan);
+    tester = header.SystemID;
+    procedure = header.ProcName;
+    description = header.ProcDesc;
+    comment = header.TestInfo;
+}
+
+} // namespace datamgmt

@@ -1,0 +1,49 @@
+#include "datamgmt/statistics/cyclestats/statsform.h"
+#include "datamgmt/tests/clientfixture.h"
+
+using namespace datamgmt;
+using namespace test;
+using testing::ElementsAre;
+
+namespace {
+
+class CycleStatistics : public Client
+{
+protected:
+    void openNew(const QStringList &cells)
+    {
+        start();
+        FileAnswers answers(cells);
+        onceOpen("ChartTypeDlg", [](QWidget &dialog) {
+            click(dialog, "ChartTypeRG4");
+            click(dialog, "OKBtn");
+        });
+        choose("New1");
+        for (const QString &cell : cells.mid(1))
+            must(activeChild()->AddFile(cell));
+        settle();
+    }
+    const StatisticsGrid &grid() const
+    {
+        return *dynamic_cast<StatisticsWindow &>(*activeChild()).statistics().grid;
+    }
+    QStringList rows() const
+    {
+        QStringList rows;
+        for (int row = 0; row < grid().rowCount(); ++row)
+            rows << rowText(grid(), row).replace(u'\t', u'|');
+        return rows;
+    }
+};
+
+TEST_F(CycleStatistics, LaysTheCyclesOfItsFilesSideBySide)
+{
+    openNew({putCell("Cell7.012"), putCell("Cell8.013", 400)});
+    lookAt(*window, "CycleStatistics");
+    EXPECT_THAT(rows().first(9),
+                ElementsAre("|Cycle 1|Cycle 2|Cycle 3|Cycle 4", "Cell7.012||||", "   DisCap|0.6000|0.6000||",
+                            "   Dis E|0.0000|0.0000||", "Cell8.013||||", "   DisCap|0.6000|0.6000|0.6000|",
+                            "   Dis E|0.0000|0.0000|0.0000|", "||||", "SUMMARY||||"));
+}
+
+} // namespace
