@@ -1,0 +1,23 @@
+#include "formation/core/model.h"
+
+namespace formation {
+
+const Tray *SystemState::trayAt(TrayPlace place) const
+{
+    const auto found = std::ranges::find(places, place);
+    return found == places.end() ? nullptr : &trays[size_t(found - places.begin())];
+}
+
+const Tray *SystemState::trayOf(int channel) const
+{
+    const auto found = std::ranges::find_if(trays, [&](const Tray &tray) { return tray.place.has(channel); });
+    return found == trays.end() ? nullptr : &*found;
+}
+
+std::optional<TrayPlace> SystemState::GetTrayPos(int ChanNum) const
+{
+    const Tray *tray = trayOf(ChanNum);
+    return tray ? std::optional(places[size_t(tray - trays.data())]) : std::nullopt;
+}
+
+} // namespace formation

@@ -1,0 +1,122 @@
+#pragma once
+
+#include "formats/formation/systemlayout.h"
+#include "platform/datetime.h"
+#include "records/position.h"
+
+#include <array>
+#include <optional>
+#include <vector>
+
+// What the shell knows of its trays and cells. Values only: the supervision makes them, the windows show
+// them.
+namespace formation {
+
+using records::ChannelState;
+
+// Of a tray location, from 1.
+struct TrayPlace {
+    int column = 0, row = 0;
+
+    bool operator==(const TrayPlace &) const = default;
+};
+
+// What was started on a tray location.
+struct TrayRun {
+    QString TestName; // of the data files; empty when nothing runs
+    QString ProcName, ProcDesc;
+    int ProcSteps = 0; // without the last one, "End"
+    QString TrayBarcode;
+    QString RegimeName;
+    int RegimeStep = -1;                                                // -1 without a regime
+    float Weight = 0, Volume = 0, Length = 0, Thickness = 0, Width = 0; // g, ccm, mm
+    platform::DateTime LoadDateTime = 0, StartDateTime = 0;
+    QString MfgCode, CellType, Comment;
+};
+
+enum class TrayStatus : quint8 {
+    Available = 0,
+    Active = 2,
+    Suspended = 3,
+    Complete = 4,
+    Problem = 5,
+    PowerFail = 9,
+    NoController = 10,
+    CompleteWithFaults = 11,
+    Stopping = 12,
+    Mixed = 255,
+};
+
+enum class TrayLock : quint8 { Unknown = 0, SwitchSet = 1, Ready = 3 };
+
+struct Tray {
+    formats::TTrayPos place;
+    TrayRun run;
+    TrayStatus GenStatus = TrayStatus::Available;
+    TrayLock LockStatus = TrayLock::Unknown;
+    // The lowest step of its active channels, from 0; nothing when none is active.
+    std::optional<int> MinProcStep;
+
+    // A tray with a formation file is in use even if the tester doesn't know its channels any more.
+    bool isInUse() const { return GenStatus != TrayStatus::Available || !run.TestName.isEmpty(); }
+    bool isReady() const { return place.inUse() && !isInUse() && LockStatus == TrayLock::Ready; }
+};
+
+enum class VoltageCheck : quint8 { NotArmed, Armed, Fired, Handled };
+
+enum CellFault : quint8 {
+    Empty = 0x01,
+    Negative = 0x02,
+    AboveVSafeHi = 0x04,
+    BelowVSafeLo = 0x08,
+    FaultEnd = 0x10, // its step ended by a fault condition
+    ChannelProblem = 0x20,
+};
+
+struct Cell {
+    ChannelState state = ChannelState::Available; // as the tester publishes it
+    VoltageCheck VSafeMaxCheckState{}, VSafeMinCheckState{};
+    quint8 CellState = 0; // CellFault bits
+    bool StateCleared = false;
+    bool MarkEmpty = false; // for the next start only
+    bool MarkBad = false;   // until it is marked well again
+
+    // One that a resume leaves as it is unless the operator says otherwise.
+    bool isSafetySuspended() const { return CellState > Empty && !(CellState & Empty); }
+};
+
+struct BoardOutput {
+    quint8 DigOutByte = 0, BlinkMaskByte = 0;
+
+    bool operator==(const BoardOutput &) const = default;
+};
+
+// All of it at one moment.
+struct SystemState {
+    static constexpr int maxBoards = 32;
+
+    formats::TSystemLayout layout;
+    std::vector<Tray> trays;                        // of the locations in use, by column and then row
+    std::vector<TrayPlace> places;                  // of each of them
+    std::vector<Cell> cells;                        // by channel; entry 0 is unused
+    std::array<BoardOutput, maxBoards + 1> outputs; // by controller board, from 1
+    bool TvkTest32Hanging = false;
+
+    const Tray *trayAt(TrayPlace place) const; // null for a location that is not in use
+    const Tray *trayOf(int channel) const;     // null when no location has this channel
+    std::optional<TrayPlace> GetTrayPos(int ChanNum) const;
+};
+
+// What a command is for.
+struct Target {
+    enum Kind { System, OneTray, OneChannel };
+    Kind kind = System;
+    TrayPlace tray;
+    int channel = 0;
+
+    static Target system() { return {}; }
+    static Target of(TrayPlace tray) { return {OneTray, tray, 0}; }
+    static Target of(int channel) { return {OneChannel, {}, channel}; }
+};
+
+} // namespace formation
