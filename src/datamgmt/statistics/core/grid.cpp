@@ -31,6 +31,8 @@ StatisticsGrid::StatisticsGrid(const StatisticsSettings &settings, QStringList t
 int StatisticsGrid::rowCount() const
 {
     constexpr size_t titles = 1, aboveSummary = 2;
+    if (m_files.empty())
+        return titles;
     const size_t blocks = m_files.size() + m_summary.size();
     return int(titles + aboveSummary + blocks * size_t(m_legends.size() + 1));
 }

@@ -1,6 +1,7 @@
 #include "datamgmt/statistics/cyclestats/statsform.h"
 
 #include "datamgmt/statistics/cyclestats/cyclegrid.h"
+#include "datamgmt/statistics/cyclestats/cyclespart.h"
 
 namespace datamgmt {
 namespace {
@@ -64,6 +65,9 @@ bool TStatsForm::readSetting(const QString &key, const QString &value)
     return cycleStatisticsKeys().read(key, value, DataSettings) != KeyTable<CycleStatisticsSettings>::Bad;
 }
 
-void TStatsForm::Options2Click() {}
+OptionsPart *TStatsForm::newOptionsPart()
+{
+    return new CyclesPart(DataSettings);
+}
 
 } // namespace datamgmt

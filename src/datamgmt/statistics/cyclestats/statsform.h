@@ -16,7 +16,7 @@ protected:
     Calculation newCalculation() override;
     void writeSettings(SectionWriter &writer) const override;
     bool readSetting(const QString &key, const QString &value) override;
-    void Options2Click() override;
+    OptionsPart *newOptionsPart() override;
 
 private:
     CycleStatisticsSettings DataSettings;

@@ -3,6 +3,7 @@
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/sortorderform.h"
 #include "datamgmt/statistics/frame/gridmodel.h"
+#include "datamgmt/statistics/frame/options/statsoptionsform.h"
 #include "formats/datafile/readdatafile.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
@@ -101,12 +102,17 @@ QStringList StatisticsWindow::fileNames() const
     return names;
 }
 
-void StatisticsWindow::keepFiles(const std::vector<int> &indexes)
+void StatisticsWindow::Options2Click()
 {
+    TStatsOptionsForm options(fileNames(), m_settings, newOptionsPart(), this);
+    if (!options.edit())
+        return;
     std::vector<DataFile> kept;
-    for (const int index : indexes)
+    for (const int index : options.keptFiles())
         kept.push_back(m_files[size_t(index)]);
     m_files = std::move(kept);
+    setUnsaved();
+    refresh();
 }
 
 void StatisticsWindow::sortFiles(const FileOrder &order)

@@ -14,6 +14,8 @@ class QTableView;
 
 namespace datamgmt {
 
+class OptionsPart;
+
 // What a kind of statistics window brings beside its functions.
 struct StatisticsKind {
     const char *sectionName; // heads its sections in chart files
@@ -58,13 +60,12 @@ protected:
     // "Chart settings" in a chart file, behind the place of the window. False for a value that can't be read.
     virtual void writeSettings(SectionWriter &writer) const = 0;
     virtual bool readSetting(const QString &key, const QString &value) = 0;
-    virtual void Options2Click() = 0;
+    virtual OptionsPart *newOptionsPart() = 0; // for the options dialog, which takes it over
     // The start of its first test. Fails with a sentence for what is no data file of this window.
     virtual Result<platform::DateTime> checkFile(const QString &path);
 
     QString openedCaption() const override { return m_kind.openedCaption; }
-    void keepFiles(const std::vector<int> &indexes); // and no others
-    std::vector<int> selectedRows() const;           // of the grid, from 1; a single one is no choice
+    std::vector<int> selectedRows() const; // of the grid, from 1; a single one is no choice
 
     void sortFiles(const FileOrder &order) override;
     void writeSection(SectionWriter &writer, SaveMode mode) const override;
@@ -81,6 +82,7 @@ private:
 
     QWidget *makeHeader();
     void makeMenus();
+    void Options2Click();
     std::vector<HeaderText> headerTexts(const char *HeaderLine::*caption) const;
 
     // loading.cpp

@@ -1,6 +1,8 @@
 #include "datamgmt/statistics/cyclestats/statsform.h"
 #include "datamgmt/tests/clientfixture.h"
 
+#include <QListWidget>
+
 using namespace datamgmt;
 using namespace test;
 using testing::ElementsAre;
@@ -44,6 +46,36 @@ TEST_F(CycleStatistics, LaysTheCyclesOfItsFilesSideBySide)
                 ElementsAre("|Cycle 1|Cycle 2|Cycle 3|Cycle 4", "Cell7.012||||", "   DisCap|0.6000|0.6000||",
                             "   Dis E|0.0000|0.0000||", "Cell8.013||||", "   DisCap|0.6000|0.6000|0.6000|",
                             "   Dis E|0.0000|0.0000|0.0000|", "||||", "SUMMARY||||"));
+}
+
+TEST_F(CycleStatistics, FollowsItsOptions)
+{
+    openNew({putCell("A.001", 400), putCell("BA.001", 400), putCell("C.001", 400)});
+    onceOpen("StatsOptionsForm", [](QWidget &dialog) {
+        lookAt(dialog);
+        click(dialog, "MicroCheckBox");
+        click(dialog, "MilliCheckBox");
+        EXPECT_FALSE(child<QCheckBox>(dialog, "MicroCheckBox").isChecked());
+        for (const char *statistic : {"PDevCheckBox", "SDevCheckBox", "MaxCheckBox", "MinCheckBox"})
+            click(dialog, statistic);
+        type(dialog, "CycleRangeEdit", "2-3");
+        auto &files = child<QListWidget>(dialog, "DataFilesListBox");
+        files.setCurrentRow(1);
+        click(dialog, "RemoveButton");
+        child<QListWidget>(dialog, "CurvesCheckListBox").item(3)->setCheckState(Qt::Unchecked);
+        click(dialog, "OKBtn");
+    });
+    choose("Options2");
+    EXPECT_THAT(rows(), ElementsAre("|Cycle 2|Cycle 3", "A.001||", "   DisCap|600.00|600.00", "C.001||",
+                                    "   DisCap|600.00|600.00", "||", "SUMMARY||", "Average||",
+                                    "   DisCap|600.00|600.00", "Range||", "   DisCap|0.00|0.00"));
+
+    onceOpen("StatsOptionsForm", [](QWidget &dialog) {
+        click(dialog, "ClearButton");
+        click(dialog, "OKBtn");
+    });
+    choose("Options2");
+    EXPECT_THAT(rows(), ElementsAre(""));
 }
 
 } // namespace
