@@ -1,6 +1,7 @@
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/savename.h"
 #include "datamgmt/statistics/frame/gridonpage.h"
+#include "datamgmt/statistics/frame/gridreport.h"
 #include "datamgmt/statistics/frame/statisticswindow.h"
 #include "platform/longfile.h"
 #include "platform/paths.h"
@@ -68,14 +69,18 @@ void StatisticsWindow::Saveastext1Click()
         succeeded(*saved);
 }
 
-std::vector<int> StatisticsWindow::selectedRows() const
+// Several selected rows, or else all.
+void StatisticsWindow::Print2Click()
 {
-    std::vector<int> rows;
-    for (const QItemSelectionRange &range : m_grid->selectionModel()->selection()) {
-        for (int row = range.top(); row <= range.bottom(); ++row)
-            rows.push_back(row + 1);
+    int first = 1, last = m_statistics.grid->rowCount() - 1;
+    const QItemSelection selection = m_grid->selectionModel()->selection();
+    if (!selection.isEmpty() && selection.first().height() > 1) {
+        first = selection.first().top() + 1;
+        last = selection.first().bottom() + 1;
     }
-    return rows.size() > 1 ? rows : std::vector<int>();
+    printGrid({m_kind.printTitle, m_statistics.header.name, headerTexts(&HeaderLine::paperCaption),
+               m_statistics.grid, first, last},
+              this);
 }
 
 void StatisticsWindow::paint(QPainter &painter, const QRect &target, QSize page)

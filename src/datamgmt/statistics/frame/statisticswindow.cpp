@@ -40,15 +40,20 @@ void StatisticsWindow::makeMenus()
                       [this](QMenu *menu) {
                           addItem(menu, "SavethischartasMetafile1", "Save this chart as &Metafile",
                                   [] { tell("Not available yet."); });
-                          addItem(menu, "Saveastext1", "Save as text", [this] { Saveastext1Click(); });
+                          addItem(menu, "Saveastext1", "Save as text",
+                                  [this] { whenComplete([this] { Saveastext1Click(); }); });
                       },
-                  .afterPreview = {}});
+                  .afterPreview =
+                      [this](QMenu *menu) {
+                          addItem(menu, "Print2", "Print &this chart",
+                                  [this] { whenComplete([this] { Print2Click(); }); });
+                      }});
     QMenu *options = addMenu("Options1", "&Options");
     addItem(options, "Options2", "&Options", [this] { Options2Click(); });
     addFileItems(options, {.afterSorting =
                                [this](QMenu *menu) {
                                    addItem(menu, "Copytoclipboard1", "Copy to clipboard",
-                                           [this] { Copytoclipboard1Click(); });
+                                           [this] { whenComplete([this] { Copytoclipboard1Click(); }); });
                                    menu->addSeparator();
                                },
                            .afterDataScope = {}});

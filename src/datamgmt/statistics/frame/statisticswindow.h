@@ -65,7 +65,6 @@ protected:
     virtual Result<platform::DateTime> checkFile(const QString &path);
 
     QString openedCaption() const override { return m_kind.openedCaption; }
-    std::vector<int> selectedRows() const; // of the grid, from 1; a single one is no choice
 
     void sortFiles(const FileOrder &order) override;
     void writeSection(SectionWriter &writer, SaveMode mode) const override;
@@ -96,6 +95,7 @@ private:
     // output.cpp
     void Copytoclipboard1Click();
     void Saveastext1Click();
+    void Print2Click();
 
     const StatisticsKind m_kind;
     StatisticsSettings &m_settings;

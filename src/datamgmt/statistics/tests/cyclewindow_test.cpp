@@ -1,5 +1,6 @@
 #include "datamgmt/statistics/cyclestats/statsform.h"
 #include "datamgmt/tests/clientfixture.h"
+#include "printing/tests/support/printing.h"
 
 #include <QListWidget>
 
@@ -76,6 +77,33 @@ TEST_F(CycleStatistics, FollowsItsOptions)
     });
     choose("Options2");
     EXPECT_THAT(rows(), ElementsAre(""));
+}
+
+TEST_F(CycleStatistics, StandBesideAChartOnPaper)
+{
+    openNew({putCell("Lithium_lot_17.001", 900), putCell("BA.001", 400)});
+    activeChild()->parentWidget()->setGeometry(window->clientSize().width() / 3, 0,
+                                               window->clientSize().width() * 2 / 3,
+                                               window->clientSize().height());
+    FileAnswers answers({active + "BA.001"});
+    onceOpen("ChartTypeDlg", [](QWidget &dialog) {
+        click(dialog, "ChartTypeRG1");
+        click(dialog, "OKBtn");
+    });
+    choose("New1");
+    activeChild()->parentWidget()->setGeometry(0, 0, window->clientSize().width() / 3,
+                                               window->clientSize().height());
+    onceOpen("PrintPreviewForm", [](QWidget &preview) {
+        lookAt(preview);
+        click(preview, "CloseBtn");
+    });
+    choose("PrintAllPreview1");
+    onceOpen("PrintDialog", [](QWidget &dialog) { static_cast<QDialog &>(dialog).accept(); });
+    printToFile();
+    choose("Print1");
+    const Pdf printed(outputPath);
+    keepPicture(printed.picture(1, 110), "GridAndChart");
+    EXPECT_TRUE(printed.text(1).contains("Lithium_lot_17.001"));
 }
 
 } // namespace
