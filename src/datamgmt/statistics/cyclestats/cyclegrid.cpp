@@ -4,7 +4,6 @@
 #include "datamgmt/statistics/core/keptfiles.h"
 #include "formats/cyclerange.h"
 #include "platform/numbers.h"
-#include "platform/paths.h"
 
 namespace datamgmt {
 namespace {
@@ -74,13 +73,12 @@ std::vector<double> rowsOf(const ShownCycles &shown, const std::vector<Cycle> &c
 
 } // namespace
 
-StatisticsGrid cycleGrid(const std::vector<const FileCyclesReader *> &files,
-                         const CycleStatisticsSettings &settings)
+StatisticsGrid cycleGrid(const std::vector<CellCycles> &files, const CycleStatisticsSettings &settings)
 {
     std::vector<TColumnSettings> columns;
     std::ranges::copy_if(settings.ColumnSettings, std::back_inserter(columns), &TColumnSettings::Plotted);
     std::vector<ShownCycles> shown(files.size());
-    forEachOf(files.size(), [&](size_t i) { shown[i] = shownOf(files[i]->cycles(), settings, columns); });
+    forEachOf(files.size(), [&](size_t i) { shown[i] = shownOf(*files[i].cycles, settings, columns); });
 
     std::vector<Cycle> cycles;
     for (const ShownCycles &each : shown)
@@ -93,7 +91,7 @@ StatisticsGrid cycleGrid(const std::vector<const FileCyclesReader *> &files,
         titles << QString("Cycle %1").arg(cycle.number);
     std::vector<FileRows> rows(files.size());
     forEachOf(files.size(), [&](size_t i) {
-        rows[i] = {platform::fileNameOf(files[i]->name()), rowsOf(shown[i], cycles, columns.size())};
+        rows[i] = {files[i].name, rowsOf(shown[i], cycles, columns.size())};
     });
     const double scale = settings.ShowMilli ? 1e3 : settings.ShowMicro ? 1e6 : 0;
     if (scale == 0)

@@ -6,8 +6,12 @@
 
 namespace datamgmt {
 
+struct CellCycles {
+    QString name; // of the data file, without its folder
+    const FileCycles *cycles;
+};
+
 // The files side by side, with a column for each chosen cycle that one of them has.
-StatisticsGrid cycleGrid(const std::vector<const FileCyclesReader *> &files,
-                         const CycleStatisticsSettings &settings);
+StatisticsGrid cycleGrid(const std::vector<CellCycles> &files, const CycleStatisticsSettings &settings);
 
 } // namespace datamgmt

@@ -2,6 +2,7 @@
 
 #include "datamgmt/statistics/cyclestats/cyclegrid.h"
 #include "datamgmt/statistics/cyclestats/cyclespart.h"
+#include "platform/paths.h"
 
 namespace datamgmt {
 namespace {
@@ -16,6 +17,14 @@ constexpr StatisticsKind cycleStatistics{.sectionName = "Cycle Statistics Chart"
                                          .openedCaption = "Statistics Secondary",
                                          .printTitle = "KVEL Cycle Statistics",
                                          .headerLines = headerLines};
+
+std::vector<CellCycles> cellsOf(const std::vector<const FileCyclesReader *> &files)
+{
+    std::vector<CellCycles> cells;
+    for (const FileCyclesReader *file : files)
+        cells.push_back({platform::fileNameOf(file->name()), &file->cycles()});
+    return cells;
+}
 
 // The last file, and the earliest start.
 StatisticsHeader headerOf(const std::vector<const FileCyclesReader *> &files)
@@ -49,7 +58,7 @@ StatisticsWindow::Calculation TStatsForm::newCalculation()
         });
         if (!read.isWhole)
             return {};
-        return {.grid = std::make_shared<StatisticsGrid>(cycleGrid(read.files, settings)),
+        return {.grid = std::make_shared<StatisticsGrid>(cycleGrid(cellsOf(read.files), settings)),
                 .header = headerOf(read.files),
                 .problems = read.problems};
     };

@@ -27,7 +27,7 @@ void StatisticsWindow::readSection(const Section &section, SaveMode, const QStri
     for (const SectionLine &line : section.lines) {
         bool isGood = true;
         if (line.group == u"Chart settings" && !line.key.isEmpty()) {
-            isGood = readSetting(line.key, line.field(0));
+            isGood = !line.fields.isEmpty() && readSetting(line.key, line.field(0));
         } else if (line.group == u"Curve" && line.key == u"DataFileName") {
             const bool isTemplate = line.field(0).compare(u"TEMPLATE", Qt::CaseInsensitive) == 0;
             fileMode = isTemplate ? SaveMode::Template : SaveMode::Chart;

@@ -79,6 +79,70 @@ TEST_F(CycleStatistics, FollowsItsOptions)
     EXPECT_THAT(rows(), ElementsAre(""));
 }
 
+// All but the date.
+QByteArray withoutDate(const QString &path)
+{
+    QByteArray content = contentOf(path);
+    const qsizetype date = content.indexOf("Created:");
+    return content.remove(date, content.indexOf('\n', date) - date);
+}
+
+TEST_F(CycleStatistics, AreTheSameAgainFromTheirChartFile)
+{
+    openNew({putCell("A.001", 400), putCell("B.002", 400)});
+    onceOpen("StatsOptionsForm", [](QWidget &dialog) {
+        type(dialog, "CycleRangeEdit", "2,3");
+        click(dialog, "PCycleCheckBox");
+        click(dialog, "OKBtn");
+    });
+    choose("Options2");
+    FileAnswers answers({charts + "One.QCF", charts + "One.QCF", charts + "Two.QCF", charts + "One.QCF"});
+    choose("Savethischart1");
+    EXPECT_EQ(activeChild()->windowTitle(), "Statistics - Secondary:    One.QCF");
+    QByteArray saved = contentOf(charts + "One.QCF");
+    saved.replace("\t\tLegend\t2\t   DisCap", "\t\tLegend\t2\t   Ah out");
+    saved.replace("\t\tDataType\t4\tDE", "\t\tDataType\t4\tCC");
+    saved.replace("\t\tYOffset\t4\t0", "\t\tYOffset\t4\t0.5");
+    putFile(charts + "One.QCF", saved);
+    window.reset();
+
+    start();
+    choose("OpenChart1");
+    EXPECT_EQ(activeChild()->windowTitle(), "Statistics Secondary:    One.QCF");
+    EXPECT_THAT(rows().first(4), ElementsAre("|Cycle 2|Cycle 3", "A.001||", "   Ah out|0.6000|0.6000",
+                                             "   Dis E|1.1000|1.1000"));
+    choose("Savethischart1");
+    EXPECT_EQ(withoutDate(charts + "Two.QCF"), withoutDate(charts + "One.QCF"));
+
+    // Values that can't be read leave the default.
+    saved.replace("ShowAverage\tTRUE", "ShowAverage").replace("DCResStep\t1", "DCResStep\tone");
+    saved.replace("Plotted\t50", "Plotted\t51").replace("YScale\t2\t1", "YScale\t2\tone");
+    putFile(charts + "One.QCF", saved);
+    must(platform::removeFile(active + "B.002"));
+    choose("OpenChart1");
+    EXPECT_EQ(rows()[2], "   Ah out|0.6000|0.6000");
+    EXPECT_TRUE(rows().contains("Average||"));
+    EXPECT_THAT(activeChild()->fileNames(), ElementsAre(active + "A.001", active + "B.002"));
+    ASSERT_EQ(user.seen().size(), 1);
+    EXPECT_THAT(user.seen().first().toStdString(),
+                testing::AllOf(testing::HasSubstr("Cannot find B.002"), testing::HasSubstr("ShowAverage"),
+                               testing::HasSubstr("DCResStep"), testing::HasSubstr("Plotted"),
+                               testing::HasSubstr("YScale")));
+    openDamaged("Cycle Statistics Chart");
+}
+
+TEST_F(CycleStatistics, TakeOtherFilesFromATemplate)
+{
+    openNew({putCell("A.001", 400)});
+    FileAnswers answers({charts + "One.QCT"});
+    choose("Savethischartastemplate1");
+    window.reset();
+    start({putCell("B.002", 400), putCell("C.003", 300), "One.QCT"});
+    EXPECT_THAT(activeChild()->fileNames(), ElementsAre(active + "B.002", active + "C.003"));
+    EXPECT_EQ(rows()[4], "C.003||||");
+    EXPECT_FALSE(contentOf(charts + "One.QCT").contains("Legend"));
+}
+
 TEST_F(CycleStatistics, StandBesideAChartOnPaper)
 {
     openNew({putCell("Lithium_lot_17.001", 900), putCell("BA.001", 400)});
