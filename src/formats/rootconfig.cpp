@@ -40,4 +40,10 @@ Result<RootConfig> readIncompleteRootConfig()
     });
 }
 
+Result<void> writeRootConfig(const RootConfig &config)
+{
+    return platform::replaceLines(rootConfigPath,
+                                  {u'"' + config.rootFolder + u'"', u'"' + config.systemName + u'"'});
+}
+
 } // namespace formats

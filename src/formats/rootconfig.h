@@ -18,5 +18,6 @@ struct RootConfig {
 Result<RootConfig> readRootConfig();
 // For a program that can do without a system: a missing line gives an empty text.
 Result<RootConfig> readIncompleteRootConfig();
+Result<void> writeRootConfig(const RootConfig &config);
 
 } // namespace formats

@@ -207,8 +207,7 @@ Result<void> layOut(const Laboratory &laboratory)
             [&] { return add(sysPath, laboratory.smartBatteries ? smartBatteryFiles(laboratory) : Files()); })
         .and_then([&] { return laboratory.devices ? addDeviceFiles() : Result<void>(); })
         .and_then([] {
-            const QStringList items = {u'"' + rootPath + u'"', u'"' + platform::fileNameOf(sysPath) + u'"'};
-            return platform::replaceLines(formats::rootConfigPath, items);
+            return formats::writeRootConfig({rootPath, platform::fileNameOf(sysPath)});
         });
 }
 

@@ -1,5 +1,7 @@
 #include "calibration/core/start/startup.h"
 #include "calibration/windows/main/maincalform.h"
+#include "calibration/windows/messages.h"
+#include "calibration/windows/setup/setupsystform.h"
 #include "platform/messages.h"
 #include "platform/processes/instancelock.h"
 #include "widgets/program.h"
@@ -17,13 +19,37 @@ int refuse(const QString &sentence)
     return EXIT_FAILURE;
 }
 
+// Whether the program goes on: without a system there is nothing to calibrate.
+Result<void> findSystem()
+{
+    using namespace calibration;
+    return InitializeSystem().and_then([](const Paths &paths) -> Result<void> {
+        if (!needsSetup(paths))
+            return {};
+        return checkAlone()
+            .and_then([&] { return readSetup(paths); })
+            .and_then([&](const SystemSetup &setup) {
+                TSetupSystForm window(paths, setup);
+                return widgets::runModal(window) ? Result<void>() : failure({});
+            });
+    });
+}
+
 int run(const QStringList &arguments)
 {
+    if (!calibration::isSystemSetUp()) {
+        if (!calibration::confirm("C:\\DuvEzav.cfg does not exist.  Would you like to set up a new system?"))
+            return EXIT_FAILURE;
+        if (!calibration::isAdministrator())
+            return refuse("You must run as adminstrator.");
+    }
     const auto lock = platform::InstanceLock::tryAcquire("TREVIK_CALIBRATION_MUTEX");
     if (!lock)
         return refuse(lock.error());
     if (!*lock)
         return refuse("Trevik calibration is already running.");
+    if (const auto found = findSystem(); !found)
+        return refuse(found.error());
     const auto paths = calibration::prepareSystem();
     if (!paths)
         return refuse(paths.error());

@@ -26,15 +26,6 @@ Result<void> makeFolders(const Paths &paths)
     return {};
 }
 
-Result<void> checkAlone()
-{
-    if (platform::InstanceLock::isHeld("TvkTest32"))
-        return failure("Please shut down the TvkTest32 program before running Trevik Calibration.");
-    if (platform::isProgramRunning("vazovu5"))
-        return failure({});
-    return {};
-}
-
 // The tabs show only the ranges that a board has; those of range n count from its type on.
 bool hasDefaultSlope(const records::ChParm &channel, int brdType)
 {
@@ -61,6 +52,15 @@ bool isAdministrator()
 {
     const QFileInfo file(platform::nativePath(formats::rootConfigPath));
     return file.exists() ? file.isWritable() : QFileInfo(file.path()).isWritable();
+}
+
+Result<void> checkAlone()
+{
+    if (platform::InstanceLock::isHeld("TvkTest32"))
+        return failure("Please shut down the TvkTest32 program before running Trevik Calibration.");
+    if (platform::isProgramRunning("vazovu5"))
+        return failure({});
+    return {};
 }
 
 Result<Paths> prepareSystem()

@@ -10,7 +10,9 @@ bool isSystemSetUp();
 // Whether this user may set up a system.
 bool isAdministrator();
 
-// Refuses beside a running tester. Makes the folders and files that every system has.
+// Refuses beside a running tester.
+Result<void> checkAlone();
+// The same. Makes the folders and files that every system has.
 Result<Paths> prepareSystem();
 
 // The first channel without a test; nothing when each has one.

@@ -48,5 +48,26 @@ TEST(TesterId, GivesTheCustomersInitials)
     }
 }
 
+TEST(TesterId, IsReadAsDeliveredAndAsWritten)
+{
+    EXPECT_FALSE(readTesterIdentity(folder));
+    test::putFile(folder + "\\ReadMe.txt", "Our tester\r\nCustomer: ACME: Labs\r\n"
+                                           "System Type: S4000\tJob#: <J-12>\tS/N: <678>\r\n"
+                                           "Trevik Software version: 5.1\r\nSystem Description:\r\n\r\n"
+                                           "Ch\tA\r\n1-8\t5\r\n9-16\t2\r\n");
+    TesterIdentity identity = test::must(readTesterIdentity(folder));
+    EXPECT_EQ(identity.customer, "ACME");
+    EXPECT_EQ(identity.software, "Trevik Software version: 5.1");
+    EXPECT_EQ(identity.description, "Ch\tA\r\n1-8\t5");
+
+    test::must(writeTesterIdentity(folder, identity));
+    const TesterIdentity again = test::must(readTesterIdentity(folder));
+    EXPECT_EQ(again.series + again.job + again.serial, "S4000J-12678");
+    EXPECT_EQ(again.description, identity.description);
+    EXPECT_EQ(customerInitials(folder), "ACM");
+    identity.job = "1\t2";
+    EXPECT_FALSE(writeTesterIdentity(folder, identity));
+}
+
 } // namespace
 } // namespace formats
