@@ -85,6 +85,7 @@ private:
     struct Parts;
 
     explicit FormationSystem(std::unique_ptr<Parts> parts);
+    void refreshStartDelay();
 
     std::unique_ptr<Parts> m_parts;
 };

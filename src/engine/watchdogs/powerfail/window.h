@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/processes/instancelock.h"
 #include "widgets/windows/dialog.h"
 
 class QLabel;
@@ -21,6 +22,9 @@ public:
     void display(const PowerFailView &view);
 
 private:
+    // Tells the formation shell that the tester waits for its power.
+    const Result<std::optional<platform::InstanceLock>> m_sign =
+        platform::InstanceLock::tryAcquire("TPowerFailForm");
     std::array<QLabel *, 3> m_lines;
     QPushButton *m_exit;
 };

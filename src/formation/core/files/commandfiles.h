@@ -1,0 +1,31 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <QStringList>
+
+#include <vector>
+
+// The folder in which the tester looks for tests to start.
+namespace formation {
+
+struct CellStart {
+    int channel = 0;
+    QString comment; // the cell's barcode
+};
+
+// In place of whatever the folder still holds of these channels. Returns what went wrong with which.
+QStringList writeCommandFiles(const QString &folder, const std::vector<CellStart> &cells,
+                              const QString &procedure, const QString &testName);
+
+// So that a test that the tester hasn't seen yet doesn't start.
+void removeCommandFiles(const QString &folder, const std::vector<int> &channels);
+
+struct ServedStart {
+    int channel = 0;
+    QString refusal; // empty where the tester gave no reason
+};
+// Those of the channels whose command file is gone.
+std::vector<ServedStart> servedStarts(const QString &folder, const std::vector<int> &channels);
+
+} // namespace formation

@@ -1,0 +1,254 @@
+#include "formation/core/files/trayfiles.h"
+
+#include "formats/formation/gradeprofile.h"
+#include "formats/formation/traylayout.h"
+#include "formats/formation/trayload.h"
+#include "formats/procedure/reader.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace formation {
+namespace {
+
+constexpr char gradeMark[] = "GRADE PROFILE:";
+constexpr char gradeExtension[] = ".QGF";
+
+Result<void> addProcedure(formats::FormationFile &file, const QString &path)
+{
+    if (!platform::fileExists(path))
+        return failure(QString("The procedure %1 does not exist.").arg(path));
+    Result<formats::TReadProcFile> procedure = formats::TReadProcFile::fromFile(path);
+    if (!procedure)
+        return failure(procedure.error());
+    for (records::StepParam row; procedure->Read000(row);)
+        file.procedure.push_back(row);
+    if (file.procedure.size() < 2)
+        return failure(QString("The procedure %1 has no steps.").arg(path));
+    return {};
+}
+
+// The note behind the graded step names its profile.
+QString addGrading(formats::FormationFile &file, const QString &profileFolder)
+{
+    for (size_t row = 1; row < file.procedure.size(); ++row) {
+        const QString note = platform::fieldText(file.procedure[row].Listing).toUpper();
+        if (!note.startsWith(gradeMark))
+            continue;
+        QString name = platform::trim(QStringView(note).sliced(qsizetype(std::strlen(gradeMark))));
+        if (const qsizetype extension = name.indexOf(gradeExtension); extension >= 0)
+            name.truncate(extension + qsizetype(std::strlen(gradeExtension)));
+        const QString path = profileFolder + u'\\' + name;
+        if (!platform::isPlainFileName(name) || !platform::fileExists(path))
+            continue;
+        file.header.GradeStep = records::u16(row - 1);
+        file.GradeName = name;
+        const Result<formats::GradeProfile> profile = formats::readGradeProfile(path);
+        if (!profile)
+            return QString("The cells get no grade: %1 %2").arg(path, profile.error());
+        file.GradeDesc = profile->description;
+        file.gradeLimits = profile->limits;
+        return {};
+    }
+    return {};
+}
+
+// Another tray's cells must never start with this one's.
+Result<std::vector<int>> addLayout(formats::FormationFile &file, const TShellSettings &settings,
+                                   const formats::TTrayPos &place)
+{
+    const auto layout =
+        formats::readTrayLayout(formats::trayLayoutPath(settings.SystemPath, place.TrayLayoutName));
+    if (!layout)
+        return failure(layout.error());
+    std::vector<int> channels;
+    for (const quint16 cell : layout->cells) {
+        if (cell == 0)
+            continue;
+        if (cell > place.Channels)
+            return failure(
+                QString("The tray layout %1 has a cell %2, but the tray location has only %3 channels.")
+                    .arg(place.TrayLayoutName)
+                    .arg(cell)
+                    .arg(place.Channels));
+        channels.push_back(place.StartChannel + cell - 1);
+    }
+    file.TrayDefName = place.TrayLayoutName;
+    file.trayLayout = formats::layoutText(*layout);
+    file.header.TrayDefVersion = layout->hasVersion;
+    file.header.TrayColumns = layout->columns;
+    file.header.TrayRows = layout->rows;
+    file.header.TrayCombined = records::u16(layout->combined.value_or(0));
+    file.header.TrayFirstChan = place.StartChannel;
+    return channels;
+}
+
+void addRegime(formats::FormationFile &file, const TrayStart &start)
+{
+    if (start.run.RegimeName.isEmpty())
+        return;
+    file.RegimeName = start.run.RegimeName;
+    file.header.RegimeStep = start.run.RegimeStep;
+    for (const QString &procedure : formats::decodeTrayLoadFile(start.trayLoadFile).regimeProcedures)
+        file.regimeProcedures += procedure.toUpper() + u'\t';
+}
+
+bool hasDataFiles(const TShellSettings &settings, const QString &testName)
+{
+    const QString active = settings.SystemPath + "\\Active";
+    QStringList folders{active, settings.SystemPath + "\\Archive"};
+    for (const QString &group : platform::findFolders(active, "B*"))
+        folders << active + u'\\' + group;
+    return std::ranges::any_of(folders, [&](const QString &folder) {
+        return std::ranges::any_of(platform::findFiles(folder, "*"), [&](const QString &file) {
+            return file.startsWith(testName + u'.', Qt::CaseInsensitive);
+        });
+    });
+}
+
+} // namespace
+
+QString activeFormationFolder(const QString &systemFolder)
+{
+    return systemFolder + "\\Active\\FormFiles";
+}
+
+QString unprocessedFormationFolder(const QString &systemFolder)
+{
+    return archivedFormationFolder(systemFolder) + "\\Unprocessed";
+}
+
+QString archivedFormationFolder(const QString &systemFolder)
+{
+    return systemFolder + "\\Archive\\FormFiles";
+}
+
+QString stoppedDataFolder(const QString &systemFolder)
+{
+    return activeFormationFolder(systemFolder) + "\\Unprocessed\\DataFiles";
+}
+
+Result<ComposedTray> composeTray(const TShellSettings &settings, const formats::TTrayPos &place,
+                                 const TrayStart &start)
+{
+    const TrayRun &run = start.run;
+    ComposedTray tray{.file = {.CellType = run.CellType,
+                               .SystemID = settings.SystemID,
+                               .MfgCode = run.MfgCode,
+                               .Comment = run.Comment,
+                               .ProcName = run.ProcName,
+                               .ProcDesc = run.ProcDesc,
+                               .TrayBarcode = run.TrayBarcode,
+                               .trayLoadFile = start.trayLoadFile}};
+    formats::TFormFileHdr &header = tray.file.header;
+    header.CellWeight = run.Weight;
+    header.CellVolume = run.Volume;
+    header.CellLength = run.Length;
+    header.CellThickness = run.Thickness;
+    header.CellWidth = run.Width;
+    header.LoadDateTime = run.LoadDateTime;
+    header.StartDateTime = run.StartDateTime;
+    header.TrayNo = place.TrayPosNo;
+    header.CellInfoLevel = records::u16(settings.SafetySettings.CellInfoLevel);
+
+    if (!platform::isPlainFileName(run.ProcName))
+        return failure("Invalid test procedure.");
+    if (const auto added = addProcedure(tray.file, settings.procedureFolder() + u'\\' + run.ProcName); !added)
+        return failure(added.error());
+    tray.warning = addGrading(tray.file, settings.gradeProfileFolder());
+    addRegime(tray.file, start);
+    auto cells = addLayout(tray.file, settings, place);
+    if (!cells)
+        return failure(cells.error());
+    tray.cells = std::move(*cells);
+    return tray;
+}
+
+StartOutcome storeNewTray(const TShellSettings &settings, const formats::FormationFile &file,
+                          const QString &testName)
+{
+    if (!platform::isPlainFileName(testName))
+        return {StartResult::Failed, "Incorrect data file name format."};
+    const QString name = formats::formationFileName(testName, file.header.TrayNo);
+    const QString active = activeFormationFolder(settings.SystemPath);
+    const QStringList folders{active, archivedFormationFolder(settings.SystemPath),
+                              unprocessedFormationFolder(settings.SystemPath)};
+    for (const QString &folder : folders) {
+        if (const auto made = platform::makeFolders(folder); !made)
+            return {StartResult::Failed, made.error()};
+    }
+    if (std::ranges::any_of(
+            folders, [&](const QString &folder) { return platform::fileExists(folder + u'\\' + name); }))
+        return {StartResult::FormationFileExists, {}};
+    if (hasDataFiles(settings, testName))
+        return {StartResult::DataFileExists, {}};
+    const auto stored = platform::replaceFile(active + u'\\' + name, formats::encodeFormationFile(file));
+    return stored ? StartOutcome() : StartOutcome{StartResult::Failed, stored.error()};
+}
+
+std::optional<ActiveTray> findActiveTray(const QString &systemFolder, int TrayPosNo)
+{
+    const QString folder = activeFormationFolder(systemFolder);
+    const QStringList names = platform::findFiles(folder, "*.Tray" + formats::trayNumberExtension(TrayPosNo));
+    if (names.isEmpty())
+        return std::nullopt;
+    const QString name = names.first();
+    ActiveTray tray;
+    tray.run.TestName = name.chopped(formats::formationFileName({}, TrayPosNo).size());
+    const Result<formats::FormationFile> file = formats::readFormationFile(folder + u'\\' + name);
+    if (!file) {
+        tray.problem = QString("%1: %2").arg(name, file.error());
+        return tray;
+    }
+    const formats::TFormFileHdr &header = file->header;
+    tray.run = {.TestName = tray.run.TestName,
+                .ProcName = file->ProcName,
+                .ProcDesc = file->ProcDesc,
+                .ProcSteps = file->stepCount(),
+                .TrayBarcode = file->TrayBarcode,
+                .RegimeName = file->RegimeName,
+                .RegimeStep = header.RegimeStep,
+                .Weight = header.CellWeight,
+                .Volume = header.CellVolume,
+                .Length = header.CellLength,
+                .Thickness = header.CellThickness,
+                .Width = header.CellWidth,
+                .LoadDateTime = header.LoadDateTime,
+                .StartDateTime = header.StartDateTime,
+                .MfgCode = file->MfgCode,
+                .CellType = file->CellType,
+                .Comment = file->Comment};
+    tray.cells = file->cellStatus;
+    return tray;
+}
+
+Result<void> finishFormationFile(const QString &systemFolder, const QString &fileName,
+                                 const std::vector<formats::TFormCellStatus> &cells)
+{
+    const QString path = activeFormationFolder(systemFolder) + u'\\' + fileName;
+    const QString unprocessed = unprocessedFormationFolder(systemFolder);
+    if (platform::fileExists(archivedFormationFolder(systemFolder) + u'\\' + fileName))
+        return failure(QString("%1 is already in the archive.").arg(fileName));
+    // A damaged file goes on too: whoever grades it reports it.
+    (void)formats::writeCellStatus(path, cells);
+    return platform::makeFolders(unprocessed).and_then([&] {
+        return platform::moveFile(path, unprocessed + u'\\' + fileName);
+    });
+}
+
+Result<void> copyChannelData(const TShellSettings &settings, int channel)
+{
+    const formats::ActiveFolder active = settings.activeFolder();
+    const QString target = stoppedDataFolder(settings.SystemPath);
+    if (const auto made = platform::makeFolders(target); !made)
+        return made;
+    for (const QString &name : active.filesOf(channel - 1)) {
+        const auto copied =
+            platform::copyFile(active.folderOf(channel - 1) + u'\\' + name, target + u'\\' + name);
+        if (!copied)
+            return copied;
+    }
+    return {};
+}
+
+} // namespace formation

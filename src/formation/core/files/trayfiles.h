@@ -1,0 +1,44 @@
+#pragma once
+
+#include "formation/core/formationsystem.h"
+#include "formats/formation/formationfile.h"
+
+namespace formation {
+
+// A formation file is active while its tray runs, then unprocessed until its cells are graded, then archived.
+QString activeFormationFolder(const QString &systemFolder);
+QString unprocessedFormationFolder(const QString &systemFolder);
+QString archivedFormationFolder(const QString &systemFolder);
+// Copies of the data files of stopped channels, for the grading.
+QString stoppedDataFolder(const QString &systemFolder);
+
+// The formation file of a tray that is about to start, whole but for the states of its cells. Without a grade
+// profile that can be read the cells get no grade, and `warning` says so.
+struct ComposedTray {
+    formats::FormationFile file;
+    std::vector<int> cells; // from the layout row by row: the channels in the order in which they start
+    QString warning;
+};
+Result<ComposedTray> composeTray(const TShellSettings &settings, const formats::TTrayPos &place,
+                                 const TrayStart &start);
+
+// Refuses a name that was ever used.
+StartOutcome storeNewTray(const TShellSettings &settings, const formats::FormationFile &file,
+                          const QString &testName);
+
+// A tray that was running when the shell ended.
+struct ActiveTray {
+    TrayRun run; // only TestName when the file can't be read
+    std::vector<formats::TFormCellStatus> cells;
+    QString problem;
+};
+std::optional<ActiveTray> findActiveTray(const QString &systemFolder, int TrayPosNo);
+
+// Hands the formation file over to be graded.
+Result<void> finishFormationFile(const QString &systemFolder, const QString &fileName,
+                                 const std::vector<formats::TFormCellStatus> &cells);
+
+// A channel without data has nothing to copy.
+Result<void> copyChannelData(const TShellSettings &settings, int channel);
+
+} // namespace formation

@@ -1,0 +1,300 @@
+#include "formation/core/formationsystem.h"
+
+#include "formation/core/files/channellists.h"
+#include "formation/core/files/combining.h"
+#include "formation/core/files/trayfiles.h"
+#include "formation/core/supervision/supervisor.h"
+#include "formation/core/threads/workthread.h"
+#include "platform/uithread.h"
+
+#include <future>
+
+namespace formation {
+namespace {
+
+using namespace std::chrono_literals;
+
+// Combines the channels as the layout wants it and reads what the tester then has.
+Result<std::vector<ChannelConfig>> configure(const TShellSettings &settings,
+                                             const formats::TSystemLayout &layout)
+{
+    return SetCombConfig(settings.SystemPath, layout, settings.MaxChannels).and_then([&] {
+        return ReadTesterConfig(settings.SystemPath, settings.MaxChannels);
+    });
+}
+
+// The trays that ran when the shell ended run on.
+QStringList GetFormStatus(const TShellSettings &settings, SystemState &state)
+{
+    QStringList problems;
+    for (Tray &tray : state.trays) {
+        const std::optional<ActiveTray> active = findActiveTray(settings.SystemPath, tray.place.TrayPosNo);
+        if (!active)
+            continue;
+        tray.run = active->run;
+        if (!active->problem.isEmpty())
+            problems << active->problem;
+        for (size_t offset = 0; offset < std::min(active->cells.size(), size_t(tray.place.Channels));
+             ++offset) {
+            const size_t channel = tray.place.StartChannel + offset;
+            if (channel >= state.cells.size())
+                break;
+            const formats::TFormCellStatus &stored = active->cells[offset];
+            state.cells[channel].VSafeMaxCheckState = VoltageCheck(stored.VSafeMaxCheckState);
+            state.cells[channel].VSafeMinCheckState = VoltageCheck(stored.VSafeMinCheckState);
+            state.cells[channel].CellState = stored.CellState;
+        }
+    }
+    return problems;
+}
+
+void readMarks(const QString &systemFolder, SystemState &state)
+{
+    for (const auto &[file, mark] :
+         {std::pair(badChannelsFile, &Cell::MarkBad), std::pair(clearedChannelsFile, &Cell::StateCleared)}) {
+        for (const int channel : readChannelList(systemFolder + file)) {
+            if (channel >= 1 && channel < std::ssize(state.cells))
+                state.cells[size_t(channel)].*mark = true;
+        }
+    }
+}
+
+} // namespace
+
+struct FormationSystem::Parts {
+    Parts(const TShellSettings &shellSettings, FormationEvents listeners, TesterLink link)
+        : settings(shellSettings), events(std::move(listeners)), tester(std::move(link))
+    {}
+
+    // For as long as the windows are there.
+    void toUi(std::function<void()> work) const
+    {
+        platform::postToUi([isAlive = std::weak_ptr(alive), work = std::move(work)] {
+            if (isAlive.lock())
+                work();
+        });
+    }
+
+    template<typename... Arguments>
+    std::function<void(Arguments...)>
+    event(std::function<void(Arguments...)> FormationEvents::*listener) const
+    {
+        return [this, listener](Arguments... arguments) {
+            toUi([=, this] {
+                if (events.*listener)
+                    (events.*listener)(arguments...);
+            });
+        };
+    }
+
+    SupervisionPorts ports()
+    {
+        return {.publish =
+                    [this](const SystemState &now) {
+                        toUi([this, now] {
+                            state = now;
+                            if (events.updated)
+                                events.updated();
+                        });
+                    },
+                .log = [this](const QString &text) { toUi([this, text] { log(text); }); },
+                .contactsMove = event(&FormationEvents::contactsMove),
+                .outputSent = event(&FormationEvents::outputSent),
+                .toFiles = [this](std::function<void()> work) { files.post(std::move(work)); },
+                .toSupervision = [this](std::function<void()> work) { supervision.post(std::move(work)); }};
+    }
+
+    void log(const QString &text) const
+    {
+        if (events.logged)
+            events.logged(text);
+    }
+
+    // `work` gets the supervisor on its own thread.
+    void supervise(std::function<void(Supervisor &)> work)
+    {
+        supervision.post([this, work = std::move(work)] { work(*supervisor); });
+    }
+
+    TShellSettings settings;
+    const FormationEvents events;
+    TesterLink tester;
+    std::vector<ChannelConfig> configs;
+    SystemState state;
+    const std::shared_ptr<char> alive = std::make_shared<char>();
+    std::unique_ptr<Supervisor> supervisor; // made and used on the supervision's thread
+    WorkThread files;
+    WorkThread supervision{[this] {
+                               if (supervisor)
+                                   supervisor->tick(Supervisor::Clock::now());
+                           },
+                           100ms};
+};
+
+Result<std::unique_ptr<FormationSystem>> FormationSystem::open(const TShellSettings &settings,
+                                                               const formats::TSystemLayout &layout,
+                                                               FormationEvents events)
+{
+    Result<TesterLink> tester = TesterLink::open(settings.MaxChannels);
+    if (!tester)
+        return failure(tester.error());
+    auto configs = configure(settings, layout);
+    if (!configs)
+        return failure(configs.error());
+    auto parts = std::make_unique<Parts>(settings, std::move(events), *tester);
+    parts->configs = *configs;
+    SystemState state;
+    state.cells.resize(size_t(settings.MaxChannels) + 1);
+    parts->state = withLayout(std::move(state), layout);
+    const QStringList problems = GetFormStatus(settings, parts->state);
+    readMarks(settings.SystemPath, parts->state);
+
+    parts->supervision.post(
+        [shell = parts.get(), settings, configs = std::move(*configs), state = parts->state] {
+            shell->supervisor =
+                std::make_unique<Supervisor>(shell->tester, shell->ports(), settings, configs, state);
+            shell->supervisor->raise(memshare::CombinedChannels);
+        });
+    for (const QString &problem : problems)
+        parts->toUi([shell = parts.get(), problem] { shell->log(problem); });
+    return std::unique_ptr<FormationSystem>(new FormationSystem(std::move(parts)));
+}
+
+FormationSystem::FormationSystem(std::unique_ptr<Parts> parts) : m_parts(std::move(parts)) {}
+
+FormationSystem::~FormationSystem()
+{
+    std::promise<void> commandsAreSent;
+    m_parts->supervision.post([&] { commandsAreSent.set_value(); });
+    commandsAreSent.get_future().wait();
+    m_parts->files.finish();
+    m_parts->supervision.finish();
+}
+
+const TShellSettings &FormationSystem::settings() const
+{
+    return m_parts->settings;
+}
+
+Result<void> FormationSystem::SetIni(const TShellSettings &changed)
+{
+    m_parts->settings = changed;
+    m_parts->supervise([changed](Supervisor &supervisor) { supervisor.setSettings(changed); });
+    return formation::SetIni(changed);
+}
+
+const SystemState &FormationSystem::state() const
+{
+    return m_parts->state;
+}
+
+void FormationSystem::SuspendFormation(Target target)
+{
+    m_parts->supervise([target](Supervisor &supervisor) { supervisor.suspend(target); });
+}
+
+int FormationSystem::safetySuspended(Target target) const
+{
+    const std::vector<Cell> &cells = state().cells;
+    const Tray *tray = state().trayAt(target.tray);
+    int count = 0;
+    for (int channel = 1; channel < std::ssize(cells); ++channel) {
+        const bool isMeant = target.kind == Target::System
+                             || (target.kind == Target::OneTray ? tray && tray->place.has(channel)
+                                                                : channel == target.channel);
+        count += isMeant && cells[size_t(channel)].isSafetySuspended();
+    }
+    return count;
+}
+
+void FormationSystem::ResumeFormation(Target target, bool safetySuspendedToo)
+{
+    refreshStartDelay();
+    m_parts->supervise([=](Supervisor &supervisor) { supervisor.resume(target, safetySuspendedToo); });
+}
+
+void FormationSystem::StopFormation(Target target)
+{
+    m_parts->supervise([target](Supervisor &supervisor) { supervisor.stop(target); });
+}
+
+void FormationSystem::prepareStart(TrayPlace place, std::function<void(bool looked)> done)
+{
+    m_parts->supervise([parts = m_parts.get(), place, done = std::move(done)](Supervisor &supervisor) {
+        const bool looked = supervisor.prepareStart(place);
+        parts->toUi([=] { done(looked); });
+    });
+}
+
+void FormationSystem::StartFormation(TrayPlace place, const TrayStart &start,
+                                     std::function<void(StartOutcome)> done)
+{
+    refreshStartDelay();
+    m_parts->supervise([parts = m_parts.get(), place, start, done = std::move(done)](Supervisor &supervisor) {
+        supervisor.start(place, start,
+                         [=](const StartOutcome &outcome) { parts->toUi([=] { done(outcome); }); });
+    });
+}
+
+// People change it in the file while the shell runs.
+void FormationSystem::refreshStartDelay()
+{
+    TShellSettings &settings = m_parts->settings;
+    if (state().layout.TraySwitch != formats::TraySwitchType::Delayed32To256)
+        return;
+    const int before = std::exchange(settings.StartDelay, readStartDelay(settings));
+    if (settings.StartDelay != before)
+        m_parts->supervise([settings](Supervisor &supervisor) { supervisor.setSettings(settings); });
+}
+
+void FormationSystem::markChannels(const std::vector<Mark> &marks)
+{
+    m_parts->supervise([marks](Supervisor &supervisor) { supervisor.mark(marks); });
+}
+
+void FormationSystem::clearFaults(const std::vector<int> &channels)
+{
+    m_parts->supervise([channels](Supervisor &supervisor) { supervisor.clearFaults(channels); });
+}
+
+Result<void> FormationSystem::applyLayout(const formats::TSystemLayout &layout)
+{
+    if (const auto checked = checkNewLayout(state(), layout); !checked)
+        return checked;
+    auto configs = configure(settings(), layout);
+    if (!configs)
+        return failure(configs.error());
+    m_parts->configs = *configs;
+    m_parts->supervise([layout, configs = std::move(*configs)](Supervisor &supervisor) {
+        supervisor.setLayout(layout, configs);
+        supervisor.raise(memshare::CombinedChannels);
+    });
+    return {};
+}
+
+void FormationSystem::SetDigOut(int board, BoardOutput output)
+{
+    m_parts->supervise([=](Supervisor &supervisor) { supervisor.SetDigOut(board, output); });
+}
+
+void FormationSystem::raise(memshare::Flag flag)
+{
+    m_parts->supervise([flag](Supervisor &supervisor) { supervisor.raise(flag); });
+}
+
+void FormationSystem::FlushToFile()
+{
+    m_parts->files.post([tester = m_parts->tester] { tester.flush(); });
+}
+
+records::chInfoType FormationSystem::channelInfo(int channel) const
+{
+    return m_parts->tester.info(channel);
+}
+
+const ChannelConfig &FormationSystem::channelConfig(int channel) const
+{
+    return m_parts->configs.at(size_t(channel));
+}
+
+} // namespace formation

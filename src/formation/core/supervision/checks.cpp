@@ -1,0 +1,130 @@
+#include "formation/core/supervision/checks.h"
+
+namespace formation {
+namespace {
+
+constexpr int firstModeWithoutVoltage = 27;
+constexpr quint8 subStateWithoutVoltage = 17;
+constexpr quint8 endedByFault = 0x80; // of GOTO_byte1
+
+bool hasVoltage(const records::chInfoType &info)
+{
+    return (info.RF1 & records::modeCodeMask) < firstModeWithoutVoltage && info.RF2 != subStateWithoutVoltage;
+}
+
+// Armed once the voltage has been on the good side, or when the step has run for long enough.
+bool arm(VoltageCheck &check, bool isGood, bool isDue)
+{
+    if (check != VoltageCheck::NotArmed || (!isGood && !isDue))
+        return false;
+    check = VoltageCheck::Armed;
+    return true;
+}
+
+bool fire(VoltageCheck &check, bool isCrossed, quint8 &cellState, CellFault fault)
+{
+    if (check != VoltageCheck::Armed || !isCrossed)
+        return false;
+    check = VoltageCheck::Fired;
+    cellState |= fault;
+    return true;
+}
+
+} // namespace
+
+CellLimits limitsOf(const ChannelConfig &config, const TSafetySettings &safety)
+{
+    constexpr double never = 1e11, shortestDelay = 0.1;
+    const bool isForced = safety.ForceVChecksDelay > shortestDelay && config.timeFactor > 0;
+    return {.VSafeMax = config.countOf(safety.VSafeHi),
+            .VSafeMin = config.countOf(safety.VSafeLo),
+            .VSafeCheckDelay = isForced ? safety.ForceVChecksDelay / config.timeFactor * 6000 : never};
+}
+
+CellCheck checkCell(Cell &cell, const records::chInfoType &info, const CellLimits &limits)
+{
+    // A channel that had lost its power or its board is watched again as soon as it charges on.
+    if (cell.state == ChannelState::Active)
+        cell.CellState &= quint8(~ChannelProblem);
+    if (cell.CellState != 0)
+        return {};
+    if (cell.state == ChannelState::Problem || cell.state == ChannelState::PowerFail
+        || cell.state == ChannelState::NoController)
+        cell.CellState |= ChannelProblem;
+    if (cell.state != ChannelState::Active)
+        return {};
+
+    CellCheck found;
+    if (info.GOTO_byte1 & endedByFault) {
+        cell.CellState |= FaultEnd;
+        found.needsAction = true;
+    }
+    const bool isUsable = hasVoltage(info);
+    const bool isDue = double(info.step_time) > limits.VSafeCheckDelay;
+    found.needsStoring |= arm(cell.VSafeMinCheckState, isUsable && info.voltage > limits.VSafeMin, isDue);
+    found.needsStoring |= arm(cell.VSafeMaxCheckState, isUsable && info.voltage < limits.VSafeMax, isDue);
+    found.needsAction |=
+        isUsable
+        && (fire(cell.VSafeMaxCheckState, info.voltage > limits.VSafeMax, cell.CellState, AboveVSafeHi)
+            || fire(cell.VSafeMinCheckState, info.voltage < limits.VSafeMin, cell.CellState, BelowVSafeLo));
+    return found;
+}
+
+void TrayTally::add(const Cell &cell)
+{
+    const bool isCell = cell.CellState == 0 || (cell.CellState > Empty && cell.CellState <= ChannelProblem);
+    if (cell.state == ChannelState::Blocked || !isCell || cell.StateCleared)
+        return;
+    ++m_counts[size_t(m_powerFail ? ChannelState::PowerFail : cell.state) & 0xFF];
+    ++m_total;
+}
+
+TrayStatus TrayTally::status() const
+{
+    using enum ChannelState;
+    if (all(Available))
+        return TrayStatus::Available;
+    if (all(Active))
+        return TrayStatus::Active;
+    if (all(Suspended))
+        return TrayStatus::Suspended;
+    if (all(Completed))
+        return TrayStatus::Complete;
+    if (all(Problem))
+        return TrayStatus::Problem;
+    if (m_powerFail)
+        return TrayStatus::PowerFail;
+    if (all(NoController))
+        return TrayStatus::NoController;
+    const bool isOutOfReach = any(PowerFail) || any(NoController);
+    if (any(Active) && any(Completed) && !any(Suspended) && !any(Problem) && !isOutOfReach)
+        return TrayStatus::Active;
+    if (any(Completed) && !any(Active) && !isOutOfReach)
+        return TrayStatus::CompleteWithFaults;
+    return TrayStatus::Mixed;
+}
+
+std::optional<SwitchInput> switchInputOf(formats::TraySwitchType type, int StartChannel)
+{
+    using enum formats::TraySwitchType;
+    const int offset = StartChannel == 0 ? 255 : (StartChannel - 1) % 256;
+    switch (type) {
+    case Combined128:
+        return offset == 0 ? SwitchInput{StartChannel, 8} : SwitchInput{StartChannel - 128, 11};
+    case Delayed32To256:
+        if (offset % 32 != 0)
+            return std::nullopt;
+        return SwitchInput{StartChannel - offset, 8 + offset / 32};
+    case Combined64:
+        for (const auto &[place, bit] :
+             {std::pair(0, 8), std::pair(64, 9), std::pair(128, 11), std::pair(192, 12)}) {
+            if (place == offset)
+                return SwitchInput{StartChannel - offset, bit};
+        }
+        return std::nullopt;
+    default:
+        return std::nullopt;
+    }
+}
+
+} // namespace formation

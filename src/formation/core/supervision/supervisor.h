@@ -1,0 +1,132 @@
+#pragma once
+
+#include "formation/core/files/commandfiles.h"
+#include "formation/core/formationsystem.h"
+#include "formation/core/supervision/checks.h"
+#include "formation/core/supervision/outputs.h"
+#include "formation/core/supervision/testerlink.h"
+#include "formats/formation/formationfile.h"
+
+#include <chrono>
+#include <list>
+
+namespace formation {
+
+// The supervision's way to the others. No call waits.
+struct SupervisionPorts {
+    std::function<void(const SystemState &)> publish;
+    std::function<void(const QString &)> log;
+    std::function<void(TrayPlace, int seconds)> contactsMove;
+    std::function<void(int board, BoardOutput)> outputSent;
+    using Work = std::function<void()>;
+    std::function<void(Work)> toFiles; // runs on the file thread, in order
+    std::function<void(Work)> toSupervision;
+};
+
+// Watches the cells and carries out the commands. Owns the state of all trays; used by one thread.
+class Supervisor
+{
+public:
+    using Clock = std::chrono::steady_clock;
+
+    // `state` has the layout's trays with what was found of their runs.
+    Supervisor(TesterLink tester, SupervisionPorts ports, const TShellSettings &settings,
+               std::vector<ChannelConfig> configs, SystemState state);
+
+    void tick(Clock::time_point now); // several times a second
+    void UpdateStatus();              // one look at every cell
+
+    void setSettings(const TShellSettings &settings);
+    void setLayout(const formats::TSystemLayout &layout, std::vector<ChannelConfig> configs);
+
+    void suspend(const Target &target);
+    void resume(const Target &target, bool safetySuspendedToo);
+    void stop(const Target &target);
+
+    bool prepareStart(TrayPlace place);
+    void start(TrayPlace place, const TrayStart &start, const std::function<void(StartOutcome)> &done);
+
+    void mark(const std::vector<FormationSystem::Mark> &marks);
+    void clearFaults(const std::vector<int> &channels);
+
+    void SetDigOut(int board, BoardOutput output);
+    void raise(memshare::Flag flag) { m_tester.raise(flag); }
+
+private:
+    // A tray whose contacts move, and what waits for them.
+    struct TrayWork {
+        std::optional<Clock::time_point> contactsReady;
+        bool opens = false;        // once its cells rest
+        std::vector<int> toResume; // once they are closed
+        std::vector<CellStart> toStart;
+        bool rests = false;      // suspended; a cell whose start was still on its way rests too
+        bool isStarting = false; // its formation file is being written
+        bool isHeld = false;     // suspended before its cells could start
+        bool isStopped = false;  // the same, stopped
+    };
+    // A stop whose data are not all copied yet.
+    struct Stop {
+        std::vector<int> running; // to be copied once they rest
+        int copying = 0;
+        bool hasFailed = false;
+        Clock::time_point patience;
+        std::vector<TrayPlace> trays;
+    };
+
+    std::vector<int> channelsOf(const Target &target) const;
+    std::vector<size_t> traysOf(const Target &target) const; // none for a single channel
+    std::optional<size_t> indexOf(TrayPlace place) const;
+    Cell &cell(int channel) { return m_state.cells[size_t(channel)]; }
+    bool isLaunched(int channel) const;
+    bool canRun(int channel) const;
+
+    void beat();
+    void lookAt(size_t tray, bool powerFail, std::optional<TrayPlace> starting);
+    void readSwitch(Tray &tray) const;
+    void SafetySuspend(size_t tray);
+
+    void suspendChannels(const std::vector<int> &channels);
+    void stopChannels(const std::vector<int> &channels, std::vector<TrayPlace> trays);
+    void waitForContacts(size_t tray);
+    void contactsAreReady(size_t tray);
+    void run(size_t tray);
+    void startCells(size_t tray);
+    void started(TrayPlace place, TrayRun run, std::vector<CellStart> cells);
+
+    void copyStopped();
+    void copied(Stop &stop, int channel, const Result<void> &copy);
+    void endStop(const Stop &stop);
+    bool isBeingStopped(TrayPlace place) const;
+    void FinalizeFormFile(size_t tray);
+
+    void askForUnformed();
+    void reportUnformed(const std::vector<ServedStart> &served);
+
+    TrayOutputs outputsOf(const Tray &tray) const;
+    void sendIf(bool hasChanged, int board);
+    void SetFormStatus(size_t tray);
+    std::vector<formats::TFormCellStatus> cellStatusOf(const Tray &tray) const;
+    void storeClearedChannels();
+    void publish() { m_ports.publish(m_state); }
+
+    TesterLink m_tester;
+    SupervisionPorts m_ports;
+    TShellSettings m_settings;
+    std::vector<ChannelConfig> m_configs;
+    std::vector<CellLimits> m_limits; // by channel
+    SystemState m_state;
+    std::vector<TrayWork> m_work; // by tray, as in m_state
+    std::list<Stop> m_stops;
+    std::vector<int> m_launched; // channels whose start the tester hasn't confirmed
+    std::map<int, int> m_unformedLooks;
+    Clock::time_point m_now{};
+    Clock::time_point m_nextPass{}, m_nextStartCheck{};
+};
+
+// Why the layout can't take the place of the present one: a tray in use would lose its place or its channels.
+Result<void> checkNewLayout(const SystemState &state, const formats::TSystemLayout &layout);
+
+// The trays of a layout, each with the run that its place had in `before`.
+SystemState withLayout(SystemState before, const formats::TSystemLayout &layout);
+
+} // namespace formation

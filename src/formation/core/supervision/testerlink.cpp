@@ -1,0 +1,85 @@
+#include "formation/core/supervision/testerlink.h"
+
+namespace formation {
+
+using namespace memshare;
+
+struct TesterLink::Handle {
+    TMemShareData data{};
+
+    ~Handle() { CloseMemShare(&data); }
+};
+
+Result<TesterLink> TesterLink::open(int channels)
+{
+    auto handle = std::make_shared<Handle>();
+    if (InitMemShare(&handle->data, channels) == failed)
+        return failure("Fatal memory share problem. Program halted!");
+    return TesterLink(std::move(handle));
+}
+
+records::chInfoType TesterLink::info(int channel) const
+{
+    records::chInfoType info{};
+    GetChInfo(&m_handle->data, channel, &info);
+    return info;
+}
+
+ChannelState TesterLink::state(int channel) const
+{
+    quint8 state = 0;
+    GetStateInfo(&m_handle->data, channel, &state);
+    return ChannelState(state);
+}
+
+void TesterLink::request(int channel, RemoteRequest request)
+{
+    ShellRemoteRequest record{};
+    GetRemoteInfo(&m_handle->data, channel, &record);
+    if (request == RemoteRequest::Stop && record.Request == RemoteRequest::Reset)
+        return;
+    record.Channel = channel;
+    record.Request = request;
+    SetRemoteInfo(&m_handle->data, channel, &record);
+}
+
+void TesterLink::raise(Flag flag)
+{
+    quint32 flags = 0;
+    GetFlagsInfo(&m_handle->data, &flags);
+    flags |= flag;
+    SetFlagsInfo(&m_handle->data, &flags);
+}
+
+BoardOutput TesterLink::output(int board) const
+{
+    const auto number = quint8(board);
+    quint8 flag = 0;
+    BoardOutput output;
+    GetOutByte(&m_handle->data, &number, &flag, &output.DigOutByte, &output.BlinkMaskByte);
+    return output;
+}
+
+void TesterLink::send(int board, BoardOutput output)
+{
+    const auto number = quint8(board);
+    const quint8 isNew = 1;
+    SetOutByte(&m_handle->data, &number, &isNew, &output.DigOutByte, &output.BlinkMaskByte);
+    raise(DigitalOutputs);
+}
+
+int TesterLink::beat()
+{
+    qint32 silence = 0;
+    ResetWDShell(&m_handle->data);
+    IncrWDTester(&m_handle->data);
+    GetWDTester(&m_handle->data, &silence);
+    return silence;
+}
+
+void TesterLink::flush() const
+{
+    FlushToFile(&m_handle->data);
+}
+
+} // namespace formation

@@ -1,0 +1,311 @@
+#include "formation/core/files/trayfiles.h"
+#include "formation/core/supervision/supervisor.h"
+#include "formation/core/tests/laboratory.h"
+#include "platform/processes/instancelock.h"
+
+namespace formation {
+namespace {
+
+using memshare::RemoteRequest;
+using testing::ElementsAre, testing::IsEmpty;
+using namespace std::chrono_literals;
+using enum ChannelState;
+
+// The supervisor on this thread, with a clock of its own. The files' work waits until it is let run.
+class Supervision : public testing::Test
+{
+protected:
+    void open()
+    {
+        SystemState state;
+        state.cells.resize(FormationLaboratory::channels + 1);
+        const auto keep = [](auto &list) {
+            return [&list](const std::function<void()> &work) { list.push_back(work); };
+        };
+        supervisor = std::make_unique<Supervisor>(
+            test::must(TesterLink::open(FormationLaboratory::channels)),
+            SupervisionPorts{.publish = [this](const SystemState &published) { now = published; },
+                             .log = [this](const QString &text) { logged << text; },
+                             .contactsMove = [this](TrayPlace, int seconds) { waits << seconds; },
+                             .outputSent = [](int, BoardOutput) {},
+                             .toFiles = keep(fileWork),
+                             .toSupervision = keep(ownWork)},
+            lab.settings,
+            test::must(ReadTesterConfig(lab.settings.SystemPath, FormationLaboratory::channels)),
+            withLayout(state, lab.layout));
+        pass();
+    }
+
+    void pass(std::chrono::milliseconds time = 1s)
+    {
+        clock += time;
+        supervisor->tick(clock);
+    }
+
+    void work()
+    {
+        while (!fileWork.empty() || !ownWork.empty()) {
+            for (const auto &task : std::exchange(fileWork, {}))
+                task();
+            for (const auto &task : std::exchange(ownWork, {}))
+                task();
+        }
+    }
+
+    StartOutcome start(TrayPlace place = {1, 1}, const QString &testName = "CELLS1")
+    {
+        StartOutcome outcome{StartResult::Failed, "not answered"};
+        supervisor->prepareStart(place);
+        supervisor->start(
+            place, {.run = {.TestName = testName, .ProcName = "Form.000"}, .cellBarcodes = {"B1", "B2"}},
+            [&](const StartOutcome &answer) { outcome = answer; });
+        work();
+        return outcome;
+    }
+
+    const Cell &cell(int channel) const { return now.cells[size_t(channel)]; }
+    const Tray &tray(TrayPlace place = {1, 1}) const { return *now.trayAt(place); }
+    QString command(int channel) const
+    {
+        return lab.settings.remoteFolder() + QString::asprintf("\\RemStart.%04d", channel);
+    }
+
+    FormationLaboratory lab;
+    Tester tester;
+    std::unique_ptr<Supervisor> supervisor;
+    Supervisor::Clock::time_point clock{1h};
+    std::vector<std::function<void()>> fileWork, ownWork;
+    SystemState now;
+    QStringList logged;
+    QList<int> waits;
+};
+
+TEST_F(Supervision, SuspendsACellThatCrossesItsSafetyVoltage)
+{
+    struct Case {
+        SafetyAction action;
+        std::vector<int> suspended;
+    };
+    std::vector<int> tray(8), system(16);
+    std::iota(tray.begin(), tray.end(), 1);
+    std::iota(system.begin(), system.end(), 1);
+    for (const Case &c : {Case{SafetyAction::SuspendChannel, {3}}, Case{SafetyAction::StopChannel, {3}},
+                          Case{SafetyAction::SuspendTray, tray}, Case{SafetyAction::SuspendSystem, system},
+                          Case{SafetyAction::None, {}}}) {
+        lab.settings.SafetySettings.VSafeAction = c.action;
+        tester.publishAll(1, 16, Active);
+        open();
+        EXPECT_EQ(cell(3).VSafeMaxCheckState, VoltageCheck::Armed);
+        tester.publish(3, Active, 4.6);
+        pass();
+        EXPECT_EQ(tester.take(RemoteRequest::Stop), c.suspended);
+        EXPECT_EQ(cell(3).VSafeMaxCheckState,
+                  c.action == SafetyAction::None ? VoltageCheck::Fired : VoltageCheck::Handled);
+        pass();
+        EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty());
+    }
+}
+
+TEST_F(Supervision, WatchesACellAgainThatHadLostItsPower)
+{
+    tester.publishAll(1, 16, Active);
+    open();
+    tester.publish(3, PowerFail);
+    pass();
+    EXPECT_EQ(cell(3).CellState, ChannelProblem);
+    tester.publish(3, Active, 4.6);
+    const auto sign = test::must(platform::InstanceLock::tryAcquire("TPowerFailForm"));
+    pass();
+    EXPECT_THAT(tester.take(RemoteRequest::Stop), ElementsAre(3));
+    EXPECT_EQ(tray().GenStatus, TrayStatus::PowerFail);
+}
+
+TEST_F(Supervision, ActsOnAFaultEndAsItsStepAsks)
+{
+    tester.publishAll(1, 16, Active);
+    open();
+    for (const auto &[code, suspended] : {std::pair(0x80, 1), std::pair(0x88, 8), std::pair(0x90, 16)}) {
+        tester.publish(2, Active, 3.7, 0, quint8(code));
+        pass();
+        EXPECT_EQ(std::ssize(tester.take(RemoteRequest::Stop)), suspended) << code;
+        supervisor->resume(Target::system(), true);
+        tester.take(RemoteRequest::Resume);
+    }
+}
+
+TEST_F(Supervision, KeepsASafetyVoltageBeyondTheChannelsRange)
+{
+    const ChannelConfig channel{.parm = {.minV = 0, .maxV = 4.2F}, .timeFactor = 1};
+    EXPECT_EQ(channel.countOf(4.5), 65535);
+    EXPECT_EQ(channel.countOf(-1), 0);
+    EXPECT_EQ((ChannelConfig{.parm = {.minV = 0, .maxV = 5}}.countOf(4.5)), 58982);
+    EXPECT_EQ(limitsOf(channel, {.ForceVChecksDelay = 2}).VSafeCheckDelay, 12000);
+}
+
+TEST_F(Supervision, LeavesCompletedAndEmptyCellsAlone)
+{
+    tester.publishAll(1, 8, Active);
+    tester.publish(1, Completed);
+    tester.publish(2, Available);
+    open();
+    supervisor->suspend(Target::of(TrayPlace{1, 1}));
+    EXPECT_THAT(tester.take(RemoteRequest::Stop), ElementsAre(3, 4, 5, 6, 7, 8));
+    tester.publishAll(3, 8, Suspended);
+    pass();
+    supervisor->resume(Target::of(TrayPlace{1, 1}), false);
+    EXPECT_THAT(tester.take(RemoteRequest::Resume), ElementsAre(3, 4, 5, 6, 7, 8));
+}
+
+TEST_F(Supervision, StartsATrayAndHandsItOver)
+{
+    test::putFile(lab.settings.gradeProfileFolder() + "\\CELLS.QGF", QByteArray::fromHex("000001000100"));
+    open();
+    supervisor->mark({{.channel = 4, .MarkBad = true}});
+    ASSERT_EQ(start().result, StartResult::Started);
+    EXPECT_TRUE(tray().isInUse());
+    EXPECT_EQ(tray().run.ProcSteps, 2);
+    EXPECT_EQ(test::contentOf(command(2)), "Form.000\r\nCELLS1\r\nB2\r\n");
+    EXPECT_FALSE(platform::fileExists(command(4)));
+    const auto file = test::must(formats::readFormationFile(lab.activeFile("CELLS1.Tray.001")));
+    EXPECT_EQ(file.header.GradeStep, 1);
+    EXPECT_EQ(file.cellStatus.at(3).CellState, Empty);
+    EXPECT_EQ(start({2, 1}).result, StartResult::Started); // another tray may have the same test name
+    EXPECT_EQ(start().problem, "Tray location must be ready.");
+
+    // A stop takes back what the tester hasn't seen, and resets each channel once its data are copied.
+    const QString data = lab.settings.SystemPath + "\\Active\\B000\\CELLS1.0001";
+    test::putFile(data, "data");
+    tester.publish(1, Active);
+    supervisor->stop(Target::of(TrayPlace{1, 1}));
+    EXPECT_THAT(tester.take(RemoteRequest::Stop), testing::Contains(1));
+    pass(100ms);
+    work();
+    EXPECT_FALSE(platform::fileExists(command(2)));
+    EXPECT_THAT(tester.take(RemoteRequest::Reset), ElementsAre(2, 3, 4, 5, 6, 7, 8));
+    tester.publish(1, Suspended);
+    pass(100ms);
+    work();
+    EXPECT_THAT(tester.take(RemoteRequest::Reset), ElementsAre(1));
+    EXPECT_EQ(test::contentOf(stoppedDataFolder(lab.settings.SystemPath) + "\\CELLS1.0001"), "data");
+    tester.publish(1, Available);
+    pass();
+    work();
+    pass();
+    EXPECT_TRUE(tray().isReady());
+    EXPECT_TRUE(
+        platform::fileExists(unprocessedFormationFolder(lab.settings.SystemPath) + "\\CELLS1.Tray.001"));
+    EXPECT_EQ(start().result, StartResult::FormationFileExists);
+    EXPECT_EQ(start({1, 1}, "..\\CELLS2").problem, "Incorrect data file name format.");
+}
+
+TEST_F(Supervision, NamesTheCellsThatTheTesterRefused)
+{
+    open();
+    start();
+    for (int channel = 1; channel <= 8; ++channel)
+        test::must(platform::removeFile(command(channel)));
+    test::putFile(lab.settings.remoteFolder() + "\\RemError.0002", "Channel 2 is not available\r\n");
+    tester.publish(1, Active);
+    tester.publishAll(3, 8, Active);
+    for (int second = 0; second < 20; ++second) {
+        pass();
+        work();
+    }
+    EXPECT_THAT(logged, ElementsAre("Not started: channel 2. Channel 2 is not available"));
+}
+
+TEST_F(Supervision, MovesTheContactsInTheirOrder)
+{
+    lab.layout.DigOutOption = 0x0200;
+    lab.layout.TraySwitch = formats::TraySwitchType::Delayed32To256;
+    open();
+    start();
+    EXPECT_EQ(tester.output().DigOutByte, 1);
+    EXPECT_FALSE(platform::fileExists(command(1)));
+    pass(5s);
+    work();
+    EXPECT_TRUE(platform::fileExists(command(1)));
+    tester.publishAll(1, 8, Active);
+    pass();
+
+    supervisor->suspend(Target::of(TrayPlace{1, 1}));
+    EXPECT_EQ(std::ssize(tester.take(RemoteRequest::Stop)), 8);
+    tester.publishAll(1, 8, Suspended);
+    pass(4s);
+    EXPECT_EQ(tester.output().DigOutByte, 1);
+    pass(1s);
+    EXPECT_EQ(tester.output().DigOutByte, 0);
+
+    supervisor->resume(Target::of(TrayPlace{1, 1}), false);
+    EXPECT_EQ(tester.output().DigOutByte, 1);
+    EXPECT_THAT(tester.take(RemoteRequest::Resume), IsEmpty());
+    supervisor->suspend(Target::of(3)); // while the others wait
+    pass(5s);
+    EXPECT_THAT(tester.take(RemoteRequest::Resume), ElementsAre(1, 2, 4, 5, 6, 7, 8));
+    EXPECT_THAT(waits, ElementsAre(5, 5, 5));
+}
+
+TEST_F(Supervision, TakesOverTheOutputsOfRunningTrays)
+{
+    open();
+    supervisor->SetDigOut(1, {0x81, 0x01});
+    open();
+    EXPECT_EQ(now.outputs[1], (BoardOutput{0x81, 0x01}));
+}
+
+TEST_F(Supervision, KeepsARunThroughANewLayout)
+{
+    open();
+    start();
+    formats::TSystemLayout smaller = lab.layout;
+    smaller.TrayColumns = 1;
+    supervisor->setLayout(smaller, std::vector<ChannelConfig>(17));
+    EXPECT_EQ(tray().run.TestName, "CELLS1");
+    EXPECT_FALSE(now.trayAt({2, 1}));
+    smaller.at(1, 1).StartChannel = 2;
+    EXPECT_FALSE(checkNewLayout(now, smaller));
+}
+
+TEST(TrayStatus, FollowsFromTheCells)
+{
+    struct Case {
+        std::vector<ChannelState> states;
+        TrayStatus status;
+    };
+    for (const Case &c :
+         {Case{{}, TrayStatus::Available}, Case{{Completed, Completed}, TrayStatus::Complete},
+          Case{{Active, Completed}, TrayStatus::Active},
+          Case{{Completed, Suspended}, TrayStatus::CompleteWithFaults},
+          Case{{Completed, Problem}, TrayStatus::CompleteWithFaults},
+          Case{{Completed, NoController}, TrayStatus::Mixed}, Case{{Active, Suspended}, TrayStatus::Mixed},
+          Case{{Active, Blocked}, TrayStatus::Active}}) {
+        TrayTally tally(false);
+        for (const ChannelState state : c.states)
+            tally.add({.state = state});
+        EXPECT_EQ(tally.status(), c.status) << testing::PrintToString(c.states.size());
+    }
+}
+
+TEST(TrayOutputs, AreThoseOfTheOption)
+{
+    struct Case {
+        quint16 option;
+        int start;
+        quint8 started, completed, ended;
+    };
+    for (const Case &c :
+         {Case{0x0200, 289, 0x02, 0, 0}, Case{0x0200, 290, 0, 0, 0}, Case{0x0400, 33, 0, 0x02, 0},
+          Case{0x0300, 65, 0, 0x02, 0}, Case{0x0001, 1, 0, 0x21, 0}, Case{0x0004, 129, 0x40, 0, 0}}) {
+        const TrayOutputs outputs(c.option, c.start);
+        BoardOutput output;
+        outputs.start(output);
+        EXPECT_EQ(output.DigOutByte, c.started) << c.option;
+        outputs.changeStatus(TrayStatus::Active, TrayStatus::Complete, false, output);
+        EXPECT_EQ(output.DigOutByte, c.completed) << c.option;
+        outputs.end(output);
+        EXPECT_EQ(output.DigOutByte, c.ended) << c.option;
+    }
+}
+
+} // namespace
+} // namespace formation
