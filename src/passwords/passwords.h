@@ -21,7 +21,8 @@ struct Setting {
 };
 inline constexpr Setting customerService{u"CustomerService", "QWPLTRZN"}; // guards the service commands
 inline constexpr Setting master{u"Master", "quorvin58"};                  // grants the edit permission
-inline constexpr Setting chamberFirmware{u"ChamberFirmware", "drubelnoKQtaw"}; // loads a chamber's firmware
+inline constexpr Setting boardSettings{u"BoardSettingsOverride", "VORNEXglint"}; // against their warnings
+inline constexpr Setting chamberFirmware{u"ChamberFirmware", "drubelnoKQtaw"};   // loads a chamber's firmware
 inline constexpr Setting formationShell{u"FormationShell", "zuplek"}; // until the shell's user sets another
 // Ends the monthly code that opens the ISO verification. Nothing matches until the installation sets it.
 inline constexpr Setting verificationSuffix{u"VerificationSuffix", ""};

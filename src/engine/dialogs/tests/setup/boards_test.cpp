@@ -1,5 +1,4 @@
 #include "engine/base/neighbours/dialogs.h"
-#include "engine/dialogs/boards/boardchoices.h"
 #include "engine/dialogs/boards/boardsaving.h"
 #include "engine/dialogs/boards/r950auxconfig.h"
 #include "engine/dialogs/tests/setup/setupbench.h"
@@ -14,6 +13,7 @@ namespace {
 
 using namespace test;
 using namespace engine::dialogs;
+using namespace boards;
 using enum records::ChannelState;
 using platform::Button;
 using testing::ElementsAre;
@@ -169,7 +169,7 @@ TEST(BoardConfig, EachSystemTypeHasItsTicks)
         SetupBench bench({.systemType = c.systemType});
         bench.bind();
         std::vector<int> found;
-        if (const auto b = withSettings({}, c.settings))
+        if (const auto b = withTiming({}, c.settings))
             found = {b->activeChan, b->minorTic, b->ISO_CONN_USER, b->CHG_CD_USER, b->PWR_OFF_USER};
         EXPECT_EQ(found, c.expected) << c.systemType;
         lookAt(openBoards(bench), QString("SystemType%1").arg(c.systemType));

@@ -1,5 +1,6 @@
-#include "engine/dialogs/boards/timingpanel.h"
+#include "boards/windows/timingpanel.h"
 
+#include "platform/messages.h"
 #include "platform/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
@@ -8,7 +9,7 @@
 #include <QMouseEvent>
 #include <QVBoxLayout>
 
-namespace engine::dialogs {
+namespace boards {
 namespace {
 
 using namespace widgets;
@@ -112,6 +113,25 @@ void TimingPanel::focusOn(DelayField field)
     edit->selectAll();
 }
 
+void TimingPanel::checkDelays(const std::function<double()> &shortestMs)
+{
+    for (QLineEdit *field : {ChgDisDelayEdit, IsoCloseDelayEdit, DacOnDelayEdit}) {
+        connect(field, &QLineEdit::editingFinished, this, [field, shortestMs] {
+            if (!field->isModified())
+                return;
+            field->setModified(false); // the message takes the focus, which finishes the editing again
+            const auto delay = typedNumber(withoutUnit(*field));
+            if (delay && *delay >= shortestMs())
+                return;
+            platform::notify({.text = delay ? "Value cannot be less than Board Speed. Try again"
+                                            : "Invalid Value, try again",
+                              .severity = platform::Severity::Error});
+            field->setFocus();
+            field->selectAll();
+        });
+    }
+}
+
 void TimingPanel::mousePressEvent(QMouseEvent *event)
 {
     if (event->button() == Qt::LeftButton)
@@ -128,4 +148,4 @@ void TimingPanel::showDiagram()
     diagram->open();
 }
 
-} // namespace engine::dialogs
+} // namespace boards

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "engine/dialogs/boards/relaytiming.h"
+#include "boards/setup/relaytiming.h"
 
 #include <QGroupBox>
 
 class QLineEdit;
 class QSpinBox;
 
-namespace engine::dialogs {
+namespace boards {
 
 // The delays of the relay cycle and the lost heartbeat. A click on it opens the board's timing diagram.
 class TimingPanel : public QGroupBox
@@ -20,6 +20,8 @@ public:
     void setTiming(const UserTiming &timing);
     void setDefaults(int brdType);
     void focusOn(DelayField field);
+    // Tells the operator when a delay is left that is no number, or shorter than this.
+    void checkDelays(const std::function<double()> &shortestMs);
 
 protected:
     void mousePressEvent(QMouseEvent *event) override;
@@ -32,4 +34,4 @@ private:
     QSpinBox *lost_heartbeat_SE;
 };
 
-} // namespace engine::dialogs
+} // namespace boards

@@ -1,9 +1,8 @@
-#include "engine/dialogs/boards/relaytiming.h"
+#include "boards/setup/relaytiming.h"
 
-#include "engine/base/stores/debugsettings.h"
 #include "platform/numbers.h"
 
-namespace engine::dialogs {
+namespace boards {
 namespace {
 
 using records::TVBBrdTypeStruct;
@@ -13,9 +12,10 @@ constexpr double lowestIsolationTick = 19;
 constexpr char cycleNotLegal[] = "Relay cycle timing is not legal.";
 
 struct Cycle {
-    Cycle(const TVBBrdTypeStruct &board, double speed)
+    Cycle(const TVBBrdTypeStruct &board, double speed, Heartbeat heartbeat = Heartbeat::InRelayTicks)
         : channels(board.activeChan + 1),
           tickMs(channels == 1 ? 10 : speed),
+          beatMs(heartbeat == Heartbeat::AtBoardSpeed ? speed : tickMs),
           powerOffGap(channels == 1 ? 1 : 3),
           highestTick(channels == 1 ? 106 : 127)
     {}
@@ -24,7 +24,7 @@ struct Cycle {
     double heartbeatStretch() const { return channels == 1 ? 1 : 1.125; }
 
     int channels;
-    double tickMs;
+    double tickMs, beatMs;
     int powerOffGap;
     int highestTick;
 };
@@ -48,11 +48,6 @@ RelayDelays defaultDelays(int brdType)
     return isHBrick(brdType) ? RelayDelays{30, 20, 70} : RelayDelays{30, 30, 30};
 }
 
-bool usesBoardTimingData()
-{
-    return base::ReadDebugIniBool(u"General", u"UseBoardTimingData", false);
-}
-
 tl::expected<void, TimingRefusal> enterDefaultTiming(TVBBrdTypeStruct &board, double speed)
 {
     const Cycle cycle(board, speed);
@@ -67,9 +62,9 @@ tl::expected<void, TimingRefusal> enterDefaultTiming(TVBBrdTypeStruct &board, do
 }
 
 tl::expected<void, TimingRefusal> enterUserTiming(TVBBrdTypeStruct &board, double speed,
-                                                  const UserTiming &timing)
+                                                  const UserTiming &timing, Heartbeat kind)
 {
-    const Cycle cycle(board, speed);
+    const Cycle cycle(board, speed, kind);
     const auto fits = [&](double tick, double lowest) { return tick >= lowest && tick <= cycle.highestTick; };
     const auto refusal = [&](const char *text, DelayField field) {
         return tl::unexpected(TimingRefusal{cycle.channels == 1 ? cycleNotLegal : text, field});
@@ -86,7 +81,7 @@ tl::expected<void, TimingRefusal> enterUserTiming(TVBBrdTypeStruct &board, doubl
         return refusal("CHG/DIS delay is not legal.", DelayField::ChgDis);
 
     const double beats =
-        timing.lostHeartbeatSeconds * cycle.channels / 8.0 / cycle.tickMs / cycle.heartbeatStretch() * 1000;
+        timing.lostHeartbeatSeconds * cycle.channels / 8.0 / cycle.beatMs / cycle.heartbeatStretch() * 1000;
     const std::optional<quint16> heartbeat = platform::roundTo<quint16>(std::trunc(beats));
     if (!heartbeat)
         return tl::unexpected(TimingRefusal{"Lost heartbeat is too long for this board speed."});
@@ -96,15 +91,15 @@ tl::expected<void, TimingRefusal> enterUserTiming(TVBBrdTypeStruct &board, doubl
     return {};
 }
 
-UserTiming storedTiming(const TVBBrdTypeStruct &board, double speed)
+UserTiming storedTiming(const TVBBrdTypeStruct &board, double speed, Heartbeat heartbeat)
 {
-    const Cycle cycle(board, speed);
+    const Cycle cycle(board, speed, heartbeat);
     const double seconds =
-        cycle.tickMs * (board.DL_lost_heartbeat * 8) / cycle.channels * cycle.heartbeatStretch() / 1000;
+        cycle.beatMs * (board.DL_lost_heartbeat * 8) / cycle.channels * cycle.heartbeatStretch() / 1000;
     return {{.chgDis = (board.PWR_OFF_USER - board.CHG_CD_USER) * cycle.tickMs,
              .isoClose = (board.CHG_CD_USER - board.ISO_CONN_USER) * cycle.tickMs,
              .dacOn = (board.ISO_CONN_USER - dacOnTick) * cycle.tickMs},
             platform::roundTo<int>(seconds).value_or(0)};
 }
 
-} // namespace engine::dialogs
+} // namespace boards

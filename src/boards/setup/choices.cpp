@@ -1,11 +1,9 @@
-#include "engine/dialogs/boards/boardchoices.h"
+#include "boards/setup/choices.h"
 
-#include "engine/base/state/shared.h"
 #include "platform/numbers.h"
 #include "platform/oneof.h"
-#include "widgets/fields/form.h"
 
-namespace engine::dialogs {
+namespace boards {
 namespace {
 
 using platform::isOneOf;
@@ -13,26 +11,21 @@ using platform::isOneOf;
 constexpr std::pair<SpecialDevice, QStringView> deviceNames[] = {
     {Smb, u"SMB"}, {DigitalIo, u"Dig I/O"}, {PassiveSmb, u"Passive SMB"}};
 
-int systemType()
-{
-    return base::settings().SystemType;
-}
-
 struct SpeedRange {
     double lowest, highest; // ms
 };
 
-std::optional<SpeedRange> usualSpeeds(int channels)
+std::optional<SpeedRange> usualSpeeds(int systemType, int channels)
 {
-    if (systemType() == 5)
+    if (systemType == 5)
         return SpeedRange{2, 200};
-    switch (hasVariableBoards() ? channels : 0) {
+    switch (hasVariableBoards(systemType) ? channels : 0) {
     case 1:
         return SpeedRange{2, 50};
     case 2:
         return SpeedRange{5, 50};
     case 4:
-        return SpeedRange{4.6, systemType() == 0 ? 50.0 : 100.0};
+        return SpeedRange{4.6, systemType == 0 ? 50.0 : 100.0};
     case 8:
         return SpeedRange{10, 200};
     default:
@@ -42,21 +35,21 @@ std::optional<SpeedRange> usualSpeeds(int channels)
 
 } // namespace
 
-bool hasVariableBoards()
+bool hasVariableBoards(int systemType)
 {
-    return isOneOf(systemType(), 0, 6, 7);
+    return isOneOf(systemType, 0, 6, 7);
 }
 
-bool hasPulseMode(int channels)
+bool hasPulseMode(int systemType, int channels)
 {
-    return systemType() == 0 && isOneOf(channels, 2, 4, 8);
+    return systemType == 0 && isOneOf(channels, 2, 4, 8);
 }
 
-QStringList channelCountChoices()
+QStringList channelCountChoices(int systemType)
 {
-    if (hasVariableBoards())
+    if (hasVariableBoards(systemType))
         return {"1", "2", "4", "8"};
-    switch (systemType()) {
+    switch (systemType) {
     case 1:
         return {"256"};
     case 3:
@@ -69,15 +62,15 @@ QStringList channelCountChoices()
     }
 }
 
-QStringList boardTypeChoices(int channels)
+QStringList boardTypeChoices(int systemType, int channels)
 {
-    if (hasVariableBoards()) {
+    if (hasVariableBoards(systemType)) {
         return QStringList(channels == 1 ? QStringList{"3: MR high speed", "4: SR high speed"}
                                          : QStringList{"0: Single range", "1: Multi range"})
                << "6: H3 brick"
                << "7: H2 brick";
     }
-    switch (systemType()) {
+    switch (systemType) {
     case 1:
     case 5:
         return {"0"};
@@ -90,23 +83,28 @@ QStringList boardTypeChoices(int channels)
     }
 }
 
-int boardTypeIndex(int channels, int brdType)
+int boardTypeIndex(int systemType, const QStringList &choices, int brdType)
 {
-    if (hasVariableBoards() && isOneOf(brdType, 0, 4))
-        brdType = channels == 1 ? 4 : 0;
-    else if (hasVariableBoards() && isOneOf(brdType, 1, 3))
-        brdType = channels == 1 ? 3 : 1;
-    const QStringList types = boardTypeChoices(channels);
-    const auto found =
-        std::ranges::find(types, brdType, [](const QString &item) { return item.front().digitValue(); });
-    return found == types.end() ? -1 : int(found - types.begin());
+    // Boards of one channel have types of their own for the same ranges.
+    constexpr std::pair<int, int> alike[] = {{0, 4}, {1, 3}};
+    const auto indexOf = [&](int type) {
+        const auto found =
+            std::ranges::find(choices, type, [](const QString &item) { return item.front().digitValue(); });
+        return found == choices.end() ? -1 : int(found - choices.begin());
+    };
+    int index = indexOf(brdType);
+    for (const auto &[several, single] : alike) {
+        if (index < 0 && hasVariableBoards(systemType) && isOneOf(brdType, several, single))
+            index = indexOf(brdType == several ? single : several);
+    }
+    return index;
 }
 
-QStringList specialDeviceChoices()
+QStringList specialDeviceChoices(int systemType)
 {
-    if (hasVariableBoards())
+    if (hasVariableBoards(systemType))
         return {"None", "Dig I/O", "Passive SMB"};
-    return isOneOf(systemType(), 4, 5) ? QStringList{"None", "Dig I/O"} : QStringList();
+    return isOneOf(systemType, 4, 5) ? QStringList{"None", "Dig I/O"} : QStringList();
 }
 
 QString specialDeviceName(QChar code)
@@ -127,10 +125,10 @@ SpecialDevice specialDeviceCode(const QString &name)
     return NoDevice;
 }
 
-QString speedText(const records::TVBBrdTypeStruct &board)
+QString speedText(int systemType, const records::TVBBrdTypeStruct &board)
 {
     const double roundMs = (board.activeChan + 1) * board.minorTic / 1000.0;
-    switch (systemType()) {
+    switch (systemType) {
     case 1:
         return "500";
     case 2:
@@ -146,22 +144,23 @@ QString speedText(const records::TVBBrdTypeStruct &board)
 
 Result<double> readSpeed(const QString &text)
 {
-    if (const std::optional<double> speed = widgets::typedNumber(text))
+    const auto speed = platform::parseFloat(QString(text).replace(u',', u'.'));
+    if (speed && std::isfinite(*speed))
         return *speed;
     return failure(text + " is not a number.");
 }
 
-Result<void> checkSpeed(const QString &text, int channels)
+Result<void> checkSpeed(int systemType, const QString &text, int channels)
 {
     constexpr double tolerance = 0.0001;
     return readSpeed(text).and_then([&](double speed) -> Result<void> {
-        if (systemType() == 1 && text != u"500")
+        if (systemType == 1 && text != u"500")
             return failure("Only 500 is legal input.");
-        if (systemType() == 3 && text != u"50")
+        if (systemType == 3 && text != u"50")
             return failure("Only 50 is legal input.");
-        if (systemType() == 4 && text != u"50" && text != u"60")
+        if (systemType == 4 && text != u"50" && text != u"60")
             return failure("Only 50 and 60 are legal entries.");
-        const std::optional<SpeedRange> usual = usualSpeeds(channels);
+        const std::optional<SpeedRange> usual = usualSpeeds(systemType, channels);
         if (!usual || (speed >= usual->lowest - tolerance && speed <= usual->highest))
             return {};
         return failure(
@@ -169,4 +168,4 @@ Result<void> checkSpeed(const QString &text, int channels)
     });
 }
 
-} // namespace engine::dialogs
+} // namespace boards

@@ -7,7 +7,7 @@
 
 // The relay cycle of a board: from power off over the change of direction and the closing of the isolation
 // relay to power on. The operator thinks in milliseconds, the board in ticks counted down.
-namespace engine::dialogs {
+namespace boards {
 
 inline constexpr quint8 userTimingFlag = 2; // of a board's SWFlags
 
@@ -29,13 +29,15 @@ struct TimingRefusal {
 
 bool isHBrick(int brdType);
 RelayDelays defaultDelays(int brdType);
-// The switch in Debug.ini.
-bool usesBoardTimingData();
+// Only matters on boards of one channel, whose relay cycle doesn't follow their speed.
+enum class Heartbeat { InRelayTicks, AtBoardSpeed };
 
 // All of these take the type and the channel count from `board`; `speed` is the number in the speed field.
 tl::expected<void, TimingRefusal> enterDefaultTiming(records::TVBBrdTypeStruct &board, double speed);
 tl::expected<void, TimingRefusal> enterUserTiming(records::TVBBrdTypeStruct &board, double speed,
-                                                  const UserTiming &timing);
-UserTiming storedTiming(const records::TVBBrdTypeStruct &board, double speed);
+                                                  const UserTiming &timing,
+                                                  Heartbeat heartbeat = Heartbeat::InRelayTicks);
+UserTiming storedTiming(const records::TVBBrdTypeStruct &board, double speed,
+                        Heartbeat heartbeat = Heartbeat::InRelayTicks);
 
-} // namespace engine::dialogs
+} // namespace boards
