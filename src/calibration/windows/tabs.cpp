@@ -1,3 +1,4 @@
+#include "calibration/windows/boards/boardtab.h"
 #include "calibration/windows/channels/channeltab.h"
 
 namespace calibration {
@@ -6,7 +7,7 @@ std::span<const TabEntry> tabEntries()
 {
     static constexpr TabEntry entries[] = {
         {"Channel Settings", makeChannelTab},
-        {"Controller Board Settings", nullptr},
+        {"Controller Board Settings", makeBoardTab},
         {"Calibrate", nullptr},
         {"Calibration Settings", nullptr},
         {"Verification Settings", nullptr},

@@ -1,30 +1,93 @@
 #include "calibration/core/boards/assignment.h"
 
+#include "boards/frame.h"
 #include "formats/config/defaults.h"
-#include "platform/oneof.h"
+#include "formats/config/fileset.h"
 #include "records/system.h"
 
 namespace calibration {
 namespace {
 
+// The channel whose records each channel gets; none for a new one.
+using Sources = std::vector<std::optional<int>>;
+
 template<typename T>
-platform::Array<T> arranged(const RecordTable<T> &table, const std::vector<std::optional<int>> &sources,
-                            const std::function<T(int)> &defaultOf)
+QByteArray arranged(const RecordTable<T> &table, const Sources &sources,
+                    const std::function<T(int)> &defaultOf, const std::function<void(int, T &)> &change = {})
 {
-    platform::Array<T> records;
+    QByteArray bytes;
     for (int channel = 0; const auto &source : sources) {
-        records.push_back(source ? table[*source] : defaultOf(channel));
+        T record = source ? table[*source] : defaultOf(channel);
+        if (change)
+            change(channel, record);
+        bytes.append(platform::bytesOf(record));
         ++channel;
     }
-    return records;
+    return bytes;
 }
 
-// The channel whose records each channel gets.
-std::vector<std::optional<int>> sourcesOf(const Tester &tester, const Assignment &assignment,
-                                          Constants constants)
+// Only the tester program knows these, and it makes those that are missing.
+struct ForeignFile {
+    const char *name;
+    int recordSize;
+    char ofNewChannel;
+};
+constexpr ForeignFile foreignFiles[] = {{"PositionEXT.dat", sizeof(records::PositionDataExt), 0},
+                                        {"VoltDivSpec.dat", 40, 0},
+                                        {"SWDigXref.cfg", sizeof(records::TSWDigXref), char(0xFF)},
+                                        {"combCh.cfg", sizeof(records::StoredCombChan), 0},
+                                        {"chPos.dat", 116, 0}};
+
+QByteArray arranged(const QByteArray &stored, const ForeignFile &file, const Sources &sources)
+{
+    QByteArray bytes;
+    for (const auto &source : sources) {
+        const QByteArray record =
+            source ? stored.mid(qsizetype(*source) * file.recordSize, file.recordSize) : QByteArray();
+        bytes += record.leftJustified(file.recordSize, file.ofNewChannel);
+    }
+    return bytes;
+}
+
+// Pairs of a channel and one of its auxiliary inputs, in the order of the channels.
+QByteArray renumberedInputs(const QByteArray &stored, const Sources &sources)
+{
+    using Entry = std::array<quint16, 2>;
+    QByteArray bytes;
+    for (quint16 channel = 0; const auto &source : sources) {
+        for (qsizetype at = 0; source && at + qsizetype(sizeof(Entry)) <= stored.size();
+             at += sizeof(Entry)) {
+            const auto entry = platform::valueAt<Entry>(stored, at);
+            if (entry[0] == *source)
+                bytes.append(platform::bytesOf(Entry{channel, entry[1]}));
+        }
+        ++channel;
+    }
+    return bytes;
+}
+
+// Lines of an analyzer, its multiplexer's channel and the tester's channel from 1, or 0.
+QByteArray renumberedAnalyzers(const QByteArray &stored, const Sources &sources)
+{
+    QByteArrayList lines = stored.split('\n');
+    for (QByteArray &line : lines) {
+        QByteArrayList fields = line.split('\t');
+        bool isNumber = false;
+        const int channel = fields.last().trimmed().toInt(&isNumber) - 1;
+        if (fields.size() != 3 || !isNumber || channel < 0)
+            continue;
+        const auto found = std::ranges::find(sources, std::optional(channel));
+        const auto number = found == sources.end() ? 0 : found - sources.begin() + 1;
+        fields.last() = QByteArray::number(qint64(number)) + (line.endsWith('\r') ? "\r" : "");
+        line = fields.join('\t');
+    }
+    return lines.join('\n');
+}
+
+Sources sourcesOf(const Tester &tester, const Assignment &assignment, Constants constants)
 {
     const Assignment before = storedAssignment(tester);
-    std::vector<std::optional<int>> sources;
+    Sources sources;
     for (int channel = 0; const ChannelPlace &place : assignment) {
         std::optional<int> source;
         const auto found = std::ranges::find(before, place);
@@ -38,6 +101,50 @@ std::vector<std::optional<int>> sourcesOf(const Tester &tester, const Assignment
     return sources;
 }
 
+// Everything that counts by channel, with System.ini.
+Result<std::vector<formats::NewContent>>
+arrangedFiles(const Tester &tester, const Sources &sources,
+              const std::function<void(int, records::ExtParam &)> &place)
+{
+    const int type = tester.settings.SystemType;
+    for (const auto &readable :
+         {tester.ChParms.checkReadable(), tester.ExtParams.checkReadable(), tester.PosData.checkReadable()}) {
+        if (!readable)
+            return failure(readable.error());
+    }
+    std::vector<formats::NewContent> files{
+        {"ChData.cfg", arranged<records::ChParm>(tester.ChParms, sources, formats::defaultChannel)},
+        {"Ext.cfg", arranged<records::ExtParam>(
+                        tester.ExtParams, sources,
+                        [&](int channel) { return formats::defaultExtension(type, channel); }, place)},
+        {"Position.dat", arranged<records::PositionData>(tester.PosData, sources,
+                                                         [](int) { return records::PositionData{}; })}};
+    const auto add = [&](const QString &name, const auto &arrange) -> Result<void> {
+        const QString path = tester.paths().SystemPath + u'\\' + name;
+        if (platform::isMissing(path))
+            return {};
+        return platform::readFile(path).map([&](const QByteArray &stored) {
+            files.push_back({name, arrange(stored)});
+        });
+    };
+    Result<void> added = add("AuxAssignment.dat", [&](const QByteArray &stored) {
+                             return renumberedInputs(stored, sources);
+                         }).and_then([&] {
+        return add("FRAAssign.cfg",
+                   [&](const QByteArray &stored) { return renumberedAnalyzers(stored, sources); });
+    });
+    for (const ForeignFile &file : foreignFiles) {
+        added = added.and_then([&] {
+            return add(file.name, [&](const QByteArray &stored) { return arranged(stored, file, sources); });
+        });
+    }
+    return added.and_then([&] { return withMaxChannels(tester.paths().SystemPath, int(sources.size())); })
+        .map([&](const QByteArray &ini) {
+            files.push_back({"System.ini", ini});
+            return files;
+        });
+}
+
 } // namespace
 
 Assignment storedAssignment(const Tester &tester)
@@ -48,11 +155,15 @@ Assignment storedAssignment(const Tester &tester)
     return assignment;
 }
 
+int lastPosition(const Tester &tester, const records::BrdTypeStruct &board)
+{
+    const int last = tester.positionsPerBoard() - 1;
+    return boards::hasWideBoards(tester.settings.SystemType) ? last : std::min<int>(board.activeChan, last);
+}
+
 int lastPosition(const Tester &tester, int board)
 {
-    return platform::isOneOf(tester.settings.SystemType, 1, 2, 3)
-               ? tester.positionsPerBoard() - 1
-               : std::min<int>(tester.BrdTypes[board].activeChan, tester.positionsPerBoard() - 1);
+    return lastPosition(tester, tester.BrdTypes[board]);
 }
 
 Assignment defaultAssignment(const Tester &tester)
@@ -70,7 +181,7 @@ Assignment defaultAssignment(const Tester &tester)
     return assignment;
 }
 
-Result<Assignment> AdjustChanAssn(const Tester &tester, int board, int last)
+Result<Assignment> AdjustChanAssn(const Tester &tester, const Assignment &present, int board, int last)
 {
     for (int channel = 0; channel < tester.channelCount(); ++channel) {
         if (tester.holdsTest(channel))
@@ -89,7 +200,7 @@ Result<Assignment> AdjustChanAssn(const Tester &tester, int board, int last)
     Assignment assignment;
     std::vector<bool> isTaken(std::size_t(last + 1), false);
     std::size_t afterBoard = 0;
-    for (const ChannelPlace &place : storedAssignment(tester)) {
+    for (const ChannelPlace &place : present) {
         if (place.board == board && place.position > last)
             continue;
         assignment.push_back(place);
@@ -134,44 +245,24 @@ Result<void> saveAssignment(Tester &tester, const Assignment &assignment, Consta
 {
     if (const auto checked = checkAssignment(tester, assignment); !checked)
         return checked;
-    const int type = tester.settings.SystemType;
-    const auto sources = sourcesOf(tester, assignment, constants);
-    const auto parms = arranged<records::ChParm>(tester.ChParms, sources, formats::defaultChannel);
-    auto exts = arranged<records::ExtParam>(
-        tester.ExtParams, sources, [&](int channel) { return formats::defaultExtension(type, channel); });
-    const auto positions =
-        arranged<records::PositionData>(tester.PosData, sources, [](int) { return records::PositionData{}; });
-    for (int channel = 0; const ChannelPlace &place : assignment) {
-        exts[channel].BrdNr = records::i16(place.board);
-        exts[channel].BrdPos = records::i16(place.position);
-        ++channel;
+    const auto place = [&](int channel, records::ExtParam &ext) {
+        ext.BrdNr = records::i16(assignment[std::size_t(channel)].board);
+        ext.BrdPos = records::i16(assignment[std::size_t(channel)].position);
+    };
+    const int count = int(assignment.size());
+    if (constants == Constants::StayWithChannel && count == tester.channelCount()) {
+        auto exts = tester.ExtParams.all();
+        for (int channel = 0; channel < count; ++channel)
+            place(channel, exts[channel]);
+        return tester.ExtParams.replaceAll(exts).map([&] { tester.mapChannels(); });
     }
 
-    const auto oldParms = tester.ChParms.all();
-    const auto oldExts = tester.ExtParams.all();
-    const auto oldPositions = tester.PosData.all();
-    const bool onlyPlaces = constants == Constants::StayWithChannel && exts.count() == oldExts.count();
-    const auto saved = tester.ExtParams.replaceAll(exts).and_then([&]() -> Result<void> {
-        if (onlyPlaces)
-            return {};
-        return tester.ChParms.replaceAll(parms)
-            .and_then([&] { return tester.PosData.replaceAll(positions); })
-            .and_then([&] { return saveMaxChannels(tester.paths().SystemPath, exts.count()); });
-    });
-    if (!saved) {
-        std::ignore = tester.ExtParams.replaceAll(oldExts);
-        if (!onlyPlaces) {
-            std::ignore = tester.ChParms.replaceAll(oldParms);
-            std::ignore = tester.PosData.replaceAll(oldPositions);
-        }
-        return saved;
-    }
-    if (exts.count() != tester.settings.MaxChannels) {
-        tester.settings.MaxChannels = exts.count();
-        tester.reloadTables();
-    }
-    tester.mapChannels();
-    return {};
+    const auto files = arrangedFiles(tester, sourcesOf(tester, assignment, constants), place);
+    if (!files)
+        return failure(files.error());
+    const auto saved = formats::replaceTogether(tester.paths().SystemPath, *files);
+    const auto loaded = tester.load(Paths(tester.paths()));
+    return saved ? loaded.map([](const QStringList &) {}) : saved;
 }
 
 } // namespace calibration

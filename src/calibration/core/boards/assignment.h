@@ -16,10 +16,11 @@ Assignment storedAssignment(const Tester &tester);
 Assignment defaultAssignment(const Tester &tester);
 // How many positions the board has, from 0 to this one.
 int lastPosition(const Tester &tester, int board);
+int lastPosition(const Tester &tester, const records::BrdTypeStruct &board);
 
-// The stored assignment, after the board has got or lost positions: its new activeChan is `last`. The other
-// boards keep theirs. Fails when that can't be, and on a tester with tests or combined channels.
-Result<Assignment> AdjustChanAssn(const Tester &tester, int board, int last);
+// `present` after the board has got or lost positions: its new activeChan is `last`. The other boards keep
+// theirs. Fails when that can't be, and on a tester with tests or combined channels.
+Result<Assignment> AdjustChanAssn(const Tester &tester, const Assignment &present, int board, int last);
 
 // Each place exists and serves one channel only.
 Result<void> checkAssignment(const Tester &tester, const Assignment &assignment);
@@ -28,7 +29,7 @@ enum class Constants {
     StayWithChannel, // what somebody assigns by hand
     MoveWithPlace,   // a suggestion of AdjustChanAssn; new places have default ones
 };
-// The number of channels follows. All files, or none.
+// The number of channels follows, and with it all files that count by channel, or none.
 Result<void> saveAssignment(Tester &tester, const Assignment &assignment, Constants constants);
 
 } // namespace calibration

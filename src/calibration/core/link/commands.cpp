@@ -62,6 +62,15 @@ Result<void> Commands::checkChannel(int channel) const
     return {};
 }
 
+Result<void> Commands::checkBoard(int board) const
+{
+    for (const int channel : m_tester.channelsOf(board)) {
+        if (const auto checked = checkChannel(channel); !checked)
+            return checked;
+    }
+    return {};
+}
+
 void Commands::stop(int channel, Done done)
 {
     if (const auto checked = checkChannel(channel); !checked) {
@@ -100,18 +109,22 @@ void Commands::sendCalibrations(const std::vector<int> &channels, Done done)
     // The boards one after the other, so that a failure names the right one.
     const auto waiting = std::make_shared<std::deque<int>>(channels.begin(), channels.end());
     std::erase_if(*waiting, [this](int channel) { return !checkChannel(channel); });
-    const auto sendOne = [this, waiting, done](const auto &self) -> void {
+    const auto outcome = std::make_shared<Result<void>>(); // the first failure; the other boards get theirs
+    const auto sendOne = [this, waiting, outcome, done](const auto &self) -> void {
         if (waiting->empty())
-            return done ? done({}) : void();
+            return done ? done(*outcome) : void();
         const int channel = waiting->front();
         waiting->pop_front();
         std::vector<Request> requests;
         addCalibration(requests, channel);
-        run(m_tester.boardOf(channel), std::move(requests), [self, done](const Result<void> &sent) {
-            if (sent)
-                self(self);
-            else if (done)
-                done(sent);
+        const int board = m_tester.boardOf(channel);
+        run(board, std::move(requests), [this, self, waiting, outcome, board](const Result<void> &sent) {
+            if (!sent) {
+                std::erase_if(*waiting, [&](int other) { return m_tester.boardOf(other) == board; });
+                if (*outcome)
+                    *outcome = sent;
+            }
+            self(self);
         });
     };
     sendOne(sendOne);
@@ -119,17 +132,23 @@ void Commands::sendCalibrations(const std::vector<int> &channels, Done done)
 
 void Commands::configure(int board, Done done)
 {
-    run(board, {configurationOf(board)}, std::move(done));
+    const auto leaveToTester = [this, board, done](const Result<void> &outcome) {
+        const auto left =
+            outcome ? outcome : forgetBinFooter(m_tester, board).and_then([&] { return outcome; });
+        if (done)
+            done(left);
+    };
+    if (const auto checked = checkBoard(board); !checked)
+        return leaveToTester(checked);
+    run(board, {configurationOf(board)}, leaveToTester);
 }
 
-void Commands::loadFirmware(int board, Done done)
+Result<std::vector<MsgType>> Commands::firmwareOf(int board) const
 {
     const int type = m_tester.settings.SystemType;
     if (isOneOf(type, 6, 7))
-        return done(failure(
-            QString("The board with address %1 asks for its firmware. On this system only the tester program "
-                    "can load it.")
-                .arg(board)));
+        return failure(QString("Only the tester program can load the firmware of the board with address %1.")
+                           .arg(board));
     records::TVBBrdTypeStruct record{};
     if (m_tester.BrdTypes.has(board))
         BrdTypeToVB(m_tester.BrdTypes[board], record);
@@ -137,9 +156,17 @@ void Commands::loadFirmware(int board, Done done)
         m_tester.paths().TrevikPath + u'\\'
         + (m_tester.BrdTypes.has(board) ? boards::channelBoardImage(type, record, m_link.isOnUdp(board))
                                         : boards::auxBoardImage);
-    const auto frames = boards::fileFrames(board, image);
-    if (!frames || frames->empty())
-        return done(failure(frames ? image + " is empty." : frames.error()));
+    return boards::fileFrames(board, image).and_then([&](std::vector<MsgType> frames) {
+        return frames.empty() ? Result<std::vector<MsgType>>(failure(image + " is empty."))
+                              : std::move(frames);
+    });
+}
+
+void Commands::loadFirmware(int board, Done done)
+{
+    const auto frames = firmwareOf(board);
+    if (!frames)
+        return done(failure(frames.error()));
     if (const auto forgotten = forgetBinFooter(m_tester, board); !forgotten)
         return done(forgotten);
 
@@ -153,7 +180,7 @@ void Commands::loadFirmware(int board, Done done)
         [this, board, done](const Result<void> &) {
             if (!m_tester.BrdTypes.has(board))
                 return done({});
-            configure(board, [this, board, done](const Result<void> &configured) {
+            run(board, {configurationOf(board)}, [this, board, done](const Result<void> &configured) {
                 if (configured)
                     sendCalibrations(m_tester.channelsOf(board), done);
                 else
@@ -161,6 +188,34 @@ void Commands::loadFirmware(int board, Done done)
             });
         },
         AfterFailure::GoOn);
+}
+
+void Commands::reloadFirmware(int board, Done done)
+{
+    const auto checked =
+        forgetBinFooter(m_tester, board).and_then([&] { return checkBoard(board); }).and_then([&] {
+            return firmwareOf(board).map([](const auto &) {});
+        });
+    if (!checked)
+        return done(checked);
+    run(board, {{.message = boards::boardRequest(board, boards::resetCommand), .attempts = 1}},
+        [this, board, done](const Result<void> &) { awaitLoader(board, 100, done); });
+}
+
+// A running board would take the blocks of its firmware for orders.
+void Commands::awaitLoader(int board, int attempts, const Done &done)
+{
+    if (attempts == 0)
+        return done(
+            failure(QString("The board with address %1 did not ask for its firmware after a reset, so "
+                            "it got none.")
+                        .arg(board)));
+    poll(board, [this, board, attempts, done](const Answer &answer) {
+        if (answer.outcome == boards::Outcome::WantsFirmware)
+            loadFirmware(board, done);
+        else
+            awaitLoader(board, attempts - 1, done);
+    });
 }
 
 void Commands::poll(int board, std::function<void(const Answer &)> answered)

@@ -32,6 +32,8 @@ public:
 
     // Why the channel gets no orders.
     Result<void> checkChannel(int channel) const;
+    // Why the board as a whole gets none.
+    Result<void> checkBoard(int board) const;
 
     // Off, whatever it does. Goes on after a missed answer, and names the board in the end.
     void stop(int channel, Done done = {});
@@ -39,11 +41,14 @@ public:
     void drive(int channel, const Output &output, Done done);
     // To those of the channels that hold no test.
     void sendCalibrations(const std::vector<int> &channels, Done done = {});
+    // A board that can't be told now is reset by the tester program at its next start, and told then.
     void configure(int board, Done done = {});
 
     // A channel board that sits in its loader. It has forgotten its suspended tests, so the tester will reset
     // it and load them again.
     void loadFirmware(int board, Done done);
+    // The same for one that runs, with a reset first. What fails here is left to the tester program too.
+    void reloadFirmware(int board, Done done);
 
     // Of a channel or auxiliary board. Nothing is sent to one that mustn't be polled, and the answer is none.
     void poll(int board, std::function<void(const Answer &)> answered);
@@ -58,6 +63,8 @@ private:
     boards::Place placeOf(int channel) const;
     void addCalibration(std::vector<Request> &requests, int channel) const;
     Request configurationOf(int board) const;
+    Result<std::vector<boards::MsgType>> firmwareOf(int board) const;
+    void awaitLoader(int board, int attempts, const Done &done);
 
     const Tester &m_tester;
     BoardLink &m_link;

@@ -47,6 +47,7 @@ public:
     const T &operator[](int index) const { return m_records[index]; }
 
     bool canBeWritten() const { return m_fault.isEmpty(); }
+    Result<void> checkReadable() const { return canBeWritten() ? Result<void>() : refusal(); }
 
     // Changes records in memory and in the file, or neither.
     Result<void> change(formats::RecordRange range, const std::function<void(int index, T &)> &change)

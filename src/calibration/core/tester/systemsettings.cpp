@@ -47,6 +47,7 @@ Result<SystemSettings> readSystemSettings(const QString &systemFolder)
         settings.AI_Brd_Reply_Delay = read(hardware, u"AI_Brd_Reply_Delay", 2000);
         settings.CommPort = read(system, u"COM_Port_No", 1);
         settings.MinTxTime_us = std::clamp(read(system, u"MinTxTime_us", 600), 0, 10000);
+        settings.Combyn = ini.readBool(system, u"Combined_Channels", false);
         settings.PFDelay = read(u"Power_Fail_Settings", u"Power_Fail_Shutdown_Delay", 0);
         settings.AllowIncludeSwitchTime = read(u"Misc_Options", u"AllowIncludeSwitchTime", 0) != 0;
         settings.AllowLowCurrentCtrlDelay = read(u"Misc_Options", u"AllowLowCurrentCtrlDelay", 0) > 0;
@@ -68,10 +69,11 @@ Result<SystemSettings> readSystemSettings(const QString &systemFolder)
     });
 }
 
-Result<void> saveMaxChannels(const QString &systemFolder, int channels)
+Result<QByteArray> withMaxChannels(const QString &systemFolder, int channels)
 {
-    return platform::changeIni(systemIni(systemFolder), [&](platform::IniFile &ini) {
+    return platform::IniFile::load(systemIni(systemFolder)).map([&](platform::IniFile ini) {
         ini.writeInt(hardware, u"Max_Channels", channels);
+        return ini.toBytes();
     });
 }
 

@@ -17,6 +17,7 @@ struct SystemSettings {
     int PFDelay = 0;     // the power-fail delay
     int AI_Brd_Reply_Delay = 2000;
     int MinTxTime_us = 600; // the rest that a board on raw Ethernet needs after its reply
+    bool Combyn = false;    // channels can be combined
     bool AllowIncludeSwitchTime = false;
     bool AllowLowCurrentCtrlDelay = false;
     QString Net_Adapter_Name;
@@ -27,7 +28,8 @@ struct SystemSettings {
 
 // Fails when the file can't be read or holds impossible numbers.
 Result<SystemSettings> readSystemSettings(const QString &systemFolder);
-Result<void> saveMaxChannels(const QString &systemFolder, int channels);
+// System.ini as it will be; written together with the files that count by channel.
+Result<QByteArray> withMaxChannels(const QString &systemFolder, int channels);
 Result<void> saveCommPort(const QString &systemFolder, int port);
 Result<void> saveAdapterName(const QString &systemFolder, const QString &name);
 

@@ -1,6 +1,7 @@
 #include "calibration/core/tester/tester.h"
 
 #include "formats/config/defaults.h"
+#include "formats/config/fileset.h"
 #include "platform/oneof.h"
 #include "records/layouts.h"
 
@@ -32,6 +33,8 @@ bool mayRun(ChannelState state)
 Result<QStringList> Tester::load(const Paths &where)
 {
     m_paths = where;
+    if (const auto finished = formats::finishReplacing(where.SystemPath); !finished)
+        return failure(finished.error());
     if (platform::isMissing(where.inSystem("System.ini")))
         return failure(where.inSystem("System.ini") + " is missing. Set up the system again.");
     return readSystemSettings(where.SystemPath).map([&](const SystemSettings &found) {

@@ -6,26 +6,48 @@ using namespace test;
 
 namespace {
 
-TEST(TheAssignment, TakesSpecificationsAlongWhenABoardGetsFewerOrMoreChannels)
+Result<Assignment> adjusted(const Tester &tester, int board, int last)
+{
+    return AdjustChanAssn(tester, storedAssignment(tester), board, last);
+}
+
+TEST(TheAssignment, TakesEverythingAlongWhenABoardGetsFewerOrMoreChannels)
 {
     CalibrationBench bench;
-    Tester &tester = bench.session->tester;
-    must(tester.ChParms.change(9, [](records::ChParm &each) { each.maxV = 3; })); // board 1, position 1
+    const auto file = [](const char *name) { return sample::sysPath + u'\\' + name; };
+    must(bench.session->tester.ChParms.change(
+        9, [](records::ChParm &each) { each.maxV = 3; })); // board 1, position 1
+    QByteArray extensions;
+    for (char channel = 0; channel < 16; ++channel)
+        extensions += QByteArray(256, channel);
+    putFile(file("PositionEXT.dat"), extensions);
+    // Channel 9 has input 18, channel 5 input 17.
+    putFile(file("AuxAssignment.dat"), QByteArray::fromHex("0500110009001200"));
+    putFile(file("FRAAssign.cfg"), "FRANum\tMuxChan\tTestChan\r\n0\t1\t10\r\n0\t2\t6\r\n0\t3\t0\r\n");
+
     const auto change = [&](int last) {
-        must(saveAssignment(tester, must(AdjustChanAssn(tester, 0, last)), Constants::MoveWithPlace));
+        Tester &tester = bench.session->tester;
+        must(saveAssignment(tester, must(adjusted(tester, 0, last)), Constants::MoveWithPlace));
+        const int count = tester.channelCount();
         bench.load();
-        return bench.session->tester.channelCount();
+        EXPECT_EQ(bench.session->tester.channelCount(), count);
+        return count;
     };
     EXPECT_EQ(change(3), 12);
     EXPECT_EQ(bench.session->tester.channelAt(1, 1), 5);
     EXPECT_EQ(bench.session->tester.ChParms[5].maxV, 3.f);
+    EXPECT_EQ(contentOf(file("PositionEXT.dat")).size(), 12 * 256);
+    EXPECT_EQ(contentOf(file("PositionEXT.dat"))[5 * 256], 9);
+    EXPECT_EQ(contentOf(file("AuxAssignment.dat")).toHex(), "05001200");
+    EXPECT_EQ(contentOf(file("FRAAssign.cfg")),
+              "FRANum\tMuxChan\tTestChan\r\n0\t1\t6\r\n0\t2\t0\r\n0\t3\t0\r\n");
 
-    must(saveAssignment(bench.session->tester, must(AdjustChanAssn(bench.session->tester, 0, 7)),
-                        Constants::MoveWithPlace));
-    EXPECT_EQ(bench.session->tester.channelCount(), 16);
+    EXPECT_EQ(change(7), 16);
     EXPECT_EQ(bench.session->tester.channelAt(0, 7), 7);
     EXPECT_EQ(bench.session->tester.ChParms[9].maxV, 3.f);
     EXPECT_EQ(bench.session->tester.ChParms[7].chg.Imax, 0.1f); // a new one
+    EXPECT_EQ(contentOf(file("PositionEXT.dat"))[7 * 256], 0);
+    EXPECT_EQ(contentOf(file("AuxAssignment.dat")).toHex(), "09001200");
 }
 
 TEST(TheAssignment, ByHandLeavesTheConstantsWithTheNumber)
@@ -46,7 +68,7 @@ TEST(TheAssignment, DoesNotChangeUnderATest)
 {
     CalibrationBench bench;
     bench.setState(12, records::ChannelState::ShutDown);
-    EXPECT_FALSE(AdjustChanAssn(bench.session->tester, 0, 3));
+    EXPECT_FALSE(adjusted(bench.session->tester, 0, 3));
 }
 
 } // namespace

@@ -29,6 +29,20 @@ TEST(TheMainWindow, SavesTheSettingsAndSwitchesTheChannelOffWhenItCloses)
                                      "Are you sure you want to exit?", "Are you sure you want to exit?"));
 }
 
+TEST(TheMainWindow, ClosesWithASilentBoardAndNamesIt)
+{
+    CalibrationBench bench;
+    bench.board->setFaults({.silent = true});
+    Operator user;
+    TMainCalForm window(*bench.session);
+    window.start({});
+    user.willAnswer(Button::No);
+    user.willAnswer(Button::Yes);
+    EXPECT_TRUE(window.close());
+    EXPECT_EQ(user.seen().last(),
+              "The board with address 0 did not answer. Check its power and its network cable.");
+}
+
 TEST(TheMainWindow, OpensWithoutALink)
 {
     CalibrationBench bench;

@@ -1,18 +1,17 @@
 #include "calibration/windows/boards/assignmentpanel.h"
 
+#include "calibration/windows/boards/statequestions.h"
 #include "calibration/windows/messages.h"
 #include "platform/numbers.h"
-#include "platform/oneof.h"
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"
 
 #include <QBoxLayout>
 
+#include <numeric>
+
 namespace calibration {
 namespace {
-
-using platform::Button, platform::Severity;
-using records::ChannelState;
 
 QStringList numbersTo(int last)
 {
@@ -20,37 +19,6 @@ QStringList numbersTo(int last)
     for (int number = 0; number <= last; ++number)
         numbers << QString::number(number);
     return numbers;
-}
-
-bool isSure(const QString &text, Button yes, Button no)
-{
-    return platform::ask({.text = text, .severity = Severity::Warning, .buttons = {yes, no}, .careful = true})
-           == yes;
-}
-
-// Nothing when there is nothing to ask.
-std::optional<bool> askAbout(const Tester &tester, int channel, bool isSilent)
-{
-    const ChannelState state = tester.PosData[channel].Stat;
-    const QString name = QString("Channel %1 ").arg(channel + 1);
-    if (isSilent) {
-        const records::ExtParam &place = tester.ExtParams[channel];
-        return isSure(
-            name
-                + QString("at Board %1, Position %2 has Status No Controller. If changing from fewer "
-                          "active channels to more, try exiting program, power cycling tester, and "
-                          "try again. Or, if you are sure you wish to save the channel assignments, "
-                          "click Yes to continue.")
-                      .arg(place.BrdNr)
-                      .arg(place.BrdPos),
-            Button::Yes, Button::Cancel);
-    }
-    if (!platform::isOneOf(state, ChannelState::Suspended, ChannelState::Completed))
-        return std::nullopt;
-    return isSure(name + (state == ChannelState::Suspended ? "is Suspended. " : "is Completed. ")
-                      + "All channels must normally have Available status for changing the channel "
-                        "assignment. Are you sure you wish to save the channel assignments?",
-                  Button::Yes, Button::No);
 }
 
 } // namespace
@@ -108,6 +76,11 @@ void AssignmentPanel::suggest(const Assignment &assignment)
     tell("Please review and save suggested Channel Assignments.");
 }
 
+Assignment AssignmentPanel::present() const
+{
+    return m_constants == Constants::MoveWithPlace ? m_assignment : storedAssignment(m_session.tester);
+}
+
 // Every board is asked first whether it is there.
 void AssignmentPanel::SaveAssignBtnClick()
 {
@@ -131,31 +104,23 @@ void AssignmentPanel::SaveAssignBtnClick()
 
 void AssignmentPanel::examine(const std::set<int> &silentBoards)
 {
-    const Tester &tester = m_session.tester;
-    // Nobody can agree to these, so they come before the first question.
-    for (int channel = 0; channel < tester.channelCount(); ++channel) {
-        using enum ChannelState;
-        if (!platform::isOneOf(tester.PosData[channel].Stat, Available, Blocked, NotApplicable, Suspended,
-                               Completed))
-            return warn(
-                QString("Channel %1 is not available. All channels must be available for changing the "
-                        "channel assignment. ")
-                    .arg(channel + 1));
-    }
-    for (int channel = 0; channel < tester.channelCount(); ++channel) {
-        const auto agreed = askAbout(tester, channel, silentBoards.contains(tester.boardOf(channel)));
-        if (agreed == false)
-            return;
-        if (agreed == true)
-            break; // once is enough
-    }
-    save();
+    std::vector<int> channels(std::size_t(m_session.tester.channelCount()));
+    std::iota(channels.begin(), channels.end(), 0);
+    const StateTexts texts{
+        "No Controller. If changing from fewer active channels to more, try exiting program, power cycling "
+        "tester, and try again. Or, if you are sure you wish to save the channel assignments, click Yes to "
+        "continue.",
+        "changing the channel assignment. Are you sure you wish to save the channel assignments?",
+        "All channels must be available for changing the channel assignment. "};
+    if (mayChange(m_session.tester, channels, silentBoards, texts))
+        save();
 }
 
 void AssignmentPanel::save()
 {
     if (const auto stored = saveAssignment(m_session.tester, m_assignment, m_constants); !stored)
         return tellError(stored.error());
+    m_session.channel = std::min(m_session.channel, m_session.tester.channelCount() - 1);
     LoadChAssign();
     Q_EMIT saved();
     tell("Channel Assignments saved");

@@ -24,6 +24,8 @@ public:
     void LoadChAssign();
     // After a board has got or lost channels.
     void suggest(const Assignment &assignment);
+    // The suggestion that still waits for "Save", or else the stored one.
+    Assignment present() const;
 
 Q_SIGNALS:
     void saved();

@@ -106,6 +106,7 @@ void ChannelTab::storeSettings()
 void ChannelTab::enter()
 {
     m_reset->setVisible(session().AdminPrivileges);
+    m_channelNr->setMaximum(tester().channelCount() + 1);
     m_channelNr->setValue(session().channel + 1);
     showChannel();
     m_run->setReading(session().link.isOpen());

@@ -2,7 +2,9 @@
 
 #include "boards/windows/setnetform.h"
 #include "calibration/core/channels/ranges.h"
+#include "calibration/core/channels/saving.h"
 #include "calibration/core/start/startup.h"
+#include "calibration/windows/boards/dlform.h"
 #include "calibration/windows/messages.h"
 #include "widgets/fields/controls.h"
 #include "widgets/program.h"
@@ -19,6 +21,9 @@
 #include <QTimer>
 
 namespace calibration {
+
+using namespace std::chrono_literals;
+
 TMainCalForm::TMainCalForm(Session &session) : m_session(session), m_pages(new QTabWidget)
 {
     setObjectName("TMainCalForm");
@@ -44,6 +49,7 @@ void TMainCalForm::makeMenus()
         m_adapterWindow.open(
             [this] { return new boards::TSetNetForm(m_session.tester.paths().SystemPath, this); });
     });
+    add(options, "mnuForceDownload", "Force Download", [this] { forceDownload(); });
     add(options, "CopyConfigFiles", "Copy Config Files", [this] { tell(copyConfigFiles(m_session.tester)); });
     QMenu *help = menuBar()->addMenu("&Help");
     add(help, "HelpTopics1", "Help Topics",
@@ -97,6 +103,8 @@ void TMainCalForm::start(const QStringList &faults)
     openLink();
     m_panels[0]->setText("Status: Idle");
     m_tabs[std::size_t(m_current)]->enter();
+    if (m_session.settings.equipment.AutoDownloadEnabled && m_session.link.isOpen())
+        QTimer::singleShot(100ms, this, &TMainCalForm::downloadAtStart);
 }
 
 void TMainCalForm::openLink()
@@ -122,6 +130,54 @@ void TMainCalForm::changeTab(int index)
     m_current = index;
     if (Tab *entered = m_tabs[std::size_t(index)])
         entered->enter();
+}
+
+// Nothing else is asked of the boards during a download.
+void TMainCalForm::beginDownload()
+{
+    if (Tab *tab = m_tabs[std::size_t(m_current)])
+        tab->leave();
+    m_pages->setEnabled(false);
+    menuBar()->setEnabled(false);
+}
+
+void TMainCalForm::sendCalibrations()
+{
+    m_panels[0]->setText("Status: Downloading Cal Constants");
+    downloadCalConstants(m_session.tester, m_session.commands, channelsIn(m_session.tester, "all"),
+                         [this](const Result<void> &sent) { endDownload(sent); });
+}
+
+void TMainCalForm::endDownload(const Result<void> &outcome)
+{
+    m_panels[0]->setText("Status: Idle");
+    m_pages->setEnabled(true);
+    menuBar()->setEnabled(true);
+    if (Tab *tab = m_tabs[std::size_t(m_current)])
+        tab->enter();
+    if (!outcome)
+        warn(outcome.error());
+}
+
+void TMainCalForm::forceDownload()
+{
+    constexpr int firstBoard = 0;
+    beginDownload();
+    m_panels[0]->setText("Status: No Controller");
+    m_session.commands.reloadFirmware(firstBoard, [this](const Result<void> &loaded) {
+        if (loaded)
+            sendCalibrations();
+        else
+            endDownload(loaded);
+    });
+}
+
+void TMainCalForm::downloadAtStart()
+{
+    beginDownload();
+    TDLForm dialog(m_session, this);
+    widgets::runModal(dialog);
+    sendCalibrations();
 }
 
 void TMainCalForm::saveSettings()

@@ -33,6 +33,11 @@ private:
     void makeStatusBar();
     void openLink();
     void changeTab(int index);
+    void forceDownload();
+    void downloadAtStart();
+    void beginDownload();
+    void sendCalibrations();
+    void endDownload(const Result<void> &outcome);
     bool mayClose();
     void shutDown();
 

@@ -1,9 +1,14 @@
 #include "formats/config/combinedsupplies.h"
+#include "formats/config/fileset.h"
 #include "formats/config/installation.h"
 #include "formats/config/testerid.h"
 #include "formats/rootconfig.h"
 #include "platform/files.h"
+#include "platform/paths.h"
 #include "testing/support.h"
+
+#include <QDataStream>
+#include <QFile>
 
 namespace formats {
 namespace {
@@ -67,6 +72,39 @@ TEST(TesterId, IsReadAsDeliveredAndAsWritten)
     EXPECT_EQ(customerInitials(folder), "ACM");
     identity.job = "1\t2";
     EXPECT_FALSE(writeTesterIdentity(folder, identity));
+}
+
+TEST(FilesThatBelongTogether, AllGetTheirContentOrNone)
+{
+    test::putFile(folder + "\\A.cfg", "old");
+    test::putFile(folder + "\\C.cfg", "read-only");
+    QFile(platform::nativePath(folder + "\\C.cfg")).setPermissions(QFile::ReadOwner);
+    EXPECT_FALSE(replaceTogether(folder, {{"A.cfg", "new"}, {"B.cfg", "new"}, {"C.cfg", "new"}}));
+    EXPECT_EQ(test::contentOf(folder + "\\A.cfg"), "old");
+    EXPECT_TRUE(platform::isMissing(folder + "\\B.cfg"));
+
+    test::must(replaceTogether(folder, {{"A.cfg", "new"}, {"B.cfg", "new"}}));
+    EXPECT_EQ(test::contentOf(folder + "\\B.cfg"), "new");
+    EXPECT_EQ(platform::findFiles(folder, "*").size(), 3);
+}
+
+TEST(FilesThatBelongTogether, GetTheRestAfterAPowerCut)
+{
+    const QString pending = folder + "\\PendingChange.dat";
+    QByteArray noted;
+    QDataStream(&noted, QIODevice::WriteOnly)
+        << quint32(2) << QString("A.cfg") << QByteArray("new") << QString("B.cfg") << QByteArray("new");
+    test::putFile(folder + "\\A.cfg", "new");
+    test::putFile(folder + "\\B.cfg", "old");
+    test::putFile(pending, noted.chopped(1));
+    EXPECT_FALSE(finishReplacing(folder));
+    EXPECT_EQ(test::contentOf(folder + "\\B.cfg"), "old");
+
+    test::putFile(pending, noted);
+    test::must(finishReplacing(folder));
+    test::must(finishReplacing(folder));
+    EXPECT_EQ(test::contentOf(folder + "\\B.cfg"), "new");
+    EXPECT_TRUE(platform::isMissing(pending));
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "frontend/startup/config/systemsetup.h"
 
 #include "formats/config/defaults.h"
+#include "formats/config/fileset.h"
 #include "formats/config/serialsettings.h"
 #include "formats/rootconfig.h"
 #include "frontend/startup/boards/type18.h"
@@ -56,7 +57,7 @@ Result<void> findSystem()
     state().paths = {root->rootFolder, SysPath, SysPath.section(u'\\', -1)};
     if (!platform::fileExists(systemFile(u"System.ini")))
         return failure(noSystemFound);
-    return {};
+    return formats::finishReplacing(SysPath).map_error(notConfigured);
 }
 
 Result<void> makeNeededFolders()

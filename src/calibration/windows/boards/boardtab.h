@@ -1,0 +1,9 @@
+#pragma once
+
+#include "calibration/windows/tab.h"
+
+namespace calibration {
+
+Tab *makeBoardTab(Session &session);
+
+} // namespace calibration

@@ -1,0 +1,62 @@
+#include "calibration/windows/boards/statequestions.h"
+
+#include "calibration/windows/messages.h"
+#include "platform/oneof.h"
+
+namespace calibration {
+namespace {
+
+using platform::Button;
+using records::ChannelState;
+
+bool isSure(const QString &text, Button no)
+{
+    return platform::ask({.text = text,
+                          .severity = platform::Severity::Warning,
+                          .buttons = {Button::Yes, no},
+                          .careful = true})
+           == Button::Yes;
+}
+
+// Nothing when there is nothing to ask.
+std::optional<bool> askAbout(const Tester &tester, int channel, bool isSilent, const StateTexts &texts)
+{
+    const ChannelState state = tester.PosData[channel].Stat;
+    const QString name = QString("Channel %1 ").arg(channel + 1);
+    if (isSilent) {
+        const records::ExtParam &place = tester.ExtParams[channel];
+        return isSure(name
+                          + QString("at Board %1, Position %2 has Status ").arg(place.BrdNr).arg(place.BrdPos)
+                          + texts.ofSilence,
+                      Button::Cancel);
+    }
+    if (!platform::isOneOf(state, ChannelState::Suspended, ChannelState::Completed))
+        return std::nullopt;
+    return isSure(name + (state == ChannelState::Suspended ? "is Suspended. " : "is Completed. ")
+                      + "All channels must normally have Available status for " + texts.ofState,
+                  Button::No);
+}
+
+} // namespace
+
+bool mayChange(const Tester &tester, const std::vector<int> &channels, const std::set<int> &silentBoards,
+               const StateTexts &texts)
+{
+    // Nobody can agree to these, so they come before the first question.
+    for (const int channel : channels) {
+        using enum ChannelState;
+        if (!platform::isOneOf(tester.PosData[channel].Stat, Available, Blocked, NotApplicable, Suspended,
+                               Completed)) {
+            warn(QString("Channel %1 is not available. ").arg(channel + 1) + texts.ofRefusal);
+            return false;
+        }
+    }
+    for (const int channel : channels) {
+        if (const auto agreed =
+                askAbout(tester, channel, silentBoards.contains(tester.boardOf(channel)), texts))
+            return *agreed; // once is enough
+    }
+    return true;
+}
+
+} // namespace calibration
