@@ -12,7 +12,7 @@ bool offersOwnTiming(const Tester &tester);
 struct BoardChange {
     records::BrdTypeStruct record{};
     std::optional<bool> usesOwnTiming; // nothing: as before
-    std::optional<Assignment> suggestion;
+    Assignment suggestion; // empty: it stays as it is
     bool hasNewChannels = false;
     bool needsOtherFirmware = false;
 };

@@ -201,8 +201,8 @@ void BoardTab::tellSaved(const BoardChange &change, const Result<void> &sent)
         warn("Board saved. It gets its settings when the tester program starts, since it could not be told "
              "now: "
              + sent.error());
-    if (change.suggestion)
-        m_assignment->suggest(*change.suggestion);
+    if (!change.suggestion.empty())
+        m_assignment->suggest(change.suggestion);
     if (change.hasNewChannels)
         warn("New channels were detected. Please update channel specifications, if needed.");
 }
