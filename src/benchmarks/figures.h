@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdint>
+#include <ctime>
 #include <vector>
 
 namespace bench {
@@ -26,6 +27,24 @@ double secondsOf(Work &&work, int runs = 5)
     }
     std::ranges::sort(times);
     return times[times.size() / 2];
+}
+
+// How many times as much processor time `work` takes as `reference`. They take turns, and the best run of
+// each counts, since others use the machine too.
+template<typename Work, typename Reference>
+double timesOf(Work &&work, Reference &&reference, int runs = 7)
+{
+    const auto ticksOf = [](auto &each) {
+        const std::clock_t start = std::clock();
+        each();
+        return std::clock() - start;
+    };
+    std::clock_t ofWork = ticksOf(work), ofReference = ticksOf(reference);
+    for (int run = 1; run < runs; ++run) {
+        ofWork = std::min(ofWork, ticksOf(work));
+        ofReference = std::min(ofReference, ticksOf(reference));
+    }
+    return double(ofWork) / double(ofReference);
 }
 
 // Keeps the compiler from dropping the computation of `value`.
