@@ -4,6 +4,7 @@
 #include "datamgmt/cyclechart/cyclechart.h"
 #include "datamgmt/impedancechart/impedancewindow.h"
 #include "datamgmt/statistics/cyclestats/statsform.h"
+#include "datamgmt/statistics/endvoltages/statsprimform.h"
 #include "datamgmt/timechart/timechart.h"
 
 namespace datamgmt {
@@ -20,7 +21,8 @@ std::vector<WindowKind> windowKinds()
             {"Cycle chart", "Cycle Chart", chart(std::type_identity<CycleChartKind>())},
             {"Impedance chart", "Impedance Chart",
              [](Shell &shell) -> ChildWindow * { return new ImpedanceWindow(shell); }},
-            {"Primary statistics", "Primary Statistics Chart", {}},
+            {"Primary statistics", "Primary Statistics Chart",
+             [](Shell &shell) -> ChildWindow * { return new TStatsPrimForm(shell); }},
             {"Secondary statistics", "Cycle Statistics Chart",
              [](Shell &shell) -> ChildWindow * { return new TStatsForm(shell); }},
             {"Database type 1", "Database Type 1 Chart", {}}};

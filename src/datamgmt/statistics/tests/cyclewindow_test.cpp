@@ -1,5 +1,4 @@
-#include "datamgmt/statistics/cyclestats/statsform.h"
-#include "datamgmt/tests/clientfixture.h"
+#include "datamgmt/statistics/tests/statisticsclient.h"
 #include "printing/tests/support/printing.h"
 
 #include <QListWidget>
@@ -10,33 +9,10 @@ using testing::ElementsAre;
 
 namespace {
 
-class CycleStatistics : public Client
+class CycleStatistics : public StatisticsClient
 {
 protected:
-    void openNew(const QStringList &cells)
-    {
-        start();
-        FileAnswers answers(cells);
-        onceOpen("ChartTypeDlg", [](QWidget &dialog) {
-            click(dialog, "ChartTypeRG4");
-            click(dialog, "OKBtn");
-        });
-        choose("New1");
-        for (const QString &cell : cells.mid(1))
-            must(activeChild()->AddFile(cell));
-        settle();
-    }
-    const StatisticsGrid &grid() const
-    {
-        return *dynamic_cast<StatisticsWindow &>(*activeChild()).statistics().grid;
-    }
-    QStringList rows() const
-    {
-        QStringList rows;
-        for (int row = 0; row < grid().rowCount(); ++row)
-            rows << rowText(grid(), row).replace(u'\t', u'|');
-        return rows;
-    }
+    void openNew(const QStringList &cells) { StatisticsClient::openNew("ChartTypeRG4", cells); }
 };
 
 TEST_F(CycleStatistics, LaysTheCyclesOfItsFilesSideBySide)

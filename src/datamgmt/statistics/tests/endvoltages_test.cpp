@@ -1,0 +1,143 @@
+#include "datamgmt/statistics/endvoltages/endvoltagegrid.h"
+#include "datamgmt/statistics/tests/statisticsclient.h"
+
+#include <QListWidget>
+
+using namespace datamgmt;
+using namespace test;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+TEST(MinutesToDHMS, RoundsToWholeSecondsFirst)
+{
+    struct Case {
+        double minutes;
+        const char *text;
+    };
+    for (const Case &each : {Case{130, "02:10:00"}, Case{129.9999, "02:10:00"}, Case{90.5, "01:30:30"},
+                             Case{1501.5, "1d 01:01:30"}, Case{1439.995, "1d 00:00:00"}, Case{0, "00:00:00"}})
+        EXPECT_EQ(MinutesToDHMS(each.minutes), each.text);
+}
+
+class EndVoltages : public StatisticsClient
+{
+protected:
+    // Rests at 1.98 V, and falls from 1.95 V by 0.1 V in so many minutes, 0.01 Ah each. After a rest it goes
+    // on.
+    static QString putPrimaryCell(const QString &name, int minutes = 1)
+    {
+        legacy::FileBuilder file({.steps = {{"  Rest  "}, {"Dischrge"}, {"  Rest  "}, {"Dischrge"}}});
+        int number = 0;
+        const auto rest = [&](int step) {
+            for (const int endCode : {0, 130})
+                file.add({.number = ++number, .mode = 4, .step = step, .endCode = endCode, .volts = 1.98});
+        };
+        const auto discharge = [&](int step, int first, int last) {
+            for (int i = first; i <= last; ++i) {
+                const int inStep = (i - first) * minutes;
+                file.add({.number = ++number,
+                          .mode = 2,
+                          .step = step,
+                          .endCode = i == first  ? 0
+                                     : i == last ? 130
+                                                 : 1,
+                          .seconds = 600.0 + 60 * i * minutes,
+                          .stepSeconds = 60.0 * inStep,
+                          .volts = 1.95 - 0.1 * i,
+                          .ampHours = 0.01 * inStep});
+            }
+        };
+        rest(1);
+        discharge(2, 0, 3);
+        rest(3);
+        discharge(4, 3, 5);
+        return putFile(active + name, file.bytes);
+    }
+
+    void openPrimary(const QStringList &cells) { openNew("ChartTypeRG3", cells); }
+
+    void changeOptions(const std::function<void(QWidget &)> &change)
+    {
+        onceOpen("StatsOptionsForm", [&](QWidget &dialog) {
+            change(dialog);
+            click(dialog, "OKBtn");
+        });
+        choose("Options2");
+    }
+    std::vector<double> values(int row) const
+    {
+        std::vector<double> values;
+        for (int column = 1; column < grid().columnCount(); ++column)
+            values.push_back(std::isnan(grid().value(row, column)) ? -1 : grid().value(row, column));
+        return values;
+    }
+    // The converter's count is worth a thousandth of a minute here.
+    static auto near(auto... values) { return ElementsAre(testing::DoubleNear(values, 2e-3)...); }
+};
+
+TEST_F(EndVoltages, StandBelowEachOtherWithTheirSummary)
+{
+    openPrimary({putPrimaryCell("A.001"), putPrimaryCell("B.002", 3)});
+    lookAt(*window, "PrimaryStatistics");
+    EXPECT_EQ(rows().first(), "|OCV|CCV|1.800 V|1.700 V|1.600 V|1.500 V");
+    EXPECT_THAT(values(1), near(1.98, 1.95, -1, -1, -1, -1));
+    EXPECT_THAT(values(2), near(-1, -1, 1.5, 2.5, 3.5, 4.5));
+    EXPECT_THAT(values(4), near(-1, -1, 0.015, 0.025, 0.005, 0.015));
+    EXPECT_THAT(values(5), near(-1, -1, 0.015, 0.025, 0.035, 0.045));
+    EXPECT_THAT(values(7), near(-1, -1, 4.5, 7.5, 10.5, 13.5));
+    EXPECT_THAT(rows().mid(11, 3), ElementsAre("||||||", "SUMMARY||||||", testing::_));
+    EXPECT_THAT(values(14), near(-1, -1, 3, 5, 7, 9));
+}
+
+TEST_F(EndVoltages, FollowTheirOptions)
+{
+    openPrimary({putPrimaryCell("A.001"), putPrimaryCell("B.002", 60)});
+    changeOptions([](QWidget &dialog) {
+        lookAt(dialog);
+        click(dialog, "TimeBaseRadioGroup4");
+        click(dialog, "MilliCheckBox");
+        click(dialog, "OCV_CCVCheckBox");
+        type(dialog, "HiVEEdit", "1.75");
+        type(dialog, "VbEPEdit", "0.2");
+        for (int column = 0; column < 9; ++column)
+            child<QListWidget>(dialog, "CurvesCheckListBox").item(column)->setCheckState(Qt::Checked);
+    });
+    lookAt(*window, "PrimaryStatisticsOfAllKinds");
+    EXPECT_THAT(rows().first(11),
+                ElementsAre("|1.750 V|1.550 V", "A.001||", "   Load Time|00:02:00|00:04:00",
+                            "   Test Time|00:12:00|00:14:00", "   Step Time|00:02:00|00:01:00",
+                            "   Cycle|1.0000|1.0000", "   Capacity|19.9981|10.0000",
+                            "   Tot. Capacity|19.9981|40.0000", "   Energy|0.0000|0.0000",
+                            "   Tot. Energy|0.0000|0.0000", "   Pulses|1.0000|2.0000"));
+}
+
+TEST_F(EndVoltages, AreSavedAndOpenedAgain)
+{
+    openPrimary({putPrimaryCell("A.001"), putPrimaryCell("B.002", 60)});
+    changeOptions([](QWidget &dialog) {
+        click(dialog, "TimeBaseRadioGroup2");
+        click(dialog, "MicroCheckBox");
+    });
+    const QStringList shown = rows();
+    const auto save = [&](const QString &name) {
+        FileAnswers answers({charts + name});
+        choose("Savethischart1");
+        return contentOf(charts + name);
+    };
+    const QByteArray saved = save("One.QCF");
+    {
+        FileAnswers answers({charts + "One.QCF"});
+        choose("OpenChart1");
+    }
+    EXPECT_EQ(rows(), shown);
+    EXPECT_EQ(activeChild()->windowTitle(), "Statistics Primary:    One.QCF");
+    const auto sectionOf = [](const QByteArray &file) { return file.sliced(file.indexOf("Primary")); };
+    EXPECT_EQ(sectionOf(save("Two.QCF")), sectionOf(saved));
+    EXPECT_THAT(saved.toStdString(), testing::AllOf(HasSubstr("\tTimeBase\t2\r\n\t\tHiEndV\t1.79999995231628\r\n"),
+                                               HasSubstr("\tYScale\t1\t0.0166666675359011\r\n"),
+                                               HasSubstr("\tDataType\t9\tPCnt\r\n")));
+}
+
+} // namespace
