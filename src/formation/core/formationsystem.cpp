@@ -3,6 +3,7 @@
 #include "formation/core/files/channellists.h"
 #include "formation/core/files/combining.h"
 #include "formation/core/files/trayfiles.h"
+#include "formation/core/supervision/layouts.h"
 #include "formation/core/supervision/supervisor.h"
 #include "formation/core/threads/workthread.h"
 #include "platform/uithread.h"

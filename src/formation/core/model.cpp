@@ -2,6 +2,14 @@
 
 namespace formation {
 
+void Cell::changeChecks(VoltageCheck from, VoltageCheck to)
+{
+    for (VoltageCheck *check : {&VSafeMaxCheckState, &VSafeMinCheckState}) {
+        if (*check == from)
+            *check = to;
+    }
+}
+
 const Tray *SystemState::trayAt(TrayPlace place) const
 {
     const auto found = std::ranges::find(places, place);

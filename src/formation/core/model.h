@@ -83,6 +83,8 @@ struct Cell {
 
     // One that a resume leaves as it is unless the operator says otherwise.
     bool isSafetySuspended() const { return CellState > Empty && !(CellState & Empty); }
+
+    void changeChecks(VoltageCheck from, VoltageCheck to);
 };
 
 struct BoardOutput {

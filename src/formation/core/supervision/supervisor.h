@@ -3,6 +3,7 @@
 #include "formation/core/files/commandfiles.h"
 #include "formation/core/formationsystem.h"
 #include "formation/core/supervision/checks.h"
+#include "formation/core/supervision/launches.h"
 #include "formation/core/supervision/outputs.h"
 #include "formation/core/supervision/testerlink.h"
 #include "formats/formation/formationfile.h"
@@ -59,14 +60,14 @@ private:
         bool opens = false;        // once its cells rest
         std::vector<int> toResume; // once they are closed
         std::vector<CellStart> toStart;
-        bool rests = false;      // suspended; a cell whose start was still on its way rests too
         bool isStarting = false; // its formation file is being written
         bool isHeld = false;     // suspended before its cells could start
         bool isStopped = false;  // the same, stopped
     };
     // A stop whose data are not all copied yet.
     struct Stop {
-        std::vector<int> running; // to be copied once they rest
+        std::vector<int> channels; // in ascending order
+        std::vector<int> running;  // to be copied once they rest
         int copying = 0;
         bool hasFailed = false;
         Clock::time_point patience;
@@ -77,7 +78,6 @@ private:
     std::vector<size_t> traysOf(const Target &target) const; // none for a single channel
     std::optional<size_t> indexOf(TrayPlace place) const;
     Cell &cell(int channel) { return m_state.cells[size_t(channel)]; }
-    bool isLaunched(int channel) const;
     bool canRun(int channel) const;
 
     void beat();
@@ -86,6 +86,7 @@ private:
     void SafetySuspend(size_t tray);
 
     void suspendChannels(const std::vector<int> &channels);
+    void resumeChannels(const std::vector<int> &channels);
     void stopChannels(const std::vector<int> &channels, std::vector<TrayPlace> trays);
     void waitForContacts(size_t tray);
     void contactsAreReady(size_t tray);
@@ -97,10 +98,10 @@ private:
     void copied(Stop &stop, int channel, const Result<void> &copy);
     void endStop(const Stop &stop);
     bool isBeingStopped(TrayPlace place) const;
+    bool isBeingStopped(int channel) const;
     void FinalizeFormFile(size_t tray);
 
     void askForUnformed();
-    void reportUnformed(const std::vector<ServedStart> &served);
 
     TrayOutputs outputsOf(const Tray &tray) const;
     void sendIf(bool hasChanged, int board);
@@ -117,16 +118,9 @@ private:
     SystemState m_state;
     std::vector<TrayWork> m_work; // by tray, as in m_state
     std::list<Stop> m_stops;
-    std::vector<int> m_launched; // channels whose start the tester hasn't confirmed
-    std::map<int, int> m_unformedLooks;
+    Launches m_launches;
     Clock::time_point m_now{};
-    Clock::time_point m_nextPass{}, m_nextStartCheck{};
+    Clock::time_point m_nextPass{}, m_nextBeat{}, m_nextStartCheck{};
 };
-
-// Why the layout can't take the place of the present one: a tray in use would lose its place or its channels.
-Result<void> checkNewLayout(const SystemState &state, const formats::TSystemLayout &layout);
-
-// The trays of a layout, each with the run that its place had in `before`.
-SystemState withLayout(SystemState before, const formats::TSystemLayout &layout);
 
 } // namespace formation

@@ -1,4 +1,5 @@
 #include "formation/core/files/trayfiles.h"
+#include "formation/core/supervision/layouts.h"
 #include "formation/core/supervision/supervisor.h"
 #include "formation/core/tests/laboratory.h"
 #include "platform/processes/instancelock.h"

@@ -1,0 +1,206 @@
+#include "formation/core/supervision/supervisor.h"
+
+#include "formation/core/files/channellists.h"
+
+namespace formation {
+
+using memshare::RemoteRequest;
+
+std::vector<int> Supervisor::channelsOf(const Target &target) const
+{
+    int first = 1, end = int(m_state.cells.size());
+    if (target.kind == Target::OneChannel) {
+        first = target.channel;
+        end = std::min(end, first + 1);
+    } else if (target.kind == Target::OneTray) {
+        const Tray *tray = m_state.trayAt(target.tray);
+        first = tray ? tray->place.StartChannel : end;
+        end = tray ? std::min(end, tray->place.endChannel()) : end;
+    }
+    std::vector<int> channels;
+    for (int channel = std::max(first, 1); channel < end; ++channel)
+        channels.push_back(channel);
+    return channels;
+}
+
+std::vector<size_t> Supervisor::traysOf(const Target &target) const
+{
+    std::vector<size_t> trays;
+    for (size_t tray = 0; tray < m_state.trays.size(); ++tray) {
+        if (target.kind == Target::System
+            || (target.kind == Target::OneTray && m_state.places[tray] == target.tray))
+            trays.push_back(tray);
+    }
+    return trays;
+}
+
+std::optional<size_t> Supervisor::indexOf(TrayPlace place) const
+{
+    const std::vector<size_t> trays = traysOf(Target::of(place));
+    return trays.empty() ? std::nullopt : std::optional(trays.front());
+}
+
+// Completed and empty cells stay as they are. The published state may be a second old, so a channel that is
+// just being started counts too.
+bool Supervisor::canRun(int channel) const
+{
+    using enum ChannelState;
+    if (m_launches.has(channel))
+        return true;
+    constexpr std::array idle{Available, Completed, Blocked, NotAvailable, NotUsed, NotApplicable, NoAccess};
+    return std::ranges::find(idle, m_tester.state(channel)) == idle.end();
+}
+
+void Supervisor::suspendChannels(const std::vector<int> &channels)
+{
+    for (const int channel : channels) {
+        if (canRun(channel))
+            m_tester.request(channel, RemoteRequest::Stop);
+        m_launches.setResting(channel, true);
+        for (TrayWork &work : m_work)
+            std::erase(work.toResume, channel);
+    }
+    m_tester.raise(memshare::RemoteRequests);
+}
+
+void Supervisor::resumeChannels(const std::vector<int> &channels)
+{
+    for (const int channel : channels) {
+        m_tester.request(channel, RemoteRequest::Resume);
+        m_launches.setResting(channel, false);
+    }
+    m_tester.raise(memshare::RemoteRequests);
+}
+
+void Supervisor::suspend(const Target &target)
+{
+    suspendChannels(channelsOf(target));
+    for (const size_t index : traysOf(target)) {
+        TrayWork &work = m_work[index];
+        work.contactsReady.reset();
+        work.isHeld = work.isStarting || !work.toStart.empty();
+        const Tray &tray = m_state.trays[index];
+        if (tray.GenStatus == TrayStatus::Available || !outputsOf(tray).movesContacts())
+            continue;
+        work.opens = true;
+        waitForContacts(index);
+    }
+    publish();
+}
+
+void Supervisor::resume(const Target &target, bool safetySuspendedToo)
+{
+    std::vector<int> channels = channelsOf(target);
+    const bool isAll = safetySuspendedToo || target.kind == Target::OneChannel;
+    for (const int channel : channels) {
+        Cell &resumed = cell(channel);
+        if (!isAll || (resumed.CellState & Empty))
+            continue;
+        resumed.changeChecks(VoltageCheck::Handled, VoltageCheck::Armed);
+        resumed.CellState = 0;
+        resumed.StateCleared = false;
+    }
+    std::erase_if(channels, [&](int channel) {
+        return cell(channel).CellState != 0 || !canRun(channel) || isBeingStopped(channel);
+    });
+
+    if (target.kind == Target::OneChannel) {
+        resumeChannels(channels);
+        if (const auto place = m_state.GetTrayPos(target.channel))
+            SetFormStatus(*indexOf(*place));
+        return publish();
+    }
+    for (const size_t index : traysOf(target)) {
+        const Tray &tray = m_state.trays[index];
+        TrayWork &work = m_work[index];
+        work.isHeld = work.opens = false;
+        work.toResume.clear();
+        std::ranges::copy_if(channels, std::back_inserter(work.toResume),
+                             [&](int channel) { return tray.place.has(channel); });
+        std::erase_if(channels, [&](int channel) { return tray.place.has(channel); });
+        const TrayOutputs outputs = outputsOf(tray);
+        BoardOutput &output = m_state.outputs.at(size_t(outputs.board()));
+        if (!work.toStart.empty()) {
+            sendIf(outputs.start(output), outputs.board());
+            waitForContacts(index);
+        } else if (tray.GenStatus != TrayStatus::Available && outputs.movesContacts()) {
+            sendIf(outputs.closeContacts(output), outputs.board());
+            waitForContacts(index);
+        } else {
+            run(index);
+        }
+        SetFormStatus(index);
+    }
+    resumeChannels(channels); // those that belong to no tray
+    publish();
+}
+
+void Supervisor::waitForContacts(size_t index)
+{
+    if (m_state.layout.TraySwitch != formats::TraySwitchType::Delayed32To256)
+        return contactsAreReady(index);
+    m_work[index].contactsReady = m_now + std::chrono::seconds(m_settings.StartDelay);
+    m_ports.contactsMove(m_state.places[index], m_settings.StartDelay);
+}
+
+void Supervisor::contactsAreReady(size_t index)
+{
+    TrayWork &work = m_work[index];
+    work.contactsReady.reset();
+    if (!std::exchange(work.opens, false))
+        return run(index);
+    const TrayOutputs outputs = outputsOf(m_state.trays[index]);
+    sendIf(outputs.openContacts(m_state.outputs.at(size_t(outputs.board()))), outputs.board());
+}
+
+void Supervisor::run(size_t index)
+{
+    resumeChannels(std::exchange(m_work[index].toResume, {}));
+    if (!m_work[index].isHeld)
+        startCells(index);
+}
+
+void Supervisor::mark(const std::vector<FormationSystem::Mark> &marks)
+{
+    for (const FormationSystem::Mark &mark : marks) {
+        if (mark.channel < 1 || mark.channel >= std::ssize(m_state.cells))
+            continue;
+        cell(mark.channel).MarkEmpty = mark.MarkEmpty;
+        cell(mark.channel).MarkBad = mark.MarkBad;
+    }
+    std::vector<int> bad;
+    for (const int channel : channelsOf(Target::system())) {
+        if (cell(channel).MarkBad)
+            bad.push_back(channel);
+    }
+    m_ports.toFiles([this, bad, path = m_settings.SystemPath + badChannelsFile] {
+        if (const auto stored = storeChannelList(path, bad); !stored)
+            m_ports.toSupervision([=, this] { m_ports.log(stored.error()); });
+    });
+    publish();
+}
+
+void Supervisor::clearFaults(const std::vector<int> &channels)
+{
+    for (const int channel : channels) {
+        if (channel >= 1 && channel < std::ssize(m_state.cells))
+            cell(channel).StateCleared = true;
+    }
+    storeClearedChannels();
+    publish();
+}
+
+void Supervisor::storeClearedChannels()
+{
+    std::vector<int> cleared;
+    for (const int channel : channelsOf(Target::system())) {
+        if (cell(channel).StateCleared)
+            cleared.push_back(channel);
+    }
+    m_ports.toFiles([this, cleared, path = m_settings.SystemPath + clearedChannelsFile] {
+        if (const auto stored = storeChannelList(path, cleared); !stored)
+            m_ports.toSupervision([=, this] { m_ports.log(stored.error()); });
+    });
+}
+
+} // namespace formation

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "formation/core/model.h"
+#include "platform/result.h"
+
+namespace formation {
+
+// Why the layout can't take the place of the present one: a tray in use would lose its place or its channels.
+Result<void> checkNewLayout(const SystemState &state, const formats::TSystemLayout &layout);
+
+// The trays of a layout, each with the run that its place had in `before`.
+SystemState withLayout(SystemState before, const formats::TSystemLayout &layout);
+
+} // namespace formation

@@ -1,0 +1,114 @@
+#include "formation/core/supervision/supervisor.h"
+
+#include "formation/core/files/trayfiles.h"
+#include "platform/processes/instancelock.h"
+
+namespace formation {
+
+using namespace std::chrono_literals;
+
+bool Supervisor::prepareStart(TrayPlace place)
+{
+    const std::optional<size_t> index = indexOf(place);
+    if (!index)
+        return false;
+    if (!m_state.trays[*index].isInUse() && !m_work[*index].isStarting) {
+        for (const int channel : channelsOf(Target::of(place))) {
+            Cell &emptied = cell(channel);
+            emptied = {.state = emptied.state, .MarkBad = emptied.MarkBad};
+        }
+        storeClearedChannels();
+        lookAt(*index, platform::InstanceLock::isHeld("TPowerFailForm"), place);
+    }
+    publish();
+    return true;
+}
+
+void Supervisor::start(TrayPlace place, const TrayStart &start, const std::function<void(StartOutcome)> &done)
+{
+    const std::optional<size_t> index = indexOf(place);
+    if (!index || !m_state.trays[*index].isReady() || m_work[*index].isStarting)
+        return done({StartResult::Failed, "Tray location must be ready."});
+    m_work[*index].isStarting = true;
+    for (const int channel : channelsOf(Target::of(place))) {
+        Cell &marked = cell(channel);
+        if (marked.CellState == 0 && (marked.MarkEmpty || marked.MarkBad))
+            marked.CellState = Empty;
+    }
+    m_ports.toFiles([=, this, settings = m_settings, tray = m_state.trays[*index].place,
+                     cells = cellStatusOf(m_state.trays[*index])] {
+        Result<ComposedTray> composed = composeTray(settings, tray, start);
+        StartOutcome outcome{StartResult::Failed, composed ? QString() : composed.error()};
+        if (composed) {
+            composed->file.cellStatus = cells;
+            outcome = storeNewTray(settings, composed->file, start.run.TestName);
+        }
+        m_ports.toSupervision([=, this] {
+            if (outcome.result == StartResult::Started) {
+                TrayRun run = start.run;
+                run.ProcSteps = composed->file.stepCount();
+                if (!composed->warning.isEmpty())
+                    m_ports.log(composed->warning);
+                std::vector<CellStart> toStart;
+                for (const int channel : composed->cells)
+                    toStart.push_back({channel, start.cellBarcodes.value(channel - tray.StartChannel)});
+                started(place, std::move(run), std::move(toStart));
+            } else if (const auto refused = indexOf(place)) {
+                m_work[*refused] = {};
+            }
+            done(outcome);
+        });
+    });
+}
+
+void Supervisor::started(TrayPlace place, TrayRun run, std::vector<CellStart> cells)
+{
+    const std::optional<size_t> index = indexOf(place);
+    if (!index)
+        return;
+    Tray &tray = m_state.trays[*index];
+    TrayWork &work = m_work[*index];
+    tray.run = std::move(run);
+    work.isStarting = false;
+    if (std::exchange(work.isStopped, false))
+        return stop(Target::of(place));
+    std::erase_if(cells, [&](const CellStart &start) { return cell(start.channel).CellState != 0; });
+    work.toStart = std::move(cells);
+    if (!work.isHeld) {
+        const TrayOutputs outputs = outputsOf(tray);
+        sendIf(outputs.start(m_state.outputs.at(size_t(outputs.board()))), outputs.board());
+        waitForContacts(*index);
+    }
+    publish();
+}
+
+void Supervisor::startCells(size_t index)
+{
+    const std::vector<CellStart> cells = std::exchange(m_work[index].toStart, {});
+    if (cells.empty())
+        return;
+    m_launches.add(cells);
+    m_nextStartCheck = m_now + 5s;
+    m_ports.toFiles([this, cells, folder = m_settings.remoteFolder(), run = m_state.trays[index].run] {
+        const QStringList problems = writeCommandFiles(folder, cells, run.ProcName, run.TestName);
+        m_ports.toSupervision([this, problems] { std::ranges::for_each(problems, m_ports.log); });
+    });
+}
+
+// The tester refuses a cell, or drops those behind a failed one, and says so nowhere but in its folder.
+void Supervisor::askForUnformed()
+{
+    m_launches.forgetRunning(m_state.cells);
+    const std::vector<int> channels = m_launches.channels();
+    if (channels.empty() || m_now < m_nextStartCheck)
+        return;
+    m_nextStartCheck = m_now + 5s;
+    m_ports.toFiles([this, channels, folder = m_settings.remoteFolder()] {
+        m_ports.toSupervision([this, served = servedStarts(folder, channels)] {
+            for (const auto &[reason, refused] : m_launches.takeRefused(served, m_state.cells))
+                m_ports.log(QString("Not started: channel %1. %2").arg(refused.join(", "), reason).trimmed());
+        });
+    });
+}
+
+} // namespace formation
