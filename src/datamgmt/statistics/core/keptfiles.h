@@ -49,13 +49,14 @@ public:
             try {
                 results[i] = readOn(*m_readers.at(files[i].id));
             } catch (const std::bad_alloc &) {
-                results[i] = failure(QString("There is not enough memory for %1.").arg(files[i].path));
+                results[i] = failure("There is not enough memory for it.");
             }
         });
         Outcome outcome;
         for (size_t i = 0; i < files.size(); ++i) {
             if (!results[i])
-                outcome.problems.push_back({files[i].id, results[i].error()});
+                outcome.problems.push_back(
+                    {files[i].id, QString("Cannot open %1\n%2").arg(files[i].path, results[i].error())});
             else if (*results[i])
                 outcome.files.push_back(m_readers.at(files[i].id).get());
             outcome.isWhole &= results[i].value_or(true);

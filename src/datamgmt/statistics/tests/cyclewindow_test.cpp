@@ -107,6 +107,31 @@ TEST_F(CycleStatistics, AreTheSameAgainFromTheirChartFile)
     openDamaged("Cycle Statistics Chart");
 }
 
+TEST_F(CycleStatistics, LeaveOutJustTheFilesThatCannotBeRead)
+{
+    openNew({putCell("Torn.001", 400), putCell("Gone.002"), putCell("Empty.003"), putCell("Text.004"),
+             putCell("Last.005")});
+    const QByteArray whole = contentOf(active + "Torn.001");
+    putFile(active + "Torn.001",
+            whole.first(whole.size() / 2) + QByteArray(5000, 'x') + whole.mid(whole.size() / 2));
+    must(platform::removeFile(active + "Gone.002"));
+    putFile(active + "Empty.003", "");
+    putFile(active + "Text.004", "no data");
+    choose("Refresh1");
+    window->refreshAll(true); // tells nothing again
+    settle();
+    ASSERT_EQ(user.seen().size(), 1);
+    for (const QString &sentence :
+         {QString("Gone.002 no longer exists in Active or Archive folder."),
+          "Cannot open " + active + "Empty.003", "Cannot open " + active + "Text.004"})
+        EXPECT_TRUE(user.seen().first().contains(sentence)) << sentence.toStdString();
+    EXPECT_THAT(rows().first(7),
+                ElementsAre("|Cycle 1|Cycle 2|Cycle 3|Cycle 4", "Torn.001||||",
+                            "   DisCap|0.6000|0.6000|0.6000|", "   Dis E|0.0000|0.0000|0.0000|",
+                            "Last.005||||", "   DisCap|0.6000|0.6000||", "   Dis E|0.0000|0.0000||"));
+    EXPECT_EQ(activeChild()->fileNames().size(), 5);
+}
+
 TEST_F(CycleStatistics, TakeOtherFilesFromATemplate)
 {
     openNew({putCell("A.001", 400)});
