@@ -1,6 +1,7 @@
 #include "datamgmt/statistics/tests/statisticsclient.h"
 #include "printing/tests/support/printing.h"
 
+#include <QClipboard>
 #include <QListWidget>
 
 using namespace datamgmt;
@@ -130,6 +131,64 @@ TEST_F(CycleStatistics, LeaveOutJustTheFilesThatCannotBeRead)
                             "   DisCap|0.6000|0.6000|0.6000|", "   Dis E|0.0000|0.0000|0.0000|",
                             "Last.005||||", "   DisCap|0.6000|0.6000||", "   Dis E|0.0000|0.0000||"));
     EXPECT_EQ(activeChild()->fileNames().size(), 5);
+}
+
+TEST_F(CycleStatistics, HandTheirGridOnAsText)
+{
+    openNew({putCell("A.001", 150), putCell("B.002", 250)});
+    onceOpen("StatsOptionsForm", [](QWidget &dialog) {
+        for (const char *each : {"AvgCheckBox", "PDevCheckBox", "SDevCheckBox", "MaxCheckBox", "MinCheckBox"})
+            click(dialog, each);
+        click(dialog, "OKBtn");
+    });
+    choose("Options2");
+    QLocale::setDefault(QLocale("de_DE"));
+    choose("Copytoclipboard1");
+    const QString copied = QGuiApplication::clipboard()->text();
+    FileAnswers answers({active + "A.001", charts + "Grid.txt"}); // test data is never replaced
+    choose("Saveastext1");
+    QLocale::setDefault(QLocale::c());
+    EXPECT_EQ((copied.section("\r\n", 0, 4) + copied.section("\r\n", 6)).toStdString(),
+              "Name:\tB\r\nChannel:\t2\r\nTester\tLab1\r\nProcedure\tCycling.000\r\n"
+              "Description\tBinary descriptionComment:\tFirst try\r\n\r\n"
+              "\tCycle 1\tCycle 2\r\n"
+              "A.001\t\t\r\n   DisCap\t0,6000\t\r\n   Dis E\t0,0000\t\r\n"
+              "B.002\t\t\r\n   DisCap\t0,6000\t0,6000\r\n   Dis E\t0,0000\t0,0000\r\n\t\t\r\n"
+              "SUMMARY\t\t\r\nRange\t\t\r\n   DisCap\t0,0000\t0,0000\r\n   Dis E\t\t\r\n");
+    EXPECT_TRUE(copied.contains("\r\nStarted\t"));
+    const QString saved = contentOf(charts + "Grid.txt");
+    EXPECT_EQ(saved.section("\r\n", 0, 7), copied.section("\r\n", 0, 7));
+    EXPECT_TRUE(saved.contains("\r\nA.001\t\t\t\r\n   DisCap\t0,6000\t\t\r\n"));
+    EXPECT_EQ(user.seen().size(), 1);
+}
+
+TEST_F(CycleStatistics, TakeTheFilesOfAChartAndSortThem)
+{
+    start({putCell("C.001"), putCell("B.003"), "Default.QCT"});
+    choose("Selectfiles1");
+    FileAnswers answers({putCell("A.002")});
+    onceOpen("ChartTypeDlg", [](QWidget &dialog) {
+        click(dialog, "ChartTypeRG4");
+        click(dialog, "OKBtn");
+    });
+    choose("New1");
+    choose("Addselection1");
+    EXPECT_THAT(activeChild()->fileNames(),
+                ElementsAre(active + "A.002", active + "C.001", active + "B.003"));
+    onceOpen("SortOrderForm", [](QWidget &dialog) {
+        click(dialog, "SortTypeRG1"); // by channel
+        click(dialog, "SortOrderRG1");
+        click(dialog, "OKBtn");
+    });
+    choose("Sortfiles1");
+    EXPECT_THAT(activeChild()->fileNames(),
+                ElementsAre(active + "B.003", active + "A.002", active + "C.001"));
+    EXPECT_TRUE(rows()[1].startsWith("B.003"));
+    onceOpen("DataFilePickerDlg", [](QWidget &files) {
+        onceOpen("ProcForm", [](QWidget &procedure) { click(procedure, "CloseBtn"); });
+        click(files, "OKBtn");
+    });
+    choose("ShowTestProcedure1");
 }
 
 TEST_F(CycleStatistics, TakeOtherFilesFromATemplate)
