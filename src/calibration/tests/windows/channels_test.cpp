@@ -69,6 +69,10 @@ TEST_F(ChannelPage, SetsTypedSpecificationsOfAGroup)
     click(window, "R4IMaxChgEdit");
     EXPECT_EQ(textOf("R4IMaxDisEdit"), "4.0");
     EXPECT_EQ(textOf("R4PBatChgEdit"), "15.0");
+    user.willAnswer(Button::Ok, "0.5");
+    user.willAnswer(Button::Ok, "4.5");
+    click(window, "VSafeChgEdit");
+    EXPECT_EQ(textOf("VSafeDisEdit") + " to " + textOf("VSafeChgEdit"), "0.5 to 4.5");
     EXPECT_EQ(bench.session->tester.ChParms[0].chg.Imax, 5.f); // until it is set
 
     user.willAnswer(Button::Ok, "2-3");

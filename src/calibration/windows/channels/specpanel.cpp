@@ -55,7 +55,9 @@ SpecPanel::SpecPanel(const Tester &tester) : QGroupBox("Channel Specification"),
     const auto askSide = [this](double Side::*value, const std::array<QString, 4> &texts, bool isAbsolute) {
         return [=, this] {
             askPair(texts, [&](bool charges, double typed) {
-                (charges ? m_specs.chg : m_specs.dis).*value = isAbsolute ? std::abs(typed) : typed;
+                // GCC 12 stores into a copy when the choice and the member stand in one expression.
+                Side &side = charges ? m_specs.chg : m_specs.dis;
+                side.*value = isAbsolute ? std::abs(typed) : typed;
             });
         };
     };
