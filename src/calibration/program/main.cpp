@@ -3,7 +3,6 @@
 #include "calibration/windows/messages.h"
 #include "calibration/windows/setup/setupsystform.h"
 #include "platform/messages.h"
-#include "platform/processes/instancelock.h"
 #include "widgets/program.h"
 
 #include <QApplication>
@@ -43,11 +42,9 @@ int run(const QStringList &arguments)
         if (!calibration::isAdministrator())
             return refuse("You must run as adminstrator.");
     }
-    const auto lock = platform::InstanceLock::tryAcquire("TREVIK_CALIBRATION_MUTEX");
+    const auto lock = calibration::takeLock();
     if (!lock)
         return refuse(lock.error());
-    if (!*lock)
-        return refuse("Trevik calibration is already running.");
     if (const auto found = findSystem(); !found)
         return refuse(found.error());
     const auto paths = calibration::prepareSystem();

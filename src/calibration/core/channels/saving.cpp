@@ -14,13 +14,13 @@ std::vector<int> channelsIn(const Tester &tester, const QString &list)
     return channels;
 }
 
-Result<void> checkSet(const Tester &tester, const std::vector<int> &channels, bool hasController)
+Result<void> checkSet(const Tester &tester, const std::vector<int> &channels, SetRights rights)
 {
     for (const int channel : channels) {
         const QString name = QString("Channel %1 ").arg(channel + 1);
-        if (!hasController)
+        if (!rights.hasController && !rights.isPrivileged)
             return failure(name + "has Status No Controller. Settings not saved.");
-        if (tester.PosData[channel].Stat == records::ChannelState::Blocked)
+        if (tester.PosData[channel].Stat == records::ChannelState::Blocked && !rights.isPrivileged)
             return failure(name + "must be uncombined to set the specs. Settings not saved.");
         if (tester.holdsTest(channel))
             return failure(name + "holds a test, whose records would be wrong. Settings not saved.");
@@ -33,6 +33,8 @@ Result<void> storeSpecifications(Tester &tester, const std::vector<int> &channel
 {
     if (channels.empty())
         return {};
+    if (const auto readable = tester.ExtParams.checkReadable(); !readable)
+        return readable;
     platform::Array<records::ChParm> parms;
     platform::Array<records::ExtParam> exts;
     for (const int channel : channels) {

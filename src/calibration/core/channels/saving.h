@@ -9,8 +9,12 @@ namespace calibration {
 // From 0, of a list such as "1-4,9" or "all".
 std::vector<int> channelsIn(const Tester &tester, const QString &list);
 
-// Why the channels' settings can't be changed now; the first reason counts.
-Result<void> checkSet(const Tester &tester, const std::vector<int> &channels, bool hasController);
+// Why the channels' settings can't be changed now; the first reason counts. A privileged operator can change
+// those of all channels without a test.
+struct SetRights {
+    bool hasController = true, isPrivileged = false;
+};
+Result<void> checkSet(const Tester &tester, const std::vector<int> &channels, SetRights rights = {});
 
 Result<void> storeSpecifications(Tester &tester, const std::vector<int> &channels,
                                  const Specifications &specs);

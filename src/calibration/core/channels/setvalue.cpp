@@ -63,7 +63,7 @@ Result<quint32> externalWord(const ManualSetting &setting, double minV, double m
         return failure("Value cannot be lower than channel minimum, try again.");
     if (minV == maxV && setting.value != 0)
         return failure("Maximum and Minimum Settings must be different, try again.");
-    return setting.value == 0 ? 0 : wordOf(setting.value - minV, maxV - minV);
+    return minV == maxV ? 0 : wordOf(setting.value - minV, maxV - minV);
 }
 
 Result<quint32> valueFor(const Tester &tester, const ManualSetting &setting)

@@ -49,10 +49,12 @@ std::optional<CdParm> withRatios(CdParm side, const Side &typed, const Ranges &r
     return side;
 }
 
-void copyRatios(const CdParm &from, CdParm &to)
+void copyRatios(const CdParm &from, CdParm &to, const Ranges &ranges)
 {
-    for (int range = 1; range < fullRange; ++range)
-        setRatio(to, range, ratioOf(from, range));
+    for (int range = 1; range < fullRange; ++range) {
+        if (ranges[std::size_t(range)])
+            setRatio(to, range, ratioOf(from, range));
+    }
 }
 
 // The board takes every range relative to range 1, as a whole part and a fraction.
@@ -100,11 +102,11 @@ void enterRatios(const Specifications &specs, int systemType, const records::Brd
     const bool onlyDischarges = !chg && specs.chg.Imax == 0 && dis;
     if (onlyDischarges) {
         channel.dis = *dis;
-        copyRatios(channel.dis, channel.chg);
+        copyRatios(channel.dis, channel.chg, ranges);
     } else if (chg) {
         channel.chg = *chg;
         if (isOneOf(board.brdType, 1, 3))
-            copyRatios(channel.chg, channel.dis);
+            copyRatios(channel.chg, channel.dis, ranges);
         else if (dis)
             channel.dis = *dis;
     }
@@ -185,7 +187,7 @@ void resetSpecifications(ChParm &channel, int number)
             if (side.*slope == 0)
                 side.*slope = 1;
         }
-        copyRatios(from, side);
+        copyRatios(from, side, {true, true, true, true, true});
         copyFixedPoint(from, side);
         side.Ratio4 = 1;
         side.PmaxBr = side.Vps = 0;
@@ -209,9 +211,11 @@ void resetSpecifications(ChParm &channel, int number)
 void typeCurrent(Specifications &specs, bool charges, double amperes)
 {
     Side &side = charges ? specs.chg : specs.dis;
+    // A direction without a current of its own has the other one's ratios.
+    const Side ratios = side.Imax != 0 ? side : charges ? specs.dis : specs.chg;
     amperes = std::abs(amperes);
-    for (double &maximum : side.rangeMaxima)
-        maximum = side.Imax != 0 ? maximum * amperes / side.Imax : 0;
+    for (std::size_t range = 0; range < side.rangeMaxima.size(); ++range)
+        side.rangeMaxima[range] = ratios.Imax != 0 ? ratios.rangeMaxima[range] * amperes / ratios.Imax : 0;
     side.Imax = amperes;
     const bool isUnset = charges ? std::nearbyint(side.Ilim) <= 0.1 : side.Ilim == 0;
     if (isUnset || side.Ilim > amperes)

@@ -94,8 +94,10 @@ void Commands::drive(int channel, const Output &output, Done done)
     std::vector<Request> requests;
     if (isOneOf(m_tester.settings.SystemType, 0, 4))
         addCalibration(requests, channel);
-    if (m_tester.settings.SystemType == 1)
+    if (isOneOf(m_tester.settings.SystemType, 1, 2))
         requests.push_back({.message = boards::boardRequest(m_tester.boardOf(channel), releaseCommand)});
+    if (m_tester.settings.SystemType == 2)
+        requests.push_back(rangeCalibration(channel, output.range));
     MsgType message = channelRequest(placeOf(channel), ChannelCommand::Maintenance);
     boards::put<quint8>(message, modeOffset, modeCode(output));
     boards::put<quint32>(message, valueOffset, output.value);
@@ -272,6 +274,27 @@ boards::Place Commands::placeOf(int channel) const
 {
     const records::ExtParam &place = m_tester.ExtParams[channel];
     return {m_tester.settings.SystemType, place.BrdNr, place.BrdPos};
+}
+
+// The board knows one set of constants, and gets that of the range.
+Request Commands::rangeCalibration(int channel, int range) const
+{
+    ChannelRecords records(m_tester, channel);
+    for (records::CdParm *side : {&records.channel.chg, &records.channel.dis}) {
+        if (range == 3) {
+            side->IoutSlope4 = side->IoutSlope3, side->IoutOffset4 = side->IoutOffset3;
+            side->Islope3 = side->Islope2, side->Ioffset3 = side->Ioffset2;
+        } else if (range == 2) {
+            side->IoutSlope4 = side->IoutSlope2, side->IoutOffset4 = side->IoutOffset2;
+            side->Islope3 = side->Islope1, side->Ioffset3 = side->Ioffset1;
+        } else if (range == 1) {
+            side->IoutSlope4 = side->IoutSlope1, side->IoutOffset4 = side->IoutOffset1;
+            side->Islope3 = side->Islope, side->Ioffset3 = side->Ioffset;
+        }
+    }
+    return {.message = calibrationRequest(records.source(), boards::CalMessageType::Load),
+            .wait = 300ms,
+            .rest = stopRest};
 }
 
 void Commands::addCalibration(std::vector<Request> &requests, int channel) const

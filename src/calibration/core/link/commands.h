@@ -61,6 +61,7 @@ private:
     void run(int board, std::vector<Request> requests, Done done, AfterFailure after = AfterFailure::End);
     void sendNext(const std::shared_ptr<Chain> &chain);
     boards::Place placeOf(int channel) const;
+    Request rangeCalibration(int channel, int range) const;
     void addCalibration(std::vector<Request> &requests, int channel) const;
     Request configurationOf(int board) const;
     Result<std::vector<boards::MsgType>> firmwareOf(int board) const;

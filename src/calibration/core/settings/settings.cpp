@@ -324,7 +324,7 @@ void exchangeUncertainties(const Keys &file, Settings &settings)
 
     const Keys other = file.in(u"Other_ISO_Uncertainties");
     const auto exchangeWhole = [&](const char *key, QString &text, int fallback) {
-        int value = int(numberIn(text).value_or(fallback));
+        int value = platform::roundTo<int>(std::trunc(numberIn(text).value_or(fallback))).value_or(fallback);
         other.whole(key, value, fallback);
         text = QString::number(value);
     };

@@ -5,7 +5,6 @@
 #include "platform/files.h"
 #include "platform/oneof.h"
 #include "platform/paths.h"
-#include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
 
 #include <QFileInfo>
@@ -52,6 +51,16 @@ bool isAdministrator()
 {
     const QFileInfo file(platform::nativePath(formats::rootConfigPath));
     return file.exists() ? file.isWritable() : QFileInfo(file.path()).isWritable();
+}
+
+Result<platform::InstanceLock> takeLock()
+{
+    return platform::InstanceLock::tryAcquire("TREVIK_CALIBRATION_MUTEX")
+        .and_then([](const std::optional<platform::InstanceLock> &lock) -> Result<platform::InstanceLock> {
+            if (!lock)
+                return failure("Trevik calibration is already running.");
+            return *lock;
+        });
 }
 
 Result<void> checkAlone()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "calibration/core/tester/tester.h"
+#include "platform/processes/instancelock.h"
 
 // What comes before the main window. The sentences are for the operator; an empty one ends the program
 // silently.
@@ -10,6 +11,8 @@ bool isSystemSetUp();
 // Whether this user may set up a system.
 bool isAdministrator();
 
+// Of this program, for as long as it runs. Refuses beside another one.
+Result<platform::InstanceLock> takeLock();
 // Refuses beside a running tester.
 Result<void> checkAlone();
 // The same. Makes the folders and files that every system has.

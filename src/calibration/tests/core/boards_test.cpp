@@ -21,7 +21,7 @@ class EverySystem : public testing::TestWithParam<int>
 {
 };
 
-INSTANTIATE_TEST_SUITE_P(ChannelOrders, EverySystem, testing::Values(0, 1, 3, 7));
+INSTANTIATE_TEST_SUITE_P(ChannelOrders, EverySystem, testing::Values(0, 1, 2, 3, 7));
 
 TEST_P(EverySystem, DrivesAChannelAndSwitchesItOff)
 {

@@ -48,6 +48,14 @@ TEST(Specifications, GiveTheRatiosOfTheRangesThatAreShown)
     }
 }
 
+TEST(Specifications, GiveANewDirectionTheRatiosOfTheOther)
+{
+    Specifications specs;
+    specs.chg = {.Imax = 10, .rangeMaxima = {0, 0.001, 0.1, 1}};
+    typeCurrent(specs, false, 5);
+    EXPECT_NEAR(specs.dis.rangeMaxima[2], 0.05, 1e-9);
+}
+
 TEST(Specifications, OfVoltagesTakeTheSafeOnesAlong)
 {
     Specifications specs;
@@ -66,7 +74,7 @@ TEST(Set, ChangesTheChosenChannelsInTheFilesAndTheirBoards)
     specs.maxV = 4;
     const std::vector<int> channels = channelsIn(tester, "1,3-4");
     EXPECT_THAT(channels, testing::ElementsAre(0, 2, 3));
-    must(checkSet(tester, channels, true));
+    must(checkSet(tester, channels));
     must(storeSpecifications(tester, channels, specs));
     std::optional<Result<void>> outcome;
     downloadCalConstants(tester, bench.session->commands, channels,
@@ -82,8 +90,8 @@ TEST(Set, ChangesTheChosenChannelsInTheFilesAndTheirBoards)
     EXPECT_EQ(bench.session->tester.ChParms[1].maxV, before);
 
     bench.setState(2, ChannelState::Suspended);
-    EXPECT_FALSE(checkSet(bench.session->tester, channels, true));
-    EXPECT_FALSE(checkSet(bench.session->tester, {0}, false));
+    EXPECT_FALSE(checkSet(bench.session->tester, channels, {.isPrivileged = true}));
+    EXPECT_FALSE(checkSet(bench.session->tester, {0}, {.hasController = false}));
 }
 
 TEST(AValueByHand, BecomesTheBoardsWord)

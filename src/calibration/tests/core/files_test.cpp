@@ -44,6 +44,14 @@ TEST(TheTables, CompleteAShortFileBeforeTheyStoreBehindItsEnd)
     EXPECT_EQ(platform::valueAt<records::ChParm>(now, 3 * sizeof(records::ChParm)).chg.Vslope, 1.f);
 }
 
+TEST(TheStart, IsRefusedBesideAnotherCalibrationProgram)
+{
+    auto first = takeLock();
+    EXPECT_EQ(takeLock().error(), "Trevik calibration is already running.");
+    first = failure({});
+    EXPECT_TRUE(takeLock());
+}
+
 TEST(TheStart, IsRefusedBesideARunningTesterAndWithoutASystem)
 {
     EXPECT_EQ(prepareSystem().error(), "C:\\DuvEzav.cfg does not exist.  Please check settings.");

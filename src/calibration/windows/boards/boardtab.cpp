@@ -72,6 +72,11 @@ BoardTab::BoardTab(Session &session)
         BoardTypeComboChange(m_form->boardType());
     });
     m_form->setPowerFailEditable();
+    m_form->timing()->setToolTip(
+        "Relay cycle time in ms.\r\n"
+        "\"CHG/DIS delay\" is the time from the DAC is off until the CHG/DIS relay is set\r\n"
+        "\"ISO Close delay\" is the time CHG/DIS relay is set until the Isolation relay is set to close\r\n"
+        "\"DAC ON delay\" is the time from the Isolation relay is set to close until the DAC turns on");
     m_form->timing()->checkDelays([this] { return m_form->speed(); });
     LoadBoard();
 }

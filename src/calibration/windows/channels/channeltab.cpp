@@ -70,8 +70,9 @@ ChannelTab::ChannelTab(Session &session)
 
 QWidget *ChannelTab::makeHead()
 {
-    // One beyond either end, where it wraps around.
-    m_channelNr = widgets::spinBox("ChannelNr", 0, tester().channelCount() + 1, 1);
+    // Beyond either end it wraps around.
+    constexpr int highestTyped = 9999;
+    m_channelNr = widgets::spinBox("ChannelNr", 0, highestTyped, 1);
     connect(m_channelNr, &QSpinBox::valueChanged, this, [this](int number) { ChannelNrChange(number); });
     m_place = widgets::label("CtrlBdNr");
     m_onSet = new widgets::RadioGroup(
@@ -106,7 +107,6 @@ void ChannelTab::storeSettings()
 void ChannelTab::enter()
 {
     m_reset->setVisible(session().AdminPrivileges);
-    m_channelNr->setMaximum(tester().channelCount() + 1);
     m_channelNr->setValue(session().channel + 1);
     showChannel();
     m_run->setReading(session().link.isOpen());
@@ -183,8 +183,8 @@ void ChannelTab::SaveChSettingsButtonClick()
         return;
     const bool isPrivileged = session().AdminPrivileges && isServiceInstallation(tester().paths().SystemPath);
     // A tester without a link can be set up too.
-    const bool hasController = isPrivileged || !session().link.isOpen() || m_run->hasController();
-    if (const auto checked = checkSet(tester(), *channels, hasController); !checked)
+    const bool hasController = !session().link.isOpen() || m_run->hasController();
+    if (const auto checked = checkSet(tester(), *channels, {hasController, isPrivileged}); !checked)
         return warn(checked.error());
     auto specs = m_specs->typed();
     if (!specs)

@@ -177,8 +177,11 @@ void RunPanel::StartStopMaintenanceClick()
         m_run.stop();
         return showRunning(false);
     }
-    if (const auto checked = checkStart(); !checked)
+    if (const auto checked = checkStart(); !checked) {
+        if (m_mode->current() == 1 && ControlType(m_control->current()) == ControlType::Resistance)
+            m_command->setText("0");
         return warn(checked.error());
+    }
     const auto value = numberIn(m_command->text());
     if (!value || !std::isfinite(*value)) {
         m_command->setText("0");

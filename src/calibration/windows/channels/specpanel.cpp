@@ -17,7 +17,7 @@ using widgets::checkBox, widgets::label, widgets::spinBox, widgets::textField;
 
 enum GridColumn { Caption, Discharge, Charge, Unit };
 
-constexpr QStringView usualMask = u"0.0####", rangeMask = u"0.00000##";
+constexpr QStringView usualMask = u"0.0####";
 constexpr int fieldWidth = 90;
 
 QLineEdit *valueField(const QString &name, bool isReadOnly = false)
@@ -32,6 +32,15 @@ void showValue(QLineEdit &field, double value, QStringView mask = usualMask)
 {
     field.setText(formatMask(mask, value));
     field.setModified(false);
+}
+
+// With the decimals that a range's maximum usually has.
+QStringView maskOf(int range, bool charges, const Ranges &ranges)
+{
+    const bool hasAll = ranges[2] && ranges[3];
+    if (range == 1 && (charges || !hasAll))
+        return u"0.00000##";
+    return range == 2 && charges && hasAll ? u"0.0000##" : u"0.000##";
 }
 
 double valueOr0(const QLineEdit &field)
@@ -123,12 +132,15 @@ SpecPanel::SpecPanel(const Tester &tester) : QGroupBox("Channel Specification"),
             });
         }
     }
-    checkTyped(m_maxV, [this](double volts) {
-        if (volts < 0)
-            return tell("Expected positive value for VMax Charge");
-        m_specs.maxV = m_specs.chg.Vsafe = volts;
-        m_specs.chg.Plim = m_specs.chg.Imax * volts;
-    });
+    checkTyped(
+        m_maxV,
+        [this](double volts) {
+            if (volts < 0)
+                return tell("Expected positive value for VMax Charge");
+            m_specs.maxV = m_specs.chg.Vsafe = volts;
+            m_specs.chg.Plim = m_specs.chg.Imax * volts;
+        },
+        "Invalid Value, try again");
 }
 
 void SpecPanel::makeVoltageRow(QGridLayout &grid)
@@ -169,7 +181,7 @@ void SpecPanel::makeRangeRow(QGridLayout &grid, int range)
     m_rowOf[chg] = {caption, dis, chg};
     // Both directions keep the same ratio.
     checkTyped(chg, [this, range](double amperes) {
-        m_specs.chg.rangeMaxima[std::size_t(range)] = amperes;
+        m_specs.chg.rangeMaxima[std::size_t(range)] = m_specs.chg.Imax != 0 ? amperes : 0;
         if (m_specs.chg.Imax == 0)
             return tellError("Invalid value; try again");
         m_specs.dis.rangeMaxima[std::size_t(range)] = m_specs.dis.Imax * amperes / m_specs.chg.Imax;
@@ -264,15 +276,15 @@ bool SpecPanel::eventFilter(QObject *watched, QEvent *event)
     return true;
 }
 
-void SpecPanel::checkTyped(QLineEdit *field, const std::function<void(double)> &entered)
+void SpecPanel::checkTyped(QLineEdit *field, const std::function<void(double)> &entered, const char *refusal)
 {
-    connect(field, &QLineEdit::editingFinished, this, [this, field, entered] {
+    connect(field, &QLineEdit::editingFinished, this, [this, field, entered, refusal] {
         if (!field->isModified())
             return;
         field->setModified(false); // the message takes the focus, which finishes the editing again
         const auto value = numberIn(field->text());
         if (!value || !std::isfinite(*value)) {
-            tellError("Invalid value; try again");
+            tellError(refusal);
             field->setText("0");
             return;
         }
@@ -341,10 +353,10 @@ void SpecPanel::askTemperature()
 
 void SpecPanel::showChannel(int channel)
 {
-    const Ranges ranges = shownRanges(m_tester.settings.SystemType, m_tester.boardTypeOf(channel));
+    m_ranges = shownRanges(m_tester.settings.SystemType, m_tester.boardTypeOf(channel));
     for (int range = 1; range < fullRange; ++range) {
         for (QWidget *widget : m_rowOf[m_chgRanges[std::size_t(range)]])
-            widget->setVisible(ranges[std::size_t(range)]);
+            widget->setVisible(m_ranges[std::size_t(range)]);
     }
     showSpecs(specificationsOf(m_tester, channel));
 }
@@ -360,8 +372,8 @@ void SpecPanel::showSpecs(const Specifications &specs)
     }
     for (int range = 1; range < fullRange; ++range) {
         const auto index = std::size_t(range);
-        showValue(*m_disRanges[index], specs.dis.rangeMaxima[index], rangeMask);
-        showValue(*m_chgRanges[index], specs.chg.rangeMaxima[index], rangeMask);
+        showValue(*m_disRanges[index], specs.dis.rangeMaxima[index], maskOf(range, false, m_ranges));
+        showValue(*m_chgRanges[index], specs.chg.rangeMaxima[index], maskOf(range, true, m_ranges));
         m_disRanges[index]->setReadOnly(specs.chg.Imax != 0);
         m_disRanges[index]->setFocusPolicy(specs.chg.Imax != 0 ? Qt::ClickFocus : Qt::StrongFocus);
     }

@@ -51,9 +51,11 @@ private:
     void askCurrents();
     void askVoltages();
     void askTemperature();
-    void checkTyped(QLineEdit *field, const std::function<void(double)> &entered);
+    void checkTyped(QLineEdit *field, const std::function<void(double)> &entered,
+                    const char *refusal = "Invalid value; try again");
 
     const Tester &m_tester;
+    Ranges m_ranges{};
     Specifications m_specs; // as last shown
     std::vector<Row> m_rows;
     std::array<QLineEdit *, fullRange> m_disRanges{}, m_chgRanges{};
