@@ -112,6 +112,10 @@ int withinBounds(int startDelay)
 
 void putWithinBounds(TShellSettings &settings)
 {
+    for (QString *folder : {&settings.BarcodePath, &settings.XMLPushPath, &settings.ProcMasterFolder}) {
+        while (folder->size() > 1 && folder->endsWith(u'\\'))
+            folder->chop(1);
+    }
     const TShellSettings usual;
     settings.StartDelay = withinBounds(settings.StartDelay);
     if (settings.BarcodeType < 1 || settings.BarcodeType > 4)
@@ -168,6 +172,7 @@ Result<TShellSettings> GetIni(const formats::RootConfig &installation)
 Result<void> SetIni(const TShellSettings &settings)
 {
     TShellSettings stored = settings;
+    putWithinBounds(stored);
     if (!stored.Password.isEmpty() && !passwords::isHashed(stored.Password))
         stored.Password = passwords::hash(stored.Password);
     const auto shell =

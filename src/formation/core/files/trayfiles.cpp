@@ -113,6 +113,11 @@ QString activeFormationFolder(const QString &systemFolder)
     return systemFolder + "\\Active\\FormFiles";
 }
 
+bool hasActiveTrays(const QString &systemFolder)
+{
+    return !platform::findFiles(activeFormationFolder(systemFolder), "*.Tray.*").isEmpty();
+}
+
 QString unprocessedFormationFolder(const QString &systemFolder)
 {
     return archivedFormationFolder(systemFolder) + "\\Unprocessed";

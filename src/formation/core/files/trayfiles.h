@@ -12,6 +12,8 @@ QString archivedFormationFolder(const QString &systemFolder);
 // Copies of the data files of stopped channels, for the grading.
 QString stoppedDataFolder(const QString &systemFolder);
 
+bool hasActiveTrays(const QString &systemFolder);
+
 // The formation file of a tray that is about to start, whole but for the states of its cells. Without a grade
 // profile that can be read the cells get no grade, and `warning` says so.
 struct ComposedTray {

@@ -12,7 +12,8 @@ Result<void> checkNewLayout(const SystemState &state, const formats::TSystemLayo
         const bool isInside = place.column <= layout.TrayColumns && place.row <= layout.TrayRows;
         const formats::TTrayPos changed = isInside ? layout.at(place.column, place.row) : formats::TTrayPos();
         if (changed.TrayPosNo != tray.place.TrayPosNo || changed.StartChannel != tray.place.StartChannel
-            || changed.Channels != tray.place.Channels || changed.TrayLayoutName != tray.place.TrayLayoutName)
+            || changed.Channels != tray.place.Channels || changed.Combined != tray.place.Combined
+            || changed.TrayLayoutName != tray.place.TrayLayoutName)
             return failure(
                 QString("Tray location %1 is in use. Its place, channels and layout must stay as they are.")
                     .arg(tray.place.TrayPosNo));

@@ -2,6 +2,7 @@
 
 #include "formation/core/files/trayfiles.h"
 #include "formation/core/supervision/layouts.h"
+#include "platform/files.h"
 #include "platform/processes/instancelock.h"
 
 namespace formation {
@@ -228,7 +229,8 @@ void Supervisor::SetFormStatus(size_t index)
     const QString path = activeFormationFolder(m_settings.SystemPath) + u'\\'
                          + formats::formationFileName(tray.run.TestName, tray.place.TrayPosNo);
     m_ports.toFiles([this, path, cells = cellStatusOf(tray)] {
-        if (const auto stored = formats::writeCellStatus(path, cells); !stored)
+        // A file that has gone on to be graded had the last states already.
+        if (const auto stored = formats::writeCellStatus(path, cells); !stored && platform::fileExists(path))
             m_ports.toSupervision([=, this] { m_ports.log(stored.error()); });
     });
 }
