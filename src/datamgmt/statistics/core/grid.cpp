@@ -26,6 +26,7 @@ StatisticsGrid::StatisticsGrid(const StatisticsSettings &settings, QStringList t
     for (FileRows &file : m_files)
         file.values.resize(cells, noValue);
     m_summary = summaryOf(m_files, settings);
+    m_widestNumber = findWidestNumber();
 }
 
 int StatisticsGrid::rowCount() const
@@ -75,7 +76,7 @@ bool StatisticsGrid::isHeading(int row) const
 }
 
 // The longest text of a row is that of its largest or its smallest value.
-QString StatisticsGrid::widestNumber() const
+QString StatisticsGrid::findWidestNumber() const
 {
     QString widest;
     const auto take = [&](double value, int line) {

@@ -38,7 +38,7 @@ public:
     bool isHeading(int row) const;
 
     // Such that no text of the grid is longer.
-    QString widestNumber() const;
+    const QString &widestNumber() const { return m_widestNumber; }
 
 private:
     struct Line {
@@ -46,11 +46,12 @@ private:
         int line;
     };
     Line lineOf(int row) const;
-    void summarise(const StatisticsSettings &settings);
+    QString findWidestNumber() const;
 
     QStringList m_titles, m_legends;
     std::vector<FileRows> m_files, m_summary;
     TextOf m_textOf;
+    QString m_widestNumber;
 };
 
 using GridPtr = std::shared_ptr<const StatisticsGrid>;

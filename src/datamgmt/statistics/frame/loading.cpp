@@ -39,6 +39,8 @@ void StatisticsWindow::refresh(bool isAutomatic)
 void StatisticsWindow::startLoad(bool isAutomatic)
 {
     m_loadIsAsked = false;
+    if (!isAutomatic)
+        shell().showReadOut("Reading the data files");
     const auto work = [this, files = m_files, calculate = newCalculation()](const WorkTicket &ticket) {
         std::vector<DataFilePlace> places;
         std::vector<FileProblem> gone;
@@ -62,6 +64,8 @@ void StatisticsWindow::startLoad(bool isAutomatic)
         return statistics;
     };
     m_loads.start(work, [this, isAutomatic](Statistics statistics) {
+        if (!isAutomatic)
+            shell().showReadOut({});
         takeOutcome(std::move(statistics), isAutomatic);
         loadingEnded();
     });

@@ -48,6 +48,7 @@ void StatisticsWindow::makeMenus()
                           addItem(menu, "Print2", "Print &this chart",
                                   [this] { whenComplete([this] { Print2Click(); }); });
                       }});
+    findChild<QAction *>("AutoRefresh1")->setToolTip("Set time intervals to auto refresh the grid.");
     QMenu *options = addMenu("Options1", "&Options");
     addItem(options, "Options2", "&Options", [this] { Options2Click(); });
     addFileItems(options, {.afterSorting =

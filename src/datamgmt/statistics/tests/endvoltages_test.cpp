@@ -135,9 +135,10 @@ TEST_F(EndVoltages, AreSavedAndOpenedAgain)
     EXPECT_EQ(activeChild()->windowTitle(), "Statistics Primary:    One.QCF");
     const auto sectionOf = [](const QByteArray &file) { return file.sliced(file.indexOf("Primary")); };
     EXPECT_EQ(sectionOf(save("Two.QCF")), sectionOf(saved));
-    EXPECT_THAT(saved.toStdString(), testing::AllOf(HasSubstr("\tTimeBase\t2\r\n\t\tHiEndV\t1.79999995231628\r\n"),
-                                               HasSubstr("\tYScale\t1\t0.0166666675359011\r\n"),
-                                               HasSubstr("\tDataType\t9\tPCnt\r\n")));
+    EXPECT_THAT(saved.toStdString(),
+                testing::AllOf(HasSubstr("\tTimeBase\t2\r\n\t\tHiEndV\t1.79999995231628\r\n"),
+                               HasSubstr("\tYScale\t1\t0.0166666675359011\r\n"),
+                               HasSubstr("\tDataType\t9\tPCnt\r\n")));
 }
 
 } // namespace
