@@ -1,5 +1,7 @@
 #include "datamgmt/cycles/cyclevalues.h"
 
+#include <ranges>
+
 namespace datamgmt {
 
 using formats::THalfCycleData, formats::TModeType;
@@ -55,11 +57,15 @@ void CycleValues::findFadeReference()
 
 void CycleValues::findResistances()
 {
+    int last = -1;
     for (const FileCycles::StepEnd &end : m_file.stepEnds) {
+        const int cycle =
+            m_options.UsePCycle ? end.CycleNumProc : formats::cycleOfHalfCycle(end.HalfCycleNumCalc);
+        std::vector<Resistance> &ofCycle = m_resistances[cycle];
+        if (std::exchange(last, cycle) != cycle)
+            ofCycle.push_back({end.HalfCycleNumCalc, std::nullopt});
         if (end.StepNum == m_options.DCResStep)
-            m_resistances[m_options.UsePCycle ? end.CycleNumProc
-                                              : formats::cycleOfHalfCycle(end.HalfCycleNumCalc)] =
-                end.resistance;
+            ofCycle.back().value = end.resistance;
     }
 }
 
@@ -177,8 +183,14 @@ std::optional<double> CycleValues::valueOf(CycleCurve curve, int number) const
         return m_fadeReference == 0 || cycle() == 0 ? Value() : (1 - capacity / m_fadeReference) / cycle();
     }
     case DCRES: {
-        const auto found = m_resistances.find(cycle());
-        return found == m_resistances.end() ? Value() : Value(found->second);
+        const auto ofCycle = m_resistances.find(cycle());
+        if (ofCycle == m_resistances.end())
+            return std::nullopt;
+        // A step that ends its half-cycle counts for the next one.
+        const auto found = std::ranges::find_if(
+            std::views::reverse(ofCycle->second),
+            [last = h.HalfCycleNumCalc + 1](const Resistance &each) { return each.firstHalfCycle <= last; });
+        return found == ofCycle->second.rend() ? Value() : found->value;
     }
     case VARiable:
         return number >= 1 && number <= mostVariables ? Value(h.VarData[size_t(number - 1)]) : Value();

@@ -50,7 +50,12 @@ private:
 
     const FileCycles &m_file;
     const CycleOptions m_options;
-    std::unordered_map<int, float> m_resistances; // by cycle
+    struct Resistance {
+        int firstHalfCycle;
+        std::optional<double> value;
+    };
+    // By cycle. A restarted test may count several of the same number.
+    std::unordered_map<int, std::vector<Resistance>> m_resistances;
     float m_fadeReference = 0;
 
     qsizetype m_index = -1;

@@ -80,17 +80,19 @@ private:
         for (const HeaderText &line : m_report.header) {
             Prn.NextLine();
             Prn.WriteLine(left, Prn.GetYPosition(), line.caption);
+            setSizeFor(line.text, right - left - captionWidth);
             Prn.WriteLine(left + captionWidth, Prn.GetYPosition(), line.text);
+            Prn.SetFontSize(textSize);
         }
         Prn.NewLines(2);
     }
 
     // What is cut, or touches its neighbour, would be another number.
-    void setSizeFor(const QString &text, int column)
+    void setSizeFor(const QString &text, double width)
     {
         int size = textSize;
         Prn.SetFontSize(size);
-        while (size > 1 && Prn.GetTextWidthInches(text) > Prn.GetColumnWidth(column) - padding)
+        while (size > 1 && Prn.GetTextWidthInches(text) > width)
             Prn.SetFontSize(--size);
     }
 
@@ -109,7 +111,7 @@ private:
             const QString text = m_grid.text(0, gridColumn(column));
             const double y = Prn.GetYPosition();
             Prn.SetFontStyle(fsBold);
-            setSizeFor(text, column);
+            setSizeFor(text, Prn.GetColumnWidth(column) - padding);
             Prn.TextColumnBox(Prn.GetColumnLeft(column), y, Prn.GetColumnRight(column), y + m_lineHeight, 1,
                               titleShading, text, column, AlignLeft);
         }
@@ -138,7 +140,7 @@ private:
         const bool isBold = gridColumn == 0 && m_grid.isHeading(row);
         if (isBold)
             Prn.SetFontStyle(fsBold);
-        setSizeFor(text, column);
+        setSizeFor(text, Prn.GetColumnWidth(column) - padding);
         const double y = top + m_lineHeight - Prn.GetLineHeight();
         if (gridColumn == 0)
             Prn.WriteLineColumn(column, y, text);

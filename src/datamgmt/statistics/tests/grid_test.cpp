@@ -163,16 +163,20 @@ TEST(CycleGrid, HasOneCycleInEachColumn)
 
 TEST(CycleGrid, CountsAsTheTestProcedureDoesAlsoAfterARestart)
 {
-    const FileCycles restarted = discharges({2, 4, 6, 8, 10}, {0, 1, 2, 1, 2}),
-                     plain = discharges({2, 4}, {0, 3});
-    CycleStatisticsSettings settings = showing({"DC"});
+    FileCycles restarted = discharges({2, 4, 6, 8, 10}, {0, 1, 2, 1, 2});
+    restarted.stepEnds = {
+        {2, 0, 1, 0.1F}, {4, 1, 1, 0.2F}, {6, 2, 1, 0.3F}, {8, 1, 1, 0.4F}, {10, 2, 1, 0.5F}};
+    const FileCycles plain = discharges({2, 4}, {0, 3});
+    CycleStatisticsSettings settings = showing({"DC", "DCRES"});
     settings.ShowPCycle = true;
     const StatisticsGrid grid = cycleGrid({{"A.001", &restarted}, {"B.002", &plain}}, settings);
     EXPECT_THAT(textsOf(grid, 0),
                 ElementsAre("", "Cycle 0", "Cycle 1", "Cycle 2", "Cycle 3", "Cycle 1", "Cycle 2"));
     EXPECT_THAT(textsOf(grid, 2),
                 ElementsAre("   DisCap", "1.0000", "2.0000", "3.0000", "", "4.0000", "5.0000"));
-    EXPECT_THAT(textsOf(grid, 4), ElementsAre("   DisCap", "1.0000", "", "", "2.0000", "", ""));
+    EXPECT_THAT(textsOf(grid, 3),
+                ElementsAre("   DC resistance", "0.1000", "0.2000", "0.3000", "", "0.4000", "0.5000"));
+    EXPECT_THAT(textsOf(grid, 5), ElementsAre("   DisCap", "1.0000", "", "", "2.0000", "", ""));
 }
 
 TEST(CycleGrid, LeavesOutWhatWasNotMeasured)
