@@ -4,6 +4,8 @@
 
 namespace datamgmt {
 
+constexpr int leastLegendWidth = 160;
+
 GridModel::GridModel() : m_grid(std::make_shared<StatisticsGrid>()) {}
 
 // Rows and columns come and go at the end, so that a refresh moves nothing.
@@ -84,22 +86,27 @@ QTableView *gridView(const QString &name, GridModel *model)
     QHeaderView *legends = view->verticalHeader();
     legends->show();
     legends->setHighlightSections(false);
-    constexpr int leastWidth = 160;
-    legends->setMinimumWidth(leastWidth);
+    legends->setMinimumWidth(leastLegendWidth);
     return view;
 }
 
 void showGrid(QTableView &view, GridPtr grid)
 {
-    const int characters = std::max<int>(int(grid->widestNumber().size()), 1) + 2;
     QFont bold = view.font();
     bold.setBold(true);
-    int width = view.fontMetrics().horizontalAdvance(QString(characters, u'0'));
-    if (grid->columnCount() > 1) {
-        const QString lastTitle = grid->text(0, grid->columnCount() - 1) + "00";
-        width = std::max(width, QFontMetrics(bold).horizontalAdvance(lastTitle));
+    const QFontMetrics metrics(bold);
+    const int padding = metrics.horizontalAdvance("00");
+    QString widest = grid->widestNumber();
+    for (int column = 1; column < grid->columnCount(); ++column) {
+        if (const QString title = grid->text(0, column); title.size() > widest.size())
+            widest = title;
     }
-    view.horizontalHeader()->setDefaultSectionSize(width);
+    // By itself the view looks at the first and last legends only.
+    int legends = 0;
+    for (int row = 1; row < grid->rowCount(); ++row)
+        legends = std::max(legends, metrics.horizontalAdvance(grid->text(row, 0)));
+    view.horizontalHeader()->setDefaultSectionSize(metrics.horizontalAdvance(widest) + padding);
+    view.verticalHeader()->setMinimumWidth(std::max(leastLegendWidth, legends + padding));
     static_cast<GridModel *>(view.model())->show(std::move(grid));
 }
 

@@ -84,8 +84,11 @@ void StatisticsWindow::takeOutcome(Statistics statistics, bool isAutomatic)
             sentences << sentence;
     }
     m_toldProblems = std::move(failed);
-    for (size_t i = 0; i < m_labels.size(); ++i)
-        m_labels[i]->setText(statistics.header.*m_kind.headerLines[i].text);
+    for (size_t i = 0; i < m_labels.size(); ++i) {
+        const QString &text = statistics.header.*m_kind.headerLines[i].text;
+        m_labels[i]->setText(text);
+        m_labels[i]->setToolTip(text.toHtmlEscaped()); // it may be cut
+    }
     m_statistics = std::move(statistics);
     showGrid(*m_grid, m_statistics.grid);
     sentences.removeDuplicates();
