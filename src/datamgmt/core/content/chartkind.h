@@ -17,7 +17,7 @@ private:
     size_t m_next = 0;
 };
 
-// While a load runs. Both are called on its thread.
+// While a load runs. Both are called on its threads, on several at once.
 struct LoadProgress {
     std::function<bool(int percent)> goOn = [](int) { return true; }; // false: cancelled, return at once
     std::function<void(PlotPtr)> show = [](const PlotPtr &) {};       // what there is so far

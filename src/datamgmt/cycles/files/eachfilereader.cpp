@@ -1,8 +1,10 @@
 #include "datamgmt/cycles/files/eachfilereader.h"
 
 #include "datamgmt/core/content/shownpart.h"
+#include "platform/sidebyside.h"
 
 #include <cstring>
+#include <mutex>
 
 namespace datamgmt {
 namespace {
@@ -33,47 +35,66 @@ void keepKnown(std::vector<Series> &series, const std::vector<Series> &former)
 
 } // namespace
 
-// What there is so far. The files that are still to come keep their curves meanwhile.
-PlotPtr EachFileReader::withFormer(Plot plot, const ChartContent &content) const
+// Files that are still to come have their former curves.
+PlotPtr EachFileReader::plotOf(const ChartContent &content) const
 {
-    const int last = plot.series.empty() ? 0 : plot.series.back().file;
-    auto file = std::ranges::find(content.files, last, &TDataFileRec::id);
-    for (file += file != content.files.end(); file != content.files.end(); ++file) {
-        if (const auto known = m_files.find(file->id); known != m_files.end())
-            plot.series.insert(plot.series.end(), known->second.series.begin(), known->second.series.end());
+    auto plot = std::make_shared<Plot>();
+    for (const TDataFileRec &file : content.files) {
+        const auto known = m_files.find(file.id);
+        if (file.isMissing || known == m_files.end())
+            continue;
+        std::ranges::copy(known->second.series, std::back_inserter(plot->series));
+        if (known->second.tableRecords)
+            plot->tableRecords[file.id] = known->second.tableRecords;
     }
-    return std::make_shared<Plot>(std::move(plot));
+    return plot;
 }
 
 LoadOutcome EachFileReader::load(const ChartContent &content, const ShownRanges &shown, LoadProgress progress)
 {
     std::erase_if(m_files, [&](const auto &known) { return !content.file(known.first); });
     const ShownRange part = neededPart(content.settings.X, shown);
-    Plot plot;
-    LoadOutcome outcome;
+    std::vector<std::pair<const TDataFileRec *, KnownFile *>> files;
     for (const TDataFileRec &file : content.files) {
         if (file.isMissing)
             continue;
         KnownFile &known = m_files[file.id];
         if (!known.file || known.file->name() != file.DataFileName)
-            known = {m_open(file.DataFileName), {}};
-        const Result<bool> isWhole = known.file->readOn(file, progress.goOn);
-        if (!isWhole) {
-            outcome.problems.push_back({file.id, isWhole.error()});
-            continue;
-        }
-        if (!*isWhole)
-            break;
-        FilePlot ofFile = known.file->plot(file, content.settings, part);
-        keepKnown(ofFile.series, known.series);
-        known.series = std::move(ofFile.series);
-        outcome.partCounts[file.id] = ofFile.partCount;
-        plot.series.insert(plot.series.end(), known.series.begin(), known.series.end());
-        plot.tableRecords[file.id] =
-            std::make_shared<const std::vector<TableRecord>>(std::move(ofFile.tableRecords));
-        progress.show(withFormer(plot, content));
+            known.file = m_open(file.DataFileName);
+        files.emplace_back(&file, &known);
     }
-    outcome.plot = std::make_shared<Plot>(std::move(plot));
+    std::vector<Result<bool>> results(files.size(), false);
+    std::mutex showing;
+    size_t left = files.size();
+    platform::forEachOf(files.size(), [&](size_t i) {
+        const auto &[file, known] = files[i];
+        results[i] = known->file->readOn(*file, progress.goOn);
+        KnownFile now;
+        if (results[i].value_or(false)) {
+            FilePlot plot = known->file->plot(*file, content.settings, part);
+            keepKnown(plot.series, known->series);
+            now = {.series = std::move(plot.series),
+                   .tableRecords =
+                       std::make_shared<const std::vector<TableRecord>>(std::move(plot.tableRecords)),
+                   .partCount = plot.partCount};
+        }
+        const std::scoped_lock lock(showing);
+        const bool isCancelled = !results[i].value_or(true);
+        if (!isCancelled) {
+            now.file = std::move(known->file);
+            *known = std::move(now);
+        }
+        if (--left > 0)
+            progress.show(plotOf(content));
+    });
+    LoadOutcome outcome{.plot = plotOf(content)};
+    for (size_t i = 0; i < files.size(); ++i) {
+        const auto &[file, known] = files[i];
+        if (!results[i])
+            outcome.problems.push_back({file->id, results[i].error()});
+        else if (*results[i])
+            outcome.partCounts[file->id] = known->partCount;
+    }
     return outcome;
 }
 

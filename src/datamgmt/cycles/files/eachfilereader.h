@@ -25,7 +25,7 @@ public:
                           ShownRange part) const = 0;
 };
 
-// Reads the files of a chart one after the other, and shows each as soon as it is there.
+// Reads the files of a chart side by side, and shows each as soon as it is there.
 class EachFileReader : public ChartReader
 {
 public:
@@ -37,10 +37,12 @@ public:
 private:
     struct KnownFile {
         std::unique_ptr<PlottedFile> file;
-        std::vector<Series> series; // as last handed out
+        std::vector<Series> series; // as last handed out, like the table
+        std::shared_ptr<const std::vector<TableRecord>> tableRecords;
+        size_t partCount = 0;
     };
 
-    PlotPtr withFormer(Plot plot, const ChartContent &content) const;
+    PlotPtr plotOf(const ChartContent &content) const;
 
     const Open m_open;
     std::map<int, KnownFile> m_files; // by TDataFileRec::id

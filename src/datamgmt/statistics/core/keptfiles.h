@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
+#include "platform/sidebyside.h"
 
 #include <functional>
 #include <map>
@@ -16,9 +17,6 @@ struct FileProblem {
     int id;
     QString sentence;
 };
-
-// Runs `call` for each index, on as many threads as there are processors, and returns when all are done.
-void forEachOf(size_t count, const std::function<void(size_t index)> &call);
 
 // Keeps a reader for each data file of a window, so that a refresh reads no record twice. `Reader` is made
 // from a path and has name(). One thread uses it.
@@ -45,7 +43,7 @@ public:
         }
         m_readers = std::move(kept);
         std::vector<Result<bool>> results(files.size(), false);
-        forEachOf(files.size(), [&](size_t i) {
+        platform::forEachOf(files.size(), [&](size_t i) {
             try {
                 results[i] = readOn(*m_readers.at(files[i].id));
             } catch (const std::bad_alloc &) {

@@ -78,7 +78,8 @@ StatisticsGrid cycleGrid(const std::vector<CellCycles> &files, const CycleStatis
     std::vector<TColumnSettings> columns;
     std::ranges::copy_if(settings.ColumnSettings, std::back_inserter(columns), &TColumnSettings::Plotted);
     std::vector<ShownCycles> shown(files.size());
-    forEachOf(files.size(), [&](size_t i) { shown[i] = shownOf(*files[i].cycles, settings, columns); });
+    platform::forEachOf(files.size(),
+                        [&](size_t i) { shown[i] = shownOf(*files[i].cycles, settings, columns); });
 
     std::vector<Cycle> cycles;
     for (const ShownCycles &each : shown)
@@ -90,7 +91,7 @@ StatisticsGrid cycleGrid(const std::vector<CellCycles> &files, const CycleStatis
     for (const Cycle &cycle : cycles)
         titles << QString("Cycle %1").arg(cycle.number);
     std::vector<FileRows> rows(files.size());
-    forEachOf(files.size(), [&](size_t i) {
+    platform::forEachOf(files.size(), [&](size_t i) {
         rows[i] = {files[i].name, rowsOf(shown[i], cycles, columns.size())};
     });
     const double scale = settings.ShowMilli ? 1e3 : settings.ShowMicro ? 1e6 : 0;

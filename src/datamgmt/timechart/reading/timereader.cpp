@@ -1,6 +1,9 @@
 #include "datamgmt/timechart/reading/timereader.h"
 
 #include "datamgmt/core/content/shownpart.h"
+#include "platform/sidebyside.h"
+
+#include <mutex>
 
 namespace datamgmt {
 namespace {
@@ -21,9 +24,9 @@ PlotPtr TimeReader::plotOf(const ChartContent &content, ShownRange part) const
     auto plot = std::make_shared<Plot>();
     for (const TDataFileRec &file : content.files) {
         if (const auto known = m_files.find(file.id); known != m_files.end()) {
-            std::ranges::copy(known->second->series(), std::back_inserter(plot->series));
-            if (known->second->places().x)
-                plot->recordPlaces[file.id] = known->second->places();
+            std::ranges::copy(known->second.series, std::back_inserter(plot->series));
+            if (known->second.places.x)
+                plot->recordPlaces[file.id] = known->second.places;
         }
     }
     keepPart(part, plot->series);
@@ -33,7 +36,7 @@ PlotPtr TimeReader::plotOf(const ChartContent &content, ShownRange part) const
 PlotPtr TimeReader::withScopeTraces(Plot plot, ShownRange part, const GoOn &goOn) const
 {
     for (const auto &[id, file] : m_files) {
-        const ScopeTraces traces = file->scopeTracesIn(part, [&] { return goOn(100); });
+        const ScopeTraces traces = file.curves->scopeTracesIn(part, [&] { return goOn(100); });
         makeRoomFor(traces, plot.series);
         std::ranges::copy(traces.lines, std::back_inserter(plot.series));
         plot.scopeTraces += traces.records.size();
@@ -45,26 +48,45 @@ LoadOutcome TimeReader::load(const ChartContent &content, const ShownRanges &sho
 {
     std::erase_if(m_files, [&](const auto &known) { return !content.file(known.first); });
     const ShownRange part = neededPart(content.settings.X, shown, 0);
-    const auto show = [&] { progress.show(plotOf(content, part)); };
     TChartSettings settings = content.settings;
     settings.XUseDataPtTime |= UseTimeStamp;
-    LoadOutcome outcome;
+
+    std::vector<std::pair<const TDataFileRec *, KnownFile *>> files;
     for (const TDataFileRec &file : content.files) {
         if (file.isMissing)
             continue;
-        std::unique_ptr<FileCurves> &known = m_files[file.id];
-        if (!known || known->name() != file.DataFileName)
-            known = std::make_unique<FileCurves>(file.DataFileName,
-                                                 known ? known->series() : std::vector<Series>());
-        const Result<bool> isWhole = known->update(file, settings, progress.goOn, show);
-        if (!isWhole) {
-            outcome.problems.push_back({file.id, isWhole.error()});
-            m_files.erase(file.id);
-        } else if (!*isWhole) {
-            break;
-        } else if (&file != &content.files.back()) {
-            show();
-        }
+        KnownFile &known = m_files[file.id];
+        if (!known.curves || known.curves->name() != file.DataFileName)
+            known.curves = std::make_unique<FileCurves>(file.DataFileName, known.series);
+        files.emplace_back(&file, &known);
+    }
+    std::vector<Result<bool>> results(files.size(), false);
+    std::mutex showing;
+    size_t left = files.size();
+    platform::forEachOf(files.size(), [&](size_t i) {
+        const auto &[file, known] = files[i];
+        const auto take = [&] {
+            known->series = known->curves->series();
+            known->places = known->curves->places();
+        };
+        results[i] = known->curves->update(*file, settings, progress.goOn, [&] {
+            const std::scoped_lock lock(showing);
+            take();
+            progress.show(plotOf(content, part));
+        });
+        const std::scoped_lock lock(showing);
+        if (results[i].value_or(false))
+            take();
+        if (--left > 0)
+            progress.show(plotOf(content, part));
+    });
+    LoadOutcome outcome;
+    for (size_t i = 0; i < files.size(); ++i) {
+        if (results[i])
+            continue;
+        const int file = files[i].first->id;
+        outcome.problems.push_back({file, results[i].error()});
+        m_files.erase(file);
     }
     outcome.plot = plotOf(content, part);
     if (showsScopeTraces(content.settings, shown))

@@ -17,8 +17,14 @@ private:
     PlotPtr plotOf(const ChartContent &content, ShownRange part) const;
     PlotPtr withScopeTraces(Plot plot, ShownRange part, const GoOn &goOn) const;
 
+    struct KnownFile {
+        std::unique_ptr<FileCurves> curves;
+        std::vector<Series> series; // as last shown, while the curves are being read
+        RecordPlaces places;
+    };
+
     const bool UseTimeStamp;
-    std::map<int, std::unique_ptr<FileCurves>> m_files; // by TDataFileRec::id
+    std::map<int, KnownFile> m_files; // by TDataFileRec::id
 };
 
 } // namespace datamgmt
