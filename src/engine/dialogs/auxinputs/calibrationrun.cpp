@@ -6,12 +6,14 @@
 #include "engine/link/readings/auxinput.h"
 #include "engine/link/wire/requests.h"
 #include "engine/prompts/calinputform.h"
+#include "metrology/auxiliary/inputs.h"
 #include "platform/numbers.h"
 
 namespace engine::dialogs {
 namespace {
 
 using link::auxinput::Place;
+using metrology::ReferencePoint;
 using platform::Button;
 
 constexpr int AvgNum = 20;
@@ -54,12 +56,12 @@ bool wantsToSave()
 void finish(int input, ReferencePoint high, ReferencePoint low)
 {
     const Place place(input);
-    if (!isCalibrated(place.panelParameters()))
+    if (!metrology::isCalibrated(place.panelParameters()))
         return;
     const auto calibrated = fitted(place.panelParameters(), place.parameters(), high, low);
     if (!base::warnIfFailed(calibrated))
         return;
-    const bool isThermistor = place.panelParameters().Kind == link::auxinput::Thermistors;
+    const bool isThermistor = place.panelParameters().Kind == metrology::Thermistors;
     if (!isThermistor && !wantsToSave())
         return base::inform("Calibration cancelled.");
     if (base::warnIfFailed(store(input, *calibrated)))

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/dialogs/auxinputs/twopointfit.h"
+#include "metrology/auxiliary/twopointfit.h"
 
 #include <QProgressBar>
 #include <QTimer>
@@ -29,13 +29,13 @@ private:
     struct TAuxCalData {
         Step CalStep = Step::Idle;
         int AuxChan = 0;
-        ReferencePoint high, low;
+        metrology::ReferencePoint high, low;
         int AvgCount = 0;
     };
 
     void CalTimerTimer();
-    void ask(const char *level, const ReferencePoint &point, Step next);
-    bool read(ReferencePoint &point);
+    void ask(const char *level, const metrology::ReferencePoint &point, Step next);
+    bool read(metrology::ReferencePoint &point);
     void abort(const QString &reason = {});
 
     prompts::TCalInputForm *m_input;

@@ -6,13 +6,14 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/auxinput.h"
 #include "engine/link/wire/requests.h"
+#include "metrology/auxiliary/inputs.h"
 #include "platform/numbers.h"
 
 namespace engine::link {
 namespace {
 
 using namespace records;
-using enum auxinput::PanelKind;
+using enum metrology::PanelKind;
 using base::shared;
 
 constexpr int auxPlace = 790;
@@ -64,7 +65,7 @@ u16 thermistorTemperature(const VBAiParam &sensor, u16 reading)
     constexpr double zeroCelsius = 27315;
     if (reading == 0)
         return reading;
-    const double ohms = auxinput::standardResistance(reading);
+    const double ohms = metrology::standardResistance(reading);
     const double divisor = sensor.ConstC + 100 * std::log(ohms);
     return u16(platform::roundTo(sensor.ConstB / divisor - zeroCelsius).value_or(reading));
 }

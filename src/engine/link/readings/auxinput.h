@@ -2,13 +2,8 @@
 
 #include "engine/base/state/shared.h"
 
-// Where an auxiliary input lies, and what the fields of its panel mean.
+// Where an auxiliary input lies.
 namespace engine::link::auxinput {
-
-enum PanelKind { Thermocouples = 2, Thermistors = 3, Hundredths = 7, HighPowerThermistors = 8 };
-enum ThermistorMode { Standard = 0, LastWithParallelResistor = 3, FourTerms = 5 }; // a panel's SubType
-enum Equation { BetaEquation = 0, SteinhartHart = 1 };                             // its Linearisation
-enum Constant { ParallelR = 2, Beta, T0, R0, A, B, C, D };
 
 // Of an input that is counted from 0 over all boards.
 struct Place {
@@ -25,11 +20,5 @@ struct Place {
 
     int board, onBoard, panel, onPanel;
 };
-
-// What a raw reading stands for in the standard thermistor mode, in ohms.
-inline double standardResistance(int raw)
-{
-    return 1 / (1.3107 / raw - 0.000005);
-}
 
 } // namespace engine::link::auxinput

@@ -5,9 +5,8 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/auxinput.h"
-#include "engine/link/readings/thermistors.h"
 #include "engine/link/wire/boardtable.h"
-#include "formats/sensortables.h"
+#include "metrology/auxiliary/inputs.h"
 #include "platform/text.h"
 
 #include <numeric>
@@ -15,9 +14,7 @@
 namespace engine::link {
 namespace {
 
-using namespace auxinput;
-using records::VBAiPanelParam;
-using records::VBAiParam;
+using auxinput::Place;
 
 constexpr int auxValuePlace = 760;
 
@@ -26,53 +23,18 @@ bool exists(int input)
     return input >= 0 && base::shared().auxBoards.has(input / records::auxInputsPerBoard);
 }
 
-double scaled(const VBAiParam &input, int raw)
-{
-    return double(raw) * input.Cal.slope + input.Cal.offset;
-}
-
-// The model to which the calibration fits ConstB and ConstC, in hundredths of a degree.
-double standardThermistorValue(const VBAiParam &input, int raw)
-{
-    const double resistance = standardResistance(raw);
-    return raw == 0 ? 0 : input.ConstB / (input.ConstC + 100 * std::log(resistance)) / 100 + absoluteZero;
-}
-
-double thermistorValue(const VBAiPanelParam &panel, const VBAiParam &input, int raw)
-{
-    const float *k = panel.Constants;
-    double resistance = scaled(input, raw);
-    if (panel.SubType == Standard)
-        return standardThermistorValue(input, raw);
-    if (panel.SubType == FourTerms && panel.Linearisation == SteinhartHart)
-        return SteinhartHartTemperature(k[D], k[C], k[B], k[A], resistance);
-    if (panel.SubType > LastWithParallelResistor)
-        return 0;
-    if (k[ParallelR] != 0)
-        resistance = 1 / (1 / resistance - 1.0 / k[ParallelR]);
-    if (panel.Linearisation == BetaEquation)
-        return BetaTemperature(k[R0], k[T0], k[Beta], resistance);
-    return panel.Linearisation == SteinhartHart ? SteinhartHartTemperature(0, k[C], k[B], k[A], resistance)
-                                                : 0;
-}
-
 double valueOf(const Place &place)
 {
-    const VBAiParam &input = place.parameters();
     const int raw = place.raw();
     switch (place.panelParameters().Kind) {
-    case Thermocouples:
-        return formats::ThermoVoltToTemp(float(scaled(input, raw)), quint8(input.Chan.TCType));
-    case Thermistors:
-        return thermistorValue(place.panelParameters(), input, raw);
-    case Hundredths:
+    case metrology::Hundredths:
         return raw / 100.0;
-    case HighPowerThermistors:
+    case metrology::HighPowerThermistors:
         return neighbours::devices()
             .AuxThermistorTemp(place.board, place.panel, place.onPanel, raw)
             .value_or(NAN);
     default:
-        return scaled(input, raw);
+        return metrology::inputValue(place.panelParameters(), place.parameters(), raw);
     }
 }
 
@@ -110,7 +72,7 @@ float StatusAuxValue(int channel, int index, const records::VBchInfoType &status
         return 0;
     const int raw = status.aux_data.AsWords[index];
     const int input = AuxAssignmentAbsAuxPos(channel, index) - 1;
-    return float(exists(input) ? scaled(Place(input).parameters(), raw) : raw);
+    return float(exists(input) ? metrology::scaled(Place(input).parameters(), raw) : raw);
 }
 
 float AuxInputValue(int input)

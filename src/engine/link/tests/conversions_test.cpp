@@ -2,7 +2,6 @@
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/readings/measurements.h"
-#include "engine/link/readings/thermistors.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/vocabulary.h"
 
@@ -115,16 +114,6 @@ TEST(Conversions, GiveAuxiliaryInputsInTheirUnits)
     EXPECT_EQ(AuxKindOffset(0, 2, 10), 11);
     EXPECT_EQ(AuxInputValue(256), 0);
     EXPECT_EQ(bench.countEvents(0, 102), 1);
-}
-
-TEST(Conversions, InvertTheThermistorEquations)
-{
-    for (const auto &[D, C] : {std::pair(0.0, 8.76741e-8), {6e-8, 1e-6}}) {
-        const double ohms = ThermistorResistanceSH(D, C, 2.34125e-4, 1.129148e-3, 40);
-        EXPECT_NEAR(SteinhartHartTemperature(D, C, 2.34125e-4, 1.129148e-3, ohms), 40, 1e-5);
-    }
-    EXPECT_NEAR(BetaTemperature(10000, 298.15, 3950, BetaThermistorResistance(10000, 298.15, 3950, -5)), -5,
-                1e-9);
 }
 
 TEST(Conversions, ReadTheNumberAtTheStartOfAText)

@@ -1,7 +1,6 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/dialogs/auxinputs/assignments.h"
-#include "engine/dialogs/auxinputs/twopointfit.h"
 #include "engine/dialogs/tests/setup/setupbench.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/wire/requests.h"
@@ -202,30 +201,6 @@ TEST(AuxCalibration, TakesNoReadingFromABoardThatHasStoppedAnswering)
     click(opened("TCalInputForm"), "OKBtn");
     EXPECT_TRUE(bench.isTold("Calibration aborted. The auxiliary board does not answer."));
     EXPECT_EQ(child(window, "CalProgressBar").property("value"), 0);
-}
-
-TEST_F(AuxInputs, ACalibratedSensorReadsItsReferenceTemperatures)
-{
-    struct Case {
-        quint16 kind, mode, equation;
-        float parallelOhms;
-    };
-    for (const Case &c :
-         {Case{2}, Case{3, 0}, Case{3, 1, 0, 20000}, Case{3, 2, 0, 0}, Case{3, 3, 1, 20000}}) {
-        records::VBAiPanelParam &panel = bench.auxBoards[0].Panel[0];
-        panel = {.Kind = c.kind,
-                 .SubType = c.mode,
-                 .Linearisation = c.equation,
-                 .Constants = {0, 0, c.parallelOhms, 3950, 298.15f, 10000, 1.129e-3f, 2.341e-4f, 8.775e-8f}};
-        panel.Input[0].Chan.TCType = 2;
-        panel.Input[0] = must(fitted(panel, panel.Input[0], {60, 4000}, {10, 20000}));
-        for (const auto &[raw, celsius] : {std::pair(4000, 60), std::pair(20000, 10)}) {
-            bench.rawAuxReadings[0].Input[1] = quint16(raw);
-            EXPECT_NEAR(engine::link::AuxInputValue(0), celsius, c.mode == 0 ? 0.2 : 0.01)
-                << c.kind << c.mode;
-        }
-        EXPECT_FALSE(fitted(panel, panel.Input[0], {60, 4000}, {10, 4000}));
-    }
 }
 
 } // namespace

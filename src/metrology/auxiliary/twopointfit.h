@@ -3,7 +3,7 @@
 #include "platform/result.h"
 #include "records/devices/auxiliary.h"
 
-namespace engine::dialogs {
+namespace metrology {
 
 struct ReferencePoint {
     float value = 0; // as the operator measured it, in the input's unit
@@ -17,4 +17,4 @@ bool isCalibrated(const records::VBAiPanelParam &panel);
 Result<records::VBAiParam> fitted(const records::VBAiPanelParam &panel, records::VBAiParam input,
                                   ReferencePoint high, ReferencePoint low);
 
-} // namespace engine::dialogs
+} // namespace metrology

@@ -1,30 +1,29 @@
-#include "engine/dialogs/auxinputs/twopointfit.h"
+#include "metrology/auxiliary/twopointfit.h"
 
-#include "engine/api/base.h"
-#include "engine/link/readings/auxinput.h"
-#include "engine/link/readings/thermistors.h"
+#include "formats/sensortables.h"
+#include "metrology/auxiliary/inputs.h"
+#include "metrology/auxiliary/thermistors.h"
 #include "metrology/twopoint.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
 
-namespace engine::dialogs {
+namespace metrology {
 namespace {
 
-using namespace link::auxinput;
 using records::VBAiPanelParam;
 using records::VBAiParam;
 
 constexpr char failed[] = "Calibration failed.";
 constexpr int lastLinearKind = 6;
 
-struct Point {
-    double value;
-    int raw;
-};
+Point pointOf(const ReferencePoint &point)
+{
+    return {double(point.raw), point.value};
+}
 
 Result<VBAiParam> withLine(VBAiParam input, Point high, Point low)
 {
-    const auto line = metrology::lineThrough({double(low.raw), low.value}, {double(high.raw), high.value});
+    const auto line = lineThrough(low, high);
     if (!line)
         return failure(failed);
     input.Cal = {float(line->slope), float(line->offset)};
@@ -58,8 +57,8 @@ double resistanceAt(const VBAiPanelParam &panel, double celsius)
 {
     const float *k = panel.Constants;
     const double ohms = panel.Linearisation == BetaEquation
-                            ? link::BetaThermistorResistance(k[R0], k[T0], k[Beta], celsius)
-                            : link::ThermistorResistanceSH(0, k[C], k[B], k[A], celsius);
+                            ? BetaThermistorResistance(k[R0], k[T0], k[Beta], celsius)
+                            : ThermistorResistanceSH(0, k[C], k[B], k[A], celsius);
     if (!(ohms > 0))
         return NAN;
     return k[ParallelR] == 0 ? ohms : 1 / (1 / ohms + 1.0 / k[ParallelR]);
@@ -76,11 +75,11 @@ Result<VBAiParam> fittedThermistor(const VBAiPanelParam &panel, VBAiParam input,
     if (high.raw == low.raw)
         return failure("Matching Low and High setpoint raw values!!!");
     if (panel.SubType == FourTerms)
-        return withLine(input, {high.value, high.raw}, {low.value, low.raw});
+        return withLine(input, pointOf(high), pointOf(low));
     if (panel.Linearisation > SteinhartHart)
         return input;
-    return withLine(input, {resistanceAt(panel, high.value), high.raw},
-                    {resistanceAt(panel, low.value), low.raw});
+    return withLine(input, {double(high.raw), resistanceAt(panel, high.value)},
+                    {double(low.raw), resistanceAt(panel, low.value)});
 }
 
 } // namespace
@@ -96,10 +95,10 @@ Result<VBAiParam> fitted(const VBAiPanelParam &panel, VBAiParam input, Reference
     if (panel.Kind == Thermistors)
         return fittedThermistor(panel, input, high, low);
     if (panel.Kind == Thermocouples) {
-        high.value = TemptoV(high.value, quint8(input.Chan.TCType));
-        low.value = TemptoV(low.value, quint8(input.Chan.TCType));
+        high.value = formats::ThermoTempToVolt(high.value, quint8(input.Chan.TCType));
+        low.value = formats::ThermoTempToVolt(low.value, quint8(input.Chan.TCType));
     }
-    return withLine(input, {high.value, high.raw}, {low.value, low.raw});
+    return withLine(input, pointOf(high), pointOf(low));
 }
 
-} // namespace engine::dialogs
+} // namespace metrology

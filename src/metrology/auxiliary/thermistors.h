@@ -2,7 +2,7 @@
 
 // Temperatures are degrees Celsius, but T0 is kelvin; resistances are ohms. Values that fit no thermistor
 // give absolute zero, or 0 ohms.
-namespace engine::link {
+namespace metrology {
 
 inline constexpr double absoluteZero = -273.15;
 
@@ -14,4 +14,4 @@ double ThermistorResistanceSH(double D, double C, double B, double A, double cel
 double BetaTemperature(double R0, double T0, double B, double R);
 double BetaThermistorResistance(double R0, double T0, double B, double celsius);
 
-} // namespace engine::link
+} // namespace metrology

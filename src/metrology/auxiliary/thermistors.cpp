@@ -1,10 +1,10 @@
-#include "engine/link/readings/thermistors.h"
+#include "metrology/auxiliary/thermistors.h"
 
 #include "formats/datafile/thermistors.h"
 
 #include <cmath>
 
-namespace engine::link {
+namespace metrology {
 namespace {
 
 constexpr int maxNewtonSteps = 1500;
@@ -51,4 +51,4 @@ double BetaThermistorResistance(double R0, double T0, double B, double celsius)
     return finiteOr(R0 * std::exp((1 / (celsius - absoluteZero) - 1 / T0) * B), 0);
 }
 
-} // namespace engine::link
+} // namespace metrology
