@@ -181,7 +181,7 @@ Result<void> FormationSystem::SetIni(const TShellSettings &changed)
 {
     m_parts->settings = changed;
     m_parts->supervise([changed](Supervisor &supervisor) { supervisor.setSettings(changed); });
-    return formation::SetIni(changed);
+    return formation::SetIni(m_parts->settings);
 }
 
 const SystemState &FormationSystem::state() const

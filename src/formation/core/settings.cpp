@@ -169,17 +169,16 @@ Result<TShellSettings> GetIni(const formats::RootConfig &installation)
     return settings;
 }
 
-Result<void> SetIni(const TShellSettings &settings)
+Result<void> SetIni(TShellSettings &settings)
 {
-    TShellSettings stored = settings;
-    putWithinBounds(stored);
-    if (!stored.Password.isEmpty() && !passwords::isHashed(stored.Password))
-        stored.Password = passwords::hash(stored.Password);
+    putWithinBounds(settings);
+    if (!settings.Password.isEmpty() && !passwords::isHashed(settings.Password))
+        settings.Password = passwords::hash(settings.Password);
     const auto shell =
-        change(stored.settingsFile(), [&](platform::IniFile &ini) { eachShellKey(stored, Write{ini}); });
+        change(settings.settingsFile(), [&](platform::IniFile &ini) { eachShellKey(settings, Write{ini}); });
     const auto user = change(platform::userStorePath(userKey), [&](platform::IniFile &ini) {
         ini.keepAllLetters();
-        eachUserKey(stored, Write{ini});
+        eachUserKey(settings, Write{ini});
     });
     return shell ? user : shell;
 }

@@ -70,7 +70,8 @@ struct TShellSettings {
 
 // Of System.ini, ShellSettings.cfg and the user's store. What is missing or can't be read has its default.
 Result<TShellSettings> GetIni(const formats::RootConfig &installation);
-Result<void> SetIni(const TShellSettings &settings); // all but the tester's
+// Stores all but the tester's, and leaves in `settings` what a reader will find.
+Result<void> SetIni(TShellSettings &settings);
 
 // Read anew and written back within its bounds each time that an operator waits for contacts.
 int readStartDelay(const TShellSettings &settings);

@@ -40,15 +40,18 @@ std::optional<size_t> Supervisor::indexOf(TrayPlace place) const
     return trays.empty() ? std::nullopt : std::optional(trays.front());
 }
 
-// Completed and empty cells stay as they are. The published state may be a second old, so a channel that is
-// just being started counts too.
+// Completed and empty cells stay as they are. What the tester shows may be a second old, and nothing at all
+// when it has just started: a cell of a running tray counts as running until the tester says otherwise.
 bool Supervisor::canRun(int channel) const
 {
     using enum ChannelState;
-    if (m_launches.has(channel))
-        return true;
-    constexpr std::array idle{Available, Completed, Blocked, NotAvailable, NotUsed, NotApplicable, NoAccess};
-    return std::ranges::find(idle, m_tester.state(channel)) == idle.end();
+    const ChannelState state = m_tester.state(channel);
+    if (state == Available) {
+        const Tray *tray = m_state.trayOf(channel);
+        return tray && !tray->run.TestName.isEmpty() && !(m_state.cells[size_t(channel)].CellState & Empty);
+    }
+    constexpr std::array idle{Completed, Blocked, NotAvailable, NotUsed, NotApplicable, NoAccess};
+    return std::ranges::find(idle, state) == idle.end();
 }
 
 void Supervisor::suspendChannels(const std::vector<int> &channels)

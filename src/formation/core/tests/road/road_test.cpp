@@ -59,18 +59,20 @@ protected:
     test::Laboratory lab{{.channels = 16, .fourRanges = false, .temperatures = false}};
     formats::TSystemLayout layout{.TrayColumns = 2, .TrayRows = 1};
     TShellSettings settings;
-    test::TesterProcess tester;
+    std::optional<test::TesterProcess> tester{std::in_place};
     QStringList logged;
     std::unique_ptr<FormationSystem> shell;
 };
 
-TEST_F(TrayRoad, ATrayRunsThroughAPauseAndARestartOfTheShell)
+TEST_F(TrayRoad, ATrayOutlivesAPauseAndAKilledTester)
 {
     open();
     start(first, "CELLS1");
     ASSERT_TRUE(becomes(first, TrayStatus::Active));
     shell->SuspendFormation(Target::of(first));
     ASSERT_TRUE(becomes(first, TrayStatus::Suspended));
+    shell.reset();
+    tester.emplace();
     open();
     EXPECT_EQ(tray(first).run.TestName, "CELLS1");
     shell->ResumeFormation(Target::of(first), false);
@@ -82,6 +84,10 @@ TEST_F(TrayRoad, ATrayRunsThroughAPauseAndARestartOfTheShell)
     EXPECT_TRUE(platform::fileExists(unprocessedFormationFolder(sample::sysPath) + "\\CELLS1.Tray.001"));
     EXPECT_EQ(platform::findFiles(stoppedDataFolder(sample::sysPath), "CELLS1.*").size(), 8);
     EXPECT_THAT(logged, testing::IsEmpty());
+
+    // Nothing of it is left behind for the next tray.
+    start(first, "CELLS2");
+    EXPECT_TRUE(becomes(first, TrayStatus::Active));
 }
 
 TEST_F(TrayRoad, AnOvervoltageRestsEachOfItsCells)
