@@ -34,6 +34,7 @@ CombinedLimitsPanel::CombinedLimitsPanel(Session &session)
     m_content = widgets::column(
         {grid, widgets::row({widgets::button("CmbSaveButton", "Save", [this] { CmbSaveButtonClick(); }),
                              widgets::stretch})});
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     auto *content = new QVBoxLayout(this);
     content->addWidget(
         widgets::row({widgets::button("EnterPassword", "Enter password", [this] { EnterPasswordClick(); }),

@@ -58,10 +58,11 @@ ChannelTab::ChannelTab(Session &session)
 {
     auto *content = new QHBoxLayout(this);
     content->addWidget(widgets::column({makeHead(), m_specs}));
-    content->addWidget(m_run, 1);
+    content->addWidget(widgets::column({m_run, m_specs->externals()}), 1);
     connect(m_run, &RunPanel::statusChanged, this, &Tab::statusChanged);
     connect(m_run, &RunPanel::runningChanged, this, [this](bool isRunning) {
         m_specs->setEnabled(!isRunning);
+        m_specs->externals()->setEnabled(!isRunning);
         m_channelNr->setEnabled(!isRunning);
         showUse();
     });

@@ -85,10 +85,11 @@ QWidget *RunPanel::makeValues()
             warn("WARNING!  With this option selected, you can seriously damage the channel.");
     });
     auto *order = new widgets::Form;
-    order->add("&Value:", m_command);
-    order->add("Set value:", m_setValue);
-    order->add({}, m_ignoresSafeties);
-    order->add({}, m_startStop);
+    QWidget *values =
+        widgets::row({m_command, widgets::label("ControlValueLabel", "Set value:"), m_setValue});
+    values->setFocusProxy(m_command);
+    order->add("&Value:", values);
+    order->add({}, widgets::row({m_ignoresSafeties, m_startStop}));
 
     auto *actual = new widgets::Form;
     const char *rawNames[] = {"IOutEdit", "IinEdit", "VinEdit"}, *rawLabels[] = {"I out:", "I in:", "V in:"};

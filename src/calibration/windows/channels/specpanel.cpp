@@ -104,7 +104,7 @@ SpecPanel::SpecPanel(const Tester &tester) : QGroupBox("Channel Specification"),
 
     auto *all = new QVBoxLayout(this);
     all->addLayout(content);
-    all->addWidget(makeExternals());
+    makeExternals();
     all->addStretch();
     for (const Row &row : m_rows) {
         if (row.value == &Side::Imax || row.value == &Side::Ilim)
@@ -227,9 +227,10 @@ void SpecPanel::makeOptions(QGridLayout &grid)
     grid.addWidget(m_isSlow, row + 3, Caption, 1, Unit);
 }
 
-QWidget *SpecPanel::makeExternals()
+void SpecPanel::makeExternals()
 {
     auto *grid = new QGridLayout;
+    grid->setContentsMargins({});
     for (int column = 1; const char *title : {"I Max (A)", "V Max (V)", "V Min (V)"})
         grid->addWidget(label({}, title), 0, column++);
     const auto add = [&](int row, const char *check, const char *caption, std::array<const char *, 3> names) {
@@ -256,7 +257,6 @@ QWidget *SpecPanel::makeExternals()
     content->setLayout(grid);
     m_externalGroup = widgets::group("ECC/ELC", content);
     m_externalGroup->setObjectName("EccElcSetGroup");
-    return m_externalGroup;
 }
 
 void SpecPanel::askOnClick(QLineEdit *field, const std::function<void()> &ask)

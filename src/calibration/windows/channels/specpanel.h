@@ -19,6 +19,9 @@ class SpecPanel : public QGroupBox
 public:
     explicit SpecPanel(const Tester &tester);
 
+    // The part for ECC and ELC, which whoever makes the panel finds a place for.
+    QWidget *externals() const { return m_externalGroup; }
+
     void showChannel(int channel);
     void showSpecs(const Specifications &specs);
     // Fails with a box that holds no number.
@@ -40,7 +43,7 @@ private:
     void makeRangeRow(QGridLayout &grid, int range);
     void makeTemperatureRow(QGridLayout &grid);
     void makeOptions(QGridLayout &grid);
-    QWidget *makeExternals();
+    void makeExternals();
     void showExternals(const Specifications::Externals &externals);
 
     void askOnClick(QLineEdit *field, const std::function<void()> &ask);
