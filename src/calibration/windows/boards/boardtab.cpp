@@ -173,6 +173,11 @@ void BoardTab::save(int board)
         return refuse(change.error());
     if (const auto saved = saveBoard(tester(), board, *change); !saved)
         return tellError(saved.error());
+    if (change->record.SpecialRange == boards::hyperSwitch) {
+        constexpr int range4 = 0, range1 = 3; // in the list of ranges
+        ChannelOptions &options = session().settings.channel;
+        options.range = options.controlMode == 1 ? range1 : range4;
+    }
     LoadBoard();
     sendTo(board, *change);
 }

@@ -29,7 +29,7 @@ public:
     void storeSettings() override;
     void enter() override;
     bool mayLeave() override { return !m_run->isRunning(); }
-    void leave() override { m_run->setReading(false); }
+    void leave() override;
 
 private:
     Tester &tester() const { return session().tester; }
@@ -109,8 +109,15 @@ void ChannelTab::enter()
 {
     m_reset->setVisible(session().AdminPrivileges);
     m_channelNr->setValue(session().channel + 1);
+    m_run->showSettings(session().settings.channel);
     showChannel();
     m_run->setReading(session().link.isOpen());
+}
+
+void ChannelTab::leave()
+{
+    m_run->setReading(false);
+    m_run->storeSettings(session().settings.channel);
 }
 
 // A channel that another one has taken over is passed over.
