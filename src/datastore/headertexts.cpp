@@ -110,16 +110,21 @@ QString detailsOf(const TReadDataFile &reader)
     }
 }
 
-QStringList sectionLines(TReadDataFile &reader)
+QString sectionLine(const THeaderData &header)
+{
+    return QString("%1; TestDesc: %2; RecNum: %3; DateTime: %4")
+        .arg(header.ProcName, header.ProcDesc, QString::number(qint64(header.LastRecNum) + 1),
+             dateTimeText(header.StartDateTime));
+}
+
+QStringList sectionLines(TReadDataFile &reader, SectionLine lineOf)
 {
     QStringList lines;
     reader.ResetFile();
     do {
         THeaderData header;
         reader.GetHeaderData(header);
-        lines << QString("%1; TestDesc: %2; RecNum: %3; DateTime: %4")
-                     .arg(header.ProcName, header.ProcDesc, QString::number(qint64(header.LastRecNum) + 1),
-                          dateTimeText(header.StartDateTime));
+        lines << lineOf(header);
     } while (reader.LoadNextHeader() == Delivered);
     return lines;
 }

@@ -26,7 +26,9 @@ HeaderTexts headerTextsOf(const formats::THeaderData &header, const CellSize &si
 QString detailsOf(const formats::TReadDataFile &reader);
 
 // A line for each header section, for the user to pick a procedure from.
-QStringList sectionLines(formats::TReadDataFile &reader);
+using SectionLine = QString (*)(const formats::THeaderData &);
+QString sectionLine(const formats::THeaderData &header);
+QStringList sectionLines(formats::TReadDataFile &reader, SectionLine lineOf = sectionLine);
 void goToSection(formats::TReadDataFile &reader, int HeaderIndex);
 
 } // namespace datastore

@@ -100,6 +100,10 @@ Result<QString> LocateDataFile(const QString &FileName, std::optional<DateTime> 
     }
     if (fileExists(FileName))
         return FileName;
+    for (const QString &place : StartDateTime ? QStringList() : otherPlacesOf(FileName)) {
+        if (fileNameOf(place).compare(fileNameOf(FileName), Qt::CaseInsensitive) == 0 && fileExists(place))
+            return storedPath(nativePath(place));
+    }
     return failure(fileNameOf(FileName) + " no longer exists in Active or Archive folder.");
 }
 

@@ -105,10 +105,11 @@ void TProcForm::SaveBtnClick()
         tellFailure(m_reader.SaveProcedureToFile(*path));
 }
 
-void pickProcedure(formats::TReadDataFile &reader, int SelStep, const QString &ProcFolder, QWidget *parent)
+void pickProcedure(formats::TReadDataFile &reader, int SelStep, const QString &ProcFolder, QWidget *parent,
+                   datastore::SectionLine lineOf)
 {
     const auto lines = runLongWork(parent, "Reading File, Please Wait . . .",
-                                   [&](Progress &) { return datastore::sectionLines(reader); });
+                                   [&](Progress &) { return datastore::sectionLines(reader, lineOf); });
     if (!lines)
         return;
     if (const auto picked = TDataFilePickerDlg(*lines, "Select a test procedure", parent).pick()) {

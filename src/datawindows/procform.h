@@ -1,5 +1,6 @@
 #pragma once
 
+#include "datastore/headertexts.h"
 #include "datawindows/proceduretable.h"
 #include "widgets/views/table.h"
 #include "widgets/windows/dialog.h"
@@ -34,6 +35,7 @@ private:
 };
 
 // Shows the procedure of the section that the user picks. Nothing when the reading is cancelled.
-void pickProcedure(formats::TReadDataFile &reader, int SelStep, const QString &ProcFolder, QWidget *parent);
+void pickProcedure(formats::TReadDataFile &reader, int SelStep, const QString &ProcFolder, QWidget *parent,
+                   datastore::SectionLine lineOf = datastore::sectionLine);
 
 } // namespace datawindows

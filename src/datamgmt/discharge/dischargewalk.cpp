@@ -83,7 +83,8 @@ void DischargeWalk::take(const TTimeData &point, bool isWanted)
     m_wasUnderLoad = m_load.isUnderLoad();
 
     // The load stays on in a step that neither rests nor discharges, and so in a charge.
-    if (m_wasUnderLoad && point.MainMode != 'C' && point.EndCode != endcode::pulseSecondLevel) {
+    const bool charges = modeClassOf(point.Mode) == TModeType::C;
+    if (m_wasUnderLoad && !charges && point.EndCode != endcode::pulseSecondLevel) {
         const TData now = loaded(point);
         findEndVoltages(now);
         m_last = now;

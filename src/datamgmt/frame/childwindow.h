@@ -86,6 +86,7 @@ protected:
     virtual void readSection(const Section &section, SaveMode mode, const QString &templateName,
                              OpeningReport &report) = 0;
     virtual void sortFiles(const FileOrder &order) = 0;
+    virtual void showProcedures(const QString &path); // of a data file: the user picks one
 
     // "&File" with what every kind of window has. A kind adds its own items at three places.
     struct FileMenuItems {

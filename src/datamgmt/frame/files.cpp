@@ -64,12 +64,15 @@ void ChildWindow::ShowTestProcedure1Click()
     const std::optional<int> file = pickFile("Select a test procedure");
     if (!file)
         return;
-    const Result<QString> path = locateFile(*file);
-    if (!succeeded(path))
-        return;
-    formats::TReadDataFile reader(*path);
+    if (const Result<QString> path = locateFile(*file); succeeded(path))
+        showProcedures(*path);
+}
+
+void ChildWindow::showProcedures(const QString &path)
+{
+    formats::TReadDataFile reader(path);
     if (reader.Status() != formats::TReadDataFile::Open)
-        return tell(QString("Failed to open %1\n%2").arg(*path, reader.StatusNote()).trimmed());
+        return tell(QString("Failed to open %1\n%2").arg(path, reader.StatusNote()).trimmed());
     datawindows::pickProcedure(reader, 0, m_shell.GeneralSettings.ProcFolder, this);
 }
 

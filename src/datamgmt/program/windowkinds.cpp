@@ -4,6 +4,7 @@
 #include "datamgmt/cyclechart/cyclechart.h"
 #include "datamgmt/impedancechart/impedancewindow.h"
 #include "datamgmt/statistics/cyclestats/statsform.h"
+#include "datamgmt/statistics/endvoltages/database1form.h"
 #include "datamgmt/statistics/endvoltages/statsprimform.h"
 #include "datamgmt/timechart/timechart.h"
 
@@ -25,7 +26,8 @@ std::vector<WindowKind> windowKinds()
              [](Shell &shell) -> ChildWindow * { return new TStatsPrimForm(shell); }},
             {"Secondary statistics", "Cycle Statistics Chart",
              [](Shell &shell) -> ChildWindow * { return new TStatsForm(shell); }},
-            {"Database type 1", "Database Type 1 Chart", {}}};
+            {"Database type 1", "Database Type 1 Chart",
+             [](Shell &shell) -> ChildWindow * { return new TDatabase1Form(shell); }}};
 }
 
 } // namespace datamgmt

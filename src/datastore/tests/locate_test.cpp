@@ -27,6 +27,9 @@ TEST(LocateDataFile, FollowsOnlyItsOwnTest)
     EXPECT_EQ(LocateDataFile(active, 45001), archived);
     must(platform::moveFile(archived, "C:\\Lab\\Active\\B001\\T(1).131"));
     EXPECT_EQ(LocateDataFile(archived, 45001), QString("C:\\Lab\\Active\\B001\\T(1).131"));
+
+    must(platform::removeFile(active));
+    EXPECT_EQ(LocateDataFile(active, {}), QString("C:\\Lab\\Archive\\T.130"));
 }
 
 } // namespace

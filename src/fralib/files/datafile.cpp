@@ -25,7 +25,8 @@ struct Header {
     qint32 systemBlockAt = 128;
     Section procedureName, testName, comment, procedure;
     qint32 firstPointAt = 0;
-    std::array<quint8, 80> reserved{};
+    qint32 FRANum = 0, MuxChan = 0;
+    std::array<quint8, 72> reserved{};
 };
 struct SystemBlock {
     qint32 reserved = 0;
@@ -33,7 +34,14 @@ struct SystemBlock {
     records::Text8<25> SystemID{};
 };
 #pragma pack(pop)
-static_assert(sizeof(Header) == 128 && offsetof(Header, firstPointAt) == 44 && sizeof(SystemBlock) == 33);
+static_assert(sizeof(Header) == 128 && offsetof(Header, MuxChan) == 52 && offsetof(Header, firstPointAt) == 44
+              && sizeof(SystemBlock) == 33);
+
+bool isKnown(const std::array<quint16, 3> &signature)
+{
+    constexpr std::array<quint16, 3> ofOlderFiles = {0, 0, 4};
+    return signature == Header().signature || signature == ofOlderFiles;
+}
 
 QByteArray sectionOf(const QByteArray &content, Section section, int most)
 {
@@ -50,6 +58,16 @@ Result<void> checkName(const QString &name)
 
 } // namespace
 
+bool isDataFile(const QString &path)
+{
+    using platform::File;
+    using Signature = decltype(Header::signature);
+    const auto start = File::open(path, File::Mode::Read).and_then([](const File &file) {
+        return file.readAt(0, sizeof(Signature));
+    });
+    return start && start->size() == sizeof(Signature) && isKnown(valueAt<Signature>(*start));
+}
+
 Result<DataFile> readDataFile(const QString &path)
 {
     constexpr int longestName = 256, longestComment = 255;
@@ -57,19 +75,22 @@ Result<DataFile> readDataFile(const QString &path)
     if (!content)
         return failure(content.error());
     const auto header = valueAt<Header>(*content);
-    if (content->size() < qsizetype(sizeof header) || header.signature != Header().signature
+    if (content->size() < qsizetype(sizeof header) || !isKnown(header.signature)
         || header.firstPointAt < qsizetype(sizeof header))
         return failure("Bad file");
 
     const auto system = valueAt<SystemBlock>(*content, header.systemBlockAt);
+    const QByteArray procedure = sectionOf(*content, header.procedure, sizeof(formats::InHouseFraFile));
     DataFile file{
         .testName = platform::fileNameOf(path).section('.', 0, 0),
         .slotNumber = platform::extensionOf(path).section('_', 1),
         .SystemID = textOf(system.SystemID),
         .FRAKind = system.FRAKind,
+        .MuxChan = header.MuxChan,
         .procedureName = QString::fromLatin1(sectionOf(*content, header.procedureName, longestName)),
         .comment = QString::fromLatin1(sectionOf(*content, header.comment, longestComment)),
-        .procedure = loadBlockOf(sectionOf(*content, header.procedure, sizeof(formats::InHouseFraFile))),
+        .procedureDescription = platform::trimmedText(valueAt<formats::FraFileHead>(procedure).Comment),
+        .procedure = loadBlockOf(procedure),
     };
     constexpr qsizetype pointSize = sizeof(StoredPoint);
     for (qsizetype at = header.firstPointAt; at + pointSize <= content->size(); at += pointSize)

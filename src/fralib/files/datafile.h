@@ -18,11 +18,13 @@ struct DataFile {
     QString testName, slotNumber; // from the file's name
     QString SystemID;
     int FRAKind = 0;
-    QString procedureName, comment;
+    int MuxChan = 0; // from 0
+    QString procedureName, comment, procedureDescription;
     std::optional<formats::FraLoadBlock> procedure; // nothing for one of another kind
     std::vector<StoredPoint> points;
 };
 
+bool isDataFile(const QString &path); // by its first bytes
 Result<DataFile> readDataFile(const QString &path);
 
 // The data file of one slot and its text companions.

@@ -1,5 +1,7 @@
 #include "datamgmt/statistics/endvoltages/endvoltagegrid.h"
 #include "datamgmt/statistics/tests/statisticsclient.h"
+#include "formats/datafile/indexed/indexedrecords.h"
+#include "formats/tests/indexed/indexedfile.h"
 
 #include <QListWidget>
 
@@ -19,6 +21,21 @@ TEST(MinutesToDHMS, RoundsToWholeSecondsFirst)
     for (const Case &each : {Case{130, "02:10:00"}, Case{129.9999, "02:10:00"}, Case{90.5, "01:30:30"},
                              Case{1501.5, "1d 01:01:30"}, Case{1439.995, "1d 00:00:00"}, Case{0, "00:00:00"}})
         EXPECT_EQ(MinutesToDHMS(each.minutes), each.text);
+}
+
+// By the format's offsets.
+QByteArray fraFile()
+{
+    Image file(128);
+    file.put<qint16>(4, 4).put<qint32>(52, 2);
+    const auto add = [&](int pointer, const QByteArray &section) {
+        file.put<qint32>(pointer, qint32(file.add(section))).put<qint32>(pointer + 4, qint32(section.size()));
+    };
+    add(12, "Sweep");
+    add(28, "Cold");
+    add(36, QByteArray(8, 0) + QByteArray("From 1 kHz").leftJustified(255, 0) + QByteArray(260, 0));
+    file.put<qint32>(8, qint32(file.add(QByteArray(8, 0) + QByteArray("Lab1").leftJustified(25, ' '))));
+    return file.put<qint32>(44, qint32(file.size()));
 }
 
 class EndVoltages : public StatisticsClient
@@ -139,6 +156,53 @@ TEST_F(EndVoltages, AreSavedAndOpenedAgain)
                 testing::AllOf(HasSubstr("\tTimeBase\t2\r\n\t\tHiEndV\t1.79999995231628\r\n"),
                                HasSubstr("\tYScale\t1\t0.0166666675359011\r\n"),
                                HasSubstr("\tDataType\t9\tPCnt\r\n")));
+}
+
+// Rests at 4.1 V, and falls from 4 V by 0.5 V in 30 minutes.
+QString putIndexedCell(const QString &name)
+{
+    IndexedBytes file;
+    using formats::indexed::TIndexHdr;
+    file.field<qint16>(offsetof(TIndexHdr, TestCh), 17)
+        .field<double>(offsetof(TIndexHdr, StartDateTime), 45000)
+        .words(offsetof(TIndexHdr, TestNamePtr), "Storage")
+        .words(offsetof(TIndexHdr, TestDescPtr), "At 45 degrees");
+    for (int i = 0; i < 6; ++i) {
+        Image point = IndexedPoint{.number = i + 1,
+                                   .cycle = 1,
+                                   .mode = quint8(i == 0 ? 4 : 2),
+                                   .endCode = quint8(i > 1),
+                                   .volts = i == 0 ? 4.1F : 4.5F - 0.5F * i}
+                          .bytes();
+        const double minutes = std::max(0, i - 1) * 30;
+        file.raw(point.put<double>(18, minutes + 1).put<double>(26, minutes).put<float>(34, 0.5F * i));
+    }
+    return putFile(name, file);
+}
+
+TEST_F(EndVoltages, OfTheDatabaseComeFromIndexedAndFraFiles)
+{
+    const QString cell = putIndexedCell(active + "A.017");
+    openNew("ChartTypeRG5", {cell, putFile(active + "Z.FRA01_003", fraFile())});
+    changeOptions([](QWidget &dialog) {
+        EXPECT_FALSE(dialog.findChild<QWidget *>("ShowCycleSpinEdit"));
+        type(dialog, "HiVEEdit", "3.75");
+        type(dialog, "VbEPEdit", "1");
+    });
+    lookAt(*window, "DatabaseStatistics");
+    EXPECT_THAT(rows().first(8),
+                ElementsAre("|OCV|CCV|3.750 V|2.750 V", "A.017|4.1000|4.0000||",
+                            "   Load Time|||15.0000|75.0000", "   Cycle|||1.0000|1.0000",
+                            "   Capacity|||0.7500|1.7500", "   Tot. Capacity|||0.7500|1.7500",
+                            "Z.FRA01_003||||", "   Load Time||||"));
+    const StatisticsHeader &header = dynamic_cast<StatisticsWindow &>(*activeChild()).statistics().header;
+    EXPECT_EQ(header.name, "A; Z; ");
+    EXPECT_EQ(header.channel, "17; 3; ");
+    EXPECT_EQ(header.procedure, "Storage; Sweep; ");
+    EXPECT_EQ(header.description, "At 45 degrees; From 1 kHz; ");
+
+    EXPECT_EQ(activeChild()->AddFile(putPrimaryCell("L.001")).error(),
+              active + "L.001 could not be opened\nIt is neither an indexed data file nor an FRA data file.");
 }
 
 } // namespace
