@@ -20,7 +20,6 @@ struct OpeningReport {
     QStringList unreadableFiles; // a sentence for each
     QStringList badLines;        // "line 12: Y1Min"
     QStringList movedFiles;      // found in a sub-folder
-    QStringList absentKinds;     // of windows that aren't built yet
 };
 
 // A window in the main window: a chart or a table of several data files, with a section of its own in the

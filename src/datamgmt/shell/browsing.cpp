@@ -103,7 +103,6 @@ void TMainForm::printNextOfBatch()
     m_batch->findings.missingFiles += report->missingFiles;
     m_batch->findings.unreadableFiles += report->unreadableFiles;
     m_batch->findings.badLines = report->badLines; // the template's, so always the same
-    m_batch->findings.absentKinds = report->absentKinds;
     const bool isWhole = report->missingFiles.isEmpty() && report->unreadableFiles.isEmpty();
     whenAllComplete([this, isWhole] {
         if (isWhole && !PrintAll())

@@ -76,10 +76,6 @@ QList<ChildWindow *> TMainForm::childWindows(QMdiArea::WindowOrder order) const
 
 ChildWindow *TMainForm::addWindow(const WindowKind &kind)
 {
-    if (!kind.make) {
-        tell(QString("%1: this kind of window is not available yet.").arg(kind.typeName));
-        return nullptr;
-    }
     ChildWindow *child = kind.make(*this);
     child->setAttribute(Qt::WA_DeleteOnClose);
     connect(child, &QObject::destroyed, this, &TMainForm::callWhenAllComplete, Qt::QueuedConnection);
@@ -143,10 +139,8 @@ void TMainForm::New1Click()
                           : askKind();
     if (type == m_kinds.end())
         return;
-    if (ChildWindow *child = addWindow(*type)) {
-        child->AddFiles();
-        UnSavedData = true;
-    }
+    addWindow(*type)->AddFiles();
+    UnSavedData = true;
 }
 
 void TMainForm::SearchPaths1Click()

@@ -31,10 +31,6 @@ void TMainForm::tellFindings(const OpeningReport &report)
         sentences << listed(report.movedFiles) + " has been moved. Please remember to save your chart.";
     if (!report.badLines.isEmpty())
         sentences << "These values can't be read and were left at their defaults: " + listed(report.badLines);
-    if (!report.absentKinds.isEmpty())
-        sentences << listed(report.absentKinds)
-                         + ": this kind of window is not available yet. "
-                           "Please save under another name, so that it stays in the file.";
     if (!sentences.isEmpty())
         tell(sentences.join("\n"), platform::Severity::Warning);
 }
@@ -99,11 +95,8 @@ std::optional<OpeningReport> TMainForm::openSections(const QString &path, SaveMo
     QList<QMdiSubWindow *> opened;
     for (const Section &section : charts->sections) {
         const auto kind = std::ranges::find(m_kinds, section.kind, &WindowKind::sectionName);
-        if (kind == m_kinds.end() || !kind->make) {
-            if (!report.absentKinds.contains(section.kind))
-                report.absentKinds << section.kind;
+        if (kind == m_kinds.end())
             continue;
-        }
         ChildWindow *child = addWindow(*kind);
         opened.prepend(qobject_cast<QMdiSubWindow *>(child->parentWidget()));
         child->open(section, mode, dataFiles.value(0), report);

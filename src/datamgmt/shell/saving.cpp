@@ -41,16 +41,13 @@ void TMainForm::SaveAllDefaultTemplate()
         saveAllTo(path, SaveMode::Template);
 }
 
-// What a new cycle chart with one file saves as a template; where there are none, another chart.
+// What a new cycle chart with one file saves as a template.
 void TMainForm::RestoreDefaultTemplate1Click()
 {
     const QString path = GeneralSettings.ChartsPath + defaultTemplateName;
     if (platform::fileExists(path) && !agreed("Default.QCT already exists. Overwrite?"))
         return;
-    const auto isBuilt = [](const WindowKind &each) { return bool(each.make); };
-    auto kind = std::ranges::find(m_kinds, "Cycle Chart", &WindowKind::sectionName);
-    if (kind == m_kinds.end() || !isBuilt(*kind))
-        kind = std::ranges::find_if(m_kinds, isBuilt);
+    const auto kind = std::ranges::find(m_kinds, "Cycle Chart", &WindowKind::sectionName);
     const std::unique_ptr<ChildWindow> child(kind->make(*this));
     child->addStandardFile();
     if (platform::fileExists(path) && !succeeded(platform::makeWritable(path)))

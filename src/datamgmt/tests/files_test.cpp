@@ -162,18 +162,6 @@ TEST_F(ChartFiles, OpenWithAllThatCanBeRead)
     EXPECT_THAT(textOf(chart), HasSubstr("\t\tText\tPeak\r\n"));
 }
 
-TEST_F(ChartFiles, NameTheWindowsThatCannotBeShown)
-{
-    const QByteArray statistics = "Database Type 1 Chart\t2\r\n\tChart settings\r\n\r\n";
-    putFile(chart, chartFile("\tChart settings\r\n\r\n" + statistics + statistics));
-    start();
-    open(chart);
-    EXPECT_EQ(children().size(), 1);
-    EXPECT_THAT(user.seen(),
-                ElementsAre("Database Type 1 Chart: this kind of window is not "
-                            "available yet. Please save under another name, so that it stays in the file."));
-}
-
 TEST_F(ChartFiles, OpenAndSaveThoughDamaged)
 {
     start({putCell("Cell1.001")});

@@ -158,6 +158,37 @@ TEST_F(EndVoltages, AreSavedAndOpenedAgain)
                                HasSubstr("\tDataType\t9\tPCnt\r\n")));
 }
 
+TEST_F(EndVoltages, OutliveRubbishInAChartFile)
+{
+    putFile(charts + "Rubbish.QCF",
+            "**********Trevik Chart File**********\r\nVersion\t1.0\r\nCreated:\t\r\n\r\n"
+            "Primary Statistics Chart\t1\r\n\tChart settings\r\n\t\tTimeBase\t9\r\n\t\tHiEndV\thigh\r\n"
+            "\t\tEndVStep\t0\r\n\tCurve\t1\r\n\t\tDataFileName\t"
+                + putPrimaryCell("A.001").toLatin1()
+                + "\r\n\t\tPlotted\t51\tTRUE\r\n\t\tDataType\t4\tNone\r\n\t\tYOffset\t5\r\n");
+    start();
+    FileAnswers answers({charts + "Rubbish.QCF"});
+    choose("OpenChart1");
+    EXPECT_THAT(user.seen(), ElementsAre("These values can't be read and were left at their defaults: "
+                                         "line 8: HiEndV, line 12: Plotted, line 14: YOffset"));
+    EXPECT_EQ(rows().first(), "|OCV|CCV|1.800 V|1.700 V|1.600 V|1.500 V");
+    EXPECT_THAT(values(2), near(-1, -1, 1.5, 2.5, 3.5, 4.5));
+    EXPECT_EQ(values(3), values(2)); // an unknown value is the load time
+}
+
+TEST_F(EndVoltages, OfAFileThatFailsKeepNoOtherFileOut)
+{
+    openPrimary({putPrimaryCell("A.001"), putPrimaryCell("B.002"), putPrimaryCell("C.003", 3)});
+    const QStringList ofLast = rows().mid(11, 5);
+    must(platform::removeFile(active + "A.001"));
+    putFile(active + "B.002", "Rubbish");
+    choose("Refresh1");
+    EXPECT_EQ(rows().mid(1, 5), ofLast);
+    EXPECT_EQ(rows().mid(9, 4), ofLast.mid(1)); // the average
+    EXPECT_THAT(user.seen(), ElementsAre("A.001 no longer exists in Active or Archive folder.\nCannot open "
+                                         + active + "B.002\nNot valid Trevik binary or indexed file."));
+}
+
 // Rests at 4.1 V, and falls from 4 V by 0.5 V in 30 minutes.
 QString putIndexedCell(const QString &name)
 {
@@ -195,6 +226,9 @@ TEST_F(EndVoltages, OfTheDatabaseComeFromIndexedAndFraFiles)
                             "   Load Time|||15.0000|75.0000", "   Cycle|||1.0000|1.0000",
                             "   Capacity|||0.7500|1.7500", "   Tot. Capacity|||0.7500|1.7500",
                             "Z.FRA01_003||||", "   Load Time||||"));
+    must(platform::makeFolders(system + "\\Archive"));
+    must(platform::moveFile(active + "Z.FRA01_003", system + "\\Archive\\Z.FRA01_003"));
+    choose("Refresh1");
     const StatisticsHeader &header = dynamic_cast<StatisticsWindow &>(*activeChild()).statistics().header;
     EXPECT_EQ(header.name, "A; Z; ");
     EXPECT_EQ(header.channel, "17; 3; ");
