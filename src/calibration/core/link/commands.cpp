@@ -212,12 +212,15 @@ void Commands::awaitLoader(int board, int attempts, const Done &done)
             failure(QString("The board with address %1 did not ask for its firmware after a reset, so "
                             "it got none.")
                         .arg(board)));
-    poll(board, [this, board, attempts, done](const Answer &answer) {
+    Request request{.attempts = 1, .rest = 100ms};
+    boards::BuildPollMessage(board, request.message);
+    request.answered = [this, board, attempts, done](const Answer &answer) {
         if (answer.outcome == boards::Outcome::WantsFirmware)
             loadFirmware(board, done);
         else
             awaitLoader(board, attempts - 1, done);
-    });
+    };
+    m_link.send(std::move(request));
 }
 
 void Commands::poll(int board, std::function<void(const Answer &)> answered)

@@ -162,6 +162,8 @@ void TMainCalForm::endDownload(const Result<void> &outcome)
 void TMainCalForm::forceDownload()
 {
     constexpr int firstBoard = 0;
+    if (Tab *tab = m_tabs[std::size_t(m_current)]; tab && !tab->mayLeave())
+        return; // a channel runs by hand, or a board is being saved
     beginDownload();
     m_panels[0]->setText("Status: No Controller");
     m_session.commands.reloadFirmware(firstBoard, [this](const Result<void> &loaded) {
