@@ -73,7 +73,12 @@ void Channel::write(int address, QByteArrayView bytes)
     if (address == statusPointAddress)
         takeStatus();
     else if (isRunning() && !m_isMaintained) // new set points and gotos hold at once
-        m_step = readStep(m_memory, m_status.Step);
+        m_step = presentStep();
+}
+
+Step Channel::presentStep() const
+{
+    return holdsOneStep() ? readSingleStep(m_memory) : readStep(m_memory, m_status.Step);
 }
 
 // A status point neither starts a channel nor stops it.
@@ -84,11 +89,13 @@ void Channel::takeStatus()
     m_isMaintained = m_isUnregulated = false;
     m_status = platform::valueAt<chInfoType>(m_memory, statusPointAddress);
     m_status.Chan = m_key;
-    m_step = readStep(m_memory, m_status.Step);
+    m_step = presentStep();
     if (wasRunning && !(isRunning() && isParked())) // on a marker step it keeps the mode that it was sent
         m_status.RF1 = modeOf(m_step);
     m_stepBegin = m_lastPoint = sample();
     m_readBackTicks = wasRunning ? 0 : readBackSeconds / m_hardware.tickSeconds * m_hardware.speed;
+    if (holdsOneStep() && m_status.GOTO_byte1 >= stepCount)
+        finish();
 }
 
 QByteArray Channel::read(int address, int count) const
@@ -108,7 +115,10 @@ void Channel::start()
     m_readBackTicks = 0;
     if (isRunning() || mode() == Complete)
         return;
-    m_status.Step = quint8(passControlSteps(m_status.Step));
+    if (holdsOneStep())
+        beginHalfCycle(readSingleStep(m_memory));
+    else
+        m_status.Step = quint8(passControlSteps(m_status.Step));
     beginStep();
 }
 
@@ -159,7 +169,7 @@ void Channel::tick()
     const auto report = std::ranges::find_if(
         m_step.reports, [&](const dlERParam &each) { return isDue(each, now, m_lastPoint); });
     if (mode() == DigitalOutput)
-        leaveStep(EndedByType, m_status.Step + 1);
+        leaveStep(EndedByType, m_step.ends.empty() ? m_status.Step + 1 : targetOf(m_step.ends.front(), 0));
     else if (end != m_step.ends.end())
         leaveStep(EndedByType + codeOf(*end), targetOf(*end, m_status.Step));
     else if (m_step.pulse() && !runPulse())
@@ -180,6 +190,8 @@ void Channel::forceNextStep()
 void Channel::jump(int from, int to, quint8 code)
 {
     const bool pauses = mode() == Suspended && m_step.kind() == StepKind::Pause;
+    if (holdsOneStep()) // it knows no other
+        return;
     if (from == m_status.Step + 1 && to >= 1 && (isRunning() || isWaiting() || pauses))
         leaveStep(code, to - 1);
 }
@@ -210,11 +222,33 @@ void Channel::leaveStep(quint8 code, int next)
     m_status.Flags1 = 0;
     if (!isParked() && mode() != Suspended)
         record(code);
+    if (holdsOneStep())
+        return askForStep(next);
     m_status.Step = quint8(passControlSteps(next));
-    m_step = readStep(m_memory, m_status.Step);
+    m_step = presentStep();
     if (modeOf(m_step) < WaitingForPc)
         resetCounters();
     beginStep();
+}
+
+// Nothing flows until the PC has sent the next step and a start.
+void Channel::askForStep(int next)
+{
+    keepCounters();
+    if (next >= stepCount - 1)
+        return finish();
+    m_status.RF1 = AsksForStep;
+    m_status.RF2 = Paused;
+    m_status.GOTO_byte1 = quint8(next + 1);
+    regulate();
+}
+
+void Channel::finish()
+{
+    m_status.RF1 = Complete;
+    m_status.GOTO_byte1 = 0;
+    regulate();
+    record(Finished);
 }
 
 // The steps that take no time. Returns the first one from `index` on that is of another kind.
@@ -257,12 +291,17 @@ int Channel::passLoop(const Step &loop, int index)
     return index + 1;
 }
 
-void Channel::resetCounters()
+void Channel::keepCounters()
 {
     m_status.Prev_Time = m_status.step_time;
     m_status.Prev_AmpH = quint64(m_status.amp_ticks);
     m_status.Prev_Watt = m_status.watt_ticks;
     m_status.EXT_PREV_WATT = m_status.EXT_WATT_TICKS;
+}
+
+void Channel::resetCounters()
+{
+    keepCounters();
     if (!m_step.keepsStepTime())
         m_status.step_time = 0;
     if (!m_step.keepsCounters()) {
@@ -270,9 +309,13 @@ void Channel::resetCounters()
         m_status.watt_ticks = 0;
         m_status.EXT_WATT_TICKS = 0;
     }
+    beginHalfCycle(m_step);
+}
 
-    const Mode side = m_step.direction() > 0 ? Charge : Discharge;
-    if (!m_step.direction() || m_status.lastType == side)
+void Channel::beginHalfCycle(const Step &step)
+{
+    const Mode side = step.direction() > 0 ? Charge : Discharge;
+    if (!step.direction() || m_status.lastType == side)
         return;
     m_status.Lhc_time = m_status.hc_time;
     m_status.Lhc_amp_ticks = m_status.hc_amp_ticks;
@@ -284,8 +327,9 @@ void Channel::resetCounters()
 
 void Channel::beginStep()
 {
-    m_step = readStep(m_memory, m_status.Step);
+    m_step = presentStep();
     m_status.RF1 = modeOf(m_step);
+    m_status.GOTO_byte1 = 0;
     m_status.MRBstate = m_step.range | stepUnderWay;
     if (m_step.direction())
         m_status.lastType = m_step.direction() > 0 ? Charge : Discharge;

@@ -32,6 +32,7 @@ enum Mode : quint8 {
     DigitalOutput = 21,
     WaitingForChamber = 22,
     WaitingForPc = 26,
+    AsksForStep = 27, // on a board that holds one step at a time
     Problem = 29,
     Suspended = 30,
     Complete = 31
@@ -83,7 +84,10 @@ public:
 
     Mode mode() const { return Mode(m_status.RF1 & records::modeCodeMask); }
     bool isRunning() const { return mode() != Idle && mode() < WaitingForChamber; }
-    bool isWaiting() const { return mode() == WaitingForChamber || mode() == WaitingForPc; }
+    bool isWaiting() const
+    {
+        return mode() == WaitingForChamber || mode() == WaitingForPc || mode() == AsksForStep;
+    }
     const records::chInfoType &status() const { return m_status; }
     double amperes() const { return m_amperes; } // into the cell
     std::optional<records::chInfoType> takeDataPoint();
@@ -96,11 +100,17 @@ public:
     quint8 digitalInputs = 0;
 
 private:
+    bool holdsOneStep() const { return m_hardware.systemType == 1 || m_hardware.systemType == 2; }
+    Step presentStep() const;
     void takeStatus();
     void leaveStep(quint8 code, int next);
+    void askForStep(int next);
+    void finish();
     int passControlSteps(int index);
     int passLoop(const Step &loop, int index);
     void resetCounters();
+    void keepCounters();
+    void beginHalfCycle(const Step &step);
     void beginStep();
     bool isParked() const;
     bool runPulse();

@@ -34,6 +34,22 @@ std::vector<dlERParam> readList(QByteArrayView memory, int &address)
     }
 }
 
+Step withConditions(const records::dlAlgParam &head, QByteArrayView memory, int address)
+{
+    using enum StepKind;
+    Step step{head};
+    const bool pulses = step.kind() == PulseCharge || step.kind() == PulseDischarge;
+    const bool hasReports = (step.direction() && !pulses) || step.kind() == Rest;
+    if (!hasReports && !pulses && !step.loopLevel() && step.kind() != Chamber && step.kind() != CallsPc)
+        return step;
+
+    step.range = platform::valueAt<dlERParam>(memory, address).Range;
+    step.ends = readList(memory, address);
+    if (hasReports)
+        step.reports = readList(memory, address);
+    return step;
+}
+
 Wide wide(quint64 low, quint16 high)
 {
     return Wide(qint16(high)) * (Wide(1) << 64) + low;
@@ -145,22 +161,19 @@ Step readStep(QByteArrayView memory, int index)
     using enum StepKind;
     if (index >= stepCount)
         return {.head = {.SType = quint16(End)}};
-
-    Step step{platform::valueAt<records::dlAlgParam>(memory,
-                                                     stepTableAddress + index * sizeof(records::dlAlgParam))};
-    const bool pulses = step.kind() == PulseCharge || step.kind() == PulseDischarge;
-    const bool hasReports = (step.direction() && !pulses) || step.kind() == Rest;
-    if (!hasReports && !pulses && !step.loopLevel() && step.kind() != Chamber && step.kind() != CallsPc)
-        return step;
-
-    int address = endAreaAddress + step.head.EndPtr;
-    if (step.direction() && !pulses && (step.head.SType & records::autoRangeBit))
+    const auto head = platform::valueAt<records::dlAlgParam>(
+        memory, stepTableAddress + index * sizeof(records::dlAlgParam));
+    int address = endAreaAddress + head.EndPtr;
+    const StepKind kind = StepKind(head.SType & 0xFF);
+    if ((head.SType & records::autoRangeBit) && kind != PulseCharge && kind != PulseDischarge)
         address += perRangeBlockSize; // the simulator stays in range 4, whose codes the step itself has
-    step.range = platform::valueAt<dlERParam>(memory, address).Range;
-    step.ends = readList(memory, address);
-    if (hasReports)
-        step.reports = readList(memory, address);
-    return step;
+    return withConditions(head, memory, address);
+}
+
+Step readSingleStep(QByteArrayView memory)
+{
+    return withConditions(platform::valueAt<records::dlAlgParam>(memory, singleStepAddress), memory,
+                          endAreaAddress);
 }
 
 bool isMet(const dlERParam &end, const Sample &now, const Sample &stepBegin)

@@ -12,6 +12,7 @@
 namespace simulator {
 
 inline constexpr int stepTableAddress = 1024;
+inline constexpr int singleStepAddress = 976; // of a board that holds one step at a time
 inline constexpr int endAreaAddress = 3072;
 inline constexpr int stepCount = 128;
 inline constexpr int firstMarkerStep = 125; // a waveform waits for the PC on this one and the two behind it
@@ -84,6 +85,8 @@ struct Step {
 
 // `index` counts from 0; behind the table every step is an end.
 Step readStep(QByteArrayView memory, int index);
+// Its conditions begin the end area.
+Step readSingleStep(QByteArrayView memory);
 
 // A channel at one moment, with what the status record doesn't say.
 struct Sample {

@@ -9,6 +9,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/polling.h"
+#include "engine/link/supervision/channelstate.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -23,6 +24,7 @@ using Four = std::array<quint8, 4>;
 constexpr int gotoPlace = 560;
 constexpr int cellBalanceStep = 40;
 constexpr int olderNoChannel = 1000;
+constexpr int forceStepCaller = 7; // of PollTester
 constexpr int jumpOffset = 17, reportOffset = 25, guardedCodesOffset = 19, guardOffset = 22;
 constexpr float shortPause = 0.01f, usualPause = 0.1f, longPause = 0.2f;
 
@@ -58,6 +60,8 @@ void restartAtNextStep(int channel)
 {
     ChStopDLL(channel, 0, 0);
     pauseBoard(boardNumberOf(channel), usualPause);
+    // The new step goes on from the status in which the channel has stopped.
+    pollUntil(channel, forceStepCaller, [](Mode mode) { return !runs(mode); });
     neighbours::start().ForceChannelToStep(channel, shared().status[channel].Step + 1,
                                            neighbours::ForceMode::StepChange);
     pauseBoard(boardNumberOf(channel), usualPause);
@@ -75,8 +79,9 @@ void beginJumpOnPc(int channel, int to, quint8 reason)
     ++status.Rec_Number;
     base::WriteStatusDataRecord(channel, status);
     shared().positions[channel].PendingEScode = reason;
-    ChStopDLL(channel, 0, 0);
+    // Before the stop: a status that comes meanwhile would take the record's number back.
     jump = {.ToStep = to - 1, .SetTime = platform::tick32()};
+    ChStopDLL(channel, 0, 0);
 }
 
 } // namespace

@@ -38,7 +38,7 @@ constexpr int problemEventOffset = 195;
 constexpr int waitForConfirmation = -2; // of Initialization_Screen
 constexpr quint8 impedanceRecord = 4;   // of Flags1
 constexpr int notOnMultiplexer = -1, leftTheQueue = 4;
-constexpr int maxVerificationPolls = 100;
+constexpr int minVerificationPolls = 100;
 constexpr int leaveStepCaller = 7;
 constexpr platform::DateTime chamberGrace = 5.0 / 86400;
 
@@ -253,7 +253,9 @@ bool IsFRAStep(int channel, int step)
 bool pollUntil(int channel, int caller, bool (*isWanted)(Mode))
 {
     const int board = boardNumberOf(channel);
-    for (int polls = 0; polls < maxVerificationPolls; ++polls) {
+    // A board tells of its channels in turn.
+    const int maxPolls = std::max(minVerificationPolls, 2 * int(channelsOf(board).size()));
+    for (int polls = 0; polls < maxPolls; ++polls) {
         PollTester(qint16(board), 0, qint16(caller));
         if (isWanted(modeOf(shared().status[channel])))
             return true;

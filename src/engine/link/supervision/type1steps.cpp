@@ -85,8 +85,8 @@ void giveNextStep(int channel, VBchInfoType record, bool isPoint)
     const bool jumps = !wasPulse || resistanceMeetsEnd(channel, step, PulseResistance(record, channel));
     neighbours::start().ForceChannelToStep(channel, jumps ? record.GOTO_byte1 - 1 : step + 1,
                                            ForceMode::StepChange);
-    ChStartDLL(channel);
     base::arrays().singleSteps[channel] = {};
+    ChStartDLL(channel);
 }
 
 // Nothing is stored until the channel has stopped for its jump.
@@ -96,9 +96,11 @@ void followJump(int channel, const VBchInfoType &record)
     if (modeOf(record) == Mode::Suspended && record.RF2 == Stopped) {
         ChTerminateDLL(channel, 0, 0);
         pauseBoard(boardNumberOf(channel), 0.01);
-        if (neighbours::start().ForceChannelToStep(channel, jump.ToStep, ForceMode::StepChange))
+        // Before the start, whose first data point may come in its answer's company.
+        const int step = std::exchange(jump, {}).ToStep;
+        shared().positions[channel].PendingEScode = 0;
+        if (neighbours::start().ForceChannelToStep(channel, step, ForceMode::StepChange))
             ChStartDLL(channel);
-        jump = {};
     } else if (GetTickDiff(jump.SetTime, platform::tick32()) > longestJumpMs) {
         jump = {};
     }

@@ -31,7 +31,7 @@ inline std::vector<int> upTo(int last)
 
 // A procedure of one charge step, as a board holds it.
 struct Charge {
-    static constexpr quint16 stepsAddress = 1024, conditionsAddress = 3072;
+    static constexpr quint16 stepsAddress = 1024, singleStepAddress = 976, conditionsAddress = 3072;
     static constexpr quint16 maxRate = 0;
 
     quint16 ticks = 60000;

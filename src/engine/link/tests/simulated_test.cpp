@@ -309,8 +309,10 @@ TEST(SystemTypes, AllRunAndStopTheirLastChannel)
         bench.giveDataFile(channel);
 
         const Charge charge{.ticksPerReport = 2};
+        const bool holdsOneStep = c.systemType == 1 || c.systemType == 2;
+        const quint16 stepsAddress = holdsOneStep ? Charge::singleStepAddress : Charge::stepsAddress;
         ASSERT_TRUE(eventually([&] {
-            return SendChannelDataSegments(channel, charge.steps(), Charge::stepsAddress)
+            return SendChannelDataSegments(channel, charge.steps(), stepsAddress)
                    && SendChannelDataSegments(channel, charge.conditions(), Charge::conditionsAddress);
         }));
         ChStartDLL(channel);

@@ -44,9 +44,14 @@ std::vector<dlAlgParam> stepsOf(int channel)
     return steps;
 }
 
-Result<void> sendEnds(int channel, int step, int kind)
+Result<void> sendEnds(int channel, int step, const dlAlgParam &compiled)
 {
-    const SingleStepEnds ends = endsForBoard(kind, step, conditionsOf(channel, step));
+    const int kind = compiled.SType & modeCodeMask;
+    std::vector<dlERParam> conditions = conditionsOf(channel, step);
+    if (compiled.SType & autoRangeBit) // they follow the codes of the ranges
+        conditions.erase(conditions.begin(),
+                         conditions.begin() + std::min<std::size_t>(conditions.size(), 2));
+    const SingleStepEnds ends = endsForBoard(kind, step, conditions);
     if (auto &rows = base::procRows(channel).text; rows.has(step + 1)) {
         for (std::size_t index = 0; index < ends.sent.size(); ++index)
             rows[step + 1].Ends[index].SentToFW = ends.sent[index];
@@ -62,7 +67,20 @@ Result<void> sendStep(int channel, int step, const dlAlgParam &compiled)
         if (u8(compiled.SType) == StepKind::Impedance)
             link::boardOf(channel).ACimpInProgress = platform::tick32();
     }
-    return sendEnds(channel, step, compiled.SType & modeCodeMask);
+    return sendEnds(channel, step, compiled);
+}
+
+void setMode(chInfoType &status, link::Mode mode)
+{
+    status.RF1 = u8((status.RF1 & ~modeCodeMask) | u8(mode));
+}
+
+// If the start is lost, the board goes on asking, and for this very step: not for the loop that led to it.
+void askForStep(chInfoType &status, int step)
+{
+    setMode(status, link::Mode::Analyzer);
+    status.RF2 = StopReason::Paused;
+    status.GOTO_byte1 = u8(step + 1);
 }
 
 Result<bool> endTest(int channel, int step, chInfoType status)
@@ -71,6 +89,7 @@ Result<bool> endTest(int channel, int step, chInfoType status)
     status.RF1 = u8(link::Mode::Suspended);
     status.RF2 = StopReason::Suspended;
     records::UnpackStatusRecord(shared().status[channel], status);
+    status.Step = 0; // the only one that the board has
     return writeBoardMemory(channel, link::statusPointAddress, bytesOf(status)).map([] { return false; });
 }
 
@@ -94,9 +113,13 @@ Result<bool> force(int channel, int step, ForceMode mode)
         status.step_time = 0;
     if (mode == ForceMode::StepChange && !(steps[step].SType & records::keepsCountersBit))
         status.amp_ticks = status.watt_ticks = status.EXT_WATT_TICKS = 0;
+    if (mode == ForceMode::StepChange)
+        askForStep(status, step);
+    else if (link::runs(link::Mode(status.RF1 & modeCodeMask))) // it waits for its start command
+        setMode(status, link::Mode::Suspended);
     if (status.RF2 == 0)
         status.RF2 = StopReason::Suspended;
-    status.Step = 0; // the only one that the board has
+    status.Step = 0;
     return sendStep(channel, step, steps[step])
         .and_then([&] { return writeBoardMemory(channel, link::statusPointAddress, bytesOf(status)); })
         .map([&] {

@@ -89,6 +89,8 @@ Result<void> reloadInterrupted(int channel, DataFile &file, PlacedRecord last, M
     chInfoType published = link::sharedChannelStatus(channel);
     published.RF1 = u8(Mode::Problem);
     published.RF2 = shared().status[channel].RF2 = StopReason::BoardReset;
+    if (boardsHoldOneStep()) // which get what the program knows, not the record
+        shared().status[channel].RF1 = withMode(shared().status[channel].RF1, Mode::Problem);
     link::publishChannelStatus(channel, published);
     const Result<void> loaded = ReloadChannelProcedure(channel, BoardMemory::Lost).finish();
 

@@ -19,6 +19,12 @@ int matchingDoStep(std::span<const dlAlgParam> steps, int loopStep, int loopKind
     return int(steps.size());
 }
 
+// A report gives the number of passes, or else the step's end does.
+u16 passesOf(const dlAlgParam &loop)
+{
+    return loop.ILim ? loop.ILim : loop.VLim;
+}
+
 bool isTerminator(const dlERParam &condition)
 {
     return condition.SType == EndKind::None;
@@ -82,7 +88,7 @@ int walkToWorkingStep(std::span<const dlAlgParam> steps, int step, chInfoType &s
         } else if (isLoop(kind)) {
             const int counter = kind - StepKind::Loop1;
             const u16 count =
-                status.loopcount[counter] != 0 ? u16(status.loopcount[counter]) : steps[step].ILim;
+                status.loopcount[counter] != 0 ? u16(status.loopcount[counter]) : passesOf(steps[step]);
             status.loopcount[counter] = i16(std::max(count - 1, 0));
             step = count > 1 ? matchingDoStep(steps, step, kind) : loopExit(step);
         } else {
@@ -95,6 +101,9 @@ int walkToWorkingStep(std::span<const dlAlgParam> steps, int step, chInfoType &s
 SingleStepEnds endsForBoard(int stepKind, int step, std::span<const dlERParam> conditions)
 {
     const bool charges = isOneOf(stepKind, StepKind::Charge, StepKind::ExternalCharge);
+    // These end by themselves, and the board has to know what to ask for.
+    if (isOneOf(stepKind, StepKind::DigitalOutput, StepKind::SetSmb) && conditions.empty())
+        return {{endlessTime(step).record, {}}, {}};
     if (!charges && !isOneOf(stepKind, StepKind::Discharge, StepKind::Rest, StepKind::ExternalDischarge))
         return {{conditions.begin(), conditions.end()}, std::bitset<16>().set()};
 

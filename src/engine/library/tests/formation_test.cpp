@@ -1,0 +1,117 @@
+#include "engine/library/tests/journey.h"
+
+// A formation tester: its boards hold one step at a time, and the program gives them the next.
+using namespace test;
+using enum records::ChannelState;
+using formats::TTimeData;
+
+namespace {
+
+Step minute(Step step, const char *next)
+{
+    return step.end("StepTime", " = ", "0:1:0", next).report("StepTime", "0:1:0");
+}
+
+class Formation : public testing::Test, protected Tester
+{
+protected:
+    Formation() : Tester({.systemType = 1, .channels = 256}) {}
+
+    void SetUp() override
+    {
+        boards[0].minorTic = 1953; // half a second a tick
+        addBoard(Transport::Udp, 200).waitForTester();
+        switchOn();
+    }
+
+    void TearDown() override { EXPECT_EQ(countEvents(0, 102), 0); }
+
+    static std::vector<TTimeData> pointsOf(int channel)
+    {
+        return pointsIn(sysPath
+                        + QString::asprintf("\\Active\\B%03d\\Cell.%04d", channel / 128, channel + 1));
+    }
+};
+
+TEST_F(Formation, ChannelsGoThroughTheirLoopsToTheEnd)
+{
+    const std::vector channels{0, 127, 128, 255};
+    start({Step("AdvCycle"), Step("  Do 1  "), minute(charge("2"), "004"), minute(discharge("1"), "005"),
+           Step(" Loop 1 ").end("Loop Cnt", " = ", "2", "006"), minute(rest(), "007"), endStep()},
+          channels);
+    for (const int channel : channels) {
+        ASSERT_TRUE(reaches(channel, Completed)) << channel;
+        const auto points = pointsOf(channel);
+        expectNoGaps(points);
+        EXPECT_EQ(history(points), "C2 D1 C2 D1 R0") << channel;
+        EXPECT_NEAR(points.back().TestTime, 300, 1e-6);
+    }
+}
+
+TEST_F(Formation, ASuspendedChannelGoesOnInItsStep)
+{
+    constexpr int channel = 5;
+    start({minute(charge("1"), "002"),
+           discharge("1").end("StepTime", " = ", "0:30:0", "003").report("StepTime", "0:1:0"),
+           minute(rest(), "004"), endStep()},
+          {channel});
+    ASSERT_TRUE(eventually([&] { return status[channel].Step == 1 && status[channel].step_time > 240; }));
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    ASSERT_TRUE(reaches(channel, Suspended));
+    engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(reaches(channel, Active));
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    ASSERT_TRUE(reaches(channel, Suspended));
+    restart();
+    engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(reaches(channel, Completed));
+
+    const auto points = pointsOf(channel);
+    expectNoGaps(points);
+    EXPECT_EQ(history(points), "C1 D1 R0");
+    EXPECT_NEAR(points.back().TestTime, 32 * 60, 1);
+}
+
+TEST_F(Formation, StepsThatAreForcedLoseNoPoint)
+{
+    constexpr int channel = 7;
+    const auto endless = [](Step step, const char *next) {
+        return step.end("StepTime", " = ", "99:0:0", next).report("StepTime", "0:10:0");
+    };
+    start({endless(charge("0.001"), "002"), endless(discharge("0.001"), "003"), minute(charge("1"), "004"),
+           endless(rest(), "005"), minute(discharge("1"), "006"), endStep()},
+          {channel});
+    const auto isIn = [&](int step) {
+        return eventually([&] { return status[channel].Step == step && status[channel].step_time > 10; });
+    };
+    ASSERT_TRUE(isIn(0));
+    engine->ChForceStepDLL(channel);
+    ASSERT_TRUE(isIn(1));
+    engine->ChForceStepFromToDLL(channel, 2, 3, 199, 0);
+    ASSERT_TRUE(isIn(3));
+    engine->ChForceStepFromToDLL(channel, 4, 5, 199, 0);
+    ASSERT_TRUE(reaches(channel, Completed));
+
+    const auto points = pointsOf(channel);
+    expectNoGaps(points);
+    QStringList seen;
+    for (const TTimeData &point : points)
+        seen << QString("%1:%2").arg(point.StepNum).arg(point.EndCode);
+    EXPECT_EQ(seen.join(u' '), "1:0 1:192 2:0 2:199 3:0 3:129 4:0 4:199 5:0 5:129 6:193");
+}
+
+TEST_F(Formation, ACalledProcedureReturns)
+{
+    constexpr int channel = 255;
+    putProcedure(procedureFile("Inner.000"), "", {minute(charge("2"), "002"), endStep()});
+    start({minute(charge("1"), "002"), Step("SubRout ", "", "Inner").end("StepTime", " = ", "0:1:0", "003"),
+           minute(discharge("1"), "004"), endStep()},
+          {channel});
+    ASSERT_TRUE(
+        eventually([&] { return positions[channel].Stat == Completed && positions[channel].SubLvl == 0; }));
+    const auto points = pointsOf(channel);
+    expectNoGaps(points);
+    EXPECT_EQ(history(points), "C1 C2 D1");
+}
+
+} // namespace
