@@ -81,6 +81,11 @@ Result<Paths> prepareSystem()
     return checkAlone()
         .and_then([&] { return makeFolders(paths); })
         .and_then([&] { return formats::CreatePBcommFile(paths.SystemPath); })
+        .and_then([&] {
+            const QString combinations = paths.inSystem("combCh.cfg");
+            return platform::isMissing(combinations) ? platform::replaceFile(combinations, {})
+                                                     : Result<void>();
+        })
         .map([&] { return paths; });
 }
 
