@@ -103,7 +103,7 @@ tl::expected<BoardChange, TimingRefusal> changeOf(const Tester &tester, int boar
     const auto adjusted = AdjustChanAssn(tester, present, board, last);
     if (!adjusted && isOtherCount)
         return refusal(adjusted.error());
-    if (adjusted && *adjusted != storedAssignment(tester)) {
+    if (adjusted && *adjusted != present) {
         change.suggestion = *adjusted;
         change.hasNewChannels = std::ranges::any_of(*adjusted, [&](const ChannelPlace &place) {
             return !tester.channelAt(place.board, place.position);

@@ -75,6 +75,30 @@ TEST_F(TheBoardTab, GivesABoardFewerChannelsAndBack)
     EXPECT_EQ(rowText(*tab, "ChAssignGrid", 15), "16|1|7");
 }
 
+TEST_F(TheBoardTab, BuildsOnASuggestionThatWaitsToBeSaved)
+{
+    open();
+    const auto channels = [&] { return child<QTableView>(*tab, "ChAssignGrid").model()->rowCount(); };
+    pick(*tab, "ActChansCombo", "4");
+    save("Please review and save");
+    type(*tab, "BrdNumSE", "1");
+    pick(*tab, "ActChansCombo", "2");
+    user.willAnswer(Button::Yes); // it is not there
+    click(*tab, "SaveBoardBtn");
+    EXPECT_TRUE(eventually([&] { return channels() == 6; }));
+
+    pick(*tab, "ActChansCombo", "8");
+    user.willAnswer(Button::Yes);
+    click(*tab, "SaveBoardBtn");
+    EXPECT_TRUE(eventually([&] { return channels() == 12; }));
+    type(*tab, "BrdNumSE", "0");
+    pick(*tab, "ActChansCombo", "8");
+    click(*tab, "SaveBoardBtn");
+    EXPECT_TRUE(eventually([&] { return channels() == 16; }));
+    EXPECT_EQ(tester().channelCount(), 16);
+    EXPECT_EQ(tester().PosData[7].Stat, ChannelState::Available);
+}
+
 TEST_F(TheBoardTab, LoadsTheOtherFirmwareForASingleChannel)
 {
     open();

@@ -211,7 +211,9 @@ void BoardTab::tellSaved(const BoardChange &change, const Result<void> &sent)
         warn("Board saved. It gets its settings when the tester program starts, since it could not be told "
              "now: "
              + sent.error());
-    if (!change.suggestion.empty())
+    if (change.suggestion == storedAssignment(tester()))
+        m_assignment->LoadChAssign(); // an earlier change was taken back
+    else if (!change.suggestion.empty())
         m_assignment->suggest(change.suggestion);
     if (change.hasNewChannels)
         warn("New channels were detected. Please update channel specifications, if needed.");
