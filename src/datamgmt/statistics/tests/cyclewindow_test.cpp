@@ -56,14 +56,6 @@ TEST_F(CycleStatistics, FollowsItsOptions)
     EXPECT_THAT(rows(), ElementsAre(""));
 }
 
-// All but the date.
-QByteArray withoutDate(const QString &path)
-{
-    QByteArray content = contentOf(path);
-    const qsizetype date = content.indexOf("Created:");
-    return content.remove(date, content.indexOf('\n', date) - date);
-}
-
 TEST_F(CycleStatistics, AreTheSameAgainFromTheirChartFile)
 {
     openNew({putCell("A.001", 400), putCell("B.002", 400)});

@@ -35,4 +35,12 @@ protected:
     }
 };
 
+// Of a chart file: all but its date.
+inline QByteArray withoutDate(const QString &path)
+{
+    QByteArray content = contentOf(path);
+    const qsizetype date = content.indexOf("Created:");
+    return content.remove(date, content.indexOf('\n', date) - date);
+}
+
 } // namespace test
