@@ -165,7 +165,8 @@ Files deviceSystemFiles()
     return {{"CellBalance.ini", cellBalanceIni()},
             {chamberFile, chamberIni()},
             {"Debug.ini", "[General]\r\nEnableCommStats=1\r\n[ISO_Testing]\r\nLabAsR950=1\r\n"},
-            {"Tester_ID.txt", "Tester identity\r\nCustomer: Sample Laboratory\r\n"}};
+            {"Tester_ID.txt", "Tester identity\r\nCustomer: Sample Laboratory\r\n"
+                              "System Type: Sample\tJob#: <J-1>\tS/N: <1>\r\n"}};
 }
 
 Result<void> addDeviceFiles()

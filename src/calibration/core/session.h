@@ -13,6 +13,7 @@ struct Session {
     Commands commands{tester, link};
 
     int channel = 0; // the one that is shown
+    AuxPanel auxPanel;
     bool DebugMode = false;
     bool ChangesMade = false;     // of the settings, since they were saved
     bool AdminPrivileges = false; // the administrator's password was given

@@ -1,3 +1,4 @@
+#include "calibration/windows/auxiliary/auxiliarytab.h"
 #include "calibration/windows/boards/boardtab.h"
 #include "calibration/windows/channels/channeltab.h"
 
@@ -11,7 +12,7 @@ std::span<const TabEntry> tabEntries()
         {"Calibrate", nullptr},
         {"Calibration Settings", nullptr},
         {"Verification Settings", nullptr},
-        {"Auxiliary Inputs", nullptr},
+        {"Auxiliary Inputs", makeAuxiliaryTab},
     };
     return entries;
 }

@@ -8,7 +8,7 @@ namespace metrology {
 enum PanelKind { Thermocouples = 2, Thermistors = 3, Hundredths = 7, HighPowerThermistors = 8 };
 enum ThermistorMode { Standard = 0, LastWithParallelResistor = 3, FourTerms = 5 }; // a panel's SubType
 enum Equation { BetaEquation = 0, SteinhartHart = 1 };                             // its Linearisation
-enum Constant { ParallelR = 2, Beta, T0, R0, A, B, C, D };
+enum PanelConstant { ParallelR = 2, Beta, T0, R0, A, B, C, D };
 
 // What a raw reading stands for in the standard thermistor mode, in ohms.
 double standardResistance(int raw);

@@ -52,6 +52,12 @@ struct AiBoardParam {
     AiPanelParam Panel[9];
 };
 
+// AIextTherm.cfg: further data of thermistor inputs, which nothing here reads.
+struct AIextThermParam {
+    u8 IsInUse;
+    u8 Panel[9][17][65];
+};
+
 struct TDACCal {
     u16 R4ChgOffset, R4ChgSlope, R4DisOffset, R4DisSlope;
     u16 R3ChgOffset, R3ChgSlope, R3DisOffset, R3DisSlope;
@@ -128,7 +134,7 @@ static_assert(sizeof(AiPanelParam) == 1311 && offsetof(AiPanelParam, Input) == 2
 static_assert(offsetof(AiPanelParam, SubType) == 1234 && offsetof(AiPanelParam, Constants) == 1238);
 static_assert(sizeof(VBAiPanelParam) == 1940 && offsetof(VBAiPanelParam, Input) == 4);
 static_assert(offsetof(VBAiPanelParam, SubType) == 1860 && offsetof(VBAiPanelParam, Constants) == 1864);
-static_assert(sizeof(AiBoardParam) == 11807);
+static_assert(sizeof(AiBoardParam) == 11807 && sizeof(AIextThermParam) == 9946);
 static_assert(sizeof(VBAiBoardParam) == 17468);
 static_assert(sizeof(TAuxBlockSettings) == 96 && offsetof(TAuxBlockSettings, PortA) == 10);
 static_assert(offsetof(TAuxBlockSettings, Cal) == 22 && offsetof(TAuxBlockSettings, CommCountA) == 54);

@@ -3,6 +3,7 @@
 #include "boards/calibration.h"
 #include "boards/configuration.h"
 #include "boards/firmware.h"
+#include "calibration/core/auxiliary/auxmessages.h"
 #include "platform/oneof.h"
 #include "records/layouts.h"
 #include "records/status.h"
@@ -158,6 +159,11 @@ Result<std::vector<MsgType>> Commands::firmwareOf(int board) const
         m_tester.paths().TrevikPath + u'\\'
         + (m_tester.BrdTypes.has(board) ? boards::channelBoardImage(type, record, m_link.isOnUdp(board))
                                         : boards::auxBoardImage);
+    if (platform::isMissing(image))
+        return failure(
+            QString("The board with address %1 needs its firmware, but \"%2\" is missing. Restore the file.")
+                .arg(board)
+                .arg(image));
     return boards::fileFrames(board, image).and_then([&](std::vector<MsgType> frames) {
         return frames.empty() ? Result<std::vector<MsgType>>(failure(image + " is empty."))
                               : std::move(frames);
@@ -181,7 +187,7 @@ void Commands::loadFirmware(int board, Done done)
         board, std::move(requests),
         [this, board, done](const Result<void> &) {
             if (!m_tester.BrdTypes.has(board))
-                return done({});
+                return sendAuxSettings(board - m_tester.settings.ChanContBrd, done);
             run(board, {configurationOf(board)}, [this, board, done](const Result<void> &configured) {
                 if (configured)
                     sendCalibrations(m_tester.channelsOf(board), done);
@@ -221,6 +227,23 @@ void Commands::awaitLoader(int board, int attempts, const Done &done)
             awaitLoader(board, attempts - 1, done);
     };
     m_link.send(std::move(request));
+}
+
+void Commands::switchPanel(AuxPanel panel, bool on)
+{
+    const int board = m_tester.settings.ChanContBrd + panel.board;
+    if (m_link.isOpen() && panel.board < m_tester.settings.AddInputBrd)
+        run(board, {{.message = panelRequest(board, panel.panel, on), .wait = 300ms}}, {});
+}
+
+void Commands::sendAuxSettings(int auxBoard, Done done)
+{
+    const int board = m_tester.settings.ChanContBrd + auxBoard;
+    std::vector<Request> requests;
+    for (const MsgType &message :
+         auxSettingsRequests(board, m_tester.AiBoardParams[auxBoard], m_tester.settings.AI_Brd_Reply_Delay))
+        requests.push_back({.message = message, .wait = 300ms, .rest = settleTime});
+    run(board, std::move(requests), std::move(done));
 }
 
 void Commands::poll(int board, std::function<void(const Answer &)> answered)

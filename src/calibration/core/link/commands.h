@@ -22,6 +22,12 @@ struct ChannelReading {
     quint16 Iout = 0, Iin = 0, Vin = 0; // raw; only of a channel that is driven by hand
 };
 
+// Both count from 0, and the board among those for auxiliary inputs.
+struct AuxPanel {
+    int board = 0, panel = 0;
+    bool operator==(const AuxPanel &) const = default;
+};
+
 class Commands
 {
 public:
@@ -49,6 +55,10 @@ public:
     void loadFirmware(int board, Done done);
     // The same for one that runs, with a reset first. What fails here is left to the tester program too.
     void reloadFirmware(int board, Done done);
+
+    // One that doesn't answer shows that by its readings too.
+    void switchPanel(AuxPanel panel, bool on);
+    void sendAuxSettings(int auxBoard, Done done);
 
     // Of a channel or auxiliary board. Nothing is sent to one that mustn't be polled, and the answer is none.
     void poll(int board, std::function<void(const Answer &)> answered);

@@ -66,13 +66,14 @@ QStringList Tester::reloadTables()
         load(AiBoardParams, "AiData.cfg", "auxiliary input", settings.AddInputBrd,
              empty<records::AiBoardParam>);
     // A tester that was never started, or has no combined channels, lacks them.
-    const auto loadIfThere = [&](auto &table, const char *name, const auto &defaultOf) {
-        const auto loaded = table.load(m_paths.inSystem(name), settings.MaxChannels, defaultOf);
+    const auto loadIfThere = [&](auto &table, const char *name, int count, const auto &defaultOf) {
+        const auto loaded = table.load(m_paths.inSystem(name), count, defaultOf);
         if (!loaded && !table.canBeWritten())
             faults << loaded.error();
     };
-    loadIfThere(PosData, "Position.dat", empty<records::PositionData>);
-    loadIfThere(CombChans, "combCh.cfg", empty<records::StoredCombChan>);
+    loadIfThere(PosData, "Position.dat", settings.MaxChannels, empty<records::PositionData>);
+    loadIfThere(CombChans, "combCh.cfg", settings.MaxChannels, empty<records::StoredCombChan>);
+    loadIfThere(AIextThermParams, "AIextTherm.cfg", settings.AddInputBrd, empty<records::AIextThermParam>);
     mapChannels();
     return faults;
 }

@@ -37,12 +37,13 @@ public:
     const Paths &paths() const { return m_paths; }
 
     SystemSettings settings;
-    RecordTable<records::ChParm> ChParms;             // ChData.cfg
-    RecordTable<records::ExtParam> ExtParams;         // Ext.cfg
-    RecordTable<records::BrdTypeStruct> BrdTypes;     // Brd.cfg
-    RecordTable<records::StoredCombChan> CombChans;   // combCh.cfg
-    RecordTable<records::PositionData> PosData;       // Position.dat
-    RecordTable<records::AiBoardParam> AiBoardParams; // AiData.cfg
+    RecordTable<records::ChParm> ChParms;                   // ChData.cfg
+    RecordTable<records::ExtParam> ExtParams;               // Ext.cfg
+    RecordTable<records::BrdTypeStruct> BrdTypes;           // Brd.cfg
+    RecordTable<records::StoredCombChan> CombChans;         // combCh.cfg
+    RecordTable<records::PositionData> PosData;             // Position.dat
+    RecordTable<records::AiBoardParam> AiBoardParams;       // AiData.cfg
+    RecordTable<records::AIextThermParam> AIextThermParams; // AIextTherm.cfg
 
     int channelCount() const { return settings.MaxChannels; }
     int positionsPerBoard() const;

@@ -1,8 +1,8 @@
 #include "calibration/windows/boards/combinedlimitspanel.h"
 
+#include "calibration/windows/masterpassword.h"
 #include "calibration/windows/messages.h"
 #include "formats/config/combinedsupplies.h"
-#include "passwords/passwords.h"
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"
 
@@ -58,15 +58,8 @@ void CombinedLimitsPanel::LoadCmbAllowedSettings()
 
 void CombinedLimitsPanel::EnterPasswordClick()
 {
-    const QString typed = platform::askSecret("Enter Password", "Enter master password.").value_or(QString());
-    if (typed.isEmpty())
+    if (!givesMasterPassword(m_session.tester))
         return;
-    const auto matches =
-        passwords::matchesSetting(m_session.tester.paths().inSystem("System.ini"), passwords::master, typed);
-    if (!matches)
-        return tellError(matches.error());
-    if (!*matches)
-        return warn("Password NOT accepted");
     ShowCombined(true);
     if (!m_PswdTimer.isActive())
         m_PswdTimer.start(300s);

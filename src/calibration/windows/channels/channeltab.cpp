@@ -112,6 +112,13 @@ void ChannelTab::enter()
     m_run->showSettings(session().settings.channel);
     showChannel();
     m_run->setReading(session().link.isOpen());
+    session().commands.switchPanel(session().auxPanel, true);
+}
+
+void ChannelTab::leave()
+{
+    m_run->setReading(false);
+    session().commands.switchPanel(session().auxPanel, false);
 }
 
 void ChannelTab::leave()

@@ -209,6 +209,7 @@ void TMainCalForm::closeEvent(QCloseEvent *event)
 {
     if (!mayClose())
         return event->ignore();
+    m_session.link.clear();
     if (Tab *tab = m_tabs[std::size_t(m_current)])
         tab->leave();
     shutDown();
@@ -218,7 +219,6 @@ void TMainCalForm::closeEvent(QCloseEvent *event)
 // A channel that was driven by hand is off before the link closes.
 void TMainCalForm::shutDown()
 {
-    m_session.link.clear();
     if (m_session.commands.checkChannel(m_session.channel)) {
         QEventLoop loop;
         m_session.commands.stop(m_session.channel, [&](const Result<void> &stopped) {
@@ -228,6 +228,8 @@ void TMainCalForm::shutDown()
         });
         loop.exec(QEventLoop::ExcludeUserInputEvents);
     }
+    while (m_session.link.isOpen() && !m_session.link.isIdle())
+        QApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
     m_session.link.close();
 }
 

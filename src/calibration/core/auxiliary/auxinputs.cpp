@@ -1,0 +1,179 @@
+#include "calibration/core/auxiliary/auxinputs.h"
+
+#include "formats/rangelist.h"
+#include "metrology/auxiliary/inputs.h"
+#include "platform/text.h"
+#include "records/layouts.h"
+
+namespace calibration {
+namespace {
+
+using records::AiBoardParam, records::AiPanelParam, records::AiParam;
+
+bool isOfKind(const AiPanelParam &panel, AuxKind kind)
+{
+    return panel.Kind == quint16(kind);
+}
+
+// A panel has one type of thermocouple, that of its first input.
+void settleThermocouples(AiPanelParam &panel)
+{
+    const quint16 type = isOfKind(panel, AuxKind::Thermocouple) ? panel.Input[0].Chan.TCType : quint16(0);
+    for (AiParam &input : panel.Input)
+        input.Chan.TCType = type;
+}
+
+void settleThermocouples(AiBoardParam &board)
+{
+    for (AiPanelParam &panel : std::span(board.Panel).first(records::auxPanelsPerBoard))
+        settleThermocouples(panel);
+}
+
+} // namespace
+
+QStringList auxKindNames()
+{
+    return {"Unused",     "Voltage", "Thermocouple", "Thermistor", "Pressure",
+            "Resistance", "Therm_T", "Unused",       "Unused",     "Smart Battery"};
+}
+
+QStringList thermocoupleNames()
+{
+    return {"Linear", "T", "K", "J", "Pt100/Pt1000"};
+}
+
+QString unitOf(const AiParam &input)
+{
+    const QString unit = platform::fieldText(input.RGE.engUnit);
+    return unit.front().isNull() ? QString() : unit.trimmed();
+}
+
+void setUnit(AiParam &input, const QString &unit)
+{
+    platform::setField(input.RGE.engUnit, unit, unit.trimmed().isEmpty() ? '\0' : ' ');
+}
+
+std::vector<int> auxInputsIn(const QString &list)
+{
+    std::vector<int> inputs;
+    for (int input = 0; input < records::auxInputsPerPanel; ++input) {
+        if (formats::rangeHolds(list.toLatin1(), input + 1))
+            inputs.push_back(input);
+    }
+    return inputs;
+}
+
+const AiPanelParam &AuxInputs::inForce(AuxPanel place) const
+{
+    return m_tester.AiBoardParams[place.board].Panel[place.panel];
+}
+
+bool AuxInputs::hasChanges() const
+{
+    for (int board = 0; board < m_boards.count(); ++board) {
+        if (platform::bytesOf(m_boards[board]) != platform::bytesOf(m_tester.AiBoardParams[board]))
+            return true;
+    }
+    return false;
+}
+
+void AuxInputs::discard()
+{
+    m_boards = m_tester.AiBoardParams.all();
+}
+
+Result<void> AuxInputs::save(AuxPanel place, const QString &list)
+{
+    if (isOfKind(inForce(place), AuxKind::Unused))
+        return failure("Please set panel first.");
+    const std::vector<int> inputs = auxInputsIn(list);
+    QStringList withoutUnit;
+    for (const int input : inputs) {
+        if (unitOf(edited(place).Input[input]).isEmpty())
+            withoutUnit << QString::number(input + 1);
+    }
+    if (!withoutUnit.isEmpty())
+        return failure("No units assigned to position(s) " + withoutUnit.join(',') + ". Not saved.");
+    return store(place.board, [&](AiBoardParam &board) {
+        for (const int input : inputs)
+            board.Panel[place.panel].Input[input] = edited(place).Input[input];
+    });
+}
+
+Result<void> AuxInputs::saveAll()
+{
+    for (int board = 0; board < m_boards.count(); ++board) {
+        if (const auto stored = store(board, [&](AiBoardParam &inForce) { inForce = m_boards[board]; });
+            !stored)
+            return stored;
+    }
+    return {};
+}
+
+Result<void> AuxInputs::saveType(AuxPanel place)
+{
+    return store(place.board, [&](AiBoardParam &board) {
+        AiPanelParam &panel = board.Panel[place.panel];
+        const AiPanelParam &chosen = edited(place);
+        panel.Kind = chosen.Kind;
+        panel.Input[0].Chan.TCType = chosen.Input[0].Chan.TCType;
+        panel.SubType = chosen.SubType;
+        panel.Linearisation = chosen.Linearisation;
+        std::ranges::copy(chosen.Constants, panel.Constants);
+    });
+}
+
+Result<void> AuxInputs::store(int board, const Change &change)
+{
+    return m_tester.AiBoardParams
+        .change(board,
+                [&](AiBoardParam &stored) {
+                    change(stored);
+                    settleThermocouples(stored);
+                })
+        .and_then([&] {
+            // It belongs to the other file, and gets its records with them.
+            return m_tester.AIextThermParams.change(board, [](records::AIextThermParam &) {});
+        })
+        .map([&] { settleThermocouples(m_boards[board]); });
+}
+
+std::optional<RawInputs> rawInputsIn(const Answer &answer, const AiBoardParam &board)
+{
+    constexpr qsizetype statusSize = 2;
+    if (!answer.isGood() || answer.data.size() < statusSize + qsizetype(sizeof(RawInputs)))
+        return std::nullopt;
+    auto raw = platform::valueAt<RawInputs>(answer.data, statusSize);
+    constexpr quint16 thermistorMask = 0x7FFF; // the rest is a flag of the board
+    for (std::size_t input = 0; input < raw.size(); ++input) {
+        const AiPanelParam &panel = board.Panel[input / records::auxInputsPerPanel];
+        if (isOfKind(panel, AuxKind::Thermistor) && panel.SubType == metrology::Standard)
+            raw[input] &= thermistorMask;
+    }
+    return raw;
+}
+
+std::optional<AuxValues> auxValues(const AiBoardParam &board, int number, const RawInputs &raw)
+{
+    const quint16 kind = board.Panel[number].Kind;
+    if (kind < quint16(AuxKind::Voltage) || kind > quint16(AuxKind::Therm_T))
+        return std::nullopt;
+    records::VBAiBoardParam converted{};
+    AiBoardToVB(board, converted);
+    const records::VBAiPanelParam &panel = converted.Panel[number];
+    const double parallelOhms = panel.Constants[metrology::ParallelR];
+    AuxValues values{};
+    for (std::size_t index = 0; index < values.size(); ++index) {
+        const records::VBAiParam &input = panel.Input[index];
+        const int reading = raw[std::size_t(number) * values.size() + index];
+        // All of the current goes through the resistor beside the thermistor.
+        const bool hasNoThermistor = kind == quint16(AuxKind::Thermistor)
+                                     && panel.SubType != metrology::Standard
+                                     && metrology::scaled(input, reading) == parallelOhms;
+        const double value = hasNoThermistor ? 0 : metrology::inputValue(panel, input, reading);
+        values[index] = std::isfinite(value) ? value : 0;
+    }
+    return values;
+}
+
+} // namespace calibration

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "calibration/core/link/commands.h"
+
+// The auxiliary inputs as they are calibrated and edited. Boards, panels and inputs count from 0, and the
+// operator reads them from 1.
+namespace calibration {
+
+enum class AuxKind {
+    Unused,
+    Voltage,
+    Thermocouple,
+    Thermistor,
+    Pressure,
+    Resistance,
+    Therm_T,
+    SmartBattery = 9
+};
+// By kind, with those that don't exist yet.
+QStringList auxKindNames();
+QStringList thermocoupleNames();
+
+QString unitOf(const records::AiParam &input);
+// At most three characters are kept. An empty text is no unit.
+void setUnit(records::AiParam &input, const QString &unit);
+
+// From 0, of a list such as "1 - 4,9".
+std::vector<int> auxInputsIn(const QString &list);
+
+// The new values, beside those in force that the tester's files and boards have.
+class AuxInputs
+{
+public:
+    explicit AuxInputs(Tester &tester) : m_tester(tester) { discard(); }
+
+    const records::AiBoardParam &editedBoard(int board) const { return m_boards[board]; }
+    const records::AiPanelParam &inForce(AuxPanel place) const;
+    const records::AiPanelParam &edited(AuxPanel place) const
+    {
+        return m_boards[place.board].Panel[place.panel];
+    }
+    records::AiPanelParam &edit(AuxPanel place) { return m_boards[place.board].Panel[place.panel]; }
+
+    bool hasChanges() const;
+    void discard();
+
+    // The new values of these inputs come into force, in the file; the board still has to be told. Refuses a
+    // panel without a type, and inputs without a unit.
+    Result<void> save(AuxPanel place, const QString &list);
+    Result<void> saveAll();
+    // The panel's type comes into force, with its thermocouples or thermistor equation. Its inputs stay.
+    Result<void> saveType(AuxPanel place);
+
+private:
+    using Change = std::function<void(records::AiBoardParam &)>;
+    Result<void> store(int board, const Change &change);
+
+    Tester &m_tester;
+    platform::Array<records::AiBoardParam> m_boards;
+};
+
+using RawInputs = std::array<quint16, records::auxInputsPerBoard>;
+// Nothing when the board didn't answer with its inputs.
+std::optional<RawInputs> rawInputsIn(const Answer &answer, const records::AiBoardParam &board);
+
+// Of one panel, in the inputs' units. A thermistor that has no value reads 0; a panel without sensors has
+// none.
+using AuxValues = std::array<double, records::auxInputsPerPanel>;
+std::optional<AuxValues> auxValues(const records::AiBoardParam &board, int panel, const RawInputs &raw);
+
+} // namespace calibration

@@ -1,0 +1,148 @@
+#include "calibration/core/auxiliary/auxmessages.h"
+#include "calibration/tests/core/bench.h"
+#include "calibration/windows/main/maincalform.h"
+#include "passwords/passwords.h"
+#include "platform/inichange.h"
+#include "simulator/auxboard/auxboard.h"
+#include "testing/windows/windows.h"
+
+#include <QAction>
+#include <QComboBox>
+#include <QSpinBox>
+#include <QTabWidget>
+#include <QTableView>
+
+using namespace calibration;
+using namespace test;
+using platform::Button;
+using testing::Contains;
+
+namespace {
+
+struct AuxiliaryPage : testing::Test {
+    AuxiliaryPage()
+    {
+        must(platform::changeIni(sample::sysPath + "\\System.ini", [](platform::IniFile &ini) {
+            ini.writeInt(u"Hardware_Configuration", u"Auxiliary_Input_Boards", 2);
+        }));
+        bench.load();
+        window.emplace(*bench.session);
+        window->start({});
+        child<QTabWidget>(*window, "PageControl1").setCurrentIndex(5);
+    }
+    ~AuxiliaryPage() override { bench.session->link.clear(); }
+
+    QString cell(const char *grid, int row, int column)
+    {
+        return child<QTableView>(*window, grid).model()->index(row, column).data().toString();
+    }
+    template<typename Use>
+    auto withBoard(const Use &use)
+    {
+        return board.with(use);
+    }
+    const records::AiPanelParam &inForce(int panel)
+    {
+        return bench.session->tester.AiBoardParams[0].Panel[panel];
+    }
+
+    CalibrationBench bench{{.channels = 16}};
+    simulator::SimulatedAuxBoard board{simulator::thermocoupleBoard(2),
+                                       must(simulator::openBoardWire(2, {}))};
+    Operator user;
+    std::optional<TMainCalForm> window;
+};
+
+TEST_F(AuxiliaryPage, ShowsWhatThePanelReadsAndLeavesItSwitchedOff)
+{
+    withBoard([](auto &each) { each.inputs[0] = 1000; });
+    EXPECT_TRUE(eventually([&] { return cell("sgAuxInputs", 0, 3) == "1000"; }));
+    EXPECT_THAT(cell("sgAuxInputs", 0, 4).toDouble(), testing::DoubleNear(25, 0.1));
+    EXPECT_TRUE(withBoard([](auto &each) { return each.panelsOn[0]; }));
+    lookAt(*window, "TMainCalForm_auxiliary");
+
+    child<QSpinBox>(*window, "seAiPanelNr").setValue(9);
+    EXPECT_EQ(child<QSpinBox>(*window, "seAiPanelNr").value(), 1);
+    child<QSpinBox>(*window, "seAiPanelNr").setValue(0);
+    EXPECT_TRUE(eventually([&] { return withBoard([](auto &each) { return each.panelsOn[7]; }); }));
+    EXPECT_FALSE(withBoard([](auto &each) { return each.panelsOn[0]; }));
+
+    withBoard([](auto &each) { each.faults.silent = true; });
+    EXPECT_TRUE(eventually([&] { return cell("sgAuxInputs", 0, 3).isEmpty(); }));
+    withBoard([](auto &each) { each.faults.silent = false; });
+    EXPECT_TRUE(eventually([&] { return !cell("sgAuxInputs", 0, 3).isEmpty(); }));
+    EXPECT_TRUE(window->close());
+    EXPECT_FALSE(withBoard([](auto &each) { return each.panelsOn[7]; }));
+}
+
+TEST_F(AuxiliaryPage, SavesLimitsAndUnitsOfThoseThatWereChosen)
+{
+    child<QSpinBox>(*window, "seAiPanelNr").setValue(2);
+    click(*window, "btnSaveAiCal");
+    EXPECT_EQ(user.seen().last(), "Please set panel first.");
+
+    auto &kind = child<QComboBox>(*window, "PanelTypeCombo");
+    kind.setCurrentIndex(1);
+    Q_EMIT kind.activated(1);
+    click(*window, "btnSetPanelType");
+    EXPECT_EQ(inForce(1).Kind, 1);
+    click(*window, "btnSaveAiCal");
+    EXPECT_EQ(user.seen().last(), "No units assigned to position(s) 1. Not saved.");
+
+    type(*window, "edLow", "0");
+    type(*window, "edHigh", "2,5");
+    type(*window, "edRange", "3-5");
+    child<QComboBox>(*window, "cbUnits").setEditText("V");
+    click(*window, "btnCopyAux");
+    EXPECT_EQ(cell("sgAuxInputsNew", 4, 6), "2.5");
+    EXPECT_EQ(cell("sgAuxInputsNew", 5, 6) + cell("sgAuxInputs", 4, 6), "0.00.0");
+    click(*window, "rgAuxsToCal1");
+    user.willAnswer(Button::Ok, "3,4");
+    click(*window, "btnSaveAiCal");
+    EXPECT_TRUE(eventually([&] { return user.seen().contains("Position(s) 3,4 saved."); }));
+    EXPECT_EQ(inForce(1).Input[3].RGE.high, 2.5f);
+    EXPECT_EQ(inForce(1).Input[4].RGE.high, 0.f);
+    const QByteArray sent = withBoard([](auto &each) { return each.settings; });
+    EXPECT_EQ(platform::valueAt<AuxSettings>(sent).usedPanels, 3);
+    EXPECT_EQ(withBoard([](auto &each) { return each.replyDelay; }), 2000);
+
+    user.willAnswer(Button::YesToAll);
+    child<QSpinBox>(*window, "seAIBoardNr").setValue(2);
+    EXPECT_THAT(user.seen(),
+                Contains("You have unsaved changes on the Auxiliary tab.  Would you like to save them?"));
+    EXPECT_EQ(inForce(1).Input[4].RGE.high, 2.5f);
+}
+
+TEST_F(AuxiliaryPage, ItsDialogsChangeThermistorsAndCalibrations)
+{
+    auto &kind = child<QComboBox>(*window, "PanelTypeCombo");
+    kind.setCurrentIndex(3);
+    Q_EMIT kind.activated(3);
+    onceOpen("TSetThermistorForm", [](QWidget &dialog) {
+        child<QComboBox>(dialog, "ModeCombo").setCurrentIndex(1);
+        type(dialog, "ParallelREdit", "20000");
+        type(dialog, "BetaEdit", "3950");
+        lookAt(dialog);
+        click(dialog, "OKBtn");
+    });
+    click(*window, "btnSetPanelType");
+    EXPECT_EQ(inForce(0).Kind, 3);
+    EXPECT_EQ(inForce(0).Constants[3], 3950.f);
+
+    user.willAnswer(Button::Ok, "wrong");
+    child<QAction>(*window, "EnterPassword1").trigger();
+    EXPECT_EQ(user.seen().last(), "Password NOT accepted");
+    user.willAnswer(Button::Ok, passwords::master.shipped);
+    child<QAction>(*window, "EnterPassword1").trigger();
+    QWidget *development = openWindow("TAiDevelopForm");
+    ASSERT_TRUE(development);
+    lookAt(*development);
+    type(*development, "SlopeEdit", "0.5");
+    type(*development, "CalLowEdit", "-7");
+    click(*development, "SetBtn");
+    EXPECT_EQ(cell("sgAuxInputsNew", 0, 1), "5.00000E-1");
+    EXPECT_NE(cell("sgAuxInputs", 0, 1), "5.00000E-1");
+    click(*development, "CloseBtn");
+}
+
+} // namespace

@@ -1,0 +1,400 @@
+#include "calibration/windows/auxiliary/auxiliarytab.h"
+
+#include "calibration/core/auxiliary/auxreader.h"
+#include "calibration/windows/auxiliary/aidevelopform.h"
+#include "calibration/windows/auxiliary/auxgrid.h"
+#include "calibration/windows/auxiliary/setthermistorform.h"
+#include "calibration/windows/masterpassword.h"
+#include "calibration/windows/messages.h"
+#include "platform/numbers.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/radiogroup.h"
+#include "widgets/windows/windowslot.h"
+
+#include <QAction>
+#include <QBoxLayout>
+#include <QScrollBar>
+
+namespace calibration {
+namespace {
+
+using platform::Button, platform::Severity;
+using records::AiPanelParam, records::AiParam;
+
+constexpr int longestUnit = 3;
+enum Selection { Single, Group, WholePanel };
+
+class AuxiliaryTab : public Tab
+{
+public:
+    explicit AuxiliaryTab(Session &session);
+
+    void showSettings() override;
+    void storeSettings() override;
+    void enter() override;
+    void leave() override { m_reader.setReading(false); }
+
+private:
+    Tester &tester() const { return session().tester; }
+    bool isThermocouple() const;
+    QWidget *makeHead();
+    QWidget *makeGrids();
+    QWidget *makeFields();
+    QWidget *makeActions();
+
+    void showPanel(AuxPanel place);
+    void LoadAiGrids();
+    void showInput(int input);
+    void showReadings(const Answer &answer);
+    void seAIBoardNrChange(int number);
+    void seAiPanelNrChange(int number);
+    void PanelTypeComboChange(int kind);
+    void TCTypeComboChange(int type);
+    void btnSetPanelTypeClick();
+    void btnCopyAuxClick();
+    void checkLimit(QLineEdit &field, const char *name);
+
+    // Empty when the operator cancels.
+    QString selectedInputs() const;
+    void btnSaveAiCalClick();
+    void ConfirmSaveAuxChanges();
+    void SaveAuxPositions(const QString &list);
+    void DownloadAiSettings(const QString &success);
+    void openDevelopment();
+
+    AuxInputs m_inputs;
+    AuxPanel m_place;
+    int m_input = 0;
+    AuxGridModel *m_inForceModel, *m_editedModel;
+    QTableView *m_inForce, *m_edited;
+    QSpinBox *m_board, *m_panel;
+    QComboBox *m_kind, *m_thermocouple, *m_unit;
+    QLineEdit *m_low, *m_high, *m_range;
+    widgets::RadioGroup *m_toCalibrate, *m_task;
+    widgets::WindowSlot m_development;
+    AuxReader m_reader;
+};
+
+AuxiliaryTab::AuxiliaryTab(Session &session)
+    : Tab("AuxiliaryTab", session),
+      m_inputs(session.tester),
+      m_inForceModel(new AuxGridModel(u"0.###")),
+      m_editedModel(new AuxGridModel(u"0.000")),
+      m_reader(session.commands, session.tester,
+               {.read = [this](const Answer &answer) { showReadings(answer); },
+                .changed = [this](const QString &status) { Q_EMIT statusChanged(0, status); }})
+{
+    auto *content = new QVBoxLayout(this);
+    content->addWidget(makeHead());
+    content->addWidget(makeGrids(), 1);
+    content->addWidget(widgets::row({makeFields(), makeActions()}));
+    if (tester().settings.AddInputBrd > 0)
+        showPanel({});
+}
+
+QWidget *AuxiliaryTab::makeHead()
+{
+    // One beyond either end, where they wrap around.
+    m_board = widgets::spinBox("seAIBoardNr", 0, tester().settings.AddInputBrd + 1, 1);
+    m_panel = widgets::spinBox("seAiPanelNr", 0, records::auxPanelsPerBoard + 1, 1);
+    m_kind = widgets::choice("PanelTypeCombo", auxKindNames());
+    m_thermocouple = widgets::choice("TCTypeCombo", thermocoupleNames());
+    connect(m_board, &QSpinBox::valueChanged, this, [this](int number) { seAIBoardNrChange(number); });
+    connect(m_panel, &QSpinBox::valueChanged, this, [this](int number) { seAiPanelNrChange(number); });
+    connect(m_kind, &QComboBox::activated, this, [this](int kind) { PanelTypeComboChange(kind); });
+    connect(m_thermocouple, &QComboBox::activated, this, [this](int type) { TCTypeComboChange(type); });
+    const auto caption = [](const char *name, const char *text, QWidget *field) {
+        QLabel *label = widgets::label(name, text);
+        label->setBuddy(field);
+        return label;
+    };
+    return widgets::row(
+        {caption("BoardLabel", "&Board:", m_board), m_board, caption("PanelLabel", "&Panel:", m_panel),
+         m_panel, caption("TypeLabel", "Panel &type:", m_kind), m_kind, m_thermocouple,
+         widgets::button("btnSetPanelType", "&Set", [this] { btnSetPanelTypeClick(); }), widgets::stretch});
+}
+
+QWidget *AuxiliaryTab::makeGrids()
+{
+    m_inForce = widgets::tableView("sgAuxInputs", m_inForceModel);
+    m_edited = widgets::tableView("sgAuxInputsNew", m_editedModel);
+    for (const auto &[view, other] : {std::pair(m_inForce, m_edited), {m_edited, m_inForce}}) {
+        view->setSelectionBehavior(QAbstractItemView::SelectRows);
+        widgets::showAllColumns(*view, records::auxInputsPerPanel);
+        for (const auto bar : {&QTableView::horizontalScrollBar, &QTableView::verticalScrollBar})
+            connect((view->*bar)(), &QScrollBar::valueChanged, (other->*bar)(), &QScrollBar::setValue);
+        connect(view->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
+                [this](const QModelIndex &row) { showInput(row.row()); });
+    }
+    return widgets::row(
+        {widgets::group("Existing Values", m_inForce), widgets::group("New Values", m_edited)});
+}
+
+QWidget *AuxiliaryTab::makeFields()
+{
+    m_low = widgets::textField("edLow", "0");
+    m_high = widgets::textField("edHigh", "0");
+    m_unit = widgets::choice("cbUnits", {"V", "C", "psi", "Ohm"});
+    m_unit->setEditable(true);
+    m_range = widgets::textField("edRange", "1 - 16");
+    connect(m_low, &QLineEdit::textEdited, this, [this] { checkLimit(*m_low, "Low"); });
+    connect(m_high, &QLineEdit::textEdited, this, [this] { checkLimit(*m_high, "High"); });
+    connect(m_unit, &QComboBox::editTextChanged, this, [](const QString &unit) {
+        if (unit.size() > longestUnit)
+            tellError("Units cannot exceed three characters");
+    });
+    auto *form = new QGridLayout;
+    const std::tuple<const char *, const char *, QWidget *> fields[] = {
+        {"LowLabel", "&Low:", m_low},
+        {"HighLabel", "Hi&gh:", m_high},
+        {"UnitLabel", "&Unit:", m_unit},
+        {"RangeLabel", "Positi&ons:", m_range}};
+    for (int column = 0; const auto &[name, text, field] : fields) {
+        QLabel *label = widgets::label(name, text);
+        label->setBuddy(field);
+        form->addWidget(label, 0, column);
+        form->addWidget(field, 1, column++);
+    }
+    form->addWidget(widgets::button("btnCopyAux", "&Copy", [this] { btnCopyAuxClick(); }), 1, 4);
+    auto *content = new QWidget;
+    content->setLayout(form);
+    return widgets::group("Limits and unit", content);
+}
+
+QWidget *AuxiliaryTab::makeActions()
+{
+    m_toCalibrate =
+        new widgets::RadioGroup("rgAuxsToCal", "Calibrate/Save", {"Single", "Group", "All - Panel"});
+    m_task = new widgets::RadioGroup("rgAuxTask", "Task", {"Verify Only", "Calibrate", "Cal-Verify"}, 1);
+    QPushButton *calibrate = widgets::button("btnCalAi", "Calibrate");
+    calibrate->setEnabled(false);
+    QWidget *buttons =
+        widgets::column({widgets::button("btnSaveAiCal", "S&ave", [this] { btnSaveAiCalClick(); }), calibrate,
+                         widgets::stretch});
+    // Of the group, since a disabled button has no menu.
+    buttons->addAction(widgets::action(this, {.name = "EnterPassword1", .caption = "Enter password"},
+                                       [this] { openDevelopment(); }));
+    buttons->setContextMenuPolicy(Qt::ActionsContextMenu);
+    return widgets::row({m_toCalibrate, m_task, buttons, widgets::stretch});
+}
+
+void AuxiliaryTab::showSettings()
+{
+    const AuxiliaryOptions &options = session().settings.auxiliary;
+    m_toCalibrate->setCurrent(std::clamp(options.toCalibrate, 0, 2));
+    m_task->setCurrent(std::clamp(options.task, 0, 2));
+}
+
+void AuxiliaryTab::storeSettings()
+{
+    session().settings.auxiliary.toCalibrate = m_toCalibrate->current();
+    session().settings.auxiliary.task = m_task->current();
+}
+
+void AuxiliaryTab::enter()
+{
+    m_reader.setReading(session().link.isOpen());
+}
+
+bool AuxiliaryTab::isThermocouple() const
+{
+    return m_inputs.edited(m_place).Kind == quint16(AuxKind::Thermocouple);
+}
+
+void AuxiliaryTab::showPanel(AuxPanel place)
+{
+    m_place = session().auxPanel = place;
+    m_reader.select(place);
+    showReadings({});
+    LoadAiGrids();
+    showInput(0);
+}
+
+void AuxiliaryTab::LoadAiGrids()
+{
+    const AiPanelParam &panel = m_inputs.edited(m_place);
+    m_inForceModel->showPanel(m_inputs.inForce(m_place));
+    m_editedModel->showPanel(panel);
+    m_kind->setCurrentIndex(panel.Kind);
+    m_thermocouple->setVisible(isThermocouple());
+    m_thermocouple->setCurrentIndex(isThermocouple() ? panel.Input[0].Chan.TCType : 0);
+}
+
+void AuxiliaryTab::showInput(int input)
+{
+    if (input < 0)
+        return;
+    m_input = input;
+    m_inForce->selectRow(input);
+    m_edited->selectRow(input);
+    const AiParam &edited = m_inputs.edited(m_place).Input[input];
+    m_low->setText(platform::formatMask(u"0.0###", edited.RGE.low));
+    m_high->setText(platform::formatMask(u"0.0###", edited.RGE.high));
+    m_unit->setEditText(unitOf(edited));
+    if (auto *window = m_development.window<TAiDevelopForm>())
+        window->showInput(input + 1, edited);
+}
+
+void AuxiliaryTab::showReadings(const Answer &answer)
+{
+    const records::AiBoardParam &inForce = tester().AiBoardParams[m_place.board];
+    const records::AiBoardParam &edited = m_inputs.editedBoard(m_place.board);
+    const auto raw = rawInputsIn(answer, edited);
+    m_inForceModel->showReadings(inForce, m_place.panel, raw);
+    m_editedModel->showReadings(edited, m_place.panel, raw);
+}
+
+void AuxiliaryTab::seAIBoardNrChange(int number)
+{
+    const int count = tester().settings.AddInputBrd;
+    if (number < 1 || number > count)
+        return m_board->setValue(number < 1 ? count : 1);
+    if (number - 1 == m_place.board)
+        return;
+    ConfirmSaveAuxChanges();
+    showPanel({number - 1, m_place.panel});
+}
+
+void AuxiliaryTab::seAiPanelNrChange(int number)
+{
+    constexpr int count = records::auxPanelsPerBoard;
+    if (number < 1 || number > count)
+        return m_panel->setValue(number < 1 ? count : 1);
+    if (number - 1 == m_place.panel)
+        return;
+    ConfirmSaveAuxChanges();
+    showPanel({m_place.board, number - 1});
+}
+
+void AuxiliaryTab::PanelTypeComboChange(int kind)
+{
+    m_inputs.edit(m_place).Kind = quint16(kind);
+    LoadAiGrids();
+}
+
+void AuxiliaryTab::TCTypeComboChange(int type)
+{
+    for (AiParam &input : m_inputs.edit(m_place).Input)
+        input.Chan.TCType = quint16(type);
+    LoadAiGrids();
+}
+
+void AuxiliaryTab::btnSetPanelTypeClick()
+{
+    AiPanelParam &panel = m_inputs.edit(m_place);
+    if (panel.Kind == quint16(AuxKind::Thermistor)) {
+        TSetThermistorForm window(panel, this);
+        if (!widgets::runModal(window))
+            return;
+        panel = window.panel();
+    }
+    if (const auto saved = m_inputs.saveType(m_place); !saved)
+        return tellError(saved.error());
+    LoadAiGrids();
+    DownloadAiSettings({});
+}
+
+void AuxiliaryTab::checkLimit(QLineEdit &field, const char *name)
+{
+    const QString text = field.text();
+    if (text.isEmpty() || text == u"-" || numberIn(text))
+        return;
+    field.setText("0");
+    tellError(QString("%1 Value must be a real number").arg(name));
+}
+
+void AuxiliaryTab::btnCopyAuxClick()
+{
+    for (const int index : auxInputsIn(m_range->text())) {
+        AiParam &input = m_inputs.edit(m_place).Input[index];
+        input.RGE.low = float(numberIn(m_low->text()).value_or(0));
+        input.RGE.high = float(numberIn(m_high->text()).value_or(0));
+        setUnit(input, m_unit->currentText());
+    }
+    LoadAiGrids();
+}
+
+QString AuxiliaryTab::selectedInputs() const
+{
+    switch (m_toCalibrate->current()) {
+    case Single:
+        return QString::number(m_input + 1);
+    case Group:
+        return platform::askText("Group of Channels", "Enter Channel Range").value_or(QString()).trimmed();
+    default:
+        return "1 - 16";
+    }
+}
+
+void AuxiliaryTab::btnSaveAiCalClick()
+{
+    if (const QString list = selectedInputs(); !list.isEmpty())
+        SaveAuxPositions(list);
+}
+
+void AuxiliaryTab::SaveAuxPositions(const QString &list)
+{
+    if (const auto saved = m_inputs.save(m_place, list); !saved)
+        return warn(saved.error());
+    LoadAiGrids();
+    DownloadAiSettings("Position(s) " + list + " saved.");
+}
+
+void AuxiliaryTab::ConfirmSaveAuxChanges()
+{
+    if (!m_inputs.hasChanges())
+        return;
+    const Button answer =
+        platform::ask({.text = "You have unsaved changes on the Auxiliary tab.  Would you like to save them?",
+                       .severity = Severity::Warning,
+                       .buttons = {Button::Yes, Button::No, Button::YesToAll}});
+    if (answer == Button::Yes)
+        return btnSaveAiCalClick();
+    if (answer != Button::YesToAll)
+        return m_inputs.discard();
+    if (const auto saved = m_inputs.saveAll(); !saved)
+        return tellError(saved.error());
+    DownloadAiSettings({});
+}
+
+// Without a link only the files have them.
+void AuxiliaryTab::DownloadAiSettings(const QString &success)
+{
+    const auto finish = [this, success](const Result<void> &sent) {
+        Q_EMIT statusChanged(0, "Status: Idle");
+        if (!sent)
+            warn("The settings are saved, but the auxiliary board doesn't have them. " + sent.error());
+        else if (!success.isEmpty())
+            tell(success);
+    };
+    if (!session().link.isOpen())
+        return finish({});
+    Q_EMIT statusChanged(0, "Status: DownLoading AI Settings");
+    session().commands.sendAuxSettings(m_place.board, finish);
+}
+
+void AuxiliaryTab::openDevelopment()
+{
+    if (!givesMasterPassword(tester()))
+        return;
+    m_development.open(
+        [this] {
+            auto *window = new TAiDevelopForm(this);
+            window->showInput(m_input + 1, m_inputs.edited(m_place).Input[m_input]);
+            connect(window, &TAiDevelopForm::typed, this, [this](const AiParam &input) {
+                m_inputs.edit(m_place).Input[m_input] = input;
+                LoadAiGrids();
+            });
+            return window;
+        },
+        Qt::NonModal);
+}
+
+} // namespace
+
+Tab *makeAuxiliaryTab(Session &session)
+{
+    return new AuxiliaryTab(session);
+}
+
+} // namespace calibration
