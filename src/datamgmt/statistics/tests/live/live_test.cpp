@@ -88,4 +88,44 @@ TEST_F(LiveStatistics, FollowATestToTheArchive)
     EXPECT_EQ(rowsOf(followed), rows);
 }
 
+TEST_F(LiveStatistics, CountEachSecondUnderLoadOnceUpToTheEndVoltage)
+{
+    Tester tester;
+    tester.addBoard(Bench::Transport::Udp, 100);
+    tester.switchOn();
+    tester.start({timed(rest(), "002"),
+                  discharge("2").end("Voltage ", "<= ", "3.4", "003").report("StepTime", "0:0:10"),
+                  timed(rest(), "004"), endStep()},
+                 {0});
+    client.emplace(windowKinds());
+    client->start({});
+    ASSERT_TRUE(eventually([&] { return tester.positions[0].Stat == Active && tester.status[0].Step == 1; }));
+    const auto showEndVoltage = [&](StatisticsWindow &window) {
+        onceOpen("StatsOptionsForm", [](QWidget &dialog) {
+            type(dialog, "HiVEEdit", "3.4");
+            click(dialog, "OKBtn");
+        });
+        click(window, "Options2");
+    };
+    StatisticsWindow &followed = openNew("ChartTypeRG3");
+    showEndVoltage(followed);
+    tester.engine->ChStopDLL(0, records::wordTrue, 0);
+    ASSERT_TRUE(tester.reaches(0, Suspended));
+    refresh();
+    tester.engine->ResumePosDLL(0, 0);
+    ASSERT_TRUE(tester.reaches(0, Completed));
+    refresh();
+    StatisticsWindow &fresh = openNew("ChartTypeRG3");
+    showEndVoltage(fresh);
+    refresh();
+    EXPECT_EQ(rowsOf(followed), rowsOf(fresh));
+
+    const auto points = Tester::pointsOf(0);
+    const auto end = std::ranges::find(points, ByVoltage, &formats::TTimeData::EndCode);
+    ASSERT_NE(end, points.end());
+    EXPECT_EQ(followed.statistics().grid->text(0, 3), "3.400 V");
+    EXPECT_NEAR(followed.statistics().grid->value(2, 3), end->StepTime / 60, 1e-3);
+    EXPECT_NEAR(followed.statistics().grid->value(5, 3), end->Capacity, 1e-6);
+}
+
 } // namespace
