@@ -90,19 +90,30 @@ struct FormationSystem::Parts {
 
     SupervisionPorts ports()
     {
-        return {.publish =
-                    [this](const SystemState &now) {
-                        toUi([this, now] {
-                            state = now;
-                            if (events.updated)
-                                events.updated();
-                        });
-                    },
+        return {.publish = [this](const SystemState &now) { publish(now); },
                 .log = [this](const QString &text) { toUi([this, text] { log(text); }); },
                 .contactsMove = event(&FormationEvents::contactsMove),
                 .outputSent = event(&FormationEvents::outputSent),
                 .toFiles = [this](std::function<void()> work) { files.post(std::move(work)); },
                 .toSupervision = [this](std::function<void()> work) { supervision.post(std::move(work)); }};
+    }
+
+    // A window may keep the UI thread for long; it then gets the last state only.
+    void publish(const SystemState &now)
+    {
+        const std::scoped_lock lock(publishing);
+        if (!std::exchange(published, now))
+            toUi([this] { takePublished(); });
+    }
+
+    void takePublished()
+    {
+        {
+            const std::scoped_lock lock(publishing);
+            state = *std::exchange(published, std::nullopt);
+        }
+        if (events.updated)
+            events.updated();
     }
 
     void log(const QString &text) const
@@ -122,6 +133,8 @@ struct FormationSystem::Parts {
     TesterLink tester;
     std::vector<ChannelConfig> configs;
     SystemState state;
+    std::mutex publishing;
+    std::optional<SystemState> published; // on its way to the UI thread
     const std::shared_ptr<char> alive = std::make_shared<char>();
     std::unique_ptr<Supervisor> supervisor; // made and used on the supervision's thread
     WorkThread files;

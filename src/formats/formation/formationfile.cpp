@@ -82,7 +82,7 @@ public:
               header.ProcDesc, header.Proc, header.GradeName, header.GradeDesc, header.Grade,
               header.TrayBarcode, header.TrayBarcodeFile, header.RegimeName, header.Regime,
               header.TrayDefName})
-            m_pointers.push_back(section.pointer);
+            m_pointers.push_back(records::i32(section.pointer)); // not by reference: it is misaligned
         m_pointers.push_back(records::i32(content.size()));
         std::ranges::sort(m_pointers);
     }

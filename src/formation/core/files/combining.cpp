@@ -40,14 +40,18 @@ void setCurrents(CdParm &side, float Imax, float Ilim, float maxV)
     side.Plim = Imax * maxV;
 }
 
-float sumOf(const std::vector<ChParm> &parms, size_t master, int followers, CdParm ChParm::*side,
-            float CdParm::*current)
+struct Currents {
+    float Imax = 0, Ilim = 0;
+};
+
+Currents sumOf(const std::vector<ChParm> &parms, size_t master, int followers, CdParm ChParm::*side)
 {
-    float sum = 0;
+    Currents sum;
     for (size_t channel = master + 1; channel <= master + size_t(followers) && channel < parms.size();
          ++channel) {
         const CdParm parm = parms[channel].*side;
-        sum += parm.*current;
+        sum.Imax += parm.Imax;
+        sum.Ilim += parm.Ilim;
     }
     return sum;
 }
@@ -62,7 +66,7 @@ bool isCombined(const Combination &now, size_t master)
     const StoredCombChan group = now.groups[master];
     const ChParm parm = now.parms[master];
     const auto others = [&](CdParm ChParm::*side) {
-        return sumOf(now.parms, master, group.NumBlocked, side, &CdParm::Imax);
+        return sumOf(now.parms, master, group.NumBlocked, side).Imax;
     };
     return isSame(parm.chg.Imax, group.chgImax + others(&ChParm::chg))
            && isSame(parm.dis.Imax, group.disImax + others(&ChParm::dis));
@@ -82,8 +86,8 @@ void combine(Combination &now, size_t master, int followers)
     now.groups[master] = {records::i16(followers), parm.chg.Imax, parm.dis.Imax};
     for (CdParm ChParm::*side : {&ChParm::chg, &ChParm::dis}) {
         CdParm sums = parm.*side;
-        setCurrents(sums, sums.Imax + sumOf(now.parms, master, followers, side, &CdParm::Imax),
-                    sums.Ilim + sumOf(now.parms, master, followers, side, &CdParm::Ilim), parm.maxV);
+        const Currents others = sumOf(now.parms, master, followers, side);
+        setCurrents(sums, sums.Imax + others.Imax, sums.Ilim + others.Ilim, parm.maxV);
         parm.*side = sums;
     }
 }

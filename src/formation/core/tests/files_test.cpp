@@ -41,7 +41,7 @@ protected:
     {
         std::vector<float> list;
         for (int channel = 1; channel <= 9; ++channel)
-            list.push_back(parm(channel).chg.Imax);
+            list.push_back(float(parm(channel).chg.Imax));
         return list;
     }
 };

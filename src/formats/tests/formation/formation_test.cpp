@@ -193,7 +193,7 @@ TEST(FormationFile, HasItsSectionsWhereItsHeaderSays)
     const QByteArray processed = encodeFormationFile(tray);
     EXPECT_EQ(processed.size(), content.size() + 2 * 106);
     EXPECT_EQ(at<qint32>(processed, at<qint32>(processed, 138) + 106 + 4), -5);
-    EXPECT_EQ(test::must(decodeFormationFile(processed)).cellData.at(1).L1.Grade, -5);
+    EXPECT_EQ(int(test::must(decodeFormationFile(processed)).cellData.at(1).L1.Grade), -5);
 }
 
 TEST(FormationFile, HoldsMoreThanItsLengthsCanSay)
