@@ -118,13 +118,8 @@ void ChannelTab::enter()
 void ChannelTab::leave()
 {
     m_run->setReading(false);
-    session().commands.switchPanel(session().auxPanel, false);
-}
-
-void ChannelTab::leave()
-{
-    m_run->setReading(false);
     m_run->storeSettings(session().settings.channel);
+    session().commands.switchPanel(session().auxPanel, false);
 }
 
 // A channel that another one has taken over is passed over.
