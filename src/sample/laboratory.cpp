@@ -201,7 +201,7 @@ int Laboratory::auxBoards() const
 Result<void> layOut(const Laboratory &laboratory)
 {
     return add(rootPath, firmware())
-        .and_then([] { return procedureFiles(); })
+        .and_then([&] { return laboratory.systemType == 1 ? formationProcedureFiles() : procedureFiles(); })
         .and_then([](const Files &procedures) { return add(rootPath + "\\Procedur", procedures); })
         .and_then([&] { return add(sysPath, systemFiles(laboratory)); })
         .and_then(

@@ -24,6 +24,10 @@ struct Laboratory {
     int auxBoards() const;
 };
 
+// One board with a channel for each cell of a tray.
+inline constexpr Laboratory formationLaboratory{
+    .channels = 256, .systemType = 1, .fourRanges = false, .temperatures = false};
+
 // Adds to a root folder that exists, and replaces none of its files. The root configuration comes last.
 Result<void> layOut(const Laboratory &laboratory);
 

@@ -103,6 +103,24 @@ std::vector<Procedure> procedures()
     };
 }
 
+std::vector<Procedure> formationProcedures()
+{
+    constexpr auto minute = "00:01:00";
+    const Step end = plain("  End   ");
+    const auto inMinutes = [&](Step step) { return recorded(std::move(step), minute); };
+    return {
+        {"FirstCharge.000",
+         "Four minutes: rest, charge, rest and discharge",
+         {inMinutes(rest(minute)), inMinutes(charge("2", minute)), inMinutes(rest(minute)),
+          inMinutes(discharge("2", minute)), end}},
+        {"Formation.000",
+         "Two cycles between 3.0 and 4.2 V, and a charge for storage",
+         {plain("  Do 1  "), plain("AdvCycle"), inMinutes(charge("1", "04:00:00")),
+          inMinutes(rest("00:10:00")), inMinutes(discharge("1", "04:00:00")), inMinutes(rest("00:10:00")),
+          loop("2"), inMinutes(charge("1", "01:00:00")), end}},
+    };
+}
+
 std::vector<Procedure> deviceProcedures()
 {
     const Step end = plain("  End   ");
@@ -162,6 +180,11 @@ Result<std::vector<std::pair<QString, QByteArray>>> filesOf(const std::vector<Pr
 Result<std::vector<std::pair<QString, QByteArray>>> procedureFiles()
 {
     return filesOf(procedures());
+}
+
+Result<std::vector<std::pair<QString, QByteArray>>> formationProcedureFiles()
+{
+    return filesOf(formationProcedures());
 }
 
 Result<std::vector<std::pair<QString, QByteArray>>> deviceProcedureFiles()

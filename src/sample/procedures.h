@@ -9,5 +9,7 @@ namespace sample {
 // The name and the content of each file. On the simulated cells all of them show something within a minute.
 Result<std::vector<std::pair<QString, QByteArray>>> procedureFiles();
 Result<std::vector<std::pair<QString, QByteArray>>> deviceProcedureFiles();
+// Formation boards count whole minutes, so these take longer.
+Result<std::vector<std::pair<QString, QByteArray>>> formationProcedureFiles();
 
 } // namespace sample

@@ -5,16 +5,19 @@
 
 #include <QCoreApplication>
 
-// Lays out the sample laboratory, unless there is an installation already.
+// Lays out the sample laboratory, or with --formation one for formation, unless there is an installation
+// already.
 int main(int argc, char **argv)
 {
     const QCoreApplication application(argc, argv);
     if (!platform::isMissing(formats::rootConfigPath) || !platform::isMissing(sample::sysPath))
         return EXIT_SUCCESS;
 
-    if (const auto made =
-            sample::layOut({.smb4Boards = 1, .smartBatteries = true, .users = true, .devices = true});
-        !made) {
+    const sample::Laboratory laboratory =
+        application.arguments().contains("--formation")
+            ? sample::formationLaboratory
+            : sample::Laboratory{.smb4Boards = 1, .smartBatteries = true, .users = true, .devices = true};
+    if (const auto made = sample::layOut(laboratory); !made) {
         qCritical().noquote() << made.error();
         return EXIT_FAILURE;
     }

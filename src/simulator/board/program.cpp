@@ -172,8 +172,12 @@ Step readStep(QByteArrayView memory, int index)
 
 Step readSingleStep(QByteArrayView memory)
 {
-    return withConditions(platform::valueAt<records::dlAlgParam>(memory, singleStepAddress), memory,
-                          endAreaAddress);
+    int address = endAreaAddress;
+    Step step =
+        withConditions(platform::valueAt<records::dlAlgParam>(memory, singleStepAddress), memory, address);
+    if (step.kind() == StepKind::DigitalOutput || step.kind() == StepKind::SetSmartBattery)
+        step.ends = readList(memory, address); // it says where to go on
+    return step;
 }
 
 bool isMet(const dlERParam &end, const Sample &now, const Sample &stepBegin)

@@ -29,6 +29,13 @@ Boards startBoards(int count, BoardSetup setup, bool inLoader)
     return boards;
 }
 
+void makeFormationBoard(BoardSetup &setup)
+{
+    setup.hardware.systemType = 1;
+    setup.hardware.tickSeconds = 0.5;
+    setup.channels = positionsPerBoard(setup.hardware.systemType);
+}
+
 std::list<SimulatedAuxBoard> startAuxBoards(int first, int count, const QString &adapter)
 {
     std::list<SimulatedAuxBoard> boards;
@@ -83,6 +90,8 @@ void describeOptions(QCommandLineParser &parser)
          {"chamber-board", "A board of analog chamber outputs, if no other has that number.", "number"},
          {"eda-board", "An impedance analyzer board behind the other boards."},
          {"meters", "Meters with shunts at 192.168.127.200 and .215. Channel 8 then reads 2 % high."},
+         {"formation",
+          "The boards of a formation tester: each has 256 channels and takes one step at a time."},
          {"four-ranges", "The channels have four current ranges instead of one."},
          {"switched-on", "The channel boards begin in their loader, as after a loss of power."},
          {"adapter", "Answer raw Ethernet frames on this adapter instead of UDP.", "name"},
@@ -106,9 +115,11 @@ int main(int argc, char **argv)
         parser.showHelp(2);
 
     const QString adapter = parser.value("adapter");
-    const Boards boards = startBoards(
-        count, {.hardware = {.fourRanges = parser.isSet("four-ranges")}, .speed = speed, .adapter = adapter},
-        parser.isSet("switched-on"));
+    BoardSetup setup{
+        .hardware = {.fourRanges = parser.isSet("four-ranges")}, .speed = speed, .adapter = adapter};
+    if (parser.isSet("formation"))
+        makeFormationBoard(setup);
+    const Boards boards = startBoards(count, setup, parser.isSet("switched-on"));
     const auto auxBoards = startAuxBoards(count, auxCount, adapter);
     std::optional<SimulatedEdaBoard> analyzer;
     if (parser.isSet("eda-board"))

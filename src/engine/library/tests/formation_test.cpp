@@ -114,4 +114,16 @@ TEST_F(Formation, ACalledProcedureReturns)
     EXPECT_EQ(history(points), "C1 C2 D1");
 }
 
+TEST_F(Formation, GoesOnBehindAnOutputAndInAnAutomaticRange)
+{
+    start({Step("I/O Out ", "", "00000001"), minute(charge("2", 'A').limit("Voltage ", "3.65"), "003"),
+           endStep()},
+          {0});
+    ASSERT_TRUE(reaches(0, Completed));
+    const auto points = pointsOf(0);
+    expectNoGaps(points);
+    EXPECT_EQ(points.back().StepNum, 3);
+    EXPECT_NEAR(points.back().TestTime, 60, 1);
+}
+
 } // namespace

@@ -26,13 +26,19 @@ constexpr int outputsByte = 2 * digitalWord;
 constexpr int inputsByte = outputsByte + 1;
 constexpr char16_t hasDigitalInputs = u'2'; // in a board's SpecialDevice
 
+// From 0. The boards of system type 1 hold one step, and don't know its number.
+int stepOf(int channel, const VBchInfoType &status)
+{
+    return base::settings().SystemType == 1 ? shared().status[channel].Step : status.Step;
+}
+
 // A pulse step of this kind brings readings of its own behind the first eight words.
 bool carriesPulseReadings(int channel, const VBchInfoType &status)
 {
     constexpr int pulseReadingsOperator = 5;
     records::dlERParam firstEnd{};
     return isOneOf(modeOf(status), Mode::PulseCharge, Mode::PulseDischarge)
-           && base::GetCompiledEndCond(channel, status.Step, 0, firstEnd) == 0
+           && base::GetCompiledEndCond(channel, stepOf(channel, status), 0, firstEnd) == 0
            && firstEnd.Oper == pulseReadingsOperator;
 }
 
@@ -125,7 +131,8 @@ int resistorSign(int channel, const VBchInfoType &status)
                          : isOneOf(mode, Discharge, Rest, PulseDischarge, DigitalOutput, WaitingForChamber,
                                    ScanDischarge, NeedsPc, Problem, Suspended, EndOfProcedure);
     const auto &rows = base::procRows(channel).legacy;
-    return rows.has(status.Step + 1) && rows[status.Step + 1].Option3 == 'Y' ? -sign : sign;
+    const int row = stepOf(channel, status) + 1;
+    return rows.has(row) && rows[row].Option3 == 'Y' ? -sign : sign;
 }
 
 qint64 corrected(qint64 counter, int sign, qint64 integral)
@@ -139,8 +146,9 @@ bool beginsNewSums(int channel, const VBchInfoType &status)
 {
     const VBchInfoType &shown = shared().status[channel];
     const auto &rows = base::procRows(channel).legacy;
-    return shown.test_time != 0 && (status.Step != shown.Step || status.step_time < shown.step_time)
-           && rows.has(status.Step + 1) && rows[status.Step + 1].Option2 != 'Y';
+    const int step = stepOf(channel, status);
+    return shown.test_time != 0 && (step != shown.Step || status.step_time < shown.step_time)
+           && rows.has(step + 1) && rows[step + 1].Option2 != 'Y';
 }
 
 void correctForParallelResistor(int channel, VBchInfoType &status)
@@ -151,7 +159,7 @@ void correctForParallelResistor(int channel, VBchInfoType &status)
         return;
     if (beginsNewSums(channel, status))
         beginParallelRSums(channel);
-    if (status.Step <= 1)
+    if (stepOf(channel, status) <= 1)
         return;
     const int sign = resistorSign(channel, status);
     status.amp_ticks = corrected(status.amp_ticks, sign, resistor.ParallelR_amp_ticks);
