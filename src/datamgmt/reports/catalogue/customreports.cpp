@@ -1,0 +1,21 @@
+#include "datamgmt/reports/catalogue/customreports.h"
+
+#include "datamgmt/reports/dialog/customreportdlg.h"
+#include "datamgmt/reports/endoftest/endoftestreport.h"
+
+namespace datamgmt {
+
+// In the order of their names.
+std::vector<ReportKind> reportKinds()
+{
+    return {endOfTestReport()};
+}
+
+void printCustomReport(Shell &shell, QWidget *parent)
+{
+    TCustomReportDlg dialog(shell, reportKinds(), parent);
+    if (runModal(dialog))
+        dialog.print();
+}
+
+} // namespace datamgmt
