@@ -1,5 +1,7 @@
 #pragma once
 
+#include "calibration/core/equipment/calibrationequipment.h"
+#include "calibration/core/equipment/meter.h"
 #include "calibration/core/link/commands.h"
 #include "calibration/core/settings/settings.h"
 
@@ -11,6 +13,8 @@ struct Session {
     Settings settings;
     BoardLink link;
     Commands commands{tester, link};
+    CalibrationEquipment equipment{settings.equipment, link};
+    Meter meter{settings, tester};
 
     int channel = 0; // the one that is shown
     AuxPanel auxPanel;
