@@ -15,6 +15,7 @@ struct Session {
     Commands commands{tester, link};
     CalibrationEquipment equipment{settings.equipment, link};
     Meter meter{settings, tester};
+    Sequence equipmentSteps; // what goes on without a window or a run
 
     int channel = 0; // the one that is shown
     AuxPanel auxPanel;
@@ -22,6 +23,10 @@ struct Session {
     bool ChangesMade = false;     // of the settings, since they were saved
     bool AdminPrivileges = false; // the administrator's password was given
     bool AutoCalSourcing = false; // the auto-calibrator sources a current
+    bool isISO = false;           // "ISO Calibration" is ticked
+
+    // Seconds for which a channel is on in range 1, in addition to the usual ones.
+    double Range1InitOnTime = 0, Range1VerifyOnTime = 0, Range1CalOnTime = 0;
 };
 
 } // namespace calibration

@@ -28,6 +28,7 @@ public:
 Q_SIGNALS:
     // For the status bar, whose panels count from 0.
     void statusChanged(int panel, const QString &text);
+    void saveWanted(); // of all settings
 
 private:
     Session &m_session;

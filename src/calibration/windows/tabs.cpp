@@ -1,6 +1,7 @@
 #include "calibration/windows/auxiliary/auxiliarytab.h"
 #include "calibration/windows/boards/boardtab.h"
 #include "calibration/windows/channels/channeltab.h"
+#include "calibration/windows/equipment/equipmenttab.h"
 
 namespace calibration {
 
@@ -10,7 +11,7 @@ std::span<const TabEntry> tabEntries()
         {"Channel Settings", makeChannelTab},
         {"Controller Board Settings", makeBoardTab},
         {"Calibrate", nullptr},
-        {"Calibration Settings", nullptr},
+        {"Calibration Settings", makeEquipmentTab},
         {"Verification Settings", nullptr},
         {"Auxiliary Inputs", makeAuxiliaryTab},
     };

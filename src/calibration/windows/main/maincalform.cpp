@@ -5,6 +5,7 @@
 #include "calibration/core/channels/saving.h"
 #include "calibration/core/start/startup.h"
 #include "calibration/windows/boards/dlform.h"
+#include "calibration/windows/equipment/equipmentmenu.h"
 #include "calibration/windows/messages.h"
 #include "widgets/fields/controls.h"
 #include "widgets/program.h"
@@ -49,6 +50,12 @@ void TMainCalForm::makeMenus()
         m_adapterWindow.open(
             [this] { return new boards::TSetNetForm(m_session.tester.paths().SystemPath, this); });
     });
+    addEquipmentActions(*options, m_session, [this] {
+        for (Tab *tab : m_tabs) {
+            if (tab)
+                tab->showSettings();
+        }
+    });
     add(options, "mnuForceDownload", "Force Download", [this] { forceDownload(); });
     add(options, "CopyConfigFiles", "Copy Config Files", [this] { tell(copyConfigFiles(m_session.tester)); });
     QMenu *help = menuBar()->addMenu("&Help");
@@ -75,6 +82,7 @@ void TMainCalForm::makeTabs()
         m_pages->addTab(tab ? tab : new QWidget, entry.title);
         m_pages->setTabEnabled(index, tab);
         if (tab) {
+            connect(tab, &Tab::saveWanted, this, &TMainCalForm::saveSettings);
             connect(tab, &Tab::statusChanged, this, [this](int panel, const QString &text) {
                 m_panels.at(std::size_t(panel))->setText(text);
             });
@@ -216,6 +224,20 @@ void TMainCalForm::closeEvent(QCloseEvent *event)
     event->accept();
 }
 
+void TMainCalForm::restEquipment()
+{
+    if (!m_session.link.isOpen())
+        return;
+    QEventLoop loop;
+    m_session.equipmentSteps.clear();
+    m_session.equipment.rest(m_session.equipmentSteps, [&](const Result<void> &rested) {
+        if (!rested)
+            tellError(rested.error());
+        loop.quit();
+    });
+    loop.exec(QEventLoop::ExcludeUserInputEvents);
+}
+
 // A channel that was driven by hand is off before the link closes.
 void TMainCalForm::shutDown()
 {
@@ -228,8 +250,10 @@ void TMainCalForm::shutDown()
         });
         loop.exec(QEventLoop::ExcludeUserInputEvents);
     }
+    restEquipment();
     while (m_session.link.isOpen() && !m_session.link.isIdle())
         QApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
+    m_session.meter.close();
     m_session.link.close();
 }
 

@@ -40,6 +40,7 @@ private:
     void endDownload(const Result<void> &outcome);
     bool mayClose();
     void shutDown();
+    void restEquipment();
 
     Session &m_session;
     QTabWidget *m_pages;
