@@ -43,6 +43,8 @@ void TCustomReportDlg::ReportComboBoxChange()
     const ReportKind *kind = chosenKind();
     delete m_part;
     m_part = kind ? add(kind->makePart(m_shell), 1) : nullptr;
+    if (m_part)
+        m_part->show(); // a layout would show it only with the next turn of the event loop
     m_selectFiles->setEnabled(kind);
     m_addSelection->setEnabled(kind && kind->takesSelection);
     m_print->setEnabled(false);

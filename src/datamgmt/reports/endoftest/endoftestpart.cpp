@@ -89,6 +89,7 @@ QTableView *EndOfTestPart::makeTable()
     m_model = new widgets::TableModel(std::move(columns));
     QTableView *table = widgets::tableView("sgData", m_model);
     widgets::showAllColumns(*table);
+    table->horizontalHeader()->setStretchLastSection(false);
     return table;
 }
 

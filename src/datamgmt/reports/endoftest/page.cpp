@@ -54,6 +54,7 @@ private:
         Prn.SetDetailTopBottom(2 * titleLine + belowTitle, bottom - bottomMargin);
         Prn.SetFontInfo(body);
         Prn.SetPageNumberInfo(Prn.GetLineHeight(), "Page %d", AlignCenter, true, {"Times New Roman", 8});
+        Prn.PrintPageNumbers = true;
         Prn.SetAutoPaging(true);
         Prn.SetPenColor(clBlack);
         Prn.SetFontColor(clBlack);
@@ -101,7 +102,12 @@ private:
     // A row of the table: a label, and what `text` gives for each cell.
     void writeRow(const QString &label, const std::function<QString(const TCellReading &)> &text)
     {
+        const int page = Prn.CurrentPageNumber();
         Prn.NextLine();
+        if (Prn.CurrentPageNumber() != page) {
+            writeBoxes("Cell No.", &TCellReading::slot);
+            Prn.NewLines(2);
+        }
         const double y = Prn.GetYPosition();
         writeInColumn(Prn, 1, y, label);
         for (size_t i = 0; i < m_data.Readings.size(); ++i)
@@ -110,7 +116,6 @@ private:
 
     void writeBoxes(const QString &label, int TCellReading::*number)
     {
-        Prn.NextLine();
         const double y = Prn.GetYPosition();
         writeInColumn(Prn, 1, y, label);
         for (size_t i = 0; i < m_data.Readings.size(); ++i) {
@@ -125,9 +130,12 @@ private:
         Prn.CreateColumn(1, 0.35, firstCell - 0.35);
         for (size_t i = 0; i < m_data.Readings.size(); ++i)
             Prn.CreateColumn(int(i) + 2, firstCell + cellWidth * double(i), cellWidth);
+        Prn.NextLine();
         writeBoxes("Cell No.", &TCellReading::slot);
-        if (!hasRack())
+        if (!hasRack()) {
+            Prn.NextLine();
             writeBoxes("Channel No.", &TCellReading::Channel);
+        }
         Prn.NewLines(2);
         const auto volts = [](std::optional<double> value) {
             return value ? platform::formatFixed(*value, 3) : QString();

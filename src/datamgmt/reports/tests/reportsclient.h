@@ -80,13 +80,14 @@ protected:
             widgets::setFileChooser(previous);
             if (edit)
                 edit(dialog);
-            if (dialog.isVisible())
-                click(dialog, child(dialog, "PrintBtn").isEnabled() ? "PrintBtn" : "CancelBtn");
-        });
-        onceOpen("PreviewForm", [](QWidget &preview) {
-            onceOpen("PrintDialog", [](QWidget &dialog) { static_cast<QDialog &>(dialog).accept(); });
-            click(preview, "btnPrint");
-            press(preview, Qt::Key_Escape);
+            if (!child(dialog, "PrintBtn").isEnabled())
+                return click(dialog, "CancelBtn");
+            onceOpen("PreviewForm", [](QWidget &preview) {
+                onceOpen("PrintDialog", [](QWidget &options) { static_cast<QDialog &>(options).accept(); });
+                click(preview, "btnPrint");
+                press(preview, Qt::Key_Escape);
+            });
+            click(dialog, "PrintBtn");
         });
         click(*window, "PrintCustomReport1");
     }
