@@ -20,7 +20,7 @@ public:
     void showISO(bool isISO);
 
 Q_SIGNALS:
-    void handWanted(); // the window that switches the chosen device by hand
+    void autoCalibratorWanted(); // its window
 
 private:
     struct Row {
