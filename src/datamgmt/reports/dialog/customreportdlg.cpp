@@ -7,6 +7,12 @@
 #include <QVBoxLayout>
 
 namespace datamgmt {
+namespace {
+
+// Enough for most, so that the window doesn't grow out of the screen once a report is chosen.
+constexpr QSize roomOfParts(760, 440);
+
+} // namespace
 
 TCustomReportDlg::TCustomReportDlg(Shell &shell, std::vector<ReportKind> kinds, QWidget *parent)
     : Dialog("CustomReportDlg", "Print custom report", parent), m_shell(shell), m_kinds(std::move(kinds))
@@ -22,6 +28,10 @@ TCustomReportDlg::TCustomReportDlg(Shell &shell, std::vector<ReportKind> kinds, 
     auto *caption = widgets::label("Label1", "Report");
     caption->setBuddy(m_reports);
     add(widgets::row({caption, m_reports, m_selectFiles, m_addSelection, m_preview, widgets::stretch}));
+
+    m_room = add(new QWidget, 1);
+    m_room->setMinimumSize(roomOfParts);
+    (new QVBoxLayout(m_room))->setContentsMargins({});
 
     m_print = addButton(
         "PrintBtn", "Print", [this] { PrintBtnClick(); }, QDialogButtonBox::AcceptRole);
@@ -42,9 +52,11 @@ void TCustomReportDlg::ReportComboBoxChange()
 {
     const ReportKind *kind = chosenKind();
     delete m_part;
-    m_part = kind ? add(kind->makePart(m_shell), 1) : nullptr;
-    if (m_part)
-        m_part->show(); // a layout would show it only with the next turn of the event loop
+    m_part = kind ? kind->makePart(m_shell) : nullptr;
+    if (m_part) {
+        m_room->layout()->addWidget(m_part);
+        m_part->show(); // the layout would show it only with the next turn of the event loop
+    }
     m_selectFiles->setEnabled(kind);
     m_addSelection->setEnabled(kind && kind->takesSelection);
     m_print->setEnabled(false);
