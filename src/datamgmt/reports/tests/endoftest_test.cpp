@@ -68,6 +68,13 @@ TEST_F(EndOfTestReport, MeasuresAllCellsOnOneLadderDownToTheirEndVoltage)
     EXPECT_THAT(text, HasSubstr("4.80V (M) 0.0 11.0 4.50V (M) 0.0 14.0 BATTERY"));
 }
 
+TEST_F(EndOfTestReport, KeepsBothCellsThatClaimOnePlaceInTheRack)
+{
+    const std::string text = textOf({putDischarge("Lot7.3.8.12.dat"), putDischarge("Lot8.3.8.12.dat")});
+    EXPECT_THAT(text, HasSubstr("Cell No. 12 13 O.C. (V) 1.980 1.980"));
+    EXPECT_THAT(text, HasSubstr("BATTERY DISCHARGE TEST Rack: 3, Block: 8"));
+}
+
 TEST_F(EndOfTestReport, TakesOverWhatTheUserTyped)
 {
     const std::string text = textOf({putDischarge("Lot7.001")}, [&](QWidget &dialog) {
