@@ -271,19 +271,36 @@ void FormationSystem::clearFaults(const std::vector<int> &channels)
     m_parts->supervise([channels](Supervisor &supervisor) { supervisor.clearFaults(channels); });
 }
 
-Result<void> FormationSystem::applyLayout(const formats::TSystemLayout &layout)
+void FormationSystem::applyLayout(const formats::TSystemLayout &layout, LayoutFile file,
+                                  std::function<void(Result<void>)> done)
 {
-    if (const auto checked = checkNewLayout(state(), layout); !checked)
-        return checked;
-    auto configs = configure(settings(), layout);
-    if (!configs)
-        return failure(configs.error());
-    m_parts->configs = *configs;
-    m_parts->supervise([layout, configs = std::move(*configs)](Supervisor &supervisor) {
-        supervisor.setLayout(layout, configs);
+    Parts *parts = m_parts.get();
+    const auto answer = [=](const Result<void> &outcome) { parts->toUi([=] { done(outcome); }); };
+    const auto set = [=](Supervisor &supervisor, const Result<std::vector<ChannelConfig>> &configs) {
+        if (!configs) {
+            supervisor.keepLayout();
+            return answer(failure(configs.error()));
+        }
+        parts->toUi([=] { parts->configs = *configs; });
+        supervisor.setLayout(layout, *configs);
         supervisor.raise(memshare::CombinedChannels);
+        parts->toUi([=] {
+            parts->settings.SystemLayoutName = layout.SystemLayoutName;
+            done(formation::SetIni(parts->settings));
+        });
+    };
+    parts->supervise([=, settings = parts->settings](Supervisor &supervisor) {
+        if (const auto accepted = supervisor.acceptLayout(layout); !accepted)
+            return answer(accepted);
+        parts->files.post([=] {
+            const QString path = formats::systemLayoutPath(settings.SystemPath, layout.SystemLayoutName);
+            const Result<void> stored = file == LayoutFile::ToBeStored
+                                            ? formats::saveSystemLayout(path, layout)
+                                            : Result<void>();
+            const auto configs = stored.and_then([&] { return configure(settings, layout); });
+            parts->supervise([=](Supervisor &owner) { set(owner, configs); });
+        });
     });
-    return {};
 }
 
 void FormationSystem::SetDigOut(int board, BoardOutput output)

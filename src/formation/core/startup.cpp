@@ -1,6 +1,7 @@
 #include "formation/core/startup.h"
 
 #include "formation/core/files/trayfiles.h"
+#include "formation/core/layoutrules.h"
 #include "formats/formation/traylayout.h"
 #include "platform/files.h"
 
@@ -92,7 +93,7 @@ Result<void> recreateDefaultSystem(const TShellSettings &settings)
 // An empty layout when there is none: the operator can still open or make one.
 formats::TSystemLayout readLayout(const TShellSettings &settings, const Show &show)
 {
-    const QString path = formats::systemLayoutFolder(settings.SystemPath) + u'\\' + settings.SystemLayoutName;
+    const QString path = formats::systemLayoutPath(settings.SystemPath, settings.SystemLayoutName);
     if (settings.SystemLayoutName.isEmpty() || !platform::fileExists(path)) {
         show("Fatal problem: cannot find system layout");
         return {.SystemLayoutName = settings.SystemLayoutName};
@@ -126,18 +127,6 @@ bool isSound(const formats::TSystemLayout &layout, const TShellSettings &setting
     if (!recreateDefaultSystem(settings))
         show("Failed re-creating default system");
     return false;
-}
-
-int highestChannel(const formats::TSystemLayout &layout)
-{
-    int highest = 0;
-    for (int column = 1; column <= layout.TrayColumns; ++column) {
-        for (int row = 1; row <= layout.TrayRows; ++row) {
-            if (layout.at(column, row).inUse())
-                highest = std::max(highest, layout.at(column, row).endChannel() - 1);
-        }
-    }
-    return highest;
 }
 
 } // namespace

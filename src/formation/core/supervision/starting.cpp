@@ -29,6 +29,8 @@ void Supervisor::start(TrayPlace place, const TrayStart &start, const std::funct
     const std::optional<size_t> index = indexOf(place);
     if (!index || !m_state.trays[*index].isReady() || m_work[*index].isStarting)
         return done({StartResult::Failed, "Tray location must be ready."});
+    if (m_isLayoutChanging)
+        return done({StartResult::Failed, "The system layout is being set. Please start the tray again."});
     m_work[*index].isStarting = true;
     for (const int channel : channelsOf(Target::of(place))) {
         Cell &marked = cell(channel);

@@ -57,11 +57,18 @@ void Supervisor::setSettings(const TShellSettings &settings)
         m_limits.push_back(limitsOf(config, settings.SafetySettings));
 }
 
+Result<void> Supervisor::acceptLayout(const formats::TSystemLayout &layout)
+{
+    if (m_isLayoutChanging || std::ranges::any_of(m_work, &TrayWork::isStarting))
+        return failure("A tray is starting or a layout is being set at this moment. Please try again.");
+    const Result<void> checked = checkNewLayout(m_state, layout);
+    m_isLayoutChanging = checked.has_value();
+    return checked;
+}
+
 void Supervisor::setLayout(const formats::TSystemLayout &layout, std::vector<ChannelConfig> configs)
 {
-    // A tray may have started since the operator asked.
-    if (const auto checked = checkNewLayout(m_state, layout); !checked)
-        return m_ports.log(checked.error());
+    m_isLayoutChanging = false;
     SystemState changed = withLayout(m_state, layout);
     std::vector<TrayWork> work(changed.trays.size());
     for (size_t tray = 0; tray < work.size(); ++tray) {

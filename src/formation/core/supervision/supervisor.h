@@ -38,7 +38,10 @@ public:
     void UpdateStatus();              // one look at every cell
 
     void setSettings(const TShellSettings &settings);
+    // First the layout is accepted; no tray starts from then on until it is set, or given up.
+    Result<void> acceptLayout(const formats::TSystemLayout &layout);
     void setLayout(const formats::TSystemLayout &layout, std::vector<ChannelConfig> configs);
+    void keepLayout() { m_isLayoutChanging = false; }
 
     void suspend(const Target &target);
     void resume(const Target &target, bool safetySuspendedToo);
@@ -116,6 +119,7 @@ private:
     std::vector<ChannelConfig> m_configs;
     std::vector<CellLimits> m_limits; // by channel
     SystemState m_state;
+    bool m_isLayoutChanging = false;
     std::vector<TrayWork> m_work; // by tray, as in m_state
     std::list<Stop> m_stops;
     Launches m_launches;

@@ -260,11 +260,13 @@ TEST_F(Supervision, KeepsARunThroughANewLayout)
     start();
     formats::TSystemLayout smaller = lab.layout;
     smaller.TrayColumns = 1;
+    EXPECT_TRUE(supervisor->acceptLayout(smaller));
+    EXPECT_EQ(start({2, 1}).result, StartResult::Failed); // its location is about to go
     supervisor->setLayout(smaller, std::vector<ChannelConfig>(17));
     EXPECT_EQ(tray().run.TestName, "CELLS1");
     EXPECT_FALSE(now.trayAt({2, 1}));
     smaller.at(1, 1).StartChannel = 2;
-    EXPECT_FALSE(checkNewLayout(now, smaller));
+    EXPECT_FALSE(supervisor->acceptLayout(smaller));
 }
 
 TEST(TrayStatus, FollowsFromTheCells)

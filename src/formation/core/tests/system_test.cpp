@@ -73,6 +73,34 @@ TEST_F(RunningSystem, SurvivesADamagedFormationFile)
     EXPECT_TRUE(test::eventually([&] { return tray().isReady(); }));
 }
 
+TEST_F(RunningSystem, ChangesNoFileForALayoutThatItRefuses)
+{
+    open();
+    start();
+    formats::TSystemLayout changed = lab.layout;
+    changed.SystemLayoutName = "Pairs.QFD";
+    changed.at(2, 1).Combined = 1;
+    const auto apply = [&] {
+        std::optional<Result<void>> outcome;
+        system->applyLayout(changed, FormationSystem::LayoutFile::ToBeStored,
+                            [&](const Result<void> &answer) { outcome = answer; });
+        EXPECT_TRUE(test::eventually([&] { return outcome.has_value(); }));
+        return outcome->has_value();
+    };
+    const QString path = formats::systemLayoutPath(lab.settings.SystemPath, changed.SystemLayoutName);
+    changed.at(1, 1).Combined = 1; // its tray runs
+    EXPECT_FALSE(apply());
+    EXPECT_FALSE(platform::fileExists(path));
+    EXPECT_FALSE(platform::fileExists(lab.settings.SystemPath + "\\CombCh.cfg"));
+
+    changed.at(1, 1).Combined = 0;
+    EXPECT_TRUE(apply());
+    EXPECT_TRUE(platform::fileExists(path));
+    EXPECT_TRUE(platform::fileExists(lab.settings.SystemPath + "\\CombCh.cfg"));
+    EXPECT_EQ(system->settings().SystemLayoutName, "Pairs.QFD");
+    EXPECT_EQ(tray().run.TestName, "CELLS1");
+}
+
 TEST_F(RunningSystem, SendsItsLastCommandsBeforeItEnds)
 {
     tester.publishAll(1, 16, ChannelState::Active);
