@@ -2,13 +2,14 @@
 
 #include "datamgmt/reports/dialog/customreportdlg.h"
 #include "datamgmt/reports/endoftest/endoftestreport.h"
+#include "datamgmt/reports/endvoltages/endvoltagesreport.h"
 
 namespace datamgmt {
 
 // In the order of their names.
 std::vector<ReportKind> reportKinds()
 {
-    return {endOfTestReport()};
+    return {endOfTestReport(), endVoltagesReport()};
 }
 
 void printCustomReport(Shell &shell, QWidget *parent)
