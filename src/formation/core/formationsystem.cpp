@@ -3,6 +3,7 @@
 #include "formation/core/files/channellists.h"
 #include "formation/core/files/combining.h"
 #include "formation/core/files/trayfiles.h"
+#include "formation/core/results/unprocessed.h"
 #include "formation/core/supervision/layouts.h"
 #include "formation/core/supervision/supervisor.h"
 #include "formation/core/threads/workthread.h"
@@ -137,6 +138,8 @@ struct FormationSystem::Parts {
     std::optional<SystemState> published; // on its way to the UI thread
     const std::shared_ptr<char> alive = std::make_shared<char>();
     std::unique_ptr<Supervisor> supervisor; // made and used on the supervision's thread
+    UnprocessedTrays results{settings, [this](const QString &text) { toUi([this, text] { log(text); }); }};
+    WorkThread grading{[this] { results.process(platform::now()); }, 10s};
     WorkThread files;
     WorkThread supervision{[this] {
                                if (supervisor)
@@ -181,6 +184,7 @@ FormationSystem::~FormationSystem()
     std::promise<void> commandsAreSent;
     m_parts->supervision.post([&] { commandsAreSent.set_value(); });
     commandsAreSent.get_future().wait();
+    m_parts->results.stop();
     m_parts->files.finish();
     m_parts->supervision.finish();
 }
@@ -194,6 +198,7 @@ Result<void> FormationSystem::SetIni(const TShellSettings &changed)
 {
     m_parts->settings = changed;
     m_parts->supervise([changed](Supervisor &supervisor) { supervisor.setSettings(changed); });
+    m_parts->grading.post([parts = m_parts.get(), changed] { parts->results.setSettings(changed); });
     return formation::SetIni(m_parts->settings);
 }
 
