@@ -2,6 +2,7 @@
 
 #include "formation/core/files/channellists.h"
 #include "formation/core/files/combining.h"
+#include "formation/core/files/startlist.h"
 #include "formation/core/files/trayfiles.h"
 #include "formation/core/results/unprocessed.h"
 #include "formation/core/supervision/layouts.h"
@@ -48,6 +49,20 @@ QStringList GetFormStatus(const TShellSettings &settings, SystemState &state)
         }
     }
     return problems;
+}
+
+std::vector<std::pair<TrayPlace, std::vector<CellStart>>> findUnstarted(const TShellSettings &settings,
+                                                                        const SystemState &state)
+{
+    std::vector<std::pair<TrayPlace, std::vector<CellStart>>> unstarted;
+    for (size_t tray = 0; tray < state.trays.size(); ++tray) {
+        const Tray &running = state.trays[tray];
+        if (running.run.TestName.isEmpty())
+            continue;
+        const QString name = formats::formationFileName(running.run.TestName, running.place.TrayPosNo);
+        unstarted.emplace_back(state.places[tray], readStartList(settings, name));
+    }
+    return unstarted;
 }
 
 void readMarks(const QString &systemFolder, SystemState &state)
@@ -166,12 +181,14 @@ Result<std::unique_ptr<FormationSystem>> FormationSystem::open(const TShellSetti
     const QStringList problems = GetFormStatus(settings, parts->state);
     readMarks(settings.SystemPath, parts->state);
 
-    parts->supervision.post(
-        [shell = parts.get(), settings, configs = std::move(*configs), state = parts->state] {
-            shell->supervisor =
-                std::make_unique<Supervisor>(shell->tester, shell->ports(), settings, configs, state);
-            shell->supervisor->raise(memshare::CombinedChannels);
-        });
+    parts->supervision.post([shell = parts.get(), settings, configs = std::move(*configs),
+                             state = parts->state, unstarted = findUnstarted(settings, parts->state)] {
+        shell->supervisor =
+            std::make_unique<Supervisor>(shell->tester, shell->ports(), settings, configs, state);
+        shell->supervisor->raise(memshare::CombinedChannels);
+        for (const auto &[place, cells] : unstarted)
+            shell->supervisor->hold(place, cells);
+    });
     for (const QString &problem : problems)
         parts->toUi([shell = parts.get(), problem] { shell->log(problem); });
     return std::unique_ptr<FormationSystem>(new FormationSystem(std::move(parts)));

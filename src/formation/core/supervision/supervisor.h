@@ -50,6 +50,9 @@ public:
     bool prepareStart(TrayPlace place);
     void start(TrayPlace place, const TrayStart &start, const std::function<void(StartOutcome)> &done);
 
+    // What a shell that ended too early has left to start waits for a resume.
+    void hold(TrayPlace place, std::vector<CellStart> cells);
+
     void mark(const std::vector<FormationSystem::Mark> &marks);
     void clearFaults(const std::vector<int> &channels);
 
@@ -71,9 +74,10 @@ private:
     struct Stop {
         std::vector<int> channels; // in ascending order
         std::vector<int> running;  // to be copied once they rest
-        int copying = 0;
+        int copying = 0; // tasks of the file thread
         bool hasFailed = false;
         Clock::time_point patience;
+        Clock::time_point answersBy; // a tester that has just started
         std::vector<TrayPlace> trays;
     };
 
@@ -100,6 +104,7 @@ private:
     void copyStopped();
     void copied(Stop &stop, int channel, const Result<void> &copy);
     void endStop(const Stop &stop);
+    bool isUnknown(int channel) const;
     bool isBeingStopped(TrayPlace place) const;
     bool isBeingStopped(int channel) const;
     void FinalizeFormFile(size_t tray);

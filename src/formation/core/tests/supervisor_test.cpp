@@ -199,6 +199,26 @@ TEST_F(Supervision, StartsATrayAndHandsItOver)
     EXPECT_EQ(start({1, 1}, "..\\CELLS2").problem, "Incorrect data file name format.");
 }
 
+TEST_F(Supervision, WaitsWithAStopForATesterThatHasJustStarted)
+{
+    open();
+    ASSERT_EQ(start().result, StartResult::Started);
+    test::putFile(lab.settings.SystemPath + "\\Active\\B000\\CELLS1.0001", "data");
+    supervisor->stop(Target::of(TrayPlace{1, 1}));
+    work();
+    pass(15s);
+    work();
+    EXPECT_THAT(tester.take(RemoteRequest::Reset), testing::IsEmpty());
+    tester.publishAll(1, 8, Active); // and their last data points come
+    pass(1s);
+    work();
+    EXPECT_THAT(tester.take(RemoteRequest::Reset), testing::IsEmpty());
+    tester.publishAll(1, 8, Suspended);
+    pass(1s);
+    work();
+    EXPECT_THAT(tester.take(RemoteRequest::Reset), testing::SizeIs(8));
+}
+
 TEST_F(Supervision, NamesTheCellsThatTheTesterRefused)
 {
     open();

@@ -111,5 +111,29 @@ TEST_F(RunningSystem, SendsItsLastCommandsBeforeItEnds)
     EXPECT_EQ(tester.take(RemoteRequest::Stop).size(), 16);
 }
 
+TEST_F(RunningSystem, StartsWhatAnEndedShellHasLeftUnstarted)
+{
+    // The operator waits for the contacts when the shell ends.
+    lab.layout.TraySwitch = formats::TraySwitchType::Delayed32To256;
+    lab.layout.DigOutOption = 0x0200;
+    open();
+    start();
+    system.reset();
+    const auto commands = [&] {
+        return platform::findFiles(lab.settings.remoteFolder(), "RemStart.*").size();
+    };
+    ASSERT_EQ(commands(), 0);
+    lab.layout.TraySwitch = {};
+    open();
+    ASSERT_TRUE(test::eventually([&] { return logged.size() == 1; }));
+    EXPECT_EQ(commands(), 0);
+    system->ResumeFormation(Target::of(TrayPlace{1, 1}), false);
+    EXPECT_TRUE(test::eventually([&] { return commands() == 8; }));
+    system.reset();
+    open();
+    test::processEventsFor(std::chrono::milliseconds(300));
+    EXPECT_EQ(logged.size(), 1);
+}
+
 } // namespace
 } // namespace formation

@@ -74,6 +74,7 @@ protected:
 
 TEST_F(TrayRoad, ATrayOutlivesAPauseAndAKilledTester)
 {
+    settings.SafetySettings.CellInfoLevel = 5; // with barcodes
     open();
     shell->markChannels({{.channel = 3, .MarkBad = true}});
     start(first, "CELLS1");
