@@ -1,6 +1,7 @@
 #pragma once
 
 #include "calibration/core/equipment/calibrationequipment.h"
+#include "calibration/core/equipment/caloutput.h"
 #include "calibration/core/equipment/meter.h"
 #include "calibration/core/link/commands.h"
 #include "calibration/core/settings/settings.h"
@@ -13,6 +14,7 @@ struct Session {
     Settings settings;
     BoardLink link;
     Commands commands{tester, link};
+    CalOutput output{tester, commands};
     CalibrationEquipment equipment{settings.equipment, link};
     Meter meter{settings, tester};
     Sequence equipmentSteps; // what goes on without a window or a run

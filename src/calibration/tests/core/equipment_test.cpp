@@ -1,3 +1,4 @@
+#include "calibration/core/channels/ranges.h"
 #include "calibration/tests/core/bench.h"
 #include "simulator/calibrators/rig.h"
 #include "simulator/meter/serialmeter.h"
@@ -65,8 +66,8 @@ struct CalibrationEquipmentTest : testing::Test {
     Result<void> drive(double amperes)
     {
         return outcomeOf<Result<void>>([&](const auto &done) {
-            session().commands.drive(
-                0, {.control = ControlType::ConstantCurrent, .value = quint32(amperes / 5 * 65535)}, done);
+            session().output.SetCalOutput(steps, 0, true, fullRange, amperes, done,
+                                          ControlType::ConstantCurrent);
         });
     }
 
@@ -80,6 +81,7 @@ TEST_F(CalibrationEquipmentTest, ReadsAChannelThroughTheShuntThatFits)
 {
     settings().meter.model = MeterModel::KS34465A;
     must(connectMeter());
+    EXPECT_FALSE(drive(6));
     must(drive(2));
     for (const auto &[kind, ohms] :
          {std::pair(Equipment::AutoCalibrator, 0.05), {Equipment::ModularAutoCalibrator, 0.05}}) {

@@ -62,7 +62,7 @@ QWidget *AutoEquipmentPanel::makeChoices()
     }
     line->addStretch();
     connect(m_kinds, &QButtonGroup::idClicked, this, [this](int index) { choose(Equipment(index)); });
-    m_test = widgets::button("TestBtn", "AutoCalibrator...", [this] { Q_EMIT autoCalibratorWanted(); });
+    m_test = widgets::button("TestBtn", "AutoCalibrator...", [this] { Q_EMIT handWanted(); });
     m_optimized = m_live.flag("VSourceOptCB", "V Source Optimized",
                               [](Settings &all) -> bool & { return all.equipment.optimizedForVSource; });
     m_usesExternal = m_live.flag("UseExtShuntCB", "External Shunt",
@@ -241,7 +241,8 @@ void AutoEquipmentPanel::showChoice()
     const Equipment kind = chosen();
     m_kinds->button(int(kind))->setChecked(true);
     const bool isNone = kind == Equipment::None, isModular = kind == Equipment::ModularAutoCalibrator;
-    m_test->setVisible(kind == Equipment::AutoCalibrator);
+    m_test->setVisible(isOneOf(kind, Equipment::AutoCalibrator, Equipment::AutoVSource));
+    m_test->setText(kind == Equipment::AutoVSource ? "Auto V Source..." : "AutoCalibrator...");
     m_optimized->setVisible(isNone && !isOneOf(m_session.tester.settings.SystemType, 1, 3, 7));
     m_usesExternal->setVisible(isNone);
     m_uncertaintyTitle->setVisible(m_isISO);

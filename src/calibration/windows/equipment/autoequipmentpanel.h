@@ -20,7 +20,7 @@ public:
     void showISO(bool isISO);
 
 Q_SIGNALS:
-    void autoCalibratorWanted(); // its window
+    void handWanted(); // the window that switches the chosen device by hand
 
 private:
     struct Row {

@@ -10,8 +10,6 @@
 #include <QMenu>
 
 namespace calibration {
-namespace {
-
 void scanEquipment(QWidget *parent, Session &session, const std::function<void()> &settingsChanged)
 {
     const QString folder = session.tester.paths().SystemPath;
@@ -30,6 +28,8 @@ void scanEquipment(QWidget *parent, Session &session, const std::function<void()
     if (const auto saved = saveSettings(folder, session.settings); !saved)
         tellError(saved.error());
 }
+
+namespace {
 
 // A cancelled box gives the usual time.
 bool askTime(const char *title, const char *prompt, const QString &usual, double &seconds)

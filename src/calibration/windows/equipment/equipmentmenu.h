@@ -3,8 +3,12 @@
 #include "calibration/core/session.h"
 
 class QMenu;
+class QWidget;
 
 namespace calibration {
+
+// Asks for what the labels of meter and shunts say.
+void scanEquipment(QWidget *parent, Session &session, const std::function<void()> &settingsChanged);
 
 // `settingsChanged` shows them anew in all tabs. The menu's window lives as long as the program.
 void addEquipmentActions(QMenu &options, Session &session, std::function<void()> settingsChanged);

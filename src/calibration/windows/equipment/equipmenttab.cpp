@@ -1,9 +1,11 @@
 #include "calibration/windows/equipment/equipmenttab.h"
 
 #include "calibration/windows/equipment/autoequipmentpanel.h"
+#include "calibration/windows/equipment/equipmentmenu.h"
 #include "calibration/windows/equipment/handforms.h"
 #include "calibration/windows/equipment/meterconnectform.h"
 #include "calibration/windows/equipment/meterpanel.h"
+#include "calibration/windows/messages.h"
 #include "widgets/fields/form.h"
 #include "widgets/windows/windowslot.h"
 
@@ -16,6 +18,7 @@ class EquipmentTab final : public Tab
 {
 public:
     explicit EquipmentTab(Session &session);
+    ~EquipmentTab() override;
 
     void showSettings() override;
     void enter() override;
@@ -23,11 +26,12 @@ public:
 private:
     QWidget *makePoints();
     QWidget *makePrompts();
+    void openHandForm();
 
     LiveSettings m_live;
     MeterPanel *m_meter;
     AutoEquipmentPanel *m_equipment;
-    widgets::WindowSlot m_autoCalibrator;
+    widgets::WindowSlot m_autoCalibrator, m_source;
 };
 
 EquipmentTab::EquipmentTab(Session &session)
@@ -41,12 +45,31 @@ EquipmentTab::EquipmentTab(Session &session)
     content->addWidget(widgets::column({m_equipment, widgets::group("Calibration Points (%)", makePoints()),
                                         widgets::group("Operator Prompts", makePrompts()), widgets::stretch}),
                        1);
-    connect(m_meter, &MeterPanel::isoChanged, m_equipment, &AutoEquipmentPanel::showISO);
+    connect(m_meter, &MeterPanel::isoChanged, this, [this](bool isISO) {
+        m_equipment->showISO(isISO);
+        if (isISO && !isServiceInstallation(this->session().tester.paths().SystemPath))
+            scanEquipment(this, this->session(), [this] { showSettings(); });
+    });
     connect(m_meter, &MeterPanel::meterChanged, this,
             [this] { TMeterConnectForm::connectMeter(this->session(), this, true); });
-    connect(m_equipment, &AutoEquipmentPanel::autoCalibratorWanted, this, [this] {
-        m_autoCalibrator.open([this] { return new TTestCal(this->session(), this); }, Qt::NonModal);
-    });
+    connect(m_equipment, &AutoEquipmentPanel::handWanted, this, &EquipmentTab::openHandForm);
+    session.equipment.source.batteryIsLow = [this] {
+        openHandForm();
+        warn("The battery of the Auto V Source is low.");
+    };
+}
+
+EquipmentTab::~EquipmentTab()
+{
+    session().equipment.source.batteryIsLow = {};
+}
+
+void EquipmentTab::openHandForm()
+{
+    if (session().settings.equipment.equipment == Equipment::AutoCalibrator)
+        m_autoCalibrator.open([this] { return new TTestCal(session(), this); }, Qt::NonModal);
+    else
+        m_source.open([this] { return new TAutoVSourceForm(session(), this); }, Qt::NonModal);
 }
 
 QWidget *EquipmentTab::makePoints()

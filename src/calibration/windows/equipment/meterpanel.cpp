@@ -28,7 +28,8 @@ MeterPanel::MeterPanel(Session &session) : m_session(session), m_live(session)
     content->addWidget(widgets::group("Meter", makeMeter()));
     content->addWidget(m_uncertainties =
                            widgets::group("Meter Cal. Uncertainties (k=2)", makeUncertainties()));
-    content->addWidget(widgets::group("Operator Information", makeOperator()));
+    content->addWidget(m_operator = widgets::group("Operator Information", makeOperator()));
+    m_operator->setObjectName("GroupBox12");
     content->addStretch();
     m_uncertainties->setObjectName("MeterUncGroupBox");
     m_uncertainties->hide();
@@ -171,6 +172,7 @@ void MeterPanel::IsoCalClick(bool isISO)
         m_NPLC->setText("10");
     m_session.isISO = isISO;
     m_uncertainties->setVisible(isISO);
+    m_operator->setStyleSheet(isISO ? "#GroupBox12 { background: skyblue; color: black }" : "");
     Q_EMIT isoChanged(isISO);
 }
 

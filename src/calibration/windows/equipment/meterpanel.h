@@ -43,7 +43,7 @@ private:
     QLineEdit *m_IP, *m_NPLC;
     QSpinBox *m_port;
     std::vector<QWidget *> m_details;
-    QWidget *m_uncertainties;
+    QWidget *m_uncertainties, *m_operator;
     QDateEdit *m_date;
     QCheckBox *m_ISO;
 };
