@@ -146,6 +146,7 @@ void showBox(const Message &message, const Answered &answered)
 std::function<void()> showBeside(const Message &message, const Answered &answered)
 {
     QDialog *box = boxFor(message, answered);
+    box->setModal(false); // which a message box is by itself
     box->setWindowFlag(Qt::WindowStaysOnTopHint);
     box->show();
     return [box = QPointer(box)] { delete box; };

@@ -1,4 +1,5 @@
 #include "calibration/core/channels/ranges.h"
+#include "calibration/core/equipment/haltrun.h"
 #include "calibration/tests/core/bench.h"
 #include "simulator/calibrators/rig.h"
 #include "simulator/meter/serialmeter.h"
@@ -172,18 +173,31 @@ TEST_F(CalibrationEquipmentTest, ReadsAMeterOnASerialPort)
     EXPECT_TRUE(meter->with([](const auto &device) { return device.heard.contains("SYST:REM;:SYST:BEEP"); }));
 }
 
-TEST_F(CalibrationEquipmentTest, StopsInEveryWait)
+TEST_F(CalibrationEquipmentTest, IsAtRestHoweverARunEnds)
 {
+    settings().equipment.equipment = Equipment::AutoCalibrator;
     settings().prompts.meterModeChange = true;
     settings().meter.model = MeterModel::KS34465A;
     must(connectMeter());
-    bool hasCome = false;
-    session().meter.GetAutoMeterReading(steps, true, {}, [&](const auto &) { hasCome = true; });
-    EXPECT_TRUE(eventually([&] { return user.seen().contains("Connect for Current"); }));
-    steps.clear();
-    processEventsFor(300ms);
-    EXPECT_TRUE(steps.isIdle());
-    EXPECT_FALSE(hasCome);
+    const auto connection = [&] {
+        return rig->relays->with([](const auto &device) { return device.latches[2]; });
+    };
+    for (const int afterMs : {0, 20, 150, 300, 500}) { // in the midst of one wait or another
+        must(selectShunt(2));
+        EXPECT_EQ(connection(), 6);
+        bool hasCome = false;
+        session().output.SetCalOutput(steps, 0, true, fullRange, 2, [&](const Result<void> &driven) {
+            EXPECT_TRUE(driven);
+            session().meter.GetAutoMeterReading(steps, true, {}, [&](const auto &) { hasCome = true; });
+        });
+        processEventsFor(std::chrono::milliseconds(afterMs));
+        must(outcomeOf<Result<void>>([&](const Done &done) { haltRun(session(), steps, {0}, done); }));
+        EXPECT_EQ(connection(), 0);
+        EXPECT_EQ(bench.board->status(0).RF1 & records::modeCodeMask, simulator::Idle);
+        processEventsFor(100ms);
+        EXPECT_EQ(bench.board->status(0).RF1 & records::modeCodeMask, simulator::Idle);
+        EXPECT_FALSE(hasCome);
+    }
 }
 
 TEST(TheShuntTable, IsSortedForTheModularAutoCalibratorOnly)

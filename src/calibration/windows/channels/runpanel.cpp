@@ -112,7 +112,9 @@ QWidget *RunPanel::makeValues()
 
 void RunPanel::showChannel()
 {
-    m_autoCal->setEnabled(m_hasShunt || m_session.equipment.isAutoCalibrator());
+    if (m_shuntOf != m_session.settings.equipment.equipment)
+        showAutoCal(false); // the other one was put at rest
+    m_autoCal->setEnabled(m_session.equipment.isAutoCalibrator());
     const int channel = m_session.channel;
     const Ranges ranges =
         usableRanges(m_session.tester.settings.SystemType, m_session.tester.boardTypeOf(channel));
@@ -240,17 +242,20 @@ void RunPanel::showRunning(bool isRunning)
     Q_EMIT runningChanged(isRunning);
 }
 
+void RunPanel::showAutoCal(bool hasShunt)
+{
+    m_hasShunt = hasShunt;
+    m_shuntOf = m_session.settings.equipment.equipment;
+    m_autoCal->setText(hasShunt ? "AutoCal OFF" : "AutoCal ON");
+}
+
 void RunPanel::AutoCalOnOffClick()
 {
     CalibrationEquipment &equipment = m_session.equipment;
     Sequence &steps = m_session.equipmentSteps;
-    const auto showState = [this](bool hasShunt) {
-        m_hasShunt = hasShunt;
-        m_autoCal->setText(hasShunt ? "AutoCal OFF" : "AutoCal ON");
-    };
     if (m_hasShunt) {
-        return equipment.rest(steps, [=](const Result<void> &rested) {
-            showState(false);
+        return equipment.rest(steps, [this](const Result<void> &rested) {
+            showAutoCal(false);
             if (!rested)
                 warn(rested.error());
         });
@@ -260,8 +265,8 @@ void RunPanel::AutoCalOnOffClick()
         return warn("Invalid Value, please try again.");
     constexpr int firstPosition = 1;
     equipment.SelectShunt(steps, m_mode->current() == 1, firstPosition, *amperes,
-                          [=](const Result<RunShunt> &shunt) {
-                              showState(shunt.has_value());
+                          [this](const Result<RunShunt> &shunt) {
+                              showAutoCal(shunt.has_value());
                               if (!shunt)
                                   warn(shunt.error());
                           });

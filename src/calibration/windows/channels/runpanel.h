@@ -48,6 +48,7 @@ private:
     void showRunning(bool isRunning);
     void showReadings(const ManualRun::Readings &readings);
     void followChoices();
+    void showAutoCal(bool hasShunt);
     void AutoCalOnOffClick();
     void btnLogDataClick();
     void endLog();
@@ -63,6 +64,7 @@ private:
     QLabel *m_accuracy; // of a meter that reads the current
     ReadingLog m_readingLog;
     bool m_hasShunt = false; // the auto-calibrator is on
+    Equipment m_shuntOf = Equipment::None;
     std::array<QLineEdit *, 3> m_raw{};
     std::array<QLineEdit *, 4> m_adjusted{}; // current, voltage, power, resistance
 };

@@ -197,6 +197,8 @@ void AutoEquipmentPanel::choose(Equipment kind)
         return;
     if (kind == Equipment::ModularAutoCalibrator && !askAddress())
         kind = Equipment::AutoCalibrator;
+    if (m_session.link.isOpen())
+        m_session.equipment.rest(m_steps, [](const Result<void> &) {}); // the old one may be gone already
     equipment.equipment = kind;
     m_session.ChangesMade = true;
     if (kind == Equipment::AutoCalibrator && m_session.link.isOpen())
