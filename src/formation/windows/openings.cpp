@@ -1,12 +1,15 @@
 #include "formation/windows/openings.h"
 
+#include "formation/windows/detail/chanmarkform.h"
+#include "formation/windows/detail/detailform.h"
+
 namespace formation {
 
 const Openings &openings()
 {
     static const Openings windows{
-        .detail = {},
-        .markChannels = {},
+        .detail = showDetail,
+        .markChannels = markChannels,
         .gradeEditor = {},
         .systemSetup = {},
     };

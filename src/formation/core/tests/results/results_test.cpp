@@ -10,9 +10,7 @@
 namespace formation {
 namespace {
 
-using testing::Contains;
 using testing::ElementsAre;
-using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
 using namespace test::legacy;
