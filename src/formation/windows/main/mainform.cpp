@@ -1,7 +1,9 @@
 #include "formation/windows/main/mainform.h"
 
+#include "formation/windows/common/scaninput.h"
 #include "formation/windows/main/alarms.h"
 #include "platform/messages.h"
+#include "platform/oneof.h"
 #include "widgets/fields/controls.h"
 #include "widgets/program.h"
 #include "widgets/windows/firstsize.h"
@@ -17,6 +19,8 @@ namespace formation {
 
 using namespace std::chrono_literals;
 
+constexpr char outputButton[] = "DigitalOutputBtn";
+
 TMainForm::TMainForm(Shell &shell)
     : m_shell(shell),
       m_grid(new TrayGrid(shell.state())),
@@ -31,6 +35,13 @@ TMainForm::TMainForm(Shell &shell)
     makeCommands();
     widgets::giveFirstSize(*this, {1000, 700});
     m_grid->setFocus();
+
+    constexpr quint32 forgetMs = 2000;
+    new ScanInput(*this, forgetMs,
+                  {.scanned = [this](const QString &code) { processBarcode(code); },
+                   .textBegins = {},
+                   .isCode = [](const QString &) { return true; }});
+    ScanInput::guardAllWindows();
 
     connect(m_grid, &QWidget::customContextMenuRequested, this, [this] { m_popup->popup(QCursor::pos()); });
     connect(&shell, &Shell::updated, this, &TMainForm::refresh);
@@ -110,9 +121,16 @@ void TMainForm::makeCommands()
         }
     }
     column->addStretch();
+    findChild<QPushButton *>(outputButton)->hide();
+    allowManualStart();
     connect(menus[Edit], &QMenu::aboutToShow, this, [this] {
         findChild<QAction *>("EditRegimeItem")->setVisible(m_shell.settings().BarcodeType == 4);
     });
+}
+
+void TMainForm::allowManualStart()
+{
+    findChild<QPushButton *>("StartBtn")->setEnabled(!m_shell.settings().NoManStart);
 }
 
 void TMainForm::refresh()
@@ -140,6 +158,16 @@ void TMainForm::takeAlarm(qint64 source, qint64 code)
         m_safetyShutdown.StartSD(text);
     else
         m_safetyShutdown.StopSD();
+}
+
+void TMainForm::keyPressEvent(QKeyEvent *event)
+{
+    constexpr Qt::KeyboardModifiers all = Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier;
+    const bool isSecret = platform::isOneOf(event->key(), Qt::Key_Tab, Qt::Key_Backtab, Qt::Key_Pause);
+    if (!isSecret || (event->modifiers() & all) != all)
+        return QMainWindow::keyPressEvent(event);
+    auto *button = findChild<QPushButton *>(outputButton);
+    button->setVisible(button->isHidden());
 }
 
 void TMainForm::closeEvent(QCloseEvent *event)

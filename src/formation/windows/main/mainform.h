@@ -5,6 +5,7 @@
 #include "formation/windows/main/dialogs/safetysdform.h"
 #include "formation/windows/main/dialogs/startwaitform.h"
 #include "formation/windows/main/traygrid.h"
+#include "formation/windows/start/traystarter.h"
 #include "platform/processes/broadcast.h"
 
 #include <QMainWindow>
@@ -27,6 +28,7 @@ public:
 
 protected:
     void closeEvent(QCloseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     enum Menu { File, View, Control, Edit, Help, NoMenu };
@@ -42,6 +44,7 @@ private:
     };
     std::vector<Command> commands();
     void makeCommands();
+    void allowManualStart();
     QWidget *makeGround();
 
     void refresh();
@@ -56,11 +59,15 @@ private:
     void guarded(const std::function<void()> &command); // by the shell's password
     void sendDigitalOutput();
 
+    void processBarcode(const QString &code);
+    void selectAndStart(int TrayPosNo);
+
     Shell &m_shell;
     TrayGrid *m_grid;
     QListWidget *m_lastEvents;
     QWidget *m_buttons;
     QMenu *m_popup;
+    TrayStarter m_starter{m_shell, this};
     TSafetySDForm m_safetyShutdown{m_shell, this};
     TStartWaitForm m_startWait{this};
     TEventViewForm m_events{m_shell, this};
