@@ -4,6 +4,9 @@
 #include "calibration/core/equipment/caloutput.h"
 #include "calibration/core/equipment/meter.h"
 #include "calibration/core/link/commands.h"
+#include "calibration/core/results/criteria.h"
+#include "calibration/core/results/verifylogs.h"
+#include "calibration/core/run/run.h"
 #include "calibration/core/settings/settings.h"
 
 namespace calibration {
@@ -19,6 +22,13 @@ struct Session {
     Meter meter{settings, tester};
     Sequence equipmentSteps; // what goes on without a window or a run
 
+    VerifyData verifyData;
+    VerifyLogs verifyLogs{tester};
+    AdvancedVerify advancedVerify;
+    NewConstants newConstants;
+    FailedCalibrations failedCalibrations;
+    Run run{*this};
+
     int channel = 0; // the one that is shown
     AuxPanel auxPanel;
     bool DebugMode = false;
@@ -26,6 +36,8 @@ struct Session {
     bool AdminPrivileges = false; // the administrator's password was given
     bool AutoCalSourcing = false; // the auto-calibrator sources a current
     bool isISO = false;           // "ISO Calibration" is ticked
+    bool SkipImmACAL = false;     // no second one within a day
+    bool savesActivity = false;   // after each run
 
     // Seconds for which a channel is on in range 1, in addition to the usual ones.
     double Range1InitOnTime = 0, Range1VerifyOnTime = 0, Range1CalOnTime = 0;

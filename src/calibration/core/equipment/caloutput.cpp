@@ -24,7 +24,7 @@ void CalOutput::SetCalOutput(Sequence &steps, int channel, bool charges, int ran
             await<Result<void>>(
                 steps,
                 [=, this](const Done &answered) {
-                    m_commands.drive(channel, {charges, control, range, quint32(word)}, answered);
+                    m_commands.drive(channel, {charges, control, range, quint32(word), true}, answered);
                 },
                 driven);
         };
