@@ -316,9 +316,8 @@ void FormationSystem::applyLayout(const formats::TSystemLayout &layout, LayoutFi
             return answer(accepted);
         parts->files.post([=] {
             const QString path = formats::systemLayoutPath(settings.SystemPath, layout.SystemLayoutName);
-            const Result<void> stored = file == LayoutFile::ToBeStored
-                                            ? formats::saveSystemLayout(path, layout)
-                                            : Result<void>();
+            const Result<void> stored =
+                file == LayoutFile::ToBeStored ? formats::saveSystemLayout(path, layout) : Result<void>();
             const auto configs = stored.and_then([&] { return configure(settings, layout); });
             parts->supervise([=](Supervisor &owner) { set(owner, configs); });
         });

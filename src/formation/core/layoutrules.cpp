@@ -3,6 +3,20 @@
 #include "platform/paths.h"
 
 namespace formation {
+namespace {
+
+// From the lowest bit on.
+QStringList sentencesOf(quint8 bits, std::initializer_list<const char *> sentences)
+{
+    QStringList chosen;
+    for (int bit = 0; const char *sentence : sentences) {
+        if (bits >> bit++ & 1)
+            chosen << sentence;
+    }
+    return chosen;
+}
+
+} // namespace
 
 int highestChannel(const formats::TSystemLayout &layout)
 {
@@ -14,6 +28,28 @@ int highestChannel(const formats::TSystemLayout &layout)
         }
     }
     return highest;
+}
+
+int highestNumber(const formats::TrayLayout &layout)
+{
+    return layout.cells.empty() ? 0 : std::ranges::max(layout.cells);
+}
+
+QStringList layoutFaults(quint8 faults)
+{
+    return sentencesOf(faults,
+                       {"The system layout contains an illegal tray location layout.",
+                        "Tray location ID numbers are not continious.", "Some channels are not assigned.",
+                        "Some channels are assigned more than once."});
+}
+
+QStringList trayPosChanges(quint8 changes)
+{
+    return sentencesOf(changes, {"Tray position number of active tray location modified.",
+                                 "Tray position starting channel of active tray location modified.",
+                                 "Number of channels in active tray location modified.",
+                                 "Number of combined channels in active tray location modified.",
+                                 "Tray position layout name of active tray location modified."});
 }
 
 quint8 CheckActiveTrayPos(const SystemState &state, const formats::TSystemLayout &layout)
@@ -64,7 +100,9 @@ Result<void> checkTrayLayout(const formats::TrayLayout &layout)
 
 Result<void> checkScramble(const formats::TrayLayout &layout)
 {
-    if (!formats::isNumberedThrough(layout.scramble))
+    const auto isCell = [](quint16 number) { return number != 0; };
+    if (!formats::isNumberedThrough(layout.scramble)
+        || std::ranges::count_if(layout.scramble, isCell) != layout.cellCount())
         return failure("The scramble numbers are not continuous. Cannot be saved!");
     return {};
 }

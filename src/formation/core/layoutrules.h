@@ -23,6 +23,11 @@ enum class LayoutUse { None, Present, Active };
 // Whether the system's layout has trays of this kind, and whether one of them is in use.
 LayoutUse GetLayoutUse(const SystemState &state, const QString &trayLayoutPath);
 
+// One sentence for each bit: of formats::SystemLayoutFault, and of TrayPosChange.
+QStringList layoutFaults(quint8 faults);
+QStringList trayPosChanges(quint8 changes);
+
+int highestNumber(const formats::TrayLayout &layout); // of its channels
 // Before a tray layout is saved.
 Result<void> checkTrayLayout(const formats::TrayLayout &layout);
 Result<void> checkScramble(const formats::TrayLayout &layout);

@@ -113,15 +113,8 @@ bool isSound(const formats::TSystemLayout &layout, const TShellSettings &setting
         return true;
     // Trays that run must find their places again, whatever is wrong with a file.
     const bool isKept = hasActiveTrays(settings.SystemPath);
-    for (const auto &[fault, sentence] :
-         {std::pair(formats::IllegalTrayLayout,
-                    "The system layout contains an illegal tray location layout."),
-          std::pair(formats::TrayNumbersWithGaps, "Tray location ID numbers are not continious."),
-          std::pair(formats::UnassignedChannels, "Some channels are not assigned."),
-          std::pair(formats::ChannelsAssignedTwice, "Some channels are assigned more than once.")}) {
-        if (faults & fault)
-            show(isKept ? QString(sentence) : sentence + QString(" Re-creating default system!"));
-    }
+    for (const QString &sentence : layoutFaults(quint8(faults)))
+        show(isKept ? sentence : sentence + " Re-creating default system!");
     if (isKept)
         return true;
     if (!recreateDefaultSystem(settings))

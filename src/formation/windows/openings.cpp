@@ -2,6 +2,8 @@
 
 #include "formation/windows/detail/chanmarkform.h"
 #include "formation/windows/detail/detailform.h"
+#include "formation/windows/setup/gradeeditform.h"
+#include "formation/windows/setup/systemform.h"
 
 namespace formation {
 
@@ -10,8 +12,8 @@ const Openings &openings()
     static const Openings windows{
         .detail = showDetail,
         .markChannels = markChannels,
-        .gradeEditor = {},
-        .systemSetup = {},
+        .gradeEditor = editGrades,
+        .systemSetup = showSystem,
     };
     return windows;
 }

@@ -44,8 +44,10 @@ Supervisor::Supervisor(TesterLink tester, SupervisionPorts ports, const TShellSe
       m_work(m_state.trays.size())
 {
     // The cell contacts of running trays hang on them.
-    for (int board = 1; board <= SystemState::maxBoards; ++board)
-        m_state.outputs[size_t(board)] = m_tester.output(board);
+    for (size_t board = 1; board <= SystemState::maxBoards; ++board) {
+        m_state.outputs[board] = m_tester.output(int(board));
+        m_state.sentOutputs[board] = m_state.outputs[board] != BoardOutput();
+    }
     setSettings(settings);
 }
 
@@ -206,6 +208,7 @@ void Supervisor::sendIf(bool hasChanged, int board)
         return;
     const BoardOutput output = m_state.outputs.at(size_t(board));
     m_tester.send(board, output);
+    m_state.sentOutputs.set(size_t(board));
     m_ports.outputSent(board, output);
 }
 
