@@ -70,7 +70,6 @@ QWidget *TMainForm::makeGround()
     m_grid->setContextMenuPolicy(Qt::CustomContextMenu);
     m_lastEvents->setObjectName("LastEvents");
     m_lastEvents->setSelectionMode(QAbstractItemView::NoSelection);
-    m_lastEvents->setFocusPolicy(Qt::NoFocus);
     const int height = m_lastEvents->fontMetrics().height() * (events + 2);
     m_lastEvents->setFixedHeight(height);
 
