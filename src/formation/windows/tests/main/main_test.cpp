@@ -5,12 +5,17 @@
 #include "formation/windows/main/dialogs/inputtime.h"
 #include "formation/windows/main/dialogs/startproblemform.h"
 #include "formation/windows/main/mainform.h"
+#include "platform/paths.h"
 #include "testing/windows/scan.h"
 #include "testing/windows/windows.h"
 
+#include <QFile>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPlainTextEdit>
+
+#include <sys/stat.h>
 
 namespace formation {
 namespace {
@@ -105,6 +110,34 @@ TEST_F(MainStatus, TakesAScannerOnlyWhereOneIsMeant)
     EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty());
     test::scan(*window, "Suspend.CMD");
     EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
+}
+
+TEST_F(MainStatus, StartsWithItsOwnProceduresWhenTheMasterFolderHangs)
+{
+    lab.settings.ProcMasterFolder = "C:\\Master";
+    test::must(platform::makeFolders("C:\\Master"));
+    const QByteArray silent = platform::nativePath("C:\\Master\\New.000").toUtf8();
+    ASSERT_EQ(mkfifo(silent, 0600), 0); // nobody writes to it, so whoever reads it waits
+    open();
+    ASSERT_TRUE(becomesReady(1));
+    bool isAsked = false;
+    test::onceOpen("SyncProgressForm", [&](QWidget &window) {
+        EXPECT_TRUE(test::eventually([&] {
+            return test::child<QLabel>(window, "SyncLabel").text() == u"Connecting to master directory...";
+        }));
+        test::lookAt(window);
+        tester.publishAll(9, 16, ChannelState::Active);
+        EXPECT_TRUE(becomes(2, TrayStatus::Active)); // the supervision goes on
+        test::onceOpen("StartForm", [&](QWidget &dialog) {
+            isAsked = true;
+            test::click(dialog, "CancelBtn");
+        });
+        test::click(window, "CancelBtn");
+    });
+    test::click(*window, "StartBtn");
+    EXPECT_TRUE(test::eventually([&] { return isAsked; }));
+    QFile writer(silent);
+    EXPECT_TRUE(writer.open(QFile::WriteOnly)); // the reader ends
 }
 
 TEST_F(MainStatus, CommandsOneTrayOrAll)
