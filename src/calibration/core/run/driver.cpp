@@ -85,6 +85,7 @@ Result<void> CalibrationRun::start(std::function<void()> ended)
     m_ended = std::move(ended);
     m_previous = {};
     m_measured.clear();
+    m_isBusy = true;
     m_CopyCurrentToOtherMode = false;
     if (options().task != int(Task::Verify))
         m_session.settings.operatorDate = QDate::currentDate();
@@ -571,6 +572,7 @@ void CalibrationRun::conclude(Run::Ending ending)
         }
     });
     m_after.then([this] {
+        m_isBusy = false;
         if (const auto ended = std::exchange(m_ended, {}))
             ended();
     });

@@ -14,7 +14,7 @@ public:
     // Or why it can't begin. What else it needs to know it asks as a part of the run. `ended` comes after the
     // last message.
     Result<void> start(std::function<void()> ended = {});
-    bool isBusy() const { return m_run.state() != Run::State::Idle || !m_after.isIdle(); }
+    bool isBusy() const { return m_isBusy || m_run.state() != Run::State::Idle; }
 
 private:
     struct Previous {
@@ -72,6 +72,7 @@ private:
     int m_position = 1, m_channelsThere = 0;
     bool m_CopyCurrentToOtherMode = false;
     std::vector<Target> m_measured; // in this run
+    bool m_isBusy = false;
     Sequence m_after;               // what is told and asked when all is at rest
 };
 

@@ -5,6 +5,7 @@
 #include "calibration/core/channels/saving.h"
 #include "calibration/core/start/startup.h"
 #include "calibration/windows/boards/dlform.h"
+#include "calibration/windows/calibrate/calibratetab.h"
 #include "calibration/windows/equipment/equipmentmenu.h"
 #include "calibration/windows/messages.h"
 #include "widgets/fields/controls.h"
@@ -56,6 +57,7 @@ void TMainCalForm::makeMenus()
                 tab->showSettings();
         }
     });
+    addRunActions(*options, m_session);
     add(options, "mnuForceDownload", "Force Download", [this] { forceDownload(); });
     add(options, "CopyConfigFiles", "Copy Config Files", [this] { tell(copyConfigFiles(m_session.tester)); });
     QMenu *help = menuBar()->addMenu("&Help");
@@ -104,7 +106,7 @@ void TMainCalForm::start(const QStringList &faults)
     }
     widgets::giveFirstSize(*this, {1000, 700}); // by now the pages show only what this tester has
     show();
-    for (const QString &fault : faults + loaded.notes)
+    for (const QString &fault : faults + loaded.notes + m_session.verifyLogs.load(m_session.verifyData))
         warn(fault);
     if (m_session.tester.boardTypeOf(0).SpecialRange == HyperSwitch)
         tell("In Rivevozuvir, Range 1 chg is used for Charge and Range 4 chg is used for Discharge.");
@@ -202,6 +204,18 @@ void TMainCalForm::saveSettings()
     m_session.ChangesMade = false;
 }
 
+// A run ends with everything off and at rest before the window goes on.
+bool TMainCalForm::mayStop()
+{
+    Run &run = m_session.run;
+    if (run.isRunning() && !confirm("Do you want to Stop Process?"))
+        return false;
+    run.stop();
+    while (run.state() != Run::State::Idle)
+        QApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
+    return true;
+}
+
 bool TMainCalForm::mayClose()
 {
     if (m_session.ChangesMade && confirm("Save Calibration Settings before Exit?"))
@@ -215,7 +229,7 @@ bool TMainCalForm::mayClose()
 
 void TMainCalForm::closeEvent(QCloseEvent *event)
 {
-    if (!mayClose())
+    if (!mayStop() || !mayClose())
         return event->ignore();
     m_session.link.clear();
     if (Tab *tab = m_tabs[std::size_t(m_current)])

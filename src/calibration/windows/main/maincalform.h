@@ -38,6 +38,7 @@ private:
     void beginDownload();
     void sendCalibrations();
     void endDownload(const Result<void> &outcome);
+    bool mayStop();
     bool mayClose();
     void shutDown();
     void restEquipment();
