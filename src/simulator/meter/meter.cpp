@@ -49,7 +49,10 @@ QByteArray Meter::reading()
         return "+9.90000000E+37";
     const Input input = m_leads();
     QByteArray text = QString::asprintf("%+.8E", m_measuresCurrent ? input.amperes : input.volts).toLatin1();
-    return useUp(garbled) ? text.replace('.', '?') : text;
+    constexpr int behindPoint = 3;
+    if (useUp(garbled))
+        text[behindPoint] = '?';
+    return text;
 }
 
 Meter::Leads leadsTo(std::vector<SimulatedBoard *> boards, double shuntOhms)

@@ -142,6 +142,7 @@ void Meter::ConnectToMeter(Sequence &steps, Done done)
 
 void Meter::SetMeter(Sequence &steps, Quantity quantity)
 {
+    steps.then([=, this] { m_quantity = quantity; });
     for (const char *command : {"DISP:TEXT:CLE", "*RST", "*CLS"})
         send(steps, command);
     send(steps, quantity == Quantity::Current ? "CONF:CURR:DC DEF, DEF" : "CONF:VOLT:DC DEF, DEF");
@@ -246,6 +247,8 @@ void Meter::reconnect(Sequence &steps, const std::shared_ptr<Reading> &reading)
                 if (!connected)
                     return reading->fail("Attempt to Connect to Meter Failed.  Please Check Connections.");
                 ask(steps, {.text = "Attempt to Connect to Meter Successful."});
+                SetMeter(steps, m_quantity); // which connecting has reset
+                InitLabMeter(steps, m_quantity);
                 recover(steps, reading);
             });
         });

@@ -61,6 +61,7 @@ private:
     const Settings &m_settings;
     const Tester &m_tester;
     metrology::MeterLink m_link;
+    Quantity m_quantity = Quantity::Voltage;
     platform::Question m_notice; // beside the run, which goes on
     int m_failures = 0;          // to open it
 };

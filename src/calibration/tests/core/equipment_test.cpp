@@ -1,5 +1,6 @@
 #include "calibration/core/channels/ranges.h"
 #include "calibration/core/equipment/haltrun.h"
+#include "calibration/core/equipment/typedreading.h"
 #include "calibration/tests/core/bench.h"
 #include "simulator/calibrators/rig.h"
 #include "simulator/meter/serialmeter.h"
@@ -149,15 +150,24 @@ TEST_F(CalibrationEquipmentTest, ReadsNoZeroFromAMeterThatFails)
     must(drive(1));
     rig->meter->with([](auto &device) { device.overloads = 1; });
     EXPECT_THAT(read().error().toStdString(), testing::HasSubstr("overloaded"));
-    rig->meter->with([](auto &device) { device.garbled = 1; });
-    EXPECT_THAT(read().error().toStdString(), testing::HasSubstr("Not reading meter properly"));
     EXPECT_NEAR(must(read()), 1, 0.01);
     EXPECT_THAT(user.seen(), testing::IsEmpty());
+
+    rig->meter->with([](auto &device) {
+        device.garbled = 1;
+        device.errors = {-410, 550};
+    });
+    for (const platform::Button button : {platform::Button::Ok, platform::Button::Yes, platform::Button::Ok})
+        user.willAnswer(button);
+    EXPECT_NEAR(must(read()), 1, 0.01); // once more
+    EXPECT_THAT(user.seen(), testing::ElementsAre("Querry Interrupted: increase meter delay",
+                                                  "Meter Not in Remote.  Attempt to Connect?",
+                                                  "Attempt to Connect to Meter Successful."));
     EXPECT_TRUE(read({}, false));
-    EXPECT_THAT(user.seen(), testing::ElementsAre("Unexpected current direction"));
+    EXPECT_EQ(user.seen().last(), "Unexpected current direction");
 
     rig->meter->setFaults({.silent = true});
-    EXPECT_FALSE(read());
+    EXPECT_THAT(read().error().toStdString(), testing::HasSubstr("Not reading meter properly"));
     settings().meter.IP = "192.168.127.99";
     session().meter.close();
     EXPECT_EQ(connectMeter().error(), "Meter is not available.");
@@ -198,6 +208,24 @@ TEST_F(CalibrationEquipmentTest, IsAtRestHoweverARunEnds)
         EXPECT_EQ(bench.board->status(0).RF1 & records::modeCodeMask, simulator::Idle);
         EXPECT_FALSE(hasCome);
     }
+}
+
+TEST_F(CalibrationEquipmentTest, TakesAReadingFromTheOperator)
+{
+    const auto typed = [&](const TypedReading &reading) {
+        std::optional<std::optional<double>> value;
+        InputMeterReading(session(), steps, reading, [&](const auto &given) { value = given; });
+        EXPECT_TRUE(eventually([&] { return value.has_value(); }));
+        return value.value_or(std::nullopt);
+    };
+    user.willAnswer(platform::Button::Ok, "1,5 A");
+    user.willAnswer(platform::Button::Ok);
+    user.willAnswer(platform::Button::Ok, "1,5");
+    EXPECT_EQ(typed({.kind = TypedReading::Kind::ECC, .setValue = 1.48}), 1.5);
+    EXPECT_THAT(user.seen(), testing::ElementsAre("Enter Meter Reading in Volts", "Invalid Value, try again",
+                                                  "Enter Meter Reading in Volts"));
+    user.willAnswer(platform::Button::Cancel);
+    EXPECT_EQ(typed({}), std::nullopt);
 }
 
 TEST(TheShuntTable, IsSortedForTheModularAutoCalibratorOnly)
