@@ -41,6 +41,9 @@ struct Session {
 
     // Seconds for which a channel is on in range 1, in addition to the usual ones.
     double Range1InitOnTime = 0, Range1VerifyOnTime = 0, Range1CalOnTime = 0;
+
+    // As the logs hold them, for the channels as they are numbered now. Says what is damaged.
+    QStringList loadVerifications();
 };
 
 } // namespace calibration

@@ -329,6 +329,12 @@ bool VerifyLogs::isIdle() const
     return !m_writer->isWriting;
 }
 
+void VerifyLogs::waitUntilIdle() const
+{
+    if (m_writing.valid())
+        m_writing.wait();
+}
+
 Result<void> VerifyLogs::takeOutcome()
 {
     if (!m_writer)

@@ -26,6 +26,7 @@ public:
     // Replaces the log in one step, on a thread of its own. Of several that wait only the last is written.
     void write(const VerifyData &data, VerifyLog log);
     bool isIdle() const;
+    void waitUntilIdle() const;
     // What couldn't be written since the last call.
     Result<void> takeOutcome();
 

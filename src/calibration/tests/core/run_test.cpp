@@ -2,6 +2,7 @@
 #include "calibration/core/run/driver.h"
 #include "calibration/core/run/readings.h"
 #include "calibration/tests/core/bench.h"
+#include "platform/text.h"
 
 using namespace calibration;
 using namespace std::chrono_literals;
@@ -136,6 +137,96 @@ TEST_F(CalibrationRunTest, StopsAtOnceAndStoresNothing)
     EXPECT_TRUE(session().newConstants.empty());
     EXPECT_EQ(session().tester.ChParms[0].chg.Islope3, 1.f);
     EXPECT_THAT(calls(), testing::SizeIs(1));
+}
+
+// The calibration goes on where it can, and what it leaves out is named.
+TEST_F(CalibrationRunTest, LeavesAChannelWithATestAlone)
+{
+    m_bench.setState(1, records::ChannelState::Suspended);
+    options().singleChannel = false;
+    options().groupChannels = true;
+    options().type = int(CalType::Voltage);
+    m_user.willAnswer(platform::Button::Ok, "1-3");
+    run();
+    EXPECT_THAT(calls(), testing::ElementsAre("1 Charge 0 calibrate", "1 Charge 0 after",
+                                              "3 Charge 0 calibrate", "3 Charge 0 after"));
+    EXPECT_THAT(m_user.seen(), testing::Contains(testing::Truly([](const QString &text) {
+                    return text.contains("Channel 2 holds a test");
+                })));
+    EXPECT_EQ(m_bench.heard(quint8(int(boards::ChannelCommand::Stop) + 1)), 0);
+
+    session().channel = 1;
+    options().groupChannels = false;
+    EXPECT_FALSE(m_run.start());
+}
+
+TEST_F(CalibrationRunTest, EndsWhenABoardFallsSilent)
+{
+    m_script.during = [&](calibration::Run &) {
+        m_bench.board->with([](simulator::Board &each) { each.faults.silent = true; });
+    };
+    run();
+    EXPECT_THAT(m_user.seen(), testing::Contains(testing::Truly([](const QString &text) {
+                    return text.contains("The board with address 0 did not answer");
+                })));
+    EXPECT_EQ(session().tester.ChParms[0].chg.Islope3, 1.f);
+}
+
+TEST_F(CalibrationRunTest, RejectsConstantsBeyondTheLimits)
+{
+    const auto dateOf = [&] { return platform::trimmedText(session().tester.ExtParams[0].Idt); };
+    const QString before = dateOf();
+    m_script.measured = {1.5, 0};
+    session().settings.prompts.retries = 0;
+    run();
+    EXPECT_EQ(session().tester.ChParms[0].chg.Islope3, 1.f);
+    EXPECT_EQ(dateOf(), before);
+    EXPECT_THAT(m_user.seen(), testing::Contains(testing::Truly([](const QString &text) {
+                    return text.contains("Channel 1 Range 4 Charge slope, offset: 1.500, 0.0");
+                })));
+    EXPECT_THAT(m_user.seen(), testing::Not(testing::Contains("New calibration values have been saved.")));
+    // The next run keeps the list beside its own.
+    m_script.measured = {1, 0};
+    run();
+    EXPECT_TRUE(
+        contentOf(sample::sysPath + "\\Cal Activity\\Bad Cals Backup.log").contains("1.500\t0.0\r\n\r\n"));
+}
+
+TEST(VerifyLogs, SurviveDamagedLines)
+{
+    CalibrationBench bench;
+    Session &session = *bench.session;
+    session.settings.operatorName = "Ada\tL";
+    session.settings.meter.serialNumber = "7";
+    VerifyParam record = newVerification(session.settings, 10);
+    record.points = {{{1, 1.1, 1.2, 0.001}, {5, 5.1, 5.2}, {9, 9.1, 9.2}}};
+    record.ShuntValue = 0.05;
+    record.EquipmentCalibrationDue = "1 May 2027";
+    const Target first{0, false, 2}, second{1, true, 4}, voltage{0, true, voltageRange};
+    for (const Target &target : {first, second, voltage})
+        session.verifyData.replace(VerifyType::PostCal, target, record);
+    session.verifyLogs.write(session.verifyData, VerifyLog::Current);
+    session.verifyLogs.write(session.verifyData, VerifyLog::Voltage);
+    ASSERT_TRUE(eventually([&] { return session.verifyLogs.isIdle(); }));
+    must(session.verifyLogs.takeOutcome());
+
+    const QString path = sample::sysPath + "\\Current Verify Log.txt";
+    QByteArrayList lines = contentOf(path).split('\n');
+    ASSERT_EQ(lines.size(), 8);
+    EXPECT_TRUE(lines[1].startsWith("Post Calibration\t1\t2\t1\tDischarge\t1.0000\t1.1000\t1.2000\t"));
+    EXPECT_TRUE(lines[1].endsWith("\t0.05\t\t\t\t1 May 2027\t1.000E-03\r"));
+    lines[2].truncate(40);
+    putFile(path, lines.join('\n'));
+
+    EXPECT_EQ(session.loadVerifications().size(), 1);
+    const auto pointsOf = [&](const Target &target) {
+        return session.verifyData.find(VerifyType::PostCal, target)->points;
+    };
+    EXPECT_EQ(pointsOf(second)[2].ChVal, 9.2);
+    EXPECT_EQ(pointsOf(first)[0].UncComb, 0.001);
+    EXPECT_FALSE(VerifyPointPasses({.percent = 5}, first, 10, pointsOf(first)[1]));
+    EXPECT_EQ(session.verifyData.find(VerifyType::PostCal, voltage)->Operator, "Ada L");
+    EXPECT_EQ(session.verifyData.find(VerifyType::PostCal, voltage)->MeterSerialNumber, "7");
 }
 
 } // namespace

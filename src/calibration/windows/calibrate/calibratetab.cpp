@@ -111,6 +111,7 @@ QTableView *CalibrateTab::makeReadings()
 
 void CalibrateTab::enter()
 {
+    m_channelNo->setMaximum(session().tester.channelCount());
     m_channelNo->setValue(session().channel + 1);
     showChannel(session().channel + 1);
 }

@@ -106,7 +106,7 @@ void TMainCalForm::start(const QStringList &faults)
     }
     widgets::giveFirstSize(*this, {1000, 700}); // by now the pages show only what this tester has
     show();
-    for (const QString &fault : faults + loaded.notes + m_session.verifyLogs.load(m_session.verifyData))
+    for (const QString &fault : faults + loaded.notes + m_session.loadVerifications())
         warn(fault);
     if (m_session.tester.boardTypeOf(0).SpecialRange == HyperSwitch)
         tell("In Rivevozuvir, Range 1 chg is used for Charge and Range 4 chg is used for Discharge.");
