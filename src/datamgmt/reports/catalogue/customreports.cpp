@@ -1,5 +1,6 @@
 #include "datamgmt/reports/catalogue/customreports.h"
 
+#include "datamgmt/reports/cellgroup/groupreport.h"
 #include "datamgmt/reports/dialog/customreportdlg.h"
 #include "datamgmt/reports/endoftest/endoftestreport.h"
 #include "datamgmt/reports/endvoltages/endvoltagesreport.h"
@@ -9,7 +10,7 @@ namespace datamgmt {
 // In the order of their names.
 std::vector<ReportKind> reportKinds()
 {
-    return {endOfTestReport(), endVoltagesReport()};
+    return {endOfTestReport(), groupReport(), endVoltagesReport()};
 }
 
 void printCustomReport(Shell &shell, QWidget *parent)
