@@ -40,19 +40,22 @@ public:
     {
         if (event->type() != QEvent::KeyPress || !event->spontaneous() || !receiver->isWidgetType())
             return false;
-        const QWidget *window = static_cast<QWidget *>(receiver)->window();
+        const auto *control = static_cast<QWidget *>(receiver);
+        const QWidget *window = control->window();
+        if (control->focusProxy()) // the list under a field that completes what is typed
+            control = control->focusProxy();
         if (window->findChild<ScanInput *>(QString(), Qt::FindDirectChildrenOnly))
             return false;
         const auto &key = *static_cast<QKeyEvent *>(event);
         if (isEnter(key)) {
             const bool isScanned = m_keys.isBurst();
             m_keys.clear();
-            return isScanned && !takesText(receiver); // a password may be typed fast
+            return isScanned && !takesText(control); // a password may be typed fast
         }
         if (!isText(key))
             return false;
         m_keys.add(key);
-        return m_keys.isBurst() && !takesText(receiver);
+        return m_keys.isBurst() && !takesText(control);
     }
 
 private:

@@ -28,6 +28,7 @@ TGradeEditForm::TGradeEditForm(const QString &folder, QWidget *parent)
     addButton("SaveBtn", "&Save", [this] { save(); });
     setEscapeButton(addButton(
         "CloseBtn", "Close", [this] { reject(); }, QDialogButtonBox::RejectRole));
+    DescEdit->setFocus();
     connect(DescEdit, &QLineEdit::textEdited, this, [this] { Modified = true; });
     connect(GradeEdit, &QLineEdit::returnPressed, this, [this] {
         if (addGrade())

@@ -76,7 +76,6 @@ TDispDigOutForm::TDispDigOutForm(Shell &shell, QWidget *parent)
     : Dialog("DispDigOutForm", "Digital OUTPUT", parent), m_shell(shell)
 {
     setAttribute(Qt::WA_DeleteOnClose);
-    widgets::makeAlarmWindow(*this);
     m_grid = add(new widgets::TileGrid(
         "OutputGrid", shownBoards * bits,
         [this](int index) -> widgets::Tile {

@@ -8,21 +8,26 @@
 namespace formation {
 namespace {
 
-widgets::FileRequest inFolder(const QString &folder, const QString &filter, const QString &suffix)
+// `name` is a file to propose, or empty.
+widgets::FileRequest inFolder(const QString &folder, const QString &name, const QString &filter,
+                              const QString &suffix)
 {
     (void)platform::makeFolders(folder); // or else the dialog starts elsewhere
-    return {.start = folder, .filters = {filter}, .defaultSuffix = suffix};
+    return {.start = name.isEmpty() ? folder : folder + u'\\' + name,
+            .filters = {filter},
+            .defaultSuffix = suffix};
 }
 
-widgets::FileRequest trayLayouts(const TShellSettings &settings)
+widgets::FileRequest trayLayouts(const TShellSettings &settings, const QString &name = {})
 {
-    return inFolder(formats::trayLayoutFolder(settings.SystemPath), "Trevik Tray Definition (*.QTD)", "QTD");
+    return inFolder(formats::trayLayoutFolder(settings.SystemPath), name, "Trevik Tray Definition (*.QTD)",
+                    "QTD");
 }
 
-widgets::FileRequest systemLayouts(const TShellSettings &settings)
+widgets::FileRequest systemLayouts(const TShellSettings &settings, const QString &name = {})
 {
-    return inFolder(formats::systemLayoutFolder(settings.SystemPath), "Trevik Formation Definition (*.QFD)",
-                    "QFD");
+    return inFolder(formats::systemLayoutFolder(settings.SystemPath), name,
+                    "Trevik Formation Definition (*.QFD)", "QFD");
 }
 
 } // namespace
@@ -32,9 +37,10 @@ std::optional<QString> chooseTrayLayoutToOpen(QWidget *parent, const TShellSetti
     return widgets::chooseFileToOpen(parent, trayLayouts(settings));
 }
 
-std::optional<QString> chooseTrayLayoutToSave(QWidget *parent, const TShellSettings &settings)
+std::optional<QString> chooseTrayLayoutToSave(QWidget *parent, const TShellSettings &settings,
+                                              const QString &proposal)
 {
-    return widgets::chooseFileToSave(parent, trayLayouts(settings));
+    return widgets::chooseFileToSave(parent, trayLayouts(settings, proposal));
 }
 
 std::optional<QString> chooseSystemLayoutToOpen(QWidget *parent, const TShellSettings &settings)
@@ -42,9 +48,10 @@ std::optional<QString> chooseSystemLayoutToOpen(QWidget *parent, const TShellSet
     return widgets::chooseFileToOpen(parent, systemLayouts(settings));
 }
 
-std::optional<QString> chooseSystemLayoutToSave(QWidget *parent, const TShellSettings &settings)
+std::optional<QString> chooseSystemLayoutToSave(QWidget *parent, const TShellSettings &settings,
+                                                const QString &proposal)
 {
-    return widgets::chooseFileToSave(parent, systemLayouts(settings));
+    return widgets::chooseFileToSave(parent, systemLayouts(settings, proposal));
 }
 
 } // namespace formation

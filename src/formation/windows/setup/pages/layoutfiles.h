@@ -10,8 +10,10 @@ class QWidget;
 namespace formation {
 
 std::optional<QString> chooseTrayLayoutToOpen(QWidget *parent, const TShellSettings &settings);
-std::optional<QString> chooseTrayLayoutToSave(QWidget *parent, const TShellSettings &settings);
+std::optional<QString> chooseTrayLayoutToSave(QWidget *parent, const TShellSettings &settings,
+                                              const QString &proposal);
 std::optional<QString> chooseSystemLayoutToOpen(QWidget *parent, const TShellSettings &settings);
-std::optional<QString> chooseSystemLayoutToSave(QWidget *parent, const TShellSettings &settings);
+std::optional<QString> chooseSystemLayoutToSave(QWidget *parent, const TShellSettings &settings,
+                                                const QString &proposal);
 
 } // namespace formation

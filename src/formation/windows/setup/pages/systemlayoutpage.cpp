@@ -250,7 +250,7 @@ void SystemLayoutPage::save()
     const QString consequence = " Cannot be saved!";
     if (!isSound(consequence))
         return;
-    const auto path = chooseSystemLayoutToSave(this, m_shell.settings());
+    const auto path = chooseSystemLayoutToSave(this, m_shell.settings(), SysNameEdit->text());
     if (!path)
         return;
     const QString current =

@@ -143,7 +143,7 @@ void TrayLayoutPage::save()
                             .cells = TrayGrid->numbers()};
     if (const auto checked = checkTrayLayout(layout); !checked)
         return tellError(checked.error());
-    const auto path = chooseTrayLayoutToSave(this, m_shell.settings());
+    const auto path = chooseTrayLayoutToSave(this, m_shell.settings(), TrayNameEdit->text());
     if (!path)
         return;
     const LayoutUse use = GetLayoutUse(m_shell.state(), *path);
