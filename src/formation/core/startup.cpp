@@ -11,6 +11,11 @@ namespace {
 using Show = std::function<void(const QString &problem)>;
 
 constexpr char defaultTray[] = "Tvk128FlatPack";
+// With a colour for each band of voltages, from red through green to magenta: a system without any shows
+// black on black.
+constexpr char defaultSettings[] = "[SystemLayout]\r\nName=Default.QFD\r\n"
+                                   "[Safety]\r\nVSHiColor=255\r\nVHiColor=42495\r\nVL1Color=65280\r\n"
+                                   "VL2Color=10025880\r\nVLoColor=65535\r\nVSLoColor=16711935\r\n";
 
 // Two trays of 128 cells, for a board of 256 channels.
 formats::TSystemLayout defaultLayout()
@@ -45,7 +50,7 @@ std::vector<DefaultFile> defaultFiles(const TShellSettings &settings)
              formats::encodeSystemLayout(defaultLayout())},
             {QString(defaultTray) + ".QTD", formats::trayLayoutPath(settings.SystemPath, defaultTray),
              formats::encodeTrayLayout(defaultTrayLayout())},
-            {"ShellSettings.cfg", settings.settingsFile(), "[SystemLayout]\r\nName=Default.QFD\r\n"}};
+            {"ShellSettings.cfg", settings.settingsFile(), defaultSettings}};
 }
 
 Result<void> makeShellFolders(const TShellSettings &settings)

@@ -285,7 +285,7 @@ TEST_F(Supervision, KeepsARunThroughANewLayout)
     supervisor->setLayout(smaller, std::vector<ChannelConfig>(17));
     EXPECT_EQ(tray().run.TestName, "CELLS1");
     EXPECT_FALSE(now.trayAt({2, 1}));
-    smaller.at(1, 1).StartChannel = 2;
+    smaller.TrayRows = 0; // leaves the tray out
     EXPECT_FALSE(supervisor->acceptLayout(smaller));
 }
 

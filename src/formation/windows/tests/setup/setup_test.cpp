@@ -174,7 +174,8 @@ TEST_F(SetupWindows, KeepLocationsInUseWhenALayoutIsSet)
 TEST_F(SetupWindows, EditTrayLayouts)
 {
     const QString file = formats::trayLayoutPath(lab.settings.SystemPath, "Ten");
-    test::FileAnswers files({file, file, file, formats::trayLayoutPath(lab.settings.SystemPath, "Eight")});
+    const QString used = formats::trayLayoutPath(lab.settings.SystemPath, "Eight");
+    test::FileAnswers files({file, used, file});
     QWidget &window = open(2);
     set(window, "TrayColSpinEdit", 5);
     set(window, "TrayRowSpinEdit", 2);
@@ -199,6 +200,13 @@ TEST_F(SetupWindows, EditTrayLayouts)
     const auto saved = test::must(formats::readTrayLayout(file));
     EXPECT_THAT(saved.cells, ElementsAre(1, 2, 3, 4, 5, 6, 7, 8, 9, 10));
     EXPECT_EQ(saved.combined, 2);
+
+    tester.publish(3, ChannelState::Active);
+    ASSERT_TRUE(test::eventually([&] { return shell->state().trayAt({1, 1})->isInUse(); }));
+    user.willAnswer(Button::Yes);
+    test::click(window, "TraySaveBtn");
+    EXPECT_TRUE(user.seen().last().endsWith("is currently active. Cannot be saved!"));
+    EXPECT_EQ(test::must(formats::readTrayLayout(used)).cellCount(), 8);
 
     test::child<QTabWidget>(window, "Pages").setCurrentIndex(3);
     test::click(window, "ScrambleTrayOpenBtn");
