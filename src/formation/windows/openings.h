@@ -4,8 +4,7 @@
 
 namespace formation {
 
-// The windows that the main window opens from folders of their own. Each has a line in openings.cpp; the
-// commands of one that is missing there are disabled.
+// The windows that the main window opens from folders of their own.
 struct Openings {
     std::function<void(Shell &, QWidget *parent, TrayPlace)> detail;
     enum class Marks { BadOnly, EmptyToo };

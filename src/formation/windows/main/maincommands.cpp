@@ -15,13 +15,12 @@ std::vector<TMainForm::Command> TMainForm::commands()
     const auto program = [this](const char *name) {
         return [=, this] { guarded([=, this] { m_shell.StartProgram(name); }); };
     };
-    const Openings &windows = openings();
-    const auto detail = [=, this] { windows.detail(m_shell, this, m_grid->currentPlace()); };
-    const auto mark = [=, this] {
-        windows.markChannels(m_shell, this, m_grid->currentPlace(), Openings::Marks::BadOnly);
+    const auto mark = [this] {
+        if (currentTray())
+            openings().markChannels(m_shell, this, m_grid->currentPlace(), Openings::Marks::BadOnly);
     };
-    const auto grade = [=, this] { guarded([=, this] { windows.gradeEditor(m_shell, this); }); };
-    const auto system = [=, this] { guarded([=, this] { windows.systemSetup(m_shell, this); }); };
+    const auto grade = [=, this] { guarded([this] { openings().gradeEditor(m_shell, this); }); };
+    const auto system = [=, this] { guarded([this] { openings().systemSetup(m_shell, this); }); };
     const auto start = [this] { m_starter.start(m_grid->currentPlace()); };
     const auto suspend = [this] {
         command("Suspend", [this](Target target) { m_shell.system().SuspendFormation(target); });
@@ -41,22 +40,28 @@ std::vector<TMainForm::Command> TMainForm::commands()
         {"ShowTester", File, "&Show Tester", {}, {}, showTester},
         {"RestartTester", File, "Restart &Tester", {}, {}, restartTester},
         {"ShutDown", File, "Shut &Down", {}, {}, [this] { close(); }},
-        {"Detailed", View, "&Detailed", "Detailed", "Detailed", detail, bool(windows.detail)},
+        {"Detailed", View, "&Detailed", "Detailed", "Detailed", [this] { showDetail(); }},
         {"Start", Control, "&Start", "Start", "Start", start},
         {"Suspend", Control, "S&uspend", "Suspend", "Suspend", suspend},
         {"Resume", Control, "&Resume", "Resume", "Resume", resume},
         {"Stop", Control, "&Stop/Reset", "Stop/Reset", "Stop", [this] { stop(); }},
         {"Clear", Control, "&Clear", "Clear", "Clear", [this] { clear(); }},
-        {"MarkChannels", NoMenu, {}, {}, "Mark channels", mark, bool(windows.markChannels)},
+        {"MarkChannels", NoMenu, {}, {}, "Mark channels", mark},
         {"EditProcedure", Edit, "&Procedure", "Edit Procedure", {}, program("ProcedureWorkbenchProject")},
-        {"EditGrade", Edit, "&Grade", "Edit Grade", {}, grade, bool(windows.gradeEditor)},
+        {"EditGrade", Edit, "&Grade", "Edit Grade", {}, grade},
         {"EditRegime", Edit, "&Regime", {}, {}, program("RegimePad")},
         {"BarcodeLabels", Edit, "Barcode labels", {}, {}, program("TvkPrintBarcode")},
-        {"System", View, "&System", "System", {}, system, bool(windows.systemSetup)},
+        {"System", View, "&System", "System", {}, system},
         {"DigitalOutput", NoMenu, {}, "Digital output", {}, [this] { sendDigitalOutput(); }},
         {"HelpContents", Help, "&Help", {}, {}, [] { widgets::showHelp(); }},
         {"About", Help, "&About", {}, {}, about},
     };
+}
+
+void TMainForm::showDetail()
+{
+    if (currentTray())
+        openings().detail(m_shell, this, m_grid->currentPlace());
 }
 
 void TMainForm::command(const QString &verb, const std::function<void(Target)> &carryOut)

@@ -44,6 +44,7 @@ TMainForm::TMainForm(Shell &shell)
     ScanInput::guardAllWindows();
 
     connect(m_grid, &QWidget::customContextMenuRequested, this, [this] { m_popup->popup(QCursor::pos()); });
+    connect(m_grid, &QTableWidget::cellDoubleClicked, this, &TMainForm::showDetail);
     connect(&shell, &Shell::updated, this, &TMainForm::refresh);
     connect(&shell, &Shell::contactsMove, this,
             [this](TrayPlace, int seconds) { m_startWait.wait(seconds); });
@@ -106,7 +107,6 @@ void TMainForm::makeCommands()
         const QString name = command.name;
         const auto addTo = [&](QMenu *menu, const char *place, const char *caption) {
             QAction *action = widgets::action(this, {.name = name + place, .caption = caption}, command.run);
-            action->setEnabled(command.exists);
             menu->addAction(action);
         };
         if (command.menu != NoMenu)
@@ -115,7 +115,6 @@ void TMainForm::makeCommands()
             addTo(m_popup, "Popup", command.popup);
         if (command.button) {
             QPushButton *button = widgets::button(name + "Btn", command.button, command.run);
-            button->setEnabled(command.exists);
             column->addWidget(button);
         }
     }
@@ -135,6 +134,7 @@ void TMainForm::allowManualStart()
 void TMainForm::refresh()
 {
     m_grid->refresh();
+    allowManualStart();
 }
 
 void TMainForm::showLastEvent(const QString &line)

@@ -40,7 +40,6 @@ private:
         const char *button = nullptr;
         const char *popup = nullptr;
         std::function<void()> run;
-        bool exists = true;
     };
     std::vector<Command> commands();
     void makeCommands();
@@ -52,6 +51,7 @@ private:
     void takeAlarm(qint64 source, qint64 code);
 
     const Tray *currentTray() const { return m_shell.state().trayAt(m_grid->currentPlace()); }
+    void showDetail();
     // Asks whether a command is for the current tray or for all, and carries it out.
     void command(const QString &verb, const std::function<void(Target)> &carryOut);
     void stop();

@@ -14,6 +14,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPlainTextEdit>
+#include <QTest>
 
 #include <sys/stat.h>
 
@@ -147,6 +148,16 @@ TEST_F(MainStatus, CommandsOneTrayOrAll)
     tester.publishAll(9, 16, ChannelState::Completed);
     ASSERT_TRUE(becomes(1, TrayStatus::Active) && becomes(2, TrayStatus::Complete));
     test::lookAt(*window);
+    bool isOpened = false;
+    test::onceOpen("DetailForm", [&](QWidget &detail) {
+        isOpened = true;
+        test::click(detail, "MainBtn");
+    });
+    auto &grid = test::child<TrayGrid>(*window, "TrayStringGrid");
+    QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, {20, 20});
+    QTest::mouseDClick(grid.viewport(), Qt::LeftButton, {}, {20, 20});
+    EXPECT_TRUE(isOpened);
+
     test::Operator person;
     test::click(*window, "ClearBtn");
     EXPECT_THAT(person.seen(), ElementsAre("Tray location1 is not completed."));
