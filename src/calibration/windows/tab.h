@@ -20,6 +20,9 @@ public:
     virtual void showSettings() {}
     virtual void storeSettings() {}
 
+    // The settings or the operator's privileges have changed elsewhere.
+    virtual void refresh() {}
+
     virtual void enter() {}
     // Whether the operator may go to another tab. The program can be closed all the same.
     virtual bool mayLeave() { return true; }

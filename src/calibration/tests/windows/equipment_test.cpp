@@ -158,8 +158,14 @@ TEST_F(EquipmentPage, GivesPrivilegesForThePassword)
     user.willAnswer(Button::Ok, "qwpltrzn");
     click(*window, "mnuAdminPswd");
     EXPECT_FALSE(bench.session->AdminPrivileges);
+    child<QTabWidget>(*window, "PageControl1").setCurrentIndex(0);
+    // The boards are being configured meanwhile.
+    EXPECT_TRUE(eventually([&] { return child(*window, "CommandValueEdit").isEnabled(); }));
+    type(*window, "CommandValueEdit", "3");
     user.willAnswer(Button::Ok, "QWPLTRZN");
     click(*window, "mnuAdminPswd");
+    EXPECT_TRUE(child(*window, "ResetChButton").isVisible());
+    EXPECT_EQ(textOf("CommandValueEdit"), "3");
     EXPECT_TRUE(bench.session->AdminPrivileges);
     click(*window, "mnuTestTVKCalcontrol");
     QWidget *hand = openWindow("TAutoCalNewForm");

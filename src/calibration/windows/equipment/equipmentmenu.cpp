@@ -10,7 +10,7 @@
 #include <QMenu>
 
 namespace calibration {
-void scanEquipment(QWidget *parent, Session &session, const std::function<void()> &settingsChanged)
+void scanEquipment(QWidget *parent, Session &session, const std::function<void()> &changed)
 {
     const QString folder = session.tester.paths().SystemPath;
     const bool isService = isServiceInstallation(folder);
@@ -22,7 +22,7 @@ void scanEquipment(QWidget *parent, Session &session, const std::function<void()
         return;
     session.settings = form.LoadEquipUnc();
     session.ChangesMade = true;
-    settingsChanged();
+    changed();
     if (!isService)
         return;
     if (const auto saved = saveSettings(folder, session.settings); !saved)
@@ -69,7 +69,7 @@ void askPrivileges(Session &session)
 
 } // namespace
 
-void addEquipmentActions(QMenu &options, Session &session, std::function<void()> settingsChanged)
+void addEquipmentActions(QMenu &options, Session &session, std::function<void()> changed)
 {
     const auto add = [&](const char *name, const char *caption, auto triggered) {
         QAction *action = widgets::action(&options, {.name = name, .caption = caption}, triggered);
@@ -77,17 +77,17 @@ void addEquipmentActions(QMenu &options, Session &session, std::function<void()>
         return action;
     };
     add("mnuScanNewEquipment", "Scan new equipment",
-        [&session, &options, settingsChanged] { scanEquipment(options.window(), session, settingsChanged); });
+        [&session, &options, changed] { scanEquipment(options.window(), session, changed); });
     add("mnuAdjustR1Time", "Adjust Range 1 times", [&session] { adjustRange1Times(session); });
     const auto byHand = std::make_shared<widgets::WindowSlot>();
     QAction *control = add("mnuTestTVKCalcontrol", "Test TVKCal control", [&session, byHand] {
         byHand->open([&] { return new TAutoCalNewForm(session, nullptr); }, Qt::NonModal);
     });
     control->setEnabled(session.AdminPrivileges);
-    add("mnuAdminPswd", "Admin Settings Privileges", [&session, control, settingsChanged] {
+    add("mnuAdminPswd", "Admin Settings Privileges", [&session, control, changed] {
         askPrivileges(session);
         control->setEnabled(session.AdminPrivileges);
-        settingsChanged(); // the tabs show more to an administrator
+        changed();
     });
 }
 

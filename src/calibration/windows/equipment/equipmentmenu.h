@@ -8,9 +8,9 @@ class QWidget;
 namespace calibration {
 
 // Asks for what the labels of meter and shunts say.
-void scanEquipment(QWidget *parent, Session &session, const std::function<void()> &settingsChanged);
+void scanEquipment(QWidget *parent, Session &session, const std::function<void()> &changed);
 
-// `settingsChanged` shows them anew in all tabs. The menu's window lives as long as the program.
-void addEquipmentActions(QMenu &options, Session &session, std::function<void()> settingsChanged);
+// `changed` refreshes the tabs. The menu's window lives as long as the program.
+void addEquipmentActions(QMenu &options, Session &session, std::function<void()> changed);
 
 } // namespace calibration

@@ -21,6 +21,7 @@ public:
     ~EquipmentTab() override;
 
     void showSettings() override;
+    void refresh() override { showSettings(); }
     void enter() override;
 
 private:

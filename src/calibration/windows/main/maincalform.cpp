@@ -54,7 +54,7 @@ void TMainCalForm::makeMenus()
     addEquipmentActions(*options, m_session, [this] {
         for (Tab *tab : m_tabs) {
             if (tab)
-                tab->showSettings();
+                tab->refresh();
         }
     });
     addRunActions(*options, m_session);
