@@ -96,7 +96,7 @@ void TGradeEditForm::open()
     m_limits.clear();
     for (const double limit : profile->limits)
         m_limits.push_back({platform::formatGeneral(limit), limit});
-    show(*path);
+    showSaved(*path);
 }
 
 void TGradeEditForm::save()
@@ -115,10 +115,10 @@ void TGradeEditForm::save()
     if (const auto saved = formats::saveGradeProfile(*path, profile); !saved)
         return tellError(saved.error());
     GradeEdit->clear();
-    show(*path);
+    showSaved(*path);
 }
 
-void TGradeEditForm::show(const QString &path)
+void TGradeEditForm::showSaved(const QString &path)
 {
     NameEdit->setText(platform::fileNameOf(path));
     Modified = false;

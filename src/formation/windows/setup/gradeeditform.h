@@ -33,7 +33,7 @@ private:
     void removeGrade();
     void open();
     void save();
-    void show(const QString &path);
+    void showSaved(const QString &path); // what the window has is now what the file has
     void refreshGrades();
 
     const QString m_folder;

@@ -81,7 +81,7 @@ SafetyPage::SafetyPage(Shell &shell, QDialog &window)
         widgets::row({widgets::stretch, widgets::button("SetSafeBtn", "&Set Safety and Options Settings",
                                                         [this] { store(); })}));
     addChecks();
-    show();
+    load();
 }
 
 NumberField *SafetyPage::voltage(const QString &name, float TSafetySettings::*setting)
@@ -336,7 +336,7 @@ void SafetyPage::changeLevel(int index)
         tell(message);
 }
 
-void SafetyPage::show()
+void SafetyPage::load()
 {
     for (const Field &field : m_fields)
         field.show(m_shell.settings());

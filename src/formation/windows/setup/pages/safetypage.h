@@ -53,7 +53,7 @@ private:
     void chooseProcMaster();
     void followBarcodeType();
     void changeLevel(int index);
-    void show();
+    void load();
     void store();
     void changed() { SafetyModified = true; }
 

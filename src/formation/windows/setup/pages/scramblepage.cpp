@@ -25,6 +25,7 @@ ScramblePage::ScramblePage(Shell &shell) : m_shell(shell), ScrambleGrid(new Numb
     ScrambleTrayRowEdit = shown("Rows:", "ScrambleTrayRowEdit");
     ScrambleTrayChansEdit = shown("No. of channels:", "ScrambleTrayChansEdit");
     ScrambleCombinedEdit = shown("Combined:", "ScrambleCombinedEdit");
+    ScrambleTrayNameEdit->setMinimumWidth(fontMetrics().horizontalAdvance("Tvk128FlatPack.QTD MM"));
     auto *layout = new QHBoxLayout(this);
     layout->addWidget(ScrambleGrid, 1);
     layout->addWidget(widgets::column({tray, widgets::stretch,

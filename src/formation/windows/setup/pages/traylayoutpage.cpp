@@ -60,6 +60,7 @@ QWidget *TrayLayoutPage::makeFields()
     TrayRowSpinEdit = tray->add("&Rows:", widgets::spinBox("TrayRowSpinEdit", 0, TrayLayout::maxSide, 8));
     TrayChansEdit = tray->add("No. of channels:", widgets::textField("TrayChansEdit"));
     CombinedComboBox = tray->add("Co&mbined:", widgets::choice("CombinedComboBox", combinedTexts()));
+    TrayNameEdit->setMinimumWidth(fontMetrics().horizontalAdvance("Tvk128FlatPack.QTD MM"));
     for (QLineEdit *shown : {TrayNameEdit, TrayChansEdit})
         shown->setReadOnly(true);
     auto *numbers = new widgets::Form;
