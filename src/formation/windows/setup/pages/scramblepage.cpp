@@ -39,10 +39,13 @@ void ScramblePage::open()
     const auto path = chooseTrayLayoutToOpen(this, m_shell.settings());
     if (!path)
         return;
-    const auto layout = formats::readTrayLayout(*path);
+    const auto content = platform::readFile(*path);
+    const auto layout =
+        content.and_then([](const QByteArray &read) { return formats::decodeTrayLayout(read); });
     if (!layout)
         return tellError(layout.error());
     m_path = *path;
+    m_content = *content;
     TempTrayLayout = *layout;
     ScrambleGrid->setNumbers(layout->columns, layout->rows,
                              layout->scramble.empty() ? layout->cells : layout->scramble);
@@ -79,8 +82,10 @@ void ScramblePage::save()
     changed.scramble = ScrambleGrid->numbers();
     if (const auto checked = checkScramble(changed); !checked)
         return tellError(checked.error());
-    if (const auto saved = platform::replaceFile(m_path, formats::encodeTrayLayout(changed)); !saved)
-        tellError(saved.error());
+    const QByteArray content = formats::encodeTrayLayout(changed);
+    if (const auto saved = platform::replaceUnchangedFile(m_path, m_content, content); !saved)
+        return tellError(saved.error());
+    m_content = content;
 }
 
 } // namespace formation

@@ -25,7 +25,8 @@ private:
     void save();
 
     Shell &m_shell;
-    QString m_path; // of the open layout
+    QString m_path;       // of the open layout
+    QByteArray m_content; // of its file, which the page for layouts may change meanwhile
     formats::TrayLayout TempTrayLayout;
     QLineEdit *ScrambleTrayNameEdit, *ScrambleTrayColEdit, *ScrambleTrayRowEdit, *ScrambleTrayChansEdit,
         *ScrambleCombinedEdit;
