@@ -36,6 +36,7 @@ struct Session {
     bool AdminPrivileges = false; // the administrator's password was given
     bool AutoCalSourcing = false; // the auto-calibrator sources a current
     bool isISO = false;           // "ISO Calibration" is ticked
+    int TesterReads = 10;         // for each point of an ISO calibration
     bool SkipImmACAL = false;     // no second one within a day
     bool savesActivity = false;   // after each run
 

@@ -43,13 +43,6 @@ QString fieldOf(QString text)
     return text;
 }
 
-QString beginningOf(const VerifyData::Key &key)
-{
-    return QString("%1\t%2")
-        .arg(key.first == VerifyType::PreCal ? "Pre-Calibration" : asLeft)
-        .arg(key.second.channel + 1);
-}
-
 QString operatorAndMeterOf(const VerifyParam &record)
 {
     QStringList fields;
@@ -60,19 +53,10 @@ QString operatorAndMeterOf(const VerifyParam &record)
     return fields.join(u'\t');
 }
 
-QString currentLine(const VerifyData::Key &key, const VerifyParam &record, std::size_t index)
+// What the lines of a record have in common follows their values.
+QString commonOfCurrent(const VerifyParam &record)
 {
-    const VerifyParam::Point &point = record.points[index];
-    const auto value = [](double amperes) { return platform::formatMask(u"0.0000######", amperes); };
-    QStringList fields{beginningOf(key),
-                       QString::number(key.second.range),
-                       QString::number(index + 1),
-                       ModeName(key.second.charges),
-                       value(point.SetVal),
-                       value(point.MeasVal),
-                       value(point.ChVal),
-                       record.Date,
-                       platform::formatMask(u"0.000###", record.MaxVal),
+    QStringList fields{record.Date, platform::formatMask(u"0.000###", record.MaxVal),
                        operatorAndMeterOf(record)};
     if (record.ShuntValue > 0)
         fields << platform::formatGeneral(record.ShuntValue) << fieldOf(record.ShuntCalibratedBy)
@@ -86,22 +70,54 @@ QString currentLine(const VerifyData::Key &key, const VerifyParam &record, std::
     return fields.join(u'\t');
 }
 
-QString voltageLine(const VerifyData::Key &key, const VerifyParam &record, std::size_t index)
+// As by the mask "0.0000######", which would take most of a full log's time.
+QString value(double amperes)
 {
-    const VerifyParam::Point &point = record.points[index];
+    constexpr int fewestDecimals = 4, mostDecimals = 10;
+    QString text = platform::formatFixed(amperes, mostDecimals);
+    const qsizetype shortest = text.size() - (mostDecimals - fewestDecimals);
+    qsizetype length = text.size();
+    while (length > shortest && text[length - 1] == u'0')
+        --length;
+    text.truncate(length);
+    return text;
+}
+
+QString valuesOfCurrent(const VerifyParam::Point &point)
+{
+    return value(point.SetVal) + u'\t' + value(point.MeasVal) + u'\t' + value(point.ChVal);
+}
+
+QString commonOfVoltage(const VerifyParam &record)
+{
+    return platform::formatGeneral(record.MaxVal).leftJustified(6) + u'\t' + record.Date + u'\t'
+           + operatorAndMeterOf(record);
+}
+
+QString valuesOfVoltage(const VerifyParam::Point &point, double fullScale)
+{
     const double difference = std::abs(point.ChVal - point.MeasVal);
-    return QStringList{beginningOf(key),
-                       QString::number(index + 1),
-                       ModeName(key.second.charges),
-                       platform::formatGeneral(point.ChVal),
-                       platform::formatGeneral(point.MeasVal),
-                       platform::formatFixed(difference, 6),
-                       record.MaxVal == 0 ? "100"
-                                          : platform::formatFixed(difference / record.MaxVal * 100, 6),
-                       platform::formatGeneral(record.MaxVal).leftJustified(6),
-                       record.Date,
-                       operatorAndMeterOf(record)}
-        .join(u'\t');
+    return platform::formatGeneral(point.ChVal) + u'\t' + platform::formatGeneral(point.MeasVal) + u'\t'
+           + platform::formatFixed(difference, 6) + u'\t'
+           + (fullScale == 0 ? "100" : platform::formatFixed(difference / fullScale * 100, 6));
+}
+
+void addLines(QString &content, const VerifyData::Key &key, const VerifyParam &record)
+{
+    const Target &target = key.second;
+    const QString beginning = QString("%1\t%2\t")
+                                  .arg(key.first == VerifyType::PreCal ? "Pre-Calibration" : asLeft)
+                                  .arg(target.channel + 1)
+                              + (target.isVoltage() ? QString() : QString("%1\t").arg(target.range));
+    const QString common = target.isVoltage() ? commonOfVoltage(record) : commonOfCurrent(record);
+    for (int number = 1; const VerifyParam::Point &point : record.points) {
+        content += beginning + QString::number(number++) + u'\t' + ModeName(target.charges) + u'\t'
+                   + (target.isVoltage() ? valuesOfVoltage(point, record.MaxVal) : valuesOfCurrent(point))
+                   + u'\t' + common;
+        if (point.UncComb != 0)
+            content += u'\t' + platform::formatMask(u"0.000E+00", point.UncComb);
+        content += "\r\n";
+    }
 }
 
 // Takes the fields of a line one after the other.
@@ -198,20 +214,14 @@ std::optional<Line> lineIn(const QString &text, VerifyLog log, int channelCount)
 QByteArray verifyLogOf(const VerifyData &data, VerifyLog log)
 {
     const bool isVoltage = log == VerifyLog::Voltage;
-    QByteArray content = isVoltage ? voltageTitles : currentTitles;
-    content += "\r\n";
+    QString content = QString(isVoltage ? voltageTitles : currentTitles) + "\r\n";
+    constexpr qsizetype usualRecord = 3 * 256;
+    content.reserve(qsizetype(data.all().size()) * usualRecord);
     for (const auto &[key, record] : data.all()) {
-        if (key.second.isVoltage() != isVoltage)
-            continue;
-        for (std::size_t index = 0; index < record->points.size(); ++index) {
-            content += platform::toAnsi(isVoltage ? voltageLine(key, *record, index)
-                                                  : currentLine(key, *record, index));
-            if (const double uncertainty = record->points[index].UncComb; uncertainty != 0)
-                content += '\t' + platform::toAnsi(platform::formatMask(u"0.000E+00", uncertainty));
-            content += "\r\n";
-        }
+        if (key.second.isVoltage() == isVoltage)
+            addLines(content, key, *record);
     }
-    return content;
+    return platform::toAnsi(content);
 }
 
 int readVerifyLog(const QStringList &lines, VerifyLog log, int channelCount, VerifyData &data)

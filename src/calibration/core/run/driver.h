@@ -73,7 +73,7 @@ private:
     bool m_CopyCurrentToOtherMode = false;
     std::vector<Target> m_measured; // in this run
     bool m_isBusy = false;
-    Sequence m_after;               // what is told and asked when all is at rest
+    Sequence m_after; // what is told and asked when all is at rest
 };
 
 } // namespace calibration

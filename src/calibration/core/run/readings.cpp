@@ -1,6 +1,6 @@
 #include "calibration/core/run/readings.h"
 
-#include "calibration/core/session.h"
+#include "calibration/core/equipment/typedreading.h"
 #include "platform/numbers.h"
 #include "platform/oneof.h"
 
@@ -19,7 +19,7 @@ struct Sampling {
     std::size_t count = 4;
     std::chrono::milliseconds settleTime{};
     bool skipsZeros = false;
-    TakeReadings take;
+    Take<std::vector<double>> take;
 
     std::vector<double> readings{};
     int vainPolls = 0;
@@ -60,10 +60,10 @@ void sample(Run &run, const std::shared_ptr<Sampling> &sampling)
                         QString("The board with address %1 did not answer. Check its power and its "
                                 "network cable.")
                             .arg(board));
-                return sampling->take({});
+                return sampling->take({}); // fewer would count as much as all
             }
             if (sampling->readings.size() == sampling->count)
-                return sampling->take(metrology::statisticsOf(sampling->readings));
+                return sampling->take(sampling->readings);
             run.steps.pause(betweenPolls);
             sample(run, sampling);
         });
@@ -74,9 +74,21 @@ bool isFast(const Run &run, int channel)
     return run.session.tester.boardTypeOf(channel).brdType == fastBoard;
 }
 
+Take<std::vector<double>> statisticsFor(TakeReadings take)
+{
+    return [take = std::move(take)](const std::vector<double> &readings) {
+        take(readings.empty() ? std::nullopt : std::optional(metrology::statisticsOf(readings)));
+    };
+}
+
 } // namespace
 
-void AverageRawReading(Run &run, int channel, Word word, TakeReadings take, int count)
+void AverageRawReading(Run &run, int channel, Word word, TakeReadings take)
+{
+    collectReadings(run, channel, word, 0, statisticsFor(std::move(take)));
+}
+
+void collectReadings(Run &run, int channel, Word word, int count, Take<std::vector<double>> take)
 {
     const int type = run.session.tester.settings.SystemType;
     const bool fast = isFast(run, channel);
@@ -102,7 +114,7 @@ void ReadRawAverage(Run &run, int channel, TakeReadings take)
                                                     .count = fast ? 16u : 4u,
                                                     .settleTime = settleTime,
                                                     .skipsZeros = true,
-                                                    .take = std::move(take)}));
+                                                    .take = statisticsFor(std::move(take))}));
 }
 
 void InputFloatValue(Run &run, const QString &title, const QString &prompt, double proposal,
@@ -125,11 +137,17 @@ void InputFloatValue(Run &run, const QString &title, const QString &prompt, doub
 
 void InputMeterReading(Run &run, const Target &target, int point, double proposal, Take<double> take)
 {
-    QString title = QString("Channel: %1, %2").arg(target.channel + 1).arg(ModeName(target.charges));
-    if (!target.isVoltage())
-        title += QString(", Range: %1").arg(target.range);
-    InputFloatValue(run, title + QString(", %1").arg(point), "Enter Meter Reading", proposal,
-                    std::move(take));
+    using Kind = TypedReading::Kind;
+    const Kind kind = target.isExternal() ? (target.charges ? Kind::ECC : Kind::ELC)
+                      : target.charges    ? Kind::Charge
+                                          : Kind::Discharge;
+    InputMeterReading(run.session, run.steps,
+                      {.channel = target.channel,
+                       .kind = kind,
+                       .range = target.isExternal() ? 0 : target.range,
+                       .point = point,
+                       .setValue = proposal},
+                      [=, &run](const std::optional<double> &typed) { typed ? take(*typed) : run.stop(); });
 }
 
 } // namespace calibration

@@ -10,8 +10,10 @@ enum class Word { RawCurrent, RawVoltage, Current, Voltage }; // Current and Vol
 
 // In counts. Nothing when the channel didn't report itself; a board that is silent ends the run.
 using TakeReadings = Take<std::optional<metrology::Statistics>>;
-// Without `count` 4 readings, or 16 of a fast board.
-void AverageRawReading(Run &run, int channel, Word word, TakeReadings take, int count = 0);
+// Of 4 readings, or 16 of a fast board.
+void AverageRawReading(Run &run, int channel, Word word, TakeReadings take);
+// The readings themselves, for an ISO calibration; none in place of fewer.
+void collectReadings(Run &run, int channel, Word word, int count, Take<std::vector<double>> take);
 // The raw current for a calibration. Zeros aren't readings.
 void ReadRawAverage(Run &run, int channel, TakeReadings take);
 

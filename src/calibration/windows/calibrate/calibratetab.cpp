@@ -1,10 +1,12 @@
 #include "calibration/windows/calibrate/calibratetab.h"
 
+#include "calibration/core/results/typea.h"
 #include "calibration/core/run/driver.h"
 #include "calibration/windows/calibrate/constantspanel.h"
 #include "calibration/windows/calibrate/optionspanel.h"
 #include "calibration/windows/calibrate/runningsummary.h"
 #include "calibration/windows/messages.h"
+#include "widgets/windows/filedialogs.h"
 #include "widgets/windows/windowslot.h"
 
 #include <QAction>
@@ -176,6 +178,17 @@ void addRunActions(QMenu &options, Session &session)
     };
     add("SaveActivityScreenMenuItem", "Auto-Save Activity Screen", session.savesActivity);
     add("mnuSkipImmACAL", "Skip Imm ACAL", session.SkipImmACAL);
+    QAction *readings = widgets::action(
+        &options, {.name = "mnuSaveTypeAUnc", .caption = "Save Type A Unc to file"}, [&session, &options] {
+            const auto path = widgets::chooseFileToSave(options.window(), {.filters = {"Text (*.txt)"}});
+            if (!path)
+                return;
+            const auto saved = exportTypeA(session.tester, *path);
+            saved ? tell("Save to text completed") : tellError(saved.error());
+        });
+    options.addAction(readings);
+    QObject::connect(&options, &QMenu::aboutToShow, readings,
+                     [&session, readings] { readings->setEnabled(session.AdminPrivileges); });
 }
 
 } // namespace calibration

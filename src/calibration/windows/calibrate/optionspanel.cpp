@@ -18,11 +18,17 @@ OptionsPanel::OptionsPanel(Session &session)
                                      {"Verify", "Calibrate", "Calibrate-Verify", "Verify-Calibrate-Verify"}))
 {
     setObjectName("OptionsGroupBox");
+    constexpr int mostReadings = 100;
+    QSpinBox *readings = widgets::spinBox("TesterReadsSpinEdit", 1, mostReadings, session.TesterReads);
+    connect(readings, &QSpinBox::valueChanged, this, [this](int count) { m_session.TesterReads = count; });
+    m_readings =
+        widgets::row({widgets::label({}, "Tester readings for each point:"), readings, widgets::stretch});
     auto *content = new QVBoxLayout(this);
     content->setContentsMargins({});
     content->addWidget(makeSelection());
     content->addWidget(widgets::row({m_type, m_task}));
     content->addWidget(widgets::row({m_input, makeTicks()}));
+    content->addWidget(m_readings);
     connect(m_type, &widgets::RadioGroup::changed, this, &OptionsPanel::chooseType);
     connect(m_task, &widgets::RadioGroup::changed, this, [this](int task) { options().task = task; });
     connect(m_input, &widgets::RadioGroup::changed, this, [this](int input) {
@@ -82,6 +88,7 @@ void OptionsPanel::showSettings()
 
 void OptionsPanel::showPossible()
 {
+    m_readings->setVisible(m_session.isISO);
     constexpr int currentAndVoltage = 2, ECC = 3, ELC = 4;
     const int mode = m_session.tester.ExtParams[m_session.channel].mode;
     const bool hasECC = mode == 1 || mode == 3, hasELC = mode == 2 || mode == 3;

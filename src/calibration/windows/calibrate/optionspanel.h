@@ -34,6 +34,7 @@ private:
     widgets::RadioGroup *m_type, *m_input, *m_task;
     QCheckBox *m_charge = nullptr, *m_discharge = nullptr;
     std::array<QRadioButton *, 3> m_selection{};
+    QWidget *m_readings; // of an ISO calibration
 };
 
 } // namespace calibration
