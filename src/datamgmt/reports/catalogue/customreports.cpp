@@ -4,13 +4,14 @@
 #include "datamgmt/reports/dialog/customreportdlg.h"
 #include "datamgmt/reports/endoftest/endoftestreport.h"
 #include "datamgmt/reports/endvoltages/endvoltagesreport.h"
+#include "datamgmt/reports/singlecell/singlecellreport.h"
 
 namespace datamgmt {
 
 // In the order of their names.
 std::vector<ReportKind> reportKinds()
 {
-    return {endOfTestReport(), groupReport(), endVoltagesReport()};
+    return {endOfTestReport(), groupReport(), singleCellReport(), endVoltagesReport()};
 }
 
 void printCustomReport(Shell &shell, QWidget *parent)

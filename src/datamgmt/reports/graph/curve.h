@@ -21,8 +21,18 @@ public:
 private:
     static constexpr size_t mostPoints = 16384;
 
+    void openColumn(QPointF point);
+
     std::vector<QPointF> m_points;
     double m_width = 0; // within which points lie closely together
+
+    // What is being added to, once there is a width: the last four points are its first, its lowest and
+    // highest in their order, and its last.
+    struct {
+        double left = 0, right = 0;
+        double lowest = 0, highest = 0;
+        bool endsLow = false; // the lowest came behind the highest
+    } m_column;
 };
 
 // The same for a list, and a width in the units of X.

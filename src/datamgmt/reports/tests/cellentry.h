@@ -2,6 +2,7 @@
 
 #include "testing/windows/windows.h"
 
+#include <QLineEdit>
 #include <QTableView>
 #include <QTest>
 
@@ -15,7 +16,10 @@ inline void enter(QWidget &form, const QString &grid, int row, int column, const
     view.scrollTo(cell);
     QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, view.visualRect(cell).center());
     press(form, Qt::Key_F2);
-    press(form, Qt::Key_A, Qt::ControlModifier);
+    if (auto *editor = qobject_cast<QLineEdit *>(form.focusWidget()))
+        editor->selectAll(); // a list would take a key for a search
+    if (text.isEmpty())
+        press(form, Qt::Key_Delete);
     QTest::keyClicks(form.focusWidget(), text);
     press(form, Qt::Key_Return);
     processEventsFor(std::chrono::milliseconds(1)); // a table may sort itself

@@ -28,6 +28,8 @@ QByteArray endVoltageData(float EndV1, float EndV2, quint16 ChartType, const QBy
 class EndVoltagesReport : public ReportsClient
 {
 protected:
+    EndVoltagesReport() { hasPreview = false; }
+
     std::string textOf(const QStringList &files)
     {
         const Pdf pdf = printed("KVEL Report 011", files);

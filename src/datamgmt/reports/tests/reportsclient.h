@@ -63,6 +63,8 @@ protected:
         return putFile(active + name, file.bytes);
     }
 
+    bool hasPreview = true; // one report is printed at once
+
     // "Print Custom Report" with these files, and the preview's "Print" into a PDF file. `edit` sees the
     // dialog before it is closed; without pages there is no PDF file.
     void print(const QString &report, const QStringList &files,
@@ -82,11 +84,13 @@ protected:
                 edit(dialog);
             if (!child(dialog, "PrintBtn").isEnabled())
                 return click(dialog, "CancelBtn");
-            onceOpen("PreviewForm", [](QWidget &preview) {
-                onceOpen("PrintDialog", [](QWidget &options) { static_cast<QDialog &>(options).accept(); });
-                click(preview, "btnPrint");
-                press(preview, Qt::Key_Escape);
-            });
+            if (hasPreview)
+                onceOpen("PreviewForm", [](QWidget &preview) {
+                    onceOpen("PrintDialog",
+                             [](QWidget &options) { static_cast<QDialog &>(options).accept(); });
+                    click(preview, "btnPrint");
+                    press(preview, Qt::Key_Escape);
+                });
             click(dialog, "PrintBtn");
         });
         click(*window, "PrintCustomReport1");
