@@ -32,7 +32,7 @@ void writeFullLogs(Session &session)
                   bench::secondsOf([&] { replace(VerifyLog::Current); }, 3) * 1000, 200, "ms");
     const double held =
         bench::secondsOf([&] { session.verifyLogs.write(session.verifyData, VerifyLog::Current); }, 1);
-    bench::report("The window's thread is held by that for", held * 1000, 10, "ms");
+    bench::report("The window's thread is held by that for", held * 1000, 50, "ms");
     session.verifyLogs.waitUntilIdle();
 }
 

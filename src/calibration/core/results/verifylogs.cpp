@@ -34,23 +34,22 @@ QString nameOf(VerifyLog log)
 }
 
 // One field, whatever somebody has typed into it.
-QString fieldOf(QString text)
+QString fieldOf(const QString &text)
 {
-    for (QChar &character : text) {
-        if (character < u' ')
-            character = u' ';
-    }
-    return text;
+    const auto isControl = [](QChar character) { return character < u' '; };
+    if (std::none_of(text.cbegin(), text.cend(), isControl))
+        return text;
+    QString field = text;
+    std::ranges::replace_if(field, isControl, QChar(u' '));
+    return field;
 }
 
 QString operatorAndMeterOf(const VerifyParam &record)
 {
-    QStringList fields;
-    for (const QString &text :
-         {record.Operator, record.OperatorID, record.OperatorComment, record.MeterSerialNumber,
-          record.MeterCalibrationDueDate, record.MeterComment1, record.MeterComment2})
-        fields << fieldOf(text);
-    return fields.join(u'\t');
+    return fieldOf(record.Operator) + u'\t' + fieldOf(record.OperatorID) + u'\t'
+           + fieldOf(record.OperatorComment) + u'\t' + fieldOf(record.MeterSerialNumber) + u'\t'
+           + fieldOf(record.MeterCalibrationDueDate) + u'\t' + fieldOf(record.MeterComment1) + u'\t'
+           + fieldOf(record.MeterComment2);
 }
 
 // What the lines of a record have in common follows their values.

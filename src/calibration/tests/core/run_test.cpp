@@ -89,6 +89,7 @@ protected:
                          .arg(call);
         return texts;
     }
+    bool isTold(const QString &part) const { return !m_user.seen().filter(part).isEmpty(); }
     bool isOn(int position)
     {
         return m_bench.board->with(
@@ -150,9 +151,7 @@ TEST_F(CalibrationRunTest, LeavesAChannelWithATestAlone)
     run();
     EXPECT_THAT(calls(), testing::ElementsAre("1 Charge 0 calibrate", "1 Charge 0 after",
                                               "3 Charge 0 calibrate", "3 Charge 0 after"));
-    EXPECT_THAT(m_user.seen(), testing::Contains(testing::Truly([](const QString &text) {
-                    return text.contains("Channel 2 holds a test");
-                })));
+    EXPECT_TRUE(isTold("Channel 2 holds a test"));
     EXPECT_EQ(m_bench.heard(quint8(int(boards::ChannelCommand::Stop) + 1)), 0);
 
     session().channel = 1;
@@ -166,10 +165,24 @@ TEST_F(CalibrationRunTest, EndsWhenABoardFallsSilent)
         m_bench.board->with([](simulator::Board &each) { each.faults.silent = true; });
     };
     run();
-    EXPECT_THAT(m_user.seen(), testing::Contains(testing::Truly([](const QString &text) {
-                    return text.contains("The board with address 0 did not answer");
-                })));
+    EXPECT_TRUE(isTold("The board with address 0 did not answer"));
     EXPECT_EQ(session().tester.ChParms[0].chg.Islope3, 1.f);
+}
+
+TEST_F(CalibrationRunTest, NamesTheDeviceThatItCannotReach)
+{
+    session().settings.meter.model = MeterModel::KS34465A;
+    session().settings.meter.IP = "127.0.0.99";
+    options().input = 1;
+    run();
+    EXPECT_THAT(m_user.seen(), testing::Contains("Unable to Connect to Meter.  Please Restart Cal Program."));
+
+    options().input = 0;
+    session().settings.equipment.equipment = Equipment::ModularAutoCalibrator;
+    session().settings.equipment.TVK_IPAddr = "127.0.0.99";
+    run();
+    EXPECT_TRUE(isTold("Modular AutoCalibrator"));
+    EXPECT_THAT(calls(), testing::IsEmpty());
 }
 
 TEST_F(CalibrationRunTest, RejectsConstantsBeyondTheLimits)
@@ -181,9 +194,7 @@ TEST_F(CalibrationRunTest, RejectsConstantsBeyondTheLimits)
     run();
     EXPECT_EQ(session().tester.ChParms[0].chg.Islope3, 1.f);
     EXPECT_EQ(dateOf(), before);
-    EXPECT_THAT(m_user.seen(), testing::Contains(testing::Truly([](const QString &text) {
-                    return text.contains("Channel 1 Range 4 Charge slope, offset: 1.500, 0.0");
-                })));
+    EXPECT_TRUE(isTold("Channel 1 Range 4 Charge slope, offset: 1.500, 0.0"));
     EXPECT_THAT(m_user.seen(), testing::Not(testing::Contains("New calibration values have been saved.")));
     // The next run keeps the list beside its own.
     m_script.measured = {1, 0};
