@@ -135,6 +135,8 @@ void TMainForm::refresh()
 {
     m_grid->refresh();
     allowManualStart();
+    if (m_closing)
+        close();
 }
 
 void TMainForm::showLastEvent(const QString &line)
@@ -169,21 +171,40 @@ void TMainForm::keyPressEvent(QKeyEvent *event)
     button->setVisible(button->isHidden());
 }
 
+bool TMainForm::cellsRest() const
+{
+    using enum ChannelState;
+    return std::ranges::none_of(m_shell.state().cells, [](const Cell &cell) {
+        return platform::isOneOf(cell.state, Active, Start, Starting, Waiting);
+    });
+}
+
+// A cell that the tester has yet to start would start with the next program start, if the tester ended before
+// it has seen that the cell is suspended.
 void TMainForm::closeEvent(QCloseEvent *event)
 {
     using platform::Button;
+    constexpr int longestWait = 15; // seconds
+    if (m_closing) {
+        const bool isTime = m_closing->hasExpired() || m_shell.state().TvkTest32Hanging || cellsRest();
+        event->setAccepted(isTime);
+        if (isTime)
+            m_shell.system().raise(memshare::ShutDownTester);
+        return;
+    }
+    event->ignore();
     const bool isMeant = platform::ask({.text = "Shut down?",
                                         .severity = platform::Severity::Warning,
                                         .buttons = {Button::Ok, Button::Cancel},
                                         .careful = true})
                              == Button::Ok
                          && m_shell.askPassword();
-    event->setAccepted(isMeant);
     if (!isMeant)
         return;
     m_shell.AddToLog("Operator shut down of zevozidar odeve.");
     m_shell.system().SuspendFormation(Target::system());
-    m_shell.system().raise(memshare::ShutDownTester);
+    m_closing.emplace(longestWait * 1000);
+    m_startWait.wait(longestWait);
 }
 
 } // namespace formation

@@ -8,6 +8,7 @@
 #include "formation/windows/start/traystarter.h"
 #include "platform/processes/broadcast.h"
 
+#include <QDeadlineTimer>
 #include <QMainWindow>
 
 class QListWidget;
@@ -48,6 +49,7 @@ private:
 
     void refresh();
     void showLastEvent(const QString &line);
+    bool cellsRest() const;
     void takeAlarm(qint64 source, qint64 code);
 
     const Tray *currentTray() const { return m_shell.state().trayAt(m_grid->currentPlace()); }
@@ -72,6 +74,7 @@ private:
     TStartWaitForm m_startWait{this};
     TEventViewForm m_events{m_shell, this};
     std::optional<platform::BroadcastListener> m_alarms;
+    std::optional<QDeadlineTimer> m_closing; // the shell waits until the cells rest
 };
 
 } // namespace formation

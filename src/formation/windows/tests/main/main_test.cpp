@@ -174,6 +174,25 @@ TEST_F(MainStatus, CommandsOneTrayOrAll)
     EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
 }
 
+TEST_F(MainStatus, EndsTheTesterWhenTheCellsRest)
+{
+    open();
+    tester.publishAll(1, 8, ChannelState::Start);
+    ASSERT_TRUE(test::eventually([&] { return shell->state().cells[8].state == ChannelState::Start; }));
+    test::Operator person;
+    person.willAnswer(Button::Ok);
+    person.willAnswer(Button::Ok, "zuplek");
+    window->close();
+    ASSERT_TRUE(takes(RemoteRequest::Stop, 8));
+    test::processEventsFor(std::chrono::milliseconds(1500));
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_FALSE(tester.isRaised(memshare::ShutDownTester));
+
+    tester.publishAll(1, 8, ChannelState::Suspended);
+    ASSERT_TRUE(test::eventually([&] { return !window->isVisible(); }));
+    EXPECT_TRUE(test::eventually([&] { return tester.isRaised(memshare::ShutDownTester); }));
+}
+
 TEST_F(MainStatus, SuspendsTheSystemWhenTheBatteriesRunLong)
 {
     open();
