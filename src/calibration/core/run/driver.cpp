@@ -208,6 +208,7 @@ void CalibrationRun::initialize()
     for (const int channel : plan().channels) {
         if (std::exchange(board, tester.boardOf(channel)) != tester.boardOf(channel))
             emptyBoard(tester.boardOf(channel), 0);
+        m_run.steps.then([=, this] { m_run.status(3, QString("Channel Number: %1").arg(channel + 1)); });
         m_run.SetChannelOutput(channel, {.charges = false});
         m_run.steps.pause(500ms);
         m_run.switchOff(channel);

@@ -53,9 +53,16 @@ void Run::finish(Ending ending)
     // The board that is silent keeps the others waiting.
     std::ranges::stable_partition(
         m_driven, [this](int channel) { return session.tester.boardOf(channel) != m_silentBoard; });
-    for (const int channel : std::exchange(m_driven, {}))
+    for (const int channel : std::exchange(m_driven, {})) {
+        m_rest.then([=, this] { status(0, QString("Stopping Channel %1").arg(channel + 1)); });
         await<Result<void>>(
-            m_rest, [=, this](const Done &off) { session.commands.stop(channel, off); }, note);
+            m_rest, [=, this](const Done &off) { session.commands.stop(channel, off); },
+            [=](const Result<void> &off) {
+                note(off.map_error([&](const QString &reason) {
+                    return QString("CHANNEL %1 MAY STILL BE ON. %2").arg(channel + 1).arg(reason);
+                }));
+            });
+    }
     if (const auto untold = std::exchange(m_untold, {}); !untold.empty())
         await<Result<void>>(
             m_rest,
@@ -219,6 +226,10 @@ void Run::store(VerifyType type, const Target &target, VerifyParam record)
 void Run::enter(State state)
 {
     m_state = state;
+    if (state == State::Idle) {
+        for (int panel = 1; const char *text : {"Control Type:", "Mode: ", "Channel: ", "Range: ", ""})
+            status(panel++, text);
+    }
     if (state != State::Stopping)
         status(0, state == State::Running ? "Status: Active" : "Status: Idle");
     if (listener.entered)

@@ -89,6 +89,7 @@ public:
     // Its row in the running summary, which the status bar follows.
     SummaryRow &begin(const Target &target, Phase phase);
     void showPoint(int point);
+    void status(int panel, const QString &text) const; // other texts for the status bar
     void addReading(const ReadingRow &row);
     void changed() const;
     // The whole record, with its log.
@@ -99,7 +100,6 @@ private:
     void noteDriven(int channel);
     Done orFailAt(int channel);
     void enter(State state);
-    void status(int panel, const QString &text) const;
 
     State m_state = State::Idle;
     Ending m_ending = Ending::Complete;

@@ -56,7 +56,9 @@ constexpr Measurements scripted{.calibrateCurrent = calibrate,
 class CalibrationRunTest : public testing::Test
 {
 protected:
-    CalibrationRunTest()
+    explicit CalibrationRunTest(const sample::Laboratory &laboratory = {.channels = 16,
+                                                                        .temperatures = false})
+        : m_bench(laboratory)
     {
         script = &m_script;
         platform::setPace(20);
@@ -202,6 +204,68 @@ TEST_F(CalibrationRunTest, RejectsConstantsBeyondTheLimits)
     EXPECT_TRUE(
         contentOf(sample::sysPath + "\\Cal Activity\\Bad Cals Backup.log").contains("1.500\t0.0\r\n\r\n"));
 }
+
+TEST_F(CalibrationRunTest, NeedsAllUncertaintiesForISO)
+{
+    session().isISO = true;
+    options().input = 1;
+    session().settings.meter.model = MeterModel::HP34410A;
+    EXPECT_TRUE(m_run.start().error().contains("34465A and 34470A only"));
+    session().settings.meter.model = MeterModel::KS34465A;
+    EXPECT_TRUE(m_run.start().error().contains("DC Voltage calibration uncertainties"));
+    session().settings.meter.uncertainties.fill("3");
+    EXPECT_TRUE(m_run.start().error().contains("Shunt 4 must have a valid uncertainty"));
+    session().settings.equipment.shunts[3].Unc = "20";
+    EXPECT_TRUE(m_run.start());
+    session().run.stop();
+    EXPECT_TRUE(eventually([&] { return !m_run.isBusy(); }));
+}
+
+struct SystemCase {
+    int systemType;
+    // For the voltages of channels 1 and 2 in both directions: "1d?" verifies channel 1, discharge, as found,
+    // "1d*" calibrates it, "1d!" verifies it as left. The charge of channel 1 fails once as found.
+    const char *calls;
+};
+
+void PrintTo(const SystemCase &each, std::ostream *out)
+{
+    *out << "system type " << each.systemType;
+}
+
+class VoltagesOf : public CalibrationRunTest, public testing::WithParamInterface<SystemCase>
+{
+protected:
+    VoltagesOf()
+        : CalibrationRunTest({.channels = 16, .systemType = GetParam().systemType, .temperatures = false})
+    {}
+};
+
+TEST_P(VoltagesOf, AreVerifiedCalibratedAndVerified)
+{
+    options().singleChannel = false;
+    options().groupChannels = options().dischargeMode = true;
+    options().type = int(CalType::Voltage);
+    options().task = int(Task::VerifyCalibrateVerify);
+    session().settings.prompts.retries = 1;
+    m_script.failures[{0, true, voltageRange}] = 1;
+    m_user.willAnswer(platform::Button::Ok, "1,2");
+    run();
+    QStringList shortCalls;
+    for (const auto &[target, call] : m_script.calls)
+        shortCalls << QString::number(target.channel + 1) + (target.charges ? 'c' : 'd')
+                          + (call == u"before"  ? '?'
+                             : call == u"after" ? '!'
+                                                : '*');
+    EXPECT_EQ(shortCalls.join(u' '), GetParam().calls);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    EverySystem, VoltagesOf,
+    testing::Values(SystemCase{0, "1d? 1c? 1d? 1c? 1d* 1c* 1d! 1c! 2d? 2c? 2d* 2c* 2d! 2c!"},
+                    SystemCase{1, "1d? 1c? 2d? 2c? 1d* 1c* 2d* 2c* 1d! 1c! 2d! 2c!"},
+                    SystemCase{3, "1d? 1c? 2d? 2c? 1d* 1c* 2d* 2c* 1d! 1c! 2d! 2c!"},
+                    SystemCase{7, "1c? 1c? 1c* 1c! 2c? 2c* 2c!"}));
 
 TEST(VerifyLogs, SurviveDamagedLines)
 {
