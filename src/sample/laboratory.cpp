@@ -42,6 +42,8 @@ QByteArray systemIni(const Laboratory &lab)
     ini.writeInt(u"Hardware_Configuration", u"SMB4_Boards", lab.smb4Boards);
     ini.writeInt(u"System_Settings", u"SystemType", lab.systemType);
     ini.writeString(u"System_Settings", u"Net_Adapter_Name", "tester0");
+    if (lab.systemType == 1)
+        ini.writeInt(u"System_Settings", u"Formation_WD_Timeout", 0); // its tests run without a shell too
     ini.writeBool(u"System_Settings", u"LogNormalEvents", true);
     ini.writeBool(u"Misc_Options", u"Enable_Password", lab.users);
     ini.writeBool(u"Misc_Options", u"FileRemCtrl", true);

@@ -1,8 +1,6 @@
 #include "calibration/windows/auxiliary/auxiliarytab.h"
 #include "calibration/windows/boards/boardtab.h"
-#include "calibration/windows/calibrate/calibratetab.h"
 #include "calibration/windows/channels/channeltab.h"
-#include "calibration/windows/equipment/equipmenttab.h"
 
 namespace calibration {
 
@@ -11,8 +9,8 @@ std::span<const TabEntry> tabEntries()
     static constexpr TabEntry entries[] = {
         {"Channel Settings", makeChannelTab},
         {"Controller Board Settings", makeBoardTab},
-        {"Calibrate", makeCalibrateTab},
-        {"Calibration Settings", makeEquipmentTab},
+        {"Calibrate", nullptr},
+        {"Calibration Settings", nullptr},
         {"Verification Settings", nullptr},
         {"Auxiliary Inputs", makeAuxiliaryTab},
     };

@@ -45,6 +45,7 @@ Subsystem subsystem()
                 calls.ArchiveChannelFiles = ArchiveChannelFiles;
                 calls.ClearChannelPosition = ClearChannelPosition;
                 calls.isResumeDue = isResumeDue;
+                calls.repeatLostStart = repeatLostStart;
                 calls.ResumeAfterReload = ResumeAfterReload;
                 calls.ReadStoredStep = ReadStoredStep;
                 calls.ForceChannelToStep = ForceChannelToStep;

@@ -115,6 +115,8 @@ void Channel::start()
     m_readBackTicks = 0;
     if (isRunning() || mode() == Complete)
         return;
+    if (holdsOneStep() && m_status.GOTO_byte1 && mode() != AsksForStep) // it was stopped behind its step
+        return askForStep();
     if (holdsOneStep())
         beginHalfCycle(readSingleStep(m_memory));
     else
@@ -139,7 +141,6 @@ void Channel::reset()
     Channel fresh(m_hardware, m_key);
     fresh.cell = cell;
     fresh.errors = errors;
-    fresh.appliedVolts = appliedVolts;
     *this = std::move(fresh);
 }
 
@@ -221,10 +222,12 @@ std::optional<records::THighSpeedDP> Channel::takeHighSpeedBlock()
 void Channel::leaveStep(quint8 code, int next)
 {
     m_status.Flags1 = 0;
+    if (holdsOneStep())
+        m_status.GOTO_byte1 = quint8(std::min(next, stepCount - 1) + 1);
     if (!isParked() && mode() != Suspended)
         record(code);
     if (holdsOneStep())
-        return askForStep(next);
+        return askForStep();
     m_status.Step = quint8(passControlSteps(next));
     m_step = presentStep();
     if (modeOf(m_step) < WaitingForPc)
@@ -233,14 +236,13 @@ void Channel::leaveStep(quint8 code, int next)
 }
 
 // Nothing flows until the PC has sent the next step and a start.
-void Channel::askForStep(int next)
+void Channel::askForStep()
 {
     keepCounters();
-    if (next >= stepCount - 1)
+    if (m_status.GOTO_byte1 >= stepCount)
         return finish();
     m_status.RF1 = AsksForStep;
     m_status.RF2 = Paused;
-    m_status.GOTO_byte1 = quint8(next + 1);
     regulate();
 }
 

@@ -96,7 +96,6 @@ public:
 
     Cell cell;
     HiddenErrors errors;
-    std::optional<double> appliedVolts; // by an outside source, in place of the cell
     double excessAmperes = 0; // a stage that has lost control delivers this much more
     quint8 digitalInputs = 0;
 
@@ -105,7 +104,7 @@ private:
     Step presentStep() const;
     void takeStatus();
     void leaveStep(quint8 code, int next);
-    void askForStep(int next);
+    void askForStep();
     void finish();
     int passControlSteps(int index);
     int passLoop(const Step &loop, int index);

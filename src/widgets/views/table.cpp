@@ -194,9 +194,7 @@ QVariant TableModel::data(const QModelIndex &index, int role) const
     case Qt::TextAlignmentRole:
         return int(column.alignment | Qt::AlignVCenter);
     case ChoicesRole:
-        if (!column.choices || (column.hasChoices && !column.hasChoices(index.row())))
-            return {};
-        return column.choices(index.row());
+        return column.choices ? QVariant(column.choices(index.row())) : QVariant();
     default:
         return {};
     }

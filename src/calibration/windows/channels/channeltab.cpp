@@ -27,7 +27,6 @@ public:
 
     void showSettings() override;
     void storeSettings() override;
-    void refresh() override { m_reset->setVisible(session().AdminPrivileges); }
     void enter() override;
     bool mayLeave() override { return !m_run->isRunning(); }
     void leave() override;
@@ -108,7 +107,7 @@ void ChannelTab::storeSettings()
 
 void ChannelTab::enter()
 {
-    refresh();
+    m_reset->setVisible(session().AdminPrivileges);
     m_channelNr->setValue(session().channel + 1);
     m_run->showSettings(session().settings.channel);
     showChannel();

@@ -1,12 +1,11 @@
 #pragma once
 
-#include "calibration/core/channels/readinglog.h"
+#include "calibration/core/channels/manualrun.h"
 #include "calibration/core/session.h"
 
 #include <QGroupBox>
 
 class QCheckBox;
-class QLabel;
 class QLineEdit;
 class QPushButton;
 
@@ -48,11 +47,6 @@ private:
     void showRunning(bool isRunning);
     void showReadings(const ManualRun::Readings &readings);
     void followChoices();
-    void showAutoCal(bool hasShunt);
-    void AutoCalOnOffClick();
-    void btnLogDataClick();
-    void endLog();
-    void releaseEquipment();
 
     Session &m_session;
     ManualRun m_run;
@@ -60,11 +54,7 @@ private:
     QWidget *m_options;
     QLineEdit *m_command, *m_setValue;
     QCheckBox *m_ignoresSafeties;
-    QPushButton *m_startStop, *m_autoCal, *m_log;
-    QLabel *m_accuracy; // of a meter that reads the current
-    ReadingLog m_readingLog;
-    bool m_hasShunt = false; // the auto-calibrator is on
-    Equipment m_shuntOf = Equipment::None;
+    QPushButton *m_startStop;
     std::array<QLineEdit *, 3> m_raw{};
     std::array<QLineEdit *, 4> m_adjusted{}; // current, voltage, power, resistance
 };

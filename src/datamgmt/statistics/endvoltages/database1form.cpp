@@ -35,9 +35,8 @@ constexpr StatisticsKind databaseStatistics{.sectionName = "Database Type 1 Char
 // "Lot 7; Lot 8; "
 void addOnce(QString &texts, const QString &text)
 {
-    const QString entry = text + "; ";
-    if (text.isEmpty() || !("; " + texts).contains("; " + entry))
-        texts += entry;
+    if (text.isEmpty() || !texts.contains(text))
+        texts += text + "; ";
 }
 
 StatisticsHeader headerOf(const std::vector<const DatabaseFileReader *> &files)

@@ -7,7 +7,8 @@
 
 namespace engine::neighbours {
 
-enum class ForceMode { StepChange = 0, AfterReload = 1 };
+// After a reload the channel waits for its start command.
+enum class ForceMode { StepChange = 0, AfterReload = 1, NextStepAfterReload };
 
 struct StoppedTest {
     records::VBPositionData position;
@@ -35,6 +36,8 @@ struct Start {
     void (*ClearChannelPosition)(int channel) = [](int) {};
     // Somebody has resumed the channel, and it has yet to start.
     bool (*isResumeDue)(int channel) = [](int) { return false; };
+    // The channel stands after its start command. Does nothing while that has time to work.
+    void (*repeatLostStart)(int channel) = [](int) {};
     bool (*ResumeAfterReload)(int channel) = [](int) { return false; };
     int (*ReadStoredStep)(int channel, int step) = [](int, int) { return 0; };
     bool (*ForceChannelToStep)(int channel, int step, ForceMode) = [](int, int, ForceMode) { return false; };

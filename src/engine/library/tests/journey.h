@@ -9,9 +9,9 @@ inline Step timed(Step step, const char *seconds, const char *next)
     return step.end("StepTime", " = ", seconds, next).report("StepTime", "0:0:10");
 }
 
-inline Step call(const char *procedure, const char *next)
+inline Step call(const char *procedure, const char *next, const char *seconds = "0:0:1")
 {
-    return Step("SubRout ", "", procedure).end("StepTime", " = ", "0:0:1", next);
+    return Step("SubRout ", "", procedure).end("StepTime", " = ", seconds, next);
 }
 
 // The steps that ran to their end, as "C1.5" for a charge with 1.5 A.

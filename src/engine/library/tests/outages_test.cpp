@@ -421,6 +421,23 @@ TEST_F(ResetBoard, StartsNoStoppedTestByItself)
         EXPECT_EQ(board.status(each).RF1 & records::modeCodeMask, 29) << each;
 }
 
+// By its last record it was charging.
+TEST_F(ResetBoard, RunsNoTestBeforeItsStartCommand)
+{
+    reset([] { return true; }, [] {});
+    ASSERT_TRUE(hasBeenLoaded(2));
+    ASSERT_TRUE(reaches(0, Problem));
+    positions[0].Stat = Starting;
+    engine->StorePosXX(-1);
+    board.with([](simulator::Board &each) { each.reset(); });
+    restart();
+    engine->HoldStarts(1);
+    ASSERT_TRUE(hasBeenLoaded(3));
+    EXPECT_EQ(board.status(0).RF1 & records::modeCodeMask, 30);
+    engine->HoldStarts(0);
+    EXPECT_TRUE(reaches(0, Active));
+}
+
 TEST_F(ResetBoard, StartsOnlyRunningTestsWhenItHadToWaitForItsFirmware)
 {
     settings.AutoRestartAfterBrdReset = records::wordTrue;
@@ -446,6 +463,19 @@ TEST_F(ResetBoard, StartsOnlyRunningTestsWhenItHadToWaitForItsFirmware)
         engine->ResumePosDLL(each, 0);
         EXPECT_TRUE(reaches(each, Active)) << each;
     }
+}
+
+// The program ended when the test's files were gone, and the channel's state not yet stored.
+TEST(Outages, AStartThatWasBeingGivenUpLeavesItsChannelFree)
+{
+    Tester tester;
+    tester.addBoard();
+    tester.switchOn();
+    tester.positions[channel].Stat = Starting;
+    tester.positions[channel].PendingFlags = records::mustLoadFlag;
+    tester.engine->StorePosXX(-1);
+    tester.restart();
+    EXPECT_TRUE(tester.reaches(channel, Available));
 }
 
 TEST(Outages, AStopReachesItsBoardAlsoWhenTheProgramRanAnewMeanwhile)

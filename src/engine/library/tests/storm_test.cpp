@@ -12,7 +12,7 @@
 // Random commands on 16 channels among outages, resets and kills of the program. It runs only when it is
 // asked for:
 //     TREVIK_STORM_SEED=7 tools/private-network build/bin/engine_library_test --gtest_filter='Storm.*'
-// TREVIK_STORM_TYPE is the system type: 0, or 3 to 7. Several seeds can run side by side.
+// TREVIK_STORM_TYPE is the system type: 0, 1, or 3 to 7. Several seeds can run side by side.
 using namespace test;
 using enum records::ChannelState;
 using formats::TTimeData;
@@ -49,9 +49,12 @@ protected:
         m_clock.start();
         settings.AutoRestartAfterBrdReset = pick(2) ? records::wordTrue : 0;
         if (hasFirmware())
-            putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+            putFile(rootPath + (countsMinutes() ? "\\v5_cn256.bin" : "\\v5_cntl8_nice32.bin"),
+                    simulator::firmwareImage(46000));
         for (auto &board : boards) {
-            board.brdType = hasFirmware() ? 1 : 0;
+            board.brdType = settings.SystemType == 0 ? 1 : 0;
+            if (settings.SystemType == 1)
+                board.minorTic = 1953; // half a second a tick
             addBoard(Transport::Udp, 200).waitForTester();
         }
         current = this;
@@ -71,9 +74,14 @@ protected:
 
     void fail(int channel, const QString &what)
     {
-        ADD_FAILURE() << "channel " << channel << ", state " << int(positions[channel].Stat) << ": "
-                      << what.toStdString() << '\n'
-                      << m_journals[channel].acts.join(u'\n').toStdString();
+        const records::VBPositionData &position = positions[channel];
+        const auto onBoard = simulatedBoards[channel / perBoard()]->status(channel % perBoard());
+        ADD_FAILURE() << "channel " << channel << ", state " << int(position.Stat) << ": "
+                      << what.toStdString() << "\nmode " << int(status[channel].RF1) << ", on the board "
+                      << int(onBoard.RF1) << "; pending flags " << int(position.PendingFlags) << ", level "
+                      << position.SubLvl << ", line " << position.RegimePos << '\n'
+                      << m_journals[channel].acts.join(u'\n').toStdString() << "\nlast told: "
+                      << (user.seen().isEmpty() ? std::string() : user.seen().last().toStdString());
     }
 
     void act()
@@ -137,7 +145,8 @@ protected:
 
 private:
     static int channelCount() { return setting("TREVIK_STORM_TYPE") == 3 ? 40 : 16; }
-    bool hasFirmware() const { return settings.SystemType == 0; }
+    bool hasFirmware() const { return settings.SystemType <= 1; }
+    bool countsMinutes() const { return settings.SystemType != 0; }
 
     void runProgram()
     {
@@ -211,24 +220,24 @@ private:
                 if (hasFirmware() && level < 2 && pick(3) == 0) {
                     const QString called = QString("Called %1").arg(++m_names);
                     expected << writeProcedure(called, level + 1);
-                    steps.push_back(call(called.toLatin1(), next()));
+                    steps.push_back(call(called.toLatin1(), next(), countsMinutes() ? "0:1:0" : "0:0:1"));
                     continue;
                 }
-                if (hasFirmware() && pick(4) == 0) {
+                if (!countsMinutes() && pick(4) == 0) {
                     const QString wave = QString("Wave %1").arg(++m_names);
                     putWaveform(wave, levels("C|I|1|||0.5||||T|1|4", 1 + pick(30)));
                     steps.emplace_back("ZodeZaro", "", wave.toLatin1());
                     continue;
                 }
                 const int kind = steps.empty() && !hasFirmware() ? 0 : pick(3);
-                const char *amperes = hasFirmware() && pick(3) == 0 ? "0.1" : "2";
+                const char *amperes = !countsMinutes() && pick(3) == 0 ? "0.1" : "2";
                 const char range = *amperes == '0' ? 'A' : '4';
                 Step step = kind == 0   ? rest()
                             : kind == 1 ? charge(amperes, range)
                                         : discharge(amperes, range);
-                const char *seconds = !hasFirmware() ? "0:1:0" : pick(2) ? "0:0:5" : "0:0:20";
+                const char *seconds = countsMinutes() ? "0:1:0" : pick(2) ? "0:0:5" : "0:0:20";
                 steps.push_back(step.end("StepTime", " = ", seconds, next())
-                                    .report("StepTime", hasFirmware() ? "0:0:10" : "0:1:0"));
+                                    .report("StepTime", countsMinutes() ? "0:1:0" : "0:0:10"));
                 expected << (kind == 0 ? QString("R0") : (kind == 1 ? "C" : "D") + QString(amperes));
             }
             return expected;
@@ -372,11 +381,12 @@ private:
         }
     }
 
+    int perBoard() const { return simulator::positionsPerBoard(settings.SystemType); }
+
     bool isDriven(int channel)
     {
-        const int perBoard = simulator::positionsPerBoard(settings.SystemType);
-        return simulatedBoards[channel / perBoard]->with([&](simulator::Board &board) {
-            const simulator::Channel &each = board.channel(channel % perBoard);
+        return simulatedBoards[channel / perBoard()]->with([&](simulator::Board &board) {
+            const simulator::Channel &each = board.channel(channel % perBoard());
             return each.isRunning() && each.mode() != simulator::Rest;
         });
     }
@@ -393,11 +403,12 @@ private:
 
     static QString textOf(const TTimeData &point)
     {
-        return QString("%1 (%2 s, step %3, end code %4)")
+        return QString("%1 (mode %5, %2 s, step %3, end code %4)")
             .arg(point.RecNum)
             .arg(point.TestTime)
             .arg(point.StepNum)
-            .arg(point.EndCode);
+            .arg(point.EndCode)
+            .arg(QChar(point.MainMode));
     }
 
     // A killed program takes the data points with it that it had just been sent.
@@ -405,10 +416,11 @@ private:
     {
         const Journal &journal = m_journals[channel];
         bool isWhole = true;
-        QStringList ran;
+        QStringList ran, all;
         for (const QString &path : dataFilesOf(channel)) {
             const auto points = pointsIn(path);
             isWhole &= !points.empty();
+            std::ranges::transform(points, std::back_inserter(all), textOf);
             for (std::size_t index = 1; index < points.size(); ++index) {
                 const TTimeData &before = points[index - 1], &point = points[index];
                 isWhole &= point.RecNum == before.RecNum + 1;
@@ -425,20 +437,20 @@ private:
         if (!isWhole && !journal.hasSeenKill)
             fail(channel, "data points are missing");
         if (isWhole && !journal.expected.isEmpty() && ran.join(u' ') != journal.expected.join(u' '))
-            fail(channel, "it ran " + ran.join(u' ') + "\nand not " + journal.expected.join(u' '));
+            fail(channel, "it ran " + ran.join(u' ') + "\nand not " + journal.expected.join(u' ')
+                              + "\nas its data points say: " + all.join(u'\n'));
     }
 
     // A regime has one for each of its lines.
     QStringList dataFilesOf(int channel) const
     {
         const Journal &journal = m_journals[channel];
+        const bool isWide = settings.SystemType == 1 || settings.SystemType == 3;
+        const QString extension = QString::asprintf(isWide ? ".%04d" : ".%03d", channel + 1);
+        const QString active = sysPath + (isWide ? "\\Active\\B000\\" : "\\Active\\") + journal.test;
         if (journal.isRegime)
-            return {
-                sysPath + QString::asprintf("\\Archive\\%s_000.%03d", qPrintable(journal.test), channel + 1),
-                sysPath + QString::asprintf("\\Active\\%s_001.%03d", qPrintable(journal.test), channel + 1)};
-        const bool isWide = settings.SystemType == 3;
-        return {sysPath + (isWide ? "\\Active\\B000\\" : "\\Active\\") + journal.test
-                + QString::asprintf(isWide ? ".%04d" : ".%03d", channel + 1)};
+            return {sysPath + "\\Archive\\" + journal.test + "_000" + extension, active + "_001" + extension};
+        return {active + extension};
     }
 
     static inline Storm *current = nullptr;

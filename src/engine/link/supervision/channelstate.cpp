@@ -185,6 +185,8 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
         stopChannel(channel, false, false); // its load has switched the outputs on again
         return base::publishState(channel, Suspended);
     }
+    if (state == Starting && !runs(mode))
+        neighbours::start().repeatLostStart(channel);
     if (mustStand(channel) && waitsBetweenProcedures(channel, state, mode)) {
         if (state != ShutDown)
             moveTo(channel, Suspended);

@@ -20,6 +20,7 @@
 #include "engine/start/board/resumepoint.h"
 #include "engine/start/board/verification.h"
 #include "engine/start/channel/forcestep.h"
+#include "engine/start/compiler/compiler.h"
 #include "engine/start/files/readback.h"
 #include "engine/start/pulses/channelprofile.h"
 #include "engine/start/request/startflags.h"
@@ -60,6 +61,16 @@ bool needsStatus(int channel, BoardMemory memory)
            || position.Stat == ChannelState::Starting;
 }
 
+// Only a start command sets a channel going. One that ran with its status would run unasked, and would be set
+// back when the status has to be sent again.
+void makeStand(chInfoType &point, BoardMemory memory)
+{
+    const auto mode = link::Mode(point.RF1 & modeCodeMask);
+    const bool waitsForPc = link::isOneOf(mode, link::Mode::WaitingForChamber, link::Mode::NeedsPc);
+    if (link::runs(mode) && !(waitsForPc && memory == BoardMemory::Lost))
+        point.RF1 = u8((point.RF1 & ~modeCodeMask) | u8(link::Mode::Suspended));
+}
+
 BoardWork downloadWholeProcedure(int channel, StoredProcedure procedure, chInfoType present,
                                  BoardMemory memory)
 {
@@ -77,9 +88,7 @@ BoardWork downloadWholeProcedure(int channel, StoredProcedure procedure, chInfoT
     Result<chInfoType> point = resumePoint(channel, *last, present);
     if (!point)
         co_return failure(point.error());
-    // It waits for its start command. A running one would be set back when the point has to be sent again.
-    if (memory == BoardMemory::Kept && link::runs(link::Mode(point->RF1 & modeCodeMask)))
-        point->RF1 = u8((point->RF1 & ~modeCodeMask) | u8(link::Mode::Suspended));
+    makeStand(*point, memory);
     link::concludePendingStop(channel);
     loaded = co_await downloadStatusPoint(channel, *point);
     if (loaded)
@@ -98,9 +107,14 @@ Result<void> downloadPresentStep(int channel, const chInfoType &present, BoardMe
     if (!point)
         return failure(point.error());
     records::UnpackStatusRecord(shared().status[channel], *point);
-    if (!ForceChannelToStep(channel, point->Step, ForceMode::AfterReload))
+    // A channel that was stopped between two steps still asks for the next.
+    const int asked = point->GOTO_byte1 - 1;
+    const bool stepIsOver = knowsStatus && asked >= 0 && asked < stepSlots && asked != point->Step;
+    const int step = stepIsOver ? asked : point->Step;
+    if (!ForceChannelToStep(channel, step,
+                            stepIsOver ? ForceMode::NextStepAfterReload : ForceMode::AfterReload))
         return failure(QString("Step %1 of channel %2 did not reach its board.")
-                           .arg(point->Step + 1)
+                           .arg(step + 1)
                            .arg(base::shownNumber(channel)));
     return {};
 }

@@ -83,6 +83,13 @@ void askForStep(chInfoType &status, int step)
     status.GOTO_byte1 = u8(step + 1);
 }
 
+void makeStand(chInfoType &status)
+{
+    status.GOTO_byte1 = 0;
+    if (link::runs(link::Mode(status.RF1 & modeCodeMask)))
+        setMode(status, link::Mode::Suspended);
+}
+
 Result<bool> endTest(int channel, int step, chInfoType status)
 {
     status.GOTO_byte1 = u8(step + 1);
@@ -109,14 +116,14 @@ Result<bool> force(int channel, int step, ForceMode mode)
     if (step >= std::ssize(steps))
         return endTest(channel, endOfProcedure, status);
 
-    if (mode == ForceMode::StepChange && !(steps[step].SType & records::keepsStepTimeBit))
+    if (mode != ForceMode::AfterReload && !(steps[step].SType & records::keepsStepTimeBit))
         status.step_time = 0;
-    if (mode == ForceMode::StepChange && !(steps[step].SType & records::keepsCountersBit))
+    if (mode != ForceMode::AfterReload && !(steps[step].SType & records::keepsCountersBit))
         status.amp_ticks = status.watt_ticks = status.EXT_WATT_TICKS = 0;
     if (mode == ForceMode::StepChange)
         askForStep(status, step);
-    else if (link::runs(link::Mode(status.RF1 & modeCodeMask))) // it waits for its start command
-        setMode(status, link::Mode::Suspended);
+    else
+        makeStand(status);
     if (status.RF2 == 0)
         status.RF2 = StopReason::Suspended;
     status.Step = 0;

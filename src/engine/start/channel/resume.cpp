@@ -159,6 +159,7 @@ void goOn(int channel, const VBchInfoType &stopped)
     link::letRun(channel);
     if (hasCANChambers())
         restartCANChamber(channel);
+    const VBchInfoType standing = shared().status[channel];
     if (!link::startChannel(channel))
         return;
     // By its last status the channel would still stand.
@@ -166,6 +167,7 @@ void goOn(int channel, const VBchInfoType &stopped)
         return !isOneOf(mode, link::Mode::Suspended, link::Mode::Problem);
     });
     base::publishState(channel, Starting, base::Stored::Later);
+    followStart(channel, standing);
     // A pause has no end of its own: resuming it means leaving it.
     if (stopped.RF2 == StopReason::Paused) {
         link::restBoard(link::boardNumberOf(channel), restBeforeStep);

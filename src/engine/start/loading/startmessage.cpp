@@ -6,6 +6,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/instruments.h"
+#include "engine/base/recording/datafiles.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/channelnumbers.h"
@@ -52,7 +53,8 @@ using base::shared;
 struct DueStart {
     bool belongsToRunningTest = false;
     bool leavesPause = false; // the channel is to go on behind the step that it pauses in
-    quint64 repeatMs = 0;     // after a command without an answer
+    quint64 repeatMs = 0;     // after a command without an answer, or whose answer may have been another's
+    std::optional<qint32> standsAt; // the last record before a command that seems to be answered
     std::shared_ptr<const StoppedTest> before;
     std::shared_ptr<const StoppedTest> betweenProcedures; // a running test that calls or returns
 };
@@ -70,6 +72,15 @@ struct State {
 };
 
 constinit UnitOf<State> state;
+
+// Not while its board has time to show whether it has begun.
+bool isAnyStartDue()
+{
+    const quint64 now = base::GetTickCount64ms();
+    return std::ranges::any_of(state->dueStarts, [&](const auto &each) {
+        return !each.second.standsAt || now >= each.second.repeatMs;
+    });
+}
 
 bool isWaiting(int channel)
 {
@@ -127,7 +138,7 @@ void abandonStart(int failedChannel)
             base::publishState(channel, ChannelState::Available);
         }
     }
-    *shared().startPending = wordBool(someStillWait || !state->dueStarts.empty());
+    *shared().startPending = wordBool(someStillWait || isAnyStartDue());
 }
 
 // Its other lines are worth another try.
@@ -315,7 +326,7 @@ void loadNextChannels()
 {
     const std::vector<int> waiting = waitingChannels();
     // Before any wait: a start that is confirmed during one must not be forgotten.
-    *shared().startPending = wordBool(!waiting.empty() || !state->dueStarts.empty());
+    *shared().startPending = wordBool(!waiting.empty() || isAnyStartDue());
     for (const int channel : waiting) {
         const int board = link::boardNumberOf(channel);
         if (continuesRunningTest(channel) && link::BoardLinkState(board) == 0)
@@ -324,8 +335,14 @@ void loadNextChannels()
     load(nextToLoad(longestWaitingFirst(waiting)));
 }
 
-// Without an answer the channel may run or not. It stays Starting until its board tells, and gets the command
-// again when the board answers polls.
+// The answer may have been a late reply to an earlier request.
+bool hasBegun(int channel, const DueStart &start)
+{
+    const VBchInfoType &status = shared().status[channel];
+    return start.standsAt && (link::runs(link::modeOf(status)) || status.Rec_Number != *start.standsAt);
+}
+
+// The channel stays Starting until its board tells that it runs, and gets the command again if it doesn't.
 void sendStart(int channel, DueStart start)
 {
     constexpr int started = 1;
@@ -335,10 +352,13 @@ void sendStart(int channel, DueStart start)
     if (std::exchange(shared().positions[channel].smtbat, 0) != 0)
         base::storePosition(channel);
     const bool isDelayed = neighbours::devices().DelayResume(channel);
+    const qint32 standsAt = shared().status[channel].Rec_Number;
     const bool runs = !isDelayed && link::startChannel(channel);
-    if (isDelayed || runs) {
+    if ((isDelayed || runs) && !start.standsAt)
         reportChannelEvent(channel, {.SysEventType = EventType::Operation, .SysEventID = started});
-    } else {
+    if (runs)
+        start.standsAt = standsAt;
+    if (!isDelayed) {
         start.repeatMs = base::GetTickCount64ms() + repeatAfterMs;
         state->dueStarts[channel] = start;
     }
@@ -372,6 +392,7 @@ void loadAgain(int channel, DueStart start)
         return;
     base::publishState(channel, ChannelState::Starting, base::Stored::Later);
     const bool isLoaded = ReloadChannelProcedure(channel).finish().has_value();
+    start.standsAt.reset();
     start.repeatMs = isLoaded ? 0 : base::GetTickCount64ms() + repeatAfterMs;
     state->dueStarts[channel] = start;
     if (isLoaded) {
@@ -404,7 +425,7 @@ void sendDueStarts()
         if (isStarting && mustWait)
             continue;
         state->dueStarts.erase(channel);
-        if (isStarting)
+        if (isStarting && !hasBegun(channel, start))
             sendStart(channel, start);
     }
 }
@@ -423,6 +444,10 @@ void takeUpInterruptedStarts()
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         const ChannelState now = shared().positions[channel].Stat;
         const bool isUnderWay = now == ChannelState::Starting || mustLoad(shared().positions[channel]);
+        if (now == ChannelState::Starting && !base::hasActiveDataFile(channel)) { // it was being given up
+            giveUp(channel);
+            continue;
+        }
         if (isUnderWay)
             startWithNextCall(channel);
         if (isUnderWay || (now == ChannelState::Start && (startsAtOnce || continuesRunningTest(channel))))
@@ -432,12 +457,30 @@ void takeUpInterruptedStarts()
 
 void startWithNextCall(int channel)
 {
-    state->dueStarts.try_emplace(channel, DueStart{.belongsToRunningTest = true});
+    if (!isStartDue(channel)) // there may be one that has been sent
+        state->dueStarts[channel] = {.belongsToRunningTest = true};
+}
+
+void followStart(int channel, const VBchInfoType &standing)
+{
+    state->dueStarts[channel] = {.belongsToRunningTest = true,
+                                 .leavesPause = standing.RF2 == StopReason::Paused,
+                                 .repeatMs = base::GetTickCount64ms() + repeatAfterMs,
+                                 .standsAt = standing.Rec_Number};
+}
+
+void repeatLostStart(int channel)
+{
+    const auto due = state->dueStarts.find(channel);
+    if (due != state->dueStarts.end() && due->second.standsAt
+        && base::GetTickCount64ms() >= due->second.repeatMs)
+        *shared().startPending = wordTrue;
 }
 
 bool isStartDue(int channel)
 {
-    return state->dueStarts.contains(channel);
+    const auto due = state->dueStarts.find(channel);
+    return due != state->dueStarts.end() && !due->second.standsAt;
 }
 
 bool willPrepareAgain(int channel)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
+#include "records/status.h"
 
 // NewSentStartMsg, an export, turns channels in state Start into running tests, a few a call. The front end
 // calls it again and again while the start-confirmation word is set, and does all its other work in between.
@@ -13,6 +14,13 @@ void takeUpInterruptedStarts();
 
 // For a channel in state Starting. Its board is loaded, or gets loaded first when the position tells so.
 void startWithNextCall(int channel);
+
+// Behind an answered start command, with the status in which the channel stood: the answer may have been a
+// late reply to an earlier request. The command is repeated until the channel runs, or leaves state Starting.
+void followStart(int channel, const records::VBchInfoType &standing);
+
+// The next call does that. For a channel in state Starting, as long as its board stands.
+void repeatLostStart(int channel);
 
 // Whether the channel has yet to get its start command, or has not answered it.
 bool isStartDue(int channel);

@@ -9,6 +9,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/channel/resume.h"
+#include "engine/start/loading/startmessage.h"
 #include "engine/watchdogs/events.h"
 
 namespace engine::watchdogs {
@@ -67,11 +68,13 @@ bool resume(int channel)
     if (!start::CanResumeChannel(channel, false) || !start::ResumeAfterReload(channel))
         return false;
     base::publishState(channel, Starting, base::Stored::Later); // from where it follows its board again
+    const records::VBchInfoType standing = shared().status[channel];
     if (!link::startChannel(channel)) {
         link::stopChannel(channel, false, false); // the command may have arrived all the same
         base::publishState(channel, PowerFail, base::Stored::Later);
         return false;
     }
+    start::followStart(channel, standing);
     link::WaitPolling(pauseAfterStart);
     return true;
 }

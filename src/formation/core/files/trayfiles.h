@@ -1,6 +1,5 @@
 #pragma once
 
-#include "formation/core/files/commandfiles.h"
 #include "formation/core/formationsystem.h"
 #include "formats/formation/formationfile.h"
 
@@ -25,9 +24,9 @@ struct ComposedTray {
 Result<ComposedTray> composeTray(const TShellSettings &settings, const formats::TTrayPos &place,
                                  const TrayStart &start);
 
-// Refuses a name that was ever used. `cells` are kept until their command files are written.
+// Refuses a name that was ever used.
 StartOutcome storeNewTray(const TShellSettings &settings, const formats::FormationFile &file,
-                          const QString &testName, const std::vector<CellStart> &cells);
+                          const QString &testName);
 
 // A tray that was running when the shell ended.
 struct ActiveTray {

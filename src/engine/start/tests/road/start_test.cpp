@@ -542,6 +542,20 @@ TEST_F(StartTest, TakesTheDataFileToTheDiskBeforeAPowerCutCouldCostIt)
     }));
 }
 
+TEST_F(StartTest, RepeatsAStartThatALateReplySeemedToAnswer)
+{
+    switchOn();
+    start({0});
+    board().with([](simulator::Board &each) { each.channel(0).terminate(); }); // as if it had heard none
+    EXPECT_TRUE(eventually([&] {
+        MainPollTester(0);
+        UpdateStat();
+        if (bench.startPending)
+            NewSentStartMsg();
+        return startsHeard(0) == 2 && bench.positions[0].Stat == Active;
+    }));
+}
+
 TEST_F(StartTest, StartsOneChannelACallInTheirOrderAndEachOnce)
 {
     switchOn();
