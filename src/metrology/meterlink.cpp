@@ -34,7 +34,7 @@ std::chrono::milliseconds readingTime(int NPLC)
     return roundTrip + 2 * NPLC * mainsCycle; // the meter measures its zero too
 }
 
-void MeterLink::beginConnect(const QString &address)
+void MeterLink::beginConnect(const QString &address, quint16 port)
 {
     close();
     auto client = std::make_unique<net::THxTcpClient>();
@@ -42,7 +42,7 @@ void MeterLink::beginConnect(const QString &address)
     client->OnDataAvailable = [this](const QByteArray &bytes) { MeterDataAvailable(bytes); };
     const std::optional<quint32> number = platform::parseAddress(address);
     if (!number || !client->SetAddress(platform::addressText(*number))
-        || !client->SetPort(QString::number(scpiPort)))
+        || !client->SetPort(QString::number(port)))
         return;
     m_client = std::move(client);
     m_isConnecting = true;
@@ -52,9 +52,17 @@ void MeterLink::beginConnect(const QString &address)
     });
 }
 
+Result<void> MeterLink::openSerial(int portNumber)
+{
+    close();
+    auto serial = std::make_unique<platform::SerialPort>();
+    return serial->open(portNumber, {.twoStopBits = true}).map([&] { m_serial = std::move(serial); });
+}
+
 void MeterLink::close()
 {
     m_connector = {};
+    m_serial.reset();
     m_client.reset();
     m_line.clear();
     m_lineIsStale = false;
@@ -63,11 +71,13 @@ void MeterLink::close()
 
 bool MeterLink::SendMeterCommand(const QString &command)
 {
-    return isConnected() && m_client->SendData(platform::toAnsi(command) + "\r\n");
+    const QByteArray line = platform::toAnsi(command) + "\r\n";
+    return m_serial ? m_serial->write(line).has_value() : isConnected() && m_client->SendData(line);
 }
 
 void MeterLink::query(const QString &command, std::chrono::milliseconds wait)
 {
+    takeSerialData(); // what has come before
     {
         const std::scoped_lock lock(m_mutex);
         m_reply.reset();
@@ -77,8 +87,9 @@ void MeterLink::query(const QString &command, std::chrono::milliseconds wait)
     SendMeterCommand(command);
 }
 
-bool MeterLink::isWaiting() const
+bool MeterLink::isWaiting()
 {
+    takeSerialData();
     const std::scoped_lock lock(m_mutex);
     return !m_reply && !m_deadline.hasExpired() && isConnected();
 }
@@ -87,6 +98,16 @@ std::optional<QString> MeterLink::reply() const
 {
     const std::scoped_lock lock(m_mutex);
     return m_reply;
+}
+
+void MeterLink::takeSerialData()
+{
+    if (!m_serial)
+        return;
+    if (const auto arrived = m_serial->read(); arrived)
+        MeterDataAvailable(*arrived);
+    else
+        close();
 }
 
 void MeterLink::MeterDataAvailable(const QByteArray &bytes)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "net/tcpclient.h"
+#include "platform/serial/serialport.h"
 
 #include <QDeadlineTimer>
 
@@ -22,24 +23,27 @@ public:
 
     ~MeterLink() { close(); }
 
-    void beginConnect(const QString &address);
+    void beginConnect(const QString &address, quint16 port = scpiPort);
+    Result<void> openSerial(int portNumber); // for an older meter: 9600 baud, two stop bits
     bool isConnecting() const { return m_isConnecting; }
-    bool isConnected() const { return m_client && !m_isConnecting && m_client->GetConnected(); }
+    bool isConnected() const { return m_serial || (m_client && !m_isConnecting && m_client->GetConnected()); }
     void close();
 
     bool SendMeterCommand(const QString &command);
 
     // No line that had begun before counts as its reply.
     void query(const QString &command, std::chrono::milliseconds wait);
-    bool isWaiting() const;
+    bool isWaiting();
     std::optional<QString> reply() const; // trimmed
 
 private:
+    void takeSerialData();
     void MeterDataAvailable(const QByteArray &bytes);
 
     std::unique_ptr<net::THxTcpClient> m_client;
     std::atomic<bool> m_isConnecting = false;
     std::jthread m_connector;
+    std::unique_ptr<platform::SerialPort> m_serial;
 
     mutable std::mutex m_mutex; // the receive thread fills what follows
     QByteArray m_line;

@@ -102,6 +102,21 @@ std::optional<double> UncertaintyBudget::GetCombinedCurrUnc(const Shunt &shunt, 
 }
 
 // The relative uncertainties of shunt and meter in quadrature, multiplied out so that 0 V has a result.
+std::optional<double> MeterAccuracy(double amperes)
+{
+    struct Range {
+        double below;
+        double percent; // of the reading
+        double base;
+    };
+    constexpr Range ranges[] = {{0.01, 0.005, 1e-6}, {0.1, 0.01, 4e-6}, {1, 0.05, 6e-5}, {3, 0.1, 6e-4}};
+    for (const Range &range : ranges) {
+        if (amperes < range.below)
+            return amperes * range.percent / 100 + range.base;
+    }
+    return std::nullopt;
+}
+
 double ConvertToCurrentUncAmps(const Shunt &shunt, double uncertaintyVolts, double volts)
 {
     return std::hypot(volts * shunt.uncertaintyPpm * ppm / coverageFactor, uncertaintyVolts) / shunt.ohms;

@@ -62,6 +62,9 @@ struct UncertaintyBudget {
                                              double testerAmperes) const;
 };
 
+// Of a meter that reads the current directly, in amperes; nothing from 3 A on.
+std::optional<double> MeterAccuracy(double amperes);
+
 double ConvertToCurrentUncAmps(const Shunt &shunt, double uncertaintyVolts, double volts);
 
 } // namespace metrology

@@ -1,5 +1,6 @@
 #include "platform/messages.h"
 
+#include "platform/question.h"
 #include "platform/uithread.h"
 
 #include <QEventLoop>
@@ -16,6 +17,7 @@ constexpr std::chrono::milliseconds whileAskingInterval(5);
 struct Hooks {
     std::mutex mutex;
     MessageHook show;
+    QuestionHook showBeside;
     std::function<void()> whileAsking;
 };
 
@@ -105,6 +107,36 @@ void notify(Message message, std::function<void()> closed)
         open();
     else
         postToUi(std::move(open));
+}
+
+void setQuestionHook(QuestionHook hook)
+{
+    const std::lock_guard lock(hooks().mutex);
+    hooks().showBeside = std::move(hook);
+}
+
+void Question::ask(const Message &message, std::function<void(const Answer &)> answered)
+{
+    withdraw();
+    m_takeAway = std::make_shared<std::function<void()>>();
+    const auto take = [asked = std::weak_ptr(m_takeAway),
+                       answered = std::move(answered)](const Answer &answer) {
+        if (const auto box = asked.lock()) {
+            *box = {};
+            answered(answer);
+        }
+    };
+    if (const QuestionHook hook = current(hooks().showBeside))
+        *m_takeAway = hook(message, take);
+    else
+        show(message, take);
+}
+
+void Question::withdraw()
+{
+    if (m_takeAway && *m_takeAway)
+        (*m_takeAway)();
+    m_takeAway.reset();
 }
 
 Button ask(const Message &message)

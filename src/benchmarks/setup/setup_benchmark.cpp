@@ -6,11 +6,42 @@
 
 namespace {
 
-TEST(TheCalibrationProgram, StartsOnALargeTester)
+using namespace calibration;
+
+constexpr int channels = 512;
+
+void writeFullLogs(Session &session)
+{
+    VerifyParam record = newVerification(session.settings, 5);
+    record.points.fill({1.2345678, 1.2345612, 1.2345634, 0.000123});
+    record.ShuntValue = 0.05;
+    for (int channel = 0; channel < channels; ++channel) {
+        for (const VerifyType type : {VerifyType::PreCal, VerifyType::PostCal}) {
+            for (int range = voltageRange; range <= fullRange; ++range) {
+                for (const bool charges : {false, true})
+                    session.verifyData.replace(type, {channel, charges, range}, record);
+            }
+        }
+    }
+    const auto replace = [&](VerifyLog log) {
+        session.verifyLogs.write(session.verifyData, log);
+        session.verifyLogs.waitUntilIdle();
+    };
+    replace(VerifyLog::Voltage);
+    bench::report("A full log of currents is replaced in",
+                  bench::secondsOf([&] { replace(VerifyLog::Current); }, 3) * 1000, 200, "ms");
+    const double held =
+        bench::secondsOf([&] { session.verifyLogs.write(session.verifyData, VerifyLog::Current); }, 1);
+    bench::report("The window's thread is held by that for", held * 1000, 50, "ms");
+    session.verifyLogs.waitUntilIdle();
+}
+
+TEST(TheCalibrationProgram, StartsOnALargeTesterWithFullLogs)
 {
     constexpr double longest = 2;
-    test::CalibrationBench bench({.channels = 512, .temperatures = false});
+    test::CalibrationBench bench({.channels = channels, .temperatures = false});
     test::Operator user;
+    writeFullLogs(*bench.session);
     std::unique_ptr<calibration::TMainCalForm> window;
     const double seconds = bench::secondsOf(
         [&] {
@@ -22,6 +53,41 @@ TEST(TheCalibrationProgram, StartsOnALargeTester)
         1);
     bench::report("The calibration program starts with 512 channels in", seconds, longest, "s");
     window.reset();
+}
+
+TEST(ARun, SwitchesItsChannelsOffWhenItIsStopped)
+{
+    test::CalibrationBench bench;
+    calibration::Run &run = bench.session->run;
+    const auto secondsToStop = [&](int count) {
+        bool isOn = false;
+        test::must(run.start({}, [&] {
+            for (int channel = 0; channel < count; ++channel)
+                run.SetChannelOutput(channel, {});
+            run.steps.then([&] {
+                isOn = true;
+                run.steps.pause(std::chrono::hours(1));
+            });
+        }));
+        EXPECT_TRUE(test::eventually([&] { return isOn; }));
+        return bench::secondsOf(
+            [&] {
+                run.stop();
+                EXPECT_TRUE(test::eventually([&] {
+                    return bench.board->with([&](simulator::Board &board) {
+                        for (int channel = 0; channel < count; ++channel) {
+                            if (board.channel(channel).isMaintained())
+                                return false;
+                        }
+                        return true;
+                    });
+                }));
+                EXPECT_TRUE(test::eventually([&] { return run.state() == calibration::Run::State::Idle; }));
+            },
+            1);
+    };
+    bench::report("A stopped run is at rest after", secondsToStop(1) * 1000, 300, "ms");
+    bench::report("The same with 8 channels on", secondsToStop(8) * 1000, 300 + 7 * 200, "ms");
 }
 
 } // namespace

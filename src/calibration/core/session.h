@@ -1,6 +1,12 @@
 #pragma once
 
+#include "calibration/core/equipment/calibrationequipment.h"
+#include "calibration/core/equipment/caloutput.h"
+#include "calibration/core/equipment/meter.h"
 #include "calibration/core/link/commands.h"
+#include "calibration/core/results/criteria.h"
+#include "calibration/core/results/verifylogs.h"
+#include "calibration/core/run/run.h"
 #include "calibration/core/settings/settings.h"
 
 namespace calibration {
@@ -11,6 +17,17 @@ struct Session {
     Settings settings;
     BoardLink link;
     Commands commands{tester, link};
+    CalOutput output{tester, commands};
+    CalibrationEquipment equipment{settings.equipment, link};
+    Meter meter{settings, tester};
+    Sequence equipmentSteps; // what goes on without a window or a run
+
+    VerifyData verifyData;
+    VerifyLogs verifyLogs{tester};
+    AdvancedVerify advancedVerify;
+    NewConstants newConstants;
+    FailedCalibrations failedCalibrations;
+    Run run{*this};
 
     int channel = 0; // the one that is shown
     AuxPanel auxPanel;
@@ -18,6 +35,16 @@ struct Session {
     bool ChangesMade = false;     // of the settings, since they were saved
     bool AdminPrivileges = false; // the administrator's password was given
     bool AutoCalSourcing = false; // the auto-calibrator sources a current
+    bool isISO = false;           // "ISO Calibration" is ticked
+    int TesterReads = 10;         // for each point of an ISO calibration
+    bool SkipImmACAL = false;     // no second one within a day
+    bool savesActivity = false;   // after each run
+
+    // Seconds for which a channel is on in range 1, in addition to the usual ones.
+    double Range1InitOnTime = 0, Range1VerifyOnTime = 0, Range1CalOnTime = 0;
+
+    // As the logs hold them, for the channels as they are numbered now. Says what is damaged.
+    QStringList loadVerifications();
 };
 
 } // namespace calibration

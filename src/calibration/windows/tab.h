@@ -20,6 +20,9 @@ public:
     virtual void showSettings() {}
     virtual void storeSettings() {}
 
+    // The settings or the operator's privileges have changed elsewhere.
+    virtual void refresh() {}
+
     virtual void enter() {}
     // Whether the operator may go to another tab. The program can be closed all the same.
     virtual bool mayLeave() { return true; }
@@ -28,6 +31,7 @@ public:
 Q_SIGNALS:
     // For the status bar, whose panels count from 0.
     void statusChanged(int panel, const QString &text);
+    void saveWanted(); // of all settings
 
 private:
     Session &m_session;

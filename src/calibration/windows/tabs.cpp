@@ -1,6 +1,8 @@
 #include "calibration/windows/auxiliary/auxiliarytab.h"
 #include "calibration/windows/boards/boardtab.h"
+#include "calibration/windows/calibrate/calibratetab.h"
 #include "calibration/windows/channels/channeltab.h"
+#include "calibration/windows/equipment/equipmenttab.h"
 
 namespace calibration {
 
@@ -9,8 +11,8 @@ std::span<const TabEntry> tabEntries()
     static constexpr TabEntry entries[] = {
         {"Channel Settings", makeChannelTab},
         {"Controller Board Settings", makeBoardTab},
-        {"Calibrate", nullptr},
-        {"Calibration Settings", nullptr},
+        {"Calibrate", makeCalibrateTab},
+        {"Calibration Settings", makeEquipmentTab},
         {"Verification Settings", nullptr},
         {"Auxiliary Inputs", makeAuxiliaryTab},
     };

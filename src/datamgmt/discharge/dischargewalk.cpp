@@ -66,6 +66,13 @@ DischargeWalk::DischargeWalk(std::span<const double> endVoltages)
     }
 }
 
+void DischargeWalk::take(const TReadDataFile &reader, const TTimeData &point, bool isWanted)
+{
+    if (const int header = reader.headerIndex(); std::exchange(m_headerIndex, header) != header)
+        enterSection(DischargeSection(reader));
+    take(point, isWanted);
+}
+
 void DischargeWalk::take(const TTimeData &point, bool isWanted)
 {
     const DischargeSection::Step &step = m_section.step(point.StepNum);
@@ -81,6 +88,8 @@ void DischargeWalk::take(const TTimeData &point, bool isWanted)
     if (m_load.isUnderLoad() && !m_wasUnderLoad)
         ++m_pulses;
     m_wasUnderLoad = m_load.isUnderLoad();
+    if (std::isnan(point.Voltage)) // damaged
+        return;
 
     // The load stays on in a step that neither rests nor discharges, and so in a charge.
     const bool charges = modeClassOf(point.Mode) == TModeType::C;
@@ -125,13 +134,14 @@ TData DischargeWalk::loaded(const TTimeData &point) const
 // A board ends a step at the nearest count of its converter, which may lie above the end voltage.
 void DischargeWalk::findEndVoltages(const TData &now)
 {
-    if (now.Voltage > m_highestLeft + m_section.voltageCount)
+    const auto hasReached = [&](double EndV) { return now.Voltage <= EndV + m_section.voltageCount; };
+    if (!hasReached(m_highestLeft))
         return;
     m_highestLeft = nothingLeft;
     for (EndPoint &each : m_endPoints) {
         if (each.Found)
             continue;
-        if (now.Voltage > each.EndV + m_section.voltageCount) {
+        if (!hasReached(each.EndV)) {
             m_highestLeft = std::max(m_highestLeft, each.EndV);
             continue;
         }

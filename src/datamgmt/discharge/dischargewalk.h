@@ -57,8 +57,12 @@ class DischargeWalk
 public:
     explicit DischargeWalk(std::span<const double> endVoltages); // in any order
 
+    // `point` is the reader's last. One that isn't wanted adds nothing to load time, totals and pulses, and
+    // reaches no end voltage.
+    void take(const formats::TReadDataFile &reader, const formats::TTimeData &point, bool isWanted = true);
+
+    // The same without a reader.
     void enterSection(DischargeSection section) { m_section = std::move(section); }
-    // A record that isn't wanted adds nothing to load time, totals and pulses, and reaches no end voltage.
     void take(const formats::TTimeData &point, bool isWanted = true);
 
     const std::vector<EndPoint> &endPoints() const { return m_endPoints; } // in the order of the list
@@ -71,6 +75,7 @@ private:
     TData loaded(const formats::TTimeData &point) const;
     void findEndVoltages(const TData &now);
 
+    int m_headerIndex = -1; // of the section
     DischargeSection m_section;
     std::vector<EndPoint> m_endPoints;
     double m_highestLeft; // end voltage that hasn't been reached

@@ -20,7 +20,6 @@ void FileDischargeReader::begin(const TReadDataFile &reader)
 {
     m_discharge = {.walk = DischargeWalk(m_options.endVoltages)};
     reader.GetHeaderData(m_discharge.header);
-    m_headerIndex = -1;
     m_halfCycle = 1;
 }
 
@@ -31,11 +30,9 @@ bool FileDischargeReader::takePoints(TReadDataFile &reader)
     for (int i = 0; i < betweenQuestions; ++i) {
         if (reader.LoadNextTimeData(point) != Delivered)
             return false;
-        if (const int header = reader.headerIndex(); std::exchange(m_headerIndex, header) != header)
-            m_discharge.walk.enterSection(DischargeSection(reader));
         if (m_options.ShowCycle > 0)
             reader.LoadCycleNum(m_halfCycle);
-        takePoint(point);
+        takePoint(reader, point);
     }
     return true;
 }
@@ -51,13 +48,13 @@ bool FileDischargeReader::isWanted(const TTimeData &point) const
     return point.MainMode == 'D' && cycle == m_options.ShowCycle;
 }
 
-void FileDischargeReader::takePoint(TTimeData &point)
+void FileDischargeReader::takePoint(const TReadDataFile &reader, TTimeData &point)
 {
     constexpr double secondsPerDay = 86400;
     if (m_options.UseTimeStamp)
         point.TestTime = (point.DPtTime - m_discharge.header.StartDateTime) * secondsPerDay;
     const bool counts = isWanted(point);
-    m_discharge.walk.take(point, counts);
+    m_discharge.walk.take(reader, point, counts);
     if (!counts)
         return;
     if (!m_discharge.times)

@@ -42,12 +42,11 @@ private:
     void begin(const formats::TReadDataFile &reader);
     bool takePoints(formats::TReadDataFile &reader);
     bool isWanted(const formats::TTimeData &point) const;
-    void takePoint(formats::TTimeData &point);
+    void takePoint(const formats::TReadDataFile &reader, formats::TTimeData &point);
 
     DischargeOptions m_options;
     FileDischarge m_discharge;
     GrowingFile m_file;
-    int m_headerIndex = -1; // of the section that the walk is in
     qint32 m_halfCycle = 1;
 };
 

@@ -1,4 +1,5 @@
 #include "datamgmt/frame/boxes.h"
+#include "datamgmt/reports/catalogue/customreports.h"
 #include "datamgmt/shell/mainwindow.h"
 #include "widgets/fields/controls.h"
 #include "widgets/program.h"
@@ -17,10 +18,6 @@ void TMainForm::makeCommands()
         m_commands[size_t(command)] = widgets::action(
             this, {.name = name, .caption = caption, .keys = QKeySequence(keys)}, std::move(chosen));
     };
-    const auto makeLater = [&](ShellCommand command, const QString &name, const QString &caption) {
-        make(command, name, caption,
-             [caption] { tell(QString("\"%1\" is not available yet.").arg(caption).remove(u'&')); });
-    };
     make(
         New, "New1", "&New Chart", [this] { New1Click(); }, "Ctrl+N");
     make(
@@ -31,7 +28,8 @@ void TMainForm::makeCommands()
         RefreshAll, "Refresh1", "Refre&sh", [this] { refreshAll(); }, "F5");
     make(RestoreDefaultTemplate, "RestoreDefaultTemplate1", "Restore Default Template",
          [this] { RestoreDefaultTemplate1Click(); });
-    makeLater(PrintCustomReport, "PrintCustomReport1", "Print Custom Report");
+    make(PrintCustomReport, "PrintCustomReport1", "Print Custom Report",
+         [this] { printCustomReport(*this, this); });
     make(BrowseFilter, "Browsefile1", "Browse filter", [this] { Browsefile1Click(); });
     make(NextFile, "NextfileCtrl1", "Next file            Ctrl ->", [this] { BrowseFile(true); });
     make(PriorFile, "PriorfileCtrl1", "Prior file            Ctrl <-", [this] { BrowseFile(false); });

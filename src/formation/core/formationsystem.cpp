@@ -2,7 +2,9 @@
 
 #include "formation/core/files/channellists.h"
 #include "formation/core/files/combining.h"
+#include "formation/core/files/startlist.h"
 #include "formation/core/files/trayfiles.h"
+#include "formation/core/results/unprocessed.h"
 #include "formation/core/supervision/layouts.h"
 #include "formation/core/supervision/supervisor.h"
 #include "formation/core/threads/workthread.h"
@@ -47,6 +49,20 @@ QStringList GetFormStatus(const TShellSettings &settings, SystemState &state)
         }
     }
     return problems;
+}
+
+std::vector<std::pair<TrayPlace, std::vector<CellStart>>> findUnstarted(const TShellSettings &settings,
+                                                                        const SystemState &state)
+{
+    std::vector<std::pair<TrayPlace, std::vector<CellStart>>> unstarted;
+    for (size_t tray = 0; tray < state.trays.size(); ++tray) {
+        const Tray &running = state.trays[tray];
+        if (running.run.TestName.isEmpty())
+            continue;
+        const QString name = formats::formationFileName(running.run.TestName, running.place.TrayPosNo);
+        unstarted.emplace_back(state.places[tray], readStartList(settings, name));
+    }
+    return unstarted;
 }
 
 void readMarks(const QString &systemFolder, SystemState &state)
@@ -137,6 +153,8 @@ struct FormationSystem::Parts {
     std::optional<SystemState> published; // on its way to the UI thread
     const std::shared_ptr<char> alive = std::make_shared<char>();
     std::unique_ptr<Supervisor> supervisor; // made and used on the supervision's thread
+    UnprocessedTrays results{settings, [this](const QString &text) { toUi([this, text] { log(text); }); }};
+    WorkThread grading{[this] { results.process(platform::now()); }, 10s};
     WorkThread files;
     WorkThread supervision{[this] {
                                if (supervisor)
@@ -163,12 +181,14 @@ Result<std::unique_ptr<FormationSystem>> FormationSystem::open(const TShellSetti
     const QStringList problems = GetFormStatus(settings, parts->state);
     readMarks(settings.SystemPath, parts->state);
 
-    parts->supervision.post(
-        [shell = parts.get(), settings, configs = std::move(*configs), state = parts->state] {
-            shell->supervisor =
-                std::make_unique<Supervisor>(shell->tester, shell->ports(), settings, configs, state);
-            shell->supervisor->raise(memshare::CombinedChannels);
-        });
+    parts->supervision.post([shell = parts.get(), settings, configs = std::move(*configs),
+                             state = parts->state, unstarted = findUnstarted(settings, parts->state)] {
+        shell->supervisor =
+            std::make_unique<Supervisor>(shell->tester, shell->ports(), settings, configs, state);
+        shell->supervisor->raise(memshare::CombinedChannels);
+        for (const auto &[place, cells] : unstarted)
+            shell->supervisor->hold(place, cells);
+    });
     for (const QString &problem : problems)
         parts->toUi([shell = parts.get(), problem] { shell->log(problem); });
     return std::unique_ptr<FormationSystem>(new FormationSystem(std::move(parts)));
@@ -181,6 +201,7 @@ FormationSystem::~FormationSystem()
     std::promise<void> commandsAreSent;
     m_parts->supervision.post([&] { commandsAreSent.set_value(); });
     commandsAreSent.get_future().wait();
+    m_parts->results.stop();
     m_parts->files.finish();
     m_parts->supervision.finish();
 }
@@ -194,6 +215,7 @@ Result<void> FormationSystem::SetIni(const TShellSettings &changed)
 {
     m_parts->settings = changed;
     m_parts->supervise([changed](Supervisor &supervisor) { supervisor.setSettings(changed); });
+    m_parts->grading.post([parts = m_parts.get(), changed] { parts->results.setSettings(changed); });
     return formation::SetIni(m_parts->settings);
 }
 
@@ -271,19 +293,35 @@ void FormationSystem::clearFaults(const std::vector<int> &channels)
     m_parts->supervise([channels](Supervisor &supervisor) { supervisor.clearFaults(channels); });
 }
 
-Result<void> FormationSystem::applyLayout(const formats::TSystemLayout &layout)
+void FormationSystem::applyLayout(const formats::TSystemLayout &layout, LayoutFile file,
+                                  std::function<void(Result<void>)> done)
 {
-    if (const auto checked = checkNewLayout(state(), layout); !checked)
-        return checked;
-    auto configs = configure(settings(), layout);
-    if (!configs)
-        return failure(configs.error());
-    m_parts->configs = *configs;
-    m_parts->supervise([layout, configs = std::move(*configs)](Supervisor &supervisor) {
-        supervisor.setLayout(layout, configs);
+    Parts *parts = m_parts.get();
+    const auto answer = [=](const Result<void> &outcome) { parts->toUi([=] { done(outcome); }); };
+    const auto set = [=](Supervisor &supervisor, const Result<std::vector<ChannelConfig>> &configs) {
+        if (!configs) {
+            supervisor.keepLayout();
+            return answer(failure(configs.error()));
+        }
+        parts->toUi([=] { parts->configs = *configs; });
+        supervisor.setLayout(layout, *configs);
         supervisor.raise(memshare::CombinedChannels);
+        parts->toUi([=] {
+            parts->settings.SystemLayoutName = layout.SystemLayoutName;
+            done(formation::SetIni(parts->settings));
+        });
+    };
+    parts->supervise([=, settings = parts->settings](Supervisor &supervisor) {
+        if (const auto accepted = supervisor.acceptLayout(layout); !accepted)
+            return answer(accepted);
+        parts->files.post([=] {
+            const QString path = formats::systemLayoutPath(settings.SystemPath, layout.SystemLayoutName);
+            const Result<void> stored =
+                file == LayoutFile::ToBeStored ? formats::saveSystemLayout(path, layout) : Result<void>();
+            const auto configs = stored.and_then([&] { return configure(settings, layout); });
+            parts->supervise([=](Supervisor &owner) { set(owner, configs); });
+        });
     });
-    return {};
 }
 
 void FormationSystem::SetDigOut(int board, BoardOutput output)

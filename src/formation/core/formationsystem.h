@@ -70,8 +70,11 @@ public:
     void markChannels(const std::vector<Mark> &marks);
     void clearFaults(const std::vector<int> &channels); // they count towards their tray's status no more
 
-    // Each location keeps its run. Refused when a tray in use would lose its place or get other channels.
-    Result<void> applyLayout(const formats::TSystemLayout &layout);
+    enum class LayoutFile { IsStored, ToBeStored };
+    // Each location keeps its run. Refused, and nothing is changed, when a tray in use would lose its place
+    // or get other channels. The layout's file is the one that has its name.
+    void applyLayout(const formats::TSystemLayout &layout, LayoutFile file,
+                     std::function<void(Result<void>)> done);
 
     void SetDigOut(int board, BoardOutput output);
     void raise(memshare::Flag flag); // ShowTester, HideTester, ShutDownTester

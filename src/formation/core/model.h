@@ -5,6 +5,7 @@
 #include "records/position.h"
 
 #include <array>
+#include <bitset>
 #include <optional>
 #include <vector>
 
@@ -102,6 +103,7 @@ struct SystemState {
     std::vector<TrayPlace> places;                  // of each of them
     std::vector<Cell> cells;                        // by channel; entry 0 is unused
     std::array<BoardOutput, maxBoards + 1> outputs; // by controller board, from 1
+    std::bitset<maxBoards + 1> sentOutputs;         // the boards that ever got one
     bool TvkTest32Hanging = false;
 
     const Tray *trayAt(TrayPlace place) const; // null for a location that is not in use

@@ -1,5 +1,6 @@
 #include "formation/core/settings.h"
 
+#include "platform/files.h"
 #include "platform/inifile.h"
 #include "platform/text.h"
 
@@ -181,6 +182,20 @@ Result<void> SetIni(TShellSettings &settings)
         eachUserKey(settings, Write{ini});
     });
     return shell ? user : shell;
+}
+
+std::optional<MissingFolder> missingFolder(const TShellSettings &settings)
+{
+    const bool needsFolders = settings.BarcodeType > 2;
+    const auto isMissing = [](const QString &folder) {
+        return folder.isEmpty() || !platform::folderExists(folder);
+    };
+    const bool mayHaveServer = settings.BarcodeType == 1 && !settings.BarcodePath.isEmpty();
+    if ((needsFolders || mayHaveServer) && isMissing(settings.BarcodePath))
+        return MissingFolder::Barcodes;
+    if (needsFolders && isMissing(settings.XMLPushPath))
+        return MissingFolder::XmlPush;
+    return std::nullopt;
 }
 
 int readStartDelay(const TShellSettings &settings)

@@ -6,6 +6,7 @@
 #include "platform/result.h"
 
 #include <array>
+#include <optional>
 
 namespace formation {
 
@@ -72,6 +73,10 @@ struct TShellSettings {
 Result<TShellSettings> GetIni(const formats::RootConfig &installation);
 // Stores all but the tester's, and leaves in `settings` what a reader will find.
 Result<void> SetIni(TShellSettings &settings);
+
+// Of the folders that the barcode type works with.
+enum class MissingFolder { Barcodes, XmlPush };
+std::optional<MissingFolder> missingFolder(const TShellSettings &settings);
 
 // Read anew and written back within its bounds each time that an operator waits for contacts.
 int readStartDelay(const TShellSettings &settings);

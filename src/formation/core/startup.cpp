@@ -1,6 +1,7 @@
 #include "formation/core/startup.h"
 
 #include "formation/core/files/trayfiles.h"
+#include "formation/core/layoutrules.h"
 #include "formats/formation/traylayout.h"
 #include "platform/files.h"
 
@@ -10,6 +11,11 @@ namespace {
 using Show = std::function<void(const QString &problem)>;
 
 constexpr char defaultTray[] = "Tvk128FlatPack";
+// With a colour for each band of voltages, from red through green to magenta: a system without any shows
+// black on black.
+constexpr char defaultSettings[] = "[SystemLayout]\r\nName=Default.QFD\r\n"
+                                   "[Safety]\r\nVSHiColor=255\r\nVHiColor=42495\r\nVL1Color=65280\r\n"
+                                   "VL2Color=10025880\r\nVLoColor=65535\r\nVSLoColor=16711935\r\n";
 
 // Two trays of 128 cells, for a board of 256 channels.
 formats::TSystemLayout defaultLayout()
@@ -44,7 +50,7 @@ std::vector<DefaultFile> defaultFiles(const TShellSettings &settings)
              formats::encodeSystemLayout(defaultLayout())},
             {QString(defaultTray) + ".QTD", formats::trayLayoutPath(settings.SystemPath, defaultTray),
              formats::encodeTrayLayout(defaultTrayLayout())},
-            {"ShellSettings.cfg", settings.settingsFile(), "[SystemLayout]\r\nName=Default.QFD\r\n"}};
+            {"ShellSettings.cfg", settings.settingsFile(), defaultSettings}};
 }
 
 Result<void> makeShellFolders(const TShellSettings &settings)
@@ -92,7 +98,7 @@ Result<void> recreateDefaultSystem(const TShellSettings &settings)
 // An empty layout when there is none: the operator can still open or make one.
 formats::TSystemLayout readLayout(const TShellSettings &settings, const Show &show)
 {
-    const QString path = formats::systemLayoutFolder(settings.SystemPath) + u'\\' + settings.SystemLayoutName;
+    const QString path = formats::systemLayoutPath(settings.SystemPath, settings.SystemLayoutName);
     if (settings.SystemLayoutName.isEmpty() || !platform::fileExists(path)) {
         show("Fatal problem: cannot find system layout");
         return {.SystemLayoutName = settings.SystemLayoutName};
@@ -112,32 +118,13 @@ bool isSound(const formats::TSystemLayout &layout, const TShellSettings &setting
         return true;
     // Trays that run must find their places again, whatever is wrong with a file.
     const bool isKept = hasActiveTrays(settings.SystemPath);
-    for (const auto &[fault, sentence] :
-         {std::pair(formats::IllegalTrayLayout,
-                    "The system layout contains an illegal tray location layout."),
-          std::pair(formats::TrayNumbersWithGaps, "Tray location ID numbers are not continious."),
-          std::pair(formats::UnassignedChannels, "Some channels are not assigned."),
-          std::pair(formats::ChannelsAssignedTwice, "Some channels are assigned more than once.")}) {
-        if (faults & fault)
-            show(isKept ? QString(sentence) : sentence + QString(" Re-creating default system!"));
-    }
+    for (const QString &sentence : layoutFaults(quint8(faults)))
+        show(isKept ? sentence : sentence + " Re-creating default system!");
     if (isKept)
         return true;
     if (!recreateDefaultSystem(settings))
         show("Failed re-creating default system");
     return false;
-}
-
-int highestChannel(const formats::TSystemLayout &layout)
-{
-    int highest = 0;
-    for (int column = 1; column <= layout.TrayColumns; ++column) {
-        for (int row = 1; row <= layout.TrayRows; ++row) {
-            if (layout.at(column, row).inUse())
-                highest = std::max(highest, layout.at(column, row).endChannel() - 1);
-        }
-    }
-    return highest;
 }
 
 } // namespace

@@ -81,6 +81,7 @@ struct TTimeData {
     DateTime FRAStartTime = 0;
     qint32 FRAExpNum = 0;
     quint16 ModeFlags = 0;
+    quint8 GOTO_byte1 = 0; // legacy files only: see records::chInfoType
     QString SubLevelStr;
     bool IsLastDP = false; // when it was read
     float HCCapacity = 0, HCEnergy = 0;

@@ -69,6 +69,11 @@ QString systemLayoutFolder(const QString &systemFolder)
     return systemFolder + "\\Shell\\System";
 }
 
+QString systemLayoutPath(const QString &systemFolder, const QString &name)
+{
+    return systemLayoutFolder(systemFolder) + u'\\' + name;
+}
+
 Result<SystemLayoutRead> readSystemLayout(const QString &systemFolder, const QString &path)
 {
     const Result<QByteArray> content = platform::readFile(path);
@@ -131,6 +136,18 @@ QByteArray encodeSystemLayout(const TSystemLayout &layout)
         }
     }
     return platform::encodeLines(lines);
+}
+
+Result<void> saveSystemLayout(const QString &path, const TSystemLayout &layout)
+{
+    const QString backup = path + ".BAK";
+    if (platform::fileExists(path) && platform::isMissing(backup)) {
+        if (const auto kept = platform::copyFile(path, backup); !kept)
+            return kept;
+    }
+    return platform::makeFolders(platform::folderOf(path)).and_then([&] {
+        return platform::replaceFile(path, encodeSystemLayout(layout));
+    });
 }
 
 quint8 CheckSystemLayout(const TSystemLayout &layout, const QString &systemFolder, LayoutCheck check)

@@ -39,6 +39,7 @@ struct TSystemLayout {
 };
 
 QString systemLayoutFolder(const QString &systemFolder);
+QString systemLayoutPath(const QString &systemFolder, const QString &name); // the name has its extension
 
 struct SystemLayoutRead {
     TSystemLayout layout;
@@ -49,6 +50,8 @@ struct SystemLayoutRead {
 // something else where a number belongs.
 Result<SystemLayoutRead> readSystemLayout(const QString &systemFolder, const QString &path);
 QByteArray encodeSystemLayout(const TSystemLayout &layout);
+// What the file held before its first change stays in its ".BAK".
+Result<void> saveSystemLayout(const QString &path, const TSystemLayout &layout);
 
 // What is wrong with a layout: each of these bits has its message.
 enum SystemLayoutFault : quint8 {

@@ -141,6 +141,7 @@ void Channel::reset()
     Channel fresh(m_hardware, m_key);
     fresh.cell = cell;
     fresh.errors = errors;
+    fresh.appliedVolts = appliedVolts;
     *this = std::move(fresh);
 }
 

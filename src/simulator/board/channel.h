@@ -96,6 +96,7 @@ public:
 
     Cell cell;
     HiddenErrors errors;
+    std::optional<double> appliedVolts; // by an outside source, in place of the cell
     double excessAmperes = 0; // a stage that has lost control delivers this much more
     quint8 digitalInputs = 0;
 

@@ -2,7 +2,7 @@
 
 namespace simulator {
 
-QByteArray Meter::receive(quint16, QByteArrayView bytes, platform::Endpoint)
+QByteArray Meter::hear(QByteArrayView bytes)
 {
     QByteArray replies;
     for (const QByteArray &line : m_lines.add(bytes)) {
@@ -14,13 +14,23 @@ QByteArray Meter::receive(quint16, QByteArrayView bytes, platform::Endpoint)
 
 QByteArray Meter::answer(const QByteArray &command)
 {
-    if (command == "READ?")
+    if (command.isEmpty())
+        return {};
+    if (command == "READ?" || command == "CALC:AVER:AVER?")
         return reading();
     heard << command;
     if (command == "DISP:TEXT?")
         return '"' + m_display + '"';
     if (command == "*CAL?")
         return failsAcal ? "+1" : "+0";
+    if (command == "CALC:AVER:ALL?")
+        return reading() + ',' + QByteArray::number(deviation, 'E', 8);
+    if (command == "SYST:ERR?") {
+        const int code = errors.empty() ? 0 : errors.front();
+        if (!errors.empty())
+            errors.pop_front();
+        return QString::asprintf("%+d,\"%s\"", code, code == 0 ? "No error" : "Error").toLatin1();
+    }
     if (command == "SYST:TEMP?")
         return "+2.84375000E+01";
 
@@ -39,7 +49,10 @@ QByteArray Meter::reading()
         return "+9.90000000E+37";
     const Input input = m_leads();
     QByteArray text = QString::asprintf("%+.8E", m_measuresCurrent ? input.amperes : input.volts).toLatin1();
-    return useUp(garbled) ? text.replace('.', '?') : text;
+    constexpr int behindPoint = 3;
+    if (useUp(garbled))
+        text[behindPoint] = '?';
+    return text;
 }
 
 Meter::Leads leadsTo(std::vector<SimulatedBoard *> boards, double shuntOhms)

@@ -4,9 +4,12 @@
 #include "simulator/common/lines.h"
 #include "simulator/common/peer.h"
 
+#include <deque>
+
 namespace simulator {
 
-// A laboratory meter that speaks SCPI over TCP. As every peer it can be silent, late, or split its replies.
+// A laboratory meter that speaks SCPI over TCP, at the ports of both makers, or at the end of a SerialMeter.
+// As every peer it can be silent, late, or split its replies.
 class Meter final : public Peer
 {
 public:
@@ -19,16 +22,21 @@ public:
     using Leads = std::function<Input()>;
 
     explicit Meter(Leads leads, quint32 address = usualAddress)
-        : Peer(address, {.tcp = {5025}}), m_leads(std::move(leads))
+        : Peer(address, {.tcp = {5025, 3490}}), m_leads(std::move(leads))
     {}
 
     int overloads = 0; // these readings are out of range
     int garbled = 0;   // these have a wrong character
     bool failsAcal = false;
-    QByteArrayList heard; // all but the requests for a reading
+    std::deque<int> errors;  // which it reports one by one
+    double deviation = 1e-6; // of its statistics
+    QByteArrayList heard;    // all but the requests for a reading
+
+    // Whatever line it came on.
+    QByteArray hear(QByteArrayView bytes);
 
 private:
-    QByteArray receive(quint16 port, QByteArrayView bytes, platform::Endpoint from) override;
+    QByteArray receive(quint16, QByteArrayView bytes, platform::Endpoint) override { return hear(bytes); }
     QByteArray answer(const QByteArray &command);
     QByteArray reading();
 

@@ -1,9 +1,9 @@
 #include "platform/numbers.h"
 #include "simulator/auxboard/auxboard.h"
 #include "simulator/board/simulatedboard.h"
+#include "simulator/calibrators/rig.h"
 #include "simulator/chamberboard/chamberboard.h"
 #include "simulator/eda/edaboard.h"
-#include "simulator/meter/meter.h"
 #include "simulator/program/started.h"
 #include "simulator/smb4/server.h"
 
@@ -62,20 +62,21 @@ std::unique_ptr<SimulatedChamberBoard> startChamberBoard(int number, const QStri
     return std::make_unique<SimulatedChamberBoard>(std::move(board), started(openBoardWire(number, adapter)));
 }
 
+struct Instruments {
+    std::unique_ptr<SimulatedMeter> meter;
+    std::unique_ptr<CalibrationRig> rig;
+};
+
 // The last channel of the first board is left for them to calibrate.
-std::vector<std::unique_ptr<SimulatedMeter>> startMeters(const Boards &boards)
+Instruments startInstruments(const Boards &boards, const QString &adapter)
 {
-    constexpr double error = 0.02;
-    constexpr std::pair<quint32, double> shunts[] = {{Meter::usualAddress, 0.01},
-                                                     {Meter::usualAddress + 15, 1.562885581}};
+    constexpr double error = 0.02, firstShunt = 0.01, secondShunt = 1.562885581;
     boards.front()->with(
         [](Board &board) { board.channel(board.channelCount() - 1).errors = HiddenErrors::about(error); });
     std::vector<SimulatedBoard *> all;
     std::ranges::transform(boards, std::back_inserter(all), [](const auto &board) { return board.get(); });
-    std::vector<std::unique_ptr<SimulatedMeter>> meters;
-    for (const auto &[address, ohms] : shunts)
-        meters.push_back(started(SimulatedMeter::start(leadsTo(all, ohms), address)));
-    return meters;
+    return {started(SimulatedMeter::start(leadsTo(all, firstShunt))),
+            started(CalibrationRig::start(all, adapter, secondShunt))};
 }
 
 void describeOptions(QCommandLineParser &parser)
@@ -89,7 +90,9 @@ void describeOptions(QCommandLineParser &parser)
          {"smb4-boards", "The number of SMB4 servers, each with twelve smart batteries.", "count", "0"},
          {"chamber-board", "A board of analog chamber outputs, if no other has that number.", "number"},
          {"eda-board", "An impedance analyzer board behind the other boards."},
-         {"meters", "Meters with shunts at 192.168.127.200 and .215. Channel 8 then reads 2 % high."},
+         {"meters", "Meters with shunts at 192.168.127.200 and .215, a modular auto-calibrator at .15 and a "
+                    "voltage source at .16. Channel 8 then reads 2 % high."},
+         {"auto-calibrator", "With the meters: a relay auto-calibrator on this adapter.", "name"},
          {"formation",
           "The boards of a formation tester: each has 256 channels and takes one step at a time."},
          {"four-ranges", "The channels have four current ranges instead of one."},
@@ -128,8 +131,8 @@ int main(int argc, char **argv)
     std::unique_ptr<SimulatedChamberBoard> chamberBoard;
     if (const auto number = platform::parseInt(parser.value("chamber-board")); number >= total)
         chamberBoard = startChamberBoard(*number, adapter);
-    const auto meters =
-        parser.isSet("meters") ? startMeters(boards) : std::vector<std::unique_ptr<SimulatedMeter>>();
+    const Instruments instruments =
+        parser.isSet("meters") ? startInstruments(boards, parser.value("auto-calibrator")) : Instruments();
 
     qInfo() << "Simulated boards listening:" << total;
     return QCoreApplication::exec();

@@ -54,9 +54,9 @@ void ScannerKeys::add(QChar character, quint32 now)
 
 void ScannerKeys::append(QChar character, quint32 gap, quint32 now)
 {
-    if (gap > quietMs)
+    if (gap > m_times.forgetMs)
         clear();
-    m_fastKeyCount = gap < slowKeyMs && !m_buffer.isEmpty() ? m_fastKeyCount + 1 : 0;
+    m_fastKeyCount = gap < m_times.slowKeyMs && !m_buffer.isEmpty() ? m_fastKeyCount + 1 : 0;
     m_duration = m_buffer.isEmpty() ? 0 : m_duration + gap;
     m_buffer += character;
     m_lastKeyTick = now;
@@ -69,11 +69,22 @@ std::optional<QString> ScannerKeys::takeCode(quint32 averageGap)
 
 std::optional<QString> ScannerKeys::takeCode(quint32 averageGap, quint32 now)
 {
-    if (m_fastKeyCount < leastFastKeys || now - m_lastKeyTick <= quietMs)
+    if (m_fastKeyCount < leastFastKeys || now - m_lastKeyTick <= m_times.quietMs)
         return std::nullopt;
+    const bool isCode = isBurst(averageGap);
+    const QString code = takeText();
+    return isCode ? std::optional(code) : std::nullopt;
+}
+
+bool ScannerKeys::isBurst(quint32 averageGap) const
+{
+    return m_fastKeyCount >= leastFastKeys && m_duration <= averageGap * quint32(m_buffer.size() - 1);
+}
+
+QString ScannerKeys::takeText()
+{
     m_fastKeyCount = 0;
-    const QString code = std::exchange(m_buffer, {});
-    return m_duration <= averageGap * (code.size() - 1) ? std::optional(code) : std::nullopt;
+    return std::exchange(m_buffer, {});
 }
 
 void ScannerKeys::clear()

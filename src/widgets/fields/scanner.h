@@ -11,15 +11,23 @@ class QWidget;
 // A hand-held barcode scanner is a keyboard that types faster than people do.
 namespace widgets {
 
+struct ScannerTimes {
+    quint32 slowKeyMs = 100; // from key to key, a person
+    quint32 quietMs = 500;   // behind a code
+    quint32 forgetMs = 500;  // behind what is no code
+};
+
 // Tells a scanner's burst from typing: at least five keys in a row less than 100 ms apart, then half a second
 // of quiet. Times are milliseconds of platform::tick32().
 class ScannerKeys
 {
 public:
-    static constexpr quint32 slowKeyMs = 100, quietMs = 500;
+    static constexpr quint32 slowKeyMs = ScannerTimes().slowKeyMs, quietMs = ScannerTimes().quietMs;
     static constexpr int leastFastKeys = 4;
     // People type almost as fast into a field for text: there a code's gaps must be this short on average.
     static constexpr quint32 textFieldMs = 50;
+
+    explicit ScannerKeys(const ScannerTimes &times = {}) : m_times(times) {}
 
     // Ignores keys without a printable character. True for the first key of what may become a code.
     bool add(const QKeyEvent &key);
@@ -27,6 +35,9 @@ public:
     // The characters of a burst that has ended, once; to be asked every 100 ms. A slower burst is dropped.
     std::optional<QString> takeCode(quint32 averageGap = quietMs);
     std::optional<QString> takeCode(quint32 averageGap, quint32 now);
+    // For a key that ends a text at once: what has been typed by a scanner or by hand.
+    QString takeText();
+    bool isBurst(quint32 averageGap = quietMs) const; // so far
     void clear();
     // Whether the key just added would be the first of a code.
     bool isAtFirstKey() const { return m_buffer.size() == 1; }
@@ -34,6 +45,7 @@ public:
 private:
     void append(QChar character, quint32 gap, quint32 now);
 
+    const ScannerTimes m_times;
     QString m_buffer;
     quint32 m_lastKeyTick = 0;
     quint32 m_lastKeyStamp = 0; // by the window system's clock

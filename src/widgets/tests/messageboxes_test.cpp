@@ -1,5 +1,6 @@
 #include "widgets/windows/messageboxes.h"
 
+#include "platform/question.h"
 #include "platform/uithread.h"
 #include "testing/support.h"
 #include "testing/windows/windows.h"
@@ -15,7 +16,11 @@ namespace {
 
 struct MessageBoxes : testing::Test {
     MessageBoxes() { widgets::installMessageBoxes(); }
-    ~MessageBoxes() override { setMessageHook({}); }
+    ~MessageBoxes() override
+    {
+        setMessageHook({});
+        setQuestionHook({});
+    }
 };
 
 template<typename Box>
@@ -50,6 +55,25 @@ TEST_F(MessageBoxes, GiveTheTextUnlessCancelled)
 
     onceShown<QInputDialog>(&QInputDialog::reject);
     EXPECT_EQ(askText("Start", "Name:", "cell"), std::nullopt);
+}
+
+TEST_F(MessageBoxes, LeaveTheProgramUsableBesideAQuestionThatCanBeWithdrawn)
+{
+    std::vector<Button> answers;
+    Question question;
+    const auto askIt = [&] {
+        question.ask({.text = "Connect to Shunt"},
+                     [&](const Answer &answer) { answers.push_back(answer.button); });
+        EXPECT_FALSE(QApplication::activeModalWidget());
+        return test::openWindow("messageBox");
+    };
+    ASSERT_TRUE(askIt());
+    question.withdraw();
+    EXPECT_FALSE(test::openWindow("messageBox"));
+    EXPECT_THAT(answers, testing::IsEmpty());
+
+    dynamic_cast<QMessageBox &>(*askIt()).button(QMessageBox::Ok)->click();
+    EXPECT_THAT(answers, testing::ElementsAre(Button::Ok));
 }
 
 TEST_F(MessageBoxes, NotifyReturnsWhileItsBoxIsOpen)

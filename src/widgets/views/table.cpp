@@ -194,7 +194,9 @@ QVariant TableModel::data(const QModelIndex &index, int role) const
     case Qt::TextAlignmentRole:
         return int(column.alignment | Qt::AlignVCenter);
     case ChoicesRole:
-        return column.choices ? QVariant(column.choices(index.row())) : QVariant();
+        if (!column.choices || (column.hasChoices && !column.hasChoices(index.row())))
+            return {};
+        return column.choices(index.row());
     default:
         return {};
     }

@@ -28,6 +28,7 @@ struct Column {
     std::function<bool(int row, const QString &text)> store;
     // With `store`: a list to choose from in place of a text editor.
     std::function<QStringList(int row)> choices;
+    std::function<bool(int row)> hasChoices = {}; // with `choices`, when only some of its cells have a list
     Qt::Alignment alignment = Qt::AlignLeft;
     QString widest;                          // the column starts wide enough for this text
     std::function<bool(int row)> isEditable; // with `store`, when only some of its cells are

@@ -1,6 +1,6 @@
 #include "widgets/windows/messageboxes.h"
 
-#include "platform/messages.h"
+#include "platform/question.h"
 #include "widgets/windows/firstsize.h"
 
 #include <QAbstractButton>
@@ -8,6 +8,7 @@
 #include <QInputDialog>
 #include <QLabel>
 #include <QMessageBox>
+#include <QPointer>
 #include <QRegularExpression>
 
 namespace widgets {
@@ -123,17 +124,32 @@ bool anyWindowStaysOnTop()
     });
 }
 
-// A box has no parent: a window that closes meanwhile would take it along unanswered.
-void showBox(const Message &message, const Answered &answered)
+QDialog *boxFor(const Message &message, const Answered &answered)
 {
     QDialog *box = message.input ? inputBox(message, answered) : messageBox(message, answered);
     box->setWindowTitle(message.title.isEmpty() ? QApplication::applicationDisplayName() : message.title);
     makeRoomForTitle(*box);
-    box->setWindowFlag(Qt::WindowStaysOnTopHint, anyWindowStaysOnTop());
-    box->setWindowModality(Qt::ApplicationModal);
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->setAttribute(Qt::WA_QuitOnClose, false);
+    return box;
+}
+
+// A box has no parent: a window that closes meanwhile would take it along unanswered.
+void showBox(const Message &message, const Answered &answered)
+{
+    QDialog *box = boxFor(message, answered);
+    box->setWindowFlag(Qt::WindowStaysOnTopHint, anyWindowStaysOnTop());
+    box->setWindowModality(Qt::ApplicationModal);
     box->show();
+}
+
+std::function<void()> showBeside(const Message &message, const Answered &answered)
+{
+    QDialog *box = boxFor(message, answered);
+    box->setModal(false); // which a message box is by itself
+    box->setWindowFlag(Qt::WindowStaysOnTopHint);
+    box->show();
+    return [box = QPointer(box)] { delete box; };
 }
 
 } // namespace
@@ -141,6 +157,7 @@ void showBox(const Message &message, const Answered &answered)
 void installMessageBoxes()
 {
     platform::setMessageHook(showBox);
+    platform::setQuestionHook(showBeside);
 }
 
 } // namespace widgets

@@ -125,16 +125,14 @@ Result<void> AuxInputs::saveType(AuxPanel place)
 
 Result<void> AuxInputs::store(int board, const Change &change)
 {
-    return m_tester.AiBoardParams
-        .change(board,
-                [&](AiBoardParam &stored) {
-                    change(stored);
-                    settleThermocouples(stored);
-                })
-        .and_then([&] {
-            // It belongs to the other file, and gets its records with them.
-            return m_tester.AIextThermParams.change(board, [](records::AIextThermParam &) {});
-        })
+    const auto changeAndSettle = [&](AiBoardParam &stored) {
+        change(stored);
+        settleThermocouples(stored);
+    };
+    return m_tester.AIextThermParams.checkReadable()
+        .and_then([&] { return m_tester.AiBoardParams.change(board, changeAndSettle); })
+        // Both files have a record for each board.
+        .and_then([&] { return m_tester.AIextThermParams.change(board, [](records::AIextThermParam &) {}); })
         .map([&] { settleThermocouples(m_boards[board]); });
 }
 

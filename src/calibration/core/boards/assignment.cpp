@@ -36,7 +36,8 @@ constexpr ForeignFile foreignFiles[] = {{"PositionEXT.dat", sizeof(records::Posi
                                         {"VoltDivSpec.dat", 40, 0},
                                         {"SWDigXref.cfg", sizeof(records::TSWDigXref), char(0xFF)},
                                         {"combCh.cfg", sizeof(records::StoredCombChan), 0},
-                                        {"chPos.dat", 116, 0}};
+                                        {"chPos.dat", 116, 0},
+                                        {"TA.cfg", 50400, 0}};
 
 QByteArray arranged(const QByteArray &stored, const ForeignFile &file, const Sources &sources)
 {
@@ -82,6 +83,38 @@ QByteArray renumberedAnalyzers(const QByteArray &stored, const Sources &sources)
         line = fields.join('\t');
     }
     return lines.join('\n');
+}
+
+// Sorted anew, as their readers expect it. Lines of channels that are no more go with them.
+QByteArray renumberedVerifications(const QByteArray &stored, const Sources &sources)
+{
+    struct Line {
+        bool isOld = false; // of a verification before the calibration, which all come first
+        std::ptrdiff_t channel = 0;
+        QByteArray text;
+    };
+    std::vector<Line> lines;
+    QByteArrayList texts = stored.split('\n');
+    const QByteArray titles = texts.takeFirst();
+    for (const QByteArray &text : texts) {
+        const qsizetype first = text.indexOf('\t'), second = text.indexOf('\t', first + 1);
+        bool isNumber = false;
+        const int channel =
+            text.sliced(first + 1, std::max<qsizetype>(second - first - 1, 0)).toInt(&isNumber) - 1;
+        const auto found = std::ranges::find(sources, std::optional(channel));
+        if (!isNumber || found == sources.end())
+            continue;
+        const auto number = found - sources.begin() + 1;
+        lines.push_back(
+            {!text.startsWith("Post"), number,
+             text.first(first + 1) + QByteArray::number(qint64(number)) + text.sliced(second) + '\n'});
+    }
+    std::ranges::stable_sort(lines, {},
+                             [](const Line &line) { return std::pair(!line.isOld, line.channel); });
+    QByteArray content = titles + '\n';
+    for (const Line &line : lines)
+        content += line.text;
+    return content;
 }
 
 Sources sourcesOf(const Tester &tester, const Assignment &assignment, Constants constants)
@@ -133,6 +166,12 @@ arrangedFiles(const Tester &tester, const Sources &sources,
         return add("FRAAssign.cfg",
                    [&](const QByteArray &stored) { return renumberedAnalyzers(stored, sources); });
     });
+    for (const char *name : {"Current Verify Log.txt", "Voltage Verify Log.txt"}) {
+        added = added.and_then([&] {
+            return add(name,
+                       [&](const QByteArray &stored) { return renumberedVerifications(stored, sources); });
+        });
+    }
     for (const ForeignFile &file : foreignFiles) {
         added = added.and_then([&] {
             return add(file.name, [&](const QByteArray &stored) { return arranged(stored, file, sources); });

@@ -17,7 +17,7 @@ using platform::isOneOf;
 
 constexpr auto stopRest = 65ms, settleTime = 100ms;
 constexpr quint8 dischargeFlag = 16;
-constexpr quint8 releaseCommand = 136; // of the channel that the board measures for a calibration
+constexpr quint8 selectCommand = 136; // the channel that the board measures for a calibration
 constexpr int fullRange = 4, rangeStep = 0x11;
 constexpr int modeOffset = 17, valueOffset = 18, rangeOffset = 48;
 
@@ -95,8 +95,8 @@ void Commands::drive(int channel, const Output &output, Done done)
     std::vector<Request> requests;
     if (isOneOf(m_tester.settings.SystemType, 0, 4))
         addCalibration(requests, channel);
-    if (isOneOf(m_tester.settings.SystemType, 1, 2))
-        requests.push_back({.message = boards::boardRequest(m_tester.boardOf(channel), releaseCommand)});
+    if (isOneOf(m_tester.settings.SystemType, 1, 2) && !output.isForRun)
+        requests.push_back({.message = boards::boardRequest(m_tester.boardOf(channel), selectCommand)});
     if (m_tester.settings.SystemType == 2)
         requests.push_back(rangeCalibration(channel, output.range));
     MsgType message = channelRequest(placeOf(channel), ChannelCommand::Maintenance);
@@ -105,6 +105,29 @@ void Commands::drive(int channel, const Output &output, Done done)
     boards::put<quint8>(message, rangeOffset, quint8((fullRange - output.range) * rangeStep));
     requests.push_back({.message = message});
     run(m_tester.boardOf(channel), std::move(requests), std::move(done));
+}
+
+void Commands::selectCalChannel(int channel, Done done)
+{
+    choose(channel, quint8(m_tester.ExtParams[channel].BrdPos), true, done);
+}
+
+void Commands::releaseCalChannel(int channel, Done done)
+{
+    choose(channel, 0, false, done);
+}
+
+void Commands::choose(int channel, quint8 position, bool isSelected, const Done &done)
+{
+    if (!isOneOf(m_tester.settings.SystemType, 1, 2))
+        return done({});
+    if (const auto checked = checkChannel(channel); !checked)
+        return done(checked);
+    const int board = m_tester.boardOf(channel);
+    MsgType message = boards::boardRequest(board, selectCommand);
+    boards::put<quint8>(message, boards::parametersOffset, position);
+    boards::put<quint8>(message, boards::parametersOffset + 1, isSelected);
+    run(board, {{.message = message}}, done);
 }
 
 void Commands::sendCalibrations(const std::vector<int> &channels, Done done)

@@ -14,6 +14,7 @@ struct Output {
     int range = 4;
     // The set value in the low word, or a power or resistance: whole part and fraction.
     quint32 value = 0;
+    bool isForRun = false; // the board goes on measuring the channel that was selected
 };
 
 struct ChannelReading {
@@ -45,6 +46,9 @@ public:
     void stop(int channel, Done done = {});
     // With its safe voltages first. Ends at the first order that isn't answered.
     void drive(int channel, const Output &output, Done done);
+    // Which channel the board measures for a calibration. Only system types 1 and 2 need to be told.
+    void selectCalChannel(int channel, Done done);
+    void releaseCalChannel(int channel, Done done);
     // To those of the channels that hold no test.
     void sendCalibrations(const std::vector<int> &channels, Done done = {});
     // A board that can't be told now is reset by the tester program at its next start, and told then.
@@ -71,6 +75,7 @@ private:
     void run(int board, std::vector<Request> requests, Done done, AfterFailure after = AfterFailure::End);
     void sendNext(const std::shared_ptr<Chain> &chain);
     boards::Place placeOf(int channel) const;
+    void choose(int channel, quint8 position, bool isSelected, const Done &done);
     Request rangeCalibration(int channel, int range) const;
     void addCalibration(std::vector<Request> &requests, int channel) const;
     Request configurationOf(int board) const;

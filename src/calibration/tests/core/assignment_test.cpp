@@ -25,6 +25,13 @@ TEST(TheAssignment, TakesEverythingAlongWhenABoardGetsFewerOrMoreChannels)
     putFile(file("AuxAssignment.dat"), QByteArray::fromHex("0500110009001200"));
     putFile(file("FRAAssign.cfg"), "FRANum\tMuxChan\tTestChan\r\n0\t1\t10\r\n0\t2\t6\r\n0\t3\t0\r\n");
 
+    putFile(file("Voltage Verify Log.txt"),
+            "Verify Type\tChannel\r\nPre-Calibration\t6\tx\r\nPre-Calibration\t10\ty\r\n"
+            "Post Calibration\t1\tz\r\n");
+    QByteArray readings(16 * 50400, 0);
+    readings[9 * 50400] = 9;
+    putFile(file("TA.cfg"), readings);
+
     const auto change = [&](int last) {
         Tester &tester = bench.session->tester;
         must(saveAssignment(tester, must(adjusted(tester, 0, last)), Constants::MoveWithPlace));
@@ -39,6 +46,9 @@ TEST(TheAssignment, TakesEverythingAlongWhenABoardGetsFewerOrMoreChannels)
     EXPECT_EQ(contentOf(file("PositionEXT.dat")).size(), 12 * 256);
     EXPECT_EQ(contentOf(file("PositionEXT.dat"))[5 * 256], 9);
     EXPECT_EQ(contentOf(file("AuxAssignment.dat")).toHex(), "05001200");
+    EXPECT_EQ(contentOf(file("Voltage Verify Log.txt")),
+              "Verify Type\tChannel\r\nPre-Calibration\t6\ty\r\nPost Calibration\t1\tz\r\n");
+    EXPECT_EQ(contentOf(file("TA.cfg"))[5 * 50400], 9);
     EXPECT_EQ(contentOf(file("FRAAssign.cfg")),
               "FRANum\tMuxChan\tTestChan\r\n0\t1\t6\r\n0\t2\t0\r\n0\t3\t0\r\n");
 

@@ -6,7 +6,6 @@
 #include "simulator/auxboard/auxboard.h"
 #include "testing/windows/windows.h"
 
-#include <QAction>
 #include <QComboBox>
 #include <QSpinBox>
 #include <QTabWidget>
@@ -35,6 +34,11 @@ struct AuxiliaryPage : testing::Test {
     QString cell(const char *grid, int row, int column)
     {
         return child<QTableView>(*window, grid).model()->index(row, column).data().toString();
+    }
+    // The page for controller boards has one too.
+    void clickPassword()
+    {
+        click(*child<QTabWidget>(*window, "PageControl1").currentWidget(), "EnterPassword");
     }
     template<typename Use>
     auto withBoard(const Use &use)
@@ -130,10 +134,10 @@ TEST_F(AuxiliaryPage, ItsDialogsChangeThermistorsAndCalibrations)
     EXPECT_EQ(inForce(0).Constants[3], 3950.f);
 
     user.willAnswer(Button::Ok, "wrong");
-    child<QAction>(*window, "EnterPassword1").trigger();
+    clickPassword();
     EXPECT_EQ(user.seen().last(), "Password NOT accepted");
     user.willAnswer(Button::Ok, passwords::master.shipped);
-    child<QAction>(*window, "EnterPassword1").trigger();
+    clickPassword();
     QWidget *development = openWindow("TAiDevelopForm");
     ASSERT_TRUE(development);
     lookAt(*development);

@@ -11,7 +11,6 @@
 #include "widgets/fields/radiogroup.h"
 #include "widgets/windows/windowslot.h"
 
-#include <QAction>
 #include <QBoxLayout>
 #include <QScrollBar>
 
@@ -170,11 +169,8 @@ QWidget *AuxiliaryTab::makeActions()
     calibrate->setEnabled(false);
     QWidget *buttons =
         widgets::column({widgets::button("btnSaveAiCal", "S&ave", [this] { btnSaveAiCalClick(); }), calibrate,
+                         widgets::button("EnterPassword", "Enter password", [this] { openDevelopment(); }),
                          widgets::stretch});
-    // Of the group, since a disabled button has no menu.
-    buttons->addAction(widgets::action(this, {.name = "EnterPassword1", .caption = "Enter password"},
-                                       [this] { openDevelopment(); }));
-    buttons->setContextMenuPolicy(Qt::ActionsContextMenu);
     return widgets::row({m_toCalibrate, m_task, buttons, widgets::stretch});
 }
 
@@ -207,7 +203,7 @@ void AuxiliaryTab::showPanel(AuxPanel place)
     m_reader.select(place);
     showReadings({});
     LoadAiGrids();
-    showInput(0);
+    showInput(m_input);
 }
 
 void AuxiliaryTab::LoadAiGrids()

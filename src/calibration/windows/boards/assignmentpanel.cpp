@@ -118,8 +118,11 @@ void AssignmentPanel::examine(const std::set<int> &silentBoards)
 
 void AssignmentPanel::save()
 {
+    m_session.verifyLogs.waitUntilIdle();
     if (const auto stored = saveAssignment(m_session.tester, m_assignment, m_constants); !stored)
         return tellError(stored.error());
+    for (const QString &note : m_session.loadVerifications())
+        warn(note);
     m_session.channel = std::min(m_session.channel, m_session.tester.channelCount() - 1);
     LoadChAssign();
     Q_EMIT saved();

@@ -27,6 +27,7 @@ public:
 
     void showSettings() override;
     void storeSettings() override;
+    void refresh() override { m_reset->setVisible(session().AdminPrivileges); }
     void enter() override;
     bool mayLeave() override { return !m_run->isRunning(); }
     void leave() override;
@@ -107,7 +108,7 @@ void ChannelTab::storeSettings()
 
 void ChannelTab::enter()
 {
-    m_reset->setVisible(session().AdminPrivileges);
+    refresh();
     m_channelNr->setValue(session().channel + 1);
     m_run->showSettings(session().settings.channel);
     showChannel();

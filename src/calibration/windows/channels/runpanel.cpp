@@ -5,6 +5,7 @@
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/fields/radiogroup.h"
+#include "widgets/windows/filedialogs.h"
 
 #include <QBoxLayout>
 
@@ -49,6 +50,7 @@ RunPanel::RunPanel(Session &session)
              .ended =
                  [this](const Result<void> &outcome) {
                      showRunning(m_run.isRunning());
+                     releaseEquipment();
                      if (!outcome)
                          warn(outcome.error());
                  }}),
@@ -85,11 +87,13 @@ QWidget *RunPanel::makeValues()
             warn("WARNING!  With this option selected, you can seriously damage the channel.");
     });
     auto *order = new widgets::Form;
-    QWidget *values =
-        widgets::row({m_command, widgets::label("ControlValueLabel", "Set value:"), m_setValue});
+    QWidget *values = widgets::row({m_command, widgets::label("ControlValueLabel", "Set value:"), m_setValue,
+                                    m_accuracy = widgets::label("MeterAccuracy")});
     values->setFocusProxy(m_command);
     order->add("&Value:", values);
-    order->add({}, widgets::row({m_ignoresSafeties, m_startStop}));
+    m_autoCal = widgets::button("AutoCalOnOff", "AutoCal ON", [this] { AutoCalOnOffClick(); });
+    m_log = widgets::button("btnLogData", "&Log Data", [this] { btnLogDataClick(); });
+    order->add({}, widgets::row({m_ignoresSafeties, m_startStop, m_autoCal, m_log}));
 
     auto *actual = new widgets::Form;
     const char *rawNames[] = {"IOutEdit", "IinEdit", "VinEdit"}, *rawLabels[] = {"I out:", "I in:", "V in:"};
@@ -108,6 +112,9 @@ QWidget *RunPanel::makeValues()
 
 void RunPanel::showChannel()
 {
+    if (m_shuntOf != m_session.settings.equipment.equipment)
+        showAutoCal(false); // the other one was put at rest
+    m_autoCal->setEnabled(m_session.equipment.isAutoCalibrator());
     const int channel = m_session.channel;
     const Ranges ranges =
         usableRanges(m_session.tester.settings.SystemType, m_session.tester.boardTypeOf(channel));
@@ -225,6 +232,7 @@ void RunPanel::showRunning(bool isRunning)
     m_startStop->setText(isRunning ? "&Stop" : "&Start");
     m_options->setEnabled(!isRunning);
     m_command->setEnabled(!isRunning);
+    m_accuracy->clear();
     if (!isRunning) {
         m_setValue->setText("0000");
         for (int panel = 0;
@@ -234,9 +242,83 @@ void RunPanel::showRunning(bool isRunning)
     Q_EMIT runningChanged(isRunning);
 }
 
+void RunPanel::showAutoCal(bool hasShunt)
+{
+    m_hasShunt = hasShunt;
+    m_shuntOf = m_session.settings.equipment.equipment;
+    m_autoCal->setText(hasShunt ? "AutoCal OFF" : "AutoCal ON");
+}
+
+void RunPanel::AutoCalOnOffClick()
+{
+    CalibrationEquipment &equipment = m_session.equipment;
+    Sequence &steps = m_session.equipmentSteps;
+    if (m_hasShunt) {
+        return equipment.rest(steps, [this](const Result<void> &rested) {
+            showAutoCal(false);
+            if (!rested)
+                warn(rested.error());
+        });
+    }
+    const auto amperes = numberIn(m_command->text());
+    if (!amperes)
+        return warn("Invalid Value, please try again.");
+    constexpr int firstPosition = 1;
+    equipment.SelectShunt(steps, m_mode->current() == 1, firstPosition, *amperes,
+                          [this](const Result<RunShunt> &shunt) {
+                              showAutoCal(shunt.has_value());
+                              if (!shunt)
+                                  warn(shunt.error());
+                          });
+}
+
+// Once the channel is off.
+void RunPanel::releaseEquipment()
+{
+    m_session.equipment.release(m_session.equipmentSteps, [](const Result<void> &released) {
+        if (!released)
+            warn(released.error());
+    });
+}
+
+void RunPanel::btnLogDataClick()
+{
+    if (m_readingLog.isOpen())
+        return endLog();
+    const auto path = widgets::chooseFileToSave(
+        this,
+        {.title = "Log Data", .filters = {"Text files (*.txt)", "All files (*)"}, .defaultSuffix = "txt"});
+    if (!path)
+        return;
+    if (const auto opened = m_readingLog.open(*path); !opened)
+        return tellError(opened.error());
+    m_run.setLogging(true);
+    m_log->setText("Stop &Log");
+}
+
+void RunPanel::endLog()
+{
+    m_readingLog.close();
+    m_run.setLogging(false);
+    m_log->setText("&Log Data");
+}
+
 void RunPanel::showReadings(const ManualRun::Readings &readings)
 {
     using platform::formatMask;
+    if (m_readingLog.isOpen() && m_run.isRunning()) {
+        if (const auto added = m_readingLog.add(readings); !added) {
+            endLog();
+            warn("The log has ended. " + added.error());
+        }
+    }
+    const auto accuracy = metrology::MeterAccuracy(readings.amperes);
+    m_accuracy->setText(
+        m_run.isRunning() && accuracy
+            ? "Meter Accuracy: "
+                  + formatMask(readings.amperes < 0.01 ? u"###0.000##" : u"###0.00##", *accuracy * 1000)
+                  + " mA"
+            : QString());
     const quint16 raw[] = {readings.Iout, readings.Iin, readings.Vin};
     for (std::size_t index = 0; index < m_raw.size(); ++index)
         m_raw[index]->setText(hexWord(raw[index]));

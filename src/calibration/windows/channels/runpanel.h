@@ -1,11 +1,12 @@
 #pragma once
 
-#include "calibration/core/channels/manualrun.h"
+#include "calibration/core/channels/readinglog.h"
 #include "calibration/core/session.h"
 
 #include <QGroupBox>
 
 class QCheckBox;
+class QLabel;
 class QLineEdit;
 class QPushButton;
 
@@ -47,6 +48,11 @@ private:
     void showRunning(bool isRunning);
     void showReadings(const ManualRun::Readings &readings);
     void followChoices();
+    void showAutoCal(bool hasShunt);
+    void AutoCalOnOffClick();
+    void btnLogDataClick();
+    void endLog();
+    void releaseEquipment();
 
     Session &m_session;
     ManualRun m_run;
@@ -54,7 +60,11 @@ private:
     QWidget *m_options;
     QLineEdit *m_command, *m_setValue;
     QCheckBox *m_ignoresSafeties;
-    QPushButton *m_startStop;
+    QPushButton *m_startStop, *m_autoCal, *m_log;
+    QLabel *m_accuracy; // of a meter that reads the current
+    ReadingLog m_readingLog;
+    bool m_hasShunt = false; // the auto-calibrator is on
+    Equipment m_shuntOf = Equipment::None;
     std::array<QLineEdit *, 3> m_raw{};
     std::array<QLineEdit *, 4> m_adjusted{}; // current, voltage, power, resistance
 };

@@ -5,6 +5,8 @@
 #include "calibration/core/channels/saving.h"
 #include "calibration/core/start/startup.h"
 #include "calibration/windows/boards/dlform.h"
+#include "calibration/windows/calibrate/calibratetab.h"
+#include "calibration/windows/equipment/equipmentmenu.h"
 #include "calibration/windows/messages.h"
 #include "widgets/fields/controls.h"
 #include "widgets/program.h"
@@ -49,6 +51,13 @@ void TMainCalForm::makeMenus()
         m_adapterWindow.open(
             [this] { return new boards::TSetNetForm(m_session.tester.paths().SystemPath, this); });
     });
+    addEquipmentActions(*options, m_session, [this] {
+        for (Tab *tab : m_tabs) {
+            if (tab)
+                tab->refresh();
+        }
+    });
+    addRunActions(*options, m_session);
     add(options, "mnuForceDownload", "Force Download", [this] { forceDownload(); });
     add(options, "CopyConfigFiles", "Copy Config Files", [this] { tell(copyConfigFiles(m_session.tester)); });
     QMenu *help = menuBar()->addMenu("&Help");
@@ -75,6 +84,7 @@ void TMainCalForm::makeTabs()
         m_pages->addTab(tab ? tab : new QWidget, entry.title);
         m_pages->setTabEnabled(index, tab);
         if (tab) {
+            connect(tab, &Tab::saveWanted, this, &TMainCalForm::saveSettings);
             connect(tab, &Tab::statusChanged, this, [this](int panel, const QString &text) {
                 m_panels.at(std::size_t(panel))->setText(text);
             });
@@ -96,7 +106,7 @@ void TMainCalForm::start(const QStringList &faults)
     }
     widgets::giveFirstSize(*this, {1000, 700}); // by now the pages show only what this tester has
     show();
-    for (const QString &fault : faults + loaded.notes)
+    for (const QString &fault : faults + loaded.notes + m_session.loadVerifications())
         warn(fault);
     if (m_session.tester.boardTypeOf(0).SpecialRange == HyperSwitch)
         tell("In Rivevozuvir, Range 1 chg is used for Charge and Range 4 chg is used for Discharge.");
@@ -194,6 +204,18 @@ void TMainCalForm::saveSettings()
     m_session.ChangesMade = false;
 }
 
+// A run ends with everything off and at rest before the window goes on.
+bool TMainCalForm::mayStop()
+{
+    Run &run = m_session.run;
+    if (run.isRunning() && !confirm("Do you want to Stop Process?"))
+        return false;
+    run.stop();
+    while (run.state() != Run::State::Idle)
+        QApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
+    return true;
+}
+
 bool TMainCalForm::mayClose()
 {
     if (m_session.ChangesMade && confirm("Save Calibration Settings before Exit?"))
@@ -207,13 +229,27 @@ bool TMainCalForm::mayClose()
 
 void TMainCalForm::closeEvent(QCloseEvent *event)
 {
-    if (!mayClose())
+    if (!mayStop() || !mayClose())
         return event->ignore();
     m_session.link.clear();
     if (Tab *tab = m_tabs[std::size_t(m_current)])
         tab->leave();
     shutDown();
     event->accept();
+}
+
+void TMainCalForm::restEquipment()
+{
+    if (!m_session.link.isOpen())
+        return;
+    QEventLoop loop;
+    m_session.equipmentSteps.clear();
+    m_session.equipment.rest(m_session.equipmentSteps, [&](const Result<void> &rested) {
+        if (!rested)
+            tellError(rested.error());
+        loop.quit();
+    });
+    loop.exec(QEventLoop::ExcludeUserInputEvents);
 }
 
 // A channel that was driven by hand is off before the link closes.
@@ -228,8 +264,10 @@ void TMainCalForm::shutDown()
         });
         loop.exec(QEventLoop::ExcludeUserInputEvents);
     }
+    restEquipment();
     while (m_session.link.isOpen() && !m_session.link.isIdle())
         QApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
+    m_session.meter.close();
     m_session.link.close();
 }
 

@@ -38,8 +38,10 @@ private:
     void beginDownload();
     void sendCalibrations();
     void endDownload(const Result<void> &outcome);
+    bool mayStop();
     bool mayClose();
     void shutDown();
+    void restEquipment();
 
     Session &m_session;
     QTabWidget *m_pages;

@@ -89,9 +89,11 @@ TEST(DischargeWalk, FindsEachEndVoltageBetweenTheTwoRecordsAroundIt)
 
 TEST(DischargeWalk, AVoltageIsReachedUpToOneCountAboveIt)
 {
-    const DischargeWalk walk =
-        walkOver({{discharge, 0, 0, 1.5, 0}, {discharge, stepEnd, 100, 1.1009, 1}}, {1.1, 1.099});
-    EXPECT_THAT(found(walk, &TData::LoadTime), near(100, -1));
+    const DischargeWalk walk = walkOver({{discharge, 0, 0, 1.5, 0},
+                                         {discharge, report, 50, std::nan(""), 0}, // damaged
+                                         {discharge, stepEnd, 100, 1.1009, 1}},
+                                        {1.1, 1.099, 1.3});
+    EXPECT_THAT(found(walk, &TData::LoadTime), near(100, -1, 100 * 0.2 / 0.3991));
 }
 
 TEST(DischargeWalk, ACellThatStartsBelowAnEndVoltageReachesItWithNothing)

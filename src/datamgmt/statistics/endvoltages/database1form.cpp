@@ -35,8 +35,9 @@ constexpr StatisticsKind databaseStatistics{.sectionName = "Database Type 1 Char
 // "Lot 7; Lot 8; "
 void addOnce(QString &texts, const QString &text)
 {
-    if (text.isEmpty() || !texts.contains(text))
-        texts += text + "; ";
+    const QString entry = text + "; ";
+    if (text.isEmpty() || !("; " + texts).contains("; " + entry))
+        texts += entry;
 }
 
 StatisticsHeader headerOf(const std::vector<const DatabaseFileReader *> &files)

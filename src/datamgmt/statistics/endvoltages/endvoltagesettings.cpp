@@ -67,7 +67,7 @@ double EndVoltageSettings::unitFactor() const
 DischargeOptions EndVoltageSettings::dischargeOptions(bool UseTimeStamp) const
 {
     DischargeOptions options{.ShowCycle = ShowCycle, .ShowPCycle = ShowPCycle, .UseTimeStamp = UseTimeStamp};
-    const int count = int(double(HiEndV) / EndVStep) + 1;
+    const int count = int(std::max(double(HiEndV) / EndVStep, -1.0)) + 1;
     for (int i = 0; i < count; ++i)
         options.endVoltages.push_back(float(HiEndV - double(i) * EndVStep));
     return options;

@@ -83,6 +83,23 @@ protected:
         });
         choose("Options2");
     }
+    QByteArray saveAndOpenAgain(const char *section, const QString &caption)
+    {
+        const QStringList shown = rows();
+        const auto save = [&](const QString &name) {
+            FileAnswers answers({charts + name});
+            choose("Savethischart1");
+            const QByteArray file = contentOf(charts + name);
+            return file.sliced(file.indexOf(section));
+        };
+        const QByteArray saved = save("One.QCF");
+        FileAnswers answers({charts + "One.QCF"});
+        choose("OpenChart1");
+        EXPECT_EQ(rows(), shown);
+        EXPECT_EQ(activeChild()->windowTitle(), caption + ":    One.QCF");
+        EXPECT_EQ(save("Two.QCF"), saved);
+        return saved;
+    }
     std::vector<double> values(int row) const
     {
         std::vector<double> values;
@@ -137,21 +154,7 @@ TEST_F(EndVoltages, AreSavedAndOpenedAgain)
         click(dialog, "TimeBaseRadioGroup2");
         click(dialog, "MicroCheckBox");
     });
-    const QStringList shown = rows();
-    const auto save = [&](const QString &name) {
-        FileAnswers answers({charts + name});
-        choose("Savethischart1");
-        return contentOf(charts + name);
-    };
-    const QByteArray saved = save("One.QCF");
-    {
-        FileAnswers answers({charts + "One.QCF"});
-        choose("OpenChart1");
-    }
-    EXPECT_EQ(rows(), shown);
-    EXPECT_EQ(activeChild()->windowTitle(), "Statistics Primary:    One.QCF");
-    const auto sectionOf = [](const QByteArray &file) { return file.sliced(file.indexOf("Primary")); };
-    EXPECT_EQ(sectionOf(save("Two.QCF")), sectionOf(saved));
+    const QByteArray saved = saveAndOpenAgain("Primary Statistics Chart", "Statistics Primary");
     EXPECT_THAT(saved.toStdString(),
                 testing::AllOf(HasSubstr("\tTimeBase\t2\r\n\t\tHiEndV\t1.79999995231628\r\n"),
                                HasSubstr("\tYScale\t1\t0.0166666675359011\r\n"),
@@ -174,6 +177,12 @@ TEST_F(EndVoltages, OutliveRubbishInAChartFile)
     EXPECT_EQ(rows().first(), "|OCV|CCV|1.800 V|1.700 V|1.600 V|1.500 V");
     EXPECT_THAT(values(2), near(-1, -1, 1.5, 2.5, 3.5, 4.5));
     EXPECT_EQ(values(3), values(2)); // an unknown value is the load time
+}
+
+TEST_F(EndVoltages, OpenThoughDamaged)
+{
+    openPrimary({putPrimaryCell("A.001")});
+    openDamaged("Primary Statistics Chart");
 }
 
 TEST_F(EndVoltages, OfAFileThatFailsKeepNoOtherFileOut)
@@ -208,6 +217,7 @@ QString putIndexedCell(const QString &name)
         const double minutes = std::max(0, i - 1) * 30;
         file.raw(point.put<double>(18, minutes + 1).put<double>(26, minutes).put<float>(34, 0.5F * i));
     }
+    file.restart().words(offsetof(TIndexHdr, TestNamePtr), "Repeated");
     return putFile(name, file);
 }
 
@@ -226,6 +236,8 @@ TEST_F(EndVoltages, OfTheDatabaseComeFromIndexedAndFraFiles)
                             "   Load Time|||15.0000|75.0000", "   Cycle|||1.0000|1.0000",
                             "   Capacity|||0.7500|1.7500", "   Tot. Capacity|||0.7500|1.7500",
                             "Z.FRA01_003||||", "   Load Time||||"));
+    EXPECT_FALSE(saveAndOpenAgain("Database Type 1 Chart", "KVEL Database").contains("ShowCycle"));
+
     must(platform::makeFolders(system + "\\Archive"));
     must(platform::moveFile(active + "Z.FRA01_003", system + "\\Archive\\Z.FRA01_003"));
     choose("Refresh1");
@@ -234,6 +246,18 @@ TEST_F(EndVoltages, OfTheDatabaseComeFromIndexedAndFraFiles)
     EXPECT_EQ(header.channel, "17; 3; ");
     EXPECT_EQ(header.procedure, "Storage; Sweep; ");
     EXPECT_EQ(header.description, "At 45 degrees; From 1 kHz; ");
+
+    onceOpen("DataFilePickerDlg", [](QWidget &files) {
+        onceOpen("DataFilePickerDlg", [](QWidget &procedures) {
+            const auto &lines = child<QListWidget>(procedures, "DataFileListBox");
+            EXPECT_EQ(lines.item(0)->text(), "Storage.000:  At 45 degrees");
+            onceOpen("ProcForm", [](QWidget &form) { click(form, "CloseBtn"); });
+            click(procedures, "OKBtn");
+        });
+        click(files, "OKBtn");
+    });
+    choose("ShowTestProcedure1");
+    EXPECT_EQ(user.seen(), QStringList());
 
     EXPECT_EQ(activeChild()->AddFile(putPrimaryCell("L.001")).error(),
               active + "L.001 could not be opened\nIt is neither an indexed data file nor an FRA data file.");

@@ -43,7 +43,7 @@ tl::unexpected<QString> refusal(const char *sentence, int channel)
     return failure(QString(sentence).arg(base::shownNumber(channel)));
 }
 
-void restAndTerminate(Sequence &steps, int channel)
+void restAndTerminate(platform::Sequence &steps, int channel)
 {
     steps.then([channel] { link::SendMaintRest(channel); }).pause(500ms);
     steps.then([channel] { ChTerminateDLL(channel, records::wordTrue, 0); });
@@ -108,14 +108,14 @@ bool isBeingHalted(int channel)
     return !state->holds[channel].halting.isIdle();
 }
 
-void prepareChannel(Sequence &steps, int channel)
+void prepareChannel(platform::Sequence &steps, int channel)
 {
     steps.then([channel] { SendFWPowerSafetyDLL(channel); }).pause(20ms);
     restAndTerminate(steps, channel);
 }
 
 // A status from before a terminate makes the channel Active again for a moment.
-void awaitIdle(Sequence &steps, int channel)
+void awaitIdle(platform::Sequence &steps, int channel)
 {
     const auto limit = std::make_shared<QDeadlineTimer>();
     steps.then([limit] { limit->setRemainingTime(2s); }).until([channel, limit] {

@@ -32,9 +32,9 @@ void haltChannel(int channel);
 bool isBeingHalted(int channel);
 
 // The steps before a run, for a channel that was taken.
-void prepareChannel(Sequence &steps, int channel);
+void prepareChannel(platform::Sequence &steps, int channel);
 // Until its own status says so, or it is clear that none will come.
-void awaitIdle(Sequence &steps, int channel);
+void awaitIdle(platform::Sequence &steps, int channel);
 
 enum class Control { ConstantOutput = 0, ConstantCurrent = 1, VoltageInput = 7 };
 void driveChannel(int channel, int range, Direction direction, Control control, quint16 word);

@@ -47,9 +47,8 @@ void writePoint(int channel)
     records::VBPositionData &position = shared().positions[channel];
     const VBchInfoType &status = shared().status[channel];
     // The stop for a jump: the record that ends the step was written when the jump was asked for.
-    if (status.RF2 == Stopped && position.PendingEScode > 0)
-        position.PendingEScode = 0;
-    else
+    const bool hasJumped = std::exchange(position.PendingEScode, 0) > 0;
+    if (status.RF2 != Stopped || !hasJumped)
         base::WriteStatusDataRecord(channel, status);
     position.LastGoodVoltage = status.voltage;
 }
@@ -90,7 +89,7 @@ void giveNextStep(int channel, VBchInfoType record, bool isPoint)
 }
 
 // Nothing is stored until the channel has stopped for its jump.
-void followJump(int channel, const VBchInfoType &record)
+void followJump(int channel, const VBchInfoType &record, bool isPoint)
 {
     base::TSetSingleStepBuffer &jump = base::arrays().singleSteps[channel];
     if (modeOf(record) == Mode::Suspended && record.RF2 == Stopped) {
@@ -98,7 +97,8 @@ void followJump(int channel, const VBchInfoType &record)
         pauseBoard(boardNumberOf(channel), 0.01);
         // Before the start, whose first data point may come in its answer's company.
         const int step = std::exchange(jump, {}).ToStep;
-        shared().positions[channel].PendingEScode = 0;
+        if (isPoint) // else the stop's own data point is still to come
+            shared().positions[channel].PendingEScode = 0;
         if (neighbours::start().ForceChannelToStep(channel, step, ForceMode::StepChange))
             ChStartDLL(channel);
     } else if (GetTickDiff(jump.SetTime, platform::tick32()) > longestJumpMs) {
@@ -135,7 +135,7 @@ void StoreType1Status(int channel, VBchInfoType record, Outcome kind)
     if (modeOf(record) == Mode::Analyzer && record.RF2 == AsksForStep && record.GOTO_byte1 > 0)
         giveNextStep(channel, record, isPoint);
     else if (base::arrays().singleSteps[channel].ToStep >= 0)
-        followJump(channel, record);
+        followJump(channel, record, isPoint);
     else
         store(channel, record, isPoint);
 }

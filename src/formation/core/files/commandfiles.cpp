@@ -21,13 +21,6 @@ std::optional<int> channelOf(const QString &name)
     return isNumber && (digits.size() == 3 || digits.size() == 4) ? std::optional(channel) : std::nullopt;
 }
 
-// One line for the tester, whatever a scanner sent.
-QString lineOf(QString text)
-{
-    text.removeIf([](QChar character) { return character < u' '; });
-    return text;
-}
-
 void removeFiles(const QString &folder, const QString &mask, const std::vector<int> &channels)
 {
     for (const QString &name : platform::findFiles(folder, mask)) {
@@ -39,6 +32,17 @@ void removeFiles(const QString &folder, const QString &mask, const std::vector<i
 
 } // namespace
 
+QString oneLine(QString text)
+{
+    text.removeIf([](QChar character) { return character < u' '; });
+    return text;
+}
+
+bool isStartWaiting(const QString &folder, int channel)
+{
+    return platform::fileExists(folder + u'\\' + nameOf("RemStart", channel));
+}
+
 QStringList writeCommandFiles(const QString &folder, const std::vector<CellStart> &cells,
                               const QString &procedure, const QString &testName)
 {
@@ -49,9 +53,9 @@ QStringList writeCommandFiles(const QString &folder, const std::vector<CellStart
     removeFiles(folder, "*", channels);
     QStringList problems;
     for (const CellStart &cell : cells) {
-        const auto written =
-            platform::replaceFileUnsynced(folder + u'\\' + nameOf("RemStart", cell.channel),
-                                          platform::encodeLines({procedure, testName, lineOf(cell.comment)}));
+        const auto written = platform::replaceFileUnsynced(
+            folder + u'\\' + nameOf("RemStart", cell.channel),
+            platform::encodeLines({procedure, testName, oneLine(cell.comment)}));
         if (!written)
             problems << QString("Channel %1 is not started: %2").arg(cell.channel).arg(written.error());
     }

@@ -14,12 +14,16 @@ struct CellStart {
     QString comment; // the cell's barcode
 };
 
+QString oneLine(QString text); // whatever a scanner sent
+
 // In place of whatever the folder still holds of these channels. Returns what went wrong with which.
 QStringList writeCommandFiles(const QString &folder, const std::vector<CellStart> &cells,
                               const QString &procedure, const QString &testName);
 
 // So that a test that the tester hasn't seen yet doesn't start.
 void removeCommandFiles(const QString &folder, const std::vector<int> &channels);
+
+bool isStartWaiting(const QString &folder, int channel);
 
 struct ServedStart {
     int channel = 0;

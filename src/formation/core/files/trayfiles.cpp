@@ -1,5 +1,6 @@
 #include "formation/core/files/trayfiles.h"
 
+#include "formation/core/files/startlist.h"
 #include "formats/formation/gradeprofile.h"
 #include "formats/formation/traylayout.h"
 #include "formats/formation/trayload.h"
@@ -170,7 +171,7 @@ Result<ComposedTray> composeTray(const TShellSettings &settings, const formats::
 }
 
 StartOutcome storeNewTray(const TShellSettings &settings, const formats::FormationFile &file,
-                          const QString &testName)
+                          const QString &testName, const std::vector<CellStart> &cells)
 {
     if (!platform::isPlainFileName(testName))
         return {StartResult::Failed, "Incorrect data file name format."};
@@ -187,7 +188,9 @@ StartOutcome storeNewTray(const TShellSettings &settings, const formats::Formati
         return {StartResult::FormationFileExists, {}};
     if (hasDataFiles(settings, testName))
         return {StartResult::DataFileExists, {}};
-    const auto stored = platform::replaceFile(active + u'\\' + name, formats::encodeFormationFile(file));
+    const auto stored = storeStartList(settings.SystemPath, name, cells).and_then([&] {
+        return platform::replaceFile(active + u'\\' + name, formats::encodeFormationFile(file));
+    });
     return stored ? StartOutcome() : StartOutcome{StartResult::Failed, stored.error()};
 }
 
@@ -234,6 +237,7 @@ Result<void> finishFormationFile(const QString &systemFolder, const QString &fil
     const QString unprocessed = unprocessedFormationFolder(systemFolder);
     if (platform::fileExists(archivedFormationFolder(systemFolder) + u'\\' + fileName))
         return failure(QString("%1 is already in the archive.").arg(fileName));
+    removeStartList(systemFolder, fileName);
     // A damaged file goes on too: whoever grades it reports it.
     (void)formats::writeCellStatus(path, cells);
     return platform::makeFolders(unprocessed).and_then([&] {

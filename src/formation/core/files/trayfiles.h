@@ -1,5 +1,6 @@
 #pragma once
 
+#include "formation/core/files/commandfiles.h"
 #include "formation/core/formationsystem.h"
 #include "formats/formation/formationfile.h"
 
@@ -24,9 +25,9 @@ struct ComposedTray {
 Result<ComposedTray> composeTray(const TShellSettings &settings, const formats::TTrayPos &place,
                                  const TrayStart &start);
 
-// Refuses a name that was ever used.
+// Refuses a name that was ever used. `cells` are kept until their command files are written.
 StartOutcome storeNewTray(const TShellSettings &settings, const formats::FormationFile &file,
-                          const QString &testName);
+                          const QString &testName, const std::vector<CellStart> &cells);
 
 // A tray that was running when the shell ended.
 struct ActiveTray {

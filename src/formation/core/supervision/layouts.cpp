@@ -1,23 +1,18 @@
 #include "formation/core/supervision/layouts.h"
 
+#include "formation/core/layoutrules.h"
+
 namespace formation {
 
 Result<void> checkNewLayout(const SystemState &state, const formats::TSystemLayout &layout)
 {
-    for (size_t index = 0; index < state.trays.size(); ++index) {
-        const Tray &tray = state.trays[index];
-        const TrayPlace place = state.places[index];
-        if (!tray.isInUse())
-            continue;
-        const bool isInside = place.column <= layout.TrayColumns && place.row <= layout.TrayRows;
-        const formats::TTrayPos changed = isInside ? layout.at(place.column, place.row) : formats::TTrayPos();
-        if (changed.TrayPosNo != tray.place.TrayPosNo || changed.StartChannel != tray.place.StartChannel
-            || changed.Channels != tray.place.Channels || changed.Combined != tray.place.Combined
-            || changed.TrayLayoutName != tray.place.TrayLayoutName)
-            return failure(
-                QString("Tray location %1 is in use. Its place, channels and layout must stay as they are.")
-                    .arg(tray.place.TrayPosNo));
-    }
+    if (CheckActiveTrayPos(state, layout) != 0)
+        return failure("A tray location that is in use must keep its place, channels and layout.");
+    const int highest = highestChannel(layout), channels = int(state.cells.size()) - 1;
+    if (highest > channels)
+        return failure(QString("The layout has channels up to %1, but the system only has %2 channels.")
+                           .arg(highest)
+                           .arg(channels));
     return {};
 }
 

@@ -5,7 +5,8 @@
 
 namespace formation {
 
-// Why the layout can't take the place of the present one: a tray in use would lose its place or its channels.
+// Why the layout can't take the place of the present one: a tray in use would lose its place or its channels,
+// or the tester has fewer channels.
 Result<void> checkNewLayout(const SystemState &state, const formats::TSystemLayout &layout);
 
 // The trays of a layout, each with the run that its place had in `before`.

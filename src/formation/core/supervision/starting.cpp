@@ -1,5 +1,6 @@
 #include "formation/core/supervision/supervisor.h"
 
+#include "formation/core/files/startlist.h"
 #include "formation/core/files/trayfiles.h"
 #include "platform/processes/instancelock.h"
 
@@ -29,6 +30,8 @@ void Supervisor::start(TrayPlace place, const TrayStart &start, const std::funct
     const std::optional<size_t> index = indexOf(place);
     if (!index || !m_state.trays[*index].isReady() || m_work[*index].isStarting)
         return done({StartResult::Failed, "Tray location must be ready."});
+    if (m_isLayoutChanging)
+        return done({StartResult::Failed, "The system layout is being set. Please start the tray again."});
     m_work[*index].isStarting = true;
     for (const int channel : channelsOf(Target::of(place))) {
         Cell &marked = cell(channel);
@@ -39,9 +42,12 @@ void Supervisor::start(TrayPlace place, const TrayStart &start, const std::funct
                      cells = cellStatusOf(m_state.trays[*index])] {
         Result<ComposedTray> composed = composeTray(settings, tray, start);
         StartOutcome outcome{StartResult::Failed, composed ? QString() : composed.error()};
+        std::vector<CellStart> toStart;
         if (composed) {
+            for (const int channel : composed->cells)
+                toStart.push_back({channel, start.cellBarcodes.value(channel - tray.StartChannel)});
             composed->file.cellStatus = cells;
-            outcome = storeNewTray(settings, composed->file, start.run.TestName);
+            outcome = storeNewTray(settings, composed->file, start.run.TestName, toStart);
         }
         m_ports.toSupervision([=, this] {
             if (outcome.result == StartResult::Started) {
@@ -49,10 +55,7 @@ void Supervisor::start(TrayPlace place, const TrayStart &start, const std::funct
                 run.ProcSteps = composed->file.stepCount();
                 if (!composed->warning.isEmpty())
                     m_ports.log(composed->warning);
-                std::vector<CellStart> toStart;
-                for (const int channel : composed->cells)
-                    toStart.push_back({channel, start.cellBarcodes.value(channel - tray.StartChannel)});
-                started(place, std::move(run), std::move(toStart));
+                started(place, std::move(run), toStart);
             } else if (const auto refused = indexOf(place)) {
                 m_work[*refused] = {};
             }
@@ -82,6 +85,19 @@ void Supervisor::started(TrayPlace place, TrayRun run, std::vector<CellStart> ce
     publish();
 }
 
+void Supervisor::hold(TrayPlace place, std::vector<CellStart> cells)
+{
+    const std::optional<size_t> index = indexOf(place);
+    std::erase_if(cells, [&](const CellStart &start) { return cell(start.channel).CellState != 0; });
+    if (!index || cells.empty())
+        return;
+    m_ports.log(QString("Tray %1: %2 cells are not started yet. Resume the tray to start them.")
+                    .arg(m_state.trays[*index].place.TrayPosNo)
+                    .arg(cells.size()));
+    m_work[*index].toStart = std::move(cells);
+    m_work[*index].isHeld = true;
+}
+
 void Supervisor::startCells(size_t index)
 {
     const std::vector<CellStart> cells = std::exchange(m_work[index].toStart, {});
@@ -89,8 +105,13 @@ void Supervisor::startCells(size_t index)
         return;
     m_launches.add(cells);
     m_nextStartCheck = m_now + 5s;
-    m_ports.toFiles([this, cells, folder = m_settings.remoteFolder(), run = m_state.trays[index].run] {
-        const QStringList problems = writeCommandFiles(folder, cells, run.ProcName, run.TestName);
+    const Tray &tray = m_state.trays[index];
+    m_ports.toFiles([this, cells, settings = m_settings, run = tray.run,
+                     fileName = formats::formationFileName(tray.run.TestName, tray.place.TrayPosNo)] {
+        const QStringList problems =
+            writeCommandFiles(settings.remoteFolder(), cells, run.ProcName, run.TestName);
+        if (problems.isEmpty())
+            removeStartList(settings.SystemPath, fileName);
         m_ports.toSupervision([this, problems] { std::ranges::for_each(problems, m_ports.log); });
     });
 }

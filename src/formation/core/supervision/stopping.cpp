@@ -8,6 +8,12 @@ namespace formation {
 using memshare::RemoteRequest;
 using namespace std::chrono_literals;
 
+namespace {
+
+constexpr auto timeToRest = 10s, timeToAnswer = 30s;
+
+} // namespace
+
 void Supervisor::stop(const Target &target)
 {
     std::vector<TrayPlace> trays;
@@ -27,9 +33,22 @@ void Supervisor::stopChannels(const std::vector<int> &channels, std::vector<Tray
 {
     suspendChannels(channels);
     m_launches.remove(channels);
-    m_ports.toFiles([folder = m_settings.remoteFolder(), channels] { removeCommandFiles(folder, channels); });
-    m_stops.push_back(
-        {.channels = channels, .running = channels, .patience = m_now + 10s, .trays = std::move(trays)});
+    m_stops.push_back({.channels = channels,
+                       .running = channels,
+                       .copying = 1,
+                       .patience = m_now + timeToRest,
+                       .answersBy = m_now + timeToAnswer,
+                       .trays = std::move(trays)});
+    m_ports.toFiles([this, &stop = m_stops.back(), settings = m_settings, channels] {
+        removeCommandFiles(settings.remoteFolder(), channels);
+        const bool hasData = std::ranges::any_of(
+            channels, [&](int channel) { return !settings.activeFolder().filesOf(channel - 1).isEmpty(); });
+        m_ports.toSupervision([&stop, hasData] {
+            --stop.copying;
+            if (!hasData) // nothing more can come
+                stop.answersBy = {};
+        });
+    });
 }
 
 bool Supervisor::isBeingStopped(TrayPlace place) const
@@ -44,11 +63,27 @@ bool Supervisor::isBeingStopped(int channel) const
         m_stops, [&](const Stop &stop) { return std::ranges::binary_search(stop.channels, channel); });
 }
 
+// A tester that has just started shows nothing of a running tray until the boards have answered; their last
+// data points come after that.
+bool Supervisor::isUnknown(int channel) const
+{
+    const Tray *tray = m_state.trayOf(channel);
+    if (!tray || tray->run.TestName.isEmpty() || m_tester.state(channel) != ChannelState::Available)
+        return false;
+    const std::vector<int> channels = channelsOf(Target::of(*m_state.GetTrayPos(channel)));
+    return std::ranges::all_of(channels,
+                               [&](int each) { return m_tester.state(each) == ChannelState::Available; });
+}
+
 // A channel's file is whole when the channel rests.
 void Supervisor::copyStopped()
 {
     for (Stop &stop : m_stops) {
         std::erase_if(stop.running, [&](int channel) {
+            if (m_now < stop.answersBy && isUnknown(channel)) {
+                stop.patience = m_now + timeToRest;
+                return false;
+            }
             if (m_now < stop.patience && m_tester.state(channel) == ChannelState::Active)
                 return false;
             ++stop.copying;

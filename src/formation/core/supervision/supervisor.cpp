@@ -44,8 +44,10 @@ Supervisor::Supervisor(TesterLink tester, SupervisionPorts ports, const TShellSe
       m_work(m_state.trays.size())
 {
     // The cell contacts of running trays hang on them.
-    for (int board = 1; board <= SystemState::maxBoards; ++board)
-        m_state.outputs[size_t(board)] = m_tester.output(board);
+    for (size_t board = 1; board <= SystemState::maxBoards; ++board) {
+        m_state.outputs[board] = m_tester.output(int(board));
+        m_state.sentOutputs[board] = m_state.outputs[board] != BoardOutput();
+    }
     setSettings(settings);
 }
 
@@ -57,11 +59,18 @@ void Supervisor::setSettings(const TShellSettings &settings)
         m_limits.push_back(limitsOf(config, settings.SafetySettings));
 }
 
+Result<void> Supervisor::acceptLayout(const formats::TSystemLayout &layout)
+{
+    if (m_isLayoutChanging || std::ranges::any_of(m_work, &TrayWork::isStarting))
+        return failure("A tray is starting or a layout is being set at this moment. Please try again.");
+    const Result<void> checked = checkNewLayout(m_state, layout);
+    m_isLayoutChanging = checked.has_value();
+    return checked;
+}
+
 void Supervisor::setLayout(const formats::TSystemLayout &layout, std::vector<ChannelConfig> configs)
 {
-    // A tray may have started since the operator asked.
-    if (const auto checked = checkNewLayout(m_state, layout); !checked)
-        return m_ports.log(checked.error());
+    m_isLayoutChanging = false;
     SystemState changed = withLayout(m_state, layout);
     std::vector<TrayWork> work(changed.trays.size());
     for (size_t tray = 0; tray < work.size(); ++tray) {
@@ -199,6 +208,7 @@ void Supervisor::sendIf(bool hasChanged, int board)
         return;
     const BoardOutput output = m_state.outputs.at(size_t(board));
     m_tester.send(board, output);
+    m_state.sentOutputs.set(size_t(board));
     m_ports.outputSent(board, output);
 }
 

@@ -38,7 +38,10 @@ public:
     void UpdateStatus();              // one look at every cell
 
     void setSettings(const TShellSettings &settings);
+    // First the layout is accepted; no tray starts from then on until it is set, or given up.
+    Result<void> acceptLayout(const formats::TSystemLayout &layout);
     void setLayout(const formats::TSystemLayout &layout, std::vector<ChannelConfig> configs);
+    void keepLayout() { m_isLayoutChanging = false; }
 
     void suspend(const Target &target);
     void resume(const Target &target, bool safetySuspendedToo);
@@ -46,6 +49,9 @@ public:
 
     bool prepareStart(TrayPlace place);
     void start(TrayPlace place, const TrayStart &start, const std::function<void(StartOutcome)> &done);
+
+    // What a shell that ended too early has left to start waits for a resume.
+    void hold(TrayPlace place, std::vector<CellStart> cells);
 
     void mark(const std::vector<FormationSystem::Mark> &marks);
     void clearFaults(const std::vector<int> &channels);
@@ -68,9 +74,10 @@ private:
     struct Stop {
         std::vector<int> channels; // in ascending order
         std::vector<int> running;  // to be copied once they rest
-        int copying = 0;
+        int copying = 0; // tasks of the file thread
         bool hasFailed = false;
         Clock::time_point patience;
+        Clock::time_point answersBy; // a tester that has just started
         std::vector<TrayPlace> trays;
     };
 
@@ -97,6 +104,7 @@ private:
     void copyStopped();
     void copied(Stop &stop, int channel, const Result<void> &copy);
     void endStop(const Stop &stop);
+    bool isUnknown(int channel) const;
     bool isBeingStopped(TrayPlace place) const;
     bool isBeingStopped(int channel) const;
     void FinalizeFormFile(size_t tray);
@@ -116,6 +124,7 @@ private:
     std::vector<ChannelConfig> m_configs;
     std::vector<CellLimits> m_limits; // by channel
     SystemState m_state;
+    bool m_isLayoutChanging = false;
     std::vector<TrayWork> m_work; // by tray, as in m_state
     std::list<Stop> m_stops;
     Launches m_launches;

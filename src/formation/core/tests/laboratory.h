@@ -109,6 +109,13 @@ public:
         return channels;
     }
 
+    bool isRaised(memshare::Flag flag)
+    {
+        quint32 flags = 0;
+        memshare::GetFlagsInfo(&m_handle, &flags);
+        return flags & flag;
+    }
+
     BoardOutput output(quint8 board = 1) const
     {
         quint8 flag = 0;

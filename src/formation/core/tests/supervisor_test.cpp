@@ -199,6 +199,26 @@ TEST_F(Supervision, StartsATrayAndHandsItOver)
     EXPECT_EQ(start({1, 1}, "..\\CELLS2").problem, "Incorrect data file name format.");
 }
 
+TEST_F(Supervision, WaitsWithAStopForATesterThatHasJustStarted)
+{
+    open();
+    ASSERT_EQ(start().result, StartResult::Started);
+    test::putFile(lab.settings.SystemPath + "\\Active\\B000\\CELLS1.0001", "data");
+    supervisor->stop(Target::of(TrayPlace{1, 1}));
+    work();
+    pass(15s);
+    work();
+    EXPECT_THAT(tester.take(RemoteRequest::Reset), testing::IsEmpty());
+    tester.publishAll(1, 8, Active); // and their last data points come
+    pass(1s);
+    work();
+    EXPECT_THAT(tester.take(RemoteRequest::Reset), testing::IsEmpty());
+    tester.publishAll(1, 8, Suspended);
+    pass(1s);
+    work();
+    EXPECT_THAT(tester.take(RemoteRequest::Reset), testing::SizeIs(8));
+}
+
 TEST_F(Supervision, NamesTheCellsThatTheTesterRefused)
 {
     open();
@@ -260,11 +280,13 @@ TEST_F(Supervision, KeepsARunThroughANewLayout)
     start();
     formats::TSystemLayout smaller = lab.layout;
     smaller.TrayColumns = 1;
+    EXPECT_TRUE(supervisor->acceptLayout(smaller));
+    EXPECT_EQ(start({2, 1}).result, StartResult::Failed); // its location is about to go
     supervisor->setLayout(smaller, std::vector<ChannelConfig>(17));
     EXPECT_EQ(tray().run.TestName, "CELLS1");
     EXPECT_FALSE(now.trayAt({2, 1}));
-    smaller.at(1, 1).StartChannel = 2;
-    EXPECT_FALSE(checkNewLayout(now, smaller));
+    smaller.TrayRows = 0; // leaves the tray out
+    EXPECT_FALSE(supervisor->acceptLayout(smaller));
 }
 
 TEST(TrayStatus, FollowsFromTheCells)

@@ -73,6 +73,34 @@ TEST_F(RunningSystem, SurvivesADamagedFormationFile)
     EXPECT_TRUE(test::eventually([&] { return tray().isReady(); }));
 }
 
+TEST_F(RunningSystem, ChangesNoFileForALayoutThatItRefuses)
+{
+    open();
+    start();
+    formats::TSystemLayout changed = lab.layout;
+    changed.SystemLayoutName = "Pairs.QFD";
+    changed.at(2, 1).Combined = 1;
+    const auto apply = [&] {
+        std::optional<Result<void>> outcome;
+        system->applyLayout(changed, FormationSystem::LayoutFile::ToBeStored,
+                            [&](const Result<void> &answer) { outcome = answer; });
+        EXPECT_TRUE(test::eventually([&] { return outcome.has_value(); }));
+        return outcome->has_value();
+    };
+    const QString path = formats::systemLayoutPath(lab.settings.SystemPath, changed.SystemLayoutName);
+    changed.at(1, 1).Combined = 1; // its tray runs
+    EXPECT_FALSE(apply());
+    EXPECT_FALSE(platform::fileExists(path));
+    EXPECT_FALSE(platform::fileExists(lab.settings.SystemPath + "\\CombCh.cfg"));
+
+    changed.at(1, 1).Combined = 0;
+    EXPECT_TRUE(apply());
+    EXPECT_TRUE(platform::fileExists(path));
+    EXPECT_TRUE(platform::fileExists(lab.settings.SystemPath + "\\CombCh.cfg"));
+    EXPECT_EQ(system->settings().SystemLayoutName, "Pairs.QFD");
+    EXPECT_EQ(tray().run.TestName, "CELLS1");
+}
+
 TEST_F(RunningSystem, SendsItsLastCommandsBeforeItEnds)
 {
     tester.publishAll(1, 16, ChannelState::Active);
@@ -81,6 +109,30 @@ TEST_F(RunningSystem, SendsItsLastCommandsBeforeItEnds)
     system->raise(memshare::ShutDownTester);
     system.reset();
     EXPECT_EQ(tester.take(RemoteRequest::Stop).size(), 16);
+}
+
+TEST_F(RunningSystem, StartsWhatAnEndedShellHasLeftUnstarted)
+{
+    // The operator waits for the contacts when the shell ends.
+    lab.layout.TraySwitch = formats::TraySwitchType::Delayed32To256;
+    lab.layout.DigOutOption = 0x0200;
+    open();
+    start();
+    system.reset();
+    const auto commands = [&] {
+        return platform::findFiles(lab.settings.remoteFolder(), "RemStart.*").size();
+    };
+    ASSERT_EQ(commands(), 0);
+    lab.layout.TraySwitch = {};
+    open();
+    ASSERT_TRUE(test::eventually([&] { return logged.size() == 1; }));
+    EXPECT_EQ(commands(), 0);
+    system->ResumeFormation(Target::of(TrayPlace{1, 1}), false);
+    EXPECT_TRUE(test::eventually([&] { return commands() == 8; }));
+    system.reset();
+    open();
+    test::processEventsFor(std::chrono::milliseconds(300));
+    EXPECT_EQ(logged.size(), 1);
 }
 
 } // namespace

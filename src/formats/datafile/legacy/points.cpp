@@ -296,6 +296,7 @@ void TTvkTest32Data::decodeRecord()
     TTimeData &point = AllTimeData.TimeData;
     decodeState(point);
     m_stream.OldECode = std::exchange(point.EndCode, record.RF2);
+    point.GOTO_byte1 = record.GOTO_byte1;
     m_stream.pulse.take(m_section, record, point);
 
     const TModeType own = modeClassOf(point.Mode);

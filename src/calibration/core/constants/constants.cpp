@@ -1,0 +1,105 @@
+#include "calibration/core/constants/constants.h"
+
+#include "calibration/core/results/calactivity.h"
+#include "platform/oneof.h"
+#include "platform/text.h"
+
+namespace calibration {
+namespace {
+
+using records::CdParm;
+
+struct RangeFields {
+    float CdParm::*slope, CdParm::*offset;
+    float CdParm::*outputSlope = nullptr, CdParm::*outputOffset = nullptr;
+};
+
+// From the voltage to range 4.
+constexpr std::array<RangeFields, fullRange + 1> fields{{
+    {&CdParm::Vslope, &CdParm::Voffset},
+    {&CdParm::Islope, &CdParm::Ioffset, &CdParm::IoutSlope1, &CdParm::IoutOffset1},
+    {&CdParm::Islope1, &CdParm::Ioffset1, &CdParm::IoutSlope2, &CdParm::IoutOffset2},
+    {&CdParm::Islope2, &CdParm::Ioffset2, &CdParm::IoutSlope3, &CdParm::IoutOffset3},
+    {&CdParm::Islope3, &CdParm::Ioffset3, &CdParm::IoutSlope4, &CdParm::IoutOffset4},
+}};
+
+void enter(CdParm &side, int range, const SlopeOffset &constants, bool hasOutputs)
+{
+    const RangeFields &to = fields.at(std::size_t(range));
+    side.*to.slope = float(constants.slope);
+    side.*to.offset = float(constants.offset);
+    if (hasOutputs && to.outputSlope) {
+        side.*to.outputSlope = float(constants.outputSlope);
+        side.*to.outputOffset = float(constants.outputOffset);
+    }
+}
+
+bool isWithinLimits(const SystemSettings &limits, const SlopeOffset &constants)
+{
+    // Compared as the channel's record holds them.
+    const float slope = float(constants.slope);
+    return slope >= float(limits.SlopeMin) && slope <= float(limits.SlopeMax)
+           && constants.offset >= limits.OffMin && constants.offset <= limits.OffMax;
+}
+
+QString dateText()
+{
+    return QLocale::c().toString(QDate::currentDate(), "d MMM yyyy");
+}
+
+Result<void> storeExternal(Tester &tester, const Target &target, const SlopeOffset &constants)
+{
+    return tester.ExtParams.change(target.channel, [&](records::ExtParam &ext) {
+        (target.charges ? ext.eccslope : ext.ELCslope) = float(constants.slope);
+        (target.charges ? ext.eccoffset : ext.ELCoffset) = float(constants.offset);
+        platform::setField(ext.extdt, dateText());
+    });
+}
+
+} // namespace
+
+SlopeOffset slopeOffsetOf(const Tester &tester, const Target &target)
+{
+    if (target.isExternal()) {
+        const records::ExtParam &ext = tester.ExtParams[target.channel];
+        return target.charges ? SlopeOffset{ext.eccslope, ext.eccoffset}
+                              : SlopeOffset{ext.ELCslope, ext.ELCoffset};
+    }
+    const records::ChParm &channel = tester.ChParms[target.channel];
+    const CdParm &side = target.charges ? channel.chg : channel.dis;
+    const RangeFields &from = fields.at(std::size_t(target.range));
+    SlopeOffset constants{side.*from.slope, side.*from.offset};
+    if (from.outputSlope) {
+        constants.outputSlope = side.*from.outputSlope;
+        constants.outputOffset = side.*from.outputOffset;
+    }
+    return constants;
+}
+
+Result<bool> storeSlopeOffset(Tester &tester, const Target &target, const SlopeOffset &constants)
+{
+    if (target.isExternal())
+        return storeExternal(tester, target, constants).map([] { return true; });
+    if (!isWithinLimits(tester.settings, constants))
+        return logBadCalibration(tester, target, constants).map([] { return false; });
+    if (const auto readable = tester.ExtParams.checkReadable(); !readable)
+        return failure(readable.error());
+    // Boards with a single range measure all of them alike.
+    const bool isSingle = target.range == fullRange
+                          && !platform::isOneOf(tester.boardTypeOf(target.channel).brdType, 1, 3, 6, 7);
+    return tester.ChParms
+        .change(target.channel,
+                [&](records::ChParm &channel) {
+                    CdParm &side = target.charges ? channel.chg : channel.dis;
+                    for (int range = isSingle ? 1 : target.range; range <= target.range; ++range)
+                        enter(side, range, constants, tester.settings.SystemType == 0);
+                })
+        .and_then([&] {
+            return tester.ExtParams.change(target.channel, [&](records::ExtParam &ext) {
+                platform::setField(target.isVoltage() ? ext.Vdt : ext.Idt, dateText());
+            });
+        })
+        .map([] { return true; });
+}
+
+} // namespace calibration

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "calibration/core/equipment/modularcalibrator.h"
+#include "calibration/core/equipment/relaycalibrator.h"
+
+namespace calibration {
+
+// What switches shunts and voltages to the channels, whichever the operator has chosen. Everything here adds
+// steps to the caller's sequence. A failure names the device; nothing more is sent to it then.
+class CalibrationEquipment
+{
+public:
+    CalibrationEquipment(const EquipmentSettings &settings, BoardLink &link)
+        : relays(link), m_settings(settings)
+    {}
+
+    bool isAutoCalibrator() const;
+
+    // Before a run. Without automatic equipment there is nothing to do.
+    void prepare(Sequence &steps, Done done);
+    // The shunt that can carry the current, to a position of the calibration box, from 1. When there is none,
+    // nothing is connected. Set the output only after this.
+    void SelectShunt(Sequence &steps, bool charges, int position, double amperes,
+                     Take<Result<RunShunt>> take);
+    void SelectVoltageSource(Sequence &steps, int position, double volts, Done done);
+    // However a run ends. Clear its sequence first.
+    void rest(Sequence &steps, Done done);
+    // After a channel was run by hand.
+    void release(Sequence &steps, Done done);
+
+    // Also for their own windows.
+    RelayCalibrator relays;
+    ModularCalibrator modules;
+    VoltageSource source;
+
+private:
+    void openThen(Sequence &steps, JsonDevice &device, const QString &address, Done done,
+                  std::function<void()> next);
+
+    const EquipmentSettings &m_settings;
+    bool m_usesSource = false; // since the last rest
+};
+
+} // namespace calibration

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "calibration/core/equipment/shunts.h"
+#include "calibration/core/results/target.h"
+
+#include <map>
+#include <memory>
+
+// Every verification that counts: the last one of each channel, direction and range, as found and as left.
+namespace calibration {
+
+enum class VerifyType { PreCal, PostCal };
+
+struct VerifyParam {
+    // As for a point without readings: it never passes. One that is switched off is all zeros.
+    struct Point {
+        double SetVal = 0;  // the commanded current, or the meter's voltage
+        double MeasVal = 0; // the meter's
+        double ChVal = 1;   // the channel's own
+        double UncComb = 0; // expanded; 0 when there is none
+    };
+    std::array<Point, 3> points; // from point 1
+    double MaxVal = 0;           // full scale
+    QString Date;                // "7 September 2026"
+    QString Operator, OperatorID, OperatorComment;
+    QString MeterSerialNumber, MeterCalibrationDueDate, MeterComment1, MeterComment2;
+    double ShuntValue = 0; // 0 when the meter has read the current itself
+    QString ShuntCalibratedBy, ShuntCalibratedWith, EquipmentSerialNumber, EquipmentCalibrationDue;
+};
+
+// A new record with today's date, the operator and the meter. Fill in its points, and store it when all of
+// them are there.
+VerifyParam newVerification(const Settings &settings, double fullScale);
+// The shunt that was used, if any.
+void nameShunt(VerifyParam &record, const EquipmentSettings &equipment, const std::optional<RunShunt> &shunt);
+QString TodayDateText();
+
+// A record is replaced as a whole or not at all. Copies share the records, so that another thread can write
+// them into the logs.
+class VerifyData
+{
+public:
+    using Key = std::pair<VerifyType, Target>;
+
+    const VerifyParam *find(VerifyType type, const Target &target) const;
+    void replace(VerifyType type, const Target &target, VerifyParam record);
+    // What is found good is left as it is.
+    void CopyPreCalVerifyData(const Target &target);
+
+    // In the order of the logs.
+    const std::map<Key, std::shared_ptr<const VerifyParam>> &all() const { return m_records; }
+
+private:
+    std::map<Key, std::shared_ptr<const VerifyParam>> m_records;
+};
+
+} // namespace calibration

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "calibration/core/results/verifydata.h"
+
+#include <QTime>
+
+// What a run shows while it goes on: the rows of the running summary and of the readings.
+namespace calibration {
+
+enum class Phase { VerifyBefore, Calibrate, VerifyAfter };
+
+inline Phase phaseOf(VerifyType type)
+{
+    return type == VerifyType::PreCal ? Phase::VerifyBefore : Phase::VerifyAfter;
+}
+
+struct SummaryRow {
+    Target target;
+    Phase phase = Phase::Calibrate;
+    QTime started;
+    bool isDone = false;
+    std::optional<bool> passed; // of a verification
+    struct Point {
+        QString tolerance, error, percentError;
+    };
+    std::array<Point, 3> points{}; // the high point first
+};
+
+struct ReadingRow {
+    Target target;
+    double command = 0, meter = 0, tester = 0;
+};
+
+struct Activity {
+    std::vector<SummaryRow> summary;
+    std::vector<ReadingRow> readings;
+    int TotalActions = 0, ActionsComplete = 0;
+    QDateTime started;
+
+    // A repeat writes over the row of the attempt before.
+    SummaryRow &begin(const Target &target, Phase phase);
+};
+
+// The 15 and the 6 cells of a row.
+QStringList cellsOf(const SummaryRow &row);
+QStringList cellsOf(const ReadingRow &row);
+QStringList summaryTitles();
+
+} // namespace calibration

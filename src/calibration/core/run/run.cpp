@@ -1,0 +1,245 @@
+#include "calibration/core/run/run.h"
+
+#include "calibration/core/channels/saving.h"
+#include "calibration/core/constants/saving.h"
+#include "calibration/core/session.h"
+
+namespace calibration {
+
+Run::Run(Session &session) : session(session) {}
+
+Result<void> Run::start(const RunPlan &runPlan, std::function<void()> begin, Take<Ending> ended)
+{
+    if (m_state != State::Idle)
+        return failure("Calibration is already running!");
+    plan = runPlan;
+    activity = {.started = QDateTime::currentDateTime()};
+    m_reason.clear();
+    m_ended = std::move(ended);
+    m_silentBoard = -1;
+    NewValuesSaved = false;
+    session.output.restart();
+    enter(State::Running);
+    steps.then(std::move(begin));
+    steps.then([this] { finish(Ending::Complete); });
+    return {};
+}
+
+void Run::stop()
+{
+    if (isRunning())
+        finish(Ending::Stopped);
+}
+
+void Run::fail(const QString &reason)
+{
+    if (!isRunning())
+        return;
+    m_reason = reason;
+    finish(Ending::Failed);
+}
+
+void Run::finish(Ending ending)
+{
+    steps.clear();
+    if (ending != Ending::Complete)
+        session.link.clear(); // whatever an order still waits for
+    m_ending = ending;
+    enter(State::Stopping);
+    const auto note = [this](const Result<void> &outcome) {
+        if (!outcome && !m_reason.contains(outcome.error()))
+            m_reason += (m_reason.isEmpty() ? "" : "\r\n") + outcome.error();
+    };
+    // The board that is silent keeps the others waiting.
+    std::ranges::stable_partition(
+        m_driven, [this](int channel) { return session.tester.boardOf(channel) != m_silentBoard; });
+    for (const int channel : std::exchange(m_driven, {})) {
+        m_rest.then([=, this] { status(0, QString("Stopping Channel %1").arg(channel + 1)); });
+        await<Result<void>>(
+            m_rest, [=, this](const Done &off) { session.commands.stop(channel, off); },
+            [=](const Result<void> &off) {
+                note(off.map_error([&](const QString &reason) {
+                    return QString("CHANNEL %1 MAY STILL BE ON. %2").arg(channel + 1).arg(reason);
+                }));
+            });
+    }
+    if (const auto untold = std::exchange(m_untold, {}); !untold.empty())
+        await<Result<void>>(
+            m_rest,
+            [=, this](const Done &told) {
+                downloadCalConstants(session.tester, session.commands, untold, told);
+            },
+            note);
+    if (const auto selected = std::exchange(m_selected, {}))
+        await<Result<void>>(
+            m_rest, [=, this](const Done &done) { session.commands.releaseCalChannel(*selected, done); },
+            note);
+    if (plan.isAutomatic)
+        session.meter.SetMeterLocal(m_rest);
+    m_rest.then([=, this] { session.equipment.rest(m_rest, note); });
+    m_rest.until([this] { return session.verifyLogs.isIdle(); });
+    m_rest.then([=, this] { note(session.verifyLogs.takeOutcome()); });
+    m_rest.then([this] {
+        enter(State::Idle);
+        if (!m_reason.isEmpty())
+            platform::notify({.text = m_reason, .severity = platform::Severity::Error});
+        if (const auto ended = std::exchange(m_ended, {}))
+            ended(m_ending);
+    });
+}
+
+Done Run::orFail(std::function<void()> next)
+{
+    return [this, next = std::move(next)](const Result<void> &outcome) {
+        if (!outcome)
+            fail(outcome.error());
+        else if (next)
+            next();
+    };
+}
+
+void Run::setOutput(const Target &target, double amperes, ControlType control)
+{
+    steps.then([=, this] {
+        noteDriven(target.channel);
+        const int range = target.isVoltage() ? fullRange : target.range;
+        session.output.SetCalOutput(steps, target.channel, target.charges, range, amperes,
+                                    orFailAt(target.channel), control);
+    });
+}
+
+void Run::SetChannelOutput(int channel, const Output &output)
+{
+    await<Result<void>>(
+        steps,
+        [=, this](const Done &driven) {
+            noteDriven(channel);
+            Output forRun = output;
+            forRun.isForRun = true;
+            session.commands.drive(channel, forRun, driven);
+        },
+        orFailAt(channel));
+}
+
+void Run::noteDriven(int channel)
+{
+    if (std::ranges::find(m_driven, channel) == m_driven.end())
+        m_driven.push_back(channel);
+}
+
+Done Run::orFailAt(int channel)
+{
+    return [=, this](const Result<void> &obeyed) {
+        if (obeyed)
+            return;
+        m_silentBoard = session.tester.boardOf(channel);
+        fail(obeyed.error());
+    };
+}
+
+void Run::switchOff(int channel)
+{
+    await<Result<void>>(
+        steps, [=, this](const Done &off) { session.commands.stop(channel, off); },
+        orFail([=, this] { std::erase(m_driven, channel); }));
+}
+
+void Run::SelectCalChannel(int channel)
+{
+    await<Result<void>>(
+        steps,
+        [=, this](const Done &selected) {
+            m_selected = channel;
+            session.commands.selectCalChannel(channel, selected);
+        },
+        orFail());
+}
+
+void Run::ReleaseCalChannel(int channel)
+{
+    await<Result<void>>(
+        steps, [=, this](const Done &done) { session.commands.releaseCalChannel(channel, done); },
+        orFail([this] { m_selected.reset(); }));
+}
+
+void Run::save(const std::vector<Target> &targets)
+{
+    steps.then([=, this] {
+        const auto saved = storeNewConstants(session, targets);
+        if (!saved)
+            return fail(saved.error());
+        changed();
+        if (saved->channels.empty())
+            return;
+        NewValuesSaved = true;
+        m_untold = saved->channels;
+        await<Result<void>>(
+            steps,
+            [=, this](const Done &told) {
+                downloadCalConstants(session.tester, session.commands, m_untold, told);
+            },
+            orFail([this] { m_untold.clear(); }));
+    });
+}
+
+void Run::tell(const QString &text, platform::Severity severity)
+{
+    ask(steps, {.text = text, .severity = severity});
+}
+
+SummaryRow &Run::begin(const Target &target, Phase phase)
+{
+    status(1, QString("Control Type: ") + (phase == Phase::Calibrate ? "Calibrating" : "Verifying"));
+    status(2, "Mode: " + ModeName(target.charges));
+    status(3, QString("Channel: %1").arg(target.channel + 1));
+    status(4, target.isVoltage() ? "Range: " : QString("Range: %1").arg(target.range));
+    SummaryRow &row = activity.begin(target, phase);
+    changed();
+    return row;
+}
+
+void Run::showPoint(int point)
+{
+    status(5, QString("Point: %1").arg(point));
+}
+
+void Run::addReading(const ReadingRow &row)
+{
+    activity.readings.push_back(row);
+    ++activity.ActionsComplete;
+    changed();
+}
+
+void Run::changed() const
+{
+    if (listener.changed)
+        listener.changed();
+}
+
+void Run::store(VerifyType type, const Target &target, VerifyParam record)
+{
+    session.verifyData.replace(type, target, std::move(record));
+    session.verifyLogs.write(session.verifyData,
+                             target.isVoltage() ? VerifyLog::Voltage : VerifyLog::Current);
+}
+
+void Run::enter(State state)
+{
+    m_state = state;
+    if (state == State::Idle) {
+        for (int panel = 1; const char *text : {"Control Type:", "Mode: ", "Channel: ", "Range: ", ""})
+            status(panel++, text);
+    }
+    if (state != State::Stopping)
+        status(0, state == State::Running ? "Status: Active" : "Status: Idle");
+    if (listener.entered)
+        listener.entered(state);
+}
+
+void Run::status(int panel, const QString &text) const
+{
+    if (listener.status)
+        listener.status(panel, text);
+}
+
+} // namespace calibration

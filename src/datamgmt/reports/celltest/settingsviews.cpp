@@ -1,0 +1,97 @@
+#include "datamgmt/reports/celltest/settingsviews.h"
+
+#include "datamgmt/frame/boxes.h"
+#include "datamgmt/frame/savename.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "widgets/fields/controls.h"
+#include "widgets/views/table.h"
+
+namespace datamgmt {
+namespace {
+
+using widgets::Column;
+
+widgets::FileRequest requestFor(const SettingsFile &file, const QString &title, const QString &start)
+{
+    const QString report = QString(file.extension).replace("Rep", "Report");
+    return {.title = title,
+            .start = start,
+            .filters = {report + " (*." + file.extension + ')', "All (*.*)"},
+            .defaultSuffix = file.extension};
+}
+
+} // namespace
+
+QTableView *scaleView(ScaleTable &table)
+{
+    using Row = ScaleTable::Row;
+    std::vector<Column> columns{
+        {.title = table.title(0), .cell = [&](int row) { return table.cell(Row(row), 0); }}};
+    for (int column = 1; column < table.columnCount(); ++column) {
+        columns.push_back(
+            {.title = table.title(column),
+             .cell = [&table, column](int row) { return table.cell(Row(row), column); },
+             .store = [&table, column](int row,
+                                       const QString &text) { return table.store(Row(row), column, text); },
+             .choices = [&table, column](int) { return table.units(column); },
+             .hasChoices = [](int row) { return row == ScaleTable::Units; },
+             .widest = "mAh/g",
+             .isEditable = [&table, column](int row) { return table.isEditable(Row(row), column); }});
+    }
+    auto *model = new widgets::TableModel(std::move(columns));
+    model->refresh(ScaleTable::rowCount);
+    QTableView *view = widgets::tableView("ScaleGrid", model);
+    widgets::showAllColumns(*view, ScaleTable::rowCount);
+    return view;
+}
+
+QTableView *VCOView(VCOList &list)
+{
+    auto *model = new widgets::TableModel(
+        {{.title = "#", .cell = [](int row) { return QString::number(row + 1); }},
+         {.title = "Voltage",
+          .cell = [&list](int row) { return list[row]; },
+          .store = [&list](int row, const QString &text) { return list.store(row, text); },
+          .widest = "000.000"}});
+    model->refresh(VCOList::size);
+    // The list sorts itself. Not while the view is still busy with the cell.
+    QObject::connect(
+        model, &QAbstractItemModel::dataChanged, model, [model] { model->refresh(VCOList::size); },
+        Qt::QueuedConnection);
+    QTableView *view = widgets::tableView("VCOGrid", model);
+    widgets::showAllColumns(*view, VCOList::size);
+    return view;
+}
+
+void refresh(const QTableView &view)
+{
+    auto *model = static_cast<widgets::TableModel *>(view.model());
+    model->refresh(model->rowCount());
+}
+
+void finishEditing(const QWidget &form)
+{
+    // An editor gives its text to the table when the focus leaves it.
+    for (auto *view : form.findChildren<QTableView *>()) {
+        if (view->isAncestorOf(form.focusWidget()))
+            view->setFocus();
+    }
+}
+
+std::optional<QString> SettingsFile::choose(QWidget *parent) const
+{
+    return widgets::chooseFileToOpen(parent, requestFor(*this, "Open", folder));
+}
+
+void SettingsFile::save(QWidget *parent, const QString &name, const QStringList &lines) const
+{
+    const std::optional<QString> path = chooseNameToSave(parent, requestFor(*this, "Save", folder + name));
+    if (!path)
+        return;
+    using enum platform::TextEncoding;
+    const bool isAnsi = std::ranges::all_of(lines, platform::fitsAnsi);
+    succeeded(platform::replaceFile(*path, platform::encodeLines(lines, isAnsi ? Ansi : Utf8)));
+}
+
+} // namespace datamgmt

@@ -1,0 +1,163 @@
+#include "formation/core/results/unprocessed.h"
+
+#include "formation/core/files/trayfiles.h"
+#include "formation/core/results/trayresults.h"
+#include "formats/formation/trayxml.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/processes/broadcast.h"
+#include "platform/processes/programs.h"
+
+#include <thread>
+
+namespace formation {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr double secondsPerDay = 86400;
+constexpr double settlingSeconds = 30; // a file may still be on its way into the folder
+constexpr QLatin1StringView trayPart(".Tray."), xmlExtension(".XML");
+
+// "CELLS1.Tray.007"
+bool isFormationFile(const QString &name)
+{
+    return platform::extensionOf(name).mid(1).toInt() != 0;
+}
+
+Result<void> replaceByMoving(const QString &from, const QString &to)
+{
+    return platform::removeFile(to).and_then([&] { return platform::moveFile(from, to); });
+}
+
+// The network may keep it waiting for good. Returns what went wrong.
+QString pushFiles(const QString &from, const QStringList &names, const QString &to)
+{
+    QString problem;
+    if (!platform::folderExists(to))
+        return QString("Tray files wait, since the folder %1 can't be reached.").arg(to);
+    for (const QString &name : names) {
+        const auto pushed = platform::copyFile(from + u'\\' + name, to + u'\\' + name).and_then([&] {
+            return platform::removeFile(from + u'\\' + name);
+        });
+        if (!pushed)
+            problem = QString("%1 waits to be copied: %2").arg(name, pushed.error());
+    }
+    return problem;
+}
+
+} // namespace
+
+UnprocessedTrays::UnprocessedTrays(TShellSettings settings, std::function<void(const QString &)> log)
+    : m_settings(std::move(settings)), m_log(std::move(log))
+{}
+
+UnprocessedTrays::~UnprocessedTrays()
+{
+    if (m_pushed.valid())
+        m_pushed.wait_for(2s);
+}
+
+void UnprocessedTrays::process(platform::DateTime now)
+{
+    const QString folder = unprocessedFormationFolder(m_settings.SystemPath);
+    bool hasFinished = false;
+    for (const QString &name : platform::findFiles(folder, u'*' + trayPart + u'*')) {
+        const Result<platform::DateTime> written = platform::fileTime(folder + u'\\' + name);
+        if (m_isStopping || !isFormationFile(name) || !written
+            || (now - *written) * secondsPerDay <= settlingSeconds)
+            continue;
+        if (const auto result = finishTray(name, now); result)
+            hasFinished = true;
+        else if (!m_isStopping)
+            logOnce(QString("The results of %1 are missing: %2").arg(name, result.error()));
+    }
+    push();
+    if (hasFinished && m_settings.BarcodeType == 4)
+        tellSpreadsheet();
+}
+
+Result<void> UnprocessedTrays::finishTray(const QString &name, platform::DateTime now)
+{
+    const QString path = unprocessedFormationFolder(m_settings.SystemPath) + u'\\' + name;
+    const QString archived = archivedFormationFolder(m_settings.SystemPath) + u'\\' + name;
+    Result<formats::FormationFile> tray = formats::readFormationFile(path);
+    if (!tray)
+        return failure(tray.error());
+    const QString testName = name.left(name.lastIndexOf(trayPart, -1, Qt::CaseInsensitive));
+    const QStringList dataFiles = dataFilesOf(m_settings, *tray, testName);
+    // With its XML file in the archive a tray has been graded, and its data may be gone already.
+    if (tray->header.EndDateTime == 0 || !platform::fileExists(archived + xmlExtension)) {
+        if (const auto stored = storeResults(*tray, dataFiles, path, archived + xmlExtension, now); !stored)
+            return stored;
+    }
+    for (const QString &dataFile : dataFiles) {
+        if (!dataFile.isEmpty())
+            (void)platform::removeFile(dataFile);
+    }
+    return replaceByMoving(path, archived);
+}
+
+Result<void> UnprocessedTrays::storeResults(formats::FormationFile &tray, const QStringList &dataFiles,
+                                            const QString &path, const QString &archivedXml,
+                                            platform::DateTime now) const
+{
+    const auto places = cellPlacesOf(tray);
+    if (!places)
+        return failure(places.error());
+    tray.cellData = gradeTray(tray, dataFiles, *places, [this] { return !m_isStopping; });
+    if (m_isStopping)
+        return failure("The shell ends.");
+    if (tray.header.EndDateTime == 0 && !tray.regimeProcedures.isEmpty())
+        tray.header.RegimeStep += 1;
+    tray.header.EndDateTime = now;
+
+    formats::TXMLTrayFile xml(path);
+    xml.WriteHeader(tray, now);
+    for (size_t cell = 0; cell < tray.cellData.size(); ++cell)
+        xml.WriteData((*places)[cell].column, (*places)[cell].row, tray.cellData[cell]);
+    if (const auto stored = platform::replaceFile(path, formats::encodeFormationFile(tray)); !stored)
+        return stored;
+    if (const auto written = xml.WriteAndDeactive(); !written)
+        return written;
+    // One that stays behind waits to be copied to the push folder.
+    return m_settings.XMLPushPath.isEmpty() ? replaceByMoving(xml.FileName, archivedXml)
+                                            : platform::copyFile(xml.FileName, archivedXml);
+}
+
+void UnprocessedTrays::push()
+{
+    if (m_pushed.valid()) {
+        if (m_pushed.wait_for(0s) != std::future_status::ready)
+            return;
+        if (const QString problem = m_pushed.get(); !problem.isEmpty())
+            logOnce(problem);
+    }
+    const QString folder = unprocessedFormationFolder(m_settings.SystemPath);
+    QStringList waiting = platform::findFiles(folder, u'*' + trayPart + u'*' + xmlExtension);
+    waiting.removeIf([&](const QString &name) {
+        return platform::fileExists(folder + u'\\' + name.chopped(xmlExtension.size())); // not finished yet
+    });
+    if (waiting.isEmpty() || m_settings.XMLPushPath.isEmpty())
+        return;
+    std::packaged_task<QString()> task(
+        [folder, waiting, to = m_settings.XMLPushPath] { return pushFiles(folder, waiting, to); });
+    m_pushed = task.get_future();
+    std::thread(std::move(task)).detach();
+}
+
+void UnprocessedTrays::logOnce(const QString &problem)
+{
+    if (m_logged.insert(problem).second)
+        m_log(problem);
+}
+
+void UnprocessedTrays::tellSpreadsheet() const
+{
+    if (platform::isProgramRunning("TvkFormXLS"))
+        platform::broadcast("TvkFormXLSMessage", 1, 0);
+    else
+        (void)platform::startProgram(m_settings.TrevikPath + "\\TvkFormXLS.exe");
+}
+
+} // namespace formation

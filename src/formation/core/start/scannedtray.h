@@ -1,0 +1,29 @@
+#pragma once
+
+#include "formation/core/model.h"
+#include "formation/core/settings.h"
+
+namespace formation {
+
+// What the barcode program and earlier runs left about a tray whose label was scanned.
+struct ScannedTray {
+    QByteArray loadFile;      // whole
+    QStringList cellBarcodes; // of the tray location's channels in their order
+    QString loadDateTime;
+    QString RegimeName;
+    int RegimeStep = -1; // -1 without a regime
+    QString procedure;   // of that step
+};
+
+// With regimes, a tray goes on behind its last result, and is refused while it runs or has nothing left to
+// run.
+Result<ScannedTray> loadScannedTray(const TShellSettings &settings, const SystemState &state,
+                                    const formats::TTrayPos &place, const QString &barcode);
+
+// The folder of the tray start files, for systems that write them.
+Result<void> prepareTrayFolder(const TShellSettings &settings);
+// For the next run of the tray: once this one has started.
+Result<void> storeTrayStart(const TShellSettings &settings, const TrayRun &run, int TrayPosNo,
+                            const QString &loadDateTime);
+
+} // namespace formation

@@ -1,0 +1,98 @@
+#include "formation/core/start/startcheck.h"
+
+#include "formation/core/start/scannedtray.h"
+#include "platform/files.h"
+#include "platform/numbers.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+#include <cmath>
+
+namespace formation {
+namespace {
+
+// Lines with a server behind their barcodes want these, and an operator by number.
+std::optional<QString> checkLineFields(const StartInfo &info)
+{
+    const QString operatorName = platform::trim(info.operatorName);
+    if (info.cellType.size() < 2)
+        return "You must enter a Cell Type.";
+    if (operatorName.isEmpty())
+        return "You must enter an Operator Name.";
+    const auto number = platform::parseInt(operatorName);
+    if (!number)
+        return "The Operator Name must be a number.";
+    if (*number < 0 || *number > 99999)
+        return "The Operator Name must be a positive integer number of 1 to 5 digits.";
+    if (platform::trim(info.manufacturingCode).isEmpty())
+        return "You must enter a Manufacturing Code.";
+    return std::nullopt;
+}
+
+std::optional<double> numberIn(QString text)
+{
+    return platform::parseFloat(text.replace(u',', u'.'));
+}
+
+} // namespace
+
+std::optional<StartRefusal> checkStart(const TShellSettings &settings, const StartRequest &request)
+{
+    constexpr int longestName = 25;
+    if (!platform::isPlainFileName(request.procedure)
+        || !platform::fileExists(settings.procedureFolder() + u'\\' + request.procedure))
+        return StartRefusal{"Invalid test procedure.", StartField::Procedure};
+    if (settings.ForceOper && platform::trim(request.info.operatorName).isEmpty())
+        return StartRefusal{"You must enter an Operator Name.", StartField::Procedure};
+    if (!platform::isPlainFileName(request.fileName) || request.fileName.size() > longestName)
+        return StartRefusal{"Incorrect data file name format.", StartField::FileName};
+    if (settings.BarcodeType == 2 || settings.BarcodeType == 3) {
+        if (const auto refusal = checkLineFields(request.info))
+            return StartRefusal{*refusal, StartField::Procedure};
+    }
+    if (settings.BarcodeType >= 3) {
+        if (const auto prepared = prepareTrayFolder(settings); !prepared)
+            return StartRefusal{prepared.error(), StartField::Cancel};
+    }
+    return std::nullopt;
+}
+
+QString automaticName(platform::DateTime now)
+{
+    QString name = QString::number(std::llround(now * 100'000));
+    return name.insert(6, u'-').insert(4, u'-');
+}
+
+ArchiveCheck checkArchive(int files)
+{
+    constexpr int many = 15'000, tooMany = 18'000;
+    const QString advice = "Consider to let the KVEL server automatically delete older files. ";
+    if (files > tooMany)
+        return {false, QString("There are %1 acrhived files. Clear the archive directory now. ").arg(files)
+                           + advice
+                           + "New formation cannot be started before some files are removed from the archive "
+                             "directory."};
+    if (files > many)
+        return {true,
+                QString("There are %1 acrhived files. Clear the archive directory as soon as possible. ")
+                        .arg(files)
+                    + advice.trimmed()};
+    return {};
+}
+
+void completeVolume(StartInfo &info)
+{
+    const auto width = numberIn(info.width), thickness = numberIn(info.thickness),
+               length = numberIn(info.length);
+    if (info.volume.isEmpty() && width && thickness && length)
+        info.volume = QString::number(*width * *thickness * *length / 1000);
+}
+
+void completeDensity(StartInfo &info)
+{
+    const auto weight = numberIn(info.weight), volume = numberIn(info.volume);
+    if (weight && volume && *weight != 0)
+        info.density = *volume == 0 ? QString() : QString::number(*weight / *volume);
+}
+
+} // namespace formation

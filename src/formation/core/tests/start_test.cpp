@@ -1,0 +1,144 @@
+#include "formation/core/start/scannedtray.h"
+#include "formation/core/start/startcheck.h"
+#include "formation/core/tests/laboratory.h"
+#include "formats/formation/trayload.h"
+
+namespace formation {
+namespace {
+
+using testing::ElementsAre, testing::HasSubstr;
+
+class Start : public testing::Test
+{
+protected:
+    FormationLaboratory lab;
+    TShellSettings &settings = lab.settings;
+};
+
+TEST_F(Start, ChecksWhatTheOperatorGave)
+{
+    const StartInfo line{.cellType = "AB", .operatorName = "00123", .manufacturingCode = "M1"};
+    const auto refusal = [&](int type, const QString &name, const StartInfo &info) {
+        settings.BarcodeType = type;
+        const auto refused = checkStart(settings, {.procedure = "Form.000", .fileName = name, .info = info});
+        return refused ? refused->text : QString();
+    };
+    const auto by = [&](const QString &operatorName) {
+        StartInfo info = line;
+        info.operatorName = operatorName;
+        return info;
+    };
+    const QString badName = "Incorrect data file name format.";
+    EXPECT_EQ(refusal(1, QString(25, u'x'), {}), "");
+    for (const QString &name : {QString(26, u'x'), QString(), QString("..\\x"), QString("x*")})
+        EXPECT_EQ(refusal(1, name, {}), badName);
+    EXPECT_EQ(refusal(2, "x", line), "");
+    EXPECT_EQ(refusal(2, "x", {.cellType = "A"}), "You must enter a Cell Type.");
+    EXPECT_EQ(refusal(2, "x", by(" ")), "You must enter an Operator Name.");
+    EXPECT_EQ(refusal(2, "x", by("12a")), "The Operator Name must be a number.");
+    for (const char *number : {"123456", "-1"})
+        EXPECT_THAT(refusal(2, "x", by(number)).toStdString(), HasSubstr("1 to 5 digits"));
+    EXPECT_THAT(refusal(3, "x", line).toStdString(), HasSubstr("valid barcode server folder"));
+    EXPECT_EQ(checkStart(settings, {.procedure = "..\\Form.000", .fileName = "x"})->text,
+              "Invalid test procedure.");
+}
+
+TEST_F(Start, CompletesTheSizesOfACell)
+{
+    StartInfo info{.weight = "12", .length = "60", .thickness = "5", .width = "10"};
+    completeVolume(info);
+    completeDensity(info);
+    EXPECT_EQ(info.volume, "3");
+    EXPECT_EQ(info.density, "4");
+    info.volume = "0";
+    completeDensity(info);
+    EXPECT_EQ(info.density, "");
+    EXPECT_EQ(automaticName(45612.34567), "4561-23-4567");
+}
+
+TEST_F(Start, AnArchiveThatIsFullAllowsNoOther)
+{
+    EXPECT_EQ(checkArchive(15000).warning, "");
+    EXPECT_TRUE(checkArchive(18000).mayStart);
+    EXPECT_NE(checkArchive(18000).warning, "");
+    EXPECT_FALSE(checkArchive(18001).mayStart);
+}
+
+// A tray with two procedures to run, as the barcode program and the results leave it.
+class Regime : public Start
+{
+protected:
+    Regime()
+    {
+        settings.BarcodeType = 4;
+        settings.BarcodePath = "C:\\Codes";
+        settings.XMLPushPath = "C:\\Push";
+        test::putFile(settings.procedureFolder() + "\\Second.000", "");
+        load("Monday");
+        state.trays = {{.place = lab.layout.at(1, 1)}};
+    }
+
+    void load(const char *time) const
+    {
+        test::putFile(
+            "C:\\Codes\\Trays\\T17.TRAY",
+            QByteArray("Tray load DateTime\t") + time
+                + "\r\nRegime file name\tTwo.QRF\r\nRegimeProc\tForm.000\r\nRegimeProc\tSecond.000\r\n"
+                  "Cell\tColumn\tRow\tBarcode\r\n2\t1\t0\tB-"
+                  "2\r\n0\t0\t0\tno\r\n9\t0\t0\tno\r\nx\t\t\tno\r\n");
+    }
+
+    void putResult(const char *testName, int step) const
+    {
+        test::putFile(QString("C:\\Push\\%1.Tray.001.XML").arg(testName),
+                      "<TrevikFormFile><TrayData><RegimeName>Two.QRF</RegimeName><RegimeProcedures>FORM.000\t"
+                      "SECOND.000\t</RegimeProcedures><RegimeStep>"
+                          + QByteArray::number(step) + "</RegimeStep></TrayData></TrevikFormFile>");
+    }
+
+    Result<ScannedTray> scan() const
+    {
+        return loadScannedTray(settings, state, lab.layout.at(1, 1), "T17.TRAY");
+    }
+
+    void run(const char *testName)
+    {
+        const ScannedTray tray = test::must(scan());
+        test::must(storeTrayStart(
+            settings, {.TestName = testName, .TrayBarcode = "T17.TRAY", .RegimeStep = tray.RegimeStep}, 1,
+            tray.loadDateTime));
+    }
+
+    SystemState state;
+};
+
+TEST_F(Regime, GoesOnBehindTheLastResult)
+{
+    const ScannedTray first = test::must(scan());
+    EXPECT_EQ(first.procedure, "Form.000");
+    EXPECT_EQ(first.RegimeStep, 0);
+    EXPECT_THAT(first.cellBarcodes, ElementsAre("", "B-2", "", "", "", "", "", ""));
+
+    run("A");
+    EXPECT_THAT(scan().error().toStdString(), HasSubstr("A.Tray.001.XML, is not in C:\\Push yet"));
+    putResult("A", 1);
+    EXPECT_EQ(test::must(scan()).procedure, "SECOND.000");
+    EXPECT_EQ(test::must(scan()).RegimeStep, 1);
+    run("B");
+    putResult("B", 2);
+    EXPECT_EQ(scan().error(), "No more procedures to run for this TRAY");
+
+    load("Tuesday");
+    EXPECT_EQ(test::must(scan()).procedure, "Form.000");
+    run("C");
+    EXPECT_EQ(platform::findFiles("C:\\Codes\\Trays", "*.TRAY_BC"), QStringList("T17.0.TRAY_BC"));
+}
+
+TEST_F(Regime, RefusesATrayThatRuns)
+{
+    state.trays[0].run = {.TestName = "A", .TrayBarcode = "T17.TRAY"};
+    EXPECT_EQ(scan().error(), "This TRAY is actively running and cannot be started.");
+}
+
+} // namespace
+} // namespace formation

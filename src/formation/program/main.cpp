@@ -1,0 +1,73 @@
+#include "formation/windows/main/mainform.h"
+#include "formats/rootconfig.h"
+#include "platform/files.h"
+#include "platform/messages.h"
+#include "platform/processes/instancelock.h"
+#include "platform/processes/programs.h"
+#include "platform/text.h"
+#include "widgets/program.h"
+
+#include <QApplication>
+
+TREVIK_PROGRAM_VERSION(2, 0, 0, 1);
+
+namespace {
+
+void tell(const QString &problem)
+{
+    platform::ask({.text = problem, .severity = platform::Severity::Error});
+}
+
+// The tester sets a new system up; the file names the folder in which it was installed.
+void askForSetup()
+{
+    tell("This system is not setup yet. Please configure TvktTest32.exe first.");
+    const auto lines = platform::readLines("C:\\DUVEZAV.NEW");
+    if (!lines || lines->isEmpty())
+        return;
+    QString folder = platform::trim(lines->first());
+    folder.remove(u'"');
+    if (const auto started = platform::startProgram(folder + "\\TvkTest32.exe"); !started)
+        tell(started.error());
+}
+
+int run()
+{
+    const auto lock = platform::InstanceLock::tryAcquire("FORMATION_DESK_MUTEX");
+    if (!lock || !*lock) {
+        tell(lock ? "Zevozidar odeve already running" : lock.error());
+        return EXIT_FAILURE;
+    }
+    if (platform::isMissing(formats::rootConfigPath)) {
+        askForSetup();
+        return EXIT_FAILURE;
+    }
+    const auto installation = formats::readRootConfig();
+    if (!installation) {
+        tell(installation.error());
+        return EXIT_FAILURE;
+    }
+    const auto start = formation::prepareShell(*installation, tell);
+    if (!start)
+        return EXIT_FAILURE;
+    const auto shell = formation::Shell::open(*start);
+    if (!shell) {
+        tell(shell.error());
+        return EXIT_FAILURE;
+    }
+    int outcome = 0;
+    {
+        formation::TMainForm window(**shell);
+        window.start();
+        outcome = QApplication::exec();
+    }
+    (*shell)->AddToLog("Zevozidar odeve shut down");
+    return outcome;
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    return widgets::runProgram(argc, argv, {"Formation Desk", ownVersion, "view-grid"}, run);
+}

@@ -1,0 +1,62 @@
+#include "formation/windows/common/shell.h"
+
+#include "platform/files.h"
+#include "platform/localdates.h"
+#include "platform/messages.h"
+#include "platform/processes/programs.h"
+#include "platform/text.h"
+
+#include <QDateTime>
+
+namespace formation {
+
+Result<std::unique_ptr<Shell>> Shell::open(const ShellStart &start)
+{
+    std::unique_ptr<Shell> shell(new Shell);
+    Shell *self = shell.get();
+    auto system = FormationSystem::open(
+        start.settings, start.layout,
+        {.updated = [self] { Q_EMIT self->updated(); },
+         .logged = [self](const QString &event) { self->AddToLog(event); },
+         .contactsMove = [self](TrayPlace place, int seconds) { Q_EMIT self->contactsMove(place, seconds); },
+         .outputSent = [self](int board, BoardOutput output) { Q_EMIT self->outputSent(board, output); }});
+    if (!system)
+        return failure(system.error());
+    shell->m_system = std::move(*system);
+    return shell;
+}
+
+void Shell::AddToLog(const QString &EventStr)
+{
+    const QDateTime now = QDateTime::currentDateTime();
+    const QString line =
+        platform::dateText(now.date()) + u' ' + platform::timeText(now.time()) + ": " + EventStr;
+    if (const auto written = platform::appendToFile(eventLogPath(settings()), platform::encodeLines({line}));
+        !written)
+        qWarning().noquote() << written.error();
+    Q_EMIT logged(line);
+}
+
+bool Shell::askPassword()
+{
+    const auto typed = platform::askSecret("Password Dialog", "Enter password:");
+    if (!typed)
+        return false;
+    const Result<bool> isRight = isShellPassword(settings(), *typed);
+    if (!isRight || !*isRight)
+        platform::ask({.text = isRight ? "Incorrect password" : isRight.error()});
+    return isRight && *isRight;
+}
+
+void Shell::StartProgram(const QString &name, const QStringList &arguments)
+{
+    if (const auto started = platform::startProgram(name, arguments); !started)
+        platform::notify({.text = started.error(), .severity = platform::Severity::Warning});
+}
+
+QString eventLogPath(const TShellSettings &settings)
+{
+    return settings.SystemPath + "\\Events.log";
+}
+
+} // namespace formation

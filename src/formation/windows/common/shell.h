@@ -1,0 +1,45 @@
+#pragma once
+
+#include "formation/core/formationsystem.h"
+#include "formation/core/startup.h"
+
+#include <QObject>
+
+namespace formation {
+
+// What every window works with: the running formation system, and the few services that they share.
+// Lives longer than any window.
+class Shell : public QObject
+{
+    Q_OBJECT
+
+public:
+    static Result<std::unique_ptr<Shell>> open(const ShellStart &start);
+
+    FormationSystem &system() { return *m_system; }
+    const TShellSettings &settings() const { return m_system->settings(); }
+    const SystemState &state() const { return m_system->state(); }
+
+    // To Events.log, and to the main window's list.
+    void AddToLog(const QString &EventStr);
+    // Asks for the shell's password, and tells the operator when it is wrong.
+    bool askPassword();
+    // One of the system's programs. It outlives the shell.
+    void StartProgram(const QString &name, const QStringList &arguments = {});
+    void StartTester() { StartProgram("TvkTest32"); }
+
+Q_SIGNALS:
+    void updated(); // state() has changed
+    void logged(const QString &line);
+    void contactsMove(formation::TrayPlace place, int seconds);
+    void outputSent(int board, formation::BoardOutput output);
+
+private:
+    Shell() = default;
+
+    std::unique_ptr<FormationSystem> m_system;
+};
+
+QString eventLogPath(const TShellSettings &settings);
+
+} // namespace formation

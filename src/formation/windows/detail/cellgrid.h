@@ -1,0 +1,43 @@
+#pragma once
+
+#include "formation/core/traycells.h"
+#include "widgets/views/tilegrid.h"
+
+class QLineEdit;
+
+namespace formation {
+
+// The cells of one tray location as they sit in the tray: each with one of its numbers, and a line under it.
+class CellGrid : public widgets::TileGrid
+{
+    Q_OBJECT
+
+public:
+    struct Look {
+        QColor color;
+        QString text;
+    };
+    CellGrid(const QString &name, std::function<Look(const TrayCell &)> look);
+
+    void showTray(const TrayData &tray);
+    const TrayData &tray() const { return m_tray; }
+
+    const TrayCell *currentCell() const; // null where no cell sits
+    void setCurrentCell(int channel);    // by its number within the tray
+    std::vector<TrayCell> selectedCells() const;
+
+    // "Tray location", its layout, and whether its cells take several channels each.
+    QWidget *description();
+    QWidget *numberChoice();
+
+private:
+    enum Numbers { Absolute, Relative, Scramble };
+
+    int numberOf(const TrayCell &cell) const;
+
+    TrayData m_tray;
+    Numbers m_numbers = Scramble;
+    QLineEdit *TrayNoEdit = nullptr, *TrayLayoutEdit = nullptr, *CombinedEdit = nullptr;
+};
+
+} // namespace formation

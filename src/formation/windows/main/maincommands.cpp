@@ -1,0 +1,161 @@
+#include "formation/windows/common/infoform.h"
+#include "formation/windows/common/resume.h"
+#include "formation/windows/main/dialogs/aboutbox.h"
+#include "formation/windows/main/dialogs/confirmform.h"
+#include "formation/windows/main/mainform.h"
+#include "formation/windows/openings.h"
+#include "platform/messages.h"
+#include "platform/numbers.h"
+#include "widgets/program.h"
+
+namespace formation {
+
+std::vector<TMainForm::Command> TMainForm::commands()
+{
+    const auto program = [this](const char *name) {
+        return [=, this] { guarded([=, this] { m_shell.StartProgram(name); }); };
+    };
+    const auto mark = [this] {
+        if (currentTray())
+            openings().markChannels(m_shell, this, m_grid->currentPlace(), Openings::Marks::BadOnly);
+    };
+    const auto grade = [=, this] { guarded([this] { openings().gradeEditor(m_shell, this); }); };
+    const auto system = [=, this] { guarded([this] { openings().systemSetup(m_shell, this); }); };
+    const auto start = [this] { m_starter.start(m_grid->currentPlace()); };
+    const auto suspend = [this] {
+        command("Suspend", [this](Target target) { m_shell.system().SuspendFormation(target); });
+    };
+    const auto resume = [this] {
+        command("Resume", [this](Target target) { ResumeFormation(m_shell, target); });
+    };
+    const auto showTester = [this] { guarded([this] { m_shell.system().raise(memshare::ShowTester); }); };
+    const auto restartTester = [this] { guarded([this] { m_shell.StartTester(); }); };
+    const auto about = [this] {
+        TAboutBox box(this);
+        widgets::runModal(box);
+    };
+
+    return {
+        {"ViewEvents", File, "&View Events.log", {}, {}, [this] { m_events.show(); }},
+        {"ShowTester", File, "&Show Tester", {}, {}, showTester},
+        {"RestartTester", File, "Restart &Tester", {}, {}, restartTester},
+        {"ShutDown", File, "Shut &Down", {}, {}, [this] { close(); }},
+        {"Detailed", View, "&Detailed", "Detailed", "Detailed", [this] { showDetail(); }},
+        {"Start", Control, "&Start", "Start", "Start", start},
+        {"Suspend", Control, "S&uspend", "Suspend", "Suspend", suspend},
+        {"Resume", Control, "&Resume", "Resume", "Resume", resume},
+        {"Stop", Control, "&Stop/Reset", "Stop/Reset", "Stop", [this] { stop(); }},
+        {"Clear", Control, "&Clear", "Clear", "Clear", [this] { clear(); }},
+        {"MarkChannels", NoMenu, {}, {}, "Mark channels", mark},
+        {"EditProcedure", Edit, "&Procedure", "Edit Procedure", {}, program("ProcedureWorkbenchProject")},
+        {"EditGrade", Edit, "&Grade", "Edit Grade", {}, grade},
+        {"EditRegime", Edit, "&Regime", {}, {}, program("RegimePad")},
+        {"BarcodeLabels", Edit, "Barcode labels", {}, {}, program("TvkPrintBarcode")},
+        {"System", View, "&System", "System", {}, system},
+        {"DigitalOutput", NoMenu, {}, "Digital output", {}, [this] { sendDigitalOutput(); }},
+        {"HelpContents", Help, "&Help", {}, {}, [] { widgets::showHelp(); }},
+        {"About", Help, "&About", {}, {}, about},
+    };
+}
+
+void TMainForm::showDetail()
+{
+    if (currentTray())
+        openings().detail(m_shell, this, m_grid->currentPlace());
+}
+
+void TMainForm::command(const QString &verb, const std::function<void(Target)> &carryOut)
+{
+    const Tray *tray = currentTray();
+    if (!tray)
+        return;
+    const QString question = QString("%1 tray %2?").arg(verb).arg(tray->place.TrayPosNo);
+    if (const auto target = TConfirmForm(question, m_grid->currentPlace(), this).ask())
+        carryOut(*target);
+}
+
+void TMainForm::stop()
+{
+    command("Stop", [this](Target target) {
+        if (target.kind == Target::OneTray || m_shell.askPassword())
+            m_shell.system().StopFormation(target);
+    });
+}
+
+void TMainForm::clear()
+{
+    const Tray *tray = currentTray();
+    if (!tray)
+        return;
+    if (tray->GenStatus != TrayStatus::Complete) {
+        platform::ask({.text = QString("Tray location%1 is not completed.").arg(tray->place.TrayPosNo)});
+        return;
+    }
+    command("Clear completed", [this](Target target) {
+        if (target.kind == Target::OneTray)
+            return m_shell.system().StopFormation(target);
+        const SystemState state = m_shell.state();
+        for (size_t index = 0; index < state.trays.size(); ++index) {
+            if (state.trays[index].GenStatus == TrayStatus::Complete)
+                m_shell.system().StopFormation(Target::of(state.places[index]));
+        }
+    });
+}
+
+void TMainForm::guarded(const std::function<void()> &command)
+{
+    if (m_shell.askPassword())
+        command();
+}
+
+// For the service engineer.
+void TMainForm::sendDigitalOutput()
+{
+    const auto ask = [](const char *prompt, const char *proposal) -> std::optional<int> {
+        const auto typed = platform::askText("Digital output", prompt, proposal);
+        return typed ? platform::parseInt(*typed) : std::nullopt;
+    };
+    const auto isByte = [](std::optional<int> value) { return value && *value >= 0 && *value <= 255; };
+    const auto board = ask("Enter board no.", "1");
+    const auto output = ask("Enter byte to output", "0");
+    const auto mask = ask("Enter blink mask", "0");
+    if (!board || *board < 1 || *board > SystemState::maxBoards || !isByte(output) || !isByte(mask)) {
+        platform::ask({.text = "Illegal values."});
+        return;
+    }
+    m_shell.system().SetDigOut(*board, {quint8(*output), quint8(*mask)});
+}
+
+void TMainForm::processBarcode(const QString &code)
+{
+    TInfoForm::showBarcode(this, code);
+    const auto before = [&](const QString &ending) {
+        return code.indexOf(ending) == code.size() - ending.size() ? code.chopped(ending.size()) : QString();
+    };
+    if (const auto number = platform::parseInt(before(".TrayLoc")))
+        return selectAndStart(*number);
+    const Tray *tray = currentTray();
+    const Target target = Target::of(m_grid->currentPlace());
+    if (!tray)
+        return;
+    if (code == u"Suspend.CMD")
+        m_shell.system().SuspendFormation(target);
+    else if (code == u"Resume.CMD")
+        ResumeFormation(m_shell, target);
+    else if (code == u"Stop.CMD" || (code == u"Clear.CMD" && tray->GenStatus == TrayStatus::Complete))
+        m_shell.system().StopFormation(target);
+}
+
+void TMainForm::selectAndStart(int TrayPosNo)
+{
+    const SystemState &state = m_shell.state();
+    const auto found =
+        std::ranges::find(state.trays, TrayPosNo, [](const Tray &tray) { return tray.place.TrayPosNo; });
+    if (found == state.trays.end())
+        return;
+    m_grid->setCurrentPlace(state.places[size_t(found - state.trays.begin())]);
+    if (found->isReady())
+        m_starter.start(m_grid->currentPlace());
+}
+
+} // namespace formation

@@ -1,0 +1,210 @@
+#include "formation/windows/main/mainform.h"
+
+#include "formation/windows/common/scaninput.h"
+#include "formation/windows/main/alarms.h"
+#include "platform/messages.h"
+#include "platform/oneof.h"
+#include "widgets/fields/controls.h"
+#include "widgets/program.h"
+#include "widgets/windows/firstsize.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QListWidget>
+#include <QMenuBar>
+#include <QTimer>
+#include <QVBoxLayout>
+
+namespace formation {
+
+using namespace std::chrono_literals;
+
+constexpr char outputButton[] = "DigitalOutputBtn";
+
+TMainForm::TMainForm(Shell &shell)
+    : m_shell(shell),
+      m_grid(new TrayGrid(shell.state())),
+      m_lastEvents(new QListWidget),
+      m_buttons(new QWidget),
+      m_popup(new QMenu(this))
+{
+    setObjectName("MainForm");
+    setWindowTitle(QString("Main Status         %1   Formation Desk   Version %2")
+                       .arg(shell.settings().SystemID, QApplication::applicationVersion()));
+    setCentralWidget(makeGround());
+    makeCommands();
+    widgets::giveFirstSize(*this, {1000, 700});
+    m_grid->setFocus();
+
+    constexpr quint32 forgetMs = 2000;
+    new ScanInput(*this, forgetMs,
+                  {.scanned = [this](const QString &code) { processBarcode(code); },
+                   .textBegins = {},
+                   .isCode = [](const QString &) { return true; }});
+    ScanInput::guardAllWindows();
+
+    connect(m_grid, &QWidget::customContextMenuRequested, this, [this] { m_popup->popup(QCursor::pos()); });
+    connect(m_grid, &QTableWidget::cellDoubleClicked, this, &TMainForm::showDetail);
+    connect(&shell, &Shell::updated, this, &TMainForm::refresh);
+    connect(&shell, &Shell::contactsMove, this,
+            [this](TrayPlace, int seconds) { m_startWait.wait(seconds); });
+    connect(&shell, &Shell::logged, this, &TMainForm::showLastEvent);
+    if (auto alarms = platform::BroadcastListener::listen(
+            memshare::alarmMessage, [this](qint64 source, qint64 code) { takeAlarm(source, code); }))
+        m_alarms = std::move(*alarms);
+    else
+        shell.AddToLog(alarms.error());
+}
+
+void TMainForm::start()
+{
+    constexpr auto testerStarts = 10s;
+    show();
+    m_shell.AddToLog("Zevozidar odeve started");
+    m_shell.StartTester();
+    QTimer::singleShot(testerStarts, this, [this] { m_shell.system().raise(memshare::HideTester); });
+}
+
+QWidget *TMainForm::makeGround()
+{
+    constexpr int events = 4;
+    m_grid->setContextMenuPolicy(Qt::CustomContextMenu);
+    m_lastEvents->setObjectName("LastEvents");
+    m_lastEvents->setSelectionMode(QAbstractItemView::NoSelection);
+    const int height = m_lastEvents->fontMetrics().height() * (events + 2);
+    m_lastEvents->setFixedHeight(height);
+
+    auto *legend = new QWidget;
+    auto *colors = new QGridLayout(legend);
+    constexpr int rows = 4;
+    for (int index = 0; const auto &[text, color] : statusColors()) {
+        QLabel *sample = widgets::label(QString("Legend%1").arg(index), text);
+        widgets::setColors(*sample, inkOn(color), color);
+        sample->setMargin(2);
+        colors->addWidget(sample, index % rows, index / rows);
+        ++index;
+    }
+
+    auto *trays = new QVBoxLayout;
+    trays->addWidget(m_grid, 1);
+    trays->addWidget(
+        widgets::row({widgets::group("Last events", m_lastEvents), widgets::group("Color codes", legend)}));
+    auto *ground = new QWidget;
+    auto *layout = new QHBoxLayout(ground);
+    layout->addLayout(trays, 1);
+    layout->addWidget(m_buttons);
+    return ground;
+}
+
+void TMainForm::makeCommands()
+{
+    std::vector<QMenu *> menus;
+    for (const char *title : {"&File", "&View", "&Control", "&Edit", "&Help"})
+        menus.push_back(menuBar()->addMenu(title));
+    auto *column = new QVBoxLayout(m_buttons);
+    column->setContentsMargins({});
+    for (const Command &command : commands()) {
+        const QString name = command.name;
+        const auto addTo = [&](QMenu *menu, const char *place, const char *caption) {
+            QAction *action = widgets::action(this, {.name = name + place, .caption = caption}, command.run);
+            menu->addAction(action);
+        };
+        if (command.menu != NoMenu)
+            addTo(menus[command.menu], "Item", command.caption);
+        if (command.popup)
+            addTo(m_popup, "Popup", command.popup);
+        if (command.button) {
+            QPushButton *button = widgets::button(name + "Btn", command.button, command.run);
+            column->addWidget(button);
+        }
+    }
+    column->addStretch();
+    findChild<QPushButton *>(outputButton)->hide();
+    allowManualStart();
+    connect(menus[Edit], &QMenu::aboutToShow, this, [this] {
+        findChild<QAction *>("EditRegimeItem")->setVisible(m_shell.settings().BarcodeType == 4);
+    });
+}
+
+void TMainForm::allowManualStart()
+{
+    findChild<QPushButton *>("StartBtn")->setEnabled(!m_shell.settings().NoManStart);
+}
+
+void TMainForm::refresh()
+{
+    m_grid->refresh();
+    allowManualStart();
+    if (m_closing)
+        close();
+}
+
+void TMainForm::showLastEvent(const QString &line)
+{
+    constexpr int most = 4;
+    m_lastEvents->addItem(line);
+    while (m_lastEvents->count() > most)
+        delete m_lastEvents->takeItem(0);
+}
+
+void TMainForm::takeAlarm(qint64 source, qint64 code)
+{
+    const QString text = alarmText(source, code);
+    if (text.isEmpty())
+        return;
+    m_shell.AddToLog(text);
+    if (AlarmSource(source) != AlarmSource::Power)
+        return;
+    if (code == OnBatteries)
+        m_safetyShutdown.StartSD(text);
+    else
+        m_safetyShutdown.StopSD();
+}
+
+void TMainForm::keyPressEvent(QKeyEvent *event)
+{
+    constexpr Qt::KeyboardModifiers all = Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier;
+    const bool isSecret = platform::isOneOf(event->key(), Qt::Key_Tab, Qt::Key_Backtab, Qt::Key_Pause);
+    if (!isSecret || (event->modifiers() & all) != all)
+        return QMainWindow::keyPressEvent(event);
+    auto *button = findChild<QPushButton *>(outputButton);
+    button->setVisible(button->isHidden());
+}
+
+bool TMainForm::cellsRest() const
+{
+    using enum ChannelState;
+    return std::ranges::none_of(m_shell.state().cells, [](const Cell &cell) {
+        return platform::isOneOf(cell.state, Active, Start, Starting, Waiting);
+    });
+}
+
+// A cell that the tester has yet to start would start with the next program start, if the tester ended before
+// it has seen that the cell is suspended.
+void TMainForm::closeEvent(QCloseEvent *event)
+{
+    using platform::Button;
+    constexpr int longestWait = 15; // seconds
+    if (m_closing) {
+        const bool isTime = m_closing->hasExpired() || m_shell.state().TvkTest32Hanging || cellsRest();
+        event->setAccepted(isTime);
+        if (isTime)
+            m_shell.system().raise(memshare::ShutDownTester);
+        return;
+    }
+    event->ignore();
+    const bool isMeant = platform::ask({.text = "Shut down?",
+                                        .severity = platform::Severity::Warning,
+                                        .buttons = {Button::Ok, Button::Cancel},
+                                        .careful = true})
+                             == Button::Ok
+                         && m_shell.askPassword();
+    if (!isMeant)
+        return;
+    m_shell.AddToLog("Operator shut down of zevozidar odeve.");
+    m_shell.system().SuspendFormation(Target::system());
+    m_closing.emplace(longestWait * 1000);
+    m_startWait.wait(longestWait);
+}
+
+} // namespace formation

@@ -1,0 +1,296 @@
+#include "formation/windows/setup/pages/systemlayoutpage.h"
+
+#include "formation/core/layoutrules.h"
+#include "formation/windows/setup/messages.h"
+#include "formation/windows/setup/pages/layoutfiles.h"
+#include "formation/windows/setup/setdigoutform.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/views/tilegrid.h"
+
+namespace formation {
+namespace {
+
+using formats::TSystemLayout, formats::TTrayPos;
+
+QString channelRange(const TTrayPos &place)
+{
+    return QString("Ch %1 to %2").arg(place.StartChannel).arg(place.endChannel() - 1);
+}
+
+widgets::Tile tileOf(const TTrayPos &place)
+{
+    if (!place.inUse())
+        return {};
+    return {.lines = {{.text = QString("Tray loc. %1").arg(place.TrayPosNo),
+                       .points = int(std::lround(QFont().pointSizeF() * 1.2)),
+                       .bold = true},
+                      {"Tray Layout:"},
+                      {place.TrayLayoutName},
+                      {channelRange(place)}}};
+}
+
+bool isSamePath(const QString &one, const QString &other)
+{
+    return one.compare(other, Qt::CaseInsensitive) == 0;
+}
+
+} // namespace
+
+SystemLayoutPage::SystemLayoutPage(Shell &shell)
+    : m_shell(shell),
+      EditLayout(shell.state().layout),
+      SystemGrid(new widgets::TileGrid(
+          "SystemGrid", TSystemLayout::maxSide * TSystemLayout::maxSide,
+          [this](int index) {
+              const int columns = EditLayout.TrayColumns;
+              return index >= columns * EditLayout.TrayRows
+                         ? widgets::Tile()
+                         : tileOf(EditLayout.at(index % columns + 1, index / columns + 1));
+          },
+          Qt::AlignLeft))
+{
+    const QFontMetrics metrics = fontMetrics();
+    SystemGrid->setTileSize({metrics.horizontalAdvance("Tvk128FlatPack MM"), metrics.height() * 5});
+    auto *layout = new QHBoxLayout(this);
+    layout->addWidget(SystemGrid, 1);
+    layout->addWidget(
+        widgets::column({makeSystemFields(), makePlaceFields(), widgets::stretch,
+                         widgets::button("SysOpenBtn", "&Open", [this] { open(); }),
+                         widgets::button("SysSaveBtn", "&Save", [this] { save(); }),
+                         widgets::button("SetSystemBtn", "Set &Layout", [this] { setLayout(); })}));
+    noteFile(formats::systemLayoutPath(shell.settings().SystemPath, EditLayout.SystemLayoutName));
+    showSystem();
+    connect(SystemGrid, &QTableWidget::currentCellChanged, this, &SystemLayoutPage::showPlace);
+    const std::array<QWidget *, 6> fields{SysColSpinEdit,       SysRowSpinEdit,   SysTrayPosSpinEdit,
+                                          SysStartChanSpinEdit, SysChansSpinEdit, SysTrayNameComboBox};
+    connect(qApp, &QApplication::focusChanged, this, [this, fields](QWidget *, QWidget *entered) {
+        SystemModified |= std::ranges::find(fields, entered) != fields.end();
+    });
+}
+
+QWidget *SystemLayoutPage::makeSystemFields()
+{
+    auto *system = new widgets::Form;
+    SysNameEdit = system->add("System layout:", widgets::textField("SysNameEdit"));
+    SysNameEdit->setReadOnly(true);
+    SysColSpinEdit =
+        system->add("&Columns:", widgets::spinBox("SysColSpinEdit", 1, TSystemLayout::maxSide, 4));
+    SysRowSpinEdit = system->add("&Rows:", widgets::spinBox("SysRowSpinEdit", 1, TSystemLayout::maxSide, 4));
+    TraySWComboBox = system->add(
+        "S&witch configuration:",
+        widgets::choice("TraySWComboBox",
+                        {"No tray switch", "128 ch combined tray switch ", "128 ch combined w. iButton",
+                         "32-256 ch tray w. delay", "64 ch combined tray switch "}));
+    system->add({}, widgets::button("SetDigOutBtn", "Set &digital output", [this] { editOutputs(); }));
+    for (const auto &[edit, side] : {std::pair(SysColSpinEdit, &TSystemLayout::TrayColumns),
+                                     std::pair(SysRowSpinEdit, &TSystemLayout::TrayRows)})
+        connect(edit, &QSpinBox::valueChanged, this, [this, side](int count) {
+            EditLayout.*side = quint16(count);
+            showSystem();
+        });
+    connect(TraySWComboBox, &QComboBox::activated, this, [this](int index) {
+        EditLayout.TraySwitch = formats::TraySwitchType(index);
+        SystemModified = true;
+    });
+    return system;
+}
+
+QWidget *SystemLayoutPage::makePlaceFields()
+{
+    auto *place = new widgets::Form;
+    SysTrayPosSpinEdit = place->add("&ID number:", widgets::spinBox("SysTrayPosSpinEdit", 0, 256, 0));
+    SysStartChanSpinEdit =
+        place->add("Start C&hannel:", widgets::spinBox("SysStartChanSpinEdit", 1, 65535, 1));
+    SysChansSpinEdit = place->add("&Number of channels:", widgets::spinBox("SysChansSpinEdit", 0, 256, 0));
+    SysChansEdit = place->add("Channel range:", widgets::textField("SysChansEdit"));
+    SysChansEdit->setReadOnly(true);
+    SysTrayNameComboBox =
+        place->add("Layout configuration &file:", widgets::choice("SysTrayNameComboBox", {}, -1));
+    place->add({}, widgets::button("SystemDropPosBtn", "Clear &pos.", [this] {
+                   changePlace([](TTrayPos &cleared) { cleared.TrayPosNo = 0; });
+               }));
+    for (const auto &[edit, field] : {std::pair(SysTrayPosSpinEdit, &TTrayPos::TrayPosNo),
+                                      std::pair(SysStartChanSpinEdit, &TTrayPos::StartChannel),
+                                      std::pair(SysChansSpinEdit, &TTrayPos::Channels)})
+        connect(edit, &QSpinBox::valueChanged, this, [this, field](int value) {
+            changePlace([=](TTrayPos &changed) { changed.*field = quint16(value); });
+        });
+    connect(SysTrayNameComboBox, &QComboBox::activated, this, &SystemLayoutPage::chooseTrayLayout);
+    return widgets::group("Tray location", place);
+}
+
+void SystemLayoutPage::showEvent(QShowEvent *event)
+{
+    QWidget::showEvent(event);
+    if (event->spontaneous())
+        return;
+    SysTrayNameComboBox->clear();
+    for (const QString &file :
+         platform::findFiles(formats::trayLayoutFolder(m_shell.settings().SystemPath), "*.QTD"))
+        SysTrayNameComboBox->addItem(platform::baseNameOf(file));
+    showPlace();
+}
+
+TTrayPos &SystemLayoutPage::currentPlace()
+{
+    return EditLayout.at(std::max(SystemGrid->currentColumn(), 0) + 1,
+                         std::max(SystemGrid->currentRow(), 0) + 1);
+}
+
+void SystemLayoutPage::showSystem()
+{
+    const QSignalBlocker quietColumns(SysColSpinEdit), quietRows(SysRowSpinEdit);
+    SysColSpinEdit->setValue(EditLayout.TrayColumns);
+    SysRowSpinEdit->setValue(EditLayout.TrayRows);
+    TraySWComboBox->setCurrentIndex(int(EditLayout.TraySwitch));
+    SystemGrid->arrange(EditLayout.TrayColumns, EditLayout.TrayRows);
+    SystemGrid->refresh();
+    showPlace();
+}
+
+void SystemLayoutPage::showPlace()
+{
+    const TTrayPos &place = currentPlace();
+    for (const auto &[edit, value] :
+         {std::pair(SysTrayPosSpinEdit, place.TrayPosNo), std::pair(SysStartChanSpinEdit, place.StartChannel),
+          std::pair(SysChansSpinEdit, place.Channels)}) {
+        const QSignalBlocker quiet(edit);
+        edit->setValue(value);
+    }
+    SysChansEdit->setText(channelRange(place));
+    SysTrayNameComboBox->setCurrentIndex(
+        SysTrayNameComboBox->findText(place.TrayLayoutName, Qt::MatchFixedString));
+}
+
+void SystemLayoutPage::changePlace(const std::function<void(TTrayPos &)> &change)
+{
+    change(currentPlace());
+    SystemModified = true;
+    SystemGrid->refresh();
+    showPlace();
+}
+
+void SystemLayoutPage::chooseTrayLayout()
+{
+    const QString name = SysTrayNameComboBox->currentText();
+    changePlace([&](TTrayPos &changed) {
+        changed.TrayLayoutName = name;
+        changed.Channels = formats::GetLayoutChannels(m_shell.settings().SystemPath, name);
+    });
+}
+
+void SystemLayoutPage::editOutputs()
+{
+    TSetDigOutForm form(m_shell, EditLayout.DigOutOption, this);
+    if (!widgets::runModal(form))
+        return;
+    SystemModified |= form.DigOutOption() != EditLayout.DigOutOption;
+    EditLayout.DigOutOption = form.DigOutOption();
+}
+
+void SystemLayoutPage::open()
+{
+    if (SystemModified && !confirm("System layout not saved. Open without saving?"))
+        return;
+    const auto path = chooseSystemLayoutToOpen(this, m_shell.settings());
+    if (!path)
+        return;
+    if (!platform::fileExists(*path))
+        return tellError("Fatal problem: cannot find system layout");
+    const auto read = formats::readSystemLayout(m_shell.settings().SystemPath, *path);
+    if (read) {
+        EditLayout = read->layout;
+        noteFile(*path);
+        SystemModified = !read->complete; // the program couldn't start from this file
+        showSystem();
+    }
+    if (!read || !read->complete)
+        tellError("Fatal problem: unsuccesfull read of system layout");
+}
+
+void SystemLayoutPage::noteFile(const QString &path)
+{
+    m_path = path;
+    EditLayout.SystemLayoutName = platform::fileNameOf(path);
+    SysNameEdit->setText(EditLayout.SystemLayoutName);
+}
+
+void SystemLayoutPage::readCombined()
+{
+    for (auto &column : EditLayout.places) {
+        for (TTrayPos &place : column) {
+            if (place.inUse())
+                place.Combined = formats::GetCombined(m_shell.settings().SystemPath, place.TrayLayoutName);
+        }
+    }
+}
+
+bool SystemLayoutPage::isSound(const QString &consequence)
+{
+    const quint8 faults = formats::CheckSystemLayout(EditLayout, m_shell.settings().SystemPath);
+    for (const QString &fault : layoutFaults(faults))
+        tellError(fault + consequence);
+    return faults == 0;
+}
+
+bool SystemLayoutPage::keepsTraysInUse(const QString &consequence)
+{
+    readCombined();
+    const quint8 changes = CheckActiveTrayPos(m_shell.state(), EditLayout);
+    for (const QString &change : trayPosChanges(changes))
+        tellError(change + consequence);
+    return changes == 0;
+}
+
+void SystemLayoutPage::save()
+{
+    const QString consequence = " Cannot be saved!";
+    if (!isSound(consequence))
+        return;
+    const auto path = chooseSystemLayoutToSave(this, m_shell.settings(), SysNameEdit->text());
+    if (!path)
+        return;
+    const QString current =
+        formats::systemLayoutPath(m_shell.settings().SystemPath, m_shell.state().layout.SystemLayoutName);
+    if (isSamePath(*path, current)) {
+        if (keepsTraysInUse(consequence)
+            && isSure("You are about to save the current system layout. Modifications will be applied "
+                      "immediately. Do you want to save and set?")) {
+            noteFile(*path);
+            apply(FormationSystem::LayoutFile::ToBeStored);
+        }
+        return;
+    }
+    if (const auto saved = formats::saveSystemLayout(*path, EditLayout); !saved)
+        return tellError(saved.error());
+    noteFile(*path);
+    SystemModified = false;
+}
+
+void SystemLayoutPage::setLayout()
+{
+    const QString consequence = " Cannot be set!";
+    if (!isSound(consequence))
+        return;
+    // The program starts from the file of that name in its own folder.
+    const QString folder = formats::systemLayoutFolder(m_shell.settings().SystemPath);
+    if (SystemModified || !isSamePath(platform::folderOf(m_path), folder))
+        return tell("SystemLayout must be saved first.");
+    if (keepsTraysInUse(consequence) && isSure("Are you sure you want to set the system layout?"))
+        apply(FormationSystem::LayoutFile::IsStored);
+}
+
+void SystemLayoutPage::apply(FormationSystem::LayoutFile file)
+{
+    m_shell.system().applyLayout(EditLayout, file, [page = QPointer(this)](const Result<void> &applied) {
+        if (page && applied)
+            page->SystemModified = false;
+        if (!applied)
+            tellError(applied.error());
+    });
+}
+
+} // namespace formation

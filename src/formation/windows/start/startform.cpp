@@ -1,0 +1,260 @@
+#include "formation/windows/start/startform.h"
+
+#include "formation/windows/common/scaninput.h"
+#include "formation/windows/openings.h"
+#include "formats/procedure/reader.h"
+#include "platform/messages.h"
+#include "widgets/fields/controls.h"
+
+#include <QDateTimeEdit>
+
+namespace formation {
+namespace {
+
+void refuse(const QString &sentence)
+{
+    platform::ask({.text = sentence, .severity = platform::Severity::Warning});
+}
+
+struct SizeField {
+    const char *name, *caption, *unit;
+    QString StartInfo::*value;
+    std::vector<void (*)(StartInfo &)> completions; // of what follows from it
+};
+
+const std::vector<SizeField> &sizeFields()
+{
+    static const std::vector<SizeField> fields{
+        {"WeightEdit", "Weight", "g", &StartInfo::weight, {completeDensity}},
+        {"VolumeEdit", "Volume", "ccm", &StartInfo::volume, {completeDensity, completeVolume}},
+        {"DensityEdit", "Density", "g/ccm", &StartInfo::density, {}},
+        {"LengthEdit", "Length", "mm", &StartInfo::length, {completeVolume, completeDensity}},
+        {"ThicknessEdit", "Thickness", "mm", &StartInfo::thickness, {completeVolume, completeDensity}},
+        {"WidthEdit", "Width", "mm", &StartInfo::width, {completeVolume, completeDensity}},
+    };
+    return fields;
+}
+
+float numberIn(const QString &text)
+{
+    return float(widgets::typedNumber(text).value_or(0));
+}
+
+} // namespace
+
+TStartForm::TStartForm(Shell &shell, TrayPlace place, std::vector<datawindows::ProcedureFile> procedures,
+                       QWidget *parent)
+    : Dialog("StartForm", "Start Formation", parent),
+      m_shell(shell),
+      m_place(place),
+      m_position(shell.state().layout.at(place.column, place.row)),
+      m_procedures(std::move(procedures)),
+      m_checks(*this, refuse)
+{
+    add(widgets::row({widgets::group("Start settings", makeSettings()),
+                      widgets::group("Start information (optional)", makeInformation())}),
+        1);
+    setEnterButton(addButton(
+        "StartBtn", "Start",
+        [this] {
+            if (checkInput())
+                accept();
+        },
+        QDialogButtonBox::AcceptRole));
+    QPushButton *cancel = addButton(
+        "CancelBtn", "Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole);
+    setEscapeButton(cancel);
+    m_checks.exempt(cancel);
+
+    const TShellSettings &settings = shell.settings();
+    if (settings.SafetySettings.UseDefProc)
+        ProcEdit->setText(settings.CurrentProc);
+    if (settings.SafetySettings.UseDefStartInfo)
+        showInfo(settings.CurrentStartInfo);
+    FileNameEdit->setFocus();
+
+    constexpr quint32 forgetMs = 1000;
+    new ScanInput(*this, forgetMs,
+                  {.scanned = [this](const QString &code) { processBarcode(code); },
+                   .textBegins = [this] { noteFields(); },
+                   .isCode = [](const QString &text) { return isCode(text); }});
+}
+
+QWidget *TStartForm::makeSettings()
+{
+    const auto readOnly = [](const char *name, const QString &text = {}) {
+        QLineEdit *edit = widgets::textField(name, text);
+        edit->setReadOnly(true);
+        edit->setFocusPolicy(Qt::ClickFocus);
+        return edit;
+    };
+    const QDateTime now = QDateTime::currentDateTime();
+    LoadDatePicker = new QDateEdit(now.date());
+    LoadDatePicker->setObjectName("LoadDatePicker");
+    LoadDatePicker->setCalendarPopup(true);
+    LoadTimePicker = new QTimeEdit(now.time());
+    LoadTimePicker->setObjectName("LoadTimePicker");
+    FileNameEdit = widgets::textField("FileNameEdit");
+    ProcEdit = readOnly("ProcEdit");
+
+    m_settings = new widgets::Form;
+    m_settings->add("System ID:", readOnly("SysIDEdit", m_shell.settings().SystemID));
+    TrayNoEdit = m_settings->add("Tray location:",
+                                 readOnly("TrayNoEdit", QString::asprintf("%03d", m_position.TrayPosNo)));
+    m_settings->add("Load date:", LoadDatePicker);
+    m_settings->add("Load time:", LoadTimePicker);
+    m_settings->add("File name:", FileNameEdit);
+    m_settings->add("", widgets::button("AutoNameBtn", "Auto name", [this] { autoName(); }));
+    m_settings->add("Formation procedure:", ProcEdit);
+    m_settings->add("", widgets::button("ProcButton", "Procedure", [this] { chooseProcedure(); }));
+    TrayBarcodeEdit = m_settings->add("Tray barcode:", readOnly("TrayBarcodeEdit"));
+    TrayLoadEdit = m_settings->add("Load time:", readOnly("TrayLoadEdit"));
+    RegimeEdit = m_settings->add("Regime:", readOnly("RegimeEdit"));
+    RegimeStepEdit = m_settings->add("Regime step:", readOnly("RegimeStepEdit"));
+    for (QLineEdit *field : {TrayBarcodeEdit, TrayLoadEdit, RegimeEdit, RegimeStepEdit})
+        m_settings->setRowVisible(field, false);
+    return m_settings;
+}
+
+QWidget *TStartForm::makeInformation()
+{
+    auto *form = new widgets::Form;
+    const auto add = [&](const char *name, const QString &caption, QString StartInfo::*value,
+                         const QString &unit = {}) {
+        m_info.emplace_back(value, form->add(caption + u':', widgets::textField(name), unit));
+        return m_info.back().second;
+    };
+    add("CellTypeEdit", "Cell type", &StartInfo::cellType);
+    for (const SizeField &size : sizeFields()) {
+        QLineEdit *field = add(size.name, size.caption, size.value, size.unit);
+        if (size.completions.empty()) {
+            field->setReadOnly(true);
+            field->setFocusPolicy(Qt::ClickFocus);
+            continue;
+        }
+        m_checks.add(field, {.check = [field]() -> Result<void> {
+                                 const QString text = field->text();
+                                 if (text.isEmpty() || widgets::typedNumber(text))
+                                     return {};
+                                 return failure(text + " is not a number");
+                             },
+                             .left =
+                                 [this, &size] {
+                                     StartInfo typed = info();
+                                     for (const auto complete : size.completions)
+                                         complete(typed);
+                                     showInfo(typed);
+                                 }});
+    }
+    add("OperEdit", "Operator", &StartInfo::operatorName);
+    add("ManuCodeEdit", "Manufacturing code", &StartInfo::manufacturingCode);
+    add("CommentEdit", "Comment", &StartInfo::comment);
+    QPushButton *mark = widgets::button("MarkEmptyBtn", "Mark empty channels", [this] {
+        openings().markChannels(m_shell, this, m_place, Openings::Marks::EmptyToo);
+    });
+    mark->setEnabled(bool(openings().markChannels));
+    form->add("", mark);
+    return form;
+}
+
+QLineEdit *TStartForm::edit(QString StartInfo::*value) const
+{
+    return std::ranges::find(m_info, value, &std::pair<QString StartInfo::*, QLineEdit *>::first)->second;
+}
+
+StartInfo TStartForm::info() const
+{
+    StartInfo info;
+    for (const auto &[value, field] : m_info)
+        info.*value = field->text();
+    return info;
+}
+
+void TStartForm::showInfo(const StartInfo &info)
+{
+    for (const auto &[value, field] : m_info)
+        field->setText(info.*value);
+}
+
+std::optional<TrayStart> TStartForm::ask()
+{
+    return widgets::runModal(*this) ? std::optional(trayStart()) : std::nullopt;
+}
+
+TrayStart TStartForm::trayStart() const
+{
+    const StartInfo typed = info();
+    const QString byOperator = "\tOperator: " + typed.operatorName;
+    const QString path = m_shell.settings().procedureFolder() + u'\\' + ProcEdit->text();
+    TrayStart start{
+        .run = {.TestName = FileNameEdit->text(),
+                .ProcName = ProcEdit->text(),
+                .ProcDesc = formats::ReadProcDescFast(path),
+                .TrayBarcode = TrayBarcodeEdit->text(),
+                .RegimeName = RegimeEdit->text(),
+                .RegimeStep = RegimeEdit->text().isEmpty() ? -1 : m_tray.RegimeStep,
+                .Weight = numberIn(typed.weight),
+                .Volume = numberIn(typed.volume),
+                .Length = numberIn(typed.length),
+                .Thickness = numberIn(typed.thickness),
+                .Width = numberIn(typed.width),
+                .LoadDateTime = platform::encodeDateTime(LoadDatePicker->date(), LoadTimePicker->time()),
+                .StartDateTime = platform::now(),
+                .MfgCode = typed.manufacturingCode + byOperator,
+                .CellType = typed.cellType,
+                .Comment = typed.comment + byOperator},
+        .trayLoadFile = m_tray.loadFile,
+        .cellBarcodes = m_tray.cellBarcodes};
+    if (m_shell.settings().BarcodeType == 3)
+        start.cellBarcodes = QStringList(m_position.Channels, start.run.TrayBarcode);
+    return start;
+}
+
+bool TStartForm::checkInput()
+{
+    if (!m_checks.leaveField())
+        return false;
+    const auto refusal =
+        checkStart(m_shell.settings(),
+                   {.procedure = ProcEdit->text(), .fileName = FileNameEdit->text(), .info = info()});
+    if (!refusal)
+        return true;
+    refuse(refusal->text);
+    const char *fields[] = {"ProcButton", "FileNameEdit", "CancelBtn"};
+    findChild<QWidget *>(fields[int(refusal->field)])->setFocus();
+    return false;
+}
+
+void TStartForm::chooseProcedure()
+{
+    const QString chosen = datawindows::TProcPickForm(m_procedures, this).pickOne();
+    if (chosen.isEmpty())
+        return;
+    ProcEdit->setText(chosen);
+    m_tray.RegimeName.clear();
+    showRegime();
+}
+
+void TStartForm::autoName()
+{
+    FileNameEdit->setText(automaticName(platform::now()));
+}
+
+void TStartForm::showTray(const QString &barcode)
+{
+    TrayScanned = true;
+    TrayBarcodeEdit->setText(barcode);
+    m_settings->setRowVisible(TrayBarcodeEdit, true);
+}
+
+// The regime of the scanned tray, unless the operator has chosen another procedure.
+void TStartForm::showRegime()
+{
+    const bool hasRegime = !m_tray.RegimeName.isEmpty();
+    RegimeEdit->setText(m_tray.RegimeName);
+    RegimeStepEdit->setText(hasRegime ? QString::number(m_tray.RegimeStep) : QString());
+    for (QLineEdit *field : {RegimeEdit, RegimeStepEdit})
+        m_settings->setRowVisible(field, hasRegime);
+}
+
+} // namespace formation

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "datawindows/procpickform.h"
+#include "formation/core/start/scannedtray.h"
+#include "formation/core/start/startcheck.h"
+#include "formation/windows/common/shell.h"
+#include "widgets/fields/fieldchecks.h"
+#include "widgets/fields/form.h"
+
+class QDateEdit;
+class QLineEdit;
+class QTimeEdit;
+
+namespace formation {
+
+// What a tray start needs, by keys, mouse or scanner.
+class TStartForm : public widgets::Dialog
+{
+    Q_OBJECT
+
+public:
+    TStartForm(Shell &shell, TrayPlace place, std::vector<datawindows::ProcedureFile> procedures,
+               QWidget *parent);
+
+    // Nothing when the operator cancels.
+    std::optional<TrayStart> ask();
+
+    const QString &trayLoadTime() const { return m_tray.loadDateTime; }
+    StartInfo info() const;
+
+private:
+    QWidget *makeSettings();
+    QWidget *makeInformation();
+    TrayStart trayStart() const;
+    void showInfo(const StartInfo &info);
+    bool checkInput();
+
+    void chooseProcedure();
+    void autoName();
+    void showTray(const QString &barcode);
+    void showRegime();
+
+    // Of what the keys of a code did to the fields, nothing stays.
+    void noteFields();
+    void restoreFields();
+    static bool isCode(const QString &text);
+    void processBarcode(const QString &scanned);
+    void takeCommand(const QString &command);
+    void forgetTray();
+    void takeTray(const QString &scanned);
+    void takeCarrier(const QString &carrier);
+
+    QLineEdit *edit(QString StartInfo::*value) const;
+
+    Shell &m_shell;
+    const TrayPlace m_place;
+    const formats::TTrayPos m_position;
+    const std::vector<datawindows::ProcedureFile> m_procedures;
+    widgets::FieldChecks m_checks;
+
+    ScannedTray m_tray;
+    bool TrayScanned = false;
+
+    widgets::Form *m_settings;
+    QDateEdit *LoadDatePicker;
+    QTimeEdit *LoadTimePicker;
+    QLineEdit *TrayNoEdit, *FileNameEdit, *ProcEdit;
+    QLineEdit *TrayBarcodeEdit, *TrayLoadEdit, *RegimeEdit, *RegimeStepEdit;
+    std::vector<std::pair<QString StartInfo::*, QLineEdit *>> m_info;
+
+    // Before the first key of a code.
+    std::vector<std::pair<QLineEdit *, QString>> m_texts;
+    QDate m_date;
+    QTime m_time;
+};
+
+} // namespace formation

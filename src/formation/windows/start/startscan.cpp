@@ -1,0 +1,167 @@
+// What the start dialog does with a scanned code.
+#include "formation/windows/common/infoform.h"
+#include "formation/windows/start/startform.h"
+#include "formats/formation/trayload.h"
+#include "platform/files.h"
+#include "platform/messages.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+#include <QDateTimeEdit>
+#include <QPushButton>
+
+namespace formation {
+namespace {
+
+constexpr char command[] = ".CMD", procedure[] = ".000", tray[] = ".TRAY", carrier[] = ".CARRIER";
+
+// The fields that a label can fill, by its ending.
+const std::vector<std::pair<const char *, QString StartInfo::*>> &fieldEndings()
+{
+    static const std::vector<std::pair<const char *, QString StartInfo::*>> endings{
+        {".Oper", &StartInfo::operatorName},
+        {".CELLT", &StartInfo::cellType},
+        {".CELLB", &StartInfo::manufacturingCode},
+        {".CELLC", &StartInfo::comment},
+    };
+    return endings;
+}
+
+// The text before its ending; nothing for a text that ends otherwise, or has the ending twice.
+std::optional<QString> before(const QString &text, const char *ending)
+{
+    const qsizetype at = text.indexOf(QLatin1StringView(ending));
+    return at >= 0 && at + qsizetype(std::strlen(ending)) == text.size() ? std::optional(text.first(at))
+                                                                         : std::nullopt;
+}
+
+} // namespace
+
+bool TStartForm::isCode(const QString &text)
+{
+    const auto ends = [&](const char *ending) { return before(text, ending).has_value(); };
+    return ends(command) || ends(procedure) || ends(tray) || ends(carrier)
+           || std::ranges::any_of(fieldEndings(), [&](const auto &field) { return ends(field.first); });
+}
+
+void TStartForm::noteFields()
+{
+    m_texts.clear();
+    for (QLineEdit *field : findChildren<QLineEdit *>())
+        m_texts.emplace_back(field, field->text());
+    m_date = LoadDatePicker->date();
+    m_time = LoadTimePicker->time();
+}
+
+void TStartForm::restoreFields()
+{
+    LoadDatePicker->setDate(m_date);
+    LoadTimePicker->setTime(m_time);
+    for (const auto &[field, text] : m_texts) {
+        if (field->text() != text)
+            field->setText(text);
+    }
+}
+
+void TStartForm::processBarcode(const QString &scanned)
+{
+    const QString code = platform::trim(scanned);
+    const int type = m_shell.settings().BarcodeType;
+    const bool isLine = type == 2 || type == 3; // there every other code is the manufacturing code
+    if (!isCode(code) && !isLine)
+        return; // somebody types fast
+    restoreFields();
+    TInfoForm::showBarcode(this, code);
+
+    if (const auto name = before(code, command))
+        return takeCommand(*name);
+    if (before(code, procedure)) {
+        if (platform::isPlainFileName(code)
+            && platform::fileExists(m_shell.settings().procedureFolder() + u'\\' + code))
+            ProcEdit->setText(code);
+        return;
+    }
+    if (before(code, tray))
+        return takeTray(code);
+    if (const auto name = before(code, carrier))
+        return takeCarrier(*name);
+    if (isLine && code.startsWith(u"CP", Qt::CaseInsensitive))
+        return edit(&StartInfo::cellType)->setText(code);
+    for (const auto &[ending, value] : fieldEndings()) {
+        if (const auto text = before(code, ending))
+            return edit(value)->setText(*text);
+    }
+    edit(&StartInfo::manufacturingCode)->setText(code);
+}
+
+void TStartForm::takeCommand(const QString &name)
+{
+    if (name == u"Cancel")
+        findChild<QPushButton *>("CancelBtn")->click();
+    else if (name == u"Start" && TrayScanned)
+        findChild<QPushButton *>("StartBtn")->click();
+    else if (name == u"Start")
+        platform::ask({.text = "No Tray or Carrier has been scanned. Cannot start."});
+}
+
+void TStartForm::takeCarrier(const QString &name)
+{
+    edit(&StartInfo::manufacturingCode)->setText("Carrier " + name);
+    edit(&StartInfo::comment)->setText("Carrier " + name);
+    TrayScanned = true;
+    if (FileNameEdit->text().isEmpty())
+        autoName();
+}
+
+void TStartForm::forgetTray()
+{
+    m_tray = {};
+    TrayScanned = false;
+    for (QLineEdit *field : {TrayBarcodeEdit, TrayLoadEdit}) {
+        field->clear();
+        m_settings->setRowVisible(field, false);
+    }
+    showRegime();
+}
+
+void TStartForm::takeTray(const QString &code)
+{
+    forgetTray();
+    const TShellSettings &settings = m_shell.settings();
+    if (settings.BarcodeType == 2 || settings.BarcodeType == 3) {
+        const QString name = *before(code, tray);
+        autoName();
+        FileNameEdit->setText(name + u'-' + FileNameEdit->text());
+        if (settings.BarcodeType == 3)
+            edit(&StartInfo::operatorName)->setText(settings.SystemID.right(2) + TrayNoEdit->text());
+        return showTray(name);
+    }
+    const bool hasRegimes = settings.BarcodeType == 4;
+    if (!platform::isPlainFileName(code)
+        || !platform::fileExists(formats::trayFolder(settings.BarcodePath) + u'\\' + code)) {
+        if (hasRegimes)
+            platform::ask({.text = "Could not locate the TRAY file"});
+        return;
+    }
+    auto loaded = loadScannedTray(settings, m_shell.state(), m_position, code);
+    if (!loaded) {
+        platform::ask({.text = loaded.error()});
+        return;
+    }
+    m_tray = *std::move(loaded);
+    if (!m_tray.procedure.isEmpty())
+        ProcEdit->setText(m_tray.procedure);
+    showRegime();
+    if (hasRegimes) {
+        TrayLoadEdit->setText(m_tray.loadDateTime);
+        m_settings->setRowVisible(TrayLoadEdit, true);
+    } else {
+        edit(&StartInfo::manufacturingCode)->setText("Tray " + code);
+        edit(&StartInfo::comment)->setText("Tray " + code);
+    }
+    showTray(code);
+    if (FileNameEdit->text().isEmpty() && settings.UseAutoName)
+        autoName();
+}
+
+} // namespace formation

@@ -1,0 +1,110 @@
+#include "formation/windows/start/traystarter.h"
+
+#include "formation/windows/start/startform.h"
+#include "formation/windows/start/syncprogressform.h"
+#include "formats/procedure/reader.h"
+#include "platform/files.h"
+#include "platform/messages.h"
+
+#include <QScopeGuard>
+
+namespace formation {
+namespace {
+
+using platform::Severity;
+
+void warn(const QString &sentence)
+{
+    platform::ask({.text = sentence, .severity = Severity::Warning});
+}
+
+std::vector<datawindows::ProcedureFile> procedures(const TShellSettings &settings)
+{
+    std::vector<datawindows::ProcedureFile> files;
+    for (const QString &name : platform::findFiles(settings.procedureFolder(), "*.000"))
+        files.push_back({name, formats::ReadProcDescFast(settings.procedureFolder() + u'\\' + name)});
+    std::ranges::stable_sort(files, {}, [](const auto &file) { return file.name.toUpper(); });
+    return files;
+}
+
+QString beforeTab(const QString &text)
+{
+    return text.section(u'\t', 0, 0);
+}
+
+} // namespace
+
+TrayStarter::TrayStarter(Shell &shell, QWidget *parent) : QObject(parent), m_shell(shell), m_parent(parent) {}
+
+bool TrayStarter::mayStart(TrayPlace place) const
+{
+    if (m_shell.settings().SafetySettings.CheckNumOfFiles) {
+        const auto archived = platform::findFiles(m_shell.settings().SystemPath + "\\Archive", "*.*");
+        const ArchiveCheck check = checkArchive(int(archived.size()));
+        if (!check.warning.isEmpty())
+            warn(check.warning);
+        if (!check.mayStart)
+            return false;
+    }
+    const Tray *tray = m_shell.state().trayAt(place);
+    if (!tray || !tray->isReady()) {
+        warn("Tray location must be ready.");
+        return false;
+    }
+    return true;
+}
+
+void TrayStarter::start(TrayPlace place)
+{
+    if (Waiting || !mayStart(place))
+        return;
+    Waiting = true;
+    m_shell.system().prepareStart(place, [this, place](bool looked) {
+        const auto done = qScopeGuard([this] { Waiting = false; });
+        if (looked)
+            askOperator(place);
+        else
+            warn("Tray location must be ready.");
+    });
+}
+
+void TrayStarter::askOperator(TrayPlace place)
+{
+    if (!m_shell.settings().ProcMasterFolder.isEmpty())
+        TSyncProgressForm(m_parent).update(m_shell.settings());
+    TStartForm form(m_shell, place, procedures(m_shell.settings()), m_parent);
+    const std::optional<TrayStart> start = form.ask();
+    if (!start)
+        return;
+    run(place, *start, form.trayLoadTime());
+
+    TShellSettings settings = m_shell.settings();
+    settings.CurrentProc = start->run.ProcName;
+    settings.CurrentStartInfo = form.info();
+    for (QString StartInfo::*text : {&StartInfo::manufacturingCode, &StartInfo::comment})
+        settings.CurrentStartInfo.*text = beforeTab(settings.CurrentStartInfo.*text);
+    if (const auto stored = m_shell.system().SetIni(settings); !stored)
+        warn(stored.error());
+}
+
+void TrayStarter::run(TrayPlace place, const TrayStart &start, const QString &trayLoadTime)
+{
+    const int number = m_shell.state().layout.at(place.column, place.row).TrayPosNo;
+    m_shell.system().StartFormation(place, start, [=, this, run = start.run](const StartOutcome &outcome) {
+        switch (outcome.result) {
+        case StartResult::Started:
+            if (const auto stored = storeTrayStart(m_shell.settings(), run, number, trayLoadTime); !stored)
+                warn(stored.error());
+            break;
+        case StartResult::FormationFileExists:
+        case StartResult::DataFileExists:
+            warn(QString("The file name \"%1\" has already been used. Formation not started.")
+                     .arg(run.TestName));
+            break;
+        case StartResult::Failed:
+            warn(QString("Could not start formation\n%1").arg(outcome.problem).trimmed());
+        }
+    });
+}
+
+} // namespace formation

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "formation/windows/common/shell.h"
+
+namespace formation {
+
+// From the operator's click, or the scanned location, to the running tray.
+class TrayStarter : public QObject
+{
+    Q_OBJECT
+
+public:
+    TrayStarter(Shell &shell, QWidget *parent);
+
+    void start(TrayPlace place); // returns at once; nothing happens while another start is being prepared
+
+private:
+    bool mayStart(TrayPlace place) const;
+    void askOperator(TrayPlace place);
+    void run(TrayPlace place, const TrayStart &start, const QString &trayLoadTime);
+
+    Shell &m_shell;
+    QWidget *const m_parent;
+    bool Waiting = false;
+};
+
+} // namespace formation

@@ -1,0 +1,248 @@
+#include "formation/core/files/trayfiles.h"
+#include "formation/core/tests/laboratory.h"
+#include "formation/windows/main/alarms.h"
+#include "formation/windows/main/dialogs/aboutbox.h"
+#include "formation/windows/main/dialogs/inputtime.h"
+#include "formation/windows/main/dialogs/startproblemform.h"
+#include "formation/windows/main/mainform.h"
+#include "platform/paths.h"
+#include "testing/windows/scan.h"
+#include "testing/windows/windows.h"
+
+#include <QFile>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPlainTextEdit>
+#include <QTest>
+
+#include <sys/stat.h>
+
+namespace formation {
+namespace {
+
+using memshare::RemoteRequest, platform::Button, testing::ElementsAre, testing::IsEmpty;
+
+class MainStatus : public testing::Test
+{
+protected:
+    MainStatus() { lab.settings.SafetySettings.UPSDelay = 1; }
+
+    void open()
+    {
+        window.reset();
+        shell.reset();
+        shell = test::must(Shell::open({lab.settings, lab.layout}));
+        window = std::make_unique<TMainForm>(*shell);
+        window->show();
+    }
+
+    const Tray &tray(int column) const { return *shell->state().trayAt({column, 1}); }
+    bool becomes(int column, TrayStatus status)
+    {
+        return test::eventually([&] { return tray(column).GenStatus == status; });
+    }
+    bool takes(RemoteRequest request, size_t count)
+    {
+        return test::eventually([&] { return tester.take(request).size() == count; });
+    }
+    bool becomesReady(int column)
+    {
+        return test::eventually([&] { return tray(column).isReady(); });
+    }
+
+    FormationLaboratory lab;
+    Tester tester;
+    std::unique_ptr<Shell> shell;
+    std::unique_ptr<TMainForm> window;
+};
+
+TEST_F(MainStatus, StartsAScannedTray)
+{
+    lab.settings.BarcodeType = 4;
+    lab.settings.BarcodePath = "C:\\Codes";
+    test::putFile("C:\\Codes\\Trays\\T17.TRAY",
+                  "Tray load DateTime\tMonday\r\nRegime file name\tOne.QRF\r\nRegimeProc\tForm.000\r\n"
+                  "Cell\tColumn\tRow\tBarcode\r\n2\t1\t0\tB-2\r\n");
+    open();
+    ASSERT_TRUE(becomesReady(2));
+    test::onceOpen("StartForm", [&](QWidget &dialog) {
+        test::type(dialog, "CommentEdit", "by hand");
+        test::processEventsFor(std::chrono::milliseconds(1100));
+        test::scan(dialog, "T17.TRAY\r");
+        ASSERT_TRUE(test::eventually(
+            [&] { return test::child<QLineEdit>(dialog, "ProcEdit").text() == u"Form.000"; }));
+        EXPECT_TRUE(dialog.isVisible());
+        EXPECT_EQ(test::child<QLineEdit>(dialog, "CommentEdit").text(), "by hand");
+        test::lookAt(dialog);
+        test::scan(dialog, "Start.CMD\r");
+    });
+    test::scan(*window, "2.TrayLoc\r");
+    const QString command = lab.settings.remoteFolder() + "\\RemStart.0010";
+    ASSERT_TRUE(test::eventually([&] { return platform::fileExists(command); }));
+    EXPECT_TRUE(test::contentOf(command).endsWith("\r\nB-2\r\n"));
+    EXPECT_TRUE(test::eventually([&] { return tray(2).run.TrayBarcode == u"T17.TRAY"; }));
+    EXPECT_EQ(tray(2).run.Comment, "by hand\tOperator: ");
+    EXPECT_TRUE(test::eventually([] { return platform::fileExists("C:\\Codes\\Trays\\T17.0.TRAY_BC"); }));
+}
+
+TEST_F(MainStatus, TakesAScannerOnlyWhereOneIsMeant)
+{
+    open();
+    ASSERT_TRUE(becomesReady(1));
+    test::onceOpen("StartForm", [&](QWidget &dialog) {
+        test::scan(dialog, "4006381333931\r"); // a label that means nothing here
+        test::processEventsFor(std::chrono::milliseconds(300));
+        EXPECT_TRUE(dialog.isVisible());
+        test::click(dialog, "CancelBtn");
+    });
+    test::click(*window, "StartBtn");
+    ASSERT_TRUE(test::eventually([&] { return !test::openWindow("StartForm") && !tray(1).isInUse(); }));
+
+    tester.publishAll(1, 8, ChannelState::Active);
+    ASSERT_TRUE(becomes(1, TrayStatus::Active));
+    test::onceOpen("ConfirmForm", [](QWidget &dialog) {
+        test::lookAt(dialog);
+        test::scan(dialog, "1.TrayLoc\r");
+        EXPECT_TRUE(dialog.isVisible());
+        test::click(dialog, "CancelBtn");
+    });
+    test::click(*window, "SuspendBtn");
+    EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty());
+    test::scan(*window, "Suspend.CMD");
+    EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
+}
+
+TEST_F(MainStatus, StartsWithItsOwnProceduresWhenTheMasterFolderHangs)
+{
+    lab.settings.ProcMasterFolder = "C:\\Master";
+    test::must(platform::makeFolders("C:\\Master"));
+    const QByteArray silent = platform::nativePath("C:\\Master\\New.000").toUtf8();
+    ASSERT_EQ(mkfifo(silent, 0600), 0); // nobody writes to it, so whoever reads it waits
+    open();
+    ASSERT_TRUE(becomesReady(1));
+    bool isAsked = false;
+    test::onceOpen("SyncProgressForm", [&](QWidget &window) {
+        EXPECT_TRUE(test::eventually([&] {
+            return test::child<QLabel>(window, "SyncLabel").text() == u"Connecting to master directory...";
+        }));
+        test::lookAt(window);
+        tester.publishAll(9, 16, ChannelState::Active);
+        EXPECT_TRUE(becomes(2, TrayStatus::Active)); // the supervision goes on
+        test::onceOpen("StartForm", [&](QWidget &dialog) {
+            isAsked = true;
+            test::click(dialog, "CancelBtn");
+        });
+        test::click(window, "CancelBtn");
+    });
+    test::click(*window, "StartBtn");
+    EXPECT_TRUE(test::eventually([&] { return isAsked; }));
+    QFile writer(silent);
+    EXPECT_TRUE(writer.open(QFile::WriteOnly)); // the reader ends
+}
+
+TEST_F(MainStatus, CommandsOneTrayOrAll)
+{
+    open();
+    tester.publishAll(1, 8, ChannelState::Active);
+    tester.publishAll(9, 16, ChannelState::Completed);
+    ASSERT_TRUE(becomes(1, TrayStatus::Active) && becomes(2, TrayStatus::Complete));
+    test::lookAt(*window);
+    bool isOpened = false;
+    test::onceOpen("DetailForm", [&](QWidget &detail) {
+        isOpened = true;
+        test::click(detail, "MainBtn");
+    });
+    auto &grid = test::child<TrayGrid>(*window, "TrayStringGrid");
+    QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, {20, 20});
+    QTest::mouseDClick(grid.viewport(), Qt::LeftButton, {}, {20, 20});
+    EXPECT_TRUE(isOpened);
+
+    test::Operator person;
+    test::click(*window, "ClearBtn");
+    EXPECT_THAT(person.seen(), ElementsAre("Tray location1 is not completed."));
+
+    const auto answer = [](const char *button) {
+        test::onceOpen("ConfirmForm", [=](QWidget &dialog) { test::click(dialog, button); });
+    };
+    answer("AllBtn");
+    person.willAnswer(Button::Ok, "wrong");
+    test::click(*window, "StopBtn");
+    EXPECT_EQ(person.seen().last(), "Incorrect password");
+    answer("AllBtn");
+    test::click(*window, "SuspendBtn");
+    EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
+}
+
+TEST_F(MainStatus, EndsTheTesterWhenTheCellsRest)
+{
+    open();
+    tester.publishAll(1, 8, ChannelState::Start);
+    ASSERT_TRUE(test::eventually([&] { return shell->state().cells[8].state == ChannelState::Start; }));
+    test::Operator person;
+    person.willAnswer(Button::Ok);
+    person.willAnswer(Button::Ok, "zuplek");
+    window->close();
+    ASSERT_TRUE(takes(RemoteRequest::Stop, 8));
+    test::processEventsFor(std::chrono::milliseconds(1500));
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_FALSE(tester.isRaised(memshare::ShutDownTester));
+
+    tester.publishAll(1, 8, ChannelState::Suspended);
+    ASSERT_TRUE(test::eventually([&] { return !window->isVisible(); }));
+    EXPECT_TRUE(test::eventually([&] { return tester.isRaised(memshare::ShutDownTester); }));
+}
+
+TEST_F(MainStatus, SuspendsTheSystemWhenTheBatteriesRunLong)
+{
+    open();
+    tester.publishAll(1, 16, ChannelState::Active);
+    ASSERT_TRUE(becomes(2, TrayStatus::Active));
+    test::Operator person;
+    const auto &events = test::child<QListWidget>(*window, "LastEvents");
+    const auto alarm = [](int code) { platform::broadcast(memshare::alarmMessage, 10, code); };
+    const auto isLogged = [&](const char *event) {
+        return test::eventually(
+            [&] { return events.count() && events.item(events.count() - 1)->text().endsWith(event); });
+    };
+    alarm(OnBatteries);
+    ASSERT_TRUE(isLogged("Safety shutdown initiated"));
+    test::lookAt(*test::openWindow("SafetySDForm"));
+    alarm(PowerRestored);
+    ASSERT_TRUE(isLogged("Safety shutdown cancelled"));
+    EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty());
+
+    alarm(OnBatteries);
+    ASSERT_TRUE(isLogged("System safety shutdown"));
+    EXPECT_TRUE(takes(RemoteRequest::Stop, 16));
+    EXPECT_THAT(person.seen(), ElementsAre("System shut down"));
+    EXPECT_EQ(events.count(), 4);
+
+    test::click(*window, "ViewEventsItem");
+    QWidget *log = test::openWindow("EventViewForm");
+    ASSERT_TRUE(log);
+    EXPECT_EQ(test::child<QPlainTextEdit>(*log, "EventsMemo").blockCount(), 7);
+    test::lookAt(*log);
+}
+
+TEST(SmallWindows, FitTheirTexts)
+{
+    TAboutBox about(nullptr);
+    test::lookAt(about);
+    TStartProblemForm problems({{"Tray 1", "Cell 17 has the wrong polarity"}}, nullptr);
+    test::lookAt(problems);
+    TStartWaitForm wait(nullptr);
+    wait.wait(2);
+    test::lookAt(wait);
+    TInputTime time(nullptr);
+    test::onceOpen("InputTime", [](QWidget &window) {
+        test::lookAt(window);
+        test::type(window, "TimeEdit", "00123000");
+        test::click(window, "OKBtn");
+    });
+    EXPECT_TRUE(time.ask());
+    EXPECT_DOUBLE_EQ(time.Hours, 12.5);
+}
+
+} // namespace
+} // namespace formation

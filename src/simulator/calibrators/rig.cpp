@@ -1,0 +1,29 @@
+#include "simulator/calibrators/rig.h"
+
+namespace simulator {
+
+Result<std::unique_ptr<CalibrationRig>> CalibrationRig::start(std::vector<SimulatedBoard *> boards,
+                                                              const QString &adapter, double shuntOhms)
+{
+    constexpr quint32 meterAddress = Meter::usualAddress + 15; // 192.168.127.215
+    std::unique_ptr<CalibrationRig> rig(new CalibrationRig(std::move(boards), shuntOhms));
+    Wiring &wiring = rig->wiring;
+    const auto keep = [](auto &place) { return [&place](auto &&device) { place = std::move(device); }; };
+    const auto started = SimulatedMeter::start([&wiring] { return wiring.input(); }, meterAddress)
+                             .map(keep(rig->meter))
+                             .and_then([&] { return SimulatedModularCalibrator::start(wiring); })
+                             .map(keep(rig->modules))
+                             .and_then([&] { return SimulatedVoltageSource::start(wiring); })
+                             .map(keep(rig->source));
+    if (!started)
+        return failure(started.error());
+    if (!adapter.isEmpty()) {
+        auto wire = openEthernetWire(adapter);
+        if (!wire)
+            return failure(wire.error());
+        rig->relays.emplace(std::make_unique<RelayCalibrator>(wiring), std::move(*wire));
+    }
+    return rig;
+}
+
+} // namespace simulator

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "simulator/calibrators/modularcalibrator.h"
+#include "simulator/calibrators/relaycalibrator.h"
+
+namespace simulator {
+
+// All the equipment that calibrates the channels of some boards.
+class CalibrationRig
+{
+public:
+    // The relay auto-calibrator needs an Ethernet adapter, and is missing without one.
+    static Result<std::unique_ptr<CalibrationRig>> start(std::vector<SimulatedBoard *> boards,
+                                                         const QString &adapter, double shuntOhms = 0.01);
+
+    Wiring wiring;
+    std::unique_ptr<SimulatedMeter> meter; // at the address that Calibrate.ini proposes
+    std::unique_ptr<SimulatedModularCalibrator> modules;
+    std::unique_ptr<SimulatedVoltageSource> source;
+    std::optional<SimulatedRelayCalibrator> relays;
+
+private:
+    CalibrationRig(std::vector<SimulatedBoard *> boards, double shuntOhms)
+        : wiring(std::move(boards), shuntOhms)
+    {}
+};
+
+} // namespace simulator
