@@ -12,10 +12,11 @@ std::vector<widgets::Column> columnsOf(Session &session)
 {
     std::vector<widgets::Column> columns;
     for (int index = 0; const QString &title : summaryTitles()) {
-        columns.push_back({.title = title, .cell = [&session, index](int row) {
-                               return widgets::Cell(
-                                   cellsOf(session.run.activity.summary[std::size_t(row)])[index]);
-                           }});
+        const auto cell = [&session, index](int row) {
+            return widgets::Cell(cellsOf(session.run.activity.summary[std::size_t(row)])[index]);
+        };
+        const bool isWord = title == u"Mode" || title == u"Action";
+        columns.push_back({.title = title, .cell = cell, .widest = isWord ? "Calibrating" : "0.000E-00"});
         ++index;
     }
     return columns;
@@ -32,6 +33,7 @@ TCalRunningSummary::TCalRunningSummary(Session &session, QWidget *parent)
       m_remaining(add(widgets::label("Remaining")))
 {
     setEscapeButton(addButton("CloseBtn", "&Close", [this] { close(); }));
+    resize(1000, 400);
     UpdateStats();
 }
 
@@ -55,7 +57,7 @@ void TCalRunningSummary::UpdateStats()
     const int left = std::max(activity.TotalActions - activity.ActionsComplete, 0);
     m_remaining->setText(
         m_session.run.isRunning()
-            ? QString("Estimated Time Remaining: %1 minutes").arg(std::ceil(left * minutesPerAction))
+            ? QString("Estimated Time Remaining: %1 min").arg(std::ceil(left * minutesPerAction))
             : QString());
     m_model->refresh(int(activity.summary.size()));
     m_view->scrollToBottom();
