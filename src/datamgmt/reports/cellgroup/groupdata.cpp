@@ -28,8 +28,7 @@ private:
 
 CutOffWalk::Rules rulesFor(std::optional<int> decimals)
 {
-    constexpr int firstDischargeStep = 3;
-    return {.begins = [](const formats::TTimeData &point) { return point.StepNum >= firstDischargeStep; },
+    return {.begins = [](const formats::TTimeData &point) { return point.StepNum >= 3; },
             .isReached = [decimals](double voltage,
                                     double VCO) { return VCO >= roundedVoltage(voltage, decimals); }};
 }

@@ -4,35 +4,59 @@
 
 namespace datamgmt {
 
-void CutOffWalk::take(const formats::TTimeData &point)
+CutOffWalk::Temperatures CutOffWalk::Point::meanTemperatures() const
+{
+    Temperatures means;
+    for (size_t i = 0; i < means.size(); ++i) {
+        if (temperatureCounts[i] > 0)
+            means[i] = temperatureSums[i] / temperatureCounts[i];
+    }
+    return means;
+}
+
+void CutOffWalk::take(const formats::TTimeData &point, const Temperatures &temperatures)
 {
     constexpr double secondsPerMinute = 60;
     if (std::isnan(point.Voltage)) // damaged
         return;
     if (!m_OCV)
         m_OCV = point.Voltage;
-    const double minutes = point.TestTime / secondsPerMinute;
-    if (!m_CCV) {
-        if (!m_rules.begins(point))
-            return;
-        m_CCV = point.Voltage;
-        m_begin = minutes;
-    }
-    const Point before = m_now;
-    m_now.Vmax = std::max(m_now.Vmax, point.Voltage);
-    m_now.Imax = std::max(m_now.Imax, point.Current);
-    m_now.V = point.Voltage;
-    m_now.E = point.Energy;
-    m_now.Q = point.Capacity;
-    m_now.T = minutes - m_begin;
-    m_now.VSum += (m_now.V + before.V) / 2 * (m_now.T - before.T);
-    m_Tmax = minutes;
-
+    m_Tmax = point.TestTime / secondsPerMinute;
     m_isDischarging = formats::modeClassOf(point.Mode) == formats::TModeType::D;
+    if (!m_hasBegun && m_rules.begins(point)) {
+        m_hasBegun = true;
+        m_earlier = std::exchange(m_discharge, {});
+    }
+    if (!m_discharge.CCV) {
+        if (!m_hasBegun && !m_isDischarging)
+            return;
+        m_discharge.CCV = point.Voltage;
+        m_discharge.begin = m_Tmax;
+    }
+
+    Point &now = m_discharge.now;
+    const Point before = now;
+    now.Vmax = std::max(now.Vmax, point.Voltage);
+    now.Imax = std::max(now.Imax, point.Current);
+    now.V = point.Voltage;
+    now.E = point.Energy;
+    now.Q = point.Capacity;
+    now.T = m_Tmax - m_discharge.begin;
+    now.VSum += (now.V + before.V) / 2 * (now.T - before.T);
+    for (size_t i = 0; i < temperatures.size(); ++i) {
+        if (temperatures[i]) {
+            now.temperatureSums[i] += *temperatures[i];
+            ++now.temperatureCounts[i];
+        }
+    }
     if (m_isDischarging)
-        m_lastDischarging = m_now;
-    while (m_reached.size() < m_VCOs.size() && m_rules.isReached(point.Voltage, m_VCOs[m_reached.size()]))
-        m_reached.push_back(before);
+        m_discharge.last = now;
+    std::vector<Point> &reached = m_discharge.reached;
+    while (reached.size() < m_VCOs.size() && m_rules.isReached(point.Voltage, m_VCOs[reached.size()])) {
+        reached.push_back(before);
+        reached.back().temperatureSums = now.temperatureSums;
+        reached.back().temperatureCounts = now.temperatureCounts;
+    }
 }
 
 } // namespace datamgmt

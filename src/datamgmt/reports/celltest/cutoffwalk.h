@@ -12,49 +12,61 @@ namespace datamgmt {
 class CutOffWalk
 {
 public:
+    // Of the ambience and of the cell, °C; nothing that wasn't measured.
+    using Temperatures = std::array<std::optional<double>, 2>;
+
     struct Point {
         double Vmax = 0, V = 0;
         double E = 0, Q = 0; // Wh and Ah
         double Imax = 0;
         double T = 0;    // minutes since the discharge began
         double VSum = 0; // V over T
+        std::array<double, 2> temperatureSums{};
+        std::array<int, 2> temperatureCounts{};
 
         double Vbar() const { return T > 0 ? VSum / T : 0; }
+        Temperatures meanTemperatures() const;
     };
     struct Rules {
-        std::function<bool(const formats::TTimeData &point)> begins;
+        // Whether the discharge that counts begins. One before it counts only when none follows.
+        bool (*begins)(const formats::TTimeData &point);
         std::function<bool(double voltage, double VCO)> isReached;
     };
 
     // The highest cut-off voltage comes first.
     CutOffWalk(std::vector<double> VCOs, Rules rules) : m_VCOs(std::move(VCOs)), m_rules(std::move(rules)) {}
 
-    void take(const formats::TTimeData &point);
+    void take(const formats::TTimeData &point, const Temperatures &temperatures = {});
 
-    bool hasBegun() const { return m_CCV.has_value(); }
     bool isDischarging() const { return m_isDischarging; } // at the last record taken
-    size_t reachedCount() const { return m_reached.size(); }
+
     // The last record of the discharge stands in for a cut-off voltage that was never reached. Nothing
     // without a discharge.
     std::optional<Point> at(size_t index) const
     {
-        return index < m_reached.size() ? m_reached[index] : m_lastDischarging;
+        return index < discharge().reached.size() ? discharge().reached[index] : last();
     }
-    const std::optional<Point> &last() const { return m_lastDischarging; }
-
+    const std::optional<Point> &last() const { return discharge().last; }
     double OCV() const { return m_OCV.value_or(0); }
-    double CCV() const { return m_CCV.value_or(0); }
+    double CCV() const { return discharge().CCV.value_or(0); }
     double Tmax() const { return m_Tmax; } // test time of the last record, minutes
 
 private:
+    struct Discharge {
+        std::optional<double> CCV; // once it has begun
+        double begin = 0;
+        Point now;
+        std::vector<Point> reached; // by cut-off voltage
+        std::optional<Point> last;  // under load
+    };
+    const Discharge &discharge() const { return m_discharge.last ? m_discharge : m_earlier; }
+
     const std::vector<double> m_VCOs;
     const Rules m_rules;
-    std::vector<Point> m_reached;
-    std::optional<Point> m_lastDischarging;
-    std::optional<double> m_OCV, m_CCV;
-    bool m_isDischarging = false;
-    Point m_now;
-    double m_begin = 0, m_Tmax = 0;
+    std::optional<double> m_OCV;
+    double m_Tmax = 0;
+    bool m_isDischarging = false, m_hasBegun = false;
+    Discharge m_discharge, m_earlier;
 };
 
 } // namespace datamgmt

@@ -15,6 +15,14 @@ namespace {
 
 constexpr double secondsPerMinute = 60;
 
+// Neither at rest nor stopped by somebody.
+bool isUnderCurrent(const formats::TTimeData &point)
+{
+    using formats::TModeType;
+    const TModeType type = formats::modeClassOf(point.Mode);
+    return type == TModeType::C || type == TModeType::D;
+}
+
 // The walk over a cell's last discharge. A charge behind it leaves its results alone.
 class LastDischarge
 {
@@ -78,7 +86,7 @@ Result<FileResult> measure(const QString &path, const GoOn &goOn, const CellDisc
     const Result<void> read = (*file)->forEachPoint([&](const formats::TTimeData &point) {
         if (std::exchange(isFirst, false))
             cell.OCV = point.Voltage;
-        if (!cell.CCV && point.Mode != formats::mode::rest && point.EndCode != 0)
+        if (!cell.CCV && isUnderCurrent(point) && point.EndCode != 0)
             cell.CCV = point.Voltage;
         discharge.take((*file)->reader(), point);
         const double minutes = point.TestTime / secondsPerMinute;
@@ -116,10 +124,12 @@ void takeInitialData(CellDischarges &data, const formats::THeaderData &header)
     data.Chemistry = trimmedText(initial->Chemistry);
     data.Manufacturer = trimmedText(initial->Manufacturer);
     data.SampleID = trimmedText(initial->SampleID);
-    const bool isText = initial->InitDataSubType >= 1;
-    data.ExpiryDate = isText ? trimmedText(initial->ExpiryDateText)
-                             : platform::dateText(platform::dateOf(initial->ExpiryDate));
-    data.ExpiryDateTime = isText ? data.ExpiryDate : platform::dateTimeText(initial->ExpiryDate);
+    if (initial->InitDataSubType >= 1) {
+        data.ExpiryDate = data.ExpiryDateTime = trimmedText(initial->ExpiryDateText);
+    } else if (initial->ExpiryDate > 0) {
+        data.ExpiryDate = platform::dateText(platform::dateOf(initial->ExpiryDate));
+        data.ExpiryDateTime = platform::dateTimeText(initial->ExpiryDate);
+    }
     data.EndV = {initial->EndV1, initial->EndV2};
     if (initial->ChartType <= quint16(TimeUnit::Days))
         data.ChartType = TimeUnit(initial->ChartType);
@@ -156,7 +166,9 @@ std::optional<double> CellDischarges::durationOf(const DischargedCell &cell, siz
     if (!cell.measured || !cell.measured->CellData[endVoltage])
         return {};
     const TEndVoltageResult &result = *cell.measured->CellData[endVoltage];
-    return ChartType == TimeUnit::Cycles ? result.CycleCount : result.DischargeTime * timeFactor();
+    if (ChartType == TimeUnit::Cycles)
+        return result.CycleCount;
+    return result.DischargeTime * timeFactor();
 }
 
 std::optional<double> CellDischarges::capacityOf(const DischargedCell &cell, size_t endVoltage) const

@@ -60,11 +60,13 @@ private:
         Prn.DrawLine(214, 18, 265, 18, 8);
         Prn.SetFontInfo({serif, 14});
         const auto &result = m_report.record.atVCO[VCO];
-        for (size_t i = 0; i < CellRecord::temperatures; ++i) {
-            const double y = 21 + 6.0 * double(i);
-            Prn.WriteLine(223, y, i == 0 ? "Ambient" : "Cell");
-            if (result && result->mean[i])
-                Prn.WriteLine(245, y, platform::formatFixed(*result->mean[i], 1));
+        const CutOffWalk::Temperatures means =
+            result ? result->meanTemperatures() : CutOffWalk::Temperatures();
+        for (double y = 21; const std::optional<double> &mean : means) {
+            Prn.WriteLine(223, y, &mean == &means.front() ? "Ambient" : "Cell");
+            if (mean)
+                Prn.WriteLine(245, y, platform::formatFixed(*mean, 1));
+            y += 6;
         }
     }
 
@@ -79,7 +81,7 @@ private:
             return value ? m_scaling.FormatScaled(*value, column) : QString();
         };
         const auto at = [&](auto valueOf) {
-            return result ? std::optional<double>(valueOf(result->point)) : std::nullopt;
+            return result ? std::optional<double>(valueOf(*result)) : std::nullopt;
         };
         using Point = CutOffWalk::Point;
         const std::optional<double> Vbar = at([](const Point &point) { return point.Vbar(); });

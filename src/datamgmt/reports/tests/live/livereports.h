@@ -53,15 +53,19 @@ protected:
                 edit(dialog);
             click(dialog, "PrintBtn");
         });
-        onceOpen("PreviewForm", [](QWidget &preview) {
-            onceOpen("PrintDialog", [](QWidget &options) { static_cast<QDialog &>(options).accept(); });
-            click(preview, "btnPrint");
-            press(preview, Qt::Key_Escape);
-        });
+        if (hasPreview) {
+            onceOpen("PreviewForm", [](QWidget &preview) {
+                onceOpen("PrintDialog", [](QWidget &options) { static_cast<QDialog &>(options).accept(); });
+                click(preview, "btnPrint");
+                press(preview, Qt::Key_Escape);
+            });
+        }
         click(client, "PrintCustomReport1");
-        return Pdf(spooler.documentOf(1));
+        return Pdf(spooler.documentOf(++printedReports));
     }
 
+    bool hasPreview = true; // one report is printed at once
+    int printedReports = 0;
     PrivateSpooler spooler;
     Tester tester;
 };
