@@ -1,4 +1,5 @@
 #include "benchmarks/figures.h"
+#include "calibration/core/run/readings.h"
 #include "calibration/tests/core/bench.h"
 #include "calibration/windows/main/maincalform.h"
 
@@ -88,6 +89,34 @@ TEST(ARun, SwitchesItsChannelsOffWhenItIsStopped)
     };
     bench::report("A stopped run is at rest after", secondsToStop(1) * 1000, 300, "ms");
     bench::report("The same with 8 channels on", secondsToStop(8) * 1000, 300 + 7 * 200, "ms");
+}
+
+// What a point has to take: the pauses after orders and readings, and those between polls, since the board
+// reports its 8 channels in turn.
+TEST(ARun, LosesLittleTimeBetweenItsPauses)
+{
+    constexpr int points = 20;
+    constexpr double orders = 3 * 0.065, readings = 4 * (0.02 + 8 * 0.01), settling = 0.5;
+    test::CalibrationBench bench;
+    calibration::Run &run = bench.session->run;
+    const auto measurePoint = [&] {
+        run.SetChannelOutput(0, {});
+        run.steps.pause(std::chrono::milliseconds(500));
+        run.steps.then([&] { AverageRawReading(run, 0, Word::Voltage, [](const auto &) {}); });
+        run.switchOff(0);
+    };
+    const double seconds = bench::secondsOf(
+        [&] {
+            test::must(run.start({}, [&] {
+                for (int point = 0; point < points; ++point)
+                    measurePoint();
+            }));
+            EXPECT_TRUE(test::eventually([&] { return run.state() == calibration::Run::State::Idle; },
+                                         std::chrono::minutes(2)));
+        },
+        1);
+    const double needed = points * (orders + readings + settling);
+    bench::report("A run lasts longer than its pauses by", (seconds / needed - 1) * 100, 5, "%");
 }
 
 } // namespace
