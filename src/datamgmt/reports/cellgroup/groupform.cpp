@@ -212,6 +212,7 @@ void TKVELReport009::chooseDate(int row)
     const QRect cell = m_commonGrid->visualRect(m_commonGrid->model()->index(row, 1));
     calendar->move(m_commonGrid->viewport()->mapToGlobal(cell.bottomLeft()));
     calendar->show();
+    calendar->setFocus();
 }
 
 bool TKVELReport009::storeCommon(int row, const QString &text)

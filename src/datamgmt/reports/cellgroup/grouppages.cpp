@@ -135,7 +135,7 @@ private:
             if (found.isEmpty())
                 continue;
             statistics.compute();
-            constexpr int rowsOfRule = 16;
+            constexpr int rowsOfRule = 17;
             m_sheet.breakPage(rowsOfRule);
             m_sheet.write(left, rule.heading);
             m_sheet.skip(2);

@@ -112,7 +112,9 @@ TEST_F(GroupReportForm, GoesOnOnFurtherPagesAndWithoutWhatCannotBeRead)
     QStringList files = {active + "Lot7.999"};
     for (int cell = 1; cell <= 60; ++cell)
         files << putTested(QString("A long name of a lot.%1").arg(cell, 3, 10, QChar(u'0')),
-                           0.01 + 0.0001 * cell);
+                           cell % 5 == 0   ? 0.004
+                           : cell % 7 == 0 ? 0.0085
+                                           : 0.01 + 0.00001 * (cell % 3));
     const Pdf pdf = printedFrom(files, [&](QWidget &form) {
         enter(form, "VCOGrid", 0, 1, "2.755");
         enter(form, "ScaleGrid", ScaleTable::GraphMajorDiv, 2, "0.00001");
@@ -133,10 +135,41 @@ TEST_F(GroupReportForm, GoesOnOnFurtherPagesAndWithoutWhatCannotBeRead)
     EXPECT_THAT(pdf.text(1).toStdString(), HasSubstr("Number of Cells 60"));
     EXPECT_THAT(pdf.text(4).toStdString(), HasSubstr("Many notes."));
     EXPECT_THAT(pdf.text(5).toStdString(), HasSubstr("N 60 60"));
-    EXPECT_THAT(pdf.text(7).toStdString(), HasSubstr("0.444 1.000 0.444 00000 1.000 * Median"));
+    EXPECT_THAT(pdf.text(5).toStdString(), HasSubstr("00000 (0.176); Ah Vbar Max 0.441 2.980 Min 0.374"));
+    EXPECT_THAT(pdf.text(7).toStdString(), HasSubstr("0.176 1.000 0.176 00000 1.000 * Median"));
     EXPECT_THAT(pdf.text(9).toStdString(), HasSubstr("…"));
     for (const QString &box : user.seen())
         EXPECT_TRUE(box.contains("Lot7.999") || box.startsWith("Invalid entry")) << box.toStdString();
+}
+
+TEST_F(GroupReportForm, LetsChooseImageDateAndWhatTheInfoFileOffers)
+{
+    const auto clickCommon = [](QWidget &form, int row) {
+        auto &view = child<QTableView>(form, "CommonGrid");
+        const QModelIndex cell = view.model()->index(row, 1);
+        view.scrollTo(cell);
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, view.visualRect(cell).center());
+    };
+    const Pdf pdf = printedFrom({putTested("Lot7.001")}, [&](QWidget &form) {
+        FileAnswers answers({"C:\\Trevik\\Second.bmp"});
+        QFile::copy(platform::nativePath(logoPath), platform::nativePath("C:\\Trevik\\Second.bmp"));
+        onceOpen("ImageForm", [](QWidget &image) {
+            click(image, "BrowseBtn");
+            lookAt(image);
+            click(image, "OKBtn");
+        });
+        clickCommon(form, GroupSettings::CompanyLogo);
+        EXPECT_EQ(cellText(form, "CommonGrid", GroupSettings::CompanyLogo, 1), "Second.bmp");
+
+        clickCommon(form, GroupSettings::DateReceipt);
+        press(child<QWidget>(form, "MonthCalendar"), Qt::Key_Return); // today
+        EXPECT_EQ(cellText(form, "CommonGrid", GroupSettings::DateReceipt, 1),
+                  cellText(form, "CommonGrid", GroupSettings::ReportDate, 1));
+        enter(form, "CommonGrid", GroupSettings::Chemistry, 1, "z");
+        enter(form, "VCOGrid", 0, 1, "2.755");
+    });
+    EXPECT_THAT(pdf.text(1).toStdString(), HasSubstr("Chemistry Zinc"));
+    EXPECT_THAT(contentOf("C:\\Trevik\\KVELReport009.info").toStdString(), HasSubstr("Zinc\r\n"));
 }
 
 TEST_F(GroupReportForm, OpensWhatItSaved)

@@ -88,6 +88,8 @@ TEST_F(EndVoltagesReport, ShowsWhatEachCellDelivered)
 
 TEST_F(EndVoltagesReport, CountsCyclesAndLeavesOutWhatWasNotMeasured)
 {
+    QLocale::setDefault(QLocale::German); // which only the text file follows
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::system()); });
     const Discharge cell{.initialData = endVoltageData(1.72f, 1.52f, 0), .minutes = 9};
     const QStringList files = {putFile(active + "Lot7.001", "no data"), putDischarge("Lot7.002", cell),
                                putCharged("Lot7.003"), putDischarge("Lot7.004", {.minutes = 3})};
@@ -97,9 +99,9 @@ TEST_F(EndVoltagesReport, CountsCyclesAndLeavesOutWhatWasNotMeasured)
     // The last cell never comes down to 1.52 V; what it delivered by then counts.
     EXPECT_THAT(text, HasSubstr("1.52 V cyc Capacity [mAh] 0 1 1 0 1 40.0 40.0 30.0 36.7 30.0 40.0 OCV[V]"));
     const std::vector<std::string> lines = textFile("Lot7.txt");
-    EXPECT_THAT(lines, Contains("O.C. (V)\t0.000\t1.980\t1.980\t1.980"));
-    EXPECT_THAT(lines, Contains("\t1.52V\t-1\t0\t1\t-1"));
-    EXPECT_THAT(lines, Contains("MEAN (C)\t\t\t\t  0.5"));
+    EXPECT_THAT(lines, Contains("O.C. (V)\t0,000\t1,980\t1,980\t1,980"));
+    EXPECT_THAT(lines, Contains("\t1,52V\t-1\t0\t1\t-1"));
+    EXPECT_THAT(lines, Contains("MEAN (C)\t\t\t\t  0,5"));
 }
 
 TEST_F(EndVoltagesReport, FitsOnThePaperWithEightCellsAndLongTexts)
