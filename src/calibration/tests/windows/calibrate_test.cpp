@@ -3,6 +3,7 @@
 #include "testing/windows/windows.h"
 
 #include <QAbstractButton>
+#include <QAction>
 #include <QTabWidget>
 
 using namespace calibration;
@@ -37,6 +38,27 @@ TEST(CalibratePage, RunsWhatIsTickedAndCanBeStopped)
     click(window, "btnStopCal");
     EXPECT_TRUE(eventually([&] { return child<QAbstractButton>(window, "btnStartCal").isEnabled(); }));
     EXPECT_FALSE(stop.isEnabled());
+    bench.session->link.clear();
+}
+
+TEST(CalibratePage, TakesTypedConstantsOnSystemType7)
+{
+    CalibrationBench bench({.channels = 16, .systemType = 7, .temperatures = false});
+    Operator user;
+    TMainCalForm window(*bench.session);
+    window.start({});
+    child<QTabWidget>(window, "PageControl1").setCurrentIndex(2);
+    const auto edit = [&](const QString &slope) {
+        user.willAnswer(platform::Button::Ok, slope);
+        user.willAnswer(platform::Button::Ok, "-2");
+        child<QAction>(window, "ManuallyEditR4Charge1").trigger();
+    };
+    edit("1,01");
+    EXPECT_TRUE(eventually([&] { return user.seen().contains("Change saved"); }));
+    edit("2");
+    EXPECT_TRUE(eventually([&] { return user.seen().last().contains("nothing was saved"); }));
+    EXPECT_FLOAT_EQ(bench.session->tester.ChParms[0].chg.Islope3, 1.01f);
+    EXPECT_EQ(bench.session->tester.ChParms[0].chg.Ioffset3, -2);
     bench.session->link.clear();
 }
 

@@ -32,6 +32,7 @@ private:
     QTableView *makeReadings();
     void showChannel(int number);
     void btnStartCalClick();
+    void WriteLogClick();
     void showState();
     void showRun();
 
@@ -44,6 +45,7 @@ private:
     QTableView *m_readingsView;
     QPushButton *m_start = nullptr, *m_stop = nullptr, *m_skip = nullptr;
     widgets::WindowSlot m_summary;
+    Sequence m_writing; // of the logs
 };
 
 CalibrateTab::CalibrateTab(Session &session)
@@ -87,10 +89,7 @@ QWidget *CalibrateTab::makeButtons()
     QPushButton *activity = widgets::button("Button2", "A&ctivity", [this] {
         m_summary.open([this] { return new TCalRunningSummary(session(), this); }, Qt::NonModal);
     });
-    QPushButton *log = widgets::button("WriteLog", "WriteLog", [this] {
-        session().verifyLogs.write(session().verifyData, VerifyLog::Current);
-        session().verifyLogs.write(session().verifyData, VerifyLog::Voltage);
-    });
+    QPushButton *log = widgets::button("WriteLog", "WriteLog", [this] { WriteLogClick(); });
     return widgets::column({widgets::row({m_start, m_stop, m_skip}), widgets::row({activity, log})});
 }
 
@@ -136,6 +135,18 @@ void CalibrateTab::btnStartCalClick()
     });
     if (!started)
         warn(started.error());
+}
+
+void CalibrateTab::WriteLogClick()
+{
+    VerifyLogs &logs = session().verifyLogs;
+    logs.write(session().verifyData, VerifyLog::Current);
+    logs.write(session().verifyData, VerifyLog::Voltage);
+    m_writing.until([&logs] { return logs.isIdle(); });
+    m_writing.then([&logs] {
+        if (const auto written = logs.takeOutcome(); !written)
+            tellError(written.error());
+    });
 }
 
 void CalibrateTab::showState()

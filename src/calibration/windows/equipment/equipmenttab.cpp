@@ -152,6 +152,7 @@ void EquipmentTab::showSettings()
 
 void EquipmentTab::enter()
 {
+    m_meter->showSettings(); // the tab "Calibrate" changes some
     TMeterConnectForm::connectMeter(session(), this);
 }
 

@@ -112,6 +112,7 @@ void MeterPanel::showSettings()
     m_live.show();
     m_port->setValue(m_session.tester.settings.CommPort);
     m_date->setDate(m_session.settings.operatorDate);
+    m_ISO->setChecked(m_session.isISO);
     m_models->button(int(MeterModel::FL8846A))
         ->setVisible(platform::fileExists(m_session.tester.paths().inSystem("Fluke.txt")));
     showModel();
