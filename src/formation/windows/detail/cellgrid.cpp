@@ -7,7 +7,7 @@ namespace formation {
 
 using formats::TrayLayout;
 
-CellGrid::CellGrid(const QString &name, std::function<Look(const TrayCell &)> look)
+CellGrid::CellGrid(const QString &name, const QString &widest, std::function<Look(const TrayCell &)> look)
     : TileGrid(
         name, TrayLayout::maxSide * TrayLayout::maxSide,
         [this, look = std::move(look)](int index) -> widgets::Tile {
@@ -23,7 +23,7 @@ CellGrid::CellGrid(const QString &name, std::function<Look(const TrayCell &)> lo
 {
     constexpr int margins = 10, lines = 2;
     setTileSize(
-        {fontMetrics().horizontalAdvance("Suspended 0") + margins, fontMetrics().height() * lines + margins});
+        {fontMetrics().horizontalAdvance(widest) + margins, fontMetrics().height() * lines + margins});
 }
 
 void CellGrid::showTray(const TrayData &tray)

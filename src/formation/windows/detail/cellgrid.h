@@ -17,7 +17,8 @@ public:
         QColor color;
         QString text;
     };
-    CellGrid(const QString &name, std::function<Look(const TrayCell &)> look);
+    // The tiles have room for `widest`.
+    CellGrid(const QString &name, const QString &widest, std::function<Look(const TrayCell &)> look);
 
     void showTray(const TrayData &tray);
     const TrayData &tray() const { return m_tray; }

@@ -12,7 +12,7 @@ const QColor okColor(0, 255, 0), emptyColor(Qt::yellow), badColor(Qt::red);
 
 TChanMarkForm::TChanMarkForm(Shell &shell, const TrayData &tray, Openings::Marks marks, QWidget *parent)
     : Dialog("ChanMarkForm", "Mark empty or bad channels", parent),
-      MarkUpGrid(new CellGrid("MarkUpGrid", [this](const TrayCell &cell) -> CellGrid::Look {
+      MarkUpGrid(new CellGrid("MarkUpGrid", "0000:", [this](const TrayCell &cell) -> CellGrid::Look {
           if (m_bad.contains(cell.AbsChannel))
               return {badColor, {}};
           return {m_empty.contains(cell.AbsChannel) ? emptyColor : okColor, {}};

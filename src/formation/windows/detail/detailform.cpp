@@ -29,7 +29,8 @@ QLineEdit *readOnly(const char *name)
 TDetailForm::TDetailForm(Shell &shell, TrayPlace place, const TrayData &tray, QWidget *parent)
     : Dialog("DetailForm", "Detail", parent),
       m_shell(shell),
-      DetailGrid(new CellGrid("DetailGrid", [this](const TrayCell &cell) { return lookOf(cell); })),
+      DetailGrid(
+          new CellGrid("DetailGrid", "Suspended 0", [this](const TrayCell &cell) { return lookOf(cell); })),
       m_popup(new QMenu(this))
 {
     add(widgets::row({DetailGrid->description(), makeStatus(), makeChoices(), widgets::stretch}));
