@@ -22,6 +22,8 @@ public:
 protected:
     bool event(QEvent *event) override
     {
+        if (event->type() == QEvent::DeferredDelete) // there is no list afterwards
+            return QComboBox::event(event);
         const QScopedValueRollback searching(m_isSearching, true);
         return QComboBox::event(event);
     }
