@@ -163,7 +163,7 @@ void Meter::InitLabMeter(Sequence &steps, Quantity quantity)
     send(steps, QString("*CLS; SAMP:COUN %1").arg(sampleCount()));
 }
 
-void Meter::ReadLabMeter(Sequence &steps, bool charges, Take<Result<double>> take)
+void Meter::ReadLabMeter(Sequence &steps, std::optional<bool> charges, Take<Result<double>> take)
 {
     const auto reading = std::make_shared<Reading>();
     reading->question = "CALC:AVER:AVER?";
@@ -177,7 +177,8 @@ void Meter::ReadLabMeter(Sequence &steps, bool charges, Take<Result<double>> tak
             return take(failure("The meter is overloaded. Check its connections, and that the shunt is the "
                                 "one that is set."));
         send(steps, "CALC:STAT OFF");
-        checkPolarity(*number, charges);
+        if (charges)
+            checkPolarity(*number, *charges);
         steps.then([=] { take(*number); });
     };
     measure(steps, reading);

@@ -26,8 +26,8 @@ public:
 
     void SetMeter(Sequence &steps, Quantity quantity);
     void InitLabMeter(Sequence &steps, Quantity quantity);
-    // The average of some readings, in the unit that was set.
-    void ReadLabMeter(Sequence &steps, bool charges, Take<Result<double>> take);
+    // The average of some readings, in the unit that was set. With a direction the sign is checked.
+    void ReadLabMeter(Sequence &steps, std::optional<bool> charges, Take<Result<double>> take);
     void ReadFMeter(Sequence &steps, Take<Result<metrology::Statistics>> take); // for an ISO calibration
     // In amperes, without its sign: through the shunt, or directly when there is none. Asks for the
     // connection.

@@ -42,17 +42,22 @@ double VerifyDeviation(const Criterion &criterion, const Target &target, const V
     return std::abs((isOfCommand ? point.SetVal : point.ChVal) - point.MeasVal);
 }
 
-bool VerifyPointPasses(const Criterion &criterion, const Target &target, double fullScale,
-                       const VerifyParam::Point &point)
+double toleranceOf(const Criterion &criterion, double fullScale, const VerifyParam::Point &point)
 {
-    const double fraction = criterion.percent / 100;
     const double reference = criterion.kind == Criterion::OfFullScale  ? fullScale
                              : criterion.kind == Criterion::OfSetPoint ? point.SetVal
                                                                        : point.MeasVal;
-    const bool agrees = VerifyDeviation(criterion, target, point) <= fraction * reference;
+    return criterion.percent / 100 * reference;
+}
+
+bool VerifyPointPasses(const Criterion &criterion, const Target &target, double fullScale,
+                       const VerifyParam::Point &point)
+{
+    const double tolerance = toleranceOf(criterion, fullScale, point);
+    const bool agrees = VerifyDeviation(criterion, target, point) <= tolerance;
     if (!agrees || !criterion.TesterCmdFS || target.isVoltage() || criterion.kind != Criterion::OfFullScale)
         return agrees;
-    return std::abs(point.SetVal - point.ChVal) <= fraction * fullScale;
+    return std::abs(point.SetVal - point.ChVal) <= tolerance;
 }
 
 bool passes(const Criterion &criterion, const Target &target, const VerifyParam &record)

@@ -33,6 +33,8 @@ Criterion criterionFor(const Tester &tester, const VerificationPoints &points, c
 std::optional<Criterion> skipCriterionFor(const Tester &tester, const AdvancedVerify &advanced,
                                           const Target &target);
 
+// The largest deviation that passes.
+double toleranceOf(const Criterion &criterion, double fullScale, const VerifyParam::Point &point);
 // What is no number doesn't pass.
 bool VerifyPointPasses(const Criterion &criterion, const Target &target, double fullScale,
                        const VerifyParam::Point &point);

@@ -42,10 +42,4 @@ void VerifyData::replace(VerifyType type, const Target &target, VerifyParam reco
     m_records[{type, target}] = std::make_shared<const VerifyParam>(std::move(record));
 }
 
-void VerifyData::CopyPreCalVerifyData(const Target &target)
-{
-    if (const auto found = m_records.find({VerifyType::PreCal, target}); found != m_records.end())
-        m_records[{VerifyType::PostCal, target}] = found->second;
-}
-
 } // namespace calibration

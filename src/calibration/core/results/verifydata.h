@@ -44,8 +44,6 @@ public:
 
     const VerifyParam *find(VerifyType type, const Target &target) const;
     void replace(VerifyType type, const Target &target, VerifyParam record);
-    // What is found good is left as it is.
-    void CopyPreCalVerifyData(const Target &target);
 
     // In the order of the logs.
     const std::map<Key, std::shared_ptr<const VerifyParam>> &all() const { return m_records; }

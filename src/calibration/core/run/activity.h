@@ -4,6 +4,8 @@
 
 #include <QTime>
 
+#include <deque>
+
 // What a run shows while it goes on: the rows of the running summary and of the readings.
 namespace calibration {
 
@@ -32,7 +34,7 @@ struct ReadingRow {
 };
 
 struct Activity {
-    std::vector<SummaryRow> summary;
+    std::deque<SummaryRow> summary; // a row stays where it is until the next run
     std::vector<ReadingRow> readings;
     int TotalActions = 0, ActionsComplete = 0;
     QDateTime started;

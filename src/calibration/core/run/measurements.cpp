@@ -1,5 +1,7 @@
 #include "calibration/core/run/measurements.h"
 
+#include "calibration/core/voltage/measurements.h"
+
 namespace calibration {
 namespace {
 
@@ -14,12 +16,11 @@ const Measurements &measurements()
 {
     static constexpr Measurements all{
         .calibrateCurrent = [](Run &run, const Measurement &) { refuse(run, "calibrate currents"); },
-        .calibrateVoltage = [](Run &run, const Measurement &) { refuse(run, "calibrate voltages"); },
+        .calibrateVoltage = calibrateVoltage,
         .calibrateExternal = [](Run &run, const Measurement &) { refuse(run, "calibrate ECC or ELC"); },
         .verifyCurrent = [](Run &run, const Measurement &, VerifyType,
                             Take<Verdicts>) { refuse(run, "verify currents"); },
-        .verifyVoltage = [](Run &run, const Measurement &, VerifyType,
-                            Take<Verdicts>) { refuse(run, "verify voltages"); },
+        .verifyVoltage = verifyVoltage,
     };
     return all;
 }

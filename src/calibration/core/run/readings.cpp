@@ -26,21 +26,6 @@ struct Sampling {
     bool hasAnswered = false;
 };
 
-quint16 wordIn(const ChannelReading &reading, Word word)
-{
-    switch (word) {
-    case Word::RawCurrent:
-        return reading.Iin;
-    case Word::RawVoltage:
-        return reading.Vin;
-    case Word::Current:
-        return reading.current;
-    case Word::Voltage:
-        return reading.voltage;
-    }
-    return 0;
-}
-
 void sample(Run &run, const std::shared_ptr<Sampling> &sampling)
 {
     const int board = run.session.tester.boardOf(sampling->channel);
@@ -82,6 +67,21 @@ Take<std::vector<double>> statisticsFor(TakeReadings take)
 }
 
 } // namespace
+
+quint16 wordIn(const ChannelReading &reading, Word word)
+{
+    switch (word) {
+    case Word::RawCurrent:
+        return reading.Iin;
+    case Word::RawVoltage:
+        return reading.Vin;
+    case Word::Current:
+        return reading.current;
+    case Word::Voltage:
+        return reading.voltage;
+    }
+    return 0;
+}
 
 void AverageRawReading(Run &run, int channel, Word word, TakeReadings take)
 {

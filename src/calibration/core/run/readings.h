@@ -7,6 +7,7 @@
 namespace calibration {
 
 enum class Word { RawCurrent, RawVoltage, Current, Voltage }; // Current and Voltage are calibrated
+quint16 wordIn(const ChannelReading &reading, Word word);
 
 // In counts. Nothing when the channel didn't report itself; a board that is silent ends the run.
 using TakeReadings = Take<std::optional<metrology::Statistics>>;

@@ -189,13 +189,18 @@ void Run::tell(const QString &text, platform::Severity severity)
 
 SummaryRow &Run::begin(const Target &target, Phase phase)
 {
-    status(1, QString("Control Type: ") + (phase == Phase::Calibrate ? "Calibrating" : "Verifying"));
-    status(2, "Mode: " + ModeName(target.charges));
-    status(3, QString("Channel: %1").arg(target.channel + 1));
-    status(4, target.isVoltage() ? "Range: " : QString("Range: %1").arg(target.range));
+    showTarget(target, phase == Phase::Calibrate ? "Calibrating" : "Verifying");
     SummaryRow &row = activity.begin(target, phase);
     changed();
     return row;
+}
+
+void Run::showTarget(const Target &target, const QString &action)
+{
+    status(1, "Control Type: " + action);
+    status(2, "Mode: " + ModeName(target.charges));
+    status(3, QString("Channel: %1").arg(target.channel + 1));
+    status(4, target.isVoltage() ? "Range: " : QString("Range: %1").arg(target.range));
 }
 
 void Run::showPoint(int point)

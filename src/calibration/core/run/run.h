@@ -86,8 +86,9 @@ public:
 
     // At once, and not as steps.
 
-    // Its row in the running summary, which the status bar follows.
+    // Its row in the running summary, for the rest of the run. The status bar follows.
     SummaryRow &begin(const Target &target, Phase phase);
+    void showTarget(const Target &target, const QString &action);
     void showPoint(int point);
     void status(int panel, const QString &text) const; // other texts for the status bar
     void addReading(const ReadingRow &row);

@@ -1,5 +1,6 @@
 #include "calibration/windows/equipment/equipmenttab.h"
 
+#include "calibration/core/voltage/voltages.h"
 #include "calibration/windows/equipment/autoequipmentpanel.h"
 #include "calibration/windows/equipment/equipmentmenu.h"
 #include "calibration/windows/equipment/handforms.h"
@@ -138,6 +139,11 @@ QWidget *EquipmentTab::makePrompts()
                  m_live.whole("MeasDlySpinEdit", 0, longestDelay,
                               [](Settings &all) -> int & { return all.prompts.currentMeasureDelay; }),
                  "ms");
+    session().voltageMeasureDelay = usualVoltageDelay(session().tester);
+    auto *voltageDelay = widgets::spinBox("VDelaySpinEdit", 0, longestDelay, session().voltageMeasureDelay);
+    connect(voltageDelay, &QSpinBox::valueChanged, this,
+            [this](int delay) { session().voltageMeasureDelay = delay; });
+    numbers->add("&V Meas. Delay:", voltageDelay, "ms");
     QPushButton *save =
         widgets::button("SaveCalSettingsButton", "&Save Settings", [this] { Q_EMIT saveWanted(); });
     return widgets::row({prompts, widgets::column({numbers, save})});

@@ -1,0 +1,231 @@
+#include "calibration/core/run/driver.h"
+#include "calibration/tests/core/bench.h"
+#include "simulator/calibrators/rig.h"
+
+using namespace calibration;
+using namespace std::chrono_literals;
+using namespace test;
+using simulator::CalibrationRig;
+using testing::Contains;
+
+namespace {
+
+MATCHER_P(Says, part, "")
+{
+    return arg.contains(QString(part));
+}
+
+class VoltageRun
+{
+public:
+    explicit VoltageRun(int systemType = 0)
+        : bench({.channels = 16, .systemType = systemType, .temperatures = false})
+    {
+        platform::setPace(20);
+        must(saveAdapterName(sample::sysPath, "tester0"));
+        bench.load();
+        m_run.emplace(session());
+        rig = must(CalibrationRig::start({bench.board.get()}, "boards0"));
+        bench.board->with([](simulator::Board &board) {
+            for (int position = 0; position < board.channelCount(); ++position)
+                board.channel(position).errors.voltage = {1.02, 60.0 + position};
+        });
+        Settings &settings = session().settings;
+        settings.meter.model = MeterModel::KS34465A;
+        settings.equipment.equipment = Equipment::AutoVSource;
+        settings.prompts.retries = 0;
+        settings.calibrate = {.type = int(CalType::Voltage),
+                              .input = 1,
+                              .task = int(Task::VerifyCalibrateVerify),
+                              .chargeMode = true,
+                              .dischargeMode = true,
+                              .singleChannel = true};
+    }
+    ~VoltageRun() { platform::setPace(1); }
+
+    Session &session() { return *bench.session; }
+    void selectGroup(const QString &channels)
+    {
+        session().settings.calibrate.singleChannel = false;
+        session().settings.calibrate.groupChannels = true;
+        user.willAnswer(platform::Button::Ok, channels);
+    }
+    void start()
+    {
+        hasEnded = false;
+        must(m_run->start([this] { hasEnded = true; }));
+    }
+    void run()
+    {
+        start();
+        ASSERT_TRUE(eventually([this] { return hasEnded; }, 120s));
+    }
+    std::optional<bool> passes(VerifyType type, const Target &target)
+    {
+        const VerifyParam *record = session().verifyData.find(type, target);
+        return record ? std::optional(calibration::passes({}, target, *record)) : std::nullopt;
+    }
+    void expectCalibrated(int channel)
+    {
+        for (const bool charges : session().run.plan.modes) {
+            const Target target{channel, charges, voltageRange};
+            EXPECT_NEAR(slopeOffsetOf(session().tester, target).slope, 1 / 1.02, 2e-4) << channel;
+            EXPECT_EQ(passes(VerifyType::PreCal, target), false) << channel;
+            EXPECT_EQ(passes(VerifyType::PostCal, target), true) << channel;
+        }
+    }
+    bool isAnyOn()
+    {
+        return bench.board->with([](simulator::Board &board) {
+            for (int position = 0; position < board.channelCount(); ++position) {
+                if (board.channel(position).isMaintained())
+                    return true;
+            }
+            return false;
+        });
+    }
+
+    CalibrationBench bench;
+    Operator user;
+    std::unique_ptr<CalibrationRig> rig;
+    bool hasEnded = false;
+
+private:
+    std::optional<CalibrationRun> m_run;
+};
+
+// Reads each message, and sets and reads a source as it says.
+class Engineer
+{
+public:
+    explicit Engineer(simulator::SimulatedBoard &board)
+    {
+        m_previous = platform::setMessageHook([&board, this](const platform::Message &message,
+                                                             const auto &answered) {
+            seen << message.title + message.text;
+            if (const QString volts = message.text.section("Set Voltage Source to ", 1); !volts.isEmpty()) {
+                m_volts = volts.toDouble();
+                board.with([this](simulator::Board &each) {
+                    for (int position = 0; position < each.channelCount(); ++position)
+                        each.channel(position).appliedVolts = m_volts;
+                });
+            }
+            const bool asksForChannels = message.text == u"Enter Channel Range";
+            answered({message.buttons.front(), asksForChannels ? "1-2" : QString::number(m_volts)});
+        });
+    }
+    ~Engineer() { platform::setMessageHook(m_previous); }
+
+    QStringList seen;
+
+private:
+    platform::MessageHook m_previous;
+    double m_volts = 0;
+};
+
+TEST(VoltageCalibration, MendsAChannelThatIsOff)
+{
+    VoltageRun run;
+    run.session().settings.equipment.equipment = Equipment::AutoCalibrator;
+    run.run();
+    run.expectCalibrated(0);
+    EXPECT_FALSE(run.isAnyOn());
+    EXPECT_FALSE(run.passes(VerifyType::PostCal, {1, true, voltageRange}));
+}
+
+TEST(VoltageCalibration, TreatsAGroupAtOnce)
+{
+    VoltageRun run(3);
+    run.selectGroup("1-3");
+    run.run();
+    for (const int channel : {0, 1, 2})
+        run.expectCalibrated(channel);
+    EXPECT_FALSE(run.isAnyOn());
+}
+
+// Channels of different spans get points that all of them can read.
+TEST(VoltageCalibration, TakesOneSourceAndTypedReadingsForSeveralChannels)
+{
+    VoltageRun run;
+    Settings &settings = run.session().settings;
+    settings.equipment.equipment = Equipment::None;
+    settings.equipment.optimizedForVSource = true;
+    settings.calibrate.input = 0;
+    settings.calibrate.dischargeMode = false;
+    run.selectGroup({});
+    must(run.session().tester.ChParms.change(1, [](records::ChParm &channel) { channel.maxV = 4; }));
+    run.bench.board->with([](simulator::Board &board) {
+        board.channel(1).errors.voltage = {1.02 * 5 / 4, 0};
+    });
+    Engineer engineer(*run.bench.board);
+    run.run();
+    for (const int channel : {0, 1})
+        run.expectCalibrated(channel);
+    EXPECT_EQ(engineer.seen.filter("Set Voltage Source to").size(), 3 + 2 + 3);
+    EXPECT_THAT(engineer.seen, Contains("Set Voltage Source to 3.6"));
+    EXPECT_THAT(engineer.seen, Contains("Channel: 2, Charge, 1Enter Meter Reading"));
+    EXPECT_THAT(engineer.seen, Contains("Channel: 2, Charge, Range: 4, 3Enter Meter Reading"));
+}
+
+// Its raw word never comes, or never changes.
+TEST(VoltageCalibration, StoresNothingWithoutTwoPoints)
+{
+    for (const double gain : {0.0, 1e-9}) {
+        VoltageRun run;
+        run.session().settings.calibrate.task = int(Task::Calibrate);
+        run.bench.board->with([&](simulator::Board &board) {
+            board.channel(0).errors.voltage = {gain, gain * 3e13};
+        });
+        run.run();
+        EXPECT_TRUE(run.session().newConstants.empty());
+        EXPECT_EQ(run.session().run.activity.summary.front().passed, false);
+    }
+}
+
+// Whatever it waits for.
+TEST(VoltageCalibration, EndsAtOnceAndKeepsWhatWasThere)
+{
+    const auto silenceMeter = [](VoltageRun &run) { run.rig->meter->setFaults({.silent = true}); };
+    const auto silenceBoard = [](VoltageRun &run) {
+        run.bench.board->with([](simulator::Board &board) { board.faults.silent = true; });
+    };
+    const auto stop = [](VoltageRun &run) { run.session().run.stop(); };
+    struct Case {
+        std::function<void(VoltageRun &)> disturb;
+        const char *reason;
+    };
+    for (const Case &each :
+         {Case{silenceMeter, "eter"}, {silenceBoard, "The board with address 0"}, {stop, ""}}) {
+        VoltageRun run;
+        run.start();
+        ASSERT_TRUE(eventually([&] { return run.session().run.activity.readings.size() == 3; }, 60s));
+        each.disturb(run);
+        ASSERT_TRUE(eventually([&] { return run.hasEnded; }, 60s));
+        EXPECT_THAT(run.user.seen().join(u' '), Says(each.reason));
+        EXPECT_TRUE(run.session().verifyData.all().empty()) << each.reason;
+        EXPECT_EQ(slopeOffsetOf(run.session().tester, {0, true, voltageRange}).slope, 1) << each.reason;
+    }
+}
+
+TEST(VoltageVerification, SkipsTheCalibrationOfWhatIsGoodEnough)
+{
+    VoltageRun run;
+    Session &session = run.session();
+    session.settings.calibrate.dischargeMode = false;
+    session.advancedVerify = {.isUsed = true, .AllowSkipCal = true, .VerSets = {{.VPre = 5, .VSkip = 5}}};
+    session.isISO = true;
+    for (auto &uncertainty : session.settings.meter.uncertainties)
+        uncertainty = "10";
+    run.run();
+    const Target target{0, true, voltageRange};
+    EXPECT_EQ(slopeOffsetOf(session.tester, target).slope, 1);
+    const VerifyParam *left = session.verifyData.find(VerifyType::PostCal, target);
+    ASSERT_TRUE(left);
+    EXPECT_NE(left->points[0].ChVal, left->points[0].MeasVal);
+    for (const VerifyParam::Point &point : left->points) {
+        EXPECT_GT(point.UncComb, 1e-4);
+        EXPECT_LT(point.UncComb, 5e-3);
+    }
+}
+
+} // namespace
