@@ -1,7 +1,6 @@
 #include "formation/windows/common/scaninput.h"
 
 #include "platform/clock.h"
-#include "platform/oneof.h"
 
 #include <QAbstractSpinBox>
 #include <QApplication>
