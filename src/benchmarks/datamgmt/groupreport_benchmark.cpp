@@ -6,6 +6,8 @@
 
 #include <QFile>
 
+#include <random>
+
 using namespace datamgmt;
 using namespace test::legacy;
 
@@ -73,16 +75,20 @@ TEST_F(GroupReportOfLargeFiles, ReadsEachOnce)
                           ReportReading reading({dataFilePath});
                           measured = readGroup(reading, options);
                       },
-                      readEachPoint, 3),
+                      readEachPoint),
                   1.5, "times a bare pass");
     measured.clear();
     resetPeak();
     const double before = peakMegabytes();
-    const double seconds = bench::secondsOf(readAll, 1);
-    bench::report("report of a group, ten files of 1 GB", seconds / bench::secondsOf(passSideBySide, 1), 1.5,
+    bench::report("report of a group, ten files of 1 GB", bench::timesOf(readAll, passSideBySide, 3), 1.5,
                   "times bare passes side by side");
 
-    GroupReport group{.VCOs = options.VCOs};
+    GroupReport group{.VCOs = options.VCOs, .logo = QImage(300, 100, QImage::Format_RGB32)};
+    std::minstd_rand noise;
+    for (int y = 0; y < group.logo.height(); ++y) {
+        for (int x = 0; x < group.logo.width(); ++x)
+            group.logo.setPixel(x, y, QRgb(noise()));
+    }
     for (int i = 0; i < cells; ++i) {
         group.settings.cells.push_back({"1", "Cell"});
         group.cells.push_back({.Serial = i, .measured = std::move(measured[size_t(i)])});

@@ -24,6 +24,8 @@ using Settings = GroupSettings;
 
 constexpr char reportName[] = "KVEL Report 009", infoFile[] = "KVELReport009.info";
 
+constexpr int anyNumber = std::numeric_limits<int>::min();
+
 enum class Entry { None, Image, Text, List, Date, Number, WholeNumber };
 
 Entry entryOf(int commonRow)
@@ -217,9 +219,10 @@ void TKVELReport009::chooseDate(int row)
 
 bool TKVELReport009::storeCommon(int row, const QString &text)
 {
-    const std::optional<QString> entry = entryOf(row) == Entry::Number        ? numberEntry(text)
-                                         : entryOf(row) == Entry::WholeNumber ? wholeNumberEntry(text)
-                                                                              : text;
+    const std::optional<QString> entry = entryOf(row) == Entry::Number ? numberEntry(text)
+                                         : entryOf(row) == Entry::WholeNumber
+                                             ? wholeNumberEntry(text, anyNumber)
+                                             : text;
     if (entry)
         m_settings.common[size_t(row)] = *entry;
     return entry.has_value();
@@ -228,7 +231,7 @@ bool TKVELReport009::storeCommon(int row, const QString &text)
 bool TKVELReport009::storeCell(int row, int column, const QString &text)
 {
     const std::optional<QString> entry =
-        column == Settings::Serial ? wholeNumberEntry(text) : numberEntry(text);
+        column == Settings::Serial ? wholeNumberEntry(text, anyNumber) : numberEntry(text);
     if (entry)
         m_settings.cells[size_t(row)][size_t(column)] = *entry;
     return entry.has_value();

@@ -40,13 +40,14 @@ std::optional<QString> numberEntry(const QString &text)
     return isAutomatic(trimmed) ? automatic : numberOnly(trimmed);
 }
 
-std::optional<QString> wholeNumberEntry(const QString &text, int most)
+std::optional<QString> wholeNumberEntry(const QString &text, int least, int most)
 {
     const QString trimmed = text.trimmed();
     if (trimmed.isEmpty() || isAutomatic(trimmed))
         return trimmed.isEmpty() ? trimmed : automatic;
     const std::optional<int> number = platform::parseInt(trimmed);
-    return number && *number >= 0 && *number <= most ? std::optional(QString::number(*number)) : refuse(text);
+    return number && *number >= least && *number <= most ? std::optional(QString::number(*number))
+                                                         : refuse(text);
 }
 
 bool VCOList::store(int index, const QString &text)

@@ -10,7 +10,8 @@ namespace datamgmt {
 // The text as it is stored: with a point where a comma was typed. An empty one and "Auto" pass. Nothing when
 // it is refused; the operator is told.
 std::optional<QString> numberEntry(const QString &text);
-std::optional<QString> wholeNumberEntry(const QString &text, int most = std::numeric_limits<int>::max());
+std::optional<QString> wholeNumberEntry(const QString &text, int least = 0,
+                                        int most = std::numeric_limits<int>::max());
 
 // Up to five cut-off voltages, the highest first.
 class VCOList

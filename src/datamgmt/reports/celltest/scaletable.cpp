@@ -41,7 +41,7 @@ QStringList ScaleTable::units(int column) const
 bool ScaleTable::store(Row row, int column, const QString &text)
 {
     const std::optional<QString> entry = row == Units            ? text
-                                         : row == TablePrecision ? wholeNumberEntry(text, mostDecimals)
+                                         : row == TablePrecision ? wholeNumberEntry(text, 0, mostDecimals)
                                          : row == GraphDecimals  ? wholeNumberEntry(text)
                                                                  : numberEntry(text);
     if (entry)

@@ -148,7 +148,13 @@ void takeHeader(CellDischarges &data, const formats::THeaderData &header)
 std::optional<formats::THeaderData> firstHeaderOf(const QStringList &files)
 {
     for (const QString &path : files) {
-        if (const auto file = ReportFile::open(path, [](int) { return true; }))
+        const auto file = ReportFile::open(path, [](int) { return true; });
+        bool hasPoints = false;
+        if (file && (*file)->forEachPoint([&](const formats::TTimeData &) {
+                hasPoints = true;
+                return false;
+            })
+            && hasPoints)
             return (*file)->header();
     }
     return {};

@@ -154,7 +154,11 @@ bool TKVELReport010::checkLogo()
 void TKVELReport010::PrnBtnClick()
 {
     takeEntries();
-    if (!checkLogo() || m_settings.VCOs.values().empty() || !(m_tested || readHead()))
+    if (!checkLogo())
+        return;
+    if (m_settings.VCOs.values().empty())
+        return tell("Please enter a cut-off voltage under \"VCO(V)\". Each has a page of its own.");
+    if (!m_tested && !readHead())
         return;
     CellReport report{.settings = m_settings,
                       .VCOs = m_settings.VCOs.values(),
