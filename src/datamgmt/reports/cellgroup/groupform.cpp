@@ -212,7 +212,9 @@ void TKVELReport009::chooseDate(int row)
         calendar->close();
     });
     const QRect cell = m_commonGrid->visualRect(m_commonGrid->model()->index(row, 1));
-    calendar->move(m_commonGrid->viewport()->mapToGlobal(cell.bottomLeft()));
+    // Above the last rows, so that it stays on the screen.
+    const int above = row >= Settings::DateONDrain ? calendar->sizeHint().height() + cell.height() : 0;
+    calendar->move(m_commonGrid->viewport()->mapToGlobal(cell.bottomLeft()) - QPoint(0, above));
     calendar->show();
     calendar->setFocus();
 }
