@@ -189,6 +189,7 @@ TEST_F(GroupReportForm, OpensWhatItSaved)
     EXPECT_THAT(user.seen(), ElementsAre("Invalid entry \"Auto\""));
     const auto check = [&](QWidget &form) {
         EXPECT_EQ(cellText(form, "CellGrid", 0, GroupSettings::Name), "Lot7");
+        EXPECT_EQ(cellText(form, "CellGrid", 0, GroupSettings::Mass), "12.500"); // the data file's
         EXPECT_EQ(cellText(form, "VCOGrid", 0, 1), "2.755");
         EXPECT_EQ(cellText(form, "CommonGrid", GroupSettings::ProjectNumber, 1), "Serial 5, \"B\"");
         EXPECT_EQ(cellText(form, "ScaleGrid", ScaleTable::GraphMaximum, 1), "4.5");
@@ -200,6 +201,7 @@ TEST_F(GroupReportForm, OpensWhatItSaved)
         child<QComboBox>(dialog, "ReportComboBox").setCurrentText("KVEL Report 009");
         lookAt(dialog, "CustomReportOfGroup");
         FileAnswers answers({path});
+        click(dialog, "FilePAMassBox");
         onceOpen("KVELReport009", check);
         click(dialog, "OpenBtn");
         click(dialog, "CancelBtn");
