@@ -41,6 +41,25 @@ TEST(CalibratePage, RunsWhatIsTickedAndCanBeStopped)
     bench.session->link.clear();
 }
 
+TEST(CalibratePage, ShowsTheStoredChoicesAndKeepsThem)
+{
+    CalibrationBench bench;
+    Operator user;
+    const QByteArray stored =
+        "[Calibrate Options]\r\nType=1\r\nInput=1\r\nTask=3\r\nDischarge Mode=1\r\nRange 2=1\r\n"
+        "All Channels=1\r\n";
+    putFile(sample::sysPath + "\\Calibrate.ini", stored);
+    TMainCalForm window(*bench.session);
+    window.start({});
+    child<QTabWidget>(window, "PageControl1").setCurrentIndex(2);
+    for (const char *name : {"rgCalType1", "rgInput1", "rgTask3", "DischargeOnly", "Range2", "AllChannels"})
+        EXPECT_TRUE(child<QAbstractButton>(window, name).isChecked()) << name;
+    const CalibrateOptions &options = bench.session->settings.calibrate;
+    EXPECT_EQ(options.task, 3);
+    EXPECT_TRUE(options.dischargeMode && !options.chargeMode && options.allChannels && options.ranges[1]);
+    bench.session->link.clear();
+}
+
 TEST(CalibratePage, TakesTypedConstantsOnSystemType7)
 {
     CalibrationBench bench({.channels = 16, .systemType = 7, .temperatures = false});

@@ -61,7 +61,11 @@ CalibrateTab::CalibrateTab(Session &session)
     session.run.listener = {
         .status = [this](int panel, const QString &text) { Q_EMIT statusChanged(panel, text); },
         .changed = [this] { showRun(); },
-        .entered = [this](Run::State) { showState(); }};
+        .entered =
+            [this](Run::State) {
+                showState();
+                showRun();
+            }};
     showState();
 }
 

@@ -78,11 +78,14 @@ QWidget *OptionsPanel::makeTicks()
 
 void OptionsPanel::showSettings()
 {
+    const CalibrateOptions stored = options(); // each control changes more than its own
+    m_selection[stored.groupChannels ? 1 : stored.allChannels ? 2 : 0]->setChecked(true);
+    m_type->setCurrent(std::clamp(stored.type, 0, 4));
+    m_input->setCurrent(std::clamp(stored.input, 0, 1));
+    m_task->setCurrent(std::clamp(stored.task, 0, 3));
+    options().chargeMode = stored.chargeMode;
+    options().dischargeMode = stored.dischargeMode;
     m_live.show();
-    m_type->setCurrent(std::clamp(options().type, 0, 4));
-    m_input->setCurrent(std::clamp(options().input, 0, 1));
-    m_task->setCurrent(std::clamp(options().task, 0, 3));
-    m_selection[options().groupChannels ? 1 : options().allChannels ? 2 : 0]->setChecked(true);
     showPossible();
 }
 
