@@ -1,5 +1,6 @@
 #include "datamgmt/reports/catalogue/customreports.h"
 
+#include "datamgmt/reports/acceptance/acceptancereport.h"
 #include "datamgmt/reports/cellgroup/groupreport.h"
 #include "datamgmt/reports/dialog/customreportdlg.h"
 #include "datamgmt/reports/endoftest/endoftestreport.h"
@@ -11,7 +12,7 @@ namespace datamgmt {
 // In the order of their names.
 std::vector<ReportKind> reportKinds()
 {
-    return {endOfTestReport(), groupReport(), singleCellReport(), endVoltagesReport()};
+    return {endOfTestReport(), acceptanceReport(), groupReport(), singleCellReport(), endVoltagesReport()};
 }
 
 void printCustomReport(Shell &shell, QWidget *parent)

@@ -1,6 +1,7 @@
 #include "datamgmt/reports/core/reportfile.h"
 
 #include "datastore/storefiller.h"
+#include "platform/paths.h"
 
 namespace datamgmt {
 
@@ -16,6 +17,13 @@ Result<std::unique_ptr<ReportFile>> ReportFile::open(const QString &path, const 
 Result<void> ReportFile::health() const
 {
     return datastore::healthOf(m_reader, m_path);
+}
+
+Result<int> channelOf(const QString &path)
+{
+    bool isNumber = false;
+    const int channel = platform::extensionOf(path).mid(1).toInt(&isNumber);
+    return isNumber ? Result<int>(channel) : failure("Its name doesn't end in the number of a channel.");
 }
 
 } // namespace datamgmt
