@@ -33,9 +33,7 @@ void takeAverages(TFileData &data, const formats::TTimeData &point)
 
 Result<TFileData> measure(const QString &path, const GoOn &goOn)
 {
-    if (const Result<int> channel = channelOf(path); !channel)
-        return failure(channel.error());
-    const Result<std::unique_ptr<ReportFile>> file = ReportFile::open(path, goOn);
+    const Result<std::unique_ptr<ReportFile>> file = openOfChannel(path, goOn);
     if (!file)
         return failure(file.error());
     TFileData data{.header = (*file)->header()};

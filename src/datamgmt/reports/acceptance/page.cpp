@@ -84,7 +84,7 @@ private:
                           QPointF(rightOfPlot, m_bottom + belowHeader - belowPlot));
         GraphAxis capacity = scaledX("Capacity/mAh", 0, m_data.MaxX);
         if (capacity.div >= 1)
-            capacity.mask = "#,##0";
+            capacity.mask = "#,###";
         const double highest = std::nearbyint((m_data.MaxY + 0.1) * 10) / 10;
         const ReportGraph graph(Prn,
                                 {.plot = QRectF(plot.topLeft() * millimetres, plot.size() * millimetres),

@@ -26,4 +26,9 @@ Result<int> channelOf(const QString &path)
     return isNumber ? Result<int>(channel) : failure("Its name doesn't end in the number of a channel.");
 }
 
+Result<std::unique_ptr<ReportFile>> openOfChannel(const QString &path, const GoOn &goOn)
+{
+    return channelOf(path).and_then([&](int) { return ReportFile::open(path, goOn); });
+}
+
 } // namespace datamgmt
