@@ -45,19 +45,12 @@ void keepTitleOnScreen(QDialog &dialog)
 // Qt doesn't tell a blocked window that the pointer leaves it, so that a tool button would stay framed.
 void noticeThatPointerLeft()
 {
-    const QPoint pointer = QCursor::pos(); // asks the screen, and waits for it
     for (QWidget *widget : QApplication::allWidgets()) {
-        if (widget->underMouse() && !widget->rect().contains(widget->mapFromGlobal(pointer))) {
+        if (widget->underMouse() && !widget->rect().contains(widget->mapFromGlobal(QCursor::pos()))) {
             QEvent leave(QEvent::Leave);
             QApplication::sendEvent(widget, &leave);
         }
     }
-}
-
-bool isWindow(QObject *receiver)
-{
-    const auto *widget = qobject_cast<QWidget *>(receiver);
-    return widget && widget->isWindow();
 }
 
 const std::function<void()> *afterEachEvent = nullptr; // while no handler runs; only for the UI thread
@@ -88,8 +81,7 @@ private:
             const bool taken = QApplication::notify(receiver, event);
             if (dialog)
                 keepTitleOnScreen(*dialog);
-            // Each widget of the window gets the event.
-            if (event->type() == QEvent::WindowUnblocked && isWindow(receiver))
+            if (event->type() == QEvent::WindowUnblocked)
                 noticeThatPointerLeft();
             return taken;
         } catch (...) {

@@ -265,6 +265,18 @@ TEST(Chart, FollowsItsPointsUntilItIsZoomed)
     EXPECT_EQ(chart.shownRange(Chart::Bottom).second, 300'000);
 }
 
+TEST(Chart, MakesRoomForWholeBars)
+{
+    Chart chart("chart");
+    const int bars = chart.addCurve({.barWidth = 2});
+    chart.append(bars, std::vector<QPointF>{{1, 4}, {3, 7}, {5, 2}});
+    EXPECT_EQ(chart.shownRange(Chart::Bottom), std::pair(0.0, 6.0));
+    EXPECT_LT(chart.shownRange(Chart::Left).first, 0.1);
+    EXPECT_EQ(chart.point(bars, 1), QPointF(3, 7));
+    chart.clear(bars);
+    EXPECT_EQ(chart.pointCount(bars), 0);
+}
+
 TEST(FileDialog, SpeaksInStoredPaths)
 {
     test::putFile("C:\\Trevik\\Procedur\\Cycle.000", "x");

@@ -21,17 +21,46 @@ void keepNewest(Container &points, qsizetype most)
         points.removeBefore(points.at(int(points.size() - most))->sortKey());
 }
 
+// The library's own ranges of bars are right only once the chart has been drawn.
+QCPRange keysOf(const QCPAbstractPlottable &curve, bool &found)
+{
+    const auto *bars = qobject_cast<const QCPBars *>(&curve);
+    if (!bars)
+        return curve.getKeyRange(found);
+    const QCPRange middles = bars->data()->keyRange(found);
+    return {middles.lower - bars->width() / 2, middles.upper + bars->width() / 2};
+}
+
 std::optional<QCPRange> extentOn(const QCPAxis &axis)
 {
     std::optional<QCPRange> extent;
     for (const QCPAbstractPlottable *curve : axis.plottables()) {
         bool found = false;
         const QCPRange range =
-            curve->keyAxis() == &axis ? curve->getKeyRange(found) : curve->getValueRange(found);
+            curve->keyAxis() == &axis ? keysOf(*curve, found) : curve->getValueRange(found);
         if (found)
             extent = extent ? extent->expanded(range) : range;
     }
     return extent;
+}
+
+QCPBars *barsOf(const Chart::Curve &look, QCPAxis &keys, QCPAxis &values)
+{
+    auto *bars = new QCPBars(&keys, &values);
+    bars->setWidth(look.barWidth);
+    bars->setBrush(look.color.lighter());
+    return bars;
+}
+
+template<typename Data>
+void addByKey(QCPDataContainer<Data> &container, std::span<const QPointF> points, qsizetype most)
+{
+    QList<Data> data;
+    data.reserve(qsizetype(points.size()));
+    for (const QPointF &point : points)
+        data.emplace_back(point.x(), point.y());
+    container.add(data, std::ranges::is_sorted(data, {}, &Data::key));
+    keepNewest(container, most);
 }
 
 } // namespace
@@ -137,7 +166,9 @@ int Chart::addCurve(const Curve &curve)
 {
     QCPAxis *axis = m_axes.at(curve.axis).axis;
     QCPAbstractPlottable *plottable = nullptr;
-    if (curve.inArrivalOrder)
+    if (curve.barWidth > 0)
+        plottable = barsOf(curve, *m_plot->xAxis, *axis);
+    else if (curve.inArrivalOrder)
         plottable = new QCPCurve(m_plot->xAxis, axis);
     else
         plottable = m_plot->addGraph(m_plot->xAxis, axis);
@@ -162,12 +193,9 @@ void Chart::append(int curve, std::span<const QPointF> points)
 {
     CurveState &state = m_curves.at(curve);
     if (auto *graph = qobject_cast<QCPGraph *>(state.plottable)) {
-        QList<QCPGraphData> data;
-        data.reserve(qsizetype(points.size()));
-        for (const QPointF &point : points)
-            data.emplace_back(point.x(), point.y());
-        graph->data()->add(data, std::ranges::is_sorted(data, {}, &QCPGraphData::key));
-        keepNewest(*graph->data(), state.look.mostPoints);
+        addByKey(*graph->data(), points, state.look.mostPoints);
+    } else if (auto *bars = qobject_cast<QCPBars *>(state.plottable)) {
+        addByKey(*bars->data(), points, state.look.mostPoints);
     } else {
         QCPCurveDataContainer &data = *static_cast<QCPCurve *>(state.plottable)->data();
         for (const QPointF &point : points)
@@ -182,6 +210,8 @@ void Chart::clear(int curve)
     QCPAbstractPlottable *plottable = m_curves.at(curve).plottable;
     if (auto *graph = qobject_cast<QCPGraph *>(plottable))
         graph->data()->clear();
+    else if (auto *bars = qobject_cast<QCPBars *>(plottable))
+        bars->data()->clear();
     else
         static_cast<QCPCurve *>(plottable)->data()->clear();
     changed();

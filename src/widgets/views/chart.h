@@ -15,7 +15,7 @@ class QCustomPlot;
 
 namespace widgets {
 
-// Curves over one horizontal axis, each on one of several vertical ones. Dragging zooms into a rectangle, the
+// Curves and bars over one horizontal axis, each on one of several vertical ones. Dragging zooms into a rectangle, the
 // wheel zooms around the pointer, and a double click shows everything again. Changes cost little: the chart
 // is drawn once for all of them, when the event loop comes round and only while it is visible.
 class Chart : public QWidget
@@ -34,6 +34,8 @@ public:
         // millions.
         bool inArrivalOrder = false;
         qsizetype mostPoints = std::numeric_limits<qsizetype>::max(); // the oldest fall away
+        // Draws bars from 0 in place of a line, each as wide as this along the horizontal axis.
+        double barWidth = 0;
     };
 
     explicit Chart(const QString &name, QWidget *parent = nullptr);
