@@ -1,9 +1,13 @@
 #include "benchmarks/figures.h"
+#include "calibration/core/reports/consolidatedlog.h"
 #include "calibration/core/run/readings.h"
 #include "calibration/tests/core/bench.h"
 #include "calibration/windows/main/maincalform.h"
+#include "calibration/windows/verification/certificateprint.h"
 
 #include <QApplication>
+#include <QLineEdit>
+#include <QTabWidget>
 
 namespace {
 
@@ -11,11 +15,11 @@ using namespace calibration;
 
 constexpr int channels = 512;
 
-void writeFullLogs(Session &session)
+void fillVerifications(Session &session)
 {
     VerifyParam record = newVerification(session.settings, 5);
     record.points.fill({1.2345678, 1.2345612, 1.2345634, 0.000123});
-    record.shunts.fill({.ShuntValue = 0.05});
+    record.ShuntValue = 0.05;
     for (int channel = 0; channel < channels; ++channel) {
         for (const VerifyType type : {VerifyType::PreCal, VerifyType::PostCal}) {
             for (int range = voltageRange; range <= fullRange; ++range) {
@@ -24,6 +28,11 @@ void writeFullLogs(Session &session)
             }
         }
     }
+}
+
+void writeFullLogs(Session &session)
+{
+    fillVerifications(session);
     const auto replace = [&](VerifyLog log) {
         session.verifyLogs.write(session.verifyData, log);
         session.verifyLogs.waitUntilIdle();
@@ -53,7 +62,41 @@ TEST(TheCalibrationProgram, StartsOnALargeTesterWithFullLogs)
         },
         1);
     bench::report("The calibration program starts with 512 channels in", seconds, longest, "s");
+
+    constexpr int verificationPage = 4;
+    window->findChild<QTabWidget *>("PageControl1")->setCurrentIndex(verificationPage);
+    auto *criterion = window->findChild<QLineEdit *>("CurrentPassingEdit");
+    const double regrade = bench::secondsOf(
+        [&] {
+            criterion->setText(criterion->text() == "0.03" ? "0.04" : "0.03");
+            QApplication::processEvents();
+        },
+        3);
+    bench::report("All verifications are graded again in", regrade * 1000, 200, "ms");
     window.reset();
+}
+
+TEST(ACertificate, IsPrintedForALargeTester)
+{
+    constexpr double longest = 20, longestLog = 1;
+    test::CalibrationBench bench({.channels = channels, .temperatures = false});
+    Session &session = *bench.session;
+    fillVerifications(session);
+    session.settings.report.calibrationDate = "31 Dec 2099";
+    bench::report(
+        "The consolidated log of 512 channels is written in",
+        bench::secondsOf(
+            [&] { test::must(UpdateConsolidatedLog(session.tester, session.settings, session.verifyData)); },
+            1),
+        longestLog, "s");
+    const double seconds = bench::secondsOf(
+        [&] {
+            const Certificate certificate = test::must(
+                certificateOf(session.tester, session.settings, session.advancedVerify, session.verifyData));
+            test::must(printCertificate(certificate, sample::sysPath + "\\certificate.pdf"));
+        },
+        1);
+    bench::report("The certificate of 512 channels is saved in", seconds, longest, "s");
 }
 
 TEST(ARun, SwitchesItsChannelsOffWhenItIsStopped)

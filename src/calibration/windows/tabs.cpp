@@ -3,6 +3,7 @@
 #include "calibration/windows/calibrate/calibratetab.h"
 #include "calibration/windows/channels/channeltab.h"
 #include "calibration/windows/equipment/equipmenttab.h"
+#include "calibration/windows/verification/verificationtab.h"
 
 namespace calibration {
 
@@ -13,7 +14,7 @@ std::span<const TabEntry> tabEntries()
         {"Controller Board Settings", makeBoardTab},
         {"Calibrate", makeCalibrateTab},
         {"Calibration Settings", makeEquipmentTab},
-        {"Verification Settings", nullptr},
+        {"Verification Settings", makeVerificationTab},
         {"Auxiliary Inputs", makeAuxiliaryTab},
     };
     return entries;

@@ -28,7 +28,6 @@ Subsystem subsystem()
                     &resumesUnit(),
                     &pendingStartsUnit(),
                     &emlpProfilesUnit(),
-                    &forceStepUnit(),
                     &newestWaveformsUnit(),
                     &waveformsUnit(),
                 },

@@ -21,15 +21,14 @@ VerifyParam newVerification(const Settings &settings, double fullScale)
     return record;
 }
 
-VerifyParam::UsedShunt usedShunt(const EquipmentSettings &equipment, const std::optional<RunShunt> &shunt)
+void nameShunt(VerifyParam &record, const EquipmentSettings &equipment, const std::optional<RunShunt> &shunt)
 {
-    if (!shunt)
-        return {};
-    const Shunt &typed = shunt->external > 0 ? equipment.ExtShunts.at(std::size_t(shunt->external - 1))
-                                             : equipment.shunts.at(std::size_t(shunt->row - 1));
-    return {.ShuntValue = shunt->ohms,
-            .EquipmentSerialNumber = typed.SerialNr,
-            .EquipmentCalibrationDue = typed.CalDue};
+    const Shunt named = !shunt                ? Shunt()
+                        : shunt->external > 0 ? equipment.ExtShunts.at(std::size_t(shunt->external - 1))
+                                              : equipment.shunts.at(std::size_t(shunt->row - 1));
+    record.ShuntValue = shunt ? shunt->ohms : 0;
+    record.EquipmentSerialNumber = named.SerialNr;
+    record.EquipmentCalibrationDue = named.CalDue;
 }
 
 const VerifyParam *VerifyData::find(VerifyType type, const Target &target) const

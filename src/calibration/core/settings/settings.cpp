@@ -301,6 +301,10 @@ void exchange(const Keys &keys, ReportSettings &report)
     keys.text("Customer", report.customer);
     keys.text("Addr 1", report.address1);
     keys.text("Addr 2", report.address2);
+    keys.text("ISO Accreditation Number", report.accreditationNumber);
+    keys.text("ISO Calibration Entity", report.calibrationEntity);
+    keys.text("Ambient Temperature", report.labTemperature);
+    keys.whole("Ambient Temperature Unit", report.labTemperatureUnit);
 }
 
 void exchangeUncertainties(const Keys &file, Settings &settings)

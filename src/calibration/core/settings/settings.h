@@ -115,6 +115,9 @@ struct ReportSettings {
         bool operator==(const TestEquipment &) const = default;
     };
     std::vector<TestEquipment> testEquipment{{}};
+    QString accreditationNumber, calibrationEntity;
+    QString labTemperature;
+    int labTemperatureUnit = 0;                                                  // 1 for °F
     QString tempCoefficient = "20", thermalEMF = "10", ambientTemperature = "5"; // uncertainties
 };
 

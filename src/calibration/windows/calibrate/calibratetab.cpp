@@ -6,6 +6,7 @@
 #include "calibration/windows/calibrate/optionspanel.h"
 #include "calibration/windows/calibrate/runningsummary.h"
 #include "calibration/windows/messages.h"
+#include "calibration/windows/verification/checkactions.h"
 #include "widgets/windows/filedialogs.h"
 #include "widgets/windows/windowslot.h"
 
@@ -94,7 +95,8 @@ QWidget *CalibrateTab::makeButtons()
         m_summary.open([this] { return new TCalRunningSummary(session(), this); }, Qt::NonModal);
     });
     QPushButton *log = widgets::button("WriteLog", "WriteLog", [this] { WriteLogClick(); });
-    return widgets::column({widgets::row({m_start, m_stop, m_skip}), widgets::row({activity, log})});
+    return widgets::column({widgets::row({m_start, m_stop, m_skip}), widgets::row({activity, log}),
+                            widgets::row({makeOutliersButton(session()), makeTestSkipButton(session())})});
 }
 
 QTableView *CalibrateTab::makeReadings()

@@ -80,12 +80,9 @@ ConstantsPanel::ConstantsPanel(Session &session) : m_session(session)
                  return newOnes(target, [](const SlopeOffset &values) { return offsetText(values.offset); });
              },
              offset),
-         column(
-             "Calibrated",
-             [this](const Target &target) {
-                 return calDateText(m_session.tester, m_session.verifyData, target);
-             },
-             "30 Sep 2026")});
+         column("Calibrated", [this](const Target &target) {
+             return calDateText(m_session.tester, m_session.verifyData, target);
+         })});
     QTableView *view = widgets::tableView("ChCalGroup", m_model);
     auto *content = new QVBoxLayout(this);
     content->setContentsMargins({});

@@ -6,6 +6,7 @@
 #include "calibration/windows/channels/runpanel.h"
 #include "calibration/windows/channels/specpanel.h"
 #include "calibration/windows/messages.h"
+#include "calibration/windows/verification/checkactions.h"
 #include "platform/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/radiogroup.h"
@@ -58,7 +59,9 @@ ChannelTab::ChannelTab(Session &session)
     : Tab("Maintenance", session), m_specs(new SpecPanel(session.tester)), m_run(new RunPanel(session))
 {
     auto *content = new QHBoxLayout(this);
-    content->addWidget(widgets::column({makeHead(), m_specs}));
+    QWidget *checks =
+        widgets::row({makeComparisonButton(session), makeTestLogButton(session), widgets::stretch});
+    content->addWidget(widgets::column({makeHead(), m_specs, checks}));
     content->addWidget(widgets::column({m_run, m_specs->externals()}), 1);
     connect(m_run, &RunPanel::statusChanged, this, &Tab::statusChanged);
     connect(m_run, &RunPanel::runningChanged, this, [this](bool isRunning) {

@@ -15,6 +15,25 @@
 namespace calibration {
 namespace {
 
+// A point that was typed is a percentage, or it is typed again.
+void CalPointsOnExit(QLineEdit &field)
+{
+    if (!field.isModified())
+        return;
+    const auto value = numberIn(field.text());
+    const char *refusal = !value         ? "Entry is not a valid number. Please try again."
+                          : *value > 100 ? "Calibration value cannot exceed channel maximum."
+                          : *value < 0   ? "Value must be positive."
+                                         : nullptr;
+    field.setModified(false); // the message takes the focus, which finishes the editing again
+    if (!refusal)
+        return;
+    field.clear();
+    tellError(refusal);
+    QMetaObject::invokeMethod(
+        &field, [&field] { field.setFocus(); }, Qt::QueuedConnection);
+}
+
 class EquipmentTab final : public Tab
 {
 public:
@@ -85,8 +104,11 @@ QWidget *EquipmentTab::makePoints()
     int column = 0;
     const auto add = [&](const QString &title, const QString &high, const QString &low, const auto &places) {
         grid->addWidget(widgets::label({}, title), 0, ++column);
-        grid->addWidget(m_live.text(high, places.first), 1, column);
-        grid->addWidget(m_live.text(low, places.second), 2, column);
+        for (int row = 1; const auto &[name, place] : {std::pair(high, places.first), {low, places.second}}) {
+            QLineEdit *field = m_live.text(name, place);
+            connect(field, &QLineEdit::editingFinished, field, [field] { CalPointsOnExit(*field); });
+            grid->addWidget(field, row++, column);
+        }
     };
     using Place = LiveSettings::Place<QString>;
     for (int range = rangeCount; range >= 1; --range) {
@@ -131,12 +153,6 @@ QWidget *EquipmentTab::makePrompts()
             index / columns, index % columns);
         ++index;
     }
-    auto *control = widgets::choice("CurrCalModeComboBox", {"Const. Output", "Const. Current"});
-    control->setCurrentIndex(session().currentCalControl == ControlType::ConstantCurrent);
-    connect(control, &QComboBox::currentIndexChanged, this, [this](int index) {
-        session().currentCalControl = index == 1 ? ControlType::ConstantCurrent : ControlType::ConstantOutput;
-    });
-    grid->addWidget(control, grid->rowCount() - 1, columns - 1); // beside the last prompt
     constexpr int mostRetries = 99, longestDelay = 100'000;
     auto *numbers = new widgets::Form;
     numbers->add("&Retries:", m_live.whole("seRetries", 0, mostRetries,

@@ -8,6 +8,7 @@
 #include "calibration/windows/calibrate/calibratetab.h"
 #include "calibration/windows/equipment/equipmentmenu.h"
 #include "calibration/windows/messages.h"
+#include "calibration/windows/verification/checkactions.h"
 #include "widgets/fields/controls.h"
 #include "widgets/program.h"
 #include "widgets/windows/dialog.h"
@@ -58,6 +59,7 @@ void TMainCalForm::makeMenus()
         }
     });
     addRunActions(*options, m_session);
+    addCheckActions(*options, m_session);
     add(options, "mnuForceDownload", "Force Download", [this] { forceDownload(); });
     add(options, "CopyConfigFiles", "Copy Config Files", [this] { tell(copyConfigFiles(m_session.tester)); });
     QMenu *help = menuBar()->addMenu("&Help");

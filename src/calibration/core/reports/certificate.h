@@ -1,0 +1,22 @@
+#pragma once
+
+#include "calibration/core/results/criteria.h"
+
+namespace calibration {
+
+// What a certificate says, ready to be printed: nothing but what was measured and what the operator entered.
+struct Certificate {
+    struct Section {
+        QString title;
+        QStringList columns; // none for labels with their texts
+        std::vector<QStringList> rows;
+    };
+    std::vector<Section> sections;
+    QStringList notes; // for the operator: what of the logs couldn't be read
+};
+
+// Refuses one without any verified point, or that is dated before its last one.
+Result<Certificate> certificateOf(const Tester &tester, const Settings &settings,
+                                  const AdvancedVerify &advanced, const VerifyData &data);
+
+} // namespace calibration

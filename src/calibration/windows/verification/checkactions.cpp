@@ -1,0 +1,95 @@
+#include "calibration/windows/verification/checkactions.h"
+
+#include "calibration/core/reports/consolidatedlog.h"
+#include "calibration/core/reports/slopechecks.h"
+#include "calibration/core/reports/verifygrades.h"
+#include "calibration/windows/messages.h"
+#include "calibration/windows/verification/histform.h"
+#include "widgets/fields/controls.h"
+
+#include <QMenu>
+
+namespace calibration {
+namespace {
+
+void tellFailure(const Result<void> &outcome)
+{
+    if (!outcome)
+        tellError(outcome.error());
+}
+
+void CheckPresentSlopesandOffsets(const Tester &tester)
+{
+    SlopeLimits limits;
+    for (const auto &[title, prompt, proposal, limit] :
+         {std::tuple("Minimum Slope", "Enter minimum good Slope.", "1.01", &limits.minSlope),
+          {"Maximum Slope", "Enter maximum good Slope.", "1.06", &limits.maxSlope},
+          {"Minimum Offset", "Enter minimum good Offset.", "-600", &limits.minOffset},
+          {"Maximum Offset", "Enter maximum good Offset.", "100", &limits.maxOffset}}) {
+        const auto typed = platform::askText(title, prompt, proposal);
+        if (!typed)
+            return;
+        const auto value = numberIn(*typed);
+        if (!value)
+            return tellError("Invalid entry");
+        *limit = *value;
+    }
+    tellFailure(checkPresentSlopes(tester, limits));
+}
+
+void mnuOutliersClick(const Tester &tester)
+{
+    const auto told = IdentifyOutliers(tester, [](const QString &question) { return confirm(question); });
+    if (!told)
+        tellError(told.error());
+    else if (!told->isEmpty())
+        tell(*told);
+}
+
+} // namespace
+
+void addCheckActions(QMenu &options, Session &session)
+{
+    const auto add = [&](const char *name, const char *caption, auto triggered) {
+        options.addAction(widgets::action(&options, {.name = name, .caption = caption}, triggered));
+    };
+    add("CheckPresentSlopesandOffsets1", "Check Present Slopes and Offsets",
+        [&session] { CheckPresentSlopesandOffsets(session.tester); });
+    add("mnuOutliers", "Identify Calibration Outliers", [&session] { mnuOutliersClick(session.tester); });
+    add("CalHistogram", "Cal Histogram", [&session, &options] {
+        THistForm form(session.tester, options.window());
+        widgets::runModal(form);
+    });
+}
+
+QPushButton *makeOutliersButton(Session &session)
+{
+    return widgets::button("Button3", "Outliers", [&session] { mnuOutliersClick(session.tester); });
+}
+
+QPushButton *makeComparisonButton(Session &session)
+{
+    return widgets::button("CmpSlpOffButton", "Slp&&Off",
+                           [&session] { tellFailure(CompareSlopesOffsets(session.tester)); });
+}
+
+QPushButton *makeTestLogButton(Session &session)
+{
+    return widgets::button("UpdateButton", "Test Log Button", [&session] {
+        tellFailure(UpdateConsolidatedLog(session.tester, session.settings, session.verifyData));
+    });
+}
+
+QPushButton *makeTestSkipButton(Session &session)
+{
+    return widgets::button("TestSkipBtn", "TestSkipBtn", [&session] {
+        if (session.run.isRunning())
+            return warn("Stop the run first, or wait for its end.");
+        if (copySkippedRecords(session.tester, session.advancedVerify, session.verifyData) == 0)
+            return;
+        session.verifyLogs.write(session.verifyData, VerifyLog::Voltage);
+        session.verifyLogs.write(session.verifyData, VerifyLog::Current);
+    });
+}
+
+} // namespace calibration
