@@ -101,6 +101,17 @@ std::optional<double> UncertaintyBudget::GetCombinedCurrUnc(const Shunt &shunt, 
     return coverageFactor * std::hypot(typeA, typeB);
 }
 
+std::optional<double> UncertaintyBudget::GetCombinedDirectCurrUnc(const Statistics &amperes) const
+{
+    const double reading = std::abs(amperes.average);
+    const std::optional<double> accuracy = MeterAccuracy(reading);
+    if (!accuracy)
+        return std::nullopt;
+    const double typeA = std::hypot(CalcDeviceTypeANormUnc(amperes), CalcExtTypeANormUnc(reading));
+    const double typeB = std::hypot(*accuracy / normal95, CalcExtTypeBNormUnc(reading));
+    return coverageFactor * std::hypot(typeA, typeB);
+}
+
 // The relative uncertainties of shunt and meter in quadrature, multiplied out so that 0 V has a result.
 std::optional<double> MeterAccuracy(double amperes)
 {

@@ -60,6 +60,8 @@ struct UncertaintyBudget {
                                              double voltageSpan) const;
     std::optional<double> GetCombinedCurrUnc(const Shunt &shunt, const Statistics &shuntVolts,
                                              double testerAmperes) const;
+    // Of a meter that reads the current itself; nothing beyond its range.
+    std::optional<double> GetCombinedDirectCurrUnc(const Statistics &amperes) const;
 };
 
 // Of a meter that reads the current directly, in amperes; nothing from 3 A on.

@@ -45,12 +45,19 @@ void keepTitleOnScreen(QDialog &dialog)
 // Qt doesn't tell a blocked window that the pointer leaves it, so that a tool button would stay framed.
 void noticeThatPointerLeft()
 {
+    const QPoint pointer = QCursor::pos(); // asks the screen, and waits for it
     for (QWidget *widget : QApplication::allWidgets()) {
-        if (widget->underMouse() && !widget->rect().contains(widget->mapFromGlobal(QCursor::pos()))) {
+        if (widget->underMouse() && !widget->rect().contains(widget->mapFromGlobal(pointer))) {
             QEvent leave(QEvent::Leave);
             QApplication::sendEvent(widget, &leave);
         }
     }
+}
+
+bool isWindow(QObject *receiver)
+{
+    const auto *widget = qobject_cast<QWidget *>(receiver);
+    return widget && widget->isWindow();
 }
 
 const std::function<void()> *afterEachEvent = nullptr; // while no handler runs; only for the UI thread
@@ -81,7 +88,8 @@ private:
             const bool taken = QApplication::notify(receiver, event);
             if (dialog)
                 keepTitleOnScreen(*dialog);
-            if (event->type() == QEvent::WindowUnblocked)
+            // Each widget of the window gets the event.
+            if (event->type() == QEvent::WindowUnblocked && isWindow(receiver))
                 noticeThatPointerLeft();
             return taken;
         } catch (...) {

@@ -19,7 +19,7 @@ void fillVerifications(Session &session)
 {
     VerifyParam record = newVerification(session.settings, 5);
     record.points.fill({1.2345678, 1.2345612, 1.2345634, 0.000123});
-    record.ShuntValue = 0.05;
+    record.shunts.fill({.ShuntValue = 0.05});
     for (int channel = 0; channel < channels; ++channel) {
         for (const VerifyType type : {VerifyType::PreCal, VerifyType::PostCal}) {
             for (int range = voltageRange; range <= fullRange; ++range) {

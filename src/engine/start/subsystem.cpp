@@ -28,6 +28,7 @@ Subsystem subsystem()
                     &resumesUnit(),
                     &pendingStartsUnit(),
                     &emlpProfilesUnit(),
+                    &forceStepUnit(),
                     &newestWaveformsUnit(),
                     &waveformsUnit(),
                 },

@@ -66,6 +66,27 @@ Result<TrayLoadFile> readTrayLoadFile(const QString &path)
         [](const QByteArray &content) { return decodeTrayLoadFile(content); });
 }
 
+Result<void> saveTrayLoadFile(const QString &path, const TrayLoadFile &file)
+{
+    constexpr int byLayoutFile = 2;
+    QStringList lines{"Tray name\t" + file.trayName, QString("Tray type\t%1").arg(file.trayType)};
+    if (file.trayType == byLayoutFile)
+        lines += "Tray file name\t" + file.trayLayoutFile;
+    lines += "Tray load DateTime\t" + file.loadDateTime;
+    if (!file.regimeName.isEmpty()) {
+        lines += "Regime file name\t" + file.regimeName;
+        for (const QString &procedure : file.regimeProcedures)
+            lines += "RegimeProc\t" + procedure;
+        lines += "";
+    }
+    lines += {"Options", "Cell\tCol\tRow\tBarcode"};
+    for (const TrayLoadFile::Cell &cell : file.cells) {
+        if (!cell.barcode.isEmpty())
+            lines += QString("%1\t%2\t%3\t").arg(cell.cell).arg(cell.column).arg(cell.row) + cell.barcode;
+    }
+    return platform::replaceLines(path, lines);
+}
+
 QByteArray encodeTrayStartFile(const TrayStartFile &start)
 {
     QStringList lines{"FileName:\t" + start.fileName, "SystemID:\t" + start.systemId};

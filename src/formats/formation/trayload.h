@@ -26,6 +26,8 @@ QString trayFolder(const QString &barcodeFolder);
 
 TrayLoadFile decodeTrayLoadFile(QByteArrayView content);
 Result<TrayLoadFile> readTrayLoadFile(const QString &path);
+// Cells without a barcode are left out.
+Result<void> saveTrayLoadFile(const QString &path, const TrayLoadFile &file);
 
 // What a started tray leaves beside its load file (".TRAY_BC"): where its results will be.
 struct TrayStartFile {

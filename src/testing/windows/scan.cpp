@@ -10,6 +10,11 @@ namespace test {
 
 void scan(QWidget &window, const QString &code, int gapMs)
 {
+    scanSeveral(window, {code}, gapMs, 0);
+}
+
+void scanSeveral(QWidget &window, const QStringList &codes, int gapMs, int everyMs)
+{
     struct Stamper : QObject {
         bool eventFilter(QObject *, QEvent *event) override
         {
@@ -20,9 +25,13 @@ void scan(QWidget &window, const QString &code, int gapMs)
         quint64 now = platform::tick32();
     } stamper;
     qApp->installEventFilter(&stamper);
-    for (const QChar character : code) {
-        QTest::keyClick(window.focusWidget(), character.toLatin1());
-        stamper.now += quint64(gapMs);
+    for (const QString &code : codes) {
+        const quint64 begin = stamper.now;
+        for (const QChar character : code) {
+            QTest::keyClick(window.focusWidget(), character.toLatin1());
+            stamper.now += quint64(gapMs);
+        }
+        stamper.now = std::max(stamper.now, begin + quint64(everyMs));
     }
 }
 

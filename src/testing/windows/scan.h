@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QStringList>
 #include <QWidget>
 
 namespace test {
@@ -7,5 +8,7 @@ namespace test {
 // Types into what has the focus, as a barcode scanner does: by their stamps the keys come at once, however
 // long the machine takes over them. With a gap it types as people do.
 void scan(QWidget &window, const QString &code, int gapMs = 0);
+// One code after the other. From the first key of one to that of the next it takes `everyMs`.
+void scanSeveral(QWidget &window, const QStringList &codes, int gapMs, int everyMs);
 
 } // namespace test

@@ -34,16 +34,21 @@ bool ScannerKeys::add(const QKeyEvent &key)
 {
     bool begins = false;
     const quint32 now = platform::tick32();
-    const auto stamp = quint32(key.timestamp());
     for (const QChar character : key.text()) {
         if (character < u' ')
             continue;
-        // Keys wait while the boards are polled; their stamps tell when they were really pressed.
-        append(character, stamp && m_lastKeyStamp ? stamp - m_lastKeyStamp : now - m_lastKeyTick, now);
-        m_lastKeyStamp = stamp;
+        append(character, gapBefore(key, now), now);
+        m_lastKeyStamp = quint32(key.timestamp());
         begins |= m_buffer.size() == 1;
     }
     return begins;
+}
+
+// Keys wait while the boards are polled; their stamps tell when they were really pressed.
+quint32 ScannerKeys::gapBefore(const QKeyEvent &key, quint32 now) const
+{
+    const auto stamp = quint32(key.timestamp());
+    return stamp && m_lastKeyStamp ? stamp - m_lastKeyStamp : now - m_lastKeyTick;
 }
 
 void ScannerKeys::add(QChar character, quint32 now)
@@ -74,6 +79,13 @@ std::optional<QString> ScannerKeys::takeCode(quint32 averageGap, quint32 now)
     const bool isCode = isBurst(averageGap);
     const QString code = takeText();
     return isCode ? std::optional(code) : std::nullopt;
+}
+
+std::optional<QString> ScannerKeys::takeCodeBefore(const QKeyEvent &key, quint32 pauseMs)
+{
+    if (!isBurst() || gapBefore(key, platform::tick32()) <= pauseMs)
+        return std::nullopt;
+    return takeText();
 }
 
 bool ScannerKeys::isBurst(quint32 averageGap) const

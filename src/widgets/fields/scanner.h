@@ -35,14 +35,18 @@ public:
     // The characters of a burst that has ended, once; to be asked every 100 ms. A slower burst is dropped.
     std::optional<QString> takeCode(quint32 averageGap = quietMs);
     std::optional<QString> takeCode(quint32 averageGap, quint32 now);
+    // Those of a burst behind which there was such a pause before this key, which belongs to the next one.
+    std::optional<QString> takeCodeBefore(const QKeyEvent &key, quint32 pauseMs);
     // For a key that ends a text at once: what has been typed by a scanner or by hand.
     QString takeText();
     bool isBurst(quint32 averageGap = quietMs) const; // so far
     void clear();
+    const QString &text() const { return m_buffer; } // so far
     // Whether the key just added would be the first of a code.
     bool isAtFirstKey() const { return m_buffer.size() == 1; }
 
 private:
+    quint32 gapBefore(const QKeyEvent &key, quint32 now) const;
     void append(QChar character, quint32 gap, quint32 now);
 
     const ScannerTimes m_times;

@@ -1,12 +1,68 @@
 #include "calibration/core/auxiliary/auxverifylog.h"
 
+#include "calibration/core/auxiliary/auxinputs.h"
+#include "formats/config/recordfile.h"
 #include "platform/files.h"
+#include "platform/numbers.h"
 
 namespace calibration {
+namespace {
+
+constexpr int linesPerPanel = 2 * records::auxInputsPerPanel;
+
+QString pathOf(const Tester &tester)
+{
+    return tester.paths().inSystem("Auxiliary Verify Log.txt");
+}
+
+qsizetype lineCountOf(const records::AiBoardParam &board)
+{
+    const auto panels = std::span(board.Panel).first(records::auxPanelsPerBoard);
+    return linesPerPanel * std::ranges::count_if(panels, [](const records::AiPanelParam &panel) {
+               return panel.Kind != 0;
+           });
+}
+
+// The lines of the boards before this one, and the titles.
+qsizetype linesBefore(const Tester &tester, int board)
+{
+    qsizetype lines = 1;
+    for (int each = 0; each < board; ++each)
+        lines += lineCountOf(tester.AiBoardParams[each]);
+    return lines;
+}
+
+QString beginningOf(const AuxVerification &verification, int input)
+{
+    return QString("%1\t%2\t%3\t")
+        .arg(verification.type == VerifyType::PreCal ? "_Pre-Cal" : "Post-Cal")
+        .arg(verification.place.panel + 1)
+        .arg(input + 1);
+}
+
+QString lineOf(const Tester &tester, const AuxVerification &verification, const AuxVerification::Input &input)
+{
+    const bool isISO = verification.isISO;
+    QStringList fields;
+    for (std::size_t point = 0; point < input.values.size(); ++point)
+        fields << platform::formatMask(isISO ? u"0.000" : u"0.00#", input.values[point])
+               << platform::formatMask(isISO ? u"0.000" : u"0.0#", verification.references[point]);
+    const AuxPanel place = verification.place;
+    const QString unit = unitOf(tester.AiBoardParams[place.board].Panel[place.panel].Input[input.number]);
+    fields << (unit.isEmpty() ? QString("-") : unit)
+           << QLocale::c().toString(QDate::currentDate(), "d MMM yyyy");
+    for (const double uncertainty : input.uncertainties) {
+        if (isISO)
+            fields << platform::formatMask(u"0.00E+00", uncertainty);
+    }
+    return beginningOf(verification, input.number) + fields.join(u'\t');
+}
+
+} // namespace
 
 Result<void> CreateAuxiliaryLog(const Tester &tester, bool withUncertainties)
 {
-    const QString path = tester.paths().inSystem("Auxiliary Verify Log.txt");
+    const QString path = pathOf(tester);
     QString titles = "Cal_Type\tPanel\tPos\tAux1\tSet1\tAux2\tSet2\tAux3\tSet3\tUnit\tCal Date";
     if (withUncertainties)
         titles += "\tUnc1\tUnc2\tUnc3";
@@ -35,6 +91,52 @@ Result<void> CreateAuxiliaryLog(const Tester &tester, bool withUncertainties)
         }
     }
     return platform::replaceLines(path, lines);
+}
+
+Result<bool> AuxLogLayoutValid(const Tester &tester)
+{
+    if (platform::isMissing(pathOf(tester)))
+        return true;
+    return platform::readLines(pathOf(tester)).map([&](const QStringList &lines) {
+        return lines.size() >= linesBefore(tester, tester.AiBoardParams.count());
+    });
+}
+
+Result<void> renewAuxiliaryLog(const Tester &tester)
+{
+    const QString time = QLocale::c().toString(QDateTime::currentDateTime(), "d MMM yyyy HH_mm_ss");
+    return platform::copyFile(pathOf(tester),
+                              tester.paths().SystemPath + "\\Auxiliary Verify Log Backup " + time + ".txt")
+        .and_then([&] { return platform::removeFile(pathOf(tester)); })
+        .and_then([&] { return CreateAuxiliaryLog(tester, false); });
+}
+
+Result<void> logAuxVerification(const Tester &tester, const AuxVerification &verification)
+{
+    auto lines = platform::readLines(pathOf(tester));
+    if (!lines)
+        return failure(lines.error());
+    const int board = verification.place.board;
+    const auto first = lines->begin() + std::min(linesBefore(tester, board), lines->size());
+    const auto last = lines->begin() + std::min(linesBefore(tester, board + 1), lines->size());
+    for (const AuxVerification::Input &input : verification.inputs) {
+        const QString beginning = beginningOf(verification, input.number);
+        const auto line = std::find_if(first, last, [&](const QString &each) {
+            return each.startsWith(beginning, Qt::CaseInsensitive);
+        });
+        if (line == last)
+            return failure(
+                QString("\"Auxiliary Verify Log.txt\" has no line for position %1 of panel %2. Rename "
+                        "the file, and verify again.")
+                    .arg(input.number + 1)
+                    .arg(verification.place.panel + 1));
+        *line = lineOf(tester, verification, input);
+    }
+    return platform::replaceLines(pathOf(tester), *lines).and_then([&] {
+        return formats::updateRecords<records::AiBoardParam>(
+            tester.paths().inSystem("VerifyAux.cfg"), {board, 1},
+            [&](int, records::AiBoardParam &stored) { stored = tester.AiBoardParams[board]; });
+    });
 }
 
 } // namespace calibration

@@ -20,13 +20,12 @@ QString captionOf(const TypedReading &reading)
     return caption + QString(", %1").arg(reading.point);
 }
 
-QString promptOf(const TypedReading &reading, const EquipmentSettings &equipment)
+QString promptOf(const TypedReading &reading)
 {
     const QString prompt = "Enter Meter Reading";
     if (reading.kind != Kind::ECC)
         return prompt;
-    constexpr std::size_t range4 = 3;
-    return prompt + (equipment.shunts[range4].readsShunt ? " in Volts" : " in Amps");
+    return prompt + (reading.isInVolts ? " in Volts" : " in Amps");
 }
 
 } // namespace
@@ -42,7 +41,7 @@ void InputMeterReading(Session &session, Sequence &steps, const TypedReading &re
     if (session.tester.settings.SystemType == 0)
         steps.then([ping] { ping->start(pingInterval); });
     ask(steps,
-        {.text = promptOf(reading, session.settings.equipment),
+        {.text = promptOf(reading),
          .title = captionOf(reading),
          .buttons = {Button::Ok, Button::Cancel},
          .input = platform::formatGeneral(reading.setValue, 6)},

@@ -12,7 +12,8 @@ struct TypedReading {
     Kind kind = Kind::Charge;
     int range = 0; // 0: of none
     int point = 1;
-    double setValue = 0; // is proposed
+    double setValue = 0;    // is proposed
+    bool isInVolts = false; // in place of amperes; only asked so for ECC
 };
 
 // Asks until it is a number; nothing when the operator cancels, which ends the run. A board of

@@ -261,10 +261,14 @@ void Commands::switchPanel(AuxPanel panel, bool on)
 
 void Commands::sendAuxSettings(int auxBoard, Done done)
 {
+    sendAuxSettings(auxBoard, m_tester.AiBoardParams[auxBoard], std::move(done));
+}
+
+void Commands::sendAuxSettings(int auxBoard, const records::AiBoardParam &settings, Done done)
+{
     const int board = m_tester.settings.ChanContBrd + auxBoard;
     std::vector<Request> requests;
-    for (const MsgType &message :
-         auxSettingsRequests(board, m_tester.AiBoardParams[auxBoard], m_tester.settings.AI_Brd_Reply_Delay))
+    for (const MsgType &message : auxSettingsRequests(board, settings, m_tester.settings.AI_Brd_Reply_Delay))
         requests.push_back({.message = message, .wait = 300ms, .rest = settleTime});
     run(board, std::move(requests), std::move(done));
 }

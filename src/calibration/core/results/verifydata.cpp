@@ -21,14 +21,15 @@ VerifyParam newVerification(const Settings &settings, double fullScale)
     return record;
 }
 
-void nameShunt(VerifyParam &record, const EquipmentSettings &equipment, const std::optional<RunShunt> &shunt)
+VerifyParam::UsedShunt usedShunt(const EquipmentSettings &equipment, const std::optional<RunShunt> &shunt)
 {
-    const Shunt named = !shunt                ? Shunt()
-                        : shunt->external > 0 ? equipment.ExtShunts.at(std::size_t(shunt->external - 1))
-                                              : equipment.shunts.at(std::size_t(shunt->row - 1));
-    record.ShuntValue = shunt ? shunt->ohms : 0;
-    record.EquipmentSerialNumber = named.SerialNr;
-    record.EquipmentCalibrationDue = named.CalDue;
+    if (!shunt)
+        return {};
+    const Shunt &typed = shunt->external > 0 ? equipment.ExtShunts.at(std::size_t(shunt->external - 1))
+                                             : equipment.shunts.at(std::size_t(shunt->row - 1));
+    return {.ShuntValue = shunt->ohms,
+            .EquipmentSerialNumber = typed.SerialNr,
+            .EquipmentCalibrationDue = typed.CalDue};
 }
 
 const VerifyParam *VerifyData::find(VerifyType type, const Target &target) const

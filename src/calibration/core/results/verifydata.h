@@ -24,15 +24,19 @@ struct VerifyParam {
     QString Date;                // "7 September 2026"
     QString Operator, OperatorID, OperatorComment;
     QString MeterSerialNumber, MeterCalibrationDueDate, MeterComment1, MeterComment2;
-    double ShuntValue = 0; // 0 when the meter has read the current itself
-    QString ShuntCalibratedBy, ShuntCalibratedWith, EquipmentSerialNumber, EquipmentCalibrationDue;
+    struct UsedShunt {
+        double ShuntValue = 0; // 0 when the meter has read the current itself
+        QString ShuntCalibratedBy, ShuntCalibratedWith, EquipmentSerialNumber, EquipmentCalibrationDue;
+        bool operator==(const UsedShunt &) const = default;
+    };
+    std::array<UsedShunt, 3> shunts; // of the points, as a smaller current may need another one
 };
 
 // A new record with today's date, the operator and the meter. Fill in its points, and store it when all of
 // them are there.
 VerifyParam newVerification(const Settings &settings, double fullScale);
-// The shunt that was used, if any.
-void nameShunt(VerifyParam &record, const EquipmentSettings &equipment, const std::optional<RunShunt> &shunt);
+// As the settings describe it; without one the meter has read the current itself.
+VerifyParam::UsedShunt usedShunt(const EquipmentSettings &equipment, const std::optional<RunShunt> &shunt);
 QString TodayDateText();
 
 // A record is replaced as a whole or not at all. Copies share the records, so that another thread can write

@@ -55,18 +55,17 @@ QString operatorAndMeterOf(const VerifyParam &record)
 // What the lines of a record have in common follows their values.
 QString commonOfCurrent(const VerifyParam &record)
 {
-    QStringList fields{record.Date, platform::formatMask(u"0.000###", record.MaxVal),
-                       operatorAndMeterOf(record)};
-    if (record.ShuntValue > 0)
-        fields << platform::formatGeneral(record.ShuntValue) << fieldOf(record.ShuntCalibratedBy)
-               << fieldOf(record.ShuntCalibratedWith) << fieldOf(record.EquipmentSerialNumber)
-               << fieldOf(record.EquipmentCalibrationDue);
-    else
-        fields << noShunt << ""
-               << ""
-               << ""
-               << "";
-    return fields.join(u'\t');
+    return record.Date + u'\t' + platform::formatMask(u"0.000###", record.MaxVal) + u'\t'
+           + operatorAndMeterOf(record) + u'\t';
+}
+
+QString shuntFields(const VerifyParam::UsedShunt &shunt)
+{
+    if (shunt.ShuntValue <= 0)
+        return noShunt + QString(4, u'\t');
+    return platform::formatGeneral(shunt.ShuntValue) + u'\t' + fieldOf(shunt.ShuntCalibratedBy) + u'\t'
+           + fieldOf(shunt.ShuntCalibratedWith) + u'\t' + fieldOf(shunt.EquipmentSerialNumber) + u'\t'
+           + fieldOf(shunt.EquipmentCalibrationDue);
 }
 
 // As by the mask "0.0000######", which would take most of a full log's time.
@@ -109,10 +108,14 @@ void addLines(QString &content, const VerifyData::Key &key, const VerifyParam &r
                                   .arg(target.channel + 1)
                               + (target.isVoltage() ? QString() : QString("%1\t").arg(target.range));
     const QString common = target.isVoltage() ? commonOfVoltage(record) : commonOfCurrent(record);
-    for (int number = 1; const VerifyParam::Point &point : record.points) {
-        content += beginning + QString::number(number++) + u'\t' + ModeName(target.charges) + u'\t'
+    QString shunt;
+    for (std::size_t index = 0; index < record.points.size(); ++index) {
+        const VerifyParam::Point &point = record.points[index];
+        if (!target.isVoltage() && (index == 0 || record.shunts[index] != record.shunts[index - 1]))
+            shunt = shuntFields(record.shunts[index]);
+        content += beginning + QString::number(index + 1) + u'\t' + ModeName(target.charges) + u'\t'
                    + (target.isVoltage() ? valuesOfVoltage(point, record.MaxVal) : valuesOfCurrent(point))
-                   + u'\t' + common;
+                   + u'\t' + common + shunt;
         if (point.UncComb != 0)
             content += u'\t' + platform::formatMask(u"0.000E+00", point.UncComb);
         content += "\r\n";
@@ -187,10 +190,11 @@ std::optional<Line> lineIn(const QString &text, VerifyLog log, int channelCount)
         record.Date = fields.text();
         record.MaxVal = fields.number();
         readOperatorAndMeter(fields, record);
-        const QString shunt = fields.text();
-        record.ShuntValue = shunt == noShunt ? 0 : numberIn(shunt).value_or(0);
-        for (QString *field : {&record.ShuntCalibratedBy, &record.ShuntCalibratedWith,
-                               &record.EquipmentSerialNumber, &record.EquipmentCalibrationDue})
+        VerifyParam::UsedShunt &shunt = record.shunts[std::size_t(line.point)];
+        const QString ohms = fields.text();
+        shunt.ShuntValue = ohms == noShunt ? 0 : numberIn(ohms).value_or(0);
+        for (QString *field : {&shunt.ShuntCalibratedBy, &shunt.ShuntCalibratedWith,
+                               &shunt.EquipmentSerialNumber, &shunt.EquipmentCalibrationDue})
             *field = fields.text();
     } else {
         point.ChVal = fields.number();
@@ -226,23 +230,31 @@ QByteArray verifyLogOf(const VerifyData &data, VerifyLog log)
 int readVerifyLog(const QStringList &lines, VerifyLog log, int channelCount, VerifyData &data)
 {
     int damaged = 0;
-    std::map<VerifyData::Key, std::array<std::optional<VerifyParam::Point>, 3>> points;
+    struct Points {
+        std::array<std::optional<VerifyParam::Point>, 3> points;
+        std::array<VerifyParam::UsedShunt, 3> shunts;
+    };
+    std::map<VerifyData::Key, Points> read;
     std::map<VerifyData::Key, VerifyParam> records;
     for (const QString &text : lines.sliced(std::min<qsizetype>(1, lines.size()))) {
         if (text.isEmpty())
             continue;
         if (auto line = lineIn(text, log, channelCount)) {
             const auto index = std::size_t(line->point);
-            points[line->key][index] = line->record.points[index];
+            Points &points = read[line->key];
+            points.points[index] = line->record.points[index];
+            points.shunts[index] = line->record.shunts[index];
             records[line->key] = std::move(line->record);
         } else {
             ++damaged;
         }
     }
     for (auto &[key, record] : records) {
+        const Points &points = read[key];
+        record.shunts = points.shunts;
         for (std::size_t index = 0; index < record.points.size(); ++index)
             record.points[index] =
-                points[key][index].value_or(VerifyParam::Point{.SetVal = record.MaxVal}); // never passes
+                points.points[index].value_or(VerifyParam::Point{.SetVal = record.MaxVal}); // never passes
         data.replace(key.first, key.second, std::move(record));
     }
     return damaged;

@@ -31,7 +31,6 @@ struct Measurements {
     using Calibrate = void (*)(Run &, const Measurement &);
     using Verify = void (*)(Run &, const Measurement &, VerifyType, Take<Verdicts>);
 
-    // Each default ends the run, and says that this program can't do it.
     Calibrate calibrateCurrent, calibrateVoltage, calibrateExternal;
     Verify verifyCurrent, verifyVoltage;
 };

@@ -117,6 +117,12 @@ void ReadRawAverage(Run &run, int channel, TakeReadings take)
                                                     .take = statisticsFor(std::move(take))}));
 }
 
+void pauseForDebugging(Run &run)
+{
+    if (run.session.DebugMode)
+        run.steps.pause(30s);
+}
+
 void InputFloatValue(Run &run, const QString &title, const QString &prompt, double proposal,
                      Take<double> take)
 {

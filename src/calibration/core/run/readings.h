@@ -18,6 +18,9 @@ void collectReadings(Run &run, int channel, Word word, int count, Take<std::vect
 // The raw current for a calibration. Zeros aren't readings.
 void ReadRawAverage(Run &run, int channel, TakeReadings take);
 
+// Time to look at each point, in debug mode.
+void pauseForDebugging(Run &run);
+
 // Typed by the operator, with `proposal` to begin with. Cancel ends the run.
 void InputFloatValue(Run &run, const QString &title, const QString &prompt, double proposal,
                      Take<double> take);

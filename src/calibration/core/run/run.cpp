@@ -140,7 +140,11 @@ Done Run::orFailAt(int channel)
 void Run::switchOff(int channel)
 {
     await<Result<void>>(
-        steps, [=, this](const Done &off) { session.commands.stop(channel, off); },
+        steps,
+        [=, this](const Done &off) {
+            noteDriven(channel); // until the last of its orders is obeyed
+            session.commands.stop(channel, off);
+        },
         orFail([=, this] { std::erase(m_driven, channel); }));
 }
 

@@ -49,12 +49,19 @@ metrology::UncertaintyBudget uncertaintyBudgetOf(const Settings &settings)
     return budget;
 }
 
+Result<void> checkMeterUncertainties(const Settings &settings)
+{
+    if (std::ranges::all_of(settings.meter.uncertainties,
+                            [](const QString &text) { return positive(text).has_value(); }))
+        return {};
+    return failure("Meter must have valid DC Voltage calibration uncertainties. Aborting calibration...");
+}
+
 Result<void> UncertaintyInputsReady(const Session &session)
 {
     const Settings &settings = session.settings;
-    if (!std::ranges::all_of(settings.meter.uncertainties,
-                             [](const QString &text) { return positive(text).has_value(); }))
-        return failure("Meter must have valid DC Voltage calibration uncertainties. Aborting calibration...");
+    if (const auto checked = checkMeterUncertainties(settings); !checked)
+        return checked;
     const EquipmentSettings &equipment = settings.equipment;
     const bool hasCurrent = settings.calibrate.type == int(CalType::Current)
                             || settings.calibrate.type == int(CalType::CurrentAndVoltage);

@@ -9,6 +9,9 @@ namespace calibration {
 // Why the settings don't suffice for the run that they describe.
 Result<void> UncertaintyInputsReady(const Session &session);
 
+// The meter's part of it.
+Result<void> checkMeterUncertainties(const Settings &settings);
+
 // From the settings of meter and report.
 metrology::UncertaintyBudget uncertaintyBudgetOf(const Settings &settings);
 // Of the shunt that is used, k = 2; nothing when none is typed.

@@ -38,6 +38,11 @@ void Verification::grade(std::size_t index, bool passes)
     m_row.passed = std::ranges::all_of(m_passes, std::identity());
 }
 
+void Verification::nameShunt(std::size_t index, const std::optional<RunShunt> &shunt)
+{
+    m_record.shunts.at(index) = usedShunt(m_run.session.settings.equipment, shunt);
+}
+
 void Verification::skipPoint(std::size_t index)
 {
     m_record.points.at(index) = {.ChVal = 0};

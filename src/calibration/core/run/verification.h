@@ -17,6 +17,7 @@ public:
     // Its last calibration was rejected: nothing is measured, and no point passes.
     bool isOfBadCalibration() const;
 
+    void nameShunt(std::size_t index, const std::optional<RunShunt> &shunt);
     void skipPoint(std::size_t index); // is switched off
     void failPoint(std::size_t index); // has no readings
     // Whether it is worth being read again at once.

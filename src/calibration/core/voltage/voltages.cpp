@@ -72,12 +72,6 @@ void switchOffAfterVoltage(Run &run, const Target &target)
         run.switchOff(target.channel);
 }
 
-void pauseForDebugging(Run &run)
-{
-    if (run.session.DebugMode)
-        run.steps.pause(30s);
-}
-
 void readVoltage(Run &run, const Target &target, int point, double volts, Take<metrology::Statistics> take)
 {
     if (!run.plan.isAutomatic)

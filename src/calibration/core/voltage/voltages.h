@@ -29,7 +29,6 @@ void disconnectSource(Run &run);
 // One channel without a current, until its voltage has settled.
 void switchOnForVoltage(Run &run, const Target &target);
 void switchOffAfterVoltage(Run &run, const Target &target);
-void pauseForDebugging(Run &run);
 
 // From the meter or the operator, who is asked for the target's point, from 1. With an ISO calibration the
 // meter tells the deviation too.

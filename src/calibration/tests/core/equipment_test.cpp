@@ -221,7 +221,7 @@ TEST_F(CalibrationEquipmentTest, TakesAReadingFromTheOperator)
     user.willAnswer(platform::Button::Ok, "1,5 A");
     user.willAnswer(platform::Button::Ok);
     user.willAnswer(platform::Button::Ok, "1,5");
-    EXPECT_EQ(typed({.kind = TypedReading::Kind::ECC, .setValue = 1.48}), 1.5);
+    EXPECT_EQ(typed({.kind = TypedReading::Kind::ECC, .setValue = 1.48, .isInVolts = true}), 1.5);
     EXPECT_THAT(user.seen(), testing::ElementsAre("Enter Meter Reading in Volts", "Invalid Value, try again",
                                                   "Enter Meter Reading in Volts"));
     user.willAnswer(platform::Button::Cancel);

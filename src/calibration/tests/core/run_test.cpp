@@ -275,8 +275,7 @@ TEST(VerifyLogs, SurviveDamagedLines)
     session.settings.meter.serialNumber = "7";
     VerifyParam record = newVerification(session.settings, 10);
     record.points = {{{1, 1.1, 1.2, 0.001}, {5, 5.1, 5.2}, {9, 9.1, 9.2}}};
-    record.ShuntValue = 0.05;
-    record.EquipmentCalibrationDue = "1 May 2027";
+    record.shunts[0] = {.ShuntValue = 0.05, .EquipmentCalibrationDue = "1 May 2027"};
     const Target first{0, false, 2}, second{1, true, 4}, voltage{0, true, voltageRange};
     for (const Target &target : {first, second, voltage})
         session.verifyData.replace(VerifyType::PostCal, target, record);

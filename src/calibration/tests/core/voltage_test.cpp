@@ -1,11 +1,8 @@
-#include "calibration/core/run/driver.h"
-#include "calibration/tests/core/bench.h"
-#include "simulator/calibrators/rig.h"
+#include "calibration/tests/core/runbench.h"
 
 using namespace calibration;
 using namespace std::chrono_literals;
 using namespace test;
-using simulator::CalibrationRig;
 using testing::Contains;
 
 namespace {
@@ -15,56 +12,20 @@ MATCHER_P(Says, part, "")
     return arg.contains(QString(part));
 }
 
-class VoltageRun
+class VoltageRun : public RunBench
 {
 public:
     explicit VoltageRun(int systemType = 0)
-        : bench({.channels = 16, .systemType = systemType, .temperatures = false})
+        : RunBench({.channels = 16, .systemType = systemType, .temperatures = false})
     {
-        platform::setPace(20);
-        must(saveAdapterName(sample::sysPath, "tester0"));
-        bench.load();
-        m_run.emplace(session());
-        rig = must(CalibrationRig::start({bench.board.get()}, "boards0"));
         bench.board->with([](simulator::Board &board) {
             for (int position = 0; position < board.channelCount(); ++position)
                 board.channel(position).errors.voltage = {1.02, 60.0 + position};
         });
-        Settings &settings = session().settings;
-        settings.meter.model = MeterModel::KS34465A;
-        settings.equipment.equipment = Equipment::AutoVSource;
-        settings.prompts.retries = 0;
-        settings.calibrate = {.type = int(CalType::Voltage),
-                              .input = 1,
-                              .task = int(Task::VerifyCalibrateVerify),
-                              .chargeMode = true,
-                              .dischargeMode = true,
-                              .singleChannel = true};
+        session().settings.equipment.equipment = Equipment::AutoVSource;
+        session().settings.calibrate.type = int(CalType::Voltage);
     }
-    ~VoltageRun() { platform::setPace(1); }
 
-    Session &session() { return *bench.session; }
-    void selectGroup(const QString &channels)
-    {
-        session().settings.calibrate.singleChannel = false;
-        session().settings.calibrate.groupChannels = true;
-        user.willAnswer(platform::Button::Ok, channels);
-    }
-    void start()
-    {
-        hasEnded = false;
-        must(m_run->start([this] { hasEnded = true; }));
-    }
-    void run()
-    {
-        start();
-        ASSERT_TRUE(eventually([this] { return hasEnded; }, 120s));
-    }
-    std::optional<bool> passes(VerifyType type, const Target &target)
-    {
-        const VerifyParam *record = session().verifyData.find(type, target);
-        return record ? std::optional(calibration::passes({}, target, *record)) : std::nullopt;
-    }
     void expectCalibrated(int channel)
     {
         for (const bool charges : session().run.plan.modes) {
@@ -74,24 +35,6 @@ public:
             EXPECT_EQ(passes(VerifyType::PostCal, target), true) << channel;
         }
     }
-    bool isAnyOn()
-    {
-        return bench.board->with([](simulator::Board &board) {
-            for (int position = 0; position < board.channelCount(); ++position) {
-                if (board.channel(position).isMaintained())
-                    return true;
-            }
-            return false;
-        });
-    }
-
-    CalibrationBench bench;
-    Operator user;
-    std::unique_ptr<CalibrationRig> rig;
-    bool hasEnded = false;
-
-private:
-    std::optional<CalibrationRun> m_run;
 };
 
 // Reads each message, and sets and reads a source as it says.

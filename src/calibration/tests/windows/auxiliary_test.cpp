@@ -1,18 +1,22 @@
+#include "calibration/core/auxiliary/auxinputs.h"
 #include "calibration/core/auxiliary/auxmessages.h"
 #include "calibration/tests/core/bench.h"
 #include "calibration/windows/main/maincalform.h"
 #include "passwords/passwords.h"
 #include "platform/inichange.h"
+#include "platform/text.h"
 #include "simulator/auxboard/auxboard.h"
 #include "testing/windows/windows.h"
 
 #include <QComboBox>
+#include <QPushButton>
 #include <QSpinBox>
 #include <QTabWidget>
 #include <QTableView>
 
 using namespace calibration;
 using namespace test;
+using namespace std::chrono_literals;
 using platform::Button;
 using testing::Contains;
 
@@ -147,6 +151,126 @@ TEST_F(AuxiliaryPage, ItsDialogsChangeThermistorsAndCalibrations)
     EXPECT_EQ(cell("sgAuxInputsNew", 0, 1), "5.00000E-1");
     EXPECT_NE(cell("sgAuxInputs", 0, 1), "5.00000E-1");
     click(*development, "CloseBtn");
+}
+
+// Sets each reference that the program asks for. The inputs of panel 2 read it 2 % too high, and the last one
+// is stuck.
+class ReferenceSource
+{
+public:
+    ReferenceSource(simulator::SimulatedAuxBoard &board, Button saves)
+    {
+        m_previous = platform::setMessageHook(
+            [=, &board, this](const platform::Message &message, const auto &answered) {
+                seen << message.text;
+                if (message.text == u"Enter Channel Range")
+                    return answered({Button::Ok, "3,4,16"});
+                if (message.text.startsWith(u"Would you like to save"))
+                    return answered({saves, {}});
+                if (message.input) {
+                    const double volts = message.input->toDouble();
+                    board.with([=](simulator::AuxBoard &each) {
+                        for (int input = 16; input < 31; ++input)
+                            each.inputs[std::size_t(input)] = quint16(volts / 5 * 60000 * 1.02 + 100);
+                    });
+                }
+                answered({message.text.contains(cancelsAt) ? Button::Cancel : message.buttons.front(),
+                          message.input.value_or(QString())});
+            });
+        platform::setPace(50);
+    }
+    ~ReferenceSource()
+    {
+        platform::setPace(1);
+        platform::setMessageHook(m_previous);
+    }
+
+    QStringList seen;
+    QString cancelsAt = "nothing";
+
+private:
+    platform::MessageHook m_previous;
+};
+
+struct AuxiliaryCalibration : AuxiliaryPage {
+    void prepare(int kind)
+    {
+        child<QSpinBox>(*window, "seAiPanelNr").setValue(2);
+        auto &kinds = child<QComboBox>(*window, "PanelTypeCombo");
+        kinds.setCurrentIndex(kind);
+        Q_EMIT kinds.activated(kind);
+        click(*window, "btnSetPanelType");
+        type(*window, "edLow", "0");
+        type(*window, "edHigh", "5");
+        child<QComboBox>(*window, "cbUnits").setEditText("V");
+        click(*window, "btnCopyAux");
+        click(*window, "rgAuxsToCal1");
+        click(*window, "rgAuxTask2"); // Cal-Verify
+    }
+    void run()
+    {
+        auto &button = child<QPushButton>(*window, "btnCalAi");
+        button.click();
+        EXPECT_EQ(button.text(), "&Stop");
+        ASSERT_TRUE(eventually([&] { return button.text() == u"&Calibrate"; }, 60s));
+    }
+    QString logLine(const QString &beginning)
+    {
+        const QStringList lines =
+            QString(contentOf(sample::sysPath + "\\Auxiliary Verify Log.txt")).split("\r\n");
+        return lines.filter(beginning).value(0);
+    }
+};
+
+TEST_F(AuxiliaryCalibration, StoresWhatItMeasuresAndLogsTheVerification)
+{
+    prepare(1);
+    ReferenceSource source(board, Button::Yes);
+    run();
+    EXPECT_THAT(source.seen, Contains("Position(s) 3,4 saved."));
+    EXPECT_THAT(source.seen, Contains("Verify complete"));
+    EXPECT_THAT(source.seen.join(u' ').toStdString(), testing::HasSubstr("Position(s) 16 read the same"));
+    EXPECT_NEAR(inForce(1).Input[2].Cal.slope, 5 / 60000.0 / 1.02, 1e-8);
+    EXPECT_EQ(inForce(1).Input[4].Cal.slope, inForce(1).Input[15].Cal.slope);
+    const QString today = QLocale::c().toString(QDate::currentDate(), "d MMM yyyy");
+    EXPECT_EQ(logLine("Post-Cal\t2\t4\t"), "Post-Cal\t2\t4\t0.50\t0.5\t2.50\t2.5\t4.50\t4.5\tV\t" + today);
+    EXPECT_TRUE(logLine("_Pre-Cal\t2\t4\t").endsWith("30 Dec 1899"));
+    lookAt(*window, "TMainCalForm_auxiliary_calibrated");
+}
+
+// The board gets other priorities for the time of the calibration.
+TEST_F(AuxiliaryCalibration, StoresNothingAfterANo)
+{
+    must(bench.session->tester.AiBoardParams.change(0, [](records::AiBoardParam &each) {
+        each.Panel[1].Input[0].Priority = 3;
+        platform::setField(each.Panel[1].Input[0].Descriptor, u"Room");
+    }));
+    prepare(int(AuxKind::Therm_T));
+    const QByteArray before = platform::bytesOf(inForce(1)).toByteArray();
+    const auto priority = [&] {
+        return withBoard([](auto &each) {
+            return each.settings.isEmpty()
+                       ? 0
+                       : platform::valueAt<AuxSettings>(each.settings).inputs[16].Priority;
+        });
+    };
+    ASSERT_TRUE(eventually([&] { return priority() == 3; }));
+    ReferenceSource source(board, Button::No);
+    source.cancelsAt = "Set Middle";
+    run();
+    EXPECT_EQ(platform::bytesOf(inForce(1)).toByteArray(), before);
+    EXPECT_TRUE(eventually([&] { return priority() == 3; }));
+    EXPECT_THAT(source.seen, testing::Not(Contains("Verify complete")));
+    EXPECT_NE(cell("sgAuxInputsNew", 2, 1), cell("sgAuxInputs", 2, 1));
+}
+
+TEST_F(AuxiliaryCalibration, NamesABoardThatFallsSilent)
+{
+    prepare(1);
+    withBoard([](auto &each) { each.faults.silent = true; });
+    ReferenceSource source(board, Button::Yes);
+    run();
+    EXPECT_THAT(source.seen.join(u' ').toStdString(), testing::HasSubstr("auxiliary board 1 did not answer"));
 }
 
 } // namespace

@@ -1,8 +1,10 @@
 #include "calibration/windows/auxiliary/auxiliarytab.h"
 
 #include "calibration/core/auxiliary/auxreader.h"
+#include "calibration/core/auxiliary/auxrun.h"
 #include "calibration/windows/auxiliary/aidevelopform.h"
 #include "calibration/windows/auxiliary/auxgrid.h"
+#include "calibration/windows/auxiliary/auxsaveform.h"
 #include "calibration/windows/auxiliary/setthermistorform.h"
 #include "calibration/windows/masterpassword.h"
 #include "calibration/windows/messages.h"
@@ -31,6 +33,7 @@ public:
     void showSettings() override;
     void storeSettings() override;
     void enter() override;
+    bool mayLeave() override { return !m_run.isRunning(); }
     void leave() override { m_reader.setReading(false); }
 
 private:
@@ -56,6 +59,8 @@ private:
     // Empty when the operator cancels.
     QString selectedInputs() const;
     void btnSaveAiCalClick();
+    void btnCalAiClick();
+    void showRun();
     void ConfirmSaveAuxChanges();
     void SaveAuxPositions(const QString &list);
     void DownloadAiSettings(const QString &success);
@@ -70,8 +75,13 @@ private:
     QComboBox *m_kind, *m_thermocouple, *m_unit;
     QLineEdit *m_low, *m_high, *m_range;
     widgets::RadioGroup *m_toCalibrate, *m_task;
+    QCheckBox *m_isAsFound;
+    QPushButton *m_calibrate, *m_save;
+    std::vector<QWidget *> m_heldByRun; // what a run needs as it was
     widgets::WindowSlot m_development;
+    widgets::WindowSlot m_saveQuestion;
     AuxReader m_reader;
+    AuxRun m_run;
 };
 
 AuxiliaryTab::AuxiliaryTab(Session &session)
@@ -81,12 +91,28 @@ AuxiliaryTab::AuxiliaryTab(Session &session)
       m_editedModel(new AuxGridModel(u"0.000")),
       m_reader(session.commands, session.tester,
                {.read = [this](const Answer &answer) { showReadings(answer); },
-                .changed = [this](const QString &status) { Q_EMIT statusChanged(0, status); }})
+                .changed =
+                    [this](const QString &status) {
+                        if (!m_run.isRunning())
+                            Q_EMIT statusChanged(0, status);
+                    }}),
+      m_run(session, m_inputs,
+            {.changed = [this] { LoadAiGrids(); },
+             .asksToSave =
+                 [this](const Take<bool> &answered) {
+                     m_saveQuestion.open([&] { return new TAuxSaveForm(answered, this); });
+                 },
+             .ended =
+                 [this] {
+                     m_saveQuestion.close();
+                     showRun();
+                 }})
 {
     auto *content = new QVBoxLayout(this);
-    content->addWidget(makeHead());
-    content->addWidget(makeGrids(), 1);
-    content->addWidget(widgets::row({makeFields(), makeActions()}));
+    m_heldByRun = {makeHead(), makeGrids(), makeFields()};
+    content->addWidget(m_heldByRun[0]);
+    content->addWidget(m_heldByRun[1], 1);
+    content->addWidget(widgets::row({m_heldByRun[2], makeActions()}));
     if (tester().settings.AddInputBrd > 0)
         showPanel({});
 }
@@ -165,13 +191,16 @@ QWidget *AuxiliaryTab::makeActions()
     m_toCalibrate =
         new widgets::RadioGroup("rgAuxsToCal", "Calibrate/Save", {"Single", "Group", "All - Panel"});
     m_task = new widgets::RadioGroup("rgAuxTask", "Task", {"Verify Only", "Calibrate", "Cal-Verify"}, 1);
-    QPushButton *calibrate = widgets::button("btnCalAi", "Calibrate");
-    calibrate->setEnabled(false);
-    QWidget *buttons =
-        widgets::column({widgets::button("btnSaveAiCal", "S&ave", [this] { btnSaveAiCalClick(); }), calibrate,
-                         widgets::button("EnterPassword", "Enter password", [this] { openDevelopment(); }),
+    m_isAsFound = widgets::checkBox("AuxPreCalVerCB", "Pre-Cal");
+    m_save = widgets::button("btnSaveAiCal", "S&ave", [this] { btnSaveAiCalClick(); });
+    m_calibrate = widgets::button("btnCalAi", {}, [this] { btnCalAiClick(); });
+    QPushButton *password = widgets::button("EnterPassword", "Enter password", [this] { openDevelopment(); });
+    QWidget *task = widgets::column({m_task, m_isAsFound});
+    m_heldByRun.insert(m_heldByRun.end(), {m_toCalibrate, task, m_save, password});
+    showRun();
+    return widgets::row({m_toCalibrate, task,
+                         widgets::column({m_save, m_calibrate, password, widgets::stretch}),
                          widgets::stretch});
-    return widgets::row({m_toCalibrate, m_task, buttons, widgets::stretch});
 }
 
 void AuxiliaryTab::showSettings()
@@ -179,12 +208,14 @@ void AuxiliaryTab::showSettings()
     const AuxiliaryOptions &options = session().settings.auxiliary;
     m_toCalibrate->setCurrent(std::clamp(options.toCalibrate, 0, 2));
     m_task->setCurrent(std::clamp(options.task, 0, 2));
+    m_isAsFound->setChecked(options.verifyBefore);
 }
 
 void AuxiliaryTab::storeSettings()
 {
     session().settings.auxiliary.toCalibrate = m_toCalibrate->current();
     session().settings.auxiliary.task = m_task->current();
+    session().settings.auxiliary.verifyBefore = m_isAsFound->isChecked();
 }
 
 void AuxiliaryTab::enter()
@@ -326,6 +357,31 @@ void AuxiliaryTab::btnSaveAiCalClick()
 {
     if (const QString list = selectedInputs(); !list.isEmpty())
         SaveAuxPositions(list);
+}
+
+void AuxiliaryTab::btnCalAiClick()
+{
+    if (m_run.isRunning())
+        return session().run.stop();
+    const QString list = selectedInputs();
+    if (list.isEmpty())
+        return;
+    const auto started = m_run.start({.place = m_place,
+                                      .input = m_input,
+                                      .list = list,
+                                      .extent = AuxRun::Choice::Extent(m_toCalibrate->current()),
+                                      .task = AuxRun::Task(m_task->current()),
+                                      .isAsFound = m_isAsFound->isChecked()});
+    if (!started)
+        warn(started.error());
+    showRun();
+}
+
+void AuxiliaryTab::showRun()
+{
+    m_calibrate->setText(m_run.isRunning() ? "&Stop" : "&Calibrate");
+    for (QWidget *held : m_heldByRun)
+        held->setEnabled(!m_run.isRunning());
 }
 
 void AuxiliaryTab::SaveAuxPositions(const QString &list)

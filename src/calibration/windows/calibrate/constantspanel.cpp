@@ -80,9 +80,12 @@ ConstantsPanel::ConstantsPanel(Session &session) : m_session(session)
                  return newOnes(target, [](const SlopeOffset &values) { return offsetText(values.offset); });
              },
              offset),
-         column("Calibrated", [this](const Target &target) {
-             return calDateText(m_session.tester, m_session.verifyData, target);
-         })});
+         column(
+             "Calibrated",
+             [this](const Target &target) {
+                 return calDateText(m_session.tester, m_session.verifyData, target);
+             },
+             "30 Sep 2026")});
     QTableView *view = widgets::tableView("ChCalGroup", m_model);
     auto *content = new QVBoxLayout(this);
     content->setContentsMargins({});

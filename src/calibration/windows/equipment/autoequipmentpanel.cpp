@@ -116,8 +116,11 @@ AutoEquipmentPanel::Row AutoEquipmentPanel::makeRow(int index)
             .uncertainty = field("Sh" + number + "UncEdit", &Shunt::Unc)};
     connect(row.reads, &QComboBox::activated, this, [=, this] {
         followReads(index);
-        if (m_rows[std::size_t(index)].value->isEnabled())
+        const bool readsShunt = m_rows[std::size_t(index)].value->isEnabled();
+        if (readsShunt)
             m_rows[std::size_t(index)].value->setFocus();
+        if (readsShunt && index + 1 == fullRange && chosen() == Equipment::AutoCalibrator)
+            CalibrateShunt();
     });
     connect(row.value, &QLineEdit::textChanged, this, [=, this](const QString &text) {
         auto &shunts = m_session.settings.equipment.shunts;
@@ -258,6 +261,12 @@ void AutoEquipmentPanel::showChoice()
         followReads(index);
     }
     showExternal();
+}
+
+// Whatever the answer, the shunt keeps the value that is typed.
+void AutoEquipmentPanel::CalibrateShunt()
+{
+    platform::ask({.text = "Auto-Calibrate Shunt", .buttons = {platform::Button::Yes, platform::Button::No}});
 }
 
 void AutoEquipmentPanel::followReads(int index)

@@ -39,6 +39,7 @@ private:
     void showChoice();
     bool askAddress();
     void prepareAutoCalibrator();
+    void CalibrateShunt();
     void followReads(int index);
     void checkDrop(QLineEdit *field, const QString &usual);
     void restoreDefaults();

@@ -153,6 +153,12 @@ QWidget *EquipmentTab::makePrompts()
             index / columns, index % columns);
         ++index;
     }
+    auto *control = widgets::choice("CurrCalModeComboBox", {"Const. Output", "Const. Current"});
+    control->setCurrentIndex(session().currentCalControl == ControlType::ConstantCurrent);
+    connect(control, &QComboBox::currentIndexChanged, this, [this](int index) {
+        session().currentCalControl = index == 1 ? ControlType::ConstantCurrent : ControlType::ConstantOutput;
+    });
+    grid->addWidget(control, grid->rowCount() - 1, columns - 1); // beside the last prompt
     constexpr int mostRetries = 99, longestDelay = 100'000;
     auto *numbers = new widgets::Form;
     numbers->add("&Retries:", m_live.whole("seRetries", 0, mostRetries,

@@ -1,7 +1,9 @@
 #include "datamgmt/reports/catalogue/customreports.h"
 
+#include "datamgmt/reports/acceptance/acceptancereport.h"
 #include "datamgmt/reports/cellgroup/groupreport.h"
 #include "datamgmt/reports/dialog/customreportdlg.h"
+#include "datamgmt/reports/discharges/dischargereports.h"
 #include "datamgmt/reports/endoftest/endoftestreport.h"
 #include "datamgmt/reports/endvoltages/endvoltagesreport.h"
 #include "datamgmt/reports/singlecell/singlecellreport.h"
@@ -11,7 +13,8 @@ namespace datamgmt {
 // In the order of their names.
 std::vector<ReportKind> reportKinds()
 {
-    return {endOfTestReport(), groupReport(), singleCellReport(), endVoltagesReport()};
+    return {endOfTestReport(),  threeVoltagesReport(), cutOffReport(),     firstCycleReport(),
+            acceptanceReport(), groupReport(),         singleCellReport(), endVoltagesReport()};
 }
 
 void printCustomReport(Shell &shell, QWidget *parent)

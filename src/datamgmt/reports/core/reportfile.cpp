@@ -1,6 +1,7 @@
 #include "datamgmt/reports/core/reportfile.h"
 
 #include "datastore/storefiller.h"
+#include "platform/paths.h"
 
 namespace datamgmt {
 
@@ -16,6 +17,18 @@ Result<std::unique_ptr<ReportFile>> ReportFile::open(const QString &path, const 
 Result<void> ReportFile::health() const
 {
     return datastore::healthOf(m_reader, m_path);
+}
+
+Result<int> channelOf(const QString &path)
+{
+    bool isNumber = false;
+    const int channel = platform::extensionOf(path).mid(1).toInt(&isNumber);
+    return isNumber ? Result<int>(channel) : failure("Its name doesn't end in the number of a channel.");
+}
+
+Result<std::unique_ptr<ReportFile>> openOfChannel(const QString &path, const GoOn &goOn)
+{
+    return channelOf(path).and_then([&](int) { return ReportFile::open(path, goOn); });
 }
 
 } // namespace datamgmt

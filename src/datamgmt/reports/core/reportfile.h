@@ -52,6 +52,11 @@ private:
     formats::THeaderData m_header;
 };
 
+// The number that its name ends in: "Lot7.012" is of channel 12.
+Result<int> channelOf(const QString &path);
+// Only a file whose name ends so.
+Result<std::unique_ptr<ReportFile>> openOfChannel(const QString &path, const GoOn &goOn);
+
 // What the operator entered at the start of the test. Nothing when it is of another kind, whose bytes mean
 // something else: `initialDataOf<8>(header)` is a TInitial8Data, or nothing.
 template<int kind>

@@ -56,6 +56,12 @@ QStringList ReportReading::problems() const
     return texts;
 }
 
+void ReportReading::note(const QString &text)
+{
+    if (!m_notes.contains(text))
+        m_notes << text;
+}
+
 QStringList dataFilesOf(const QStringList &chosen)
 {
     const auto isCompanion = [](const QString &path) {

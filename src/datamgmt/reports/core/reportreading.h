@@ -36,11 +36,16 @@ public:
     bool hasReadAny() const;
     QStringList problems() const; // a text for each file that couldn't be read
 
+    // For the operator, once all is read. On the thread that called readEach().
+    void note(const QString &text);
+    const QStringList &notes() const { return m_notes; }
+
 private:
     void forEachFile(const std::function<Result<void>(size_t index, const GoOn &goOn)> &read);
 
     const Watch m_watch;
     std::vector<QString> m_problems; // by file, empty for none
+    QStringList m_notes;
 };
 
 // What the operator chose, without the companion files, which hold no data. A single path that leads to no

@@ -7,6 +7,8 @@ namespace datamgmt {
 void tellProblems(const ReportReading &reading)
 {
     constexpr qsizetype mostLines = 10;
+    for (const QString &text : reading.notes())
+        tell(text);
     const QStringList problems = reading.problems();
     if (problems.isEmpty())
         return;

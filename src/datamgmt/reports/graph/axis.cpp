@@ -66,6 +66,21 @@ GraphAxis scaledY(const QString &title, double min, double max)
     return scaled(title, min, max, stepsOfY);
 }
 
+GraphAxis fixedAxis(const QString &title, double min, double max, double div, const QString &mask)
+{
+    GraphAxis axis = scaledY(title, min, max);
+    const double span = max - min;
+    if (!(span > 0) || !std::isfinite(span))
+        return axis;
+    axis.min = min;
+    axis.max = max;
+    axis.minorDiv = 1;
+    axis.mask = mask;
+    if (span / div <= mostTicks)
+        axis.div = div;
+    return axis;
+}
+
 QString GraphAxis::label(double value) const
 {
     const double shown = std::abs(value) < div * rounding ? 0 : value; // never "-0.0"

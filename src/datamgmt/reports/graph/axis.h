@@ -22,6 +22,8 @@ struct GraphAxis {
 // From `min` to the first label above `max`. An axis without a span goes from 0 to 1.
 GraphAxis scaledX(const QString &title, double min, double max);
 GraphAxis scaledY(const QString &title, double min, double max);
+// With limits and a division of its own, unless there is no span, or more than a thousand ticks.
+GraphAxis fixedAxis(const QString &title, double min, double max, double div, const QString &mask);
 
 // What the operator typed in place of the automatic scale. "Auto" leaves it as it is, and so does what would
 // divide the axis by nothing, or into more than a thousand ticks.

@@ -35,7 +35,8 @@ struct Discharge {
 class ReportsClient : public Client
 {
 protected:
-    // Rests at 0.03 V above, and then falls evenly with a record a minute and 0.01 Ah in each.
+    // Rests at 0.03 V above, and then falls evenly with a record a minute, and 0.01 Ah and
+    // 0.015 Wh in each.
     static QString putDischarge(const QString &name, const Discharge &cell = {})
     {
         legacy::FileBuilder file(
@@ -59,7 +60,8 @@ protected:
                       .stepSeconds = 60.0 * minute,
                       .volts = cell.fromVolts - cell.voltsPerMinute * minute,
                       .amps = 0.6,
-                      .ampHours = 0.01 * minute});
+                      .ampHours = 0.01 * minute,
+                      .wattHours = 0.015 * minute});
         return putFile(active + name, file.bytes);
     }
 
@@ -100,6 +102,20 @@ protected:
     {
         print(report, files, std::move(edit));
         return Pdf(outputPath);
+    }
+
+    // The text of all pages. Leaves their pictures under the test's name.
+    std::string printedText(const QString &report, const QStringList &files,
+                            std::function<void(QWidget &dialog)> edit = {})
+    {
+        const Pdf pdf = printed(report, files, std::move(edit));
+        QString text;
+        for (int page = 1; page <= pdf.pageCount(); ++page) {
+            keepPicture(pdf.picture(page, 110), testing::UnitTest::GetInstance()->current_test_info()->name()
+                                                    + QString::number(page));
+            text += pdf.text(page);
+        }
+        return text.toStdString();
     }
 };
 

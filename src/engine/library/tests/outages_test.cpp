@@ -255,6 +255,33 @@ TEST_P(OutageBetweenProcedures, LeavesATestThatCanBeResumedByItself)
 
 INSTANTIATE_TEST_SUITE_P(, OutageBetweenProcedures, testing::Bool());
 
+class EndInReset : public testing::Test, protected KilledTester
+{
+};
+
+TEST_F(EndInReset, LeavesNoTestThatStartsByItself)
+{
+    simulator::SimulatedBoard &board = *simulatedBoards.front();
+    const auto stops = [&] {
+        return board.with([](simulator::Board &each) { return each.heard(32 + channel); });
+    };
+    engine->HoldStarts(1);
+    start({charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()}, {channel});
+    ASSERT_EQ(positions[channel].Stat, Start);
+    const int stopsBefore = stops();
+    std::jthread end([&] {
+        while (stops() == stopsBefore)
+            std::this_thread::yield();
+        kill();
+    });
+    engine->ResetChan(channel);
+    end.join();
+    runAgain();
+    EXPECT_TRUE(eventually(
+        [&] { return positions[channel].Stat == Suspended || positions[channel].Stat == Available; }));
+    EXPECT_EQ(board.with([](simulator::Board &each) { return each.heard(24 + channel); }), 0);
+}
+
 // A board was reset, and gets its firmware and its tests back.
 class ResetBoard : public testing::Test, protected KilledTester
 {

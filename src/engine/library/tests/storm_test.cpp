@@ -1,6 +1,7 @@
 #include "engine/library/tests/journey.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "records/vocabulary.h"
 #include "testing/bench/waveform.h"
 
 #include <QElapsedTimer>
@@ -418,7 +419,12 @@ private:
         bool isWhole = true;
         QStringList ran, all;
         for (const QString &path : dataFilesOf(channel)) {
-            const auto points = pointsIn(path);
+            auto points = pointsIn(path);
+            for (TTimeData &point :
+                 points) { // a board's reset takes the place of the end that it came behind
+                if (point.EndCode == records::StopReason::BoardResetRecorded && point.StepTime >= 60)
+                    point.EndCode = ByStepTime;
+            }
             isWhole &= !points.empty();
             std::ranges::transform(points, std::back_inserter(all), textOf);
             for (std::size_t index = 1; index < points.size(); ++index) {

@@ -82,10 +82,11 @@ void giveNextStep(int channel, VBchInfoType record, bool isPoint)
         || !isOneOf(shared().positions[channel].Stat, ChannelState::Active, ChannelState::Suspended))
         return;
     const bool jumps = !wasPulse || resistanceMeetsEnd(channel, step, PulseResistance(record, channel));
-    neighbours::start().ForceChannelToStep(channel, jumps ? record.GOTO_byte1 - 1 : step + 1,
-                                           ForceMode::StepChange);
     base::arrays().singleSteps[channel] = {};
-    ChStartDLL(channel);
+    // A board that didn't take the step goes on asking for it. A start would repeat the last one.
+    if (neighbours::start().ForceChannelToStep(channel, jumps ? record.GOTO_byte1 - 1 : step + 1,
+                                               ForceMode::StepChange))
+        ChStartDLL(channel);
 }
 
 // Nothing is stored until the channel has stopped for its jump.

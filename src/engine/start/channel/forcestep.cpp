@@ -17,6 +17,10 @@
 #include "records/layouts.h"
 #include "records/vocabulary.h"
 
+#include <QScopeGuard>
+
+#include <set>
+
 namespace engine::start {
 namespace {
 
@@ -26,6 +30,8 @@ using platform::bytesOf;
 
 constexpr int endOfProcedure = 127;
 constexpr quint16 singleStepAddress = 976;
+
+constinit UnitOf<std::set<int>> channelsBeingMoved;
 
 std::vector<dlERParam> conditionsOf(int channel, int step)
 {
@@ -44,6 +50,37 @@ std::vector<dlAlgParam> stepsOf(int channel)
     return steps;
 }
 
+// A late reply can pass for the answer to a write that got lost, and the channel would run its last step
+// again, or end the next one at once. Boards that can't tell what they hold are taken at their word.
+Result<void> writeUntilHeld(int channel, quint16 address, QByteArrayView bytes,
+                            const std::function<bool()> &isHeld)
+{
+    constexpr int mostWrites = 3;
+    for (int write = 1;; ++write) {
+        const Result<void> written = writeBoardMemory(channel, address, bytes);
+        if (!written || write == mostWrites || base::settings().SystemType != 1 || isHeld())
+            return written;
+    }
+}
+
+Result<void> writeUntilHeld(int channel, quint16 address, QByteArrayView bytes)
+{
+    return writeUntilHeld(channel, address, bytes, [&] {
+        return readBoardMemory(channel, address, bytes.size()) == bytes.toByteArray();
+    });
+}
+
+Result<void> writeStatus(int channel, const chInfoType &status)
+{
+    return writeUntilHeld(channel, link::statusPointAddress, bytesOf(status), [&] {
+        const auto held =
+            readBoardMemory(channel, boardStatusAddress, sizeof status).map([](const QByteArray &bytes) {
+                return platform::valueAt<chInfoType>(bytes);
+            });
+        return held && held->Rec_Number == status.Rec_Number && held->step_time == status.step_time;
+    });
+}
+
 Result<void> sendEnds(int channel, int step, const dlAlgParam &compiled)
 {
     const int kind = compiled.SType & modeCodeMask;
@@ -56,13 +93,13 @@ Result<void> sendEnds(int channel, int step, const dlAlgParam &compiled)
         for (std::size_t index = 0; index < ends.sent.size(); ++index)
             rows[step + 1].Ends[index].SentToFW = ends.sent[index];
     }
-    return writeBoardMemory(channel, endAreaAddress, QByteArrayView(std::as_bytes(std::span(ends.records))));
+    return writeUntilHeld(channel, endAreaAddress, QByteArrayView(std::as_bytes(std::span(ends.records))));
 }
 
 Result<void> sendStep(int channel, int step, const dlAlgParam &compiled)
 {
     if (boardsHoldOneStep()) {
-        if (Result<void> sent = writeBoardMemory(channel, singleStepAddress, bytesOf(compiled)); !sent)
+        if (Result<void> sent = writeUntilHeld(channel, singleStepAddress, bytesOf(compiled)); !sent)
             return sent;
         if (u8(compiled.SType) == StepKind::Impedance)
             link::boardOf(channel).ACimpInProgress = platform::tick32();
@@ -128,7 +165,7 @@ Result<bool> force(int channel, int step, ForceMode mode)
         status.RF2 = StopReason::Suspended;
     status.Step = 0;
     return sendStep(channel, step, steps[step])
-        .and_then([&] { return writeBoardMemory(channel, link::statusPointAddress, bytesOf(status)); })
+        .and_then([&] { return writeStatus(channel, status); })
         .map([&] {
             link::clearParallelRSums(channel);
             status.Step = u8(step);
@@ -139,12 +176,21 @@ Result<bool> force(int channel, int step, ForceMode mode)
 
 } // namespace
 
+Unit &forceStepUnit()
+{
+    return channelsBeingMoved;
+}
+
 bool ForceChannelToStep(int channel, int step, ForceMode mode)
 {
     constexpr int forcedSteps = 2; // among the communication counters
     return base::guarded(Place::ForceChannelToStep, false, [&]() -> Result<bool> {
         if (step < 0 || step > std::numeric_limits<u8>::max())
             return false;
+        // The polls in the pauses may tell that the board still asks.
+        if (!channelsBeingMoved->insert(channel).second)
+            return false;
+        const auto moved = qScopeGuard([&] { channelsBeingMoved->erase(channel); });
         ++shared().commCounters->Counts[forcedSteps];
         return force(channel, step, mode);
     });

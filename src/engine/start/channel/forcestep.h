@@ -1,10 +1,13 @@
 #pragma once
 
 #include "engine/base/neighbours/start.h"
+#include "engine/base/unit.h"
 
 namespace engine::start {
 
 using neighbours::ForceMode;
+
+Unit &forceStepUnit();
 
 // For boards that hold one step at a time: follows cycle, Do and Loop steps from `step` (counted from 0) and
 // sends the step that it arrives at. False at the end of the procedure, and when the board didn't take it.

@@ -11,6 +11,7 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -78,6 +79,7 @@ void stopTest(int channel)
     neighbours::instruments().stopFRA(channel);
     position.Flags = 0;
     base::arrays().safety[channel].ProblemBM = 0;
+    link::keepStanding(channel); // also if the program ends before the test is put away
     ChStopDLL(channel, 0, 0);
     neighbours::exec().noteChannelReset(channel);
     waitForStop(channel);

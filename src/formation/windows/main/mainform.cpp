@@ -1,10 +1,10 @@
 #include "formation/windows/main/mainform.h"
 
-#include "formation/windows/common/scaninput.h"
 #include "formation/windows/main/alarms.h"
 #include "platform/messages.h"
 #include "platform/oneof.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/scaninput.h"
 #include "widgets/program.h"
 #include "widgets/windows/firstsize.h"
 
@@ -37,11 +37,11 @@ TMainForm::TMainForm(Shell &shell)
     m_grid->setFocus();
 
     constexpr quint32 forgetMs = 2000;
-    new ScanInput(*this, forgetMs,
-                  {.scanned = [this](const QString &code) { processBarcode(code); },
-                   .textBegins = {},
-                   .isCode = [](const QString &) { return true; }});
-    ScanInput::guardAllWindows();
+    new widgets::ScanInput(*this, forgetMs,
+                           {.scanned = [this](const QString &code) { processBarcode(code); },
+                            .textBegins = {},
+                            .isCode = [](const QString &) { return true; }});
+    widgets::ScanInput::guardAllWindows();
 
     connect(m_grid, &QWidget::customContextMenuRequested, this, [this] { m_popup->popup(QCursor::pos()); });
     connect(m_grid, &QTableWidget::cellDoubleClicked, this, &TMainForm::showDetail);

@@ -1,10 +1,10 @@
 #include "formation/windows/start/startform.h"
 
-#include "formation/windows/common/scaninput.h"
 #include "formation/windows/openings.h"
 #include "formats/procedure/reader.h"
 #include "platform/messages.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/scaninput.h"
 
 #include <QDateTimeEdit>
 
@@ -74,10 +74,10 @@ TStartForm::TStartForm(Shell &shell, TrayPlace place, std::vector<datawindows::P
     FileNameEdit->setFocus();
 
     constexpr quint32 forgetMs = 1000;
-    new ScanInput(*this, forgetMs,
-                  {.scanned = [this](const QString &code) { processBarcode(code); },
-                   .textBegins = [this] { noteFields(); },
-                   .isCode = [](const QString &text) { return isCode(text); }});
+    new widgets::ScanInput(*this, forgetMs,
+                           {.scanned = [this](const QString &code) { processBarcode(code); },
+                            .textBegins = [this] { noteFields(); },
+                            .isCode = [](const QString &text) { return isCode(text); }});
 }
 
 QWidget *TStartForm::makeSettings()

@@ -78,7 +78,9 @@ QByteArray bytesOf(const Point &point)
     put(bytes, 18, voltageWord(point.volts));
     put(bytes, 21, std::llround(point.seconds * 100));
     put(bytes, 29, std::llround(point.stepSeconds * 100));
-    put(bytes, 37, std::llround(point.ampHours * 360000 * 65535 / (fullScale / 8)));
+    const double ampTicks = 360000.0 * 65535 / (fullScale / 8), volts = 5;
+    put(bytes, 37, std::llround(point.ampHours * ampTicks));
+    put(bytes, 45, std::llround(point.wattHours * ampTicks * 65535 / volts));
     for (size_t i = 0; i < point.aux.size(); ++i)
         put(bytes, 77 + 2 * qsizetype(i), point.aux[i]);
     put(bytes, 230, qint32(point.number));

@@ -37,7 +37,7 @@ struct Point {
     int cycle = 1;
     int endCode = 0;
     double seconds = 0, stepSeconds = 0;
-    double volts = 3, amps = 0, ampHours = 0;
+    double volts = 3, amps = 0, ampHours = 0, wattHours = 0;
     int kind = 0;
     std::vector<quint16> aux;
     QByteArray extension;                   // see entry()

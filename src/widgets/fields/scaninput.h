@@ -7,9 +7,9 @@
 
 #include <functional>
 
-namespace formation {
+namespace widgets {
 
-// Finds scanned codes among the keys of a window. Enter ends a code, or a tenth of a second without a key.
+// Finds scanned codes among the keys of a window. Enter ends a code, or a moment without a key.
 class ScanInput : public QObject
 {
     Q_OBJECT
@@ -21,12 +21,14 @@ public:
         std::function<void()> textBegins;
         // Whether a text that was typed by hand and ended with Enter is one too.
         std::function<bool(const QString &text)> isCode;
+        // What has been collected of the next code; empty once it is taken or given up.
+        std::function<void(const QString &text)> collected = [](const QString &) {};
     };
 
     // `forgetMs`: how long an unfinished text waits for its next key.
     ScanInput(QWidget &window, quint32 forgetMs, Handlers handlers);
 
-    // In all other windows too the Enter of a scan presses no button.
+    // In all other windows too a scan presses no button and answers no question.
     static void guardAllWindows();
 
 protected:
@@ -34,14 +36,16 @@ protected:
 
 private:
     bool take(const QKeyEvent &key);
+    bool takeText(const QKeyEvent &key);
     bool takeEnter();
+    void clear();
     quint32 averageGap() const;
     void hand(const QString &code);
 
     const Handlers m_handlers;
-    widgets::ScannerKeys m_keys;
+    ScannerKeys m_keys;
     QTimer m_timer;
     quint32 m_lastCode = 0; // when it was taken
 };
 
-} // namespace formation
+} // namespace widgets

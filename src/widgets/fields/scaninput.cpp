@@ -1,4 +1,4 @@
-#include "formation/windows/common/scaninput.h"
+#include "widgets/fields/scaninput.h"
 
 #include "platform/clock.h"
 
@@ -6,11 +6,14 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMessageBox>
 
-namespace formation {
+namespace widgets {
 namespace {
 
 constexpr quint32 slowKeyMs = 65, quietMs = 100;
+// Keys may be held up behind other work, and half a code must not pass for a whole one.
+constexpr quint32 patientMs = 300;
 
 bool isEnter(const QKeyEvent &key)
 {
@@ -27,6 +30,19 @@ bool takesText(const QObject *control)
 {
     return qobject_cast<const QLineEdit *>(control) || qobject_cast<const QAbstractSpinBox *>(control)
            || control->inherits("QPlainTextEdit") || control->inherits("QTextEdit");
+}
+
+// Such a box takes a letter alone for the button that has it underlined.
+bool isMessageBox(const QWidget *window)
+{
+    return qobject_cast<const QMessageBox *>(window);
+}
+
+// On a question for Yes or No the kit takes Escape for No. Here it belongs to the scanner.
+bool hasNoWayOut(const QWidget *window)
+{
+    const auto *box = qobject_cast<const QMessageBox *>(window);
+    return box && box->escapeButton() && box->standardButton(box->escapeButton()) == QMessageBox::No;
 }
 
 // A box that opens while somebody scans would be answered by the next codes.
@@ -46,19 +62,26 @@ public:
         if (window->findChild<ScanInput *>(QString(), Qt::FindDirectChildrenOnly))
             return false;
         const auto &key = *static_cast<QKeyEvent *>(event);
+        if (key.key() == Qt::Key_Escape)
+            return hasNoWayOut(window);
+        const quint32 now = platform::tick32();
         if (isEnter(key)) {
-            const bool isScanned = m_keys.isBurst();
+            const bool isScanned = m_keys.isBurst() || now - m_lastText < quietMs;
             m_keys.clear();
             return isScanned && !takesText(control); // a password may be typed fast
         }
         if (!isText(key))
             return false;
         m_keys.add(key);
+        m_lastText = now;
+        if (isMessageBox(window))
+            return key.key() != Qt::Key_Space || !m_keys.isAtFirstKey();
         return m_keys.isBurst() && !takesText(control);
     }
 
 private:
-    widgets::ScannerKeys m_keys{{.slowKeyMs = slowKeyMs, .quietMs = quietMs, .forgetMs = quietMs}};
+    quint32 m_lastText = 0;
+    ScannerKeys m_keys{{.slowKeyMs = slowKeyMs, .quietMs = quietMs, .forgetMs = quietMs}};
 };
 
 } // namespace
@@ -66,11 +89,13 @@ private:
 ScanInput::ScanInput(QWidget &window, quint32 forgetMs, Handlers handlers)
     : QObject(&window),
       m_handlers(std::move(handlers)),
-      m_keys({.slowKeyMs = slowKeyMs, .quietMs = quietMs, .forgetMs = forgetMs})
+      m_keys({.slowKeyMs = slowKeyMs,
+              .quietMs = m_handlers.textBegins ? quietMs : patientMs,
+              .forgetMs = forgetMs})
 {
     constexpr std::chrono::milliseconds interval(100);
     window.installEventFilter(this);
-    widgets::previewKeys(window, [this](const QKeyEvent &key) { return take(key); });
+    previewKeys(window, [this](const QKeyEvent &key) { return take(key); });
     m_timer.callOnTimeout(this, [this] {
         if (const std::optional<QString> code = m_keys.takeCode(averageGap()))
             hand(*code);
@@ -86,8 +111,14 @@ void ScanInput::guardAllWindows()
 bool ScanInput::eventFilter(QObject *, QEvent *event)
 {
     if (event->type() == QEvent::Hide || event->type() == QEvent::WindowDeactivate)
-        m_keys.clear();
+        clear();
     return false;
+}
+
+void ScanInput::clear()
+{
+    m_keys.clear();
+    m_handlers.collected({});
 }
 
 bool ScanInput::take(const QKeyEvent &key)
@@ -95,15 +126,22 @@ bool ScanInput::take(const QKeyEvent &key)
     if (isEnter(key))
         return takeEnter();
     if (key.key() == Qt::Key_Escape)
-        m_keys.clear();
-    if (!isText(key) || key.isAutoRepeat())
+        clear();
+    const bool isTaken = isText(key) && !key.isAutoRepeat() && takeText(key);
+    m_handlers.collected(m_keys.text());
+    return isTaken;
+}
+
+bool ScanInput::takeText(const QKeyEvent &key)
+{
+    if (m_handlers.textBegins) {
+        if (m_keys.add(key))
+            m_handlers.textBegins();
         return false;
-    const bool begins = m_keys.add(key);
-    if (begins && m_handlers.textBegins)
-        m_handlers.textBegins();
-    if (m_handlers.textBegins)
-        return false;
-    const bool pressesButton = begins && key.key() == Qt::Key_Space;
+    }
+    if (const std::optional<QString> code = m_keys.takeCodeBefore(key, quietMs))
+        hand(*code);
+    const bool pressesButton = m_keys.add(key) && key.key() == Qt::Key_Space;
     if (pressesButton)
         m_keys.clear();
     return !pressesButton;
@@ -130,8 +168,9 @@ bool ScanInput::takeEnter()
 void ScanInput::hand(const QString &code)
 {
     m_lastCode = platform::tick32();
+    m_handlers.collected({});
     QMetaObject::invokeMethod(
         this, [this, code] { m_handlers.scanned(code); }, Qt::QueuedConnection);
 }
 
-} // namespace formation
+} // namespace widgets

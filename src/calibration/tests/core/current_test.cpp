@@ -1,0 +1,200 @@
+#include "calibration/tests/core/runbench.h"
+#include "platform/bytes.h"
+#include "platform/numbers.h"
+
+using namespace calibration;
+using namespace std::chrono_literals;
+using namespace test;
+
+namespace {
+
+// Every channel is 2 % off in all ranges and both directions.
+class CurrentRun : public RunBench
+{
+public:
+    explicit CurrentRun(int systemType = 0)
+        : RunBench(
+            {.channels = 16, .systemType = systemType, .fourRanges = systemType != 1, .temperatures = false},
+            0.05)
+    {
+        bench.board->with([](simulator::Board &board) {
+            for (int position = 0; position < board.channelCount(); ++position)
+                board.channel(position).errors = simulator::HiddenErrors::about(0.02);
+        });
+        // As the tester program has left it.
+        bool isTold = false;
+        session().commands.sendCalibrations({0, 1, 2, 3, 4, 5}, [&](const Result<void> &sent) {
+            must(sent);
+            isTold = true;
+        });
+        EXPECT_TRUE(eventually([&] { return isTold; }));
+        Settings &settings = session().settings;
+        for (std::size_t row = 0; const char *ohms : {"10000", "100", "1.0", "0.05"}) {
+            Shunt &shunt = settings.equipment.shunts[row];
+            shunt.Value = ohms;
+            shunt.SerialNr = QString("S%1").arg(row + 1);
+            shunt.location = QString::number(std::array{1, 3, 5, 7}[row++]);
+        }
+        settings.calibrate.ranges = {false, false, true, true};
+        settings.equipment.equipment = Equipment::AutoCalibrator;
+    }
+
+    void expectCalibrated(int channel)
+    {
+        for (int range = session().tester.settings.SystemType == 1 ? 4 : 3; range <= fullRange; ++range) {
+            for (const bool charges : {false, true}) {
+                const Target target{channel, charges, range};
+                EXPECT_NEAR(slopeOffsetOf(session().tester, target).slope, 1 / 1.02, 5e-3) << range;
+                EXPECT_NE(passes(VerifyType::PreCal, target), true) << range << charges;
+                EXPECT_EQ(passes(VerifyType::PostCal, target), true) << range << charges;
+            }
+        }
+    }
+};
+
+TEST(CurrentCalibration, MendsAChannelThatIsOff)
+{
+    CurrentRun run;
+    for (const Equipment equipment : {Equipment::AutoCalibrator, Equipment::ModularAutoCalibrator}) {
+        run.session().settings.equipment.equipment = equipment;
+        run.run();
+        run.expectCalibrated(run.session().channel++);
+        EXPECT_FALSE(run.isAnyOn());
+    }
+}
+
+class OnSystemType : public testing::TestWithParam<int>
+{
+};
+
+TEST_P(OnSystemType, CurrentsAreCalibrated)
+{
+    CurrentRun run(GetParam());
+    run.session().settings.calibrate.task = int(Task::CalibrateVerify);
+    run.session().channel = 5;
+    run.run();
+    run.expectCalibrated(5);
+    EXPECT_FALSE(run.isAnyOn());
+}
+
+INSTANTIATE_TEST_SUITE_P(All, OnSystemType, testing::Values(1, 3, 7));
+
+// The operator reads the voltage of a shunt that is connected by hand.
+TEST(CurrentCalibration, TakesTypedReadings)
+{
+    CurrentRun run;
+    Settings &settings = run.session().settings;
+    settings.calibrate.input = 0;
+    settings.equipment.equipment = Equipment::None;
+    settings.equipment.usesExtShunt = true;
+    settings.equipment.extShuntUsed = 2;
+    settings.equipment.ExtShunts[1] = {.Value = "0.05", .SerialNr = "ES2"};
+    const auto before = platform::setMessageHook({});
+    platform::setMessageHook([&](const platform::Message &message, const auto &answered) {
+        if (message.text != "Enter Meter Reading")
+            return before(message, answered);
+        answered({platform::Button::Ok, platform::formatGeneral(run.rig->wiring.input().volts)});
+    });
+    run.run();
+    platform::setMessageHook(before);
+    run.expectCalibrated(0);
+    const VerifyParam *record = run.session().verifyData.find(VerifyType::PostCal, {});
+    ASSERT_TRUE(record);
+    EXPECT_EQ(record->shunts[0].EquipmentSerialNumber, "ES2");
+}
+
+TEST(CurrentCalibration, StatesUncertaintyAndShuntOfEachPoint)
+{
+    CurrentRun run;
+    Settings &settings = run.session().settings;
+    run.session().isISO = true;
+    settings.calibrate.task = int(Task::Verify);
+    settings.calibrate.ranges = {false, false, false, true};
+    settings.meter.uncertainties.fill("10"); // uV
+    for (Shunt &shunt : settings.equipment.shunts)
+        shunt.Unc = "50";
+    run.run();
+    const VerifyParam *record = run.session().verifyData.find(VerifyType::PreCal, {});
+    ASSERT_TRUE(record);
+    const auto &[low, mid, high] = record->shunts;
+    EXPECT_EQ(low.EquipmentSerialNumber, "S3");
+    EXPECT_EQ(high.EquipmentSerialNumber, "S4");
+    // 10 uV at 0.05 ohms, and the 50 ppm of 4.65 A.
+    EXPECT_NEAR(record->points[2].UncComb, 0.0006, 0.0002);
+
+    // Nobody knows how well the meter reads such a current itself.
+    settings.equipment.shunts[3].readsShunt = 0;
+    run.run();
+    EXPECT_TRUE(run.isTold("currents of 3 A and more"));
+}
+
+TEST(CurrentCalibration, StopsInAnyPause)
+{
+    CurrentRun run;
+    const records::ChParm before = run.session().tester.ChParms[0];
+    for (std::chrono::milliseconds time = 100ms; time < 2500ms; time += 300ms) {
+        run.start();
+        processEventsFor(time);
+        run.session().run.stop();
+        EXPECT_TRUE(eventually([&] { return run.hasEnded; }));
+        EXPECT_TRUE(eventually([&] { return !run.isAnyOn(); }, 300ms)) << time.count();
+    }
+    EXPECT_TRUE(run.session().newConstants.empty());
+    for (const auto &[key, record] : run.session().verifyData.all())
+        EXPECT_TRUE(std::ranges::all_of(record->points, &VerifyParam::Point::MeasVal));
+    EXPECT_EQ(platform::bytesOf(run.session().tester.ChParms[0]), platform::bytesOf(before));
+}
+
+TEST(CurrentCalibration, EndsWhenADeviceFallsSilent)
+{
+    CurrentRun run;
+    run.session().settings.calibrate.task = int(Task::CalibrateVerify);
+    run.session().settings.equipment.equipment = Equipment::ModularAutoCalibrator;
+    for (const bool isMeter : {true, false}) {
+        run.start();
+        EXPECT_TRUE(eventually([&] { return !run.session().run.activity.readings.empty(); }));
+        const auto silence = [](auto &device) { device.faults.silent = true; };
+        isMeter ? run.rig->meter->with(silence) : run.rig->modules->with(silence);
+        EXPECT_TRUE(eventually([&] { return run.hasEnded; }, 60s));
+        EXPECT_TRUE(run.isTold(isMeter ? "meter" : "Modular AutoCalibrator"));
+        EXPECT_FALSE(run.isAnyOn());
+        EXPECT_EQ(run.session().tester.ChParms[0].dis.Islope2, 1);
+        run.rig->meter->with([](auto &device) { device.faults.silent = false; });
+    }
+}
+
+TEST(CurrentCalibration, FailsAChannelWithoutReadings)
+{
+    CurrentRun run;
+    run.bench.board->with([](simulator::Board &board) {
+        board.channel(0).errors.charge[3].measuring = {0, 0};
+    });
+    run.session().settings.calibrate.ranges = {false, false, false, true};
+    run.session().settings.calibrate.dischargeMode = false;
+    run.run();
+    EXPECT_EQ(run.session().tester.ChParms[0].chg.Islope3, 1);
+    EXPECT_EQ(run.passes(VerifyType::PostCal, {}), false);
+}
+
+TEST(ExternalControl, IsCalibratedFromAVoltageThatStandsForItsCurrent)
+{
+    CurrentRun run;
+    must(run.session().tester.ExtParams.change(0, [](records::ExtParam &ext) {
+        ext.ECCmax = ext.ELCmax = 5;
+        ext.ECCmaxV = 10;
+        ext.ELCslope = 1;
+    }));
+    CalibrateOptions &options = run.session().settings.calibrate;
+    options = {.type = int(CalType::ECC), .task = int(Task::Calibrate), .singleChannel = true};
+    run.run();
+    // The volts of 0.75 ohms drive it, of which it makes 0.375 of the current that the operator reads.
+    EXPECT_NEAR(run.session().tester.ExtParams[0].eccslope, 1 / 0.375, 0.001);
+
+    // A load that draws nothing.
+    options.type = int(CalType::ELC);
+    run.run();
+    EXPECT_TRUE(run.isTold("Set ELC Current to  2.5"));
+    EXPECT_EQ(run.session().tester.ExtParams[0].ELCslope, 1);
+}
+
+} // namespace

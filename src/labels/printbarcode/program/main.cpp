@@ -1,0 +1,15 @@
+#include "labels/printbarcode/printlabelsform.h"
+#include "widgets/program.h"
+
+#include <QApplication>
+
+TREVIK_PROGRAM_VERSION(1, 0, 0, 1);
+
+int main(int argc, char **argv)
+{
+    return widgets::runProgram(argc, argv, {"Trevik Print Barcode Labels", ownVersion, "document-print"}, [] {
+        labels::TPrintLabelsForm window(QApplication::arguments().value(1));
+        window.show();
+        return QApplication::exec();
+    });
+}

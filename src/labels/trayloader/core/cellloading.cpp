@@ -1,0 +1,207 @@
+#include "labels/trayloader/core/cellloading.h"
+
+#include "formats/formation/trayload.h"
+#include "labels/vocabulary/labeltexts.h"
+#include "platform/files.h"
+#include "platform/messages.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace trayloader {
+namespace {
+
+using labels::trayEnding;
+
+constexpr QLatin1StringView startFileEnding(".TRAY_BC");
+
+bool refuse(const QString &sentence)
+{
+    platform::ask({.text = sentence, .severity = platform::Severity::Error});
+    return false;
+}
+
+bool confirms(const QString &question, bool careful = false)
+{
+    using platform::Button;
+    return platform::ask({.text = question,
+                          .severity = platform::Severity::Warning,
+                          .buttons = {Button::Yes, Button::No},
+                          .careful = careful})
+           == Button::Yes;
+}
+
+Result<QStringList> proceduresOf(const QString &regimePath)
+{
+    return platform::readLines(regimePath).map([](const QStringList &lines) {
+        QStringList procedures;
+        for (const QString &line : lines) {
+            if (const QString name = platform::trim(line); !name.isEmpty())
+                procedures += platform::baseNameOf(name) + ".000";
+        }
+        return procedures;
+    });
+}
+
+} // namespace
+
+CellLoading::CellLoading(SystemSettings settings, TrayPlaces places)
+    : m_settings(std::move(settings)), m_places(std::move(places))
+{
+    ClearTray();
+}
+
+QString CellLoading::task() const
+{
+    return m_trayName.isEmpty() ? "Scan a tray" : "Start scanning cells";
+}
+
+QString CellLoading::folder() const
+{
+    QString server = m_settings.ServerPath;
+    while (server.endsWith(u'\\') || server.endsWith(u'/'))
+        server.chop(1);
+    return formats::trayFolder(server);
+}
+
+QString CellLoading::fileOf(const QString &name) const
+{
+    return folder() + u'\\' + name + trayEnding;
+}
+
+int CellLoading::ProcessScan(const QString &text)
+{
+    if (const std::optional<QString> name = labels::payloadOf(text, trayEnding))
+        return LoadTray(*name) ? 2 : 0;
+    const QString barcode = platform::trim(text);
+    if (m_trayName.isEmpty() || m_current < 0 || barcode.isEmpty())
+        return 0;
+    CellData &cell = m_places.cells.at(size_t(m_current));
+    if (cell.CellNum < 0)
+        return 0;
+    m_traySaved = false;
+    cell.CellName = barcode;
+    if (const int next = m_places.placeOf(cell.CellNum + 1); next >= 0)
+        m_current = next;
+    return 1;
+}
+
+bool CellLoading::LoadTray(const QString &name)
+{
+    if (!platform::isPlainFileName(name) || name.isEmpty())
+        return refuse(QString("The tray barcode \"%1\" can't name a file.").arg(name + trayEnding));
+    // Else the data that it may have there would be replaced unseen.
+    if (!platform::folderExists(m_settings.ServerPath))
+        return refuse("The server folder " + m_settings.ServerPath + " does not exist. No tray is loaded.");
+    if (!leavesTray("loading the new tray"))
+        return false;
+    ClearTray();
+    if (!platform::isMissing(fileOf(name)) && !takeStoredTray(name))
+        return false;
+    m_trayName = name;
+    return true;
+}
+
+bool CellLoading::takeStoredTray(const QString &name)
+{
+    return confirms(QString("Data exists for tray \"%1\". Do you want to clear it?").arg(name), true)
+               ? deleteStoredTray(name)
+               : readStoredTray(name);
+}
+
+// The load file goes last: as long as it is there, the next scan asks again.
+bool CellLoading::deleteStoredTray(const QString &name) const
+{
+    for (const QString &file : platform::findFiles(folder(), name + ".*" + startFileEnding)) {
+        const QString step = file.sliced(name.size() + 1).chopped(startFileEnding.size());
+        const bool isOfOtherTray = step.contains(u'.'); // "T1.5.0.TRAY_BC" isn't one of T1
+        if (!isOfOtherTray && !platform::removeFile(folder() + u'\\' + file))
+            return refuse("Could not delete the last tray file");
+    }
+    return platform::removeFile(fileOf(name)) || refuse("Could not delete the last tray file");
+}
+
+bool CellLoading::readStoredTray(const QString &name)
+{
+    const auto file = formats::readTrayLoadFile(fileOf(name));
+    if (!file)
+        return refuse(file.error());
+    for (const formats::TrayLoadFile::Cell &cell : file->cells) {
+        if (cell.column < 0 || cell.column >= m_places.columns || cell.row < 0 || cell.row >= m_places.rows)
+            continue;
+        CellData &place = m_places.at(cell.column, cell.row);
+        if (place.CellNum == cell.cell)
+            place.CellName = cell.barcode;
+    }
+    if (const int next = m_places.placeOf(m_places.lastLoadedCell() + 1); next >= 0)
+        m_current = next;
+    return true;
+}
+
+bool CellLoading::SaveTray()
+{
+    if (m_trayName.isEmpty())
+        return true;
+    formats::TrayLoadFile file{.trayName = m_trayName,
+                               .trayType = m_settings.TrayLayout,
+                               .trayLayoutFile = m_settings.TrayLayoutFN,
+                               .loadDateTime =
+                                   platform::formatDateTime(u"yyyy-MM-dd HH:mm:ss.zzz", platform::now()),
+                               .regimeName = m_settings.RegimeFN};
+    if (!file.regimeName.isEmpty()) {
+        const QString path = m_settings.RegimeFolder + u'\\' + file.regimeName;
+        if (!platform::fileExists(path))
+            return refuse("The regime file " + file.regimeName + " does not exist. Data not saved.");
+        const auto procedures = proceduresOf(path);
+        if (!procedures)
+            return refuse(procedures.error());
+        file.regimeProcedures = *procedures;
+    }
+    for (int place = 0; const CellData &cell : m_places.cells) {
+        if (cell.CellNum >= 0)
+            file.cells.push_back(
+                {cell.CellNum, place % m_places.columns, place / m_places.columns, cell.CellName});
+        ++place;
+    }
+
+    // The server folder may be a share that isn't mounted: only what lies in it is made.
+    if (!platform::folderExists(m_settings.ServerPath))
+        return refuse("The server folder " + m_settings.ServerPath + " does not exist. Data not saved.");
+    const auto saved = platform::makeFolders(folder()).and_then(
+        [&] { return formats::saveTrayLoadFile(fileOf(m_trayName), file); });
+    if (!saved)
+        return refuse(saved.error() + " Data not saved.");
+    m_traySaved = true;
+    return true;
+}
+
+void CellLoading::ClearTray()
+{
+    for (CellData &cell : m_places.cells)
+        cell.CellName.clear();
+    if (const int first = m_places.placeOf(1); first >= 0)
+        m_current = first;
+    m_trayName.clear();
+    m_traySaved = true;
+}
+
+// False when the tray should be saved first and can't be.
+bool CellLoading::leavesTray(const char *occasion)
+{
+    return m_traySaved
+           || !confirms(QString("The tray \"%1\" is not stored. Do you want to store it before %2?")
+                            .arg(m_trayName, occasion))
+           || SaveTray();
+}
+
+void CellLoading::Clear()
+{
+    if (leavesTray("clearing"))
+        ClearTray();
+}
+
+bool CellLoading::mayClose()
+{
+    return leavesTray("closing this form");
+}
+
+} // namespace trayloader

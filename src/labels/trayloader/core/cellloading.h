@@ -1,0 +1,43 @@
+#pragma once
+
+#include "labels/trayloader/core/trayplaces.h"
+
+namespace trayloader {
+
+// One tray after the other: its label is scanned, then its cells in the order of their numbers. Whatever it
+// has to ask or tell goes to the operator at once.
+class CellLoading
+{
+public:
+    CellLoading(SystemSettings settings, TrayPlaces places);
+
+    const TrayPlaces &places() const { return m_places; }
+    const QString &TrayName() const { return m_trayName; } // empty without a tray
+    int current() const { return m_current; }              // the place of the next cell; -1: none
+    void setCurrent(int place) { m_current = place; }
+    QString task() const; // the operator's next one
+
+    // How often to beep: twice for a tray, once for a cell, not at all for what is ignored.
+    int ProcessScan(const QString &text);
+    bool SaveTray(); // false: it is still not saved, and why has been told
+    void Clear();
+    bool mayClose();
+
+private:
+    bool LoadTray(const QString &name);
+    bool takeStoredTray(const QString &name);
+    bool deleteStoredTray(const QString &name) const;
+    bool readStoredTray(const QString &name);
+    void ClearTray();
+    bool leavesTray(const char *occasion);
+    QString folder() const;
+    QString fileOf(const QString &name) const;
+
+    const SystemSettings m_settings;
+    TrayPlaces m_places;
+    QString m_trayName;
+    bool m_traySaved = true;
+    int m_current = -1;
+};
+
+} // namespace trayloader

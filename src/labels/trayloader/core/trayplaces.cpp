@@ -1,0 +1,74 @@
+#include "labels/trayloader/core/trayplaces.h"
+
+#include "formats/formation/traylayout.h"
+
+#include <algorithm>
+
+namespace trayloader {
+namespace {
+
+TrayPlaces emptyPlaces(int columns, int rows)
+{
+    return {.columns = columns, .rows = rows, .cells = std::vector<CellData>(size_t(columns * rows))};
+}
+
+// Numbered upwards in each column. The one in the middle lacks its two corners.
+TrayPlaces roundCells()
+{
+    constexpr int middle = 6;
+    TrayPlaces places = emptyPlaces(13, 10);
+    for (int column = 0; column < places.columns; ++column) {
+        for (int row = 0; row < places.rows; ++row) {
+            int &number = places.at(column, row).CellNum;
+            if (column < middle)
+                number = 10 * column + 10 - row;
+            else if (column > middle)
+                number = 10 * column + 8 - row;
+            else if (row > 0 && row < places.rows - 1)
+                number = 69 - row;
+        }
+    }
+    return places;
+}
+
+TrayPlaces flatPacks()
+{
+    TrayPlaces places = emptyPlaces(8, 1);
+    for (int column = 0; column < places.columns; ++column)
+        places.at(column, 0).CellNum = column + 1;
+    return places;
+}
+
+} // namespace
+
+int TrayPlaces::placeOf(int CellNum) const
+{
+    const auto found = std::ranges::find(cells, CellNum, &CellData::CellNum);
+    return found == cells.end() ? -1 : int(found - cells.begin());
+}
+
+int TrayPlaces::lastLoadedCell() const
+{
+    int last = 0;
+    for (const CellData &cell : cells) {
+        if (!cell.CellName.isEmpty())
+            last = std::max(last, cell.CellNum);
+    }
+    return last;
+}
+
+Result<TrayPlaces> trayPlaces(const SystemSettings &settings)
+{
+    if (settings.TrayLayout == RoundCells128)
+        return roundCells();
+    if (settings.TrayLayout == FlatPacks8)
+        return flatPacks();
+    return formats::readTrayLayout(settings.TrayLayoutFN).map([](const formats::TrayLayout &layout) {
+        TrayPlaces places = emptyPlaces(layout.columns, layout.rows);
+        for (size_t place = 0; place < std::min(places.cells.size(), layout.cells.size()); ++place)
+            places.cells[place].CellNum = layout.cells[place];
+        return places;
+    });
+}
+
+} // namespace trayloader

@@ -1,0 +1,166 @@
+#include "labels/trayloader/core/cellloading.h"
+
+#include "formation/core/start/scannedtray.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "testing/fulldisk.h"
+#include "testing/support.h"
+
+#include <QFile>
+
+using namespace trayloader;
+using platform::Button;
+
+namespace {
+
+constexpr char trays[] = "C:\\Share\\Trays\\";
+
+class TrayUnderTheScanner : public testing::Test
+{
+protected:
+    TrayUnderTheScanner() { test::must(platform::makeFolders("C:\\Share")); }
+
+    CellLoading begin(SystemSettings changed = {})
+    {
+        changed.ServerPath = "C:\\Share\\";
+        changed.RegimeFolder = "C:\\Regimes";
+        if (changed.TrayLayout < 0)
+            changed.TrayLayout = FlatPacks8;
+        return {changed, test::must(trayPlaces(changed))};
+    }
+
+    static QStringList barcodesOf(const CellLoading &loading)
+    {
+        QStringList names;
+        for (const CellData &cell : loading.places().cells)
+            names << cell.CellName;
+        return names;
+    }
+
+    static void scan(CellLoading &loading, const QStringList &codes)
+    {
+        for (const QString &code : codes)
+            loading.ProcessScan(code);
+    }
+
+    test::Operator person;
+};
+
+} // namespace
+
+TEST_F(TrayUnderTheScanner, IsStoredForTheShell)
+{
+    test::putFile("C:\\Regimes\\Both.QRF", "First.000\r\nSecond.000\r\n");
+    CellLoading loading = begin({.TrayLayout = RoundCells128, .RegimeFN = "Both.QRF"});
+    QStringList cells;
+    for (int cell = 1; cell <= 128; ++cell)
+        cells << QString("C-%1").arg(cell);
+    scan(loading, QStringList{"stray", "T17.TRAY"} + cells);
+    EXPECT_EQ(loading.places().cells[size_t(loading.current())].CellNum, 128);
+    ASSERT_TRUE(loading.SaveTray());
+
+    const QByteArray content = test::contentOf(QString(trays) + "T17.TRAY");
+    EXPECT_TRUE(content.startsWith("Tray name\tT17\r\nTray type\t0\r\nTray load DateTime\t"));
+    EXPECT_TRUE(content.contains("\r\nRegime file name\tBoth.QRF\r\nRegimeProc\tFirst.000\r\n"
+                                 "RegimeProc\tSecond.000\r\n\r\nOptions\r\nCell\tCol\tRow\tBarcode\r\n"
+                                 "10\t0\t0\tC-10\r\n"));
+    EXPECT_TRUE(content.contains("\r\n1\t0\t9\tC-1\r\n"));
+
+    const formation::TShellSettings shell{.BarcodeType = 1, .BarcodePath = "C:\\Share"};
+    const auto scanned = test::must(formation::loadScannedTray(
+        shell, {}, {.TrayPosNo = 1, .StartChannel = 1, .Channels = 128}, "T17.TRAY"));
+    EXPECT_EQ(scanned.cellBarcodes, cells);
+    EXPECT_EQ(person.seen(), QStringList());
+}
+
+TEST_F(TrayUnderTheScanner, KeepsItsBarcodesWhenTheyCantBeStored)
+{
+    struct Case {
+        const char *message;
+        std::function<void()> hinder;
+    };
+    const QString native = platform::nativePath("C:\\Share");
+    const Case cases[] = {
+        {"The regime file Gone.QRF does not exist. Data not saved.", [] {}},
+        {"The server folder C:\\Share\\ does not exist. Data not saved.",
+         [&] {
+             test::putFile("C:\\Regimes\\Gone.QRF", "");
+             ASSERT_TRUE(QFile::rename(native, native + "2"));
+         }},
+        {"Data not saved.",
+         [&] {
+             ASSERT_TRUE(QFile::rename(native + "2", native));
+             test::putFile("C:\\Share\\Trays", "a file in the folder's place");
+         }},
+    };
+    CellLoading loading = begin({.RegimeFN = "Gone.QRF"});
+    scan(loading, {"T1.TRAY", "CELL-1", "CELL-2"});
+    const QStringList barcodes = barcodesOf(loading);
+    for (const Case &c : cases) {
+        c.hinder();
+        // Each would drop the tray, and the operator wants to store it first.
+        loading.Clear();
+        EXPECT_FALSE(loading.mayClose());
+        loading.ProcessScan("T2.TRAY");
+        EXPECT_EQ(loading.TrayName(), "T1") << c.message;
+        EXPECT_EQ(barcodesOf(loading), barcodes) << c.message;
+        ASSERT_GE(person.seen().size(), 2);
+        EXPECT_TRUE(person.seen().contains(c.message) || person.seen().last().endsWith(c.message))
+            << person.seen().last().toStdString();
+    }
+    ASSERT_TRUE(QFile::remove(native + "/Trays"));
+    {
+        const test::FullDisk full(10);
+        EXPECT_FALSE(loading.SaveTray());
+        EXPECT_TRUE(person.seen().last().endsWith("Data not saved."));
+    }
+    EXPECT_TRUE(loading.SaveTray());
+    EXPECT_TRUE(loading.mayClose());
+}
+
+TEST_F(TrayUnderTheScanner, GoesOnWhereItsLoadingStopped)
+{
+    CellLoading loading = begin();
+    scan(loading, {"T1.TRAY", "CELL-1", "CELL-2"});
+    ASSERT_TRUE(loading.SaveTray());
+    person.willAnswer(Button::No);
+    scan(loading, {"T1.TRAY", "CELL-3"});
+    EXPECT_EQ(person.seen(), QStringList("Data exists for tray \"T1\". Do you want to clear it?"));
+    EXPECT_EQ(barcodesOf(loading).first(4), QStringList({"CELL-1", "CELL-2", "CELL-3", ""}));
+
+    scan(loading, {"CELL-4", "CELL-5", "CELL-6", "CELL-7", "CELL-8"});
+    ASSERT_TRUE(loading.SaveTray());
+    person.willAnswer(Button::No);
+    loading.ProcessScan("T1.TRAY");
+    EXPECT_EQ(loading.current(), 0);
+}
+
+TEST_F(TrayUnderTheScanner, LosesOnlyItsOwnData)
+{
+    const QStringList others{"T1.5.0.TRAY_BC", "T10.0.TRAY_BC", "T10.TRAY"};
+    for (const QString &name : others + QStringList{"T1.TRAY", "T1.0.TRAY_BC", "T1..TRAY_BC"})
+        test::putFile(trays + name, "x");
+    CellLoading loading = begin();
+    EXPECT_EQ(loading.ProcessScan("*.TRAY"), 0);
+    EXPECT_EQ(loading.ProcessScan("..\\T1.TRAY"), 0);
+    EXPECT_EQ(person.seen().size(), 2);
+
+    person.willAnswer(Button::Yes);
+    EXPECT_EQ(loading.ProcessScan("T1.TRAY"), 2);
+    EXPECT_EQ(platform::findFiles("C:\\Share\\Trays", "*"), others);
+    EXPECT_EQ(loading.TrayName(), "T1");
+}
+
+TEST_F(TrayUnderTheScanner, FollowsAnImportedLayout)
+{
+    const QString layout =
+        test::putFile("C:\\Own.QTD", "Trevik Formation Tray Definition File.\r\nVersion\t1\r\n"
+                                     "\r\nColumns\t3\r\nRows\t2\r\nCombined\t1\r\n\r\nLayout\r\n"
+                                     "2,0,1,\r\n3,4,\r\n");
+    CellLoading loading = begin({.TrayLayout = ImportedTrayLayout, .TrayLayoutFN = layout});
+    scan(loading, {"T1.TRAY", "A", "B", "C", "D"});
+    EXPECT_EQ(barcodesOf(loading), QStringList({"B", "", "A", "C", "D", ""}));
+    EXPECT_TRUE(loading.SaveTray());
+    EXPECT_TRUE(test::contentOf(QString(trays) + "T1.TRAY")
+                    .contains("Tray type\t2\r\nTray file name\tC:\\Own.QTD\r\n"));
+}

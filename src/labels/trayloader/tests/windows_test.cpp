@@ -1,0 +1,96 @@
+#include "formats/formation/trayload.h"
+#include "labels/trayloader/windows/mainform.h"
+#include "platform/files.h"
+#include "testing/windows/lists.h"
+#include "testing/windows/scan.h"
+#include "widgets/program.h"
+
+#include <QLineEdit>
+
+using namespace trayloader;
+using test::child;
+
+namespace {
+
+QString textOf(const QWidget &window, const char *field)
+{
+    return child<QLineEdit>(window, field).text();
+}
+
+class TrayLoader : public testing::Test
+{
+protected:
+    TrayLoader()
+    {
+        widgets::applyLook();
+        test::must(platform::makeFolders("C:\\Share"));
+    }
+
+    test::Operator person;
+};
+
+} // namespace
+
+TEST_F(TrayLoader, IsSetUpAndKeepsWhatWasAccepted)
+{
+    test::putFile("C:\\Trevik\\Procedur\\RegimeFiles\\Both.QRF", "");
+    const QString layout = test::putFile("C:\\Own.QTD", "");
+    {
+        TMainForm window;
+        window.show();
+        test::lookAt(window, "TrayLoader");
+        test::click(window, "LoadCellsBtn");
+        EXPECT_EQ(person.seen(), QStringList("The tray layout is not set yet."));
+
+        test::onceOpen("SetupForm", [&](QWidget &form) {
+            test::FileAnswers files({"C:\\Share", "C:\\Trevik\\Procedur\\RegimeFiles\\Both.QRF", layout});
+            test::click(form, "ServerBtn");
+            test::click(form, "RegimeBtn");
+            test::pick(form, "TrayLayoutCombo", "IMPORT from file");
+            test::lookAt(form);
+            test::click(form, "OKBtn");
+        });
+        test::click(window, "SetupBtn");
+        test::must(platform::removeFile(layout));
+        test::click(window, "LoadCellsBtn");
+        EXPECT_EQ(person.seen().last(), "The tray layout file; C:\\Own.QTD does not exist");
+        test::onceOpen("SetupForm", [](QWidget &form) { test::click(form, "OKBtn"); });
+        test::click(window, "SetupBtn");
+        test::onceOpen("SetupForm", [](QWidget &form) {
+            test::pick(form, "TrayLayoutCombo", "Tvk 8 flat pack");
+            test::click(form, "CancelBtn");
+        });
+        test::click(window, "SetupBtn");
+    }
+    const SystemSettings stored = GetIni();
+    EXPECT_EQ(stored.ServerPath, "C:\\Share\\");
+    EXPECT_EQ(stored.RegimeFN, "Both.QRF");
+    EXPECT_EQ(stored.TrayLayout, ImportedTrayLayout);
+    EXPECT_EQ(stored.TrayLayoutFN, layout);
+}
+
+TEST_F(TrayLoader, TakesAWholeTrayAtOneScanASecond)
+{
+    test::must(SetIni({.ServerPath = "C:\\Share", .TrayLayout = RoundCells128}));
+    QStringList cells;
+    for (int cell = 1; cell <= 128; ++cell)
+        cells << QString("LOT4711-%1").arg(cell, 5, 10, QChar(u'0'));
+    TMainForm window;
+    window.show();
+    test::onceOpen("LoadCellsForm", [&](QWidget &form) {
+        test::scanSeveral(form, QStringList("463830041234.TRAY") + cells, 50, 1000);
+        EXPECT_TRUE(test::eventually([&] { return textOf(form, "ScanEdit").isEmpty(); }));
+        EXPECT_EQ(textOf(form, "LoadedTrayEdit"), "Loaded tray: 463830041234");
+        EXPECT_EQ(textOf(form, "CommandEdit"), "Start scanning cells");
+        test::lookAt(form);
+        test::click(form, "SaveBtn");
+        test::click(form, "CloseBtn");
+    });
+    test::click(window, "LoadCellsBtn");
+    EXPECT_EQ(person.seen(), QStringList());
+
+    const auto file = test::must(formats::readTrayLoadFile("C:\\Share\\Trays\\463830041234.TRAY"));
+    ASSERT_EQ(file.cells.size(), 128u);
+    for (const formats::TrayLoadFile::Cell &cell : file.cells)
+        EXPECT_EQ(cell.barcode, cells[cell.cell - 1]);
+}

@@ -1,0 +1,115 @@
+#include "labels/trayloader/windows/loadcellsform.h"
+
+#include "platform/messages.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/scaninput.h"
+#include "widgets/views/tilegrid.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+
+namespace trayloader {
+namespace {
+
+QLineEdit *display(const QString &name, int points = 0)
+{
+    QLineEdit *edit = widgets::textField(name);
+    edit->setReadOnly(true);
+    edit->setFocusPolicy(Qt::NoFocus);
+    if (points)
+        widgets::setEmphasis(*edit, points, false);
+    return edit;
+}
+
+} // namespace
+
+TLoadCellsForm::TLoadCellsForm(const SystemSettings &settings, TrayPlaces places, QWidget *parent)
+    : Dialog("LoadCellsForm", "Load Cells in Tray", parent), m_loading(settings, std::move(places))
+{
+    constexpr int farReadable = 18, mostColumnsInView = 13;
+    constexpr QSize tileSize(76, 58);
+    LoadedTrayEdit = add(display("LoadedTrayEdit", farReadable));
+    CommandEdit = add(display("CommandEdit", farReadable));
+    ScanEdit = add(display("ScanEdit"));
+    const TrayPlaces &tray = m_loading.places();
+    TrayGrid = add(
+        new widgets::TileGrid(
+            "TrayGrid", int(tray.cells.size()), [this](int place) { return tileOf(place); }, Qt::AlignLeft),
+        1);
+    TrayGrid->arrange(tray.columns, tray.rows);
+    if (tray.columns > mostColumnsInView || tray.rows > 1)
+        TrayGrid->setTileSize(tileSize);
+    connect(TrayGrid, &QTableWidget::cellDoubleClicked, this, &TLoadCellsForm::showCell);
+
+    addButton("SaveBtn", "Save", [this] {
+        m_loading.SaveTray();
+        refresh();
+    });
+    addButton("ClearBtn", "Clear", [this] {
+        m_loading.Clear();
+        refresh();
+    });
+    addButton(
+        "CloseBtn", "Close", [this] { reject(); }, QDialogButtonBox::RejectRole);
+
+    constexpr quint32 forgetMs = 2000;
+    new widgets::ScanInput(*this, forgetMs,
+                           {.scanned = [this](const QString &text) { processScan(text); },
+                            .textBegins = {},
+                            .isCode = [](const QString &) { return true; },
+                            .collected = [edit = ScanEdit](const QString &text) { edit->setText(text); }});
+    resize(1024, 768);
+    TrayGrid->setFocus();
+    refresh();
+}
+
+widgets::Tile TLoadCellsForm::tileOf(int place) const
+{
+    constexpr int numberPoints = 12, barcodePoints = 8;
+    const CellData &cell = m_loading.places().cells.at(size_t(place));
+    if (cell.CellNum < 0)
+        return {.ground = Qt::gray};
+    return {.ground = cell.CellName.isEmpty() ? Qt::white : QColor(Qt::green),
+            .lines = {{QString::number(cell.CellNum), numberPoints, true}, {cell.CellName, barcodePoints}}};
+}
+
+void TLoadCellsForm::processScan(const QString &text)
+{
+    m_loading.setCurrent(TrayGrid->currentTile());
+    for (int beeps = m_loading.ProcessScan(text); beeps > 0; --beeps)
+        QApplication::beep();
+    refresh();
+}
+
+void TLoadCellsForm::refresh()
+{
+    const QString &name = m_loading.TrayName();
+    LoadedTrayEdit->setText(name.isEmpty() ? QString() : "Loaded tray: " + name);
+    CommandEdit->setText(m_loading.task());
+    TrayGrid->refresh();
+    TrayGrid->setCurrentTile(m_loading.current());
+}
+
+void TLoadCellsForm::showCell()
+{
+    const int place = TrayGrid->currentTile();
+    if (place < 0)
+        return;
+    const CellData &cell = m_loading.places().cells.at(size_t(place));
+    if (cell.CellNum >= 0)
+        platform::ask({QString("%1. Cell name: ").arg(cell.CellNum) + cell.CellName});
+}
+
+void TLoadCellsForm::reject()
+{
+    if (m_loading.mayClose())
+        Dialog::reject();
+}
+
+void TLoadCellsForm::closeEvent(QCloseEvent *event)
+{
+    event->ignore();
+    reject();
+}
+
+} // namespace trayloader

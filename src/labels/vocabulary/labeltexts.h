@@ -1,0 +1,34 @@
+#pragma once
+
+#include "platform/datetime.h"
+
+#include <QStringList>
+
+#include <optional>
+
+// What stands on the laboratory's barcode labels: a payload and an ending that names its kind, or a command.
+// The programs that scan them know them by these texts.
+namespace labels {
+
+inline constexpr QLatin1StringView trayEnding(".TRAY"), carrierEnding(".CARRIER"), channelEnding(".CHANNEL"),
+    locationEnding(".TrayLoc"), operatorEnding(".Oper"), lotEnding(".LOT"), cellTypeEnding(".CELLT");
+
+// What stands before the ending; nothing for a text of another kind, or with the ending twice.
+std::optional<QString> payloadOf(const QString &text, QLatin1StringView ending);
+// As it is encoded: scanners don't take short texts, so blanks fill them up. Readers trim them.
+QString filled(const QString &text);
+
+// Trays and carriers are numbered by the moment in which their labels are printed.
+qint64 serialOf(platform::DateTime moment);
+QStringList serialLabels(qint64 first, int count, QLatin1StringView ending);
+
+QStringList channelLabels(int ChannelNumberOffset, int MaxChans);
+QStringList groupLabels(int MaxChans);                              // of five channels each
+QStringList locationLabels(const QString &selection, int MaxTrays); // "1-4,7" or "all"
+QStringList letteredLocationLabels(int MaxTrays);
+QStringList commandLabels(bool ShellR290A);
+// Of the pieces between semicolons, or of the lines. Blanks are left out, and so is what is then shorter than
+// four characters.
+QStringList typedLabels(const QString &input, QChar separator, QLatin1StringView ending = {});
+
+} // namespace labels

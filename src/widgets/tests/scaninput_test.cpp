@@ -1,0 +1,85 @@
+#include "widgets/fields/scaninput.h"
+
+#include "platform/messages.h"
+#include "testing/windows/scan.h"
+#include "testing/windows/windows.h"
+#include "widgets/fields/controls.h"
+#include "widgets/windows/dialog.h"
+#include "widgets/windows/messageboxes.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+
+using namespace widgets;
+
+namespace {
+
+class Scans : public testing::Test
+{
+protected:
+    Scans()
+    {
+        window.addButton("SaveBtn", "Save", [this] { ++pressed; })->setFocus();
+        new ScanInput(window, 2000,
+                      {.scanned = [this](const QString &code) { codes << code; },
+                       .textBegins = {},
+                       .isCode = [](const QString &) { return true; },
+                       .collected = [this](const QString &text) { collected = text; }});
+        window.show();
+        EXPECT_TRUE(test::eventually([&] { return window.isActiveWindow(); }));
+    }
+
+    Dialog window{"Scans", "Scans"};
+    QStringList codes;
+    QString collected;
+    int pressed = 0;
+};
+
+TEST_F(Scans, ComeWholeAndOnceWithAndWithoutEnter)
+{
+    QStringList cells;
+    for (int cell = 1; cell <= 20; ++cell)
+        cells << QString("CELL %1-ABCDEF").arg(cell, 4, 10, QChar(u'0')); // 16 characters
+    for (const int gapMs : {5, 50}) {
+        for (const char *ending : {"", "\r"}) {
+            codes.clear();
+            QStringList typed = cells;
+            for (QString &each : typed)
+                each += ending;
+            test::scanSeveral(window, typed, gapMs, 1000);
+            EXPECT_TRUE(test::eventually([&] { return codes.size() >= cells.size(); }));
+            EXPECT_EQ(codes, cells) << gapMs << " ms, ending of " << strlen(ending);
+            EXPECT_EQ(collected, "");
+        }
+    }
+    EXPECT_EQ(pressed, 0);
+}
+
+TEST_F(Scans, KeepWhatIsTypedByHandUntilEnterOrEscape)
+{
+    test::scan(window, "X17", 200);
+    EXPECT_EQ(collected, "X17");
+    test::press(window, Qt::Key_Escape);
+    EXPECT_EQ(collected, "");
+    test::scan(window, "Y8\r", 200);
+    EXPECT_TRUE(test::eventually([&] { return !codes.isEmpty(); }));
+    EXPECT_EQ(codes, QStringList("Y8"));
+}
+
+TEST_F(Scans, AnswerNoQuestion)
+{
+    installMessageBoxes();
+    ScanInput::guardAllWindows();
+    test::onceOpen("messageBox", [&](QWidget &box) {
+        test::scan(box, "YNYNYN-0815\r", 5);
+        test::scan(box, "N 1\r", 5);
+        test::press(box, Qt::Key_Escape);
+        EXPECT_TRUE(box.isVisible());
+        test::press(box, Qt::Key_Y, Qt::AltModifier);
+    });
+    using platform::Button;
+    EXPECT_EQ(platform::ask({.text = "Store it?", .buttons = {Button::Yes, Button::No}}), Button::Yes);
+    EXPECT_EQ(codes, QStringList());
+}
+
+} // namespace
