@@ -101,15 +101,15 @@ Result<void> downloadPresentStep(int channel, const chInfoType &present, BoardMe
     if (!needsStatus(channel, memory))
         return {};
     // What a new section begins with counts, whatever the board said last.
-    const bool knowsStatus = (present.RF1 & modeAndPowerFailBits) != 0
-                             && shared().positions[channel].Stat != ChannelState::Starting;
+    const bool isStarting = shared().positions[channel].Stat == ChannelState::Starting;
+    const bool knowsStatus = (present.RF1 & modeAndPowerFailBits) != 0 && !isStarting;
     const Result<chInfoType> point = knowsStatus ? present : ReadLastDataRecord(channel);
     if (!point)
         return failure(point.error());
     records::UnpackStatusRecord(shared().status[channel], *point);
     // A channel that was stopped between two steps still asks for the next.
     const int asked = point->GOTO_byte1 - 1;
-    const bool stepIsOver = knowsStatus && asked >= 0 && asked < stepSlots && asked != point->Step;
+    const bool stepIsOver = !isStarting && asked >= 0 && asked < stepSlots && asked != point->Step;
     const int step = stepIsOver ? asked : point->Step;
     if (!ForceChannelToStep(channel, step,
                             stepIsOver ? ForceMode::NextStepAfterReload : ForceMode::AfterReload))
