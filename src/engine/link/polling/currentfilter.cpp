@@ -1,6 +1,7 @@
 #include "engine/link/polling/currentfilter.h"
 
 #include "engine/base/state/shared.h"
+#include "engine/link/vocabulary.h"
 
 #include <cmath>
 #include <map>
@@ -31,7 +32,8 @@ bool filterCurrent(int channel, records::VBchInfoType &reading)
     const records::VBchInfoType &shown = base::shared().status[channel];
     const auto [place, isFirst] = filters->try_emplace(channel);
     Filter &filter = place->second;
-    if (isFirst || shown.Step != reading.Step || shown.cycle != reading.cycle)
+    const bool stopsOrGoesOn = runs(modeOf(shown)) != runs(modeOf(reading));
+    if (isFirst || stopsOrGoesOn || shown.Step != reading.Step || shown.cycle != reading.cycle)
         filter = {reading.test_time, double(reading.current)};
     if (reading.test_time - settlingTicks <= filter.resetTime)
         filter.mean = reading.current;

@@ -184,6 +184,8 @@ TEST_P(Decoding, FiltersTheCurrentOnSystemType5AndRecordsEveryPoint)
     EXPECT_EQ(current(1, 1, 111, 5000), 1700);
     EXPECT_EQ(current(1, 2, 200, 16), 16);
     EXPECT_EQ(current(status | 1, 2, 300, 32), 17); // nothing is left of the step before
+    EXPECT_EQ(current(status | 30, 2, 310, 0), 0);
+    EXPECT_EQ(current(status | 1, 2, 330, 800), 800); // nor of a stop
     EXPECT_THAT(bench.recordNumbers(0), ElementsAre(1000, 5000, 16));
 }
 
