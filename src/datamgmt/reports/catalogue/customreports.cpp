@@ -1,6 +1,7 @@
 #include "datamgmt/reports/catalogue/customreports.h"
 
 #include "datamgmt/reports/acceptance/acceptancereport.h"
+#include "datamgmt/reports/batteries/batteryreports.h"
 #include "datamgmt/reports/cellgroup/groupreport.h"
 #include "datamgmt/reports/dialog/customreportdlg.h"
 #include "datamgmt/reports/discharges/dischargereports.h"
@@ -13,8 +14,9 @@ namespace datamgmt {
 // In the order of their names.
 std::vector<ReportKind> reportKinds()
 {
-    return {endOfTestReport(),  threeVoltagesReport(), cutOffReport(),     firstCycleReport(),
-            acceptanceReport(), groupReport(),         singleCellReport(), endVoltagesReport()};
+    return {endOfTestReport(),  threeVoltagesReport(), cutOffReport(),     labelReport(),
+            firstCycleReport(), batteryChartReport(),  acceptanceReport(), groupReport(),
+            singleCellReport(), endVoltagesReport()};
 }
 
 void printCustomReport(Shell &shell, QWidget *parent)

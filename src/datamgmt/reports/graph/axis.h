@@ -1,5 +1,7 @@
 #pragma once
 
+#include "printing/canvas/style.h"
+
 #include <QString>
 
 #include <vector>
@@ -14,6 +16,7 @@ struct GraphAxis {
     int minorDiv = 4;  // small steps in each
     int decimals = 1;  // of the labels
     QString mask = {}; // in place of `decimals`: "#,##0"
+    printing::TColor titleColor = printing::clBlack;
 
     QString label(double value) const;
     std::vector<double> majorTicks() const, minorTicks() const;

@@ -61,9 +61,9 @@ public:
     }
     Q_DISABLE_COPY_MOVE(Pen)
 
-    void setFont(int size, bool isBold = false) const
+    void setFont(int size, bool isBold = false, TColor color = clBlack) const
     {
-        Prn.SetFontInfo({m_layout.font, size, TFontStyles(isBold ? fsBold : 0), clBlack});
+        Prn.SetFontInfo({m_layout.font, size, TFontStyles(isBold ? fsBold : 0), color});
     }
 
     QPointF onPage(double across, double down) const
@@ -160,7 +160,7 @@ void ReportGraph::drawXAxis(const Pen &pen) const
     for (double x : step == 1 ? m_x.minorTicks() : ticks)
         pen.line({acrossOf(x), height()}, {acrossOf(x), height() - smallTick}, 3);
 
-    pen.setFont(m_layout.titleSize, m_layout.hasBoldTitles);
+    pen.setFont(m_layout.titleSize, m_layout.hasBoldTitles, m_x.titleColor);
     pen.text((width() - markupWidth(m_Prn, m_x.title)) / 2, height() + m_layout.belowForTitle, m_x.title);
     pen.setFont(m_layout.labelSize);
 }
@@ -191,7 +191,7 @@ void ReportGraph::drawYAxis(const Pen &pen, size_t axis) const
     for (double y : step == 1 ? scale.minorTicks() : ticks)
         pen.line({at, downOf(y, axis)}, {at + inwards * smallTick, downOf(y, axis)}, 3);
 
-    pen.setFont(m_layout.titleSize, m_layout.hasBoldTitles);
+    pen.setFont(m_layout.titleSize, m_layout.hasBoldTitles, scale.titleColor);
     pen.text(isLeft ? -m_layout.leftForTitle : at + m_layout.besideForTitle,
              (height() + markupWidth(m_Prn, scale.title)) / 2, scale.title, 90);
     pen.setFont(m_layout.labelSize);
