@@ -80,9 +80,11 @@ Section standardsSection(const VerifyData &data)
     std::set<std::tuple<QString, QString, QString>> standards;
     for (const auto &[key, record] : data.all()) {
         standards.emplace("Meter", record->MeterSerialNumber, record->MeterCalibrationDueDate);
-        if (record->ShuntValue > 0)
-            standards.emplace(QString("Shunt, %1 ohms").arg(platform::formatGeneral(record->ShuntValue)),
-                              record->EquipmentSerialNumber, record->EquipmentCalibrationDue);
+        for (const VerifyParam::UsedShunt &shunt : record->shunts) {
+            if (shunt.ShuntValue > 0)
+                standards.emplace(QString("Shunt, %1 ohms").arg(platform::formatGeneral(shunt.ShuntValue)),
+                                  shunt.EquipmentSerialNumber, shunt.EquipmentCalibrationDue);
+        }
     }
     Section section{"Standards of the Verified Points", {"Standard", "Serial No.", "Cal Due"}, {}};
     const auto known = [](const QString &text) { return text.isEmpty() ? QString("not entered") : text; };
