@@ -129,12 +129,12 @@ QStringList pointRow(const Criterion &criterion, const Target &target, const Ver
 Section pointSection(const Tester &tester, const Settings &settings, const AdvancedVerify &advanced,
                      const VerifyData &data, VerifyType type, bool isVoltage)
 {
-    Section section{QString("%1 - %2").arg(isVoltage ? "Voltage" : "Current", nameOf(type)),
-                    isVoltage
-                        ? QStringList{"Channel", "Mode", "Point", "Standard (V)", "Unit (V)", "Exp. Unc. (V)"}
-                        : QStringList{"Channel", "Mode", "Range", "Point", "Set (A)", "Standard (A)",
-                                      "Unit (A)", "Exp. Unc. (A)"},
-                    {}};
+    Section section{
+        QString("%1 - %2").arg(isVoltage ? "Voltage" : "Current", nameOf(type)),
+        isVoltage ? QStringList{"Channel", "Mode", "Point", "Standard (V)", "Tester (V)", "Exp. Unc. (V)"}
+                  : QStringList{"Channel", "Mode", "Range", "Point", "Set (A)", "Standard (A)", "Tester (A)",
+                                "Exp. Unc. (A)"},
+        {}};
     section.columns << "Criterion"
                     << "Result"
                     << "Verified";
@@ -152,11 +152,13 @@ Section pointSection(const Tester &tester, const Settings &settings, const Advan
 }
 
 // The log has a line for each input, and that of one that was never verified has the date 0.
+constexpr qsizetype auxDate = 10;
+
 Section auxiliarySection(const Tester &tester, QStringList &notes)
 {
     Section section{"Auxiliary Inputs",
-                    {"Verified", "Panel", "Input", "Unit 1", "Standard 1", "Unit 2", "Standard 2", "Unit 3",
-                     "Standard 3", "Units", "Date", "Exp. Unc. 1", "Exp. Unc. 2", "Exp. Unc. 3"},
+                    {"Verified", "Panel", "Input", "Tester 1", "Standard 1", "Tester 2", "Standard 2",
+                     "Tester 3", "Standard 3", "Unit", "Date", "Exp. Unc. 1", "Exp. Unc. 2", "Exp. Unc. 3"},
                     {}};
     const QString path = tester.paths().inSystem("Auxiliary Verify Log.txt");
     if (tester.settings.AddInputBrd == 0 || platform::isMissing(path))
@@ -166,7 +168,7 @@ Section auxiliarySection(const Tester &tester, QStringList &notes)
         notes << lines.error();
         return section;
     }
-    constexpr qsizetype withoutUncertainties = 11, dateField = 10;
+    constexpr qsizetype withoutUncertainties = 11;
     int damaged = 0;
     for (const QString &line : lines->sliced(std::min<qsizetype>(1, lines->size()))) {
         QStringList fields = line.split(u'\t');
@@ -174,7 +176,7 @@ Section auxiliarySection(const Tester &tester, QStringList &notes)
             damaged += line.isEmpty() ? 0 : 1;
             continue;
         }
-        if (fields[dateField].trimmed() == u"30 Dec 1899")
+        if (fields[auxDate].trimmed() == u"30 Dec 1899")
             continue;
         fields[0] = nameOf(fields[0].startsWith(u"Post") ? VerifyType::PostCal : VerifyType::PreCal);
         while (fields.size() < section.columns.size())
@@ -207,7 +209,15 @@ Result<Certificate> certificateOf(const Tester &tester, const Settings &settings
         for (const VerifyType type : {VerifyType::PreCal, VerifyType::PostCal})
             add(pointSection(tester, settings, advanced, data, type, isVoltage));
     }
-    add(auxiliarySection(tester, certificate.notes));
+    const Section inputs = auxiliarySection(tester, certificate.notes);
+    for (const QStringList &row : inputs.rows) {
+        if (QLocale::c().toDate(row[auxDate], "d MMM yyyy") > certificationDate(settings.report))
+            return failure(
+                QString("Input %1 of panel %2 was verified on %3, after the certificate's date. Correct "
+                        "that date.")
+                    .arg(row[2], row[1], row[auxDate]));
+    }
+    add(inputs);
     if (certificate.sections.size() == withoutPoints)
         return failure("Nothing has been verified yet, so there is nothing to certify.");
     if (!settings.report.accreditationNumber.isEmpty())

@@ -90,6 +90,11 @@ TEST_F(VerificationPage, CertifiesWhatWasMeasured)
 {
     const QString path = sample::sysPath + "\\certificate.pdf";
     const FileAnswers answers({path});
+    bench.session->tester.settings.AddInputBrd = 1;
+    putFile(sample::sysPath + "\\Auxiliary Verify Log.txt",
+            "Cal_Type\tPanel\tPos\tAux1\tSet1\tAux2\tSet2\tAux3\tSet3\tUnit\tCal Date\r\n"
+            "Post-Cal\t1\t1\t0\t0\t0\t0\t0\t0\t-\t30 Dec 1899\r\n"
+            "Post-Cal\t1\t2\t10.01\t10.0\t50.02\t50.0\t90.0\t90.0\tC\t8 Sep 2026\r\n");
     onceOpen("TCalReportForm", [](QWidget &form) {
         for (const auto &[name, text] : {std::pair("edEquip", "5V10A"),
                                          {"edSerialNr", "SN7"},
@@ -113,6 +118,8 @@ TEST_F(VerificationPage, CertifiesWhatWasMeasured)
     reader.waitForFinished();
     const QString text = reader.readAll().simplified();
     EXPECT_TRUE(text.contains("Points Verified 7 September 2026"));
+    EXPECT_TRUE(text.contains("As Left 1 2 10.01 10.0 50.02 50.0 90.0 90.0 C 8 Sep 2026"));
+    EXPECT_FALSE(text.contains("1899"));
     EXPECT_TRUE(text.contains(
         "6 Charge 4 1 4.5000 4.5040 4.5002 3.400E-04 0.02% of full scale Fail 7 September 2026"));
 }

@@ -203,8 +203,8 @@ QWidget *VerificationTab::makeDisplay()
 QWidget *VerificationTab::makeButtons()
 {
     QPushButton *save = widgets::button("SaveSummaryButton", "&Save Verify Reports", [this] {
-        const auto saved = saveVerifyReports(session().tester, display(), m_grids->graded());
-        saved ? tell("The reports are in the folder Calibration Reports.") : tellError(saved.error());
+        if (const auto saved = saveVerifyReports(session().tester, display(), m_grids->graded()); !saved)
+            tellError(saved.error());
     });
     save->setToolTip("Save Verify Report tables displayed below to Calibration Reports folder");
     QPushButton *header = widgets::button("HeaderButton", "Rewrite Hdr", [this] {
