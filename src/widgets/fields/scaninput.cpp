@@ -11,13 +11,14 @@
 namespace widgets {
 namespace {
 
-constexpr quint32 slowKeyMs = 65, quietMs = 100;
+constexpr quint32 slowKeyMs = 65, quietMs = 100, lookMs = 100;
 // Keys may be held up behind other work, and half a code must not pass for a whole one.
 constexpr quint32 patientMs = 300;
 
+// Some scanners send a line feed in its place, or behind it.
 bool isEnter(const QKeyEvent &key)
 {
-    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.text() == u"\n";
 }
 
 bool isText(const QKeyEvent &key)
@@ -93,10 +94,13 @@ ScanInput::ScanInput(QWidget &window, quint32 forgetMs, Handlers handlers)
               .quietMs = m_handlers.textBegins ? quietMs : patientMs,
               .forgetMs = forgetMs})
 {
-    constexpr std::chrono::milliseconds interval(100);
+    constexpr std::chrono::milliseconds interval(lookMs);
     window.installEventFilter(this);
     previewKeys(window, [this](const QKeyEvent &key) { return take(key); });
     m_timer.callOnTimeout(this, [this] {
+        const quint32 now = platform::tick32();
+        if (now - std::exchange(m_lastLook, now) > 2 * lookMs)
+            return; // the thread was held up, and so were keys
         if (const std::optional<QString> code = m_keys.takeCode(averageGap()))
             hand(*code);
     });
@@ -160,7 +164,7 @@ bool ScanInput::takeEnter()
         hand(text);
         return true;
     }
-    // Some scanners send a line feed behind it.
+    // The line feed behind an Enter.
     return !m_handlers.textBegins || platform::tick32() - m_lastCode < quietMs;
 }
 

@@ -46,6 +46,7 @@ private:
     ScannerKeys m_keys;
     QTimer m_timer;
     quint32 m_lastCode = 0; // when it was taken
+    quint32 m_lastLook = 0; // for a code without Enter
 };
 
 } // namespace widgets

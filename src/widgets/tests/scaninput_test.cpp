@@ -7,7 +7,7 @@
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/messageboxes.h"
 
-#include <QLineEdit>
+#include <QMessageBox>
 #include <QPushButton>
 
 using namespace widgets;
@@ -71,11 +71,12 @@ TEST_F(Scans, AnswerNoQuestion)
     installMessageBoxes();
     ScanInput::guardAllWindows();
     test::onceOpen("messageBox", [&](QWidget &box) {
+        EXPECT_TRUE(test::eventually([&] { return box.isActiveWindow(); }));
         test::scan(box, "YNYNYN-0815\r", 5);
         test::scan(box, "N 1\r", 5);
         test::press(box, Qt::Key_Escape);
         EXPECT_TRUE(box.isVisible());
-        test::press(box, Qt::Key_Y, Qt::AltModifier);
+        static_cast<QMessageBox &>(box).button(QMessageBox::Yes)->click();
     });
     using platform::Button;
     EXPECT_EQ(platform::ask({.text = "Store it?", .buttons = {Button::Yes, Button::No}}), Button::Yes);

@@ -78,6 +78,8 @@ int CellLoading::ProcessScan(const QString &text)
     CellData &cell = m_places.cells.at(size_t(m_current));
     if (cell.CellNum < 0)
         return 0;
+    if (!platform::fitsAnsi(barcode))
+        return refuse(QString("The barcode \"%1\" has characters that a tray file can't hold.").arg(barcode));
     m_traySaved = false;
     cell.CellName = barcode;
     if (const int next = m_places.placeOf(cell.CellNum + 1); next >= 0)

@@ -6,6 +6,7 @@
 #include "widgets/program.h"
 
 #include <QLineEdit>
+#include <QSpinBox>
 
 using namespace trayloader;
 using test::child;
@@ -67,6 +68,25 @@ TEST_F(TrayLoader, IsSetUpAndKeepsWhatWasAccepted)
     EXPECT_EQ(stored.RegimeFN, "Both.QRF");
     EXPECT_EQ(stored.TrayLayout, ImportedTrayLayout);
     EXPECT_EQ(stored.TrayLayoutFN, layout);
+}
+
+TEST_F(TrayLoader, PrintsLabelsOfNewTrays)
+{
+    TMainForm window;
+    window.show();
+    test::onceOpen("PrintLabelsForm", [](QWidget &form) {
+        test::lookAt(form);
+        test::pick(form, "LabelCB", "Avery A4 J8362");
+        EXPECT_EQ(textOf(form, "edHW"), "3.902");
+        EXPECT_EQ(child<QSpinBox>(form, "LabelNumSpinEdit").value(), 10);
+        test::onceOpen("PreviewForm", [](QWidget &preview) {
+            EXPECT_TRUE(preview.windowTitle().contains("1 page")) << preview.windowTitle().toStdString();
+            test::press(preview, Qt::Key_Escape);
+        });
+        test::click(form, "PrintTrayBtn");
+        test::click(form, "CloseBtn");
+    });
+    test::click(window, "PrintLabelsBtn");
 }
 
 TEST_F(TrayLoader, TakesAWholeTrayAtOneScanASecond)
