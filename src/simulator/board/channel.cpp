@@ -86,7 +86,7 @@ Step Channel::presentStep() const
 void Channel::takeStatus()
 {
     const bool wasRunning = isRunning();
-    m_isMaintained = m_isUnregulated = false;
+    m_isMaintained = m_isUnregulated = m_wasMaintained = false;
     m_status = platform::valueAt<chInfoType>(m_memory, statusPointAddress);
     m_status.Chan = m_key;
     m_step = presentStep();

@@ -73,7 +73,8 @@ public:
     void reset();
     void tick();
 
-    // Driven by hand: it records nothing, and reports its raw words in place of the test time.
+    // Driven by hand: it records nothing, and reports its raw words in place of the test time. On system type
+    // 7 it goes on reporting them while it is idle.
     void maintain(quint8 mode, quint32 setValue, quint8 range);
     bool isMaintained() const { return m_isMaintained; }
 
@@ -97,7 +98,7 @@ public:
     Cell cell;
     HiddenErrors errors;
     std::optional<double> appliedVolts; // by an outside source, in place of the cell
-    double excessAmperes = 0; // a stage that has lost control delivers this much more
+    double excessAmperes = 0;           // a stage that has lost control delivers this much more
     quint8 digitalInputs = 0;
 
 private:
@@ -138,6 +139,7 @@ private:
     std::deque<records::chInfoType> m_points;
     double m_amperes = 0;
     bool m_isMaintained = false;
+    bool m_wasMaintained = false; // since its last start or reset
     bool m_isUnregulated = false; // the set value goes straight to the DAC
 
     Sampler m_sampler;

@@ -45,7 +45,7 @@ void Channel::maintain(quint8 mode, quint32 setValue, quint8 range)
     m_step.head.VLim = control == ConstantVoltage ? quint16(setValue) : m_step.direction() > 0 ? fullCode : 0;
     m_step.head.PLim = control == ConstantPower ? setValue : noLimit;
     m_step.head.RLim = control == ConstantResistance ? setValue : noLimit;
-    m_isMaintained = true;
+    m_isMaintained = m_wasMaintained = true;
     m_isUnregulated = control == ConstantOutput;
     m_status.RF1 = quint8(m_step.kind());
     m_status.MRBstate = range;

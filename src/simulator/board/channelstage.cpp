@@ -80,7 +80,8 @@ void Channel::measure()
     const quint16 Vin = wordOf(errors.voltage.apply(voltage));
     m_status.current = m_amperes == 0 ? 0 : wordOf(correction(currentWords).apply(Iin));
     m_status.voltage = wordOf(correction(voltageWords).apply(Vin));
-    if (m_isMaintained) {
+    // On system type 7 the voltage of a charge is calibrated while the channel is off.
+    if (m_isMaintained || (m_hardware.systemType == 7 && mode() == Idle && m_wasMaintained)) {
         const quint16 Iout = m_amperes == 0 ? 0 : wordOf(currentErrors().output.undo(current));
         m_status.test_time = Iout | quint64(Iin) << 16 | quint64(Vin) << 32;
     }
@@ -99,7 +100,7 @@ Scaling Channel::correction(int offsetWord) const
     constexpr quint16 signBit = 0x8000;
     const int type = m_hardware.systemType;
     const int range = type == 1 ? 1 : m_hardware.fourRanges ? records::currentRangeOf(m_status.MRBstate) : 4;
-    const bool charges = mode() != Idle && m_step.direction() > 0;
+    const bool charges = mode() == Idle ? type == 7 : m_step.direction() > 0;
     const int word = (4 - range) * wordsOfRange + (charges ? 0 : wordsOfDirection) + offsetWord;
     const auto [offset, slope] = platform::valueAt<std::array<quint16, 2>>(
         platform::bytesOf(m_calibration.cal), offsetof(records::MCalsParam, icOffset3) + 2 * word);

@@ -21,7 +21,7 @@ struct SummaryRow {
     Phase phase = Phase::Calibrate;
     QTime started;
     bool isDone = false;
-    std::optional<bool> passed; // of a verification
+    std::optional<bool> passed; // of a verification, or of a calibration that failed
     struct Point {
         QString tolerance, error, percentError;
     };

@@ -1,5 +1,7 @@
 #include "calibration/tests/core/runbench.h"
 
+#include <QRegularExpression>
+
 using namespace calibration;
 using namespace std::chrono_literals;
 using namespace test;
@@ -43,19 +45,20 @@ class Engineer
 public:
     explicit Engineer(simulator::SimulatedBoard &board)
     {
-        m_previous = platform::setMessageHook([&board, this](const platform::Message &message,
-                                                             const auto &answered) {
-            seen << message.title + message.text;
-            if (const QString volts = message.text.section("Set Voltage Source to ", 1); !volts.isEmpty()) {
-                m_volts = volts.toDouble();
-                board.with([this](simulator::Board &each) {
-                    for (int position = 0; position < each.channelCount(); ++position)
-                        each.channel(position).appliedVolts = m_volts;
-                });
-            }
-            const bool asksForChannels = message.text == u"Enter Channel Range";
-            answered({message.buttons.front(), asksForChannels ? "1-2" : QString::number(m_volts)});
-        });
+        m_previous =
+            platform::setMessageHook([&board, this](const platform::Message &message, const auto &answered) {
+                seen << message.title + message.text;
+                static const QRegularExpression source("(?:Source to |approx\\. |Apply )([0-9.]+)");
+                if (const auto match = source.match(message.text); match.hasMatch()) {
+                    m_volts = match.captured(1).toDouble();
+                    board.with([this](simulator::Board &each) {
+                        for (int position = 0; position < each.channelCount(); ++position)
+                            each.channel(position).appliedVolts = m_volts;
+                    });
+                }
+                const bool asksForChannels = message.text == u"Enter Channel Range";
+                answered({message.buttons.front(), asksForChannels ? "1-2" : QString::number(m_volts)});
+            });
     }
     ~Engineer() { platform::setMessageHook(m_previous); }
 
@@ -108,6 +111,22 @@ TEST(VoltageCalibration, TakesOneSourceAndTypedReadingsForSeveralChannels)
     EXPECT_THAT(engineer.seen, Contains("Set Voltage Source to 3.6"));
     EXPECT_THAT(engineer.seen, Contains("Channel: 2, Charge, 1Enter Meter Reading"));
     EXPECT_THAT(engineer.seen, Contains("Channel: 2, Charge, Range: 4, 3Enter Meter Reading"));
+}
+
+TEST(VoltageCalibration, LeavesTheChannelOffOnSystemType7)
+{
+    VoltageRun run(7);
+    Settings &settings = run.session().settings;
+    settings.equipment.equipment = Equipment::None;
+    settings.calibrate.input = 0;
+    settings.calibrate.dischargeMode = false;
+    Engineer engineer(*run.bench.board);
+    run.run();
+    run.expectCalibrated(0);
+    EXPECT_THAT(engineer.seen, Contains("Apply 4.5V to Sense wires."));
+    EXPECT_THAT(engineer.seen,
+                Contains("Connect a high voltage (approx. 3.75 V suggested) across battery sense "
+                         "wires. Click OK when ready."));
 }
 
 // Its raw word never comes, or never changes.

@@ -41,9 +41,10 @@ void TCalRunningSummary::UpdateStats()
 {
     const Activity &activity = m_session.run.activity;
     const auto count = [&](auto has) { return std::ranges::count_if(activity.summary, has); };
-    const auto calibrated =
-        count([](const SummaryRow &row) { return row.phase == Phase::Calibrate && row.isDone; });
-    const auto verified = count([](const SummaryRow &row) { return row.passed.has_value(); });
+    const auto calibrated = count(
+        [](const SummaryRow &row) { return row.phase == Phase::Calibrate && row.isDone && !row.passed; });
+    const auto verified =
+        count([](const SummaryRow &row) { return row.phase != Phase::Calibrate && row.passed; });
     const auto passed = count([](const SummaryRow &row) { return row.passed == true; });
     const VerificationPoints &points = m_session.settings.verification;
     m_stats->setText(
