@@ -99,6 +99,7 @@ TEST_F(LabelRun, GoesOnAtTheFirstPlaceOfTheNextSheet)
     EXPECT_THAT(last.left() - first.left(), Near(2 * 2.745));
     EXPECT_THAT(last.top() - first.top(), Near(9));
     EXPECT_EQ(pdf.placeOf(texts.last(), 2).topLeft(), first.topLeft());
+    EXPECT_EQ(print([&] { PrintBarcodeLabels({}, sheet, nullptr); }).pageCount(), 1);
 }
 
 TEST_F(LabelRun, RefusesWhatWouldGiveLabelsWithoutSymbols)

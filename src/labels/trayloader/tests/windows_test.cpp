@@ -1,12 +1,14 @@
 #include "formats/formation/trayload.h"
 #include "labels/trayloader/windows/mainform.h"
 #include "platform/files.h"
+#include "platform/messages.h"
 #include "testing/windows/lists.h"
 #include "testing/windows/scan.h"
 #include "widgets/program.h"
 
 #include <QLineEdit>
 #include <QSpinBox>
+#include <QTimer>
 
 using namespace trayloader;
 using test::child;
@@ -113,4 +115,31 @@ TEST_F(TrayLoader, TakesAWholeTrayAtOneScanASecond)
     ASSERT_EQ(file.cells.size(), 128u);
     for (const formats::TrayLoadFile::Cell &cell : file.cells)
         EXPECT_EQ(cell.barcode, cells[cell.cell - 1]);
+}
+
+TEST_F(TrayLoader, KeepsTheOrderOfScansThatOvertakeAQuestion)
+{
+    test::must(SetIni({.ServerPath = "C:\\Share", .TrayLayout = FlatPacks8}));
+    platform::MessageHook before = platform::setMessageHook(
+        [](const platform::Message &, std::function<void(platform::Answer)> answered) {
+            QTimer::singleShot(50, qApp, [answered] { answered({platform::Button::Yes, {}}); });
+        });
+    TMainForm window;
+    window.show();
+    test::onceOpen("LoadCellsForm", [&](QWidget &form) {
+        test::scanSeveral(form, {"T1.TRAY\r", "CELL-A\r", "T2.TRAY\r", "CELL-B\r", "CELL-C\r"}, 5, 50);
+        EXPECT_TRUE(test::eventually([&] { return textOf(form, "LoadedTrayEdit") == "Loaded tray: T2"; }));
+        test::click(form, "CloseBtn");
+    });
+    test::click(window, "LoadCellsBtn");
+    platform::setMessageHook(std::move(before));
+    const auto barcodes = [](const char *tray) {
+        QStringList found;
+        for (const auto &cell :
+             test::must(formats::readTrayLoadFile(QString("C:\\Share\\Trays\\") + tray)).cells)
+            found << cell.barcode;
+        return found;
+    };
+    EXPECT_EQ(barcodes("T1.TRAY"), QStringList("CELL-A"));
+    EXPECT_EQ(barcodes("T2.TRAY"), QStringList({"CELL-B", "CELL-C"}));
 }

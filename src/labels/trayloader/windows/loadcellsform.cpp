@@ -73,12 +73,18 @@ widgets::Tile TLoadCellsForm::tileOf(int place) const
             .lines = {{QString::number(cell.CellNum), numberPoints, true}, {cell.CellName, barcodePoints}}};
 }
 
+// The next codes may come while a question about the first one is open. They take their turn behind it.
 void TLoadCellsForm::processScan(const QString &text)
 {
-    m_loading.setCurrent(TrayGrid->currentTile());
-    for (int beeps = m_loading.ProcessScan(text); beeps > 0; --beeps)
-        QApplication::beep();
-    refresh();
+    m_scans.append(text);
+    if (m_scans.size() > 1)
+        return;
+    for (; !m_scans.isEmpty(); m_scans.removeFirst()) {
+        m_loading.setCurrent(TrayGrid->currentTile());
+        for (int beeps = m_loading.ProcessScan(m_scans.first()); beeps > 0; --beeps)
+            QApplication::beep();
+        refresh();
+    }
 }
 
 void TLoadCellsForm::refresh()

@@ -32,6 +32,7 @@ private:
     void showCell();
 
     CellLoading m_loading;
+    QStringList m_scans; // the first one is being processed
     QLineEdit *LoadedTrayEdit, *CommandEdit, *ScanEdit;
     widgets::TileGrid *TrayGrid;
 };
