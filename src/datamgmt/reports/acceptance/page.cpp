@@ -90,6 +90,7 @@ private:
                                 {.plot = QRectF(plot.topLeft() * millimetres, plot.size() * millimetres),
                                  .titleSize = 8,
                                  .labelSize = 8,
+                                 .clipsCurves = true,
                                  .belowForTitle = 7,
                                  .leftForTitle = 15},
                                 capacity,

@@ -48,6 +48,7 @@ void printChart(const TCellSummary &cell, TMWPrintObject &Prn, double top)
                             {.plot = QRectF(plot.topLeft() * millimetres, plot.size() * millimetres),
                              .titleSize = 8,
                              .labelSize = 8,
+                             .clipsCurves = true,
                              .belowForTitle = 7,
                              .leftForTitle = 15},
                             time, {voltage});

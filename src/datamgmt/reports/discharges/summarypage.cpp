@@ -163,6 +163,7 @@ private:
                                 {.plot = QRectF(plot.topLeft() * millimetres, plot.size() * millimetres),
                                  .titleSize = 8,
                                  .labelSize = 8,
+                                 .clipsCurves = true,
                                  .belowForTitle = 7,
                                  .leftForTitle = 16.5},
                                 m_page.x, m_page.y);

@@ -1,5 +1,6 @@
 #include "datamgmt/reports/graph/graph.h"
 
+#include "datamgmt/reports/graph/clipping.h"
 #include "datamgmt/reports/paper/fitting.h"
 #include "datamgmt/reports/paper/markup.h"
 #include "platform/numbers.h"
@@ -221,17 +222,27 @@ void ReportGraph::drawCurves(const std::vector<GraphCurve> &curves) const
     const Pen pen(*this);
     constexpr double column = 0.1; // mm: narrower than any line
     const double columnOfX = (m_x.max - m_x.min) * column / width();
-    for (const GraphCurve &curve : curves) {
-        Values line;
-        for (const QPointF &point : thinned(curve.points.points(), columnOfX)) {
-            const QPointF place = pen.onPage(std::clamp(acrossOf(point.x()), 0.0, width()),
-                                             std::clamp(downOf(point.y(), curve.axis), 0.0, height()));
-            line.insert(line.end(), {place.x(), place.y()});
+    const QRectF plot(0, 0, width(), height());
+    const auto draw = [&](const std::vector<QPointF> &line) {
+        Values places;
+        for (const QPointF &point : line) {
+            const QPointF place = pen.onPage(std::clamp(point.x(), 0.0, plot.width()),
+                                             std::clamp(point.y(), 0.0, plot.height()));
+            places.insert(places.end(), {place.x(), place.y()});
         }
+        if (!places.empty())
+            m_Prn.PolyLine(places);
+    };
+    for (const GraphCurve &curve : curves) {
+        std::vector<QPointF> line = thinned(curve.points.points(), columnOfX);
+        for (QPointF &point : line)
+            point = {acrossOf(point.x()), downOf(point.y(), curve.axis)};
         m_Prn.SetPenColor(curve.color);
         m_Prn.SetLineWidth(curve.width);
-        if (!line.empty())
-            m_Prn.PolyLine(line);
+        if (m_layout.clipsCurves)
+            std::ranges::for_each(partsWithin(plot, line), draw);
+        else
+            draw(line);
     }
 }
 

@@ -18,7 +18,8 @@ struct GraphLayout {
     QString font = "Arial";
     int titleSize = 10, labelSize = 10, legendSize = 10;
     bool hasBoldTitles = false;
-    int lineUnit = 2; // printer pixels: a grid line; ticks have three, the frame too
+    bool clipsCurves = false; // or else what lies beyond an axis is drawn on the plot's edge
+    int lineUnit = 2;         // printer pixels: a grid line; ticks have three, the frame too
     double belowForTitle = 9, leftForTitle = 20; // from the plot to the top of the titles
     double besideForTitle = 14;                  // the same at a Y axis on the right
     std::vector<double> rightAxes = {0, 32}; // how far beside the plot the second Y axis and the third stand

@@ -1,3 +1,4 @@
+#include "datamgmt/reports/graph/clipping.h"
 #include "datamgmt/reports/graph/graph.h"
 #include "datamgmt/reports/paper/fitting.h"
 #include "datamgmt/reports/paper/markup.h"
@@ -55,6 +56,16 @@ TEST(CurvePoints, KeepTheShapeOfMillionsOfPoints)
     EXPECT_EQ(curve.points().front(), QPointF(0, 3));
     EXPECT_EQ(curve.points().back(), QPointF(count - 1, 3.1));
     EXPECT_THAT(curve.points(), testing::Contains(QPointF(spike, 9)));
+}
+
+TEST(CurvePoints, AreCutAtTheEdgesOfThePlot)
+{
+    using Line = std::vector<QPointF>;
+    const QRectF plot(0, 0, 10, 10);
+    EXPECT_EQ(partsWithin(plot, {{5, 5}, {5, 20}, {8, 20}, {8, 5}, {9, 5}, {11, 5}}),
+              (std::vector<Line>{{{5, 5}, {5, 10}}, {{8, 10}, {8, 5}, {9, 5}, {10, 5}}}));
+    EXPECT_EQ(partsWithin(plot, {{-5, 1}, {15, 1}, {15, -1}, {-5, -1}}),
+              (std::vector<Line>{{{0, 1}, {10, 1}}}));
 }
 
 class PrintedGraph : public Printing

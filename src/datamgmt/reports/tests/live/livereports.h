@@ -27,10 +27,9 @@ protected:
         const auto minuteOfRest = [](const char *next) {
             return rest().end("StepTime", " = ", "0:1:0", next).report("StepTime", "0:0:10");
         };
-        tester.start({minuteOfRest("002"),
-                      test::discharge("2").end("Voltage ", "<= ", "3.4", "003").report("StepTime", "0:0:10"),
-                      minuteOfRest("004"), endStep()},
-                     {0});
+        start({minuteOfRest("002"),
+               test::discharge("2").end("Voltage ", "<= ", "3.4", "003").report("StepTime", "0:0:10"),
+               minuteOfRest("004"), endStep()});
         using enum records::ChannelState;
         ASSERT_TRUE(
             eventually([&] { return tester.positions[0].Stat == Active && tester.status[0].Step == 1; }));
@@ -63,6 +62,17 @@ protected:
         click(client, "PrintCustomReport1");
         return Pdf(spooler.documentOf(++printedReports));
     }
+
+    // Those that follow the words.
+    static std::vector<double> numbersBehind(const QString &words, const Pdf &pdf, int count)
+    {
+        std::vector<double> numbers;
+        for (const QString &text : pdf.text(1).section(words, 1).trimmed().split(' ').mid(0, count))
+            numbers.push_back(text.toDouble());
+        return numbers;
+    }
+
+    virtual void start(const std::vector<Step> &steps) { tester.start(steps, {0}); }
 
     bool hasPreview = true; // one report is printed at once
     int printedReports = 0;
