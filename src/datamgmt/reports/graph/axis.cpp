@@ -47,8 +47,9 @@ GraphAxis scaled(const QString &title, double min, double max, std::span<const S
 
 std::vector<double> multiples(double div, double min, double max)
 {
+    constexpr double nearly = 1e-4; // limits may come from 32-bit fields
     std::vector<double> values;
-    const double first = std::ceil(min / div - rounding), last = std::floor(max / div + rounding);
+    const double first = std::ceil(min / div - nearly), last = std::floor(max / div + nearly);
     for (double k = first; k <= last && values.size() <= mostTicks; ++k)
         values.push_back(k * div);
     return values;

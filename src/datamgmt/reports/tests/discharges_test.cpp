@@ -133,12 +133,16 @@ TEST_F(DischargeReports, TellWhatEachCellDeliveredDownToTheCutOff)
     EXPECT_EQ(lines[17], "\tMax\t1980,0\t1900,0\t0,8\t450,0\t675,0");
 }
 
-TEST_F(DischargeReports, FitWithFifteenCells)
+TEST_F(DischargeReports, FitWithFifteenCellsAlsoWithoutTheirTextFile)
 {
+    must(platform::makeFolders(charts + wide + ".txt"));
     QStringList files;
     for (int cell = 1; cell <= 15; ++cell)
         files << putDischarge(QString("%1.%2").arg(wide).arg(cell, 3, 10, QChar(u'0')), {.minutes = 9});
-    EXPECT_THAT(printedText("KVEL Report 003", files), HasSubstr("Std. dev. 0.0"));
+    const std::string text =
+        printedText("KVEL Report 003", files, [](QWidget &dialog) { click(dialog, "cbCreateTextOutput"); });
+    EXPECT_EQ(user.seen().size(), 1);
+    EXPECT_THAT(text, HasSubstr("Std. dev. 0.0"));
 }
 
 TEST_F(DischargeReports, ShowTheFirstChargeAndDischarge)

@@ -46,6 +46,13 @@ TEST(GraphAxis, TakesOnlyWhatDividesIt)
     }
 }
 
+TEST(GraphAxis, HasATickAtEachOfItsOwnLimits)
+{
+    EXPECT_EQ(fixedAxis("", 3.4f, 16.2f, 0.1, "").majorTicks().size(), 129u);
+    EXPECT_LT(fixedAxis("", 0, 1e6, 0.1, "").majorTicks().size(), 100u);
+    EXPECT_EQ(fixedAxis("", 2, 2, 0.1, "").max, 1);
+}
+
 TEST(CurvePoints, KeepTheShapeOfMillionsOfPoints)
 {
     CurvePoints curve;
