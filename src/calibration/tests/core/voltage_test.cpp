@@ -72,7 +72,7 @@ private:
 TEST(VoltageCalibration, MendsAChannelThatIsOff)
 {
     VoltageRun run;
-    run.session().settings.equipment.equipment = Equipment::AutoCalibrator;
+    run.session().settings.equipment.equipment = Equipment::ModularAutoCalibrator;
     run.run();
     run.expectCalibrated(0);
     EXPECT_FALSE(run.isAnyOn());
@@ -82,9 +82,11 @@ TEST(VoltageCalibration, MendsAChannelThatIsOff)
 TEST(VoltageCalibration, TreatsAGroupAtOnce)
 {
     VoltageRun run(3);
-    run.selectGroup("1-3");
+    run.session().settings.equipment.equipment = Equipment::AutoCalibrator;
+    run.user.willAnswer(platform::Button::Ok, "2"); // channels at each position
+    run.selectGroup("1-2");
     run.run();
-    for (const int channel : {0, 1, 2})
+    for (const int channel : {0, 1})
         run.expectCalibrated(channel);
     EXPECT_FALSE(run.isAnyOn());
 }

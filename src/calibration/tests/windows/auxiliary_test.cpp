@@ -6,6 +6,7 @@
 #include "platform/inichange.h"
 #include "platform/text.h"
 #include "simulator/auxboard/auxboard.h"
+#include "simulator/calibrators/rig.h"
 #include "testing/windows/windows.h"
 
 #include <QComboBox>
@@ -167,8 +168,10 @@ public:
                     return answered({Button::Ok, "3,4,16"});
                 if (message.text.startsWith(u"Would you like to save"))
                     return answered({saves, {}});
-                if (message.input) {
-                    const double volts = message.input->toDouble();
+                const QString metered = message.text.section("Reference Point: ", 1).section(u'\r', 0, 0);
+                if (message.input || !metered.isEmpty()) {
+                    const double volts = message.input.value_or(metered).toDouble();
+                    applied(volts);
                     board.with([=](simulator::AuxBoard &each) {
                         for (int input = 16; input < 31; ++input)
                             each.inputs[std::size_t(input)] = quint16(volts / 5 * 60000 * 1.02 + 100);
@@ -187,6 +190,7 @@ public:
 
     QStringList seen;
     QString cancelsAt = "nothing";
+    std::function<void(double)> applied = [](double) {};
 
 private:
     platform::MessageHook m_previous;
@@ -262,6 +266,31 @@ TEST_F(AuxiliaryCalibration, StoresNothingAfterANo)
     EXPECT_TRUE(eventually([&] { return priority() == 3; }));
     EXPECT_THAT(source.seen, testing::Not(Contains("Verify complete")));
     EXPECT_NE(cell("sgAuxInputsNew", 2, 1), cell("sgAuxInputs", 2, 1));
+}
+
+TEST_F(AuxiliaryCalibration, TakesTheReferencesFromTheMeterWithISO)
+{
+    prepare(1);
+    click(*window, "rgAuxsToCal0");
+    const auto rig = must(simulator::CalibrationRig::start({bench.board.get()}, {}));
+    bench.session->isISO = true;
+    bench.session->settings.meter.model = MeterModel::KS34465A;
+    bench.session->settings.meter.uncertainties.fill("10");
+    ReferenceSource source(board, Button::Yes);
+    source.applied = [&](double volts) { rig->wiring.connectSource(volts + 0.01); };
+    onceOpen("TAuxSaveForm", [](QWidget &question) {
+        lookAt(question);
+        click(question, "SaveNowBtn");
+    });
+    run();
+    EXPECT_THAT(source.seen, Contains("Verify complete")) << source.seen.join(u'|').toStdString();
+    const QStringList fields = logLine("Post-Cal\t2\t1\t").split(u'\t');
+    ASSERT_EQ(fields.size(), 14);
+    EXPECT_EQ(fields[3] + u' ' + fields[4], "0.510 0.510");
+    for (int uncertainty = 11; uncertainty < 14; ++uncertainty) {
+        EXPECT_GT(fields[uncertainty].toDouble(), 1e-4);
+        EXPECT_LT(fields[uncertainty].toDouble(), 5e-3);
+    }
 }
 
 TEST_F(AuxiliaryCalibration, NamesABoardThatFallsSilent)
