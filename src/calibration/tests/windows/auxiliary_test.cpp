@@ -293,6 +293,25 @@ TEST_F(AuxiliaryCalibration, TakesTheReferencesFromTheMeterWithISO)
     }
 }
 
+TEST_F(AuxiliaryCalibration, FitsAThermistor)
+{
+    onceOpen("TSetThermistorForm", [](QWidget &dialog) { click(dialog, "OKBtn"); });
+    prepare(3);
+    click(*window, "rgAuxTask1"); // Calibrate
+    ReferenceSource source(board, Button::Yes);
+    run();
+    EXPECT_THAT(source.seen, Contains(testing::Truly([](const QString &text) {
+                    return text.startsWith("Set High Temperature Reference");
+                })));
+    EXPECT_THAT(source.seen, Contains("Position(s) 1 saved."));
+    const records::AiBoardParam &inForce = bench.session->tester.AiBoardParams[0];
+    for (const auto &[celsius, word] : {std::pair(0.0, 100), {5.0, 61300 & 0x7FFF}}) {
+        RawInputs raw{};
+        raw[16] = quint16(word);
+        EXPECT_NEAR(auxValues(inForce, 1, raw).value()[0], celsius, 0.05);
+    }
+}
+
 TEST_F(AuxiliaryCalibration, NamesABoardThatFallsSilent)
 {
     prepare(1);
