@@ -1,0 +1,252 @@
+#include "editors/waveform/core/levelfile.h"
+#include "editors/waveform/core/waveformcheck.h"
+#include "editors/waveform/windows/importform.h"
+#include "editors/waveform/windows/mainform.h"
+#include "editors/waveform/windows/plotpanel.h"
+#include "editors/waveform/windows/specpanel.h"
+#include "formats/filenames.h"
+#include "platform/files.h"
+#include "platform/messages.h"
+#include "platform/paths.h"
+#include "widgets/windows/busycursor.h"
+#include "widgets/windows/filedialogs.h"
+
+// The file commands of the main window.
+namespace waveform {
+namespace {
+
+using platform::Button;
+
+const QStringList waveformFilters = {"Trevik Waveform (*.QWF)", "All files (*.*)"};
+
+void tell(const QString &sentence)
+{
+    platform::ask({.text = sentence});
+}
+
+bool confirms(const QString &question, Button refusal, const QString &title = {})
+{
+    return platform::ask({.text = question,
+                          .title = title,
+                          .severity = platform::Severity::Warning,
+                          .buttons = {Button::Yes, refusal},
+                          .careful = refusal == Button::Cancel})
+           == Button::Yes;
+}
+
+} // namespace
+
+bool TMainForm::mayDropLevels(const QString &consequence)
+{
+    return !m_modified
+           || confirms(
+               QString("The data have been modified and will be lost if you %1. Do you want to continue?")
+                   .arg(consequence),
+               Button::No);
+}
+
+void TMainForm::showName(const QString &name)
+{
+    setWindowTitle("TvkWaveForm - " + name);
+    m_plot->setTitle(name);
+}
+
+void TMainForm::takeLevels(Levels levels, const QString &path, Merging merging)
+{
+    m_loaded = std::move(levels);
+    m_path = path;
+    m_modified = false;
+    m_specPanel->setMerging(merging);
+    refresh();
+}
+
+void TMainForm::startAnew()
+{
+    takeLevels(Levels(2), {}, Merging::None);
+}
+
+void TMainForm::newFile()
+{
+    if (!mayDropLevels("open another file"))
+        return;
+    const Merging merging = m_specPanel->merging();
+    takeLevels(Levels(2), {}, merging);
+    showName("New File");
+}
+
+void TMainForm::fail(int number)
+{
+    takeLevels({}, {}, Merging::None);
+    tell(QString("Failed to load waveform file. Level %1 is not valid.").arg(number));
+}
+
+bool TMainForm::load(const QString &path)
+{
+    const Result<QByteArray> file = platform::readFile(path);
+    if (!file) {
+        tell(file.error());
+        return false;
+    }
+    auto levels = parseLevelLines(*file, isVeruZuv());
+    if (!levels) {
+        fail(levels.error().number);
+        return false;
+    }
+    takeLevels(*std::move(levels), path, Merging::Identical);
+    showName(platform::fileNameOf(path));
+    return true;
+}
+
+void TMainForm::open()
+{
+    if (!mayDropLevels("open another file"))
+        return;
+    const auto path = widgets::chooseFileToOpen(
+        this,
+        {.title = "Open", .start = m_system.QWFFolder, .filters = waveformFilters, .defaultSuffix = "QWF"});
+    if (!path || !load(*path))
+        return;
+    if (isVeruZuv()) {
+        m_specPanel->setMerging(Merging::None);
+        refresh();
+    }
+    tellProblems();
+    ConvertNGReports();
+}
+
+void TMainForm::tellProblems()
+{
+    for (const QString &message : CheckWaveform(m_processed, isVeruZuv()).messages)
+        tell(message);
+}
+
+void TMainForm::ConvertNGReports()
+{
+    const auto isExtended = [](const TQWFStep &level) { return level.Report == 'Y'; };
+    if (!isVeruZuv() || std::ranges::none_of(m_loaded, isExtended)
+        || !confirms(
+            "Report type \"Y\" Not Valid for Next Gen Systems\r\nConvert all \"Y\" Reports to \"N\"?",
+            Button::No, "Warning"))
+        return;
+    change([&](Levels &levels) -> Result<void> {
+        for (TQWFStep &level : levels)
+            level.Report = isExtended(level) ? 'N' : level.Report;
+        return {};
+    });
+}
+
+void TMainForm::importSamples()
+{
+    if (!mayDropLevels("open another file"))
+        return;
+    int filter = 1;
+    const auto path = widgets::chooseFileToOpen(
+        this, {.title = "Import",
+               .filters = {"CSV (*.CSV)", "Tab separated text (*.TXT)", "All files (*.*)"},
+               .filterIndex = &filter});
+    TImportForm form(this);
+    if (!path || !widgets::runModal(form))
+        return;
+    const Result<QByteArray> file = platform::readFile(*path);
+    if (!file)
+        return tell(file.error());
+    auto levels = ImportWaveformText(*file, form.settings());
+    if (!levels) {
+        tell(levels.error().text);
+        return fail(levels.error().line);
+    }
+    takeLevels(*std::move(levels), *path, isVeruZuv() ? Merging::None : Merging::Identical);
+    m_modified = !m_loaded.empty();
+    showName(platform::fileNameOf(*path));
+    tellProblems();
+}
+
+void TMainForm::save()
+{
+    if (m_processed.levels.empty())
+        return tell("No file is loaded.");
+    if (!isReadyToSave())
+        return;
+    if (const std::optional<QString> path = chooseTarget())
+        write(*path);
+}
+
+bool TMainForm::confirmsSpec()
+{
+    const bool isLoaded = !m_specTexts.rangeCell(Range::Full, SpecTexts::Discharge).isEmpty();
+    if (isLoaded || m_specPanel->ignoresSpecOnSave())
+        return true;
+    if (!confirms("Do you want to ignore the channel specs when checking the waveform?", Button::Cancel)) {
+        tell("Save Cancelled");
+        return false;
+    }
+    m_specPanel->ignoreSpecOnSave();
+    return true;
+}
+
+bool TMainForm::isReadyToSave()
+{
+    const Levels &levels = m_processed.levels;
+    for (std::size_t index = 0; index < levels.size(); ++index) {
+        if (const QString missing = missingIn(levels[index], isVeruZuv()); !missing.isEmpty()) {
+            tell(QString(
+                     "Level %1 has no %2. Set it, or nobody could open the file again.\r\nFile did not save.")
+                     .arg(m_processed.numberOf(index))
+                     .arg(missing));
+            return false;
+        }
+    }
+    if (!confirmsSpec())
+        return false;
+    if (!m_specPanel->ignoresSpecOnSave()) {
+        if (const auto index = findTooHighCurrent(levels, m_spec)) {
+            tell(QString("Current value is too high for Range designated in level %1\r\nSave Cancelled")
+                     .arg(m_processed.numberOf(*index)));
+            return false;
+        }
+    }
+    if (m_specPanel->merging() == Merging::None
+        && !confirms("Are you sure you want to save the waveform without compression?", Button::Cancel)) {
+        m_specPanel->focusMerging();
+        tell("File did not save.");
+        return false;
+    }
+    const CheckOutcome checked = CheckWaveform(m_processed, isVeruZuv());
+    for (const QString &message : checked.messages)
+        tell(message);
+    if (!checked.passed)
+        tell("File did not save.");
+    return checked.passed;
+}
+
+std::optional<QString> TMainForm::chooseTarget()
+{
+    const QString proposed =
+        m_path.isEmpty() ? m_system.QWFFolder
+                         : m_path.chopped(platform::extensionOf(m_path).size()) + formats::waveformExtension;
+    return widgets::chooseFileToSave(
+        this, {.title = "Save", .start = proposed, .filters = waveformFilters, .defaultSuffix = "QWF"});
+}
+
+void TMainForm::write(const QString &path)
+{
+    constexpr int longestName = 25; // that the tester takes
+    if (platform::baseNameOf(path).size() > longestName)
+        return tell("Waveform file name must be no more than 25 characters long. Please rename file.");
+    const auto playing = channelThatPlays(m_system, path);
+    if (!playing)
+        return tell(playing.error());
+    if (*playing)
+        return tell(
+            QString("Channel %1 is playing this waveform. Save it under another name, or wait until the "
+                    "channel has finished.\r\nFile did not save.")
+                .arg(**playing));
+    const Result<void> written = platform::replaceFile(path, levelLines(m_processed.levels));
+    if (!written)
+        return tell(written.error());
+    m_path = path;
+    m_modified = false;
+    showName(platform::fileNameOf(path));
+}
+
+} // namespace waveform

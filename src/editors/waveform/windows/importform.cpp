@@ -1,0 +1,37 @@
+#include "editors/waveform/windows/importform.h"
+
+#include "platform/messages.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+
+namespace waveform {
+
+TImportForm::TImportForm(QWidget *parent) : Dialog("ImportForm", "Import settings", parent)
+{
+    auto *form = add(new widgets::Form);
+    m_sign = form->add("Sign", widgets::choice("SignCB", {"Negative = Charge", "Negative = Discharge"}, 1));
+    m_mode = form->add("Mode", widgets::choice("ModeCB", {"Current", "Voltage", "Power", "Resistance"}));
+    m_scale = form->add("Value scale", widgets::textField("ScaleEdit", "1"));
+    setEnterButton(addButton(
+        "ImportBtn", "Import", [this] { import(); }, QDialogButtonBox::AcceptRole));
+    setEscapeButton(addButton(
+        "CancelBtn", "Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole));
+}
+
+void TImportForm::import()
+{
+    if (numberIn(m_scale->text()))
+        return accept();
+    platform::ask({.text = m_scale->text() + " is not a valid number"});
+    m_scale->setFocus();
+}
+
+ImportSettings TImportForm::settings() const
+{
+    constexpr char modes[] = {'I', 'V', 'P', 'R'};
+    return {.negativeIsCharge = m_sign->currentIndex() == 0,
+            .mode = modes[m_mode->currentIndex()],
+            .scale = numberIn(m_scale->text()).value_or(1)};
+}
+
+} // namespace waveform

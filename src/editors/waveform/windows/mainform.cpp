@@ -1,0 +1,253 @@
+#include "editors/waveform/windows/mainform.h"
+
+#include "editors/waveform/core/summary.h"
+#include "editors/waveform/windows/columndialogs.h"
+#include "editors/waveform/windows/plotpanel.h"
+#include "editors/waveform/windows/specpanel.h"
+#include "platform/files.h"
+#include "platform/messages.h"
+#include "platform/numbers.h"
+#include "widgets/fields/controls.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/busycursor.h"
+
+#include <QCloseEvent>
+#include <QGridLayout>
+#include <QHeaderView>
+#include <QSplitter>
+#include <QTabWidget>
+
+namespace waveform {
+namespace {
+
+using platform::Button;
+
+void tell(const QString &sentence)
+{
+    platform::ask({.text = sentence});
+}
+
+bool prefersNG(const QString &question)
+{
+    return platform::ask({.text = question,
+                          .severity = platform::Severity::Question,
+                          .buttons = {Button::Yes, Button::No}})
+           == Button::Yes;
+}
+
+} // namespace
+
+TMainForm::TMainForm(const QString &path) : m_system(DetectSystem(prefersNG))
+{
+    setObjectName("MainForm");
+    setWindowTitle("TvkWaveForm");
+    if (const auto loaded = LoadChanSpecs(m_system); !loaded)
+        tell(loaded.error());
+
+    m_plot = new PlotPanel;
+    auto *below = new QSplitter;
+    below->addWidget(tableArea());
+    below->addWidget(m_plot);
+    below->setSizes({785, 785});
+    below->setStretchFactor(1, 1);
+    auto *areas = new QSplitter(Qt::Vertical);
+    areas->addWidget(controls());
+    areas->addWidget(below);
+    areas->setStretchFactor(1, 1);
+    areas->setChildrenCollapsible(false);
+    setCentralWidget(areas);
+
+    showPreferences();
+    refresh();
+    if (platform::fileExists(path))
+        load(path);
+}
+
+QWidget *TMainForm::controls()
+{
+    m_specPanel = new SpecPanel(m_specTexts);
+    connect(m_specPanel, &SpecPanel::specEdited, this, &TMainForm::checkSpec);
+    connect(m_specPanel, &SpecPanel::channelWanted, this, [this] { askChannel(); });
+    connect(m_specPanel, &SpecPanel::ruleChosen, this, &TMainForm::refresh);
+    connect(m_specPanel, &SpecPanel::mergingChosen, this, [this](int index) {
+        if (const auto stored = storeCompression(index); !stored)
+            tell(stored.error());
+        refresh();
+    });
+
+    auto *tabs = new QTabWidget;
+    tabs->setObjectName("PageControl");
+    tabs->setTabPosition(QTabWidget::South);
+    tabs->addTab(widgets::row({widgets::group("Compression", m_specPanel), summaryBox(), widgets::stretch}),
+                 "Compression and Summary");
+    tabs->addTab(new EditPanel(*this), "Edit/Create Waveform");
+    tabs->setCurrentIndex(1);
+    connect(tabs, &QTabWidget::tabBarClicked, this, [this](int tab) {
+        if (tab >= 0 && m_loaded.empty())
+            startAnew();
+    });
+    using widgets::button;
+    return widgets::column({widgets::row({button("NewBtn", "New", [this] { newFile(); }),
+                                          button("OpenWFBtn", "Open", [this] { open(); }),
+                                          button("ImportWFBtn", "Import", [this] { importSamples(); }),
+                                          button("SaveWFBtn", "Save", [this] { save(); }), widgets::stretch}),
+                            tabs});
+}
+
+QWidget *TMainForm::summaryBox()
+{
+    constexpr int rows = 6;
+    auto *content = new QWidget;
+    auto *grid = new QGridLayout(content);
+    grid->setContentsMargins({});
+    for (const SummaryField &field : summaryOf({}, 0)) {
+        const int index = int(m_summary.size());
+        QLineEdit *shown = widgets::textField(QString("Summary%1").arg(index));
+        shown->setReadOnly(true);
+        grid->addWidget(widgets::label(QString("SummaryLabel%1").arg(index), field.caption), index % rows,
+                        index / rows * 2);
+        grid->addWidget(shown, index % rows, index / rows * 2 + 1);
+        m_summary.push_back(shown);
+    }
+    grid->setRowStretch(rows, 1);
+    return widgets::group("Summary", content);
+}
+
+QWidget *TMainForm::tableArea()
+{
+    m_table = new LevelTable;
+    QTableView *grid = widgets::tableView("WFGrid", m_table);
+    grid->horizontalHeader()->setSectionsClickable(true);
+    connect(grid->horizontalHeader(), &QHeaderView::sectionClicked, this,
+            [this](int column) { setWhole(m_table->settingOf(column)); });
+    auto *view = widgets::choice("ViewCB", {"Duration", "Time"});
+    connect(view, &QComboBox::currentIndexChanged, this,
+            [this](int index) { m_table->setView(LevelTable::View(index)); });
+    QWidget *options = widgets::group(
+        "Table Options", widgets::row({widgets::label("ViewLabel", "View"), view, widgets::stretch}));
+    auto *area = new QWidget;
+    auto *layout = new QVBoxLayout(area);
+    layout->setContentsMargins({});
+    layout->addWidget(grid, 1);
+    layout->addWidget(options);
+    return area;
+}
+
+void TMainForm::showPreferences()
+{
+    const Result<Preferences> preferences = readPreferences(m_system);
+    if (!preferences)
+        return tell("Compression ini info not read");
+    constexpr int lastChoice = int(Merging::Close);
+    m_specPanel->setMerging(Merging(std::clamp(preferences->compression, 0, lastChoice)));
+    if (!preferences->savedChannel)
+        return;
+    const int number = *preferences->savedChannel + 1 + m_system.ChannelNumberOffset;
+    if (const Result<TChanSpec> saved = m_system.specOf(number)) {
+        m_specTexts.ShowChanSpec(*saved);
+        m_specPanel->refreshSpec(number);
+    } else {
+        tell(saved.error());
+    }
+}
+
+void TMainForm::refresh()
+{
+    const widgets::BusyCursor busy;
+    m_table->show(nullptr);
+    // Levels that can't be merged by a specification are shown, and saved, as they are.
+    const bool isValid = m_specTexts.CheckSpecGrid(m_spec).has_value();
+    m_processed = Compress(m_loaded, m_spec, isValid ? m_specPanel->merging() : Merging::None,
+                           m_specPanel->valueRule());
+    UpdateSummary();
+    m_table->show(&m_processed);
+    m_plot->PlotWaveform(m_processed.levels);
+}
+
+void TMainForm::UpdateSummary()
+{
+    const auto summary = summaryOf(m_processed.levels, m_loaded.size());
+    for (std::size_t index = 0; index < summary.size(); ++index)
+        m_summary[index]->setText(summary[index].content);
+}
+
+void TMainForm::checkSpec()
+{
+    if (const auto checked = m_specTexts.CheckSpecGrid(m_spec); !checked)
+        tell(checked.error());
+}
+
+bool TMainForm::askChannel()
+{
+    if (m_system.SystemChanSpecs.empty()) {
+        tell("No spec found");
+        return false;
+    }
+    const std::optional<QString> text = platform::askText("Get channel specs", "Enter channel number", "1");
+    if (!text)
+        return false;
+    const std::optional<int> number = platform::parseInt(*text);
+    const Result<TChanSpec> found =
+        number ? m_system.specOf(*number) : failure(QString("\"%1\" is not a channel number.").arg(*text));
+    if (!found) {
+        tell(found.error());
+        return false;
+    }
+    m_specTexts.ShowChanSpec(*found);
+    m_specPanel->refreshSpec(isVeruZuv() ? number : std::nullopt);
+    checkSpec();
+    return true;
+}
+
+void TMainForm::change(const Change &change)
+{
+    Levels changed = m_loaded;
+    const Result<void> outcome = change(changed);
+    if (changed != m_loaded) {
+        if (changed.size() != m_loaded.size())
+            m_specPanel->setMerging(Merging::None);
+        m_loaded = std::move(changed);
+        CalcTimes(m_loaded);
+        m_modified = true;
+        refresh();
+    }
+    if (!outcome)
+        tell(outcome.error());
+}
+
+void TMainForm::setWhole(LevelTable::Setting setting)
+{
+    std::unique_ptr<ColumnDialog> dialog;
+    switch (setting) {
+    case LevelTable::Setting::Limit:
+        dialog = std::make_unique<TSetLimitsDialog>(this);
+        break;
+    case LevelTable::Setting::End:
+        dialog = std::make_unique<TSetEndsDialog>(this);
+        break;
+    case LevelTable::Setting::Report:
+        dialog = std::make_unique<TSetReportsDialog>(this, isVeruZuv());
+        break;
+    case LevelTable::Setting::Range:
+        if (m_spec.ChgI.back() == 0 && m_spec.DisI.back() == 0) {
+            tell("No Channel Spec Loaded, Please Select A Range");
+            askChannel();
+        }
+        dialog = std::make_unique<TSetRangesDialog>(this, m_spec);
+        break;
+    case LevelTable::Setting::None:
+        return;
+    }
+    if (widgets::runModal(*dialog))
+        change([&](Levels &levels) -> Result<void> {
+            dialog->applyTo(levels);
+            return {};
+        });
+}
+
+void TMainForm::closeEvent(QCloseEvent *event)
+{
+    event->setAccepted(mayDropLevels("close the application"));
+}
+
+} // namespace waveform

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "editors/waveform/core/compression.h"
+
+#include <QWidget>
+
+class QCheckBox;
+class QComboBox;
+class QLineEdit;
+
+namespace widgets {
+class TableModel;
+}
+
+namespace waveform {
+
+// "Compression": the channel's specification, and how levels are merged by it.
+class SpecPanel : public QWidget
+{
+    Q_OBJECT
+
+public:
+    explicit SpecPanel(SpecTexts &texts);
+
+    void refreshSpec(std::optional<int> channelNumber = {});
+    Merging merging() const;
+    void setMerging(Merging merging);
+    void focusMerging();
+    ValueRule valueRule() const;
+    bool ignoresSpecOnSave() const;
+    void ignoreSpecOnSave();
+
+Q_SIGNALS:
+    void specEdited();
+    void channelWanted();
+    void mergingChosen(int index); // by the user
+    void ruleChosen();
+
+private:
+    QWidget *mergingControls();
+
+    SpecTexts &m_texts;
+    widgets::TableModel *m_table;
+    QLineEdit *m_deviation = nullptr;
+    QCheckBox *m_ignoreSpec = nullptr;
+    QComboBox *m_merging = nullptr;
+    QWidget *m_rules = nullptr;
+    std::vector<class QRadioButton *> m_ruleButtons;
+};
+
+} // namespace waveform
