@@ -19,6 +19,12 @@ QByteArray Meter::answer(const QByteArray &command)
     if (command == "READ?" || command == "CALC:AVER:AVER?")
         return reading();
     heard << command;
+    if (command.startsWith("MEAS:FRES?"))
+        return QByteArray::number(ohms, 'E', 8);
+    if (command.startsWith("MEAS:")) {
+        m_measuresCurrent = command.startsWith("MEAS:CURR");
+        return reading();
+    }
     if (command == "DISP:TEXT?")
         return '"' + m_display + '"';
     if (command == "*CAL?")

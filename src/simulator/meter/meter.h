@@ -30,6 +30,7 @@ public:
     bool failsAcal = false;
     std::deque<int> errors;  // which it reports one by one
     double deviation = 1e-6; // of its statistics
+    double ohms = 0.05;      // of what its four wires lie across
     QByteArrayList heard;    // all but the requests for a reading
 
     // Whatever line it came on.

@@ -277,6 +277,16 @@ void Meter::GetAutoMeterReading(Sequence &steps, bool charges, const std::option
     });
 }
 
+void Meter::measureOnce(Sequence &steps, const QString &function, Take<Result<double>> take)
+{
+    send(steps, "*RST");
+    send(steps, "*CLS", 1s);
+    query(steps, QString("MEAS:%1? DEF, DEF").arg(function), 2 * replyTime, [take](const QString &reply) {
+        const auto value = metrology::meterReading(reply);
+        take(value ? Result<double>(*value) : badReply(reply));
+    });
+}
+
 void Meter::ACAL(Sequence &steps, Done done)
 {
     if (m_settings.meter.model != MeterModel::None && !isKeysight())

@@ -34,6 +34,9 @@ public:
     void GetAutoMeterReading(Sequence &steps, bool charges, const std::optional<RunShunt> &shunt,
                              Take<Result<double>> take);
 
+    // One plain reading of a function such as "VOLT:DC", whatever was set before.
+    void measureOnce(Sequence &steps, const QString &function, Take<Result<double>> take);
+
     // Compensates its temperature, which takes it up to 13 s.
     void ACAL(Sequence &steps, Done done);
     void SetMeterLocal(Sequence &steps);

@@ -1,10 +1,10 @@
 #include "calibration/core/run/driver.h"
 
-#include "calibration/core/channels/saving.h"
 #include "calibration/core/constants/saving.h"
 #include "calibration/core/equipment/setpoints.h"
 #include "calibration/core/results/calactivity.h"
 #include "calibration/core/results/slopetable.h"
+#include "calibration/core/run/choice.h"
 #include "calibration/core/run/readings.h"
 #include "calibration/core/run/uncertaintyinputs.h"
 #include "calibration/core/session.h"
@@ -18,22 +18,6 @@ using namespace std::chrono_literals;
 using platform::Button, platform::isOneOf, platform::Severity;
 
 constexpr int actionsPerRepeat = 5, lastPosition = 8;
-
-RunPlan planOf(const CalibrateOptions &options)
-{
-    RunPlan plan{.type = CalType(std::clamp(options.type, 0, 4)),
-                 .task = Task(std::clamp(options.task, 0, 3)),
-                 .isAutomatic = options.input == 1};
-    for (int range = 1; range <= fullRange; ++range) {
-        if (options.ranges.at(std::size_t(range - 1)))
-            plan.ranges.push_back(range);
-    }
-    if (options.dischargeMode)
-        plan.modes.push_back(false);
-    if (options.chargeMode)
-        plan.modes.push_back(true);
-    return plan;
-}
 
 std::chrono::milliseconds secondsOf(double seconds)
 {
@@ -173,22 +157,12 @@ void CalibrationRun::askChannels()
 
 void CalibrationRun::takeChannels(const QString &list)
 {
-    QStringList leftOut;
-    for (const int channel : channelsIn(m_session.tester, list)) {
-        const auto checked = m_session.commands.checkChannel(channel);
-        if (m_session.tester.isCombined(channel))
-            leftOut
-                << QString("Channel %1 is combined. Uncombine channels before calibrating.").arg(channel + 1);
-        else if (!checked)
-            leftOut << checked.error();
-        else
-            plan().channels.push_back(channel);
-    }
-    if (plan().channels.empty())
-        return m_run.fail(leftOut.isEmpty() ? QString("\"%1\" names no channel of this tester.").arg(list)
-                                            : leftOut.join("\r\n"));
-    if (!leftOut.isEmpty())
-        m_run.tell("These channels are left out:\r\n" + leftOut.join("\r\n"), Severity::Warning);
+    const auto chosen = chooseChannels(m_session, list);
+    if (!chosen)
+        return m_run.fail(chosen.error());
+    plan().channels = chosen->channels;
+    if (!chosen->leftOut.isEmpty())
+        m_run.tell("These channels are left out:\r\n" + chosen->leftOut, Severity::Warning);
     m_run.steps.then([this] { initialize(); });
 }
 
@@ -303,23 +277,10 @@ void CalibrationRun::repeat(const Attempt &work, int attempt)
     });
 }
 
-void CalibrationRun::AskCopyCalToOtherMode()
-{
-    if (plan().modes.size() != 1 || plan().task == Task::Verify || isOneOf(systemType(), 0, 6, 7))
-        return;
-    const bool charges = plan().modes.front();
-    ask(m_run.steps,
-        {.text = QString("Do you want to copy the %1 Current Slope and Offset to %2?")
-                     .arg(ModeName(charges), ModeName(!charges)),
-         .severity = Severity::Question,
-         .buttons = {Button::Yes, Button::No}},
-        [this](const platform::Answer &answer) { m_CopyCurrentToOtherMode = answer.button == Button::Yes; });
-}
-
 void CalibrationRun::calibrateCurrents()
 {
     prompt(&OperatorPrompts::typeChange, "Set connections for Current");
-    AskCopyCalToOtherMode();
+    AskCopyCalToOtherMode(m_run, [this](bool copies) { m_CopyCurrentToOtherMode = copies; });
     restartPositions();
     for (const int channel : plan().channels)
         m_run.steps.then([=, this] { currentChannel(channel); });

@@ -46,7 +46,6 @@ private:
     using Attempt = std::function<void(int attempt, Take<bool> passed)>;
     void repeat(const Attempt &work, int attempt = 0);
 
-    void AskCopyCalToOtherMode();
     void calibrateCurrents();
     void currentChannel(int channel);
     void currentMode(const Target &target, int position);

@@ -117,6 +117,27 @@ void ReadRawAverage(Run &run, int channel, TakeReadings take)
                                                     .take = statisticsFor(std::move(take))}));
 }
 
+void CollectRawSamples(Run &run, int channel, Word word, Take<std::optional<double>> take)
+{
+    constexpr std::size_t samples = 1000;
+    const int type = run.session.tester.settings.SystemType;
+    sample(run, std::make_shared<Sampling>(
+                    Sampling{.channel = channel,
+                             .word = word,
+                             .count = samples,
+                             .settleTime = type == 0             ? 10ms
+                                           : type == 3           ? 50ms
+                                           : isOneOf(type, 1, 2) ? 130ms
+                                                                 : 20ms,
+                             .take = [take = std::move(take)](const std::vector<double> &readings) {
+                                 if (readings.empty())
+                                     return take(std::nullopt);
+                                 // Of these readings themselves, not of what they are a sample of.
+                                 const metrology::Statistics all = metrology::statisticsOf(readings);
+                                 take(all.deviation * std::sqrt((all.count - 1.0) / all.count));
+                             }}));
+}
+
 void pauseForDebugging(Run &run)
 {
     if (run.session.DebugMode)

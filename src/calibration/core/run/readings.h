@@ -18,6 +18,9 @@ void collectReadings(Run &run, int channel, Word word, int count, Take<std::vect
 // The raw current for a calibration. Zeros aren't readings.
 void ReadRawAverage(Run &run, int channel, TakeReadings take);
 
+// The deviation of 1000 readings, in counts.
+void CollectRawSamples(Run &run, int channel, Word word, Take<std::optional<double>> take);
+
 // Time to look at each point, in debug mode.
 void pauseForDebugging(Run &run);
 

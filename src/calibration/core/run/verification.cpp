@@ -43,6 +43,13 @@ void Verification::nameShunt(std::size_t index, const std::optional<RunShunt> &s
     m_record.shunts.at(index) = usedShunt(m_run.session.settings.equipment, shunt);
 }
 
+void Verification::nameNoMeter()
+{
+    m_record.MeterSerialNumber.clear();
+    m_record.MeterCalibrationDueDate.clear();
+    m_record.MeterComment1.clear();
+}
+
 void Verification::skipPoint(std::size_t index)
 {
     m_record.points.at(index) = {.ChVal = 0};

@@ -18,6 +18,7 @@ public:
     bool isOfBadCalibration() const;
 
     void nameShunt(std::size_t index, const std::optional<RunShunt> &shunt);
+    void nameNoMeter();                // where the channel itself has measured
     void skipPoint(std::size_t index); // is switched off
     void failPoint(std::size_t index); // has no readings
     // Whether it is worth being read again at once.

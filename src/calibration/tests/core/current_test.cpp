@@ -1,3 +1,5 @@
+#include "calibration/core/current/fast.h"
+#include "calibration/core/current/quality.h"
 #include "calibration/tests/core/runbench.h"
 #include "platform/bytes.h"
 #include "platform/numbers.h"
@@ -195,6 +197,50 @@ TEST(ExternalControl, IsCalibratedFromAVoltageThatStandsForItsCurrent)
     run.run();
     EXPECT_TRUE(run.isTold("Set ELC Current to  2.5"));
     EXPECT_EQ(run.session().tester.ExtParams[0].ELCslope, 1);
+}
+
+// One shunt lies across all channels, and their own voltage inputs read it.
+TEST(FastCal, CalibratesWithoutAMeter)
+{
+    static constexpr double ohms = 0.5;
+    CurrentRun run(1);
+    run.session().settings.calibrate.ranges.fill(false);
+    run.session().settings.calibrate.dischargeMode = false;
+    const auto acrossShunt = [&](simulator::Board &board) {
+        simulator::Channel &channel = board.channel(0);
+        channel.appliedVolts = std::abs(channel.amperes()) * ohms;
+    };
+    FastCalibration fast(run.session(), [](const auto &take) {
+        take(ohms);
+        return nullptr;
+    });
+    bool hasEnded = false;
+    must(fast.start([&] { hasEnded = true; }));
+    EXPECT_TRUE(eventually(
+        [&] {
+            run.bench.board->with(acrossShunt);
+            return hasEnded;
+        },
+        120s));
+    EXPECT_TRUE(run.isTold("New calibration values have been saved."));
+    EXPECT_EQ(run.passes(VerifyType::PreCal, {}), false);
+    EXPECT_EQ(run.passes(VerifyType::PostCal, {}), true);
+    EXPECT_EQ(run.session().tester.ChParms[0].chg.Islope, run.session().tester.ChParms[0].chg.Islope3);
+    EXPECT_FALSE(run.isAnyOn());
+}
+
+TEST(QualityTests, AppendTheirResults)
+{
+    CurrentRun run;
+    for (int time = 0; time < 2; ++time) {
+        bool hasEnded = false;
+        must(startQualityTest(run.session(), QualityTest::Leakage, 0, 1, [&] { hasEnded = true; }));
+        EXPECT_TRUE(eventually([&] { return hasEnded; }, 120s));
+        EXPECT_FALSE(run.isAnyOn());
+    }
+    const QByteArray results = contentOf(run.session().tester.paths().inSystem("Current Leakage Test.txt"));
+    EXPECT_TRUE(results.startsWith("Channel\tMode\tRange\tLeakage (uA)\r\n1\tDischarge\t3\t"));
+    EXPECT_EQ(results.count("\r\n"), 1 + 2 * 4);
 }
 
 } // namespace

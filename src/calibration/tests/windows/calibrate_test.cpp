@@ -1,4 +1,5 @@
 #include "calibration/tests/core/bench.h"
+#include "calibration/windows/calibrate/leakagenoiseform.h"
 #include "calibration/windows/main/maincalform.h"
 #include "testing/windows/windows.h"
 
@@ -79,6 +80,56 @@ TEST(CalibratePage, TakesTypedConstantsOnSystemType7)
     EXPECT_FLOAT_EQ(bench.session->tester.ChParms[0].chg.Islope3, 1.01f);
     EXPECT_EQ(bench.session->tester.ChParms[0].chg.Ioffset3, -2);
     bench.session->link.clear();
+}
+
+TEST(CalibratePage, SavesWhatIsNewAndRestoresDefaults)
+{
+    CalibrationBench bench;
+    putFile(sample::sysPath + "\\CalibrateCS.ini", "");
+    Operator user;
+    TMainCalForm window(*bench.session);
+    window.start({});
+    child<QTabWidget>(window, "PageControl1").setCurrentIndex(2);
+    for (const char *name : {"SingleChannel", "rgCalType0", "ChargeOnly", "Range4"})
+        click(window, name);
+    const Target target{};
+    bench.session->newConstants[target] = {1.01, 5};
+    const auto saved = [&] { return user.seen().count("New calibration values have been saved."); };
+    click(window, "SaveChCalButton");
+    EXPECT_TRUE(eventually([&] { return saved() == 1; }));
+    EXPECT_FLOAT_EQ(bench.session->tester.ChParms[0].chg.Islope3, 1.01f);
+    EXPECT_EQ(bench.session->tester.ChParms[0].dis.Islope3, 1);
+
+    user.willAnswer(platform::Button::Cancel);
+    click(window, "btnReset");
+    EXPECT_FLOAT_EQ(bench.session->tester.ChParms[0].chg.Islope3, 1.01f);
+    click(window, "btnReset");
+    EXPECT_TRUE(eventually([&] { return saved() == 2; }));
+    EXPECT_EQ(bench.session->tester.ChParms[0].chg.Islope3, 1);
+}
+
+TEST(CalibratePage, AsksForTheShuntOfAFastCalibration)
+{
+    CalibrationBench bench({.channels = 16, .systemType = 1, .fourRanges = false, .temperatures = false});
+    Operator user;
+    TMainCalForm window(*bench.session);
+    window.start({});
+    child<QTabWidget>(window, "PageControl1").setCurrentIndex(2);
+    click(window, "SingleChannel");
+    lookAt(window, "TMainCalForm_fast");
+    click(window, "FastCalBtn");
+    const auto form = [&] { return window.findChild<QWidget *>("TShuntValueForm"); };
+    ASSERT_TRUE(eventually([&] { return form() && form()->isVisible(); }));
+    lookAt(*form(), "TShuntValueForm");
+    bench.session->run.stop();
+    EXPECT_TRUE(eventually([&] { return !form()->isVisible(); }));
+
+    EXPECT_TRUE(eventually([&] { return bench.session->run.state() == Run::State::Idle; }));
+    TLeakageNoiseForm test(*bench.session, nullptr);
+    test.show();
+    lookAt(test, "TLeakageNoiseForm");
+    click(test, "StartBtn");
+    EXPECT_FALSE(user.seen().filter("need an auto-calibrator").isEmpty());
 }
 
 } // namespace

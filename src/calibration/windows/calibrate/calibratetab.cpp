@@ -1,10 +1,13 @@
 #include "calibration/windows/calibrate/calibratetab.h"
 
+#include "calibration/core/current/fast.h"
 #include "calibration/core/results/typea.h"
 #include "calibration/core/run/driver.h"
 #include "calibration/windows/calibrate/constantspanel.h"
 #include "calibration/windows/calibrate/optionspanel.h"
 #include "calibration/windows/calibrate/runningsummary.h"
+#include "calibration/windows/calibrate/savebuttons.h"
+#include "calibration/windows/calibrate/shuntvalueform.h"
 #include "calibration/windows/messages.h"
 #include "calibration/windows/verification/checkactions.h"
 #include "widgets/windows/filedialogs.h"
@@ -13,6 +16,7 @@
 #include <QAction>
 #include <QBoxLayout>
 #include <QMenu>
+#include <QPointer>
 
 namespace calibration {
 namespace {
@@ -33,18 +37,22 @@ private:
     QTableView *makeReadings();
     void showChannel(int number);
     void btnStartCalClick();
+    void FastCalBtnClick();
+    std::shared_ptr<void> askShunt(const Take<std::optional<double>> &take);
     void WriteLogClick();
     void showState();
     void showRun();
 
     CalibrationRun m_run;
+    FastCalibration m_fastRun;
     QSpinBox *m_channelNo = nullptr;
     QLabel *m_place = nullptr;
     OptionsPanel *m_options;
     ConstantsPanel *m_constants;
     widgets::TableModel *m_readings = nullptr;
     QTableView *m_readingsView;
-    QPushButton *m_start = nullptr, *m_stop = nullptr, *m_skip = nullptr;
+    QPushButton *m_start = nullptr, *m_stop = nullptr, *m_skip = nullptr, *m_fast = nullptr;
+    SaveButtons *m_save = nullptr;
     widgets::WindowSlot m_summary;
     Sequence m_writing; // of the logs
 };
@@ -52,6 +60,7 @@ private:
 CalibrateTab::CalibrateTab(Session &session)
     : Tab("Calibrate", session),
       m_run(session),
+      m_fastRun(session, [this](const auto &take) { return askShunt(take); }),
       m_options(new OptionsPanel(session)),
       m_constants(new ConstantsPanel(session)),
       m_readingsView(makeReadings())
@@ -95,7 +104,13 @@ QWidget *CalibrateTab::makeButtons()
         m_summary.open([this] { return new TCalRunningSummary(session(), this); }, Qt::NonModal);
     });
     QPushButton *log = widgets::button("WriteLog", "WriteLog", [this] { WriteLogClick(); });
-    return widgets::column({widgets::row({m_start, m_stop, m_skip}), widgets::row({activity, log}),
+    m_fast = widgets::button("FastCalBtn", "Fast Cal", [this] { FastCalBtnClick(); });
+    m_fast->setVisible(session().tester.settings.SystemType == 1);
+    connect(m_options, &OptionsPanel::typeChanged, this, [this] { showState(); });
+    m_save = new SaveButtons(session());
+    connect(m_save, &SaveButtons::saved, m_constants, &ConstantsPanel::showChannel);
+    return widgets::column({widgets::row({m_start, m_stop, m_skip, m_fast}),
+                            widgets::row({activity, log, m_save}),
                             widgets::row({makeOutliersButton(session()), makeTestSkipButton(session())})});
 }
 
@@ -143,6 +158,28 @@ void CalibrateTab::btnStartCalClick()
         warn(started.error());
 }
 
+void CalibrateTab::FastCalBtnClick()
+{
+    if (const auto started = m_fastRun.start([this] { showRun(); }); !started)
+        warn(started.error());
+}
+
+std::shared_ptr<void> CalibrateTab::askShunt(const Take<std::optional<double>> &take)
+{
+    auto *form = new TShuntValueForm(session(), this);
+    connect(form, &QDialog::finished, this, [take, form](int result) {
+        take(result == QDialog::Accepted ? std::optional(form->FastShuntValue()) : std::nullopt);
+    });
+    form->open();
+    const QPointer open = form; // the window may have taken it along
+    return {form, [open](void *) {
+                if (!open)
+                    return;
+                open->hide();
+                open->deleteLater();
+            }};
+}
+
 void CalibrateTab::WriteLogClick()
 {
     VerifyLogs &logs = session().verifyLogs;
@@ -160,8 +197,9 @@ void CalibrateTab::showState()
     const Run::State state = session().run.state();
     const bool isBusy = m_run.isBusy();
     for (QWidget *control : {static_cast<QWidget *>(m_channelNo), static_cast<QWidget *>(m_options),
-                             static_cast<QWidget *>(m_start)})
+                             static_cast<QWidget *>(m_start), static_cast<QWidget *>(m_save)})
         control->setEnabled(!isBusy);
+    m_fast->setEnabled(!isBusy && session().settings.calibrate.type == int(CalType::Current));
     m_stop->setText(state == Run::State::Stopping ? "&Stopping" : "&Stop");
     for (QPushButton *button : {m_stop, m_skip})
         button->setEnabled(state == Run::State::Running);

@@ -6,6 +6,7 @@
 #include "calibration/core/start/startup.h"
 #include "calibration/windows/boards/dlform.h"
 #include "calibration/windows/calibrate/calibratetab.h"
+#include "calibration/windows/calibrate/leakagenoiseform.h"
 #include "calibration/windows/equipment/equipmentmenu.h"
 #include "calibration/windows/messages.h"
 #include "calibration/windows/verification/checkactions.h"
@@ -19,6 +20,7 @@
 #include <QEventLoop>
 #include <QLabel>
 #include <QMenuBar>
+#include <QShortcut>
 #include <QStatusBar>
 #include <QTabWidget>
 #include <QTimer>
@@ -36,6 +38,8 @@ TMainCalForm::TMainCalForm(Session &session) : m_session(session), m_pages(new Q
     makeMenus();
     makeStatusBar();
     makeTabs();
+    connect(new QShortcut(Qt::CTRL | Qt::Key_F1, this), &QShortcut::activated, this,
+            [this] { m_noiseWindow.open([this] { return new TLeakageNoiseForm(m_session, this); }); });
 }
 
 TMainCalForm::~TMainCalForm() = default;

@@ -48,7 +48,7 @@ private:
     std::vector<Tab *> m_tabs; // null where a page can't be used
     int m_current = 0;
     std::array<QLabel *, 6> m_panels{};
-    widgets::WindowSlot m_adapterWindow;
+    widgets::WindowSlot m_adapterWindow, m_noiseWindow;
 };
 
 } // namespace calibration

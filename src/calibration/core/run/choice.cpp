@@ -1,0 +1,92 @@
+#include "calibration/core/run/choice.h"
+
+#include "calibration/core/channels/saving.h"
+#include "calibration/core/session.h"
+#include "platform/oneof.h"
+
+namespace calibration {
+
+RunPlan planOf(const CalibrateOptions &options)
+{
+    RunPlan plan{.type = CalType(std::clamp(options.type, 0, 4)),
+                 .task = Task(std::clamp(options.task, 0, 3)),
+                 .isAutomatic = options.input == 1};
+    for (int range = 1; range <= fullRange; ++range) {
+        if (options.ranges.at(std::size_t(range - 1)))
+            plan.ranges.push_back(range);
+    }
+    if (options.dischargeMode)
+        plan.modes.push_back(false);
+    if (options.chargeMode)
+        plan.modes.push_back(true);
+    return plan;
+}
+
+Result<ChosenChannels> chooseChannels(const Session &session, const QString &list)
+{
+    ChosenChannels chosen;
+    QStringList leftOut;
+    for (const int channel : channelsIn(session.tester, list)) {
+        const auto checked = session.commands.checkChannel(channel);
+        if (session.tester.isCombined(channel))
+            leftOut
+                << QString("Channel %1 is combined. Uncombine channels before calibrating.").arg(channel + 1);
+        else if (!checked)
+            leftOut << checked.error();
+        else
+            chosen.channels.push_back(channel);
+    }
+    chosen.leftOut = leftOut.join("\r\n");
+    if (!chosen.channels.empty())
+        return chosen;
+    return failure(leftOut.isEmpty() ? QString("\"%1\" names no channel of this tester.").arg(list)
+                                     : chosen.leftOut);
+}
+
+std::vector<Target> chosenTargets(const Tester &tester, const RunPlan &plan, const std::vector<int> &channels)
+{
+    std::vector<Target> targets;
+    for (const int channel : channels) {
+        const Ranges has = usableRanges(tester.settings.SystemType, tester.boardTypeOf(channel));
+        if (plan.type >= CalType::ECC)
+            targets.push_back({channel, plan.type == CalType::ECC, externalRange});
+        for (const bool charges : plan.modes) {
+            for (const int range : plan.hasCurrent() ? plan.ranges : std::vector<int>()) {
+                if (range == fullRange || has[std::size_t(range)])
+                    targets.push_back({channel, charges, range});
+            }
+            if (plan.hasVoltage())
+                targets.push_back({channel, charges, voltageRange});
+        }
+    }
+    return targets;
+}
+
+void setDefaults(Session &session, const std::vector<Target> &targets)
+{
+    for (const Target &target : targets) {
+        if (target.isExternal())
+            continue;
+        SlopeOffset constants = slopeOffsetOf(session.tester, target); // with its outputs, which stay
+        constants.slope = 1;
+        constants.offset = 0;
+        session.newConstants[target] = constants;
+    }
+}
+
+void AskCopyCalToOtherMode(Run &run, Take<bool> take)
+{
+    using platform::Button;
+    if (run.plan.modes.size() != 1 || run.plan.task == Task::Verify
+        || platform::isOneOf(run.session.tester.settings.SystemType, 0, 6, 7))
+        return take(false);
+    const bool charges = run.plan.modes.front();
+    ask(run.steps,
+        {.text = QString("Do you want to copy the %1 Current Slope and Offset to %2?")
+                     .arg(ModeName(charges), ModeName(!charges)),
+         .severity = platform::Severity::Question,
+         .buttons = {Button::Yes, Button::No}},
+        [=](const platform::Answer &answer) { take(answer.button == Button::Yes); });
+}
+
+} // namespace calibration

@@ -1,0 +1,77 @@
+#include "calibration/windows/calibrate/savebuttons.h"
+
+#include "calibration/core/constants/saving.h"
+#include "calibration/core/results/calactivity.h"
+#include "calibration/core/run/choice.h"
+#include "calibration/windows/messages.h"
+#include "widgets/fields/controls.h"
+
+#include <QBoxLayout>
+#include <QPushButton>
+
+namespace calibration {
+namespace {
+
+using platform::Button;
+
+std::optional<QString> InputChannelGroup(const Session &session)
+{
+    const QString shown = QString::number(session.channel + 1);
+    if (session.settings.calibrate.allChannels)
+        return "all";
+    if (session.settings.calibrate.groupChannels)
+        return platform::askText("Group Channels", "Enter Channel Range", shown);
+    return shown;
+}
+
+bool mayOverwrite()
+{
+    return platform::ask({.text = "You are about to overwrite with default cal values.  Overwrite?",
+                          .severity = platform::Severity::Warning,
+                          .buttons = {Button::Yes, Button::Cancel}})
+           == Button::Yes;
+}
+
+} // namespace
+
+SaveButtons::SaveButtons(Session &session) : m_session(session)
+{
+    auto *row = new QHBoxLayout(this);
+    row->setContentsMargins({});
+    row->addWidget(widgets::button("SaveChCalButton", "S&ave", [this] { SaveChCalButtonClick(false); }));
+    if (isServiceInstallation(session.tester.paths().SystemPath))
+        row->addWidget(widgets::button("btnReset", "Default", [this] { SaveChCalButtonClick(true); }));
+}
+
+void SaveButtons::SaveChCalButtonClick(bool setsDefaults)
+{
+    const auto list = InputChannelGroup(m_session);
+    if (!list || list->trimmed().isEmpty())
+        return;
+    const auto chosen = chooseChannels(m_session, *list);
+    if (!chosen)
+        return warn(chosen.error());
+    const auto targets =
+        chosenTargets(m_session.tester, planOf(m_session.settings.calibrate), chosen->channels);
+    const bool hasDefaults = std::ranges::any_of(targets, [this](const Target &target) {
+        const auto found = m_session.newConstants.find(target);
+        return found != m_session.newConstants.end() && found->second.isDefault();
+    });
+    if ((setsDefaults || hasDefaults) && !mayOverwrite())
+        return;
+    if (setsDefaults)
+        setDefaults(m_session, targets);
+    if (!chosen->leftOut.isEmpty())
+        warn("These channels are left out:\r\n" + chosen->leftOut);
+    SaveCalibration(m_session, m_steps, targets, [this](const Result<SavedConstants> &stored) {
+        Q_EMIT saved();
+        if (!stored)
+            return tellError(stored.error());
+        if (!stored->channels.empty())
+            tell("New calibration values have been saved.");
+        if (const QString rejected = badCalsNotSaved(m_session.tester); stored->rejected > 0)
+            warn(rejected);
+    });
+}
+
+} // namespace calibration
