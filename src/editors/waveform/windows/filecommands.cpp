@@ -47,8 +47,8 @@ bool TMainForm::mayDropLevels(const QString &consequence)
 
 void TMainForm::showName(const QString &name)
 {
-    setWindowTitle("TvkWaveForm - " + name);
-    m_plot->setTitle(name);
+    setWindowTitle(name.isEmpty() ? "TvkWaveForm" : "TvkWaveForm - " + name);
+    m_plot->setTitle(name.isEmpty() ? "Waveform" : name);
 }
 
 void TMainForm::takeLevels(Levels levels, const QString &path, Merging merging)
@@ -69,14 +69,14 @@ void TMainForm::newFile()
 {
     if (!mayDropLevels("open another file"))
         return;
-    const Merging merging = m_specPanel->merging();
-    takeLevels(Levels(2), {}, merging);
+    startAnew();
     showName("New File");
 }
 
 void TMainForm::fail(int number)
 {
     takeLevels({}, {}, Merging::None);
+    showName({});
     tell(QString("Failed to load waveform file. Level %1 is not valid.").arg(number));
 }
 

@@ -66,7 +66,10 @@ TMainForm::TMainForm(const QString &path) : m_system(DetectSystem(prefersNG))
 QWidget *TMainForm::controls()
 {
     m_specPanel = new SpecPanel(m_specTexts);
-    connect(m_specPanel, &SpecPanel::specEdited, this, &TMainForm::checkSpec);
+    connect(m_specPanel, &SpecPanel::specEdited, this, [this] {
+        refresh();
+        checkSpec();
+    });
     connect(m_specPanel, &SpecPanel::channelWanted, this, [this] { askChannel(); });
     connect(m_specPanel, &SpecPanel::ruleChosen, this, &TMainForm::refresh);
     connect(m_specPanel, &SpecPanel::mergingChosen, this, [this](int index) {
@@ -173,8 +176,10 @@ void TMainForm::UpdateSummary()
 
 void TMainForm::checkSpec()
 {
-    if (const auto checked = m_specTexts.CheckSpecGrid(m_spec); !checked)
+    if (const auto checked = m_specTexts.CheckSpecGrid(m_spec); !checked) {
         tell(checked.error());
+        m_specPanel->focusEntry(checked.error().contains("Deviation"));
+    }
 }
 
 bool TMainForm::askChannel()

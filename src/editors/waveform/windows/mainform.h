@@ -61,7 +61,7 @@ private:
     bool confirmsSpec();
     std::optional<QString> chooseTarget();
     void write(const QString &path);
-    void showName(const QString &name);
+    void showName(const QString &name); // empty: of no file
 
     TesterSystem m_system;
     SpecTexts m_specTexts;

@@ -36,14 +36,14 @@ SpecPanel::SpecPanel(SpecTexts &texts) : m_texts(texts)
     m_table = new widgets::TableModel({{.cell = rowTitle, .widest = "Range 4  "},
                                        sideColumn(m_texts, SpecTexts::Charge, edited),
                                        sideColumn(m_texts, SpecTexts::Discharge, edited)});
-    QTableView *grid = widgets::tableView("SpecGrid", m_table);
+    m_grid = widgets::tableView("SpecGrid", m_table);
     m_table->refresh(int(m_texts.cells.size()));
-    widgets::showAllColumns(*grid, int(m_texts.cells.size()));
-    grid->setFixedSize(grid->minimumSize());
+    widgets::showAllColumns(*m_grid, int(m_texts.cells.size()));
+    m_grid->setFixedSize(m_grid->minimumSize());
 
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins({});
-    layout->addWidget(grid, 0, Qt::AlignTop);
+    layout->addWidget(m_grid, 0, Qt::AlignTop);
     layout->addWidget(mergingControls());
 }
 
@@ -100,6 +100,11 @@ void SpecPanel::refreshSpec(std::optional<int> channelNumber)
     if (channelNumber)
         m_table->setTitle(0, QString("Ch: %1").arg(*channelNumber));
     m_table->refresh(int(m_texts.cells.size()));
+}
+
+void SpecPanel::focusEntry(bool deviation)
+{
+    (deviation ? static_cast<QWidget *>(m_deviation) : m_grid)->setFocus();
 }
 
 Merging SpecPanel::merging() const

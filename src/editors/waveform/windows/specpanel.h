@@ -7,6 +7,7 @@
 class QCheckBox;
 class QComboBox;
 class QLineEdit;
+class QTableView;
 
 namespace widgets {
 class TableModel;
@@ -23,6 +24,7 @@ public:
     explicit SpecPanel(SpecTexts &texts);
 
     void refreshSpec(std::optional<int> channelNumber = {});
+    void focusEntry(bool deviation); // or else the table
     Merging merging() const;
     void setMerging(Merging merging);
     void focusMerging();
@@ -41,6 +43,7 @@ private:
 
     SpecTexts &m_texts;
     widgets::TableModel *m_table;
+    QTableView *m_grid;
     QLineEdit *m_deviation = nullptr;
     QCheckBox *m_ignoreSpec = nullptr;
     QComboBox *m_merging = nullptr;
