@@ -13,10 +13,14 @@ namespace test {
 class CalibrationBench
 {
 public:
+    static constexpr char withoutDownload[] =
+        "[Advanced Calibration Settings]\r\nEnable_Auto_Download=0\r\n";
+
     explicit CalibrationBench(sample::Laboratory laboratory = {.channels = 16, .temperatures = false})
     {
         must(platform::makeFolders(sample::rootPath));
         must(sample::layOut(laboratory));
+        test::putFile(sample::sysPath + "\\CalibrateCS.ini", withoutDownload); // it would disable the windows
         load();
         board = must(simulator::SimulatedBoard::start(
             {.channels = std::min(laboratory.channels, simulator::positionsPerBoard(laboratory.systemType)),

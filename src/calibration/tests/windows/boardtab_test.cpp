@@ -219,7 +219,7 @@ TEST(AnAutomaticDownload, ServesTheBoardsThatAskForFirmware)
     CalibrationBench bench;
     putFile("C:\\Trevik\\v5_cntl8.bin", simulator::firmwareImage(50000));
     putFile("C:\\Trevik\\v5_cntl8_nice32.bin", simulator::firmwareImage(50000));
-    putFile(sample::sysPath + "\\Calibrate.ini", "[Calibration Equipment]\nEnable_Auto_Download=1\n");
+    putFile(sample::sysPath + "\\CalibrateCS.ini", "");
     bench.board->with([](simulator::Board &each) { each.reset(); });
     const auto hasFirmware = [&] {
         return !bench.board->with([](simulator::Board &each) { return each.loader.isActive(); });

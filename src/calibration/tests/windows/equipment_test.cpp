@@ -20,7 +20,8 @@ struct EquipmentPage : testing::Test {
     EquipmentPage()
     {
         must(saveAdapterName(sample::sysPath, "tester0"));
-        putFile(sample::sysPath + "\\CalibrateCS.ini", "[Meter Settings]\r\n34410A Meter=0\r\n");
+        putFile(sample::sysPath + "\\CalibrateCS.ini",
+                QByteArray(CalibrationBench::withoutDownload) + "[Meter Settings]\r\n34410A Meter=0\r\n");
         bench.load();
         window = std::make_unique<TMainCalForm>(*bench.session);
         window->start({});

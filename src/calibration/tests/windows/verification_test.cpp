@@ -17,8 +17,6 @@ namespace {
 struct VerificationPage : testing::Test {
     VerificationPage()
     {
-        putFile(sample::sysPath + "\\CalibrateCS.ini",
-                "[Advanced Calibration Settings]\r\nEnable_Auto_Download=0\r\n");
         bench.load();
         for (int channel = 0; channel < 16; ++channel) {
             for (const bool charges : {false, true}) {
