@@ -54,6 +54,11 @@ TEST_F(EquipmentPage, ConnectsTheMeterThatIsChosen)
 
 TEST_F(EquipmentPage, ChoosesTheAutomaticEquipment)
 {
+    auto &reads = child<QComboBox>(*window, "R4ReadMeterCombo");
+    reads.setCurrentIndex(1);
+    Q_EMIT reads.activated(1);
+    EXPECT_EQ(user.seen().last(), "Auto-Calibrate Shunt");
+
     user.willAnswer(Button::Ok, "192.168.127.254");
     click(*window, "FullAutoModular");
     EXPECT_EQ(equipment().equipment, Equipment::AutoCalibrator);

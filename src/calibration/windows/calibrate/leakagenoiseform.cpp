@@ -6,6 +6,7 @@
 #include "widgets/fields/form.h"
 
 #include <QComboBox>
+#include <QPointer>
 #include <QPushButton>
 #include <QSpinBox>
 
@@ -30,26 +31,29 @@ TLeakageNoiseForm::TLeakageNoiseForm(Session &session, QWidget *parent)
 
 TLeakageNoiseForm::~TLeakageNoiseForm()
 {
-    *m_isOpen = false;
-    m_session.run.stop();
+    if (*m_isRunning)
+        m_session.run.stop();
 }
 
 void TLeakageNoiseForm::start()
 {
+    const QPointer form = this;
     const auto started =
         startQualityTest(m_session, QualityTest(m_test->currentIndex()), m_channel->value() - 1,
-                         m_position->value(), [this, isOpen = m_isOpen] {
-                             if (*isOpen)
-                                 showState();
+                         m_position->value(), [form, isRunning = m_isRunning] {
+                             *isRunning = false;
+                             if (form)
+                                 form->showState();
                          });
-    showState();
     if (!started)
-        warn(started.error());
+        return warn(started.error());
+    *m_isRunning = true;
+    showState();
 }
 
 void TLeakageNoiseForm::showState()
 {
-    const bool isRunning = m_session.run.state() != Run::State::Idle;
+    const bool isRunning = *m_isRunning;
     for (QWidget *control : {static_cast<QWidget *>(m_test), static_cast<QWidget *>(m_channel),
                              static_cast<QWidget *>(m_position), static_cast<QWidget *>(m_start)})
         control->setEnabled(!isRunning);

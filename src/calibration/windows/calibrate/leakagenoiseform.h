@@ -24,7 +24,7 @@ private:
     QComboBox *m_test;
     QSpinBox *m_channel, *m_position;
     QPushButton *m_start, *m_stop;
-    std::shared_ptr<bool> m_isOpen = std::make_shared<bool>(true);
+    std::shared_ptr<bool> m_isRunning = std::make_shared<bool>(false); // a test of this window
 };
 
 } // namespace calibration
