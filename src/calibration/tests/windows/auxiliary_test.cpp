@@ -229,6 +229,8 @@ struct AuxiliaryCalibration : AuxiliaryPage {
 TEST_F(AuxiliaryCalibration, StoresWhatItMeasuresAndLogsTheVerification)
 {
     prepare(1);
+    click(*window, "TestAuxLogButton");
+    EXPECT_TRUE(logLine("Cal_Type").endsWith("Unc3"));
     ReferenceSource source(board, Button::Yes);
     run();
     EXPECT_THAT(source.seen, Contains("Position(s) 3,4 saved."));

@@ -2,6 +2,7 @@
 
 #include "calibration/core/auxiliary/auxreader.h"
 #include "calibration/core/auxiliary/auxrun.h"
+#include "calibration/core/auxiliary/auxverifylog.h"
 #include "calibration/windows/auxiliary/aidevelopform.h"
 #include "calibration/windows/auxiliary/auxgrid.h"
 #include "calibration/windows/auxiliary/auxsaveform.h"
@@ -60,6 +61,7 @@ private:
     QString selectedInputs() const;
     void btnSaveAiCalClick();
     void btnCalAiClick();
+    void TestAuxLogButtonClick();
     void showRun();
     void ConfirmSaveAuxChanges();
     void SaveAuxPositions(const QString &list);
@@ -195,11 +197,12 @@ QWidget *AuxiliaryTab::makeActions()
     m_save = widgets::button("btnSaveAiCal", "S&ave", [this] { btnSaveAiCalClick(); });
     m_calibrate = widgets::button("btnCalAi", {}, [this] { btnCalAiClick(); });
     QPushButton *password = widgets::button("EnterPassword", "Enter password", [this] { openDevelopment(); });
+    QPushButton *log = widgets::button("TestAuxLogButton", "TestLog", [this] { TestAuxLogButtonClick(); });
     QWidget *task = widgets::column({m_task, m_isAsFound});
-    m_heldByRun.insert(m_heldByRun.end(), {m_toCalibrate, task, m_save, password});
+    m_heldByRun.insert(m_heldByRun.end(), {m_toCalibrate, task, m_save, password, log});
     showRun();
     return widgets::row({m_toCalibrate, task,
-                         widgets::column({m_save, m_calibrate, password, widgets::stretch}),
+                         widgets::column({m_save, m_calibrate, password, log, widgets::stretch}),
                          widgets::stretch});
 }
 
@@ -375,6 +378,14 @@ void AuxiliaryTab::btnCalAiClick()
     if (!started)
         warn(started.error());
     showRun();
+}
+
+void AuxiliaryTab::TestAuxLogButtonClick()
+{
+    const auto made =
+        CreateAuxiliaryLog(tester(), false).and_then([this] { return CreateAuxiliaryLog(tester(), true); });
+    if (!made)
+        tellError(made.error());
 }
 
 void AuxiliaryTab::showRun()
