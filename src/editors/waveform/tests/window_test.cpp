@@ -1,6 +1,6 @@
 #include "editors/waveform/windows/mainform.h"
 
-#include "platform/files.h"
+#include "platform/processes/instancelock.h"
 #include "testing/bench/waveform.h"
 #include "testing/windows/lists.h"
 #include "testing/windows/tables.h"
@@ -201,6 +201,41 @@ TEST_F(WaveformEditor, ImportsSamples)
     EXPECT_EQ(rowText(*window, "WFGrid", 1), "3|D|I|2|||1||||||4");
     person.willAnswer(platform::Button::No);
     EXPECT_FALSE(window->close()) << "never saved";
+}
+
+TEST_F(WaveformEditor, ServesTheNewerTester)
+{
+    const auto running = test::must(platform::InstanceLock::tryAcquire("TvkTest_MUTEX"));
+    const QString path = test::putWaveform("New", test::levels("C|I|1|||1||||Y||4", 2));
+    open();
+    EXPECT_EQ(child<QComboBox>(*window, "ModeSelect").findText("Voltage"), -1);
+    const test::FileAnswers file({path});
+    click(*window, "OpenWFBtn");
+    EXPECT_EQ(rowText(*window, "WFGrid", 1), "2|C|I|1|||1||||N|0|4");
+
+    loadSpec();
+    select("1", "2");
+    pick(*window, "ModeSelect", "Current");
+    type(*window, "MValEdit", "4");
+    type(*window, "MIncEdit", "2");
+    click(*window, "ApplyModeBtn");
+    EXPECT_TRUE(person.seen().last().startsWith("The current input exceeds the max for the range."));
+    EXPECT_EQ(rowText(*window, "WFGrid", 0), "1|C|I|4|||1||||N|0|4");
+    EXPECT_EQ(rowText(*window, "WFGrid", 1), "2|C|I|1|||1||||N|0|4");
+}
+
+TEST_F(WaveformEditor, KeepsLevelsThatCannotBeWritten)
+{
+    open(test::putWaveform("Old", test::levels("C|I|1|||1||||||4")));
+    chooseTab(1);
+    select("1", "1");
+    type(*window, "DurEdit", "2");
+    click(*window, "ApplyDurBtn");
+    const test::FileAnswers file({"C:\\Trevik\\Waveforms\\Old.QWF\\New.QWF"});
+    click(*window, "SaveWFBtn");
+    EXPECT_EQ(window->windowTitle(), "TvkWaveForm - Old.QWF");
+    person.willAnswer(platform::Button::No);
+    EXPECT_FALSE(window->close()) << "not saved";
 }
 
 } // namespace waveform

@@ -49,12 +49,9 @@ EditPanel::EditPanel(LevelEditor &editor) : m_editor(editor)
 QWidget *EditPanel::numberBox()
 {
     auto *number = textField("LvlNumEdit");
+    const auto apply = [this, number] { m_editor.changeNumber(number->text()); };
     return widgets::group("Number of Levels",
-                          widgets::row({number, button("ApplyNumBtn", "Apply number", [this, number] {
-                                            m_editor.change([&](Levels &levels) {
-                                                return applyNumber(levels, number->text());
-                                            });
-                                        })}));
+                          widgets::row({number, button("ApplyNumBtn", "Apply number", apply)}));
 }
 
 QWidget *EditPanel::blockBox()

@@ -18,6 +18,7 @@ public:
 
     // Tells the failure, and shows whatever has changed.
     virtual void change(const Change &change) = 0;
+    virtual void changeNumber(const QString &number) = 0; // of levels, all of which are shown then
     virtual const SpecTexts &specTexts() const = 0;
     virtual const TChanSpec &spec() const = 0;
     virtual bool askChannel() = 0; // whose specification is shown then

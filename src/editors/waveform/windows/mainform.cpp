@@ -208,16 +208,19 @@ void TMainForm::change(const Change &change)
 {
     Levels changed = m_loaded;
     const Result<void> outcome = change(changed);
-    if (changed != m_loaded) {
-        if (changed.size() != m_loaded.size())
-            m_specPanel->setMerging(Merging::None);
-        m_loaded = std::move(changed);
-        CalcTimes(m_loaded);
-        m_modified = true;
-        refresh();
-    }
+    CalcTimes(changed);
+    m_modified = m_modified || changed != m_loaded;
+    m_loaded = std::move(changed);
+    refresh();
     if (!outcome)
         tell(outcome.error());
+}
+
+void TMainForm::changeNumber(const QString &number)
+{
+    change([&](Levels &levels) {
+        return applyNumber(levels, number).map([&] { m_specPanel->setMerging(Merging::None); });
+    });
 }
 
 void TMainForm::setWhole(LevelTable::Setting setting)
