@@ -183,8 +183,10 @@ void TCalReportForm::output(const std::optional<QString> &pdfPath)
 
 void TCalReportForm::saveAsPDF()
 {
-    const auto path = widgets::chooseFileToSave(
-        this, {.title = "Save the certificate", .filters = {"PDF files (*.pdf)"}, .defaultSuffix = "pdf"});
+    const auto path = widgets::chooseFileToSave(this, {.title = "Save the certificate",
+                                                       .start = m_session.tester.paths().SystemPath,
+                                                       .filters = {"PDF files (*.pdf)"},
+                                                       .defaultSuffix = "pdf"});
     if (path)
         output(path);
 }

@@ -58,7 +58,7 @@ private:
         std::ranges::for_each(section.rows, take);
         for (Table table;; --table.textSize) {
             setFont(table.textSize, true);
-            const int gap = canvas().TextWidth("MM");
+            const int gap = canvas().TextWidth("M");
             int x = m_margin;
             table.columns.clear();
             for (const QString &text : widest) {
