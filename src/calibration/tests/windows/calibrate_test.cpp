@@ -1,10 +1,12 @@
 #include "calibration/tests/core/bench.h"
 #include "calibration/windows/calibrate/leakagenoiseform.h"
 #include "calibration/windows/main/maincalform.h"
+#include "simulator/calibrators/rig.h"
 #include "testing/windows/windows.h"
 
 #include <QAbstractButton>
 #include <QAction>
+#include <QLineEdit>
 #include <QTabWidget>
 
 using namespace calibration;
@@ -121,15 +123,20 @@ TEST(CalibratePage, AsksForTheShuntOfAFastCalibration)
     const auto form = [&] { return window.findChild<QWidget *>("TShuntValueForm"); };
     ASSERT_TRUE(eventually([&] { return form() && form()->isVisible(); }));
     lookAt(*form(), "TShuntValueForm");
+    const auto rig = must(simulator::CalibrationRig::start({bench.board.get()}, {}));
+    bench.session->settings.meter.model = MeterModel::KS34465A;
+    click(*form(), "CalShuntBtn");
+    EXPECT_TRUE(eventually([&] { return child<QLineEdit>(*form(), "ShuntValue").text() == u"0.05"; }));
     bench.session->run.stop();
     EXPECT_TRUE(eventually([&] { return !form()->isVisible(); }));
 
     EXPECT_TRUE(eventually([&] { return bench.session->run.state() == Run::State::Idle; }));
+    bench.session->settings.equipment.equipment = Equipment::None;
     TLeakageNoiseForm test(*bench.session, nullptr);
     test.show();
     lookAt(test, "TLeakageNoiseForm");
     click(test, "StartBtn");
-    EXPECT_FALSE(user.seen().filter("need an auto-calibrator").isEmpty());
+    EXPECT_TRUE(user.seen().last().startsWith("These tests need an auto-calibrator."));
 }
 
 } // namespace
