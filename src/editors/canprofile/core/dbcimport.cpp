@@ -1,0 +1,184 @@
+#include "editors/canprofile/core/dbcimport.h"
+
+#include "platform/numbers.h"
+#include "platform/text.h"
+
+#include <QHash>
+
+#include <algorithm>
+
+namespace canedit {
+namespace {
+
+using platform::trim;
+
+constexpr int bitsOfByte = 8;
+
+struct TSignal {
+    QString signal_name;
+    qint32 start_bit = 0;
+    qint32 signal_size = 0;
+    bool byte_order_Big_Endian = false;
+    bool value_type_Signed = false;
+    double factor = 1;
+    double offset = 0;
+    QString EngUnit;
+};
+
+// Of the message; its highest bit only marks the 29-bit ones. Nothing unless the word consists of digits.
+std::optional<qint64> identifier(QStringView word)
+{
+    constexpr qint64 largest = 0x1FFFFFFF;
+    const bool isNumber = std::ranges::all_of(word, [](QChar c) { return c >= u'0' && c <= u'9'; });
+    const std::optional<qint64> value = isNumber ? platform::parseInt64(word) : std::nullopt;
+    return value ? std::optional(*value & largest) : std::nullopt;
+}
+
+QString firstWord(QStringView text)
+{
+    return trim(text).section(u' ', 0, 0);
+}
+
+// Blanks part them, except within brackets and quotes.
+QStringList tokensOf(const QString &line)
+{
+    QStringList tokens(1);
+    bool inBrackets = false, inQuotes = false;
+    for (qsizetype n = 0; n < line.size(); ++n) {
+        const QChar c = line[n];
+        if (c == u'"')
+            inQuotes = !inQuotes;
+        else if (!inQuotes && (c == u'(' || c == u'['))
+            inBrackets = true;
+        else if (!inQuotes && (c == u')' || c == u']'))
+            inBrackets = false;
+        else if (c != u' ')
+            tokens.last() += c;
+        else if (!inBrackets && !inQuotes && line[n + 1] != u' ') {
+            if (tokens.size() == 3 && tokens.last() == u":") // there is no multiplexer indicator
+                tokens.insert(2, QString());
+            tokens << QString();
+        }
+    }
+    return tokens;
+}
+
+TSignal ParseSignal(const QString &line)
+{
+    enum Token { Name = 1, Place = 4, Scaling = 5, UnitText = 7 };
+    const QStringList tokens = tokensOf(line);
+    const QString place = tokens.value(Place), scaling = tokens.value(Scaling);
+    const QString type = place.section(u'@', 1);
+    return {.signal_name = tokens.value(Name),
+            .start_bit = platform::parseInt(place.section(u'|', 0, 0)).value_or(0),
+            .signal_size = platform::parseInt(place.section(u'|', 1).section(u'@', 0, 0)).value_or(0),
+            .byte_order_Big_Endian = type.startsWith(u'0'),
+            .value_type_Signed = type.sliced(std::min<qsizetype>(1, type.size())).startsWith(u'-'),
+            .factor = platform::parseFloat(scaling.section(u',', 0, 0)).value_or(1),
+            .offset = platform::parseFloat(scaling.section(u',', 1)).value_or(0),
+            .EngUnit = tokens.value(UnitText)};
+}
+
+// The tester takes a signed signal of any other length as unsigned.
+bool testerKnowsSign(int bits)
+{
+    return bits == 8 || bits == 16 || bits == 32 || bits == 64;
+}
+
+QString formulaOf(const TSignal &signal)
+{
+    QString X = "X";
+    if (signal.value_type_Signed && signal.signal_size > 0 && !testerKnowsSign(signal.signal_size))
+        X = QString("IF(X<%1,X,X-%2)")
+                .arg(std::exp2(signal.signal_size - 1), 0, 'f', 0)
+                .arg(std::exp2(signal.signal_size), 0, 'f', 0);
+    if (signal.factor != 1)
+        X.prepend(platform::formatGeneral(signal.factor) + u'*');
+    if (signal.offset != 0)
+        X += (signal.offset < 0 ? "" : "+") + platform::formatGeneral(signal.offset);
+    return X;
+}
+
+struct LowestBit {
+    int byte, bit;
+    bool isInFirstByte;
+};
+
+// Of a big-endian signal, whose start bit is its highest.
+LowestBit lowestBit(const TSignal &signal)
+{
+    const int first = signal.start_bit / bitsOfByte;
+    // Counted from the frame's first bit as it is sent, the highest one of byte 0.
+    const int sent = first * bitsOfByte + bitsOfByte - 1 - signal.start_bit % bitsOfByte
+                     + std::max(signal.signal_size, 1) - 1;
+    return {sent / bitsOfByte, bitsOfByte - 1 - sent % bitsOfByte, sent / bitsOfByte == first};
+}
+
+SignalRow rowOf(const TSignal &signal, qint64 identifier)
+{
+    int byte = signal.start_bit / bitsOfByte, bit = signal.start_bit % bitsOfByte;
+    bool isBigEndian = false;
+    if (signal.byte_order_Big_Endian) {
+        const LowestBit lowest = lowestBit(signal);
+        // The tester looks for the lowest bit as many bytes behind ByteNum as the signal is long, less one.
+        isBigEndian = !lowest.isInFirstByte;
+        byte = lowest.byte
+               - (isBigEndian ? int(std::nearbyint(signal.signal_size / double(bitsOfByte))) - 1 : 0);
+        bit = lowest.bit;
+    }
+    return {QString::number(identifier),
+            signal.signal_name,
+            QString::number(byte),
+            QString::number(signal.signal_size),
+            QString::number(bit),
+            isBigEndian ? bigEndian : littleEndian,
+            signal.value_type_Signed ? isSigned : isUnsigned,
+            formulaOf(signal),
+            signal.EngUnit,
+            {},
+            {}};
+}
+
+QString keyOf(const QString &identifier, const QString &name)
+{
+    return identifier + u' ' + trim(name).toUpper();
+}
+
+} // namespace
+
+SignalRows ImportDBC(const QStringList &lines)
+{
+    SignalRows rows;
+    QHash<QString, size_t> places;
+    std::optional<qint64> message;
+    bool isBehindNodes = false;
+    for (const QString &each : lines) {
+        const QString line = trim(each);
+        const QString key = QString(line).remove(u' ').toUpper();
+        if (key.startsWith(u"BU_:"))
+            isBehindNodes = true;
+        else if (key.startsWith(u"VERSION") || key.startsWith(u"NS_:") || key.startsWith(u"BS_:"))
+            isBehindNodes = false;
+        else if (!isBehindNodes)
+            continue;
+        else if (key.startsWith(u"BO_"))
+            message = identifier(firstWord(QStringView(line).sliced(3)));
+        else if (line.startsWith(u"SG_ ", Qt::CaseInsensitive) && message) {
+            rows.push_back(rowOf(ParseSignal(line), *message));
+            const QString place = keyOf(rows.back()[ID], rows.back()[Signal]);
+            if (!places.contains(place))
+                places[place] = rows.size() - 1;
+        } else if (key.startsWith(u"CM_SG_")) {
+            const QString words =
+                trim(QStringView(line).sliced(line.indexOf(u"SG_", 0, Qt::CaseInsensitive) + 3));
+            const auto of = identifier(firstWord(words));
+            const QString name = firstWord(words.section(u' ', 1));
+            const auto place = places.constFind(keyOf(QString::number(of.value_or(-1)), name));
+            if (place != places.cend())
+                rows[*place][Comment] = trim(line.section(u'"', 1, 1));
+        }
+    }
+    return rows;
+}
+
+} // namespace canedit

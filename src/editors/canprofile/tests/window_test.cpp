@@ -1,0 +1,111 @@
+#include "editors/canprofile/windows/mainform.h"
+
+#include "formats/canprofile.h"
+#include "platform/files.h"
+#include "testing/windows/tables.h"
+#include "widgets/program.h"
+
+#include <QLineEdit>
+
+using test::click;
+using test::enterCell;
+using test::rowText;
+
+namespace canedit {
+namespace {
+
+class CanProfileEditor : public testing::Test
+{
+protected:
+    CanProfileEditor()
+    {
+        widgets::applyLook();
+        test::putFile("C:\\DuvEzav.cfg", "\"C:\\Trevik\"\r\n\"Lab1\"\r\n");
+        test::must(platform::makeFolders("C:\\Trevik\\CAN"));
+    }
+
+    QString row(const TTvkCANEditForm &window, int row) { return rowText(window, "CANGrid", row); }
+
+    test::Operator person;
+};
+
+} // namespace
+
+TEST_F(CanProfileEditor, MakesAProfileThatTheTesterReads)
+{
+    TTvkCANEditForm window;
+    window.show();
+    auto &grid = test::child<QTableView>(window, "CANGrid");
+    enterCell(window, "CANGrid", 0, ID, "0x100");
+    enterCell(window, "CANGrid", 0, Signal, "PackVolt");
+    enterCell(window, "CANGrid", 0, Bits, "16");
+    enterCell(window, "CANGrid", 0, Calculate, "0,1*X");
+    click(window, "AddBtn");
+    EXPECT_EQ(row(window, 1), "||2|8|0|Little endian||X|||");
+    for (const Qt::Key key : {Qt::Key_2, Qt::Key_5, Qt::Key_7, Qt::Key_Tab})
+        test::press(window, key);
+    EXPECT_EQ(row(window, 1), "257||2|8|0|Little endian||X|||");
+    enterCell(window, "CANGrid", 1, Signal, "PackTemp");
+    test::onceOpen("FunctionForm", [](QWidget &form) { test::click(form, "CancelBtn"); });
+    grid.setCurrentIndex(grid.model()->index(1, WriteData));
+    grid.setFocus();
+    test::press(window, Qt::Key_Return);
+    test::type(window, "DescriptionEdit", "The pack of the first prototype");
+    test::lookAt(window);
+
+    test::FileAnswers files({"C:\\Trevik\\CAN\\Pack.CAN"});
+    click(window, "SaveBtn");
+    EXPECT_EQ(person.seen(), QStringList());
+    const auto profile = formats::parseCanProfile(test::contentOf("C:\\Trevik\\CAN\\Pack.CAN"));
+    ASSERT_EQ(profile.DataReq.size(), 2u);
+    EXPECT_EQ(profile.DataReq[0].ID, 256u);
+    EXPECT_EQ(profile.DataReq[0].Calculate.text(), "0.1*X");
+    EXPECT_TRUE(window.close());
+    EXPECT_EQ(person.seen(), QStringList());
+}
+
+TEST_F(CanProfileEditor, AsksBeforeSignalsAreLost)
+{
+    const QString path = test::putFile("C:\\Trevik\\CAN\\Two.CAN",
+                                       "[Common]\r\nDataReqs=2\r\n[Data00]\r\nID=1\r\nName=A\r\nBits=64\r\n"
+                                       "[Data01]\r\nID=2\r\nName=B\r\nBits=8\r\n");
+    const QByteArray before = test::contentOf(path);
+    TTvkCANEditForm window(path);
+    window.show();
+    test::child<QTableView>(window, "CANGrid")
+        .setCurrentIndex(test::child<QTableView>(window, "CANGrid").model()->index(1, Signal));
+    click(window, "InsertBtn");
+    click(window, "MoveUpBtn");
+    person.willAnswer(platform::Button::No);
+    click(window, "SaveBtn");
+    ASSERT_EQ(person.seen().size(), 1);
+    EXPECT_TRUE(person.seen().last().contains("Row 1 "));
+    person.willAnswer(platform::Button::No);
+    EXPECT_FALSE(window.close());
+    EXPECT_EQ(test::contentOf(path), before);
+    click(window, "OrderBtn");
+    EXPECT_TRUE(row(window, 0).startsWith("1|A|0|64|"));
+    EXPECT_TRUE(row(window, 1).startsWith("2|B|"));
+}
+
+TEST_F(CanProfileEditor, TakesAnImportForUnsaved)
+{
+    QByteArray dbc = "BU_: A\r\nBO_ 200 Cells: 8 A\r\n";
+    for (int n = 0; n < 12; ++n)
+        dbc += "SG_ S" + QByteArray::number(n) + " : 0|8@1+ (1,0) [0|0] \"\" A\r\n";
+    const QString path = test::putFile("C:\\Pack.v2.dbc", dbc);
+    TTvkCANEditForm window;
+    window.show();
+    test::FileAnswers files({path});
+    click(window, "ImportBtn");
+    ASSERT_EQ(person.seen().size(), 1);
+    EXPECT_TRUE(person.seen().last().startsWith("The Pack.v2.dbc file has 12 signals."));
+    EXPECT_EQ(test::child<QLineEdit>(window, "ProfileEdit").text(), "Pack.v2");
+    person.willAnswer(platform::Button::No);
+    EXPECT_FALSE(window.close());
+    EXPECT_EQ(person.seen().last(),
+              "The data have been modified and will be lost if you close the application. "
+              "Do you want to continue?");
+}
+
+} // namespace canedit

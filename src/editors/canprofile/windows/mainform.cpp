@@ -1,0 +1,329 @@
+#include "editors/canprofile/windows/mainform.h"
+
+#include "editors/canprofile/core/dbcimport.h"
+#include "editors/canprofile/core/profilecheck.h"
+#include "editors/canprofile/core/profilefile.h"
+#include "formats/rootconfig.h"
+#include "formula_builder/dialog/formulabuilder.h"
+#include "platform/files.h"
+#include "platform/messages.h"
+#include "widgets/fields/controls.h"
+#include "widgets/fields/form.h"
+#include "widgets/views/table.h"
+#include "widgets/windows/filedialogs.h"
+#include "widgets/windows/longwork.h"
+
+#include <QCloseEvent>
+
+namespace canedit {
+namespace {
+
+using platform::Button;
+using platform::Severity;
+
+const QString profileFilter = "CAN Profiles (*.CAN)";
+
+void tell(const QString &sentence)
+{
+    platform::ask({.text = sentence, .severity = Severity::Warning});
+}
+
+bool agrees(const QString &question)
+{
+    return platform::ask({.text = question,
+                          .severity = Severity::Warning,
+                          .buttons = {Button::Yes, Button::No},
+                          .careful = true})
+           == Button::Yes;
+}
+
+bool isProfile(const QString &path)
+{
+    return path.endsWith(u".CAN", Qt::CaseInsensitive) && platform::fileExists(path);
+}
+
+std::vector<widgets::Column> columnsOf(SignalRows &rows, const std::function<void()> &changed)
+{
+    struct Look {
+        const char *title, *widest;
+        QStringList choices;
+    };
+    const Look looks[ColumnCount] = {
+        {"ID", "5368709119", {}},
+        {"Signal", "BatteryTemperature", {}},
+        {"ByteNum", "", {}},
+        {"Bits", "9999", {}},
+        {"Bit0", "9999", {}},
+        {"Byte order", "Little endian xx", {littleEndian, bigEndian}},
+        {"Sign", "Unsigned xx", {isSigned, isUnsigned}},
+        {"Calculate", "0.0001*IF(X<2048,X,X-4096)", {}},
+        {"Unit", "Unit xx", {}},
+        {"Comment", "Mean of all cell temperatures", {}},
+        {"Write data", "MAX(VOLT, 4.2)", {}},
+    };
+    std::vector<widgets::Column> columns;
+    for (int n = 0; n < ColumnCount; ++n) {
+        const auto column = Column(n);
+        widgets::Column &made = columns.emplace_back();
+        made.title = looks[n].title;
+        made.widest = looks[n].widest;
+        made.cell = [&rows, column](int row) { return widgets::Cell(rows[size_t(row)][column]); };
+        if (column == WriteData)
+            continue;
+        made.store = [&rows, column, changed](int row, const QString &text) {
+            const std::optional<QString> typed = typedCell(column, text);
+            if (!typed)
+                return false;
+            rows[size_t(row)][column] = *typed;
+            changed();
+            return true;
+        };
+        if (!looks[n].choices.isEmpty())
+            made.choices = [choices = looks[n].choices](int) { return choices; };
+    }
+    return columns;
+}
+
+} // namespace
+
+TTvkCANEditForm::TTvkCANEditForm(const QString &path)
+    : Dialog("TvkCANEditForm", "TvkCAN Edit"),
+      m_rootFolder(formats::readIncompleteRootConfig().value_or(formats::RootConfig()).rootFolder),
+      m_name(widgets::textField("ProfileEdit")),
+      m_description(widgets::textField("DescriptionEdit")),
+      m_model(new widgets::TableModel(columnsOf(m_rows, [this] { Modified = true; }))),
+      CANGrid(widgets::tableView("CANGrid", m_model))
+{
+    setWindowFlags(Qt::Window);
+    auto *form = new widgets::Form;
+    form->add("Profile:", m_name)->setReadOnly(true);
+    form->add("Description:", m_description);
+    add(form);
+    add(CANGrid, 1);
+    add(widgets::group("Rows", rowButtons()));
+    addButton("OpenBtn", "&Open", [this] { open(); });
+    addButton("ImportBtn", "&Import DBC", [this] { importDBC(); });
+    addButton("SaveBtn", "&Save", [this] { save(); });
+    addButton("CloseBtn", "&Close", [this] { close(); });
+
+    connect(m_description, &QLineEdit::textEdited, this, [this] { Modified = true; });
+    connect(CANGrid->selectionModel(), &QItemSelectionModel::currentChanged, this,
+            &TTvkCANEditForm::enterCell);
+    connect(CANGrid, &QTableView::clicked, this, [this](const QModelIndex &cell) {
+        Modified = true;
+        editWriteData(cell);
+    });
+    connect(CANGrid, &QTableView::activated, this, &TTvkCANEditForm::editWriteData);
+    showRows(SignalRows(1));
+    widgets::showAllColumns(*CANGrid, 12);
+    CANGrid->setFocus();
+    if (isProfile(path))
+        ReadProfile(path);
+}
+
+QWidget *TTvkCANEditForm::rowButtons()
+{
+    using widgets::button;
+    return widgets::row({
+        button("AddBtn", "Add", [this] { insertRow(m_rows.size()); }),
+        button("InsertBtn", "Insert", [this] { insertRow(currentRow()); }),
+        button("DeleteBtn", "Delete", [this] { deleteRow(); }),
+        button("MoveUpBtn", "Move Up", [this] { moveRow(-1); }),
+        button("MoveDownBtn", "Move Down", [this] { moveRow(1); }),
+        button("OrderBtn", "Order", [this] { order(); }),
+        widgets::stretch,
+    });
+}
+
+void TTvkCANEditForm::open()
+{
+    if (!mayLose("open another file"))
+        return;
+    if (const auto path = widgets::chooseFileToOpen(
+            this, {.title = "Open", .start = m_rootFolder + "\\CAN", .filters = {profileFilter}}))
+        ReadProfile(*path);
+}
+
+void TTvkCANEditForm::ReadProfile(const QString &path)
+{
+    Result<Profile> profile = readProfile(path);
+    if (!profile)
+        return tell(profile.error());
+    m_name->setText(fileNameOf(path));
+    m_description->setText(profile->description);
+    showRows(std::move(profile->rows));
+    Modified = false;
+    if (profile->missing > 0)
+        tell(QString("%1 is cut off: %2 of its signals are missing, and shown without a name.")
+                 .arg(fileNameOf(path))
+                 .arg(profile->missing));
+}
+
+void TTvkCANEditForm::importDBC()
+{
+    if (!mayLose("open another file"))
+        return;
+    const auto path = widgets::chooseFileToOpen(
+        this, {.title = "Import DBC", .filters = {"DBC file (*.dbc)", "All files (*.*)"}});
+    if (!path)
+        return;
+    const Result<QStringList> lines = platform::readLines(*path);
+    if (!lines)
+        return tell(lines.error());
+    const QString name = fileNameOf(*path);
+    m_name->setText(name.contains(u'.') ? name.section(u'.', 0, -2) : name);
+    showRows(ImportDBC(*lines));
+    Modified = !m_rows.front()[ID].isEmpty();
+    if (!Modified)
+        return tell(name + " has no signals.");
+    constexpr size_t many = 10;
+    if (m_rows.size() >= many)
+        tell(QString("The %1 file has %2 signals. Handling of large numbers of signals will decrease the "
+                     "performance of the tester program. Please consider to remove not needed signals from "
+                     "the list.")
+                 .arg(name)
+                 .arg(m_rows.size()));
+}
+
+void TTvkCANEditForm::save()
+{
+    const std::optional<size_t> leftOut = firstLeftOutRow(m_rows);
+    if (!passesTest() || !mayLeaveOut(leftOut))
+        return;
+    const auto path = widgets::chooseFileToSave(this, {.title = "Save",
+                                                       .start = m_rootFolder + "\\CAN\\" + m_name->text(),
+                                                       .filters = {profileFilter},
+                                                       .defaultSuffix = "CAN"});
+    if (!path)
+        return;
+    if (const Result<void> written = writeProfile(*path, {m_description->text(), m_rows}); !written)
+        return tell(written.error());
+    m_name->setText(fileNameOf(*path));
+    Modified = leftOut.has_value();
+}
+
+bool TTvkCANEditForm::passesTest()
+{
+    bool goesOn = true;
+    std::optional<Fault> fault;
+    {
+        widgets::ProgressBox progress(this, "Testting expressions.....");
+        fault = TestExpressions(m_rows, [&](double done) { return goesOn = progress.goOn(done); });
+    }
+    m_model->refresh(int(m_rows.size()));
+    if (!fault)
+        return goesOn;
+    tell(fault->sentence);
+    select(fault->row, fault->column);
+    Modified = true;
+    return false;
+}
+
+bool TTvkCANEditForm::mayLeaveOut(std::optional<size_t> row) const
+{
+    if (!row)
+        return true;
+    const QString name = m_rows[*row][Signal];
+    return agrees(
+        QString("The profile ends with row %1, because the next one has no ID. Row %2%3 would not be "
+                "saved, nor what is below it. Do you want to continue?")
+            .arg(profileLength(m_rows))
+            .arg(*row + 1)
+            .arg(name.isEmpty() ? QString() : " (" + name + ")"));
+}
+
+bool TTvkCANEditForm::mayLose(const QString &whenDoing) const
+{
+    return !Modified
+           || agrees("The data have been modified and will be lost if you " + whenDoing
+                     + ". Do you want to continue?");
+}
+
+void TTvkCANEditForm::closeEvent(QCloseEvent *event)
+{
+    event->setAccepted(mayLose("close the application"));
+}
+
+void TTvkCANEditForm::insertRow(size_t row)
+{
+    m_rows.insert(m_rows.begin() + qsizetype(row), SignalRow());
+    changed();
+    select(row, ID);
+}
+
+void TTvkCANEditForm::deleteRow()
+{
+    const size_t row = currentRow();
+    if (m_rows.size() == 1)
+        m_rows.front() = {};
+    else
+        m_rows.erase(m_rows.begin() + qsizetype(row));
+    changed();
+}
+
+void TTvkCANEditForm::moveRow(int by)
+{
+    const size_t row = currentRow(), other = row + size_t(by);
+    if (other >= m_rows.size()) // also above the first
+        return;
+    std::swap(m_rows[row], m_rows[other]);
+    changed();
+    select(other, Column(std::max(0, CANGrid->currentIndex().column())));
+}
+
+void TTvkCANEditForm::order()
+{
+    const SignalRows before = m_rows;
+    orderSignals(m_rows);
+    if (m_rows != before)
+        changed();
+}
+
+void TTvkCANEditForm::enterCell(const QModelIndex &cell)
+{
+    if (!cell.isValid() || cell.column() != ID)
+        return;
+    proposeSignal(m_rows, size_t(cell.row()));
+    m_model->refreshRow(cell.row());
+}
+
+void TTvkCANEditForm::editWriteData(const QModelIndex &cell)
+{
+    if (cell.column() != WriteData)
+        return;
+    QString &formula = m_rows[size_t(cell.row())][WriteData];
+    const auto edited = formulas::editFormula(
+        this,
+        {.type = formulas::FunctionType::Limit, .tester = {.rootFolder = m_rootFolder}, .formula = formula});
+    if (!edited)
+        return;
+    formula = edited->formula;
+    changed();
+}
+
+void TTvkCANEditForm::showRows(SignalRows rows)
+{
+    m_rows = std::move(rows);
+    if (m_rows.empty())
+        m_rows.resize(1);
+    m_model->refresh(int(m_rows.size()));
+}
+
+void TTvkCANEditForm::changed()
+{
+    Modified = true;
+    m_model->refresh(int(m_rows.size()));
+}
+
+void TTvkCANEditForm::select(size_t row, Column column)
+{
+    CANGrid->setCurrentIndex(m_model->index(int(row), column));
+    CANGrid->setFocus();
+}
+
+size_t TTvkCANEditForm::currentRow() const
+{
+    return size_t(std::max(0, CANGrid->currentIndex().row()));
+}
+
+} // namespace canedit
