@@ -55,8 +55,8 @@ private:
             if (goesOn)
                 continue;
             const double from = std::min(points[first].x() * scale, plotWidth);
-            const double to = std::min(points[i].x() * scale, plotWidth),
-                         y = points[first].y() * perVolt + atNoVolts;
+            const double to = std::min(points[i].x() * scale, plotWidth);
+            const double y = points[first].y() * perVolt + atNoVolts;
             if (isShown(points[first]) && to > from) // a further step begins at the left again
                 Prn.FillRect(plotLeft + from, y - halfBar, plotLeft + to, y + halfBar);
             first = i;
