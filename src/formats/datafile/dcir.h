@@ -17,6 +17,13 @@ struct TDCIRData {
     quint16 LastStep = 0;
     float LastV = 0, LastI = 0;
     double LastStepTime = 0;
+
+    void beginHalfCycle() // in the middle of a step
+    {
+        FirstHCDCIR = LastHCDCIR = MeanHCDCIR = 0;
+        HCDCIRSum = 0;
+        HCDCIRCount = 0;
+    }
 };
 
 // Finds the DC internal resistance where a procedure discharges at no current, at some for up to a minute,

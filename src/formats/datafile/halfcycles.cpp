@@ -337,7 +337,7 @@ void HalfCycles::closeSide(TModeType kind)
     s.pulses = {};
     if (kind == D)
         s.acImpedances = {};
-    m_dcir = {};
+    m_dcir.beginHalfCycle();
 }
 
 } // namespace formats
