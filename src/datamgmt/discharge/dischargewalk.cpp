@@ -93,7 +93,11 @@ void DischargeWalk::take(const TTimeData &point, bool isWanted)
 
     // The load stays on in a step that neither rests nor discharges, and so in a charge.
     const bool charges = modeClassOf(point.Mode) == TModeType::C;
-    if (m_wasUnderLoad && !charges && point.EndCode != endcode::pulseSecondLevel) {
+    // Of two loads the first tells the voltage.
+    const auto &[first, second] = step.load.levels;
+    const bool isBesideALoad =
+        point.EndCode == endcode::pulseSecondLevel && (first.isLoad || !second.takesTime);
+    if (m_wasUnderLoad && !charges && !isBesideALoad) {
         const TData now = loaded(point);
         findEndVoltages(now);
         m_last = now;

@@ -2,6 +2,7 @@
 #include "datamgmt/statistics/tests/statisticsclient.h"
 #include "formats/datafile/indexed/indexedrecords.h"
 #include "formats/tests/indexed/indexedfile.h"
+#include "formats/tests/ng/ngfile.h"
 
 #include <QListWidget>
 
@@ -196,6 +197,81 @@ TEST_F(EndVoltages, OfAFileThatFailsKeepNoOtherFileOut)
     EXPECT_EQ(rows().mid(9, 4), ofLast.mid(1)); // the average
     EXPECT_THAT(user.seen(), ElementsAre("A.001 no longer exists in Active or Archive folder.\nCannot open "
                                          + active + "B.002\nNot valid Trevik binary or indexed file."));
+}
+
+// Rests of 10 s and loads of 20 s in turn, or the reverse. The load draws the cell to 1.75, 1.65 and 1.55 V.
+struct PulsedCell {
+    QByteArray first, second; // A
+    struct Moment {
+        int endCode, seconds;
+        double volts;
+    };
+    std::vector<Moment> moments() const
+    {
+        std::vector<Moment> moments = {{0, 0, 1.95}};
+        for (int pulse = 0; pulse < 3; ++pulse) {
+            const double loaded = 1.75 - 0.1 * pulse, rested = 1.9;
+            moments.push_back({34, 30 * pulse + 10, first == "0" ? rested : loaded});
+            moments.push_back({33, 30 * pulse + 30, second == "0" ? rested : loaded});
+        }
+        return moments;
+    }
+
+    QByteArray legacyFile() const
+    {
+        legacy::FileBuilder file({.steps = {{"PulseDis", "Current ", first, "NNN", second}, {"  End   "}}});
+        for (int number = 0; const Moment &m : moments())
+            file.add({.number = ++number,
+                      .mode = 20,
+                      .endCode = m.endCode,
+                      .seconds = double(m.seconds),
+                      .stepSeconds = double(m.seconds),
+                      .volts = m.volts});
+        return file.bytes;
+    }
+    QByteArray ngFile() const
+    {
+        const QByteArray ends = tag("Ends", xmlEnd("StepTime", " = ", second));
+        NgFile file({.steps = xmlStep("PulseDis", "Current ", first, ends) + xmlStep("  End   ")});
+        for (quint32 number = 0; const Moment &m : moments()) {
+            const NgPoint point{
+                .number = ++number, .mode = 20, .endCode = quint16(m.endCode), .volts = m.volts};
+            file.raw(point.bytes().put<quint64>(90, quint64(m.seconds) * 1'000'000));
+        }
+        return file;
+    }
+    QByteArray indexedFile() const
+    {
+        const QByteArray pulse = binaryRow("PulseDis", "Current ", first).replace(107, second.size(), second);
+        IndexedBytes file;
+        file.section(54, binaryRow("") + pulse + binaryRow("  End   "), 2);
+        for (int number = 0; const Moment &m : moments()) {
+            const IndexedPoint point{
+                .number = ++number, .mode = 20, .endCode = quint8(m.endCode), .volts = float(m.volts)};
+            file.raw(point.bytes().put<double>(26, m.seconds / 60.));
+        }
+        return file;
+    }
+};
+
+TEST_F(EndVoltages, AreThoseUnderLoadOfAPulseInEachFormat)
+{
+    const PulsedCell early{"2", "0"}, late{"0", "2"};
+    openPrimary({putFile(active + "A.001", early.legacyFile()), putFile(active + "B.002", early.ngFile()),
+                 putFile(active + "C.003", early.indexedFile()), putFile(active + "D.004", late.legacyFile()),
+                 putFile(active + "E.005", late.ngFile()), putFile(active + "F.006", late.indexedFile())});
+    changeOptions([](QWidget &dialog) { click(dialog, "TimeBaseRadioGroup0"); });
+    EXPECT_EQ(rows().first(), "|OCV|CCV|1.800 V|1.700 V|1.600 V");
+    constexpr int rowsOfFile = 5;
+    for (int file = 0; file < 6; ++file) {
+        SCOPED_TRACE(rows()[1 + rowsOfFile * file].toStdString());
+        EXPECT_THAT(values(1 + rowsOfFile * file),
+                    ElementsAre(-1, testing::DoubleNear(1.75, 1e-3), -1, -1, -1));
+        const std::vector<double> loadTimes = values(2 + rowsOfFile * file);
+        EXPECT_THAT(std::span(loadTimes).last(2),
+                    file < 3 ? ElementsAre(testing::DoubleNear(15, 0.1), testing::DoubleNear(25, 0.1))
+                             : ElementsAre(testing::DoubleNear(30, 0.1), testing::DoubleNear(50, 0.1)));
+    }
 }
 
 // Rests at 4.1 V, and falls from 4 V by 0.5 V in 30 minutes.

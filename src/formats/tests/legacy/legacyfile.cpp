@@ -111,6 +111,7 @@ QByteArray binaryProcedure(const std::vector<Step> &steps)
         QByteArray row = zeros(816);
         putText(row, 0, step.type + step.mode + step.value.leftJustified(8, ' '));
         putText(row, 26, "4" + step.options);
+        putText(row, 107, step.firstEndValue);
         rows += row;
     }
     return rows;

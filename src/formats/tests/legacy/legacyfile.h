@@ -51,6 +51,7 @@ struct Step {
     QByteArray mode = "Current ";
     QByteArray value = "1";
     QByteArray options = "NNN";
+    QByteArray firstEndValue = {};
 };
 QByteArray binaryProcedure(const std::vector<Step> &steps);
 QByteArray xmlProcedure(const std::vector<Step> &steps);
