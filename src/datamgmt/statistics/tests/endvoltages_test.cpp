@@ -3,6 +3,7 @@
 #include "formats/datafile/indexed/indexedrecords.h"
 #include "formats/tests/indexed/indexedfile.h"
 #include "formats/tests/ng/ngfile.h"
+#include "printing/tests/support/printing.h"
 
 #include <QListWidget>
 
@@ -337,6 +338,35 @@ TEST_F(EndVoltages, OfTheDatabaseComeFromIndexedAndFraFiles)
 
     EXPECT_EQ(activeChild()->AddFile(putPrimaryCell("L.001")).error(),
               active + "L.001 could not be opened\nIt is neither an indexed data file nor an FRA data file.");
+}
+
+TEST_F(EndVoltages, OfTheDatabaseArePrintedWithTheTextsOfAllFiles)
+{
+    openNew("ChartTypeRG5", {putIndexedCell(active + "A.017"), putIndexedCell(active + "B.018")});
+    changeOptions([](QWidget &dialog) { type(dialog, "HiVEEdit", "3.75"); });
+    const auto acceptPrinter = [] {
+        onceOpen("PrintDialog", [](QWidget &dialog) { static_cast<QDialog &>(dialog).accept(); });
+    };
+    printToFile();
+    onceOpen("PreviewForm", [&](QWidget &preview) {
+        acceptPrinter();
+        click(preview, "btnPrint");
+        press(preview, Qt::Key_Escape);
+    });
+    choose("Print2");
+    const Pdf alone(outputPath);
+    keepPicture(alone.picture(1, 110), "DatabaseOnPaper");
+    for (const char *text : {"KVEL Primary Statistics", "A; B;", "17; 18;", "Test end date:", "3.750 V"})
+        EXPECT_TRUE(alone.text(1).contains(text)) << text;
+    EXPECT_FALSE(alone.text(1).contains("Cycle:"));
+
+    must(platform::removeFile(outputPath));
+    acceptPrinter();
+    printToFile();
+    choose("Print1");
+    const Pdf all(outputPath);
+    keepPicture(all.picture(1, 110), "DatabaseAmongAll");
+    EXPECT_TRUE(all.text(1).contains("3.750 V"));
 }
 
 } // namespace
