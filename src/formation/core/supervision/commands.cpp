@@ -54,6 +54,15 @@ bool Supervisor::canRun(int channel) const
     return std::ranges::find(idle, state) == idle.end();
 }
 
+// A cell that has ended or was stopped keeps the faults that it is graded by.
+bool Supervisor::canGoOn(int channel) const
+{
+    if (!canRun(channel) || isBeingStopped(channel) || m_tester.awaitsReset(channel))
+        return false;
+    return m_tester.state(channel) != ChannelState::Available || m_launches.has(channel)
+           || isUnknown(channel);
+}
+
 void Supervisor::suspendChannels(const std::vector<int> &channels)
 {
     for (const int channel : channels) {
@@ -94,6 +103,7 @@ void Supervisor::suspend(const Target &target)
 void Supervisor::resume(const Target &target, bool safetySuspendedToo)
 {
     std::vector<int> channels = channelsOf(target);
+    std::erase_if(channels, [&](int channel) { return !canGoOn(channel); });
     const bool isAll = safetySuspendedToo || target.kind == Target::OneChannel;
     for (const int channel : channels) {
         Cell &resumed = cell(channel);
@@ -103,9 +113,7 @@ void Supervisor::resume(const Target &target, bool safetySuspendedToo)
         resumed.CellState = 0;
         resumed.StateCleared = false;
     }
-    std::erase_if(channels, [&](int channel) {
-        return cell(channel).CellState != 0 || !canRun(channel) || isBeingStopped(channel);
-    });
+    std::erase_if(channels, [&](int channel) { return cell(channel).CellState != 0; });
 
     if (target.kind == Target::OneChannel) {
         resumeChannels(channels);

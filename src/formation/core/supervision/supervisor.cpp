@@ -133,12 +133,14 @@ void Supervisor::lookAt(size_t index, bool powerFail, std::optional<TrayPlace> s
             continue;
         Cell &looked = cell(channel);
         const records::chInfoType info = m_tester.info(channel);
+        const bool comesUp = looked.state != ChannelState::Active;
         looked.state = m_tester.state(channel);
         const CellCheck check = checkCell(looked, info, m_limits[size_t(channel)]);
         found.needsAction |= check.needsAction;
         found.needsStoring |= check.needsStoring;
         tally.add(looked);
-        if (looked.state == ChannelState::Active && m_launches.mustRest(channel))
+        if (looked.state == ChannelState::Active
+            && (m_launches.mustRest(channel) || (comesUp && isBeingStopped(channel))))
             suspendChannels({channel});
         if (starting && looked.state == ChannelState::Blocked)
             looked.CellState |= Empty;

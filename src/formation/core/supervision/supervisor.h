@@ -74,7 +74,7 @@ private:
     struct Stop {
         std::vector<int> channels; // in ascending order
         std::vector<int> running;  // to be copied once they rest
-        int copying = 0; // tasks of the file thread
+        int copying = 0;           // tasks of the file thread
         bool hasFailed = false;
         Clock::time_point patience;
         Clock::time_point answersBy; // a tester that has just started
@@ -86,6 +86,7 @@ private:
     std::optional<size_t> indexOf(TrayPlace place) const;
     Cell &cell(int channel) { return m_state.cells[size_t(channel)]; }
     bool canRun(int channel) const;
+    bool canGoOn(int channel) const;
 
     void beat();
     void lookAt(size_t tray, bool powerFail, std::optional<TrayPlace> starting);

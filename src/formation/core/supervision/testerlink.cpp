@@ -36,11 +36,18 @@ void TesterLink::request(int channel, RemoteRequest request)
 {
     ShellRemoteRequest record{};
     GetRemoteInfo(&m_handle->data, channel, &record);
-    if (request == RemoteRequest::Stop && record.Request == RemoteRequest::Reset)
+    if (record.Request == RemoteRequest::Reset)
         return;
     record.Channel = channel;
     record.Request = request;
     SetRemoteInfo(&m_handle->data, channel, &record);
+}
+
+bool TesterLink::awaitsReset(int channel) const
+{
+    ShellRemoteRequest record{};
+    GetRemoteInfo(&m_handle->data, channel, &record);
+    return record.Request == RemoteRequest::Reset;
 }
 
 void TesterLink::raise(Flag flag)

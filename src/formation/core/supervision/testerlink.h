@@ -17,9 +17,10 @@ public:
     records::chInfoType info(int channel) const;
     ChannelState state(int channel) const;
 
-    // The tester acts on requests when the flag RemoteRequests is raised behind them. A pending reset stays
-    // when a stop is asked for.
+    // The tester acts on requests when the flag RemoteRequests is raised behind them. A pending reset stays,
+    // whatever is asked for.
     void request(int channel, memshare::RemoteRequest request);
+    bool awaitsReset(int channel) const;
     void raise(memshare::Flag flag);
 
     BoardOutput output(int board) const;

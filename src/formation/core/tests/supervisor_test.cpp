@@ -199,6 +199,30 @@ TEST_F(Supervision, StartsATrayAndHandsItOver)
     EXPECT_EQ(start({1, 1}, "..\\CELLS2").problem, "Incorrect data file name format.");
 }
 
+// It would get the grade of a good one.
+TEST_F(Supervision, KeepsTheFaultOfACellThatWasStopped)
+{
+    open();
+    start();
+    tester.publishAll(1, 8, Active);
+    pass();
+    tester.publish(3, Active, 4.6);
+    pass();
+    tester.publish(3, Suspended);
+    pass();
+    work();
+    pass();
+    supervisor->resume(Target::of(3), true); // before the tester has reset it
+    EXPECT_THAT(tester.take(RemoteRequest::Reset), ElementsAre(3));
+    tester.publish(3, Available);
+    pass();
+    work();
+    supervisor->suspend(Target::of(TrayPlace{1, 1}));
+    supervisor->resume(Target::of(TrayPlace{1, 1}), true);
+    EXPECT_THAT(tester.take(RemoteRequest::Resume), ElementsAre(1, 2, 4, 5, 6, 7, 8));
+    EXPECT_EQ(cell(3).VSafeMaxCheckState, VoltageCheck::Handled);
+}
+
 TEST_F(Supervision, WaitsWithAStopForATesterThatHasJustStarted)
 {
     open();
@@ -209,9 +233,11 @@ TEST_F(Supervision, WaitsWithAStopForATesterThatHasJustStarted)
     pass(15s);
     work();
     EXPECT_THAT(tester.take(RemoteRequest::Reset), testing::IsEmpty());
+    tester.take(RemoteRequest::Stop);
     tester.publishAll(1, 8, Active); // and their last data points come
     pass(1s);
     work();
+    EXPECT_THAT(tester.take(RemoteRequest::Stop), testing::SizeIs(8));
     EXPECT_THAT(tester.take(RemoteRequest::Reset), testing::IsEmpty());
     tester.publishAll(1, 8, Suspended);
     pass(1s);
