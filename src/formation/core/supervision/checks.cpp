@@ -110,7 +110,11 @@ std::optional<SwitchInput> switchInputOf(formats::TraySwitchType type, int Start
     const int offset = StartChannel == 0 ? 255 : (StartChannel - 1) % 256;
     switch (type) {
     case Combined128:
-        return offset == 0 ? SwitchInput{StartChannel, 8} : SwitchInput{StartChannel - 128, 11};
+        if (offset == 0)
+            return SwitchInput{StartChannel, 8};
+        if (StartChannel <= 128) // its switch can't be read
+            return std::nullopt;
+        return SwitchInput{StartChannel - 128, 11};
     case Delayed32To256:
         if (offset % 32 != 0)
             return std::nullopt;
