@@ -130,7 +130,8 @@ void TMainForm::processBarcode(const QString &code)
 {
     TInfoForm::showBarcode(this, code);
     const auto before = [&](const QString &ending) {
-        return code.indexOf(ending) == code.size() - ending.size() ? code.chopped(ending.size()) : QString();
+        const qsizetype at = code.indexOf(ending);
+        return at >= 0 && at + ending.size() == code.size() ? code.first(at) : QString();
     };
     if (const auto number = platform::parseInt(before(".TrayLoc")))
         return selectAndStart(*number);

@@ -90,6 +90,9 @@ TEST_F(MainStatus, TakesAScannerOnlyWhereOneIsMeant)
 {
     open();
     ASSERT_TRUE(becomesReady(1));
+    test::scan(*window, "0000001\r"); // a cell, and not the first tray location
+    test::processEventsFor(std::chrono::milliseconds(500));
+    EXPECT_FALSE(test::openWindow("StartForm"));
     test::onceOpen("StartForm", [&](QWidget &dialog) {
         test::scan(dialog, "4006381333931\r"); // a label that means nothing here
         test::processEventsFor(std::chrono::milliseconds(300));
