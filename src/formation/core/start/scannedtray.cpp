@@ -36,14 +36,14 @@ std::vector<StartFile> startFilesOf(const TShellSettings &settings, const QStrin
 
 // Where the tray goes on; without a procedure it begins anew.
 Result<formats::TrayRegime> checkRegime(const TShellSettings &settings, const SystemState &state,
-                                        const QString &barcode, const QString &loadDateTime)
+                                        const QString &barcode, const formats::TrayLoadFile &file)
 {
     const bool isRunning = std::ranges::any_of(state.trays, [&](const Tray &tray) {
         return tray.isInUse() && tray.run.TrayBarcode.compare(barcode, Qt::CaseInsensitive) == 0;
     });
     if (isRunning)
         return failure("This TRAY is actively running and cannot be started.");
-    if (loadDateTime.isEmpty())
+    if (file.loadDateTime.isEmpty())
         return failure("No load date time in TRAY file");
 
     const std::vector<StartFile> starts = startFilesOf(settings, barcode);
@@ -52,7 +52,7 @@ Result<formats::TrayRegime> checkRegime(const TShellSettings &settings, const Sy
     const auto last = formats::readTrayStartFile(starts.back().path);
     if (!last)
         return failure(last.error());
-    const bool isLoadedAnew = last->loadDateTime != loadDateTime;
+    const bool isLoadedAnew = last->loadDateTime != file.loadDateTime;
     const QString result = settings.XMLPushPath + u'\\' + last->fileName;
     if (!platform::isPlainFileName(last->fileName) || !platform::fileExists(result)) {
         if (isLoadedAnew)
@@ -65,6 +65,9 @@ Result<formats::TrayRegime> checkRegime(const TShellSettings &settings, const Sy
         return isLoadedAnew ? Result<formats::TrayRegime>() : failure(regime.error());
     if (!isLoadedAnew && regime->nextProcedure.isEmpty())
         return failure("No more procedures to run for this TRAY");
+    // The cells before these had another regime.
+    if (isLoadedAnew && regime->RegimeName.compare(file.regimeName, Qt::CaseInsensitive) != 0)
+        return {};
     return regime;
 }
 
@@ -94,7 +97,7 @@ Result<ScannedTray> loadScannedTray(const TShellSettings &settings, const System
 
     formats::TrayRegime regime;
     if (settings.BarcodeType == 4) {
-        auto checked = checkRegime(settings, state, barcode, file.loadDateTime);
+        auto checked = checkRegime(settings, state, barcode, file);
         if (!checked)
             return failure(checked.error());
         regime = *std::move(checked);

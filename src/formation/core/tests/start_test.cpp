@@ -78,14 +78,13 @@ protected:
         state.trays = {{.place = lab.layout.at(1, 1)}};
     }
 
-    void load(const char *time) const
+    void load(const char *time, const char *regime = "Two.QRF") const
     {
-        test::putFile(
-            "C:\\Codes\\Trays\\T17.TRAY",
-            QByteArray("Tray load DateTime\t") + time
-                + "\r\nRegime file name\tTwo.QRF\r\nRegimeProc\tForm.000\r\nRegimeProc\tSecond.000\r\n"
-                  "Cell\tColumn\tRow\tBarcode\r\n2\t1\t0\tB-"
-                  "2\r\n0\t0\t0\tno\r\n9\t0\t0\tno\r\nx\t\t\tno\r\n");
+        test::putFile("C:\\Codes\\Trays\\T17.TRAY",
+                      QByteArray("Tray load DateTime\t") + time + "\r\nRegime file name\t" + regime
+                          + "\r\nRegimeProc\tForm.000\r\nRegimeProc\tSecond.000\r\n"
+                            "Cell\tColumn\tRow\tBarcode\r\n2\t1\t0\tB-"
+                            "2\r\n0\t0\t0\tno\r\n9\t0\t0\tno\r\nx\t\t\tno\r\n");
     }
 
     void putResult(const char *testName, int step) const
@@ -132,6 +131,10 @@ TEST_F(Regime, GoesOnBehindTheLastResult)
     EXPECT_EQ(test::must(scan()).procedure, "Form.000");
     run("C");
     EXPECT_EQ(platform::findFiles("C:\\Codes\\Trays", "*.TRAY_BC"), QStringList("T17.0.TRAY_BC"));
+
+    putResult("C", 1);
+    load("Wednesday", "Other.QRF");
+    EXPECT_EQ(test::must(scan()).procedure, "Form.000");
 }
 
 TEST_F(Regime, RefusesATrayThatRuns)
