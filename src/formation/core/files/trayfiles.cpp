@@ -29,10 +29,10 @@ Result<void> addProcedure(formats::FormationFile &file, const QString &path)
     return {};
 }
 
-// The note behind the graded step names its profile.
+// The note behind the graded step names its profile. Of several notes the last one counts.
 QString addGrading(formats::FormationFile &file, const QString &profileFolder)
 {
-    for (size_t row = 1; row < file.procedure.size(); ++row) {
+    for (size_t row = file.procedure.size() - 1; row >= 1; --row) {
         const QString note = platform::fieldText(file.procedure[row].Listing).toUpper();
         if (!note.startsWith(gradeMark))
             continue;
@@ -41,7 +41,7 @@ QString addGrading(formats::FormationFile &file, const QString &profileFolder)
             name.truncate(extension + qsizetype(std::strlen(gradeExtension)));
         const QString path = profileFolder + u'\\' + name;
         if (!platform::isPlainFileName(name) || !platform::fileExists(path))
-            continue;
+            return {};
         file.header.GradeStep = records::u16(row - 1);
         file.GradeName = name;
         const Result<formats::GradeProfile> profile = formats::readGradeProfile(path);

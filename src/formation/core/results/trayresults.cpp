@@ -115,8 +115,8 @@ FormCellData readCell(const QString &dataFile, int gradeStep)
     THeaderData header;
     TTimeData point;
     bool isReadable = file.Status() == TReadDataFile::Open;
-    bool hasPoints = false;
-    for (int lastHeader = -1; isReadable && file.LoadNextTimeData(point) == Delivered; hasPoints = true) {
+    int lastHeader = -1; // with a data point
+    while (isReadable && file.LoadNextTimeData(point) == Delivered) {
         if (const int index = file.headerIndex(); std::exchange(lastHeader, index) != index) {
             file.GetHeaderData(header);
             isReadable = header.MaxV > header.MinV;
@@ -125,7 +125,8 @@ FormCellData readCell(const QString &dataFile, int gradeStep)
         }
         statistics.take(point);
     }
-    isReadable = isReadable && file.StatusNote().isEmpty() && (hasPoints || file.GetNoBugs() == 0);
+    const bool endsWithData = lastHeader >= 0 && lastHeader == file.headerIndex();
+    isReadable = isReadable && file.StatusNote().isEmpty() && (endsWithData || file.GetNoBugs() == 0);
     FormCellData cell = isReadable ? statistics.finish() : emptyCell(gradeStep);
     platform::setField(cell.L5.Barcode, barcode);
     cell.L1.Grade = isReadable ? problemOfEnd(point) : FileError;

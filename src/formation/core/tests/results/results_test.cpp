@@ -75,6 +75,8 @@ TEST(CellResults, TellHowATestHasEnded)
     EXPECT_EQ(gradeAfter(254, 0), -11);
     EXPECT_EQ(gradeAfter(196, 200), -200);
     EXPECT_EQ(readCell(test::putFile("C:\\Data\\Torn.0001", FileBuilder().bytes.left(450)), 1).L1.Grade, -2);
+    const FileBuilder resumed = formedCell().section().patchHeader(1, 38, 1 << 30);
+    EXPECT_EQ(readCell(resumed.save(), 1).L1.Grade, -2);
     EXPECT_EQ(readCell(test::putFile("C:\\Data\\No data.0001", QByteArray(2000, 'x')), 1).L1.Grade, -2);
 }
 
