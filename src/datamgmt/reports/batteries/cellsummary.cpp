@@ -41,9 +41,8 @@ void takeNames(TCellSummary &cell, const QString &path, const QString &TestName,
     cell.Model = use == SummaryUse::Chart ? platform::fileNameOf(TestName) : TestName;
     if (use == SummaryUse::Chart && name.contains('_'))
         cell.Model = name.section('_', 0, 0);
-    cell.Serial = name.startsWith(cell.Model, Qt::CaseInsensitive)
-                      ? name.mid(cell.Model.size() + 1, longestSerial)
-                      : name;
+    const bool hasModel = !cell.Model.isEmpty() && name.startsWith(cell.Model, Qt::CaseInsensitive);
+    cell.Serial = hasModel ? name.mid(cell.Model.size() + 1, longestSerial) : name;
     cell.TestStation = channelOf(path).value_or(0);
 }
 

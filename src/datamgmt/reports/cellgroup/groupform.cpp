@@ -328,9 +328,11 @@ void TKVELReport009::SaveBtnClick()
 bool TKVELReport009::CheckLogo() const
 {
     const QString &path = m_settings.ImagePath;
-    if (platform::fileExists(path))
-        return platform::extensionOf(path).compare(".bmp", Qt::CaseInsensitive) == 0;
+    const bool isThere = platform::fileExists(path);
+    if (isThere && platform::extensionOf(path).compare(".bmp", Qt::CaseInsensitive) == 0)
+        return true;
     tell(path.isEmpty() ? "Invalid image path.\nImage path can not be empty!"
+         : isThere      ? QString("The header image must be a bitmap (.bmp), which %1 is not.").arg(path)
                         : QString("Image file[%1], does not found!").arg(path),
          platform::Severity::Warning);
     return false;

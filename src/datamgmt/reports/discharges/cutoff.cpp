@@ -108,7 +108,7 @@ Result<CellResult> measure(const QString &path, const GoOn &goOn, double CutOffV
         return value ? std::optional(*value * milli) : std::nullopt;
     };
     cell.values = {inMilli(atRest ? atRest : first), inMilli(early.voltage())};
-    if (const EndPoint &end = walk.endPoints().front(); end.Found && CutOffVoltage > 0) {
+    if (const EndPoint &end = walk.endPoints().front(); end.Found && walk.last() && CutOffVoltage > 0) {
         const TData reached = end.PlotData();
         for (double value :
              {reached.LoadTime / secondsPerHour, reached.Capacity * milli, reached.Energy * milli})

@@ -40,7 +40,7 @@ Result<CellResult> measure(const QString &path, const GoOn &goOn, const EndVolta
         const TData reached = point.PlotData();
         for (double value :
              {reached.TestTime / secondsPerHour, reached.Capacity * milli, reached.Energy * milli})
-            cell.values.push_back(point.Found ? std::optional(value) : std::nullopt);
+            cell.values.push_back(point.Found && walk.last() ? std::optional(value) : std::nullopt);
     }
     cell.curves.push_back(std::move(curve));
     return cell;

@@ -95,10 +95,10 @@ void takeHeader(TReportData &data, const formats::THeaderData &header)
         data.LOTno = header.TestName;
 }
 
-TCellReading::Level levelOf(const EndPoint &point)
+TCellReading::Level levelOf(const EndPoint &point, const DischargeWalk &walk)
 {
     constexpr double secondsPerMinute = 60;
-    if (!point.Found)
+    if (!point.Found || !walk.last()) // never under load
         return {};
     const TData reached = point.PlotData();
     return {reached.LoadTime / secondsPerMinute, reached.Cycle};
@@ -108,7 +108,7 @@ TCellReading readingOf(const FileDischarge &discharge)
 {
     TCellReading reading{.OCV = discharge.OCV, .CCV = discharge.CCV};
     for (const EndPoint &point : discharge.walk.endPoints())
-        reading.levels.push_back(levelOf(point));
+        reading.levels.push_back(levelOf(point, discharge.walk));
     reading.atTestEnd = reading.levels.back();
     reading.levels.pop_back();
     return reading;

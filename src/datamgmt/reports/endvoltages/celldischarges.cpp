@@ -48,7 +48,7 @@ public:
     std::optional<TEndVoltageResult> result(size_t endVoltage) const
     {
         const EndPoint &point = m_walk.endPoints()[endVoltage];
-        if (!point.Found && !m_walk.last())
+        if (!m_walk.last()) // never under load
             return {};
         const TData &data = point.Found ? point.before : *m_walk.last();
         TEndVoltageResult result{.EndCapacity = data.Capacity,

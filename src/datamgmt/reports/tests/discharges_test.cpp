@@ -133,6 +133,19 @@ TEST_F(DischargeReports, TellWhatEachCellDeliveredDownToTheCutOff)
     EXPECT_EQ(lines[17], "\tMax\t1980,0\t1900,0\t0,8\t450,0\t675,0");
 }
 
+// It has ended all the same, and its voltage lies below every end voltage.
+TEST_F(DischargeReports, LeaveOutACellThatWasNeverUnderLoad)
+{
+    legacy::FileBuilder file({.steps = {{"  Rest  "}, {"  End   "}}});
+    for (const int endCode : {0, 193})
+        file.add({.number = endCode ? 2 : 1, .mode = 4, .endCode = endCode, .volts = 1.01});
+    const QStringList files = {putDischarge("Lot7.001"), putFile(active + "Lot7.002", file.bytes)};
+    EXPECT_THAT(printedText("KVEL Report 001", files),
+                HasSubstr("DURATION 4.5 MEAN (M) 4.5 1.60V (M) 3.5 1.55"));
+    EXPECT_THAT(printedText("KVEL Report 002", files), HasSubstr("Mean 0.3 55.0 82.5 0.3 75.0 112.5"));
+    EXPECT_THAT(printedText("KVEL Report 003", files), HasSubstr("Mean 1495.0 1450.0 0.1 45.0 67.5"));
+}
+
 TEST_F(DischargeReports, FitWithFifteenCellsAlsoWithoutTheirTextFile)
 {
     must(platform::makeFolders(charts + wide + ".txt"));
