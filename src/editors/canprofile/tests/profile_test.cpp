@@ -133,6 +133,7 @@ TEST(CanProfileCheck, NamesTheFirstFault)
     EXPECT_EQ(faultOf({signal("T", "8", "(X")}), "0,7: Invalid expression when X = 0 in \"(X\"");
     EXPECT_EQ(faultOf({signal("T", "8", "1/(X-200)")}),
               "0,7: Invalid expression when X = 200 in \"1/(X-200)\"");
+    EXPECT_NE(faultOf({signal("T", "8", "0,1*X")}), "");
     EXPECT_EQ(faultOf({signal("T", "", "X")}), "0,7: Invalid expression when X = 0 in \"X\"");
     SignalRow misplaced = signal("T");
     misplaced[ByteNum].clear();

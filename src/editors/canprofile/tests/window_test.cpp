@@ -55,13 +55,19 @@ TEST_F(CanProfileEditor, MakesAProfileThatTheTesterReads)
 
     test::FileAnswers files({"C:\\Trevik\\CAN\\Pack.CAN"});
     click(window, "SaveBtn");
-    EXPECT_EQ(person.seen(), QStringList());
     const auto profile = formats::parseCanProfile(test::contentOf("C:\\Trevik\\CAN\\Pack.CAN"));
     ASSERT_EQ(profile.DataReq.size(), 2u);
     EXPECT_EQ(profile.DataReq[0].ID, 256u);
     EXPECT_EQ(profile.DataReq[0].Calculate.text(), "0.1*X");
-    EXPECT_TRUE(window.close());
     EXPECT_EQ(person.seen(), QStringList());
+    grid.setCurrentIndex(grid.model()->index(1, Unit));
+    grid.setFocus();
+    test::press(window, Qt::Key_V);
+    person.willAnswer(platform::Button::No);
+    EXPECT_FALSE(window.close());
+    EXPECT_EQ(person.seen().size(), 1);
+    click(window, "OpenBtn"); // and no file is chosen
+    EXPECT_EQ(row(window, 1).section(u'|', Unit, Unit), "v");
 }
 
 TEST_F(CanProfileEditor, AsksBeforeSignalsAreLost)

@@ -13,6 +13,7 @@
 #include "widgets/windows/filedialogs.h"
 #include "widgets/windows/longwork.h"
 
+#include <QAbstractItemDelegate>
 #include <QCloseEvent>
 
 namespace canedit {
@@ -225,9 +226,9 @@ bool TTvkCANEditForm::mayLeaveOut(std::optional<size_t> row) const
         return true;
     const QString name = m_rows[*row][Signal];
     return agrees(
-        QString("The profile ends with row %1, because the next one has no ID. Row %2%3 would not be "
-                "saved, nor what is below it. Do you want to continue?")
-            .arg(profileLength(m_rows))
+        QString("Row %1 has no ID and ends the profile. Row %2%3 would not be saved, nor what is below it. "
+                "Do you want to continue?")
+            .arg(profileLength(m_rows) + 1)
             .arg(*row + 1)
             .arg(name.isEmpty() ? QString() : " (" + name + ")"));
 }
@@ -241,6 +242,8 @@ bool TTvkCANEditForm::mayLose(const QString &whenDoing) const
 
 void TTvkCANEditForm::closeEvent(QCloseEvent *event)
 {
+    if (QWidget *editor = CANGrid->indexWidget(CANGrid->currentIndex())) // something is being typed
+        Q_EMIT CANGrid->itemDelegate()->commitData(editor);
     event->setAccepted(mayLose("close the application"));
 }
 
