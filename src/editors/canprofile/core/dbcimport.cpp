@@ -100,30 +100,30 @@ QString formulaOf(const TSignal &signal)
 }
 
 struct LowestBit {
-    int byte, bit;
+    qint64 byte, bit;
     bool isInFirstByte;
 };
 
 // Of a big-endian signal, whose start bit is its highest.
 LowestBit lowestBit(const TSignal &signal)
 {
-    const int first = signal.start_bit / bitsOfByte;
+    const qint64 first = signal.start_bit / bitsOfByte;
     // Counted from the frame's first bit as it is sent, the highest one of byte 0.
-    const int sent = first * bitsOfByte + bitsOfByte - 1 - signal.start_bit % bitsOfByte
-                     + std::max(signal.signal_size, 1) - 1;
+    const qint64 sent = first * bitsOfByte + bitsOfByte - 1 - signal.start_bit % bitsOfByte
+                        + std::max(signal.signal_size, 1) - 1;
     return {sent / bitsOfByte, bitsOfByte - 1 - sent % bitsOfByte, sent / bitsOfByte == first};
 }
 
 SignalRow rowOf(const TSignal &signal, qint64 identifier)
 {
-    int byte = signal.start_bit / bitsOfByte, bit = signal.start_bit % bitsOfByte;
+    qint64 byte = signal.start_bit / bitsOfByte, bit = signal.start_bit % bitsOfByte;
     bool isBigEndian = false;
     if (signal.byte_order_Big_Endian) {
         const LowestBit lowest = lowestBit(signal);
         // The tester looks for the lowest bit as many bytes behind ByteNum as the signal is long, less one.
         isBigEndian = !lowest.isInFirstByte;
         byte = lowest.byte
-               - (isBigEndian ? int(std::nearbyint(signal.signal_size / double(bitsOfByte))) - 1 : 0);
+               - (isBigEndian ? qint64(std::nearbyint(signal.signal_size / double(bitsOfByte))) - 1 : 0);
         bit = lowest.bit;
     }
     return {QString::number(identifier),

@@ -98,6 +98,8 @@ TEST(DbcImport, ReadsNamesUnitsAndComments)
               (SignalRow{"200", "Volt", "1", "4", "4", littleEndian, isUnsigned, "X", "[V]", "", ""}));
     EXPECT_EQ(rows[1], (SignalRow{"200", "Temp", "0", "16", "0", bigEndian, isSigned, "0.1*X+5", "degC",
                                   "Of the hottest cell", ""}));
+    const SignalRow beyond = imported("SG_ S : 4000|2147483647@0- (x,) [");
+    EXPECT_TRUE(faultOf({beyond}).startsWith("0,2: ByteNum"));
     EXPECT_TRUE(ImportDBC({"BO_ 1 NoNodes: 8 Pack", "SG_ S : 0|8@1+ (1,0) [0|5] \"\" Tester"}).empty());
 }
 
