@@ -3,6 +3,7 @@
 #include "labels/trayloader/core/cellloading.h"
 #include "labels/vocabulary/labeltexts.h"
 #include "printing/tests/support/printing.h"
+#include "utilities/statustray/core/traysearch.h"
 
 #include <QElapsedTimer>
 #include <QFile>
@@ -42,4 +43,31 @@ TEST(CellLoading, FindsItsTrayAmongManyFiles)
     EXPECT_EQ(person.seen().size(), 5);
     bench::report("a scanned tray among 20,000 files", known * 1000, 200, "ms");
     bench::report("a new tray beside 20,000 files", unknown * 1000, 200, "ms");
+}
+
+TEST(TrayViewer, FindsAScannedTrayAmongManyFiles)
+{
+    constexpr int trays = 10'000;
+    const QString first = test::putFile("C:\\Archive\\463830000000.Tray.001", "");
+    test::putFile("C:\\Share\\Trays\\NEW.0.TRAY_BC", "FileName:\tRUN.Tray.001.XML\r\n");
+    test::putFile("C:\\Archive\\RUN.Tray.001.XML", "");
+    const QString archive = platform::nativePath("C:\\Archive") + u'/';
+    const QString barcodes = platform::nativePath("C:\\Share\\Trays") + u'/';
+    for (int tray = 1; tray < trays; ++tray) {
+        const QString name = QString::number(463'830'000'000 + tray);
+        for (const QString &path : {archive + name + ".Tray.001", archive + name + ".Tray.001.XML",
+                                    barcodes + name + ".TRAY", barcodes + name + ".0.TRAY_BC"})
+            EXPECT_TRUE(QFile::link(platform::nativePath(first), path));
+    }
+    const statustray::TrayFolders folders{"C:\\Archive", "C:\\Archive\\", "C:\\Share\\Trays\\"};
+    const double local = bench::secondsOf([&] {
+        EXPECT_EQ(statustray::findScannedTray(folders, "463830009999.TRAY").value_or(""),
+                  "C:\\Archive\\463830009999.Tray.001.XML");
+    });
+    const double global = bench::secondsOf([&] {
+        EXPECT_EQ(statustray::findScannedTray(folders, "NEW.TRAY").value_or(""),
+                  "C:\\Archive\\RUN.Tray.001.XML");
+    });
+    bench::report("the result of a scanned tray among 20,000 files", local * 1000, 200, "ms");
+    bench::report("the same by its barcode file", global * 1000, 200, "ms");
 }

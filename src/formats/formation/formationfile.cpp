@@ -47,31 +47,6 @@ private:
     QByteArray m_content{sizeof(TFormFileHdr), '\0'};
 };
 
-QByteArray encodeCellData(const FormCellData &cell, int level)
-{
-    QByteArray bytes;
-    const std::array parts{platform::bytesOf(cell.L1), platform::bytesOf(cell.L2),
-                           platform::bytesOf(cell.L3), platform::bytesOf(cell.L4),
-                           platform::bytesOf(cell.L5), platform::bytesOf(cell.L6)};
-    for (const QByteArrayView part : std::span(parts).first(size_t(std::clamp(level, 1, int(parts.size())))))
-        bytes += part;
-    return bytes;
-}
-
-FormCellData decodeCellData(QByteArrayView bytes)
-{
-    FormCellData cell;
-    for (const std::span<char> part :
-         {platform::writableBytesOf(cell.L1), platform::writableBytesOf(cell.L2),
-          platform::writableBytesOf(cell.L3), platform::writableBytesOf(cell.L4),
-          platform::writableBytesOf(cell.L5), platform::writableBytesOf(cell.L6)}) {
-        const QByteArrayView stored = bytes.first(std::min(bytes.size(), qsizetype(part.size())));
-        std::ranges::copy(stored, part.begin());
-        bytes = bytes.sliced(stored.size());
-    }
-    return cell;
-}
-
 class Reader
 {
 public:
@@ -127,6 +102,31 @@ tl::unexpected<QString> damaged()
 }
 
 } // namespace
+
+QByteArray encodeCellData(const FormCellData &cell, int level)
+{
+    QByteArray bytes;
+    const std::array parts{platform::bytesOf(cell.L1), platform::bytesOf(cell.L2),
+                           platform::bytesOf(cell.L3), platform::bytesOf(cell.L4),
+                           platform::bytesOf(cell.L5), platform::bytesOf(cell.L6)};
+    for (const QByteArrayView part : std::span(parts).first(size_t(std::clamp(level, 1, int(parts.size())))))
+        bytes += part;
+    return bytes;
+}
+
+FormCellData decodeCellData(QByteArrayView bytes)
+{
+    FormCellData cell;
+    for (const std::span<char> part :
+         {platform::writableBytesOf(cell.L1), platform::writableBytesOf(cell.L2),
+          platform::writableBytesOf(cell.L3), platform::writableBytesOf(cell.L4),
+          platform::writableBytesOf(cell.L5), platform::writableBytesOf(cell.L6)}) {
+        const QByteArrayView stored = bytes.first(std::min(bytes.size(), qsizetype(part.size())));
+        std::ranges::copy(stored, part.begin());
+        bytes = bytes.sliced(stored.size());
+    }
+    return cell;
+}
 
 QByteArray encodeFormationFile(const FormationFile &file)
 {

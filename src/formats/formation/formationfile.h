@@ -120,6 +120,10 @@ struct FormCellData {
     TFormCellDataL6 L6;
 };
 
+// In a file: the first `level` records, one behind the other. What is missing of them reads as zero.
+QByteArray encodeCellData(const FormCellData &cell, int level);
+FormCellData decodeCellData(QByteArrayView bytes);
+
 // A formation file in memory. Of `header` only what is no pointer and no length counts: those follow from the
 // rest.
 struct FormationFile {

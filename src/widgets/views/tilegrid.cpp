@@ -69,6 +69,13 @@ void TileGrid::arrange(int columns, int rows, Order order)
     viewport()->update();
 }
 
+void TileGrid::setCount(int count)
+{
+    m_tiles.assign(size_t(count), {});
+    refresh();
+    viewport()->update();
+}
+
 void TileGrid::setTileSize(QSize size)
 {
     for (QHeaderView *header : {horizontalHeader(), verticalHeader()})

@@ -35,6 +35,7 @@ public:
 
     // The current tile stays the current one.
     void arrange(int columns, int rows, Order order = Order::ByRows);
+    void setCount(int count); // asks for all tiles
     // Without it the tiles share the grid's room.
     void setTileSize(QSize size);
     // Asks for the tiles again, and paints those that changed.

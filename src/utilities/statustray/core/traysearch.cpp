@@ -1,0 +1,127 @@
+#include "utilities/statustray/core/traysearch.h"
+
+#include "formats/formation/trayload.h"
+#include "formats/rootconfig.h"
+#include "platform/files.h"
+#include "platform/inifile.h"
+#include "platform/numbers.h"
+#include "platform/paths.h"
+
+#include <QLoggingCategory>
+
+namespace statustray {
+namespace {
+
+Q_LOGGING_CATEGORY(lcStatusTray, "trevik.statustray")
+
+constexpr char userKey[] = "KVEL_Server";
+constexpr QStringView section = u"Barcode";
+constexpr QLatin1StringView trayPart(".TRAY"), barcodeExtension(".TRAY_BC");
+
+// "T17.Tray.007.XML", but not "T170.Tray.007.XML".
+std::optional<QString> lastLocalResult(const QString &folder, const QString &barcode)
+{
+    const qsizetype length = barcode.indexOf(trayPart, 0, Qt::CaseInsensitive);
+    if (folder.isEmpty() || length <= 0)
+        return std::nullopt;
+    QStringList names = platform::findFiles(folder, barcode.first(length) + u'*');
+    names.removeIf(
+        [&](const QString &name) { return name.size() > length && name[length].isLetterOrNumber(); });
+    if (names.isEmpty())
+        return std::nullopt;
+    return folder + u'\\'
+           + *std::ranges::max_element(names, {}, [](const QString &name) { return name.toUpper(); });
+}
+
+// "T17.TRAY_BC", or of "T17.0.TRAY_BC", "T17.1.TRAY_BC" and so on the last one.
+QString barcodeFileOf(const QString &folder, const QString &barcode)
+{
+    const QString tray = platform::baseNameOf(barcode);
+    if (platform::fileExists(folder + tray + barcodeExtension))
+        return tray + barcodeExtension;
+    const auto numberOf = [&](const QString &name) {
+        const QStringView between =
+            QStringView(name).sliced(tray.size() + 1).chopped(barcodeExtension.size());
+        return platform::parseInt(between).value_or(-1);
+    };
+    QStringList names = platform::findFiles(folder, tray + ".*" + barcodeExtension);
+    names.removeIf(
+        [&](const QString &name) { return name.count(u'.') != tray.count(u'.') + 2; }); // tray "T17.5"
+    return names.isEmpty() ? QString() : *std::ranges::max_element(names, {}, numberOf);
+}
+
+} // namespace
+
+TrayFolders readFolders()
+{
+    TrayFolders folders;
+    if (const auto ini = platform::IniFile::load(platform::userStorePath(userKey))) {
+        folders.GlobalFormFilePath = ini->readString(section, u"GlobalFormFilePath");
+        folders.GlobalBarcodePath = ini->readString(section, u"GlobalBarcodePath");
+    } else {
+        qCWarning(lcStatusTray) << ini.error();
+    }
+    if (const auto config = formats::readIncompleteRootConfig()) {
+        const QString archive = config->systemFolder() + "\\Archive\\FormFiles";
+        if (platform::folderExists(archive))
+            folders.LocalFormFilePath = archive;
+    }
+    return folders;
+}
+
+Result<void> storeFolders(const TrayFolders &folders)
+{
+    const QString path = platform::userStorePath(userKey);
+    auto ini = platform::IniFile::load(path);
+    if (!ini)
+        return failure(ini.error());
+    ini->keepAllLetters();
+    ini->writeString(section, u"GlobalFormFilePath", folders.GlobalFormFilePath);
+    ini->writeString(section, u"GlobalBarcodePath", folders.GlobalBarcodePath);
+    return ini->save(path);
+}
+
+Result<QString> findScannedTray(const TrayFolders &folders, const QString &barcode)
+{
+    const auto notFound = [&] { return failure("Could not find " + barcode); };
+    if (!platform::isPlainFileName(barcode))
+        return notFound();
+    if (const auto local = lastLocalResult(folders.LocalFormFilePath, barcode))
+        return *local;
+    if (folders.GlobalBarcodePath.isEmpty())
+        return notFound();
+    const QString file = barcodeFileOf(folders.GlobalBarcodePath, barcode);
+    if (file.isEmpty())
+        return notFound();
+    const auto start = formats::readTrayStartFile(folders.GlobalBarcodePath + file);
+    if (!start)
+        return failure(start.error());
+
+    const QString name = platform::fileNameOf(start->fileName), &folder = folders.GlobalFormFilePath;
+    if (name.isEmpty())
+        return failure("Cannot find tray file.");
+    if (folder.isEmpty())
+        return failure("No form file path defined");
+    if (!platform::folderExists(folder))
+        return failure(folder + " does not exist.");
+    if (!platform::fileExists(folder + name))
+        return failure(name + " does not exist.");
+    return folder + name;
+}
+
+Result<QString> resultNamedIn(const TrayFolders &folders, const QString &barcodeFile)
+{
+    const auto start = formats::readTrayStartFile(barcodeFile);
+    if (!start)
+        return failure(start.error());
+    const QString &name = start->fileName;
+    if (name.isEmpty())
+        return failure("Cannot find tray file.");
+    if (!platform::isPlainFileName(name))
+        return name;
+    if (folders.GlobalFormFilePath.isEmpty())
+        return failure("No form file path defined");
+    return folders.GlobalFormFilePath + name;
+}
+
+} // namespace statustray
