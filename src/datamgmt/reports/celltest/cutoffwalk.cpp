@@ -23,7 +23,7 @@ void CutOffWalk::take(const formats::TTimeData &point, const Temperatures &tempe
         m_OCV = point.Voltage;
     m_Tmax = point.TestTime / secondsPerMinute;
     m_isDischarging = formats::modeClassOf(point.Mode) == formats::TModeType::D;
-    if (!m_hasBegun && m_rules.begins(point)) {
+    if (!m_hasBegun && m_isDischarging && m_rules.begins(point)) {
         m_hasBegun = true;
         m_earlier = std::exchange(m_discharge, {});
     }

@@ -28,7 +28,8 @@ public:
         Temperatures meanTemperatures() const;
     };
     struct Rules {
-        // Whether the discharge that counts begins. One before it counts only when none follows.
+        // Whether a discharge with this record is the one that counts. One before it counts only when none
+        // follows.
         bool (*begins)(const formats::TTimeData &point);
         std::function<bool(double voltage, double VCO)> isReached;
     };
