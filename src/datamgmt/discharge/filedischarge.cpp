@@ -68,8 +68,12 @@ void FileDischargeReader::takePoint(const TReadDataFile &reader, TTimeData &poin
         point.EndCode == endcode::pulseFirstLevel || point.EndCode == endcode::pulseSecondLevel;
     const bool showsLoad = point.Mode == mode::discharge || point.Mode == mode::externalDischarge
                            || (point.Mode == mode::pulseDischarge && endsLevel);
-    if (showsLoad && m_discharge.walk.isUnderLoad() && !m_discharge.CCV)
+    if (!showsLoad || !m_discharge.walk.isUnderLoad())
+        return;
+    if (!m_discharge.CCV)
         m_discharge.CCV = point.Voltage;
+    if (!m_discharge.steadyCCV && point.EndCode != 0)
+        m_discharge.steadyCCV = point.Voltage;
 }
 
 } // namespace datamgmt

@@ -16,8 +16,9 @@ struct DischargeOptions {
 
 // How the cell of a data file was discharged.
 struct FileDischarge {
-    formats::THeaderData header;    // the file's first
-    std::optional<double> OCV, CCV; // V: of the first rest, and of the first load
+    formats::THeaderData header;     // the file's first
+    std::optional<double> OCV, CCV;  // V: of the first rest, and of the first load
+    std::optional<double> steadyCCV; // behind the record that is taken as the load is switched on
     struct Times {
         platform::DateTime first, last;
     };

@@ -106,7 +106,7 @@ TCellReading::Level levelOf(const EndPoint &point, const DischargeWalk &walk)
 
 TCellReading readingOf(const FileDischarge &discharge)
 {
-    TCellReading reading{.OCV = discharge.OCV, .CCV = discharge.CCV};
+    TCellReading reading{.OCV = discharge.OCV, .CCV = discharge.steadyCCV};
     for (const EndPoint &point : discharge.walk.endPoints())
         reading.levels.push_back(levelOf(point, discharge.walk));
     reading.atTestEnd = reading.levels.back();

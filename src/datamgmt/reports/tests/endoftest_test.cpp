@@ -71,7 +71,8 @@ TEST_F(EndOfTestReport, MeasuresAllCellsOnOneLadderDownToTheirEndVoltage)
 TEST_F(EndOfTestReport, KeepsBothCellsThatClaimOnePlaceInTheRack)
 {
     const std::string text = textOf({putDischarge("Lot7.3.8.12.dat"), putDischarge("Lot8.3.8.12.dat")});
-    EXPECT_THAT(text, HasSubstr("Cell No. 12 13 O.C. (V) 1.980 1.980"));
+    EXPECT_THAT(text, HasSubstr("Cell No. 12 13 O.C. (V) 1.980 1.980 C.V. (V) 1.850 1.850"))
+        << "not the voltage at the moment when the load is switched on";
     EXPECT_THAT(text, HasSubstr("BATTERY DISCHARGE TEST Rack: 3, Block: 8"));
 }
 
