@@ -126,8 +126,7 @@ void takeLines(GroupSettings &settings, const QStringList &lines)
         sections[scaleHeader].first(std::min(qsizetype(ScaleTable::rowCount), sections[scaleHeader].size()));
     for (int row = 0; row < int(scales.size()); ++row)
         settings.scaling.takeLine(row, scales[row]);
-    if (notes >= 0)
-        takeNotes(settings, lines.sliced(notes + 1));
+    takeNotes(settings, notes < 0 ? QStringList() : lines.sliced(notes + 1));
 }
 
 } // namespace datamgmt

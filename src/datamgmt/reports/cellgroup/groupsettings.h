@@ -91,7 +91,8 @@ struct GroupSettings {
     static ScaleTable usualScaling();
 };
 
-// The lines of a settings file, and back. What a damaged file lacks stays as it is.
+// The lines of a settings file, and back. What a damaged file lacks stays as it is, but for the notes, which
+// belong to other cells.
 QStringList linesOf(const GroupSettings &settings);
 void takeLines(GroupSettings &settings, const QStringList &lines);
 

@@ -23,7 +23,7 @@ std::optional<double> resistorOf(const ReportFile &file, const formats::TReadDat
     for (int number = 1; reader.GetTestStepStr(number, step) == formats::Delivered; ++number) {
         if (step.SType != "Dischrge" || step.Mode != " Resis  ")
             continue;
-        if (const auto value = platform::parseFloat(step.Value); value && *value > 0)
+        if (const auto value = platform::parseFloat(step.Value.replace(',', '.')); value && *value > 0)
             resistor = value;
     }
     return resistor;

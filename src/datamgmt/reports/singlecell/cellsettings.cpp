@@ -34,17 +34,22 @@ QStringList linesOf(const CellSettings &settings)
 
 void takeLines(CellSettings &settings, const QStringList &lines)
 {
-    // The texts may hold anything, even a header.
+    // The texts may hold anything, even a header. Where one is missing, the next ones still count.
     qsizetype at = 0;
+    const auto findHeader = [&](const char *header) {
+        const qsizetype found = lines.indexOf(header, at);
+        at = found < 0 ? at : found;
+        return found >= 0;
+    };
     const auto take = [&](const char *header, QString &text) {
-        if (lines.value(at) != header || at + 1 >= lines.size())
+        if (!findHeader(header) || at + 1 >= lines.size())
             return;
         text = lines[at + 1];
         at += 2;
     };
     const auto takeRows = [&](const char *header, int most) {
         QStringList rows;
-        if (lines.value(at) != header)
+        if (!findHeader(header))
             return rows;
         for (++at; at < lines.size() && !lines[at].startsWith('['); ++at) {
             if (!lines[at].isEmpty() && rows.size() < most)
@@ -52,12 +57,11 @@ void takeLines(CellSettings &settings, const QStringList &lines)
         }
         return rows;
     };
-    at = std::max(lines.indexOf(fileHeader), qsizetype(0));
     take(fileHeader, settings.FName);
     take(title1Header, settings.Title1);
     take(title2Header, settings.Title2);
     take(serialHeader, settings.Serial);
-    if (lines.value(at) == VCOHeader)
+    if (findHeader(VCOHeader))
         settings.VCOs.takeLines(takeRows(VCOHeader, VCOList::size));
     take(logoHeader, settings.Logo);
     for (int row = 0; const QString &line : takeRows(scaleHeader, ScaleTable::rowCount))

@@ -34,7 +34,7 @@ protected:
     static QString putTested(const QString &name, int temperatures)
     {
         legacy::FileBuilder file(
-            {.steps = {{"  Rest  "}, {"  Rest  "}, {"Dischrge", " Resis  ", "0.25"}, {"  End   "}},
+            {.steps = {{"  Rest  "}, {"  Rest  "}, {"Dischrge", " Resis  ", "0,25"}, {"  End   "}},
              .auxInputs = celsiusInput().repeated(temperatures)});
         for (int minute = 0; minute <= 120; ++minute) {
             const bool isLoaded = minute > 0 && minute <= 100;
@@ -113,6 +113,13 @@ TEST_F(SingleCellForm, OpensWhatItSaved)
     keepPicture(pdf.picture(1, 110), "SingleCellWithoutTemperatures");
     EXPECT_THAT(pdf.text(1).toStdString(), HasSubstr("0815"));
     EXPECT_FALSE(pdf.text(1).contains("Ambient Temperature"));
+
+    QStringList lines = platform::decodeLines(contentOf(path));
+    lines.removeOne("[Title 2]");
+    CellSettings withoutHeader;
+    takeLines(withoutHeader, lines);
+    EXPECT_EQ(withoutHeader.Serial, "0815");
+    EXPECT_EQ(withoutHeader.Title2, CellSettings().Title2);
 
     forEachMutation(contentOf(path), [&](const QByteArray &damaged) {
         CellSettings settings;
