@@ -34,7 +34,7 @@ Result<void> readRow(QStringView line, std::span<quint16> row)
     return {};
 }
 
-Result<std::vector<quint16>> readTable(KeyLines &lines, const TrayLayout &layout)
+Result<std::vector<quint16>> readTable(KeyLines &lines, const TrayLayout &layout, bool &isCutOff)
 {
     std::vector<quint16> table(size_t(layout.columns) * layout.rows);
     for (size_t row = 0; row < layout.rows && !lines.atEnd(); ++row) {
@@ -44,6 +44,7 @@ Result<std::vector<quint16>> readTable(KeyLines &lines, const TrayLayout &layout
         if (const auto read = readRow(line, std::span(table).subspan(row * layout.columns, layout.columns));
             !read)
             return failure(read.error());
+        isCutOff = isCutOff || !line.endsWith(u',');
     }
     return table;
 }
@@ -119,12 +120,13 @@ Result<TrayLayout> decodeTrayLayout(QByteArrayView content)
 
     if (!lines.skipPast("Layout"))
         return failure("The tray layout has no section \"Layout\".");
-    auto cells = readTable(lines, layout);
+    auto cells = readTable(lines, layout, layout.isCutOff);
     if (!cells)
         return failure(cells.error());
     layout.cells = std::move(*cells);
     if (lines.skipPast(scrambleHead)) {
-        auto scramble = readTable(lines, layout);
+        bool isScrambleCutOff = false;
+        auto scramble = readTable(lines, layout, isScrambleCutOff);
         if (!scramble)
             return failure(scramble.error());
         layout.scramble = std::move(*scramble);

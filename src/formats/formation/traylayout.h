@@ -14,6 +14,7 @@ struct TrayLayout {
     quint16 columns = 0, rows = 0;
     std::optional<int> combined; // channels of a cell; a file without this line is incomplete
     bool hasVersion = true;
+    bool isCutOff = false; // the last cell of a row has no comma behind it and is left out
     // Row by row: the cell's number, which is its channel's place in the tray; 0 where no cell sits.
     std::vector<quint16> cells;
     std::vector<quint16> scramble; // the number printed at the same place; empty without a scramble table

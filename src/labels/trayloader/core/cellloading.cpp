@@ -70,9 +70,9 @@ QString CellLoading::fileOf(const QString &name) const
 
 int CellLoading::ProcessScan(const QString &text)
 {
-    if (const std::optional<QString> name = labels::payloadOf(text, trayEnding))
+    const QString barcode = platform::trim(text); // blanks fill up short labels
+    if (const std::optional<QString> name = labels::payloadOf(barcode, trayEnding))
         return LoadTray(*name) ? 2 : 0;
-    const QString barcode = platform::trim(text);
     if (m_trayName.isEmpty() || m_current < 0 || barcode.isEmpty())
         return 0;
     CellData &cell = m_places.cells.at(size_t(m_current));

@@ -63,12 +63,16 @@ Result<TrayPlaces> trayPlaces(const SystemSettings &settings)
         return roundCells();
     if (settings.TrayLayout == FlatPacks8)
         return flatPacks();
-    return formats::readTrayLayout(settings.TrayLayoutFN).map([](const formats::TrayLayout &layout) {
-        TrayPlaces places = emptyPlaces(layout.columns, layout.rows);
-        for (size_t place = 0; place < std::min(places.cells.size(), layout.cells.size()); ++place)
-            places.cells[place].CellNum = layout.cells[place];
-        return places;
-    });
+    const Result<formats::TrayLayout> layout = formats::readTrayLayout(settings.TrayLayoutFN);
+    if (!layout)
+        return failure(layout.error());
+    if (layout->isCutOff) // the barcode of the cell that it lacks would replace another one
+        return failure(QString("The tray layout file %1 is damaged: a row ends without a comma.")
+                           .arg(settings.TrayLayoutFN));
+    TrayPlaces places = emptyPlaces(layout->columns, layout->rows);
+    for (size_t place = 0; place < std::min(places.cells.size(), layout->cells.size()); ++place)
+        places.cells[place].CellNum = layout->cells[place];
+    return places;
 }
 
 } // namespace trayloader

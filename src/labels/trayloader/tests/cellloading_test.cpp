@@ -121,7 +121,7 @@ TEST_F(TrayUnderTheScanner, KeepsItsBarcodesWhenTheyCantBeStored)
 TEST_F(TrayUnderTheScanner, GoesOnWhereItsLoadingStopped)
 {
     CellLoading loading = begin();
-    scan(loading, {"T1.TRAY", "CELL-1", "CELL-2"});
+    scan(loading, {"T1.TRAY  ", "CELL-1", "CELL-2"});
     ASSERT_TRUE(loading.SaveTray());
     person.willAnswer(Button::No);
     scan(loading, {"T1.TRAY", "CELL-3"});
@@ -153,10 +153,12 @@ TEST_F(TrayUnderTheScanner, LosesOnlyItsOwnData)
 
 TEST_F(TrayUnderTheScanner, FollowsAnImportedLayout)
 {
-    const QString layout =
-        test::putFile("C:\\Own.QTD", "Trevik Formation Tray Definition File.\r\nVersion\t1\r\n"
-                                     "\r\nColumns\t3\r\nRows\t2\r\nCombined\t1\r\n\r\nLayout\r\n"
-                                     "2,0,1,\r\n3,4,\r\n");
+    const QByteArray file = "Trevik Formation Tray Definition File.\r\nVersion\t1\r\n"
+                            "\r\nColumns\t3\r\nRows\t2\r\nCombined\t1\r\n\r\nLayout\r\n"
+                            "2,0,1,\r\n3,4";
+    const QString layout = test::putFile("C:\\Own.QTD", file);
+    EXPECT_FALSE(trayPlaces({.TrayLayout = ImportedTrayLayout, .TrayLayoutFN = layout}));
+    test::putFile(layout, file + ",\r\n");
     CellLoading loading = begin({.TrayLayout = ImportedTrayLayout, .TrayLayoutFN = layout});
     scan(loading, {"T1.TRAY", "A", "B", "C", "D"});
     EXPECT_EQ(barcodesOf(loading), QStringList({"B", "", "A", "C", "D", ""}));
