@@ -141,7 +141,11 @@ TEST_F(WaveformEditor, SavesWhatItShowsWhileTheSpecificationIsNoNumber)
 {
     loadSpec();
     chooseTab(0);
+    ASSERT_TRUE(test::eventually([&] { return window->isActiveWindow(); }));
+    child<QTableView>(*window, "SpecGrid").setFocus();
     test::enterCell(*window, "SpecGrid", 1, 1, "x");
+    EXPECT_EQ(person.seen().size(), 1) << "no answer before the table is left";
+    child<QLineEdit>(*window, "DeviationEdit").setFocus();
     EXPECT_TRUE(test::eventually([&] { return person.seen().last().startsWith("Invalid entry"); }));
     const QString path = test::putWaveform("New", test::levels("C|I|1|||1||||||4", 2));
     const test::FileAnswers file({path});

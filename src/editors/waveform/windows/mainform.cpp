@@ -66,10 +66,8 @@ TMainForm::TMainForm(const QString &path) : m_system(DetectSystem(prefersNG))
 QWidget *TMainForm::controls()
 {
     m_specPanel = new SpecPanel(m_specTexts);
-    connect(m_specPanel, &SpecPanel::specEdited, this, [this] {
-        refresh();
-        checkSpec();
-    });
+    connect(m_specPanel, &SpecPanel::specEdited, this, &TMainForm::refresh);
+    connect(m_specPanel, &SpecPanel::specLeft, this, &TMainForm::checkSpec);
     connect(m_specPanel, &SpecPanel::channelWanted, this, [this] { askChannel(); });
     connect(m_specPanel, &SpecPanel::ruleChosen, this, &TMainForm::refresh);
     connect(m_specPanel, &SpecPanel::mergingChosen, this, [this](int index) {
@@ -85,8 +83,8 @@ QWidget *TMainForm::controls()
                  "Compression and Summary");
     tabs->addTab(new EditPanel(*this), "Edit/Create Waveform");
     tabs->setCurrentIndex(1);
-    connect(tabs, &QTabWidget::tabBarClicked, this, [this](int tab) {
-        if (tab >= 0 && m_loaded.empty())
+    connect(tabs, &QTabWidget::currentChanged, this, [this] {
+        if (m_loaded.empty())
             startAnew();
     });
     using widgets::button;
@@ -200,6 +198,7 @@ bool TMainForm::askChannel()
     }
     m_specTexts.ShowChanSpec(*found);
     m_specPanel->refreshSpec(isVeruZuv() ? number : std::nullopt);
+    refresh();
     checkSpec();
     return true;
 }

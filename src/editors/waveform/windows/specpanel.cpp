@@ -4,6 +4,7 @@
 #include "widgets/fields/form.h"
 #include "widgets/views/table.h"
 
+#include <QApplication>
 #include <QHeaderView>
 
 namespace waveform {
@@ -26,9 +27,9 @@ widgets::Column sideColumn(SpecTexts &texts, SpecTexts::Column side, const std::
 
 SpecPanel::SpecPanel(SpecTexts &texts) : m_texts(texts)
 {
-    // Once the cell's editor has closed: the answer may be a message.
     const auto edited = [this] {
-        QMetaObject::invokeMethod(this, &SpecPanel::specEdited, Qt::QueuedConnection);
+        m_isUnchecked = true;
+        Q_EMIT specEdited();
     };
     const auto rowTitle = [](int row) {
         return row == 0 ? QString("Voltage") : QString("Range %1").arg(5 - row);
@@ -40,6 +41,7 @@ SpecPanel::SpecPanel(SpecTexts &texts) : m_texts(texts)
     m_table->refresh(int(m_texts.cells.size()));
     widgets::showAllColumns(*m_grid, int(m_texts.cells.size()));
     m_grid->setFixedSize(m_grid->minimumSize());
+    connect(qApp, &QApplication::focusChanged, this, &SpecPanel::followFocus);
 
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins({});
@@ -59,8 +61,10 @@ QWidget *SpecPanel::mergingControls()
         Q_EMIT mergingChosen(index);
     });
     connect(m_deviation, &QLineEdit::editingFinished, this, [this] {
-        if (std::exchange(m_texts.deviation, m_deviation->text()) != m_deviation->text())
+        if (std::exchange(m_texts.deviation, m_deviation->text()) != m_deviation->text()) {
             Q_EMIT specEdited();
+            Q_EMIT specLeft();
+        }
     });
 
     auto *rules = new QVBoxLayout;
@@ -93,6 +97,17 @@ QWidget *SpecPanel::mergingControls()
         widgets::column({button("GetSpecBtn", "Get channel spec.", [this] { Q_EMIT channelWanted(); }),
                          m_ignoreSpec, m_merging, form, widgets::stretch});
     return widgets::row({left, widgets::column({m_rules, widgets::stretch})});
+}
+
+void SpecPanel::followFocus(const QWidget *left, const QWidget *entered)
+{
+    const auto isInGrid = [this](const QWidget *widget) {
+        return widget == m_grid || m_grid->isAncestorOf(widget);
+    };
+    if (!left || !entered || !isInGrid(left) || isInGrid(entered) || !std::exchange(m_isUnchecked, false))
+        return;
+    // Once the focus has moved: the answer may be a message.
+    QMetaObject::invokeMethod(this, &SpecPanel::specLeft, Qt::QueuedConnection);
 }
 
 void SpecPanel::refreshSpec(std::optional<int> channelNumber)

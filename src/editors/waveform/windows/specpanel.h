@@ -34,16 +34,19 @@ public:
 
 Q_SIGNALS:
     void specEdited();
+    void specLeft(); // after a change
     void channelWanted();
     void mergingChosen(int index); // by the user
     void ruleChosen();
 
 private:
     QWidget *mergingControls();
+    void followFocus(const QWidget *left, const QWidget *entered);
 
     SpecTexts &m_texts;
     widgets::TableModel *m_table;
     QTableView *m_grid;
+    bool m_isUnchecked = false; // the grid, since its last change
     QLineEdit *m_deviation = nullptr;
     QCheckBox *m_ignoreSpec = nullptr;
     QComboBox *m_merging = nullptr;
