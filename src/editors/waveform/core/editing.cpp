@@ -53,7 +53,8 @@ Result<void> reportEveryFewSeconds(std::span<TQWFStep> levels, double total, con
     const std::optional<double> seconds = numberIn(interval);
     if (!seconds || *seconds <= 0)
         return failure("Report time interval must be a positive number of seconds.");
-    if (*seconds > total)
+    constexpr double rounding = 1e-9; // ten levels of 0.1 s last a second
+    if (*seconds > total + rounding)
         return failure("Report time interval cannot exceed total time of the waveform.");
 
     // As many decimals as were typed.

@@ -219,7 +219,8 @@ Result<std::optional<int>> channelThatPlays(const TesterSystem &system, const QS
     const QString name = platform::baseNameOf(path);
     const auto look = [&](int index, const records::PositionData &position) {
         const bool runs = position.Flags & records::waveformRunsFlag;
-        const QString played = platform::baseNameOf(platform::trimmedText(position.ProcName));
+        // It has no ending; what follows a dot is part of the name.
+        const QString played = platform::trimmedText(position.ProcName);
         if (!playing && runs && played.compare(name, Qt::CaseInsensitive) == 0)
             playing = index + 1 + system.ChannelNumberOffset;
     };

@@ -243,6 +243,8 @@ TEST(Editing, ChangesTheChosenLevelsOnly)
     EXPECT_THAT(reported({.report = 'T', .value = "1", .everySeconds = true, .interval = "1.0"}),
                 ElementsAre(1, 5, 9));
     EXPECT_THAT(reported({.report = 'N', .interval = "0"}), ElementsAre());
+    test::must(applyDuration(levels, all, "0.1", {}));
+    EXPECT_THAT(reported({.report = 'N', .everySeconds = true, .interval = "1"}), ElementsAre(1));
 }
 
 TEST(Editing, RefusesLevelsThatAreNotThere)

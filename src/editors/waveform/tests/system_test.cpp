@@ -3,6 +3,7 @@
 #include "platform/bytes.h"
 #include "platform/folders.h"
 #include "platform/processes/instancelock.h"
+#include "platform/processes/programs.h"
 #include "platform/text.h"
 #include "records/channel.h"
 #include "records/position.h"
@@ -52,6 +53,8 @@ protected:
         return system;
     }
 
+    static bool isTesterHere() { return platform::isProgramRunning("TvkTest32"); } // of any installation
+
     QStringList questions;
 };
 
@@ -90,6 +93,8 @@ TEST_F(Tester, LacksTheRangesOfItsBoards)
 
 TEST_F(Tester, MayBeTheNewerOne)
 {
+    if (isTesterHere())
+        GTEST_SKIP() << "A tester runs on this computer, which decides it.";
     installNG();
     const TesterSystem newer = found();
     EXPECT_TRUE(newer.isVeruZuv());
@@ -110,6 +115,8 @@ TEST_F(Tester, MayBeTheNewerOne)
 
 TEST_F(Tester, MayBeMissing)
 {
+    if (isTesterHere())
+        GTEST_SKIP() << "A tester runs on this computer, which decides it.";
     const TesterSystem none = found();
     EXPECT_EQ(questions,
               QStringList("No system configurations are found. Do you want to use the NG configuration?"));
@@ -121,13 +128,13 @@ TEST_F(Tester, TellsWhichChannelPlaysAWaveform)
     install({});
     const TesterSystem system = found();
     std::array<records::PositionData, 2> positions{};
-    platform::setField(positions[0].ProcName, u"Drive");
-    platform::setField(positions[1].ProcName, u"Drive.QWF");
+    platform::setField(positions[0].ProcName, u"Drive 4.2V");
+    platform::setField(positions[1].ProcName, u"Drive 4.2V");
     positions[1].Flags = records::waveformRunsFlag;
     test::putFile(in("Position.dat"), platform::bytesOf(positions));
-    EXPECT_EQ(test::must(channelThatPlays(system, "c:\\trevik\\waveforms\\DRIVE.qwf")), 102);
+    EXPECT_EQ(test::must(channelThatPlays(system, "c:\\trevik\\waveforms\\DRIVE 4.2v.qwf")), 102);
     EXPECT_EQ(test::must(channelThatPlays(system, "C:\\Trevik\\Waveforms\\Other.QWF")), std::nullopt);
-    EXPECT_EQ(test::must(channelThatPlays(system, "C:\\Elsewhere\\Drive.QWF")), std::nullopt);
+    EXPECT_EQ(test::must(channelThatPlays(system, "C:\\Elsewhere\\Drive 4.2V.QWF")), std::nullopt);
 }
 
 } // namespace waveform
