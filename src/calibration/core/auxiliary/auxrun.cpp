@@ -144,7 +144,7 @@ void AuxRun::readReference(const QString &prompt, Take<Statistics> take)
             meter.SetMeter(run.steps, Meter::Quantity::Voltage);
             meter.InitLabMeter(run.steps, Meter::Quantity::Voltage);
             meter.ReadFMeter(run.steps, run.orFail<Statistics>([=, this, &run](const Statistics &read) {
-                if (!uncertaintyBudgetOf(m_session.settings).CalcMeterTypeBNormUnc(read.average))
+                if (!uncertaintyBudgetOf(m_session).CalcMeterTypeBNormUnc(read.average))
                     return run.fail("The reference lies beyond the meter's ranges.");
                 take(read);
             }));
@@ -341,7 +341,7 @@ void AuxRun::log(const std::array<Point, 3> &points)
 // k = 2
 double AuxRun::uncertainty(const Point &point, std::size_t input) const
 {
-    const metrology::UncertaintyBudget budget = uncertaintyBudgetOf(m_session.settings);
+    const metrology::UncertaintyBudget budget = uncertaintyBudgetOf(m_session);
     const records::RangeParam &range = m_inputs.inForce(m_choice.place).Input[0].RGE;
     const double span = double(range.high) - range.low;
     Statistics value = point.raw[input];

@@ -282,7 +282,7 @@ void FastCalibration::verifyChannel(const Target &target, VerifyType type)
             pauseForDebugging(m_run);
             read(target, [=, this](const std::optional<Reading> &reading) {
                 if (!reading)
-                    return verification->failPoint(index);
+                    return verification->failPoint(index, *amperes);
                 const SlopeOffset constants = slopeOffsetOf(m_session.tester, target);
                 const double ofChannel =
                     (reading->raw * constants.slope + constants.offset) / fullWord * full;

@@ -38,7 +38,7 @@ std::chrono::milliseconds settleTime(int systemType)
 
 Result<Amperes> amperesOf(const Session &session, const Statistics &read, const MaybeShunt &shunt)
 {
-    const auto budget = uncertaintyBudgetOf(session.settings);
+    const auto budget = uncertaintyBudgetOf(session);
     if (!shunt) {
         const auto uncertainty = budget.GetCombinedDirectCurrUnc(read);
         if (!uncertainty)
@@ -87,7 +87,7 @@ void readPoint(Run &run, const Shared &work, std::size_t index, double amperes, 
                 counts ? std::nearbyint(counts->average) / metrology::fullWord * work->fullScale : NAN;
             run.addReading({.target = target, .command = amperes, .meter = meter.value, .tester = ofChannel});
             if (!counts)
-                return work->verification.failPoint(index);
+                return work->verification.failPoint(index, amperes);
             if (work->verification.enter(index, {amperes, meter.value, ofChannel, meter.uncertainty}))
                 readPoint(run, work, index, amperes, shunt);
         });
@@ -113,7 +113,7 @@ void verifyPoint(Run &run, const Shared &work, std::size_t index)
         if (isSkipped || *amperes == 0)
             return work->verification.skipPoint(index);
         run.showTarget(target, "Skip Bad Cals");
-        return work->verification.failPoint(index);
+        return work->verification.failPoint(index, *amperes);
     }
     connectShunt(run, target, work->measurement.position, *amperes, [=, &run](const MaybeShunt &shunt) {
         run.showPoint(int(index) + 1);

@@ -158,8 +158,7 @@ void Meter::InitLabMeter(Sequence &steps, Quantity quantity)
         send(steps, isSerial() ? "INP:IMP:AUTO ON" : "VOLT:IMP:AUTO ON");
     send(steps, "CALC:FUNC AVER; STAT ON", isKeysight() ? shortRest : 0ms);
     if (isKeysight() || model() == MeterModel::HP34410A)
-        send(steps, QString("%1:DC:NPLC %2")
-                        .arg(readsVoltage ? "VOLT" : "CURR", hasNPLC() ? m_settings.meter.NPLC : "1"));
+        send(steps, QString("%1:DC:NPLC %2").arg(readsVoltage ? "VOLT" : "CURR", NPLC()));
     send(steps, QString("*CLS; SAMP:COUN %1").arg(sampleCount()));
 }
 
@@ -349,12 +348,12 @@ QString NormalizeIPAddress(const QString &text)
     return numbers.join(u'.');
 }
 
-std::optional<double> MeterResFactor(const MeterSettings &meter)
+std::optional<double> MeterResFactor(MeterModel model, const QString &NPLC)
 {
-    const bool isFast = meter.NPLC == u"1";
-    if (meter.model == MeterModel::KS34470A)
+    const bool isFast = NPLC == u"1";
+    if (model == MeterModel::KS34470A)
         return isFast ? 1e-7 : 3e-8;
-    if (isOneOf(meter.model, MeterModel::KS34465A, MeterModel::HP34410A))
+    if (isOneOf(model, MeterModel::KS34465A, MeterModel::HP34410A))
         return isFast ? 3e-7 : 1e-7;
     return std::nullopt;
 }

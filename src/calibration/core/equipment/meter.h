@@ -18,6 +18,8 @@ public:
     Meter(const Settings &settings, const Tester &tester) : m_settings(settings), m_tester(tester) {}
 
     bool IsOpen() const { return m_link.isConnected(); }
+    // What it is told to integrate over. Only a service installation may choose.
+    QString NPLC() const { return hasNPLC() ? m_settings.meter.NPLC : "1"; }
     void close();
     // Nothing happens when it is open, unless forced. Gives up after ten failures, until close().
     void OpenMasterCommPort(Sequence &steps, bool ForceIt, Done done);
@@ -73,6 +75,6 @@ private:
 QString NormalizeIPAddress(const QString &text);
 
 // The part of a reading that the meter can tell apart; nothing for a model without a known one.
-std::optional<double> MeterResFactor(const MeterSettings &meter);
+std::optional<double> MeterResFactor(MeterModel model, const QString &NPLC);
 
 } // namespace calibration

@@ -17,7 +17,7 @@ Criterion criterionFor(const Tester &tester, const VerificationPoints &points, c
     const VerificationPoints::Criteria &typed = target.isVoltage() ? points.voltageCriteria : points.current;
     Criterion criterion{.kind = Criterion::Kind(std::clamp(typed.type, 0, 2)),
                         .percent = numberIn(typed.limit).value_or(0),
-                        .TesterCmdFS = advanced.isUsed && advanced.TesterCmdFS};
+                        .TesterCmdFS = advanced.TesterCmdFS};
     if (const TVerSet *set = setOf(tester, advanced, target)) {
         const bool isBefore = type == VerifyType::PreCal;
         criterion.percent =

@@ -14,10 +14,10 @@ struct TVerSet {
 
 // "Advanced Verify Settings"
 struct AdvancedVerify {
-    bool isUsed = false; // none of the others counts without it
+    bool isUsed = false; // the next three count only with it
     bool AllowSkipCal = false, AllowRetryPoint = false;
-    bool TesterCmdFS = false;     // a channel's own current must agree with the command too
     std::vector<TVerSet> VerSets; // by board
+    bool TesterCmdFS = false;     // a channel's own current must agree with the command too
 };
 
 struct Criterion {

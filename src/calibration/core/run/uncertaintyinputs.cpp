@@ -28,8 +28,9 @@ std::optional<double> FetchShuntUncPPM(const EquipmentSettings &equipment, const
                               : std::nullopt;
 }
 
-metrology::UncertaintyBudget uncertaintyBudgetOf(const Settings &settings)
+metrology::UncertaintyBudget uncertaintyBudgetOf(const Session &session)
 {
+    const Settings &settings = session.settings;
     metrology::UncertaintyBudget budget;
     metrology::TFMeterUnc &meter = budget.FMeterUnc;
     meter.RelUnc = settings.meter.model == MeterModel::KS34470A ? metrology::accuracyOf34470A
@@ -38,8 +39,9 @@ metrology::UncertaintyBudget uncertaintyBudgetOf(const Settings &settings)
     for (std::size_t range = 0; range < meter.CalUnc.size(); ++range)
         meter.CalUnc[range] = positive(settings.meter.uncertainties[range]).value_or(0)
                               * units[std::clamp(settings.meter.uncertaintyUnits[range], 0, 3)];
-    meter.ResFactor = MeterResFactor(settings.meter).value_or(0);
-    meter.NPLC = int(numberIn(settings.meter.NPLC).value_or(meter.NPLC));
+    const QString NPLC = session.meter.NPLC();
+    meter.ResFactor = MeterResFactor(settings.meter.model, NPLC).value_or(0);
+    meter.NPLC = int(numberIn(NPLC).value_or(meter.NPLC));
     budget.temperatureCoefficientPpm =
         numberIn(settings.report.tempCoefficient).value_or(budget.temperatureCoefficientPpm);
     budget.thermalEmfPpm = numberIn(settings.report.thermalEMF).value_or(budget.thermalEmfPpm);

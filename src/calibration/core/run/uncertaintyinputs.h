@@ -13,7 +13,7 @@ Result<void> UncertaintyInputsReady(const Session &session);
 Result<void> checkMeterUncertainties(const Settings &settings);
 
 // From the settings of meter and report.
-metrology::UncertaintyBudget uncertaintyBudgetOf(const Settings &settings);
+metrology::UncertaintyBudget uncertaintyBudgetOf(const Session &session);
 // Of the shunt that is used, k = 2; nothing when none is typed.
 std::optional<double> FetchShuntUncPPM(const EquipmentSettings &equipment, const RunShunt &shunt);
 

@@ -34,6 +34,7 @@ SummaryRow::Point &Verification::cellsOf(std::size_t index)
 
 void Verification::grade(std::size_t index, bool passes)
 {
+    m_isMeasured = true;
     m_passes.at(index) = passes;
     m_row.passed = std::ranges::all_of(m_passes, std::identity());
 }
@@ -55,9 +56,9 @@ void Verification::skipPoint(std::size_t index)
     m_record.points.at(index) = {.ChVal = 0};
 }
 
-void Verification::failPoint(std::size_t index)
+void Verification::failPoint(std::size_t index, double command)
 {
-    m_record.points.at(index) = {};
+    m_record.points.at(index) = {.SetVal = command};
     cellsOf(index) = {"1", "1", "100%"};
     m_isGross = m_isGoodEnough = false;
     grade(index, false);
@@ -101,7 +102,7 @@ Verdict Verification::finish()
     const bool passes = std::ranges::all_of(m_passes, std::identity());
     const bool skips = m_skipCriterion && (m_isGross || (passes && m_isGoodEnough));
     m_row.isDone = true;
-    m_row.passed = passes;
+    m_row.passed = m_isMeasured ? std::optional(passes) : std::nullopt;
     m_run.store(m_type, m_target, m_record);
     if (skips)
         m_run.store(VerifyType::PostCal, m_target, m_record);

@@ -20,7 +20,8 @@ public:
     void nameShunt(std::size_t index, const std::optional<RunShunt> &shunt);
     void nameNoMeter();                // where the channel itself has measured
     void skipPoint(std::size_t index); // is switched off
-    void failPoint(std::size_t index); // has no readings
+    // Has no readings. A current keeps the one that was commanded, which nothing has confirmed.
+    void failPoint(std::size_t index, double command = 0);
     // Whether it is worth being read again at once.
     bool enter(std::size_t index, const VerifyParam::Point &point);
     // Stores the record. What needs no calibration is left as it was found.
@@ -39,6 +40,7 @@ private:
     VerifyParam m_record;
     SummaryRow &m_row;
     std::array<bool, 3> m_passes{true, true, true};
+    bool m_isMeasured = false;  // at one point at least
     bool m_isGoodEnough = true; // to skip the calibration
     bool m_isGross = false;     // the last point is so far off that it must be the connection
     std::optional<std::size_t> m_lastPoint;

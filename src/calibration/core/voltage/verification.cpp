@@ -73,7 +73,7 @@ bool enter(Run &run, Verification &verification, std::size_t index, double volts
         .SetVal = meter.average, .MeasVal = meter.average, .ChVal = tester.average, .UncComb = 0};
     if (isISO) {
         const auto uncertainty =
-            uncertaintyBudgetOf(run.session.settings).GetCombinedVoltUnc(meter, tester, range.span());
+            uncertaintyBudgetOf(run.session).GetCombinedVoltUnc(meter, tester, range.span());
         if (!uncertainty) {
             verification.failPoint(index); // beyond the meter's ranges
             return false;
@@ -218,7 +218,7 @@ void verifyGroup(Run &run, const Shared &work)
                                  work->volts[charges ? work->volts.size() - 1 - index : index]);
             });
         // The calibration that follows begins with the discharge.
-        if (!charges && run.plan.calibrates())
+        if (!charges && work->type == VerifyType::PreCal && run.plan.calibrates())
             continue;
         for (const Verification *verification : group)
             run.switchOff(verification->target().channel);

@@ -130,6 +130,17 @@ TEST(CurrentCalibration, StatesUncertaintyAndShuntOfEachPoint)
     EXPECT_TRUE(run.isTold("currents of 3 A and more"));
 }
 
+// Neither now nor when its stored points are graded again.
+TEST(CurrentCalibration, NeverPassesARangeWithoutReadings)
+{
+    CurrentRun run;
+    run.session().settings.calibrate.task = int(Task::Verify);
+    run.session().settings.calibrate.ranges = {false, false, false, true};
+    run.session().failedCalibrations.insert({0, true, fullRange});
+    run.run();
+    EXPECT_EQ(run.passes(VerifyType::PreCal, {0, true, fullRange}), false);
+}
+
 TEST(CurrentCalibration, StopsInAnyPause)
 {
     CurrentRun run;

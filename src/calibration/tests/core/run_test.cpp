@@ -1,6 +1,7 @@
 #include "calibration/core/constants/constants.h"
 #include "calibration/core/run/driver.h"
 #include "calibration/core/run/readings.h"
+#include "calibration/core/run/uncertaintyinputs.h"
 #include "calibration/tests/core/bench.h"
 #include "platform/text.h"
 
@@ -219,6 +220,16 @@ TEST_F(CalibrationRunTest, NeedsAllUncertaintiesForISO)
     EXPECT_TRUE(m_run.start());
     session().run.stop();
     EXPECT_TRUE(eventually([&] { return !m_run.isBusy(); }));
+}
+
+// Without a service installation the meter integrates over one cycle, whatever is typed.
+TEST_F(CalibrationRunTest, StatesTheUncertaintyOfTheMeterAsItIsSet)
+{
+    session().settings.meter.model = MeterModel::KS34465A;
+    session().settings.meter.NPLC = "10";
+    const double slow = *uncertaintyBudgetOf(session()).CalcMeterTypeBNormUnc(0);
+    must(platform::removeFile(sample::sysPath + "\\CalibrateCS.ini"));
+    EXPECT_GT(*uncertaintyBudgetOf(session()).CalcMeterTypeBNormUnc(0), slow);
 }
 
 struct SystemCase {

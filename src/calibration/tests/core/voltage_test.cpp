@@ -1,4 +1,5 @@
 #include "calibration/tests/core/runbench.h"
+#include "platform/bytes.h"
 
 #include <QRegularExpression>
 
@@ -183,6 +184,10 @@ TEST(VoltageVerification, SkipsTheCalibrationOfWhatIsGoodEnough)
     run.run();
     const Target target{0, true, voltageRange};
     EXPECT_EQ(slopeOffsetOf(session.tester, target).slope, 1);
+    // The single readings of the charge, with what a count is worth first.
+    constexpr qsizetype chargeInFile = 5 * 1260;
+    EXPECT_FLOAT_EQ(platform::valueAt<double>(contentOf(sample::sysPath + "\\TA.cfg"), chargeInFile),
+                    5 / 65535.0);
     const VerifyParam *left = session.verifyData.find(VerifyType::PostCal, target);
     ASSERT_TRUE(left);
     EXPECT_NE(left->points[0].ChVal, left->points[0].MeasVal);
