@@ -27,6 +27,8 @@ public:
     // Whether the operator may go to another tab. The program can be closed all the same.
     virtual bool mayLeave() { return true; }
     virtual void leave() {}
+    // Before the program closes: what the operator has changed here and not saved.
+    virtual void offerToSave() {}
 
 Q_SIGNALS:
     // For the status bar, whose panels count from 0.

@@ -84,6 +84,19 @@ TEST_F(AuxiliaryPage, ShowsWhatThePanelReadsAndLeavesItSwitchedOff)
     EXPECT_FALSE(withBoard([](auto &each) { return each.panelsOn[7]; }));
 }
 
+TEST_F(AuxiliaryPage, OffersToSaveNewValuesBeforeItCloses)
+{
+    type(*window, "edHigh", "77");
+    type(*window, "edRange", "2");
+    click(*window, "btnCopyAux");
+    user.willAnswer(Button::YesToAll);
+    EXPECT_TRUE(window->close());
+    EXPECT_EQ(user.seen().first(),
+              "You have unsaved changes on the Auxiliary tab.  Would you like to save them?");
+    EXPECT_EQ(inForce(0).Input[1].RGE.high, 77);
+    EXPECT_FALSE(withBoard([](auto &each) { return each.settings.isEmpty(); }));
+}
+
 TEST_F(AuxiliaryPage, SavesLimitsAndUnitsOfThoseThatWereChosen)
 {
     child<QSpinBox>(*window, "seAiPanelNr").setValue(2);

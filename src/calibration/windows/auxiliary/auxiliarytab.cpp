@@ -14,6 +14,7 @@
 #include "widgets/fields/radiogroup.h"
 #include "widgets/windows/windowslot.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QScrollBar>
 
@@ -36,6 +37,7 @@ public:
     void enter() override;
     bool mayLeave() override { return !m_run.isRunning(); }
     void leave() override { m_reader.setReading(false); }
+    void offerToSave() override;
 
 private:
     Tester &tester() const { return session().tester; }
@@ -71,6 +73,7 @@ private:
     AuxInputs m_inputs;
     AuxPanel m_place;
     int m_input = 0;
+    bool m_isDownloading = false; // settings to a board
     AuxGridModel *m_inForceModel, *m_editedModel;
     QTableView *m_inForce, *m_edited;
     QSpinBox *m_board, *m_panel;
@@ -420,10 +423,20 @@ void AuxiliaryTab::ConfirmSaveAuxChanges()
     DownloadAiSettings({});
 }
 
+// The board gets them before the link closes.
+void AuxiliaryTab::offerToSave()
+{
+    ConfirmSaveAuxChanges();
+    while (m_isDownloading)
+        QApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
+}
+
 // Without a link only the files have them.
 void AuxiliaryTab::DownloadAiSettings(const QString &success)
 {
+    m_isDownloading = true;
     const auto finish = [this, success](const Result<void> &sent) {
+        m_isDownloading = false;
         Q_EMIT statusChanged(0, "Status: Idle");
         if (!sent)
             warn("The settings are saved, but the auxiliary board doesn't have them. " + sent.error());

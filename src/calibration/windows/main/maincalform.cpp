@@ -38,8 +38,10 @@ TMainCalForm::TMainCalForm(Session &session) : m_session(session), m_pages(new Q
     makeMenus();
     makeStatusBar();
     makeTabs();
-    connect(new QShortcut(Qt::CTRL | Qt::Key_F1, this), &QShortcut::activated, this,
-            [this] { m_noiseWindow.open([this] { return new TLeakageNoiseForm(m_session, this); }); });
+    connect(new QShortcut(Qt::CTRL | Qt::Key_F1, this), &QShortcut::activated, this, [this] {
+        if (Tab *tab = m_tabs[std::size_t(m_current)]; !tab || tab->mayLeave())
+            m_noiseWindow.open([this] { return new TLeakageNoiseForm(m_session, this); });
+    });
 }
 
 TMainCalForm::~TMainCalForm() = default;
@@ -224,6 +226,10 @@ bool TMainCalForm::mayStop()
 
 bool TMainCalForm::mayClose()
 {
+    for (Tab *tab : m_tabs) {
+        if (tab)
+            tab->offerToSave();
+    }
     if (m_session.ChangesMade && confirm("Save Calibration Settings before Exit?"))
         saveSettings();
     if (m_session.settings.prompts.warnOfDefaults) {
