@@ -88,6 +88,11 @@ void Run::finish(Ending ending)
     });
 }
 
+Result<void> Run::checkIdle() const
+{
+    return m_state == State::Idle ? Result<void>() : failure("Stop the run first, or wait for its end.");
+}
+
 Done Run::orFail(std::function<void()> next)
 {
     return [this, next = std::move(next)](const Result<void> &outcome) {

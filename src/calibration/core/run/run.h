@@ -60,6 +60,8 @@ public:
     void fail(const QString &reason); // names it to the operator
     State state() const { return m_state; }
     bool isRunning() const { return m_state == State::Running; }
+    // For whatever else would move its channels or its equipment: windows stay open beside a run.
+    Result<void> checkIdle() const;
 
     // All below add their steps, and end the run when a device doesn't obey.
 

@@ -97,6 +97,13 @@ TEST_F(EquipmentPage, SwitchesTheAutoCalibratorByHand)
     click(*window, "TestBtn");
     QWidget *hand = openWindow("TTestCal");
     ASSERT_TRUE(hand);
+    // Not while a run measures through it.
+    must(bench.session->run.start({}, [&] { bench.session->run.steps.pause(std::chrono::hours(1)); }));
+    click(*hand, "ExecuteBtn");
+    EXPECT_EQ(user.seen().last(), "Stop the run first, or wait for its end.");
+    bench.session->run.stop();
+    EXPECT_TRUE(eventually([&] { return bench.session->run.checkIdle().has_value(); }));
+
     click(*hand, "SourceCurrentCB");
     click(*hand, "ExecuteBtn");
     EXPECT_TRUE(bench.session->AutoCalSourcing);

@@ -166,6 +166,8 @@ void RunPanel::followChoices()
 
 Result<void> RunPanel::checkStart() const
 {
+    if (const auto idle = m_session.run.checkIdle(); !idle)
+        return idle;
     const ManualSetting wanted = setting(0);
     if (m_session.tester.isCombined(wanted.channel))
         return failure("The channel is combined. Operation is not possible until channels are uncombined.");
@@ -202,6 +204,8 @@ void RunPanel::startECC(double volts)
 {
     if (m_run.isRunning())
         return warn("The channel runs already. Stop it first.");
+    if (!isVisible()) // nobody would watch its power
+        return warn("Open the tab \"Channel Settings\" first.");
     if (const auto checked = checkStart(); !checked)
         return warn(checked.error());
     ManualSetting wanted = setting(volts);
@@ -260,6 +264,8 @@ void RunPanel::AutoCalOnOffClick()
                 warn(rested.error());
         });
     }
+    if (const auto idle = m_session.run.checkIdle(); !idle)
+        return warn(idle.error());
     const auto amperes = numberIn(m_command->text());
     if (!amperes)
         return warn("Invalid Value, please try again.");

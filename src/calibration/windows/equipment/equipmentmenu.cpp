@@ -12,6 +12,8 @@
 namespace calibration {
 void scanEquipment(QWidget *parent, Session &session, const std::function<void()> &changed)
 {
+    if (const auto idle = session.run.checkIdle(); !idle)
+        return warn(idle.error());
     const QString folder = session.tester.paths().SystemPath;
     const bool isService = isServiceInstallation(folder);
     if (!confirm(isService ? "Scan in new equipment values and save to your CalibrateCS.ini?"

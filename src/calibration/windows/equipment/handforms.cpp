@@ -36,6 +36,14 @@ void HandForm::addList(std::function<void(const QString &)> &sent)
     setEscapeButton(addButton("CloseBtn", "&Close", [this] { close(); }));
 }
 
+bool HandForm::maySwitch() const
+{
+    const auto idle = m_session.run.checkIdle();
+    if (!idle)
+        warn(idle.error());
+    return idle.has_value();
+}
+
 Done HandForm::report(std::function<void()> next)
 {
     return [next = std::move(next)](const Result<void> &outcome) {
@@ -73,7 +81,7 @@ TTestCal::TTestCal(Session &session, QWidget *parent)
 // It sources a current no longer than the window is there to tell so.
 TTestCal::~TTestCal()
 {
-    if (!std::exchange(m_session.AutoCalSourcing, false))
+    if (!std::exchange(m_session.AutoCalSourcing, false) || !m_session.run.checkIdle())
         return;
     m_session.equipment.relays.rest(m_session.equipmentSteps, report());
 }
@@ -85,6 +93,8 @@ void TTestCal::execute()
     const auto volts = m_volts->value();
     if (connection == Source && !volts)
         return warn("The voltage must be a number from -5 to 15.");
+    if (!maySwitch())
+        return;
     m_steps.clear();
     m_session.AutoCalSourcing = connection <= ShuntS4 && m_sources->isChecked();
     if (connection == Rest)
@@ -103,6 +113,8 @@ TAutoCalNewForm::TAutoCalNewForm(Session &session, QWidget *parent)
     QSpinBox *command = form->add("Co&mmand:", widgets::spinBox("CommandSE", 1, 7, 1));
     QSpinBox *relay = form->add("&Relay:", widgets::spinBox("RelaySE", 0, mostRelays, 0));
     addButton("SendBtn", "&Send", [=, this] {
+        if (!maySwitch())
+            return;
         ModularCalibrator &modules = m_session.equipment.modules;
         if (const auto opened = modules.open(m_session.settings.equipment.TVK_IPAddr); !opened)
             return warn(opened.error());
@@ -126,6 +138,8 @@ TAutoVSourceForm::TAutoVSourceForm(Session &session, QWidget *parent)
 
 void TAutoVSourceForm::set(double volts)
 {
+    if (!maySwitch())
+        return;
     VoltageSource &source = m_session.equipment.source;
     if (const auto opened = source.open(VoltageSource::address); !opened)
         return warn(opened.error());

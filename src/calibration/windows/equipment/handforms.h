@@ -29,6 +29,8 @@ protected:
     // Tells of a failure, and goes on with `next` otherwise.
     Done report(std::function<void()> next = {});
     bool isBusy() const { return !m_steps.isIdle(); }
+    // Tells when a run needs the equipment as it is.
+    bool maySwitch() const;
 
     Session &m_session;
     Sequence m_steps;

@@ -83,8 +83,8 @@ QPushButton *makeTestLogButton(Session &session)
 QPushButton *makeTestSkipButton(Session &session)
 {
     return widgets::button("TestSkipBtn", "TestSkipBtn", [&session] {
-        if (session.run.isRunning())
-            return warn("Stop the run first, or wait for its end.");
+        if (const auto idle = session.run.checkIdle(); !idle)
+            return warn(idle.error());
         if (copySkippedRecords(session.tester, session.advancedVerify, session.verifyData) == 0)
             return;
         session.verifyLogs.write(session.verifyData, VerifyLog::Voltage);
