@@ -43,10 +43,11 @@ QStringList TProcPickForm::pick(bool several)
     ProcStringGrid->clearSelection();
     if (!widgets::runModal(*this))
         return {};
+    QModelIndexList rows = ProcStringGrid->selectionModel()->selectedRows(); // in the order of the clicks
+    std::ranges::sort(rows, {}, &QModelIndex::row);
     QStringList names;
-    for (const QModelIndex &row : ProcStringGrid->selectionModel()->selectedRows())
+    for (const QModelIndex &row : rows)
         names += m_procedures[size_t(row.row())].name;
-    names.sort(Qt::CaseInsensitive);
     return names;
 }
 

@@ -62,6 +62,24 @@ bool hasSumOfNumbers(const std::vector<quint16> &numbers)
     return std::accumulate(numbers.begin(), numbers.end(), quint64(0)) == count * (count + 1) / 2;
 }
 
+// False when one is missing.
+Result<bool> readSides(KeyLines &lines, TSystemLayout &layout)
+{
+    lines.takeTitle(title);
+    lines.takeVersion();
+    for (const auto &[key, side] :
+         {std::pair("TrayColumns", &layout.TrayColumns), std::pair("TrayRows", &layout.TrayRows)}) {
+        const std::optional<QString> text = lines.take(key);
+        if (!text)
+            return false;
+        const auto number = numberOf(*text, 1, TSystemLayout::maxSide);
+        if (!number)
+            return failure(number.error());
+        *side = *number;
+    }
+    return true;
+}
+
 } // namespace
 
 QString systemLayoutFolder(const QString &systemFolder)
@@ -74,6 +92,17 @@ QString systemLayoutPath(const QString &systemFolder, const QString &name)
     return systemLayoutFolder(systemFolder) + u'\\' + name;
 }
 
+Result<int> readTrayLocationCount(const QString &path)
+{
+    return platform::readLines(path).and_then([](const QStringList &content) {
+        KeyLines lines(content);
+        TSystemLayout layout;
+        return readSides(lines, layout).map([&](bool hasSides) {
+            return hasSides ? layout.TrayColumns * layout.TrayRows : 0;
+        });
+    });
+}
+
 Result<SystemLayoutRead> readSystemLayout(const QString &systemFolder, const QString &path)
 {
     const Result<QByteArray> content = platform::readFile(path);
@@ -82,18 +111,11 @@ Result<SystemLayoutRead> readSystemLayout(const QString &systemFolder, const QSt
     KeyLines lines(platform::decodeLines(*content));
     SystemLayoutRead read;
     read.layout.SystemLayoutName = platform::fileNameOf(path);
-    lines.takeTitle(title);
-    lines.takeVersion();
-    for (const auto &[key, side] :
-         {std::pair("TrayColumns", &read.layout.TrayColumns), std::pair("TrayRows", &read.layout.TrayRows)}) {
-        const std::optional<QString> text = lines.take(key);
-        if (!text)
-            return SystemLayoutRead{read.layout, false};
-        const auto number = numberOf(*text, 1, TSystemLayout::maxSide);
-        if (!number)
-            return failure(number.error());
-        *side = *number;
-    }
+    const Result<bool> hasSides = readSides(lines, read.layout);
+    if (!hasSides)
+        return failure(hasSides.error());
+    if (!*hasSides)
+        return SystemLayoutRead{read.layout, false};
     const auto traySwitch =
         numberOf(lines.take("TraySwitch").value_or("0"), 0, int(TraySwitchType::Combined64));
     const auto digOut = numberOf(lines.take("DigOutOption").value_or("0"));

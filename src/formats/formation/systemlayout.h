@@ -49,6 +49,8 @@ struct SystemLayoutRead {
 // Takes `Combined` from the tray layouts of the same system. Fails for a file that is missing or has
 // something else where a number belongs.
 Result<SystemLayoutRead> readSystemLayout(const QString &systemFolder, const QString &path);
+// For a program that needs nothing else of it: 0 when the file doesn't say.
+Result<int> readTrayLocationCount(const QString &path);
 QByteArray encodeSystemLayout(const TSystemLayout &layout);
 // What the file held before its first change stays in its ".BAK".
 Result<void> saveSystemLayout(const QString &path, const TSystemLayout &layout);

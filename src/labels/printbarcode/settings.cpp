@@ -23,8 +23,7 @@ int trayLocationsOf(const QString &systemFolder, const QString &layoutName)
     const QString path = formats::systemLayoutPath(systemFolder, layoutName);
     if (layoutName.isEmpty() || !platform::fileExists(path))
         return 0;
-    const formats::TSystemLayout layout = valueOrTold(formats::readSystemLayout(systemFolder, path)).layout;
-    return layout.TrayColumns * layout.TrayRows;
+    return valueOrTold(formats::readTrayLocationCount(path));
 }
 
 void readSystem(TSettings &settings)

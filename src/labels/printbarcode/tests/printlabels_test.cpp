@@ -80,9 +80,9 @@ TEST_F(LabelPrinter, PrintsEachKindOfLabel)
     test::putFile(QString(systemFolder) + "ShellSettings.cfg",
                   "[SystemLayout]\r\nName=Line.QFD\r\n[Options]\r\nBarcodeType=3\r\n");
     test::putFile(QString(systemFolder) + "Shell\\System\\Line.QFD",
-                  "Formation system layout.\r\nVersion\t1\r\n\r\nTrayColumns\t4\r\nTrayRows\t3\r\n");
+                  "Formation system layout.\r\nVersion\t1\r\n\r\nTrayColumns\t4\r\nTrayRows\t3\r\nTraySwitch\tx\r\n");
     test::putFile("C:\\Trevik\\Procedur\\CYCLE1.000", "");
-    test::putFile("C:\\Trevik\\Procedur\\Capacity.000", "");
+    test::putFile("C:\\Trevik\\Procedur\\C_Rate.000", "");
     test::putFile("C:\\Trevik\\Procedur\\RegimeFiles\\Both.QRF", "");
     TPrintLabelsForm window("");
     window.show();
@@ -111,7 +111,7 @@ TEST_F(LabelPrinter, PrintsEachKindOfLabel)
         child<QTableView>(form, "ProcStringGrid").selectAll();
         test::click(form, "OKBtn");
     });
-    EXPECT_EQ(printed(window, "PrintProcBtn").simplified(), "Both.QRF Capacity.000 CYCLE1.000");
+    EXPECT_EQ(printed(window, "PrintProcBtn").simplified(), "Both.QRF CYCLE1.000 C_Rate.000");
 }
 
 TEST_F(LabelPrinter, TakesSizesAsTheyAreTyped)
