@@ -12,6 +12,8 @@ struct RootConfig {
     QString systemName;
 
     QString systemFolder() const { return rootFolder + "\\System\\" + systemName; }
+    // Held by the one program that drives its boards, whichever PC it runs on.
+    QString systemLock() const { return systemFolder() + "\\Tester.lock"; }
 };
 
 // Fails when the file is missing or has fewer than two items: two lines, or one with a comma.

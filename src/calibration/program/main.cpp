@@ -51,6 +51,10 @@ int run(const QStringList &arguments)
     if (!paths)
         return refuse(paths.error());
 
+    const auto systemLock = calibration::lockSystem();
+    if (!systemLock)
+        return refuse(systemLock.error());
+
     calibration::Session session;
     session.DebugMode = arguments.value(1) == u"DebugMode";
     const auto faults = session.tester.load(*paths);

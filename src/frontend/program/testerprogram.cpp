@@ -100,14 +100,16 @@ bool TesterProgram::lockSystem()
     const auto root = formats::readRootConfig();
     if (!root || !platform::folderExists(root->systemFolder()))
         return true;
-    const auto lock = platform::InstanceLock::tryAcquireFile(root->systemFolder() + "\\Tester.lock");
+    const auto lock = platform::InstanceLock::tryAcquireFile(root->systemLock());
     if (!lock) { // not every network drive has locks
         qWarning().noquote() << lock.error();
         return true;
     }
     m_system = *lock;
     if (!m_system)
-        tell(QString("Another tester program works on the system folder \"%1\". End that one first.")
+        tell(QString("Another tester program, or Setup and Calibration, works on the system folder \"%1\". "
+                     "End that "
+                     "one first.")
                  .arg(root->systemFolder()));
     return m_system.has_value();
 }

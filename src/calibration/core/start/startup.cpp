@@ -15,6 +15,8 @@ namespace {
 using platform::isOneOf;
 using records::CdParm;
 
+constexpr char testerRuns[] = "Please shut down the TvkTest32 program before running Trevik Calibration.";
+
 Result<void> makeFolders(const Paths &paths)
 {
     for (const QString &folder : {paths.TrevikPath + "\\Procedur\\RegimeFiles",
@@ -63,10 +65,23 @@ Result<platform::InstanceLock> takeLock()
         });
 }
 
+Result<std::optional<platform::InstanceLock>> lockSystem()
+{
+    return formats::readRootConfig().and_then(
+        [](const auto &root) -> Result<std::optional<platform::InstanceLock>> {
+            const auto lock = platform::InstanceLock::tryAcquireFile(root.systemLock());
+            if (!lock) { // not every network drive has locks
+                qWarning().noquote() << lock.error();
+                return std::nullopt;
+            }
+            return *lock ? lock : failure(testerRuns);
+        });
+}
+
 Result<void> checkAlone()
 {
     if (platform::InstanceLock::isHeld("TvkTest32"))
-        return failure("Please shut down the TvkTest32 program before running Trevik Calibration.");
+        return failure(testerRuns);
     if (platform::isProgramRunning("vazovu5"))
         return failure({});
     return {};

@@ -15,6 +15,8 @@ bool isAdministrator();
 Result<platform::InstanceLock> takeLock();
 // Refuses beside a running tester.
 Result<void> checkAlone();
+// No tester program starts on the system while this is held. Nothing on a drive without locks.
+Result<std::optional<platform::InstanceLock>> lockSystem();
 // The same. Makes the folders and files that every system has.
 Result<Paths> prepareSystem();
 

@@ -1,5 +1,6 @@
 #include "calibration/core/settings/dates.h"
 #include "calibration/tests/core/bench.h"
+#include "formats/rootconfig.h"
 #include "platform/processes/instancelock.h"
 
 using namespace calibration;
@@ -50,6 +51,14 @@ TEST(TheStart, IsRefusedBesideAnotherCalibrationProgram)
     EXPECT_EQ(takeLock().error(), "Trevik calibration is already running.");
     first = failure({});
     EXPECT_TRUE(takeLock());
+}
+
+TEST(TheStart, KeepsTheTesterProgramFromStartingLater)
+{
+    CalibrationBench bench;
+    const auto held = must(lockSystem());
+    EXPECT_FALSE(must(platform::InstanceLock::tryAcquireFile(must(formats::readRootConfig()).systemLock())));
+    EXPECT_FALSE(lockSystem());
 }
 
 TEST(TheStart, IsRefusedBesideARunningTesterAndWithoutASystem)
