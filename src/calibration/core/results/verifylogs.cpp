@@ -315,6 +315,7 @@ QStringList VerifyLogs::load(VerifyData &data)
     QStringList notes;
     for (const VerifyLog log : {VerifyLog::Current, VerifyLog::Voltage}) {
         const QString name = nameOf(log), path = m_tester.paths().SystemPath + u'\\' + name;
+        m_kept.erase(log);
         if (platform::isMissing(path + ".txt"))
             continue;
         const auto lines = platform::readLines(path + ".txt");
@@ -322,6 +323,8 @@ QStringList VerifyLogs::load(VerifyData &data)
         if (lines && damaged == 0)
             continue;
         const auto copied = platform::copyFile(path + ".txt", path + "_Damaged.txt");
+        if (!copied)
+            m_kept.insert(log);
         notes << (lines ? QString("%1 lines of \"%2.txt\" are damaged, and their points count as failed.")
                               .arg(damaged)
                               .arg(name)
@@ -337,6 +340,14 @@ void VerifyLogs::write(const VerifyData &data, VerifyLog log)
     if (!m_writer)
         m_writer = std::make_shared<Writer>();
     const std::lock_guard lock(m_writer->mutex);
+    if (m_kept.contains(log)) {
+        m_writer->fault =
+            QString("\"%1.txt\" could be neither read nor copied, so it isn't replaced, and new "
+                    "verifications are lost when this program ends. Repair the file, and start "
+                    "this program again.")
+                .arg(nameOf(log));
+        return;
+    }
     m_writer->waiting[log] = {m_tester.paths().SystemPath, data};
     if (!std::exchange(m_writer->isWriting, true))
         m_writing = std::async(std::launch::async, [writer = m_writer] { writer->writeAll(); });

@@ -3,6 +3,7 @@
 #include "calibration/core/results/verifydata.h"
 
 #include <future>
+#include <set>
 
 // "Current Verify Log.txt" and "Voltage Verify Log.txt": all verifications, and the only place that keeps
 // them. Other programs read them too.
@@ -24,6 +25,7 @@ public:
     QStringList load(VerifyData &data);
 
     // Replaces the log in one step, on a thread of its own. Of several that wait only the last is written.
+    // A log that could be neither read nor copied stays as it is.
     void write(const VerifyData &data, VerifyLog log);
     bool isIdle() const;
     void waitUntilIdle() const;
@@ -34,6 +36,7 @@ private:
     struct Writer;
 
     const Tester &m_tester;
+    std::set<VerifyLog> m_kept; // must not be replaced
     std::shared_ptr<Writer> m_writer;
     std::future<void> m_writing;
 };

@@ -3,7 +3,10 @@
 #include "calibration/core/run/readings.h"
 #include "calibration/core/run/uncertaintyinputs.h"
 #include "calibration/tests/core/bench.h"
+#include "platform/paths.h"
 #include "platform/text.h"
+
+#include <filesystem>
 
 using namespace calibration;
 using namespace std::chrono_literals;
@@ -312,6 +315,16 @@ TEST(VerifyLogs, SurviveDamagedLines)
     EXPECT_FALSE(VerifyPointPasses({.percent = 5}, first, 10, pointsOf(first)[1]));
     EXPECT_EQ(session.verifyData.find(VerifyType::PostCal, voltage)->Operator, "Ada L");
     EXPECT_EQ(session.verifyData.find(VerifyType::PostCal, voltage)->MeterSerialNumber, "7");
+
+    // Nobody can say what this one holds.
+    const std::filesystem::path file = platform::nativePath(path).toStdString();
+    std::filesystem::remove(file);
+    std::filesystem::create_symlink(file, file);
+    EXPECT_EQ(session.loadVerifications().size(), 1);
+    session.verifyLogs.write(session.verifyData, VerifyLog::Current);
+    ASSERT_TRUE(eventually([&] { return session.verifyLogs.isIdle(); }));
+    EXPECT_FALSE(session.verifyLogs.takeOutcome());
+    EXPECT_TRUE(std::filesystem::is_symlink(file));
 }
 
 } // namespace
