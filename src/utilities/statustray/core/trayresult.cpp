@@ -1,6 +1,5 @@
 #include "utilities/statustray/core/trayresult.h"
 
-#include "formats/formation/traylayout.h"
 #include "formats/formation/trayxml.h"
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -34,9 +33,6 @@ Result<TrayResult> LoadTrayFile(const QString &path)
     Result<TrayResult> tray = isXml ? LoadXMLTrayFile(*content) : LoadBinaryTrayFile(*content);
     if (!tray)
         return tray;
-    constexpr int longestSide = formats::TrayLayout::maxSide;
-    if (tray->FormFileHdr.TrayColumns > longestSide || tray->FormFileHdr.TrayRows > longestSide)
-        return failure(QString("The tray has more than %1 columns or rows.").arg(longestSide));
     const bool isLocal = platform::storedPath(path).mid(1, 1) == u":";
     tray->LocationString = QString(isLocal ? "Local" : "Global") + (isXml ? " XML" : " Tray");
     tray->FName = platform::fileNameOf(path);

@@ -1,3 +1,4 @@
+#include "formats/formation/traylayout.h"
 #include "platform/numbers.h"
 #include "platform/text.h"
 #include "utilities/statustray/core/trayresult.h"
@@ -146,6 +147,9 @@ Result<TrayResult> LoadXMLTrayFile(const QByteArray &content)
             tray = headerOf(elements);
             if (!elements.problem().isEmpty())
                 return failure(elements.problem());
+            constexpr int longestSide = formats::TrayLayout::maxSide;
+            if (std::max(tray->FormFileHdr.TrayColumns, tray->FormFileHdr.TrayRows) > longestSide)
+                return failure(QString("The tray has more than %1 columns or rows.").arg(longestSide));
         } else if (reader.name() == u"CellData") {
             while (reader.readNextStartElement()) {
                 Elements elements(reader);

@@ -1,4 +1,5 @@
 #include "formats/formation/trayxml.h"
+#include "testing/mutation.h"
 #include "testing/support.h"
 #include "utilities/statustray/core/trayresult.h"
 
@@ -152,9 +153,21 @@ TEST(XmlTray, IsRefusedWhenItIsDamaged)
               "\"\" is not a valid number for Cells.");
     for (const QByteArray &damaged :
          {QByteArray(), content.first(content.size() / 2), changed("<Cells>2", "<Cells>-2"),
-          changed("<Grade>3", "<Grade>x"), changed("TrayData", "Other")})
+          changed("<Grade>3", "<Grade>x"), changed("TrayData", "Other"),
+          changed("<TrayCols>2", "<TrayCols>60000")})
         EXPECT_FALSE(LoadXMLTrayFile(damaged));
+}
 
-    test::putFile("C:\\Lab\\Wide.Tray.1.XML", changed("<TrayCols>2", "<TrayCols>60000"));
-    EXPECT_FALSE(LoadTrayFile("C:\\Lab\\Wide.Tray.1.XML"));
+TEST(TrayFiles, SurviveAnyDamage)
+{
+    const auto look = [](const Result<TrayResult> &tray) {
+        if (!tray)
+            return;
+        for (const int cell : tray->places())
+            gradeText(tray->cells.at(size_t(cell)));
+    };
+    test::forEachMutation(
+        OldFile(2, 1, 2, 6).text(56, "F1").layout("1,2,SCRAMBLE2,1,").cell(1).cell(2).content,
+        [&](const QByteArray &file) { look(LoadBinaryTrayFile(file)); });
+    test::forEachMutation(xmlFile(), [&](const QByteArray &file) { look(LoadXMLTrayFile(file)); });
 }
