@@ -128,7 +128,7 @@ endfunction()
 # Every test case runs in a process of its own with a private system root, labelled with its room.
 #   NETWORK   it also gets a private network, in which the boards' addresses are local
 #   SANITIZE  it also runs under the sanitizers: for whatever decodes outside bytes
-#   LONG      it starts before the others, which then run beside it
+#   LONG      it starts before the others, which then run beside it, and may take ten minutes
 #   NEEDS     programs and libraries that it starts or loads by name
 function(add_system_test name)
     cmake_parse_arguments(PARSE_ARGV 1 arg "NETWORK;SANITIZE;LONG;WINDOWS" "" "SOURCES;DEPENDS;NEEDS")
@@ -146,12 +146,12 @@ function(add_system_test name)
     if(arg_NETWORK)
         set_target_properties(${name} PROPERTIES CROSSCOMPILING_EMULATOR ${PROJECT_SOURCE_DIR}/tools/private-network)
     endif()
-    set(cost)
+    set(limits TIMEOUT 180)
     if(arg_LONG)
-        set(cost COST 100)
+        set(limits TIMEOUT 600 COST 100)
     endif()
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 NO_PRETTY_VALUES
-        PROPERTIES LABELS ${room} TIMEOUT 180 ${cost})
+        PROPERTIES LABELS ${room} ${limits})
     # What stands for a program that isn't built, and fails, must fail when only its room's tests are asked for, too.
     file(WRITE ${CMAKE_CURRENT_BINARY_DIR}/${name}_room.cmake
         "set_tests_properties(${name}_NOT_BUILT PROPERTIES LABELS ${room})\n")
