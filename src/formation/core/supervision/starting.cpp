@@ -100,7 +100,9 @@ void Supervisor::hold(TrayPlace place, std::vector<CellStart> cells)
 
 void Supervisor::startCells(size_t index)
 {
-    const std::vector<CellStart> cells = std::exchange(m_work[index].toStart, {});
+    std::vector<CellStart> cells = std::exchange(m_work[index].toStart, {});
+    // Marked while they waited.
+    std::erase_if(cells, [&](const CellStart &start) { return cell(start.channel).MarkBad; });
     if (cells.empty())
         return;
     m_launches.add(cells);

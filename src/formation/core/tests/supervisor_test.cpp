@@ -269,9 +269,11 @@ TEST_F(Supervision, MovesTheContactsInTheirOrder)
     start();
     EXPECT_EQ(tester.output().DigOutByte, 1);
     EXPECT_FALSE(platform::fileExists(command(1)));
+    supervisor->mark({{.channel = 8, .MarkBad = true}});
     pass(5s);
     work();
     EXPECT_TRUE(platform::fileExists(command(1)));
+    EXPECT_FALSE(platform::fileExists(command(8)));
     tester.publishAll(1, 8, Active);
     pass();
 
