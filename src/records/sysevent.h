@@ -33,9 +33,11 @@ struct TSysEventStruct {
 static_assert(sizeof(TSysEventStruct) == 68 && offsetof(TSysEventStruct, Info.Params) == 44);
 static_assert(offsetof(TSysEventStruct, Info.Brd) == 56 && offsetof(TSysEventStruct, SysEventType) == 60);
 
+inline constexpr i64 sysEventSize = sizeof(TSysEventStruct);
+
 constexpr i64 sysEventOffset(int slot)
 {
-    return i64(sizeof(i32)) + slot * i64(sizeof(TSysEventStruct));
+    return i64(sizeof(i32)) + slot * sysEventSize;
 }
 
 } // namespace records

@@ -1,5 +1,6 @@
 #include "widgets/views/chart.h"
 
+#include <QApplication>
 #include <QVBoxLayout>
 
 // Its header is written with the keywords that we switch off.
@@ -101,7 +102,20 @@ void Chart::followMouse()
     connect(m_plot->selectionRect(), &QCPSelectionRect::accepted, this, zoomed);
     connect(m_plot, &QCustomPlot::mouseWheel, this, zoomed);
     connect(m_plot, &QCustomPlot::mouseDoubleClick, this, &Chart::resetZoom);
+    connect(m_plot, &QCustomPlot::mouseRelease, this, [this](const QMouseEvent *event) {
+        const QPoint moved = event->pos() - m_pressedAt;
+        int index = 0;
+        const QCPAbstractPlottable *clicked =
+            event->button() == Qt::LeftButton && moved.manhattanLength() < QApplication::startDragDistance()
+                ? m_plot->plottableAt(event->position(), false, &index)
+                : nullptr;
+        const auto curve =
+            std::ranges::find(m_curves, clicked, [](const auto &each) { return each.second.plottable; });
+        if (clicked && curve != m_curves.end())
+            Q_EMIT pointClicked(curve->first, point(curve->first, index));
+    });
     connect(m_plot, &QCustomPlot::mousePress, this, [this](const QMouseEvent *event) {
+        m_pressedAt = event->pos();
         if (!m_cursorEnabled || !m_plot->axisRect()->rect().contains(event->pos()))
             return;
         const double x = m_plot->xAxis->pixelToCoord(event->position().x());

@@ -15,9 +15,10 @@ class QCustomPlot;
 
 namespace widgets {
 
-// Curves and bars over one horizontal axis, each on one of several vertical ones. Dragging zooms into a rectangle, the
-// wheel zooms around the pointer, and a double click shows everything again. Changes cost little: the chart
-// is drawn once for all of them, when the event loop comes round and only while it is visible.
+// Curves and bars over one horizontal axis, each on one of several vertical ones. Dragging zooms into a
+// rectangle, the wheel zooms around the pointer, and a double click shows everything again. Changes cost
+// little: the chart is drawn once for all of them, when the event loop comes round and only while it is
+// visible.
 class Chart : public QWidget
 {
     Q_OBJECT
@@ -68,6 +69,7 @@ public:
 
 Q_SIGNALS:
     void cursorMoved(double x);
+    void pointClicked(int curve, QPointF point); // or the bar that stands for it
 
 protected:
     void showEvent(QShowEvent *event) override;
@@ -95,6 +97,7 @@ private:
     int m_nextCurve = 1;
     bool m_zoomed = false;
     bool m_cursorEnabled = false;
+    QPoint m_pressedAt;
 };
 
 } // namespace widgets

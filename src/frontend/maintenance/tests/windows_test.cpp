@@ -39,10 +39,7 @@ TEST(Maintenance, OffersWhatTheTesterHasAndStoresTheTablesOnLeaving)
     for (records::VBPositionData &position : state().positions)
         position.Stat = ChannelState::Completed;
     test::click(page, "CheckChanBtn");
-    test::click(page, "ShowEventBtn");
-    ASSERT_EQ(lab.user->seen().size(), 2);
-    EXPECT_EQ(lab.user->seen()[0], "No Channels are Available, Maintenance can not be performed.");
-    EXPECT_THAT(lab.user->seen()[1].toStdString(), HasSubstr("TvkSysEvents"));
+    EXPECT_THAT(lab.user->seen(), ElementsAre("No Channels are Available, Maintenance can not be performed."));
 
     int returns = 0;
     QObject::connect(&page, &Checkout::returned, [&] { ++returns; });

@@ -1,0 +1,105 @@
+#include "utilities/sysevents/core/eventlog.h"
+
+#include "platform/bytes.h"
+#include "platform/files.h"
+#include "platform/numbers.h"
+#include "platform/paths.h"
+
+namespace sysevents {
+namespace {
+
+constexpr int keyDecimals = 7;
+
+struct TextEntry {
+    QString key; // the record's time
+    double time;
+    QString text;
+};
+
+std::vector<TextEntry> entriesOf(const QStringList &lines)
+{
+    constexpr double earliestTime = 40'000; // a smaller number is no time of a record, but part of a text
+    std::vector<TextEntry> entries;
+    for (const QString &line : lines) {
+        const qsizetype tab = line.indexOf(u'\t');
+        const QString key = line.left(std::max<qsizetype>(tab, 0));
+        if (const double time = platform::parseFloat(key).value_or(0); time > earliestTime)
+            entries.push_back({key, time, line.sliced(tab + 1)});
+        else if (!entries.empty()) // a cut file begins in the middle of a text
+            entries.back().text += "\r\n" + line;
+    }
+    return entries;
+}
+
+} // namespace
+
+Result<EventLog> EventLog::read(const QString &path)
+{
+    return platform::readFile(path).map([&](const QByteArray &content) {
+        EventLog log;
+        log.m_path = path;
+        const int count =
+            int(std::max<qint64>(content.size() - records::sysEventOffset(0), 0) / records::sysEventSize);
+        qint32 newest = -1;
+        if (content.size() >= qsizetype(sizeof newest))
+            std::memcpy(&newest, content.constData(), sizeof newest);
+        log.m_records.resize(count);
+        if (count > 0)
+            std::memcpy(log.m_records.data(), content.constData() + records::sysEventOffset(0),
+                        count * records::sysEventSize);
+        if (newest >= 0 && newest < count - 1)
+            std::ranges::rotate(log.m_records, log.m_records.begin() + newest + 1);
+        log.loadAddInfo();
+        return log;
+    });
+}
+
+// Events that follow each other within a hundredth of a second have the same key; their texts stand in order.
+void EventLog::loadAddInfo()
+{
+    const Result<QStringList> lines = platform::readLines(platform::folderOf(m_path) + "\\WinEvent.txt");
+    if (!lines)
+        return;
+    std::map<QString, std::vector<QString>> texts;
+    double earliest = std::numeric_limits<double>::max();
+    for (TextEntry &entry : entriesOf(*lines)) {
+        earliest = std::min(earliest, entry.time);
+        texts[entry.key].push_back(std::move(entry.text));
+    }
+    constexpr double rounding = 1e-6;
+    std::map<QString, size_t> given;
+    for (int row = 0; row < int(m_records.size()); ++row) {
+        const platform::DateTime time = m_records[row].TimeStamp;
+        if (!(time >= earliest - rounding))
+            continue;
+        const auto known = texts.find(platform::formatFixed(time, keyDecimals));
+        if (known == texts.end())
+            continue;
+        if (size_t &next = given[known->first]; next < known->second.size())
+            m_additionalTexts[row] = known->second[next++];
+    }
+}
+
+bool EventLog::isBackup() const
+{
+    return platform::fileNameOf(m_path).startsWith("SysEvent Backup ", Qt::CaseInsensitive);
+}
+
+QString EventLog::additionalText(int row) const
+{
+    const auto text = m_additionalTexts.find(row);
+    return text == m_additionalTexts.end() ? QString() : text->second;
+}
+
+platform::DateTime EventLog::FirstEvent() const
+{
+    constexpr double year = 365;
+    return m_records.empty() ? platform::now() - year : m_records.front().TimeStamp;
+}
+
+platform::DateTime EventLog::LastEvent() const
+{
+    return m_records.empty() ? platform::now() : m_records.back().TimeStamp;
+}
+
+} // namespace sysevents

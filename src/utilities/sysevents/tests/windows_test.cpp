@@ -1,0 +1,97 @@
+#include "testing/windows/windows.h"
+#include "utilities/sysevents/tests/logfile.h"
+#include "utilities/sysevents/windows/readsyseventsform.h"
+
+#include <QClipboard>
+#include <QComboBox>
+#include <QGuiApplication>
+#include <QTableView>
+#include <QTest>
+
+using namespace sysevents;
+using namespace test;
+using platform::Button;
+
+namespace {
+
+struct EventViewer : testing::Test {
+    EventViewer()
+    {
+        for (int minute = 0; minute < 40; ++minute)
+            records.push_back(eventOf(minute % 2, 69 + minute % 3, 100 * minute, minute % 5));
+        putLog(records, 39);
+        window.start(eventLogPath);
+    }
+
+    int row() const { return child<QTableView>(window, "StringGrid").currentIndex().row(); }
+
+    std::vector<records::TSysEventStruct> records;
+    Operator user;
+    TReadSysEventsForm window;
+};
+
+TEST_F(EventViewer, FollowsTheLogAndSearchesIt)
+{
+    lookAt(window);
+    EXPECT_EQ(row(), 39);
+    onceOpen("TFindDialog", [&](QWidget &dialog) {
+        type(dialog, "ChanEdit", "2");
+        lookAt(dialog);
+        click(dialog, "FindPrevBtn");
+        EXPECT_EQ(row(), 36);
+        click(dialog, "CloseBtn");
+    });
+    click(window, "FindBtn");
+    window.activateWindow();
+    ASSERT_TRUE(eventually([&] { return window.isActiveWindow(); }));
+    press(window, Qt::Key_F3, Qt::ShiftModifier);
+    EXPECT_EQ(row(), 31);
+
+    records.push_back(eventOf(1, 5, 5000));
+    putLog(records, 40);
+    press(window, Qt::Key_F5);
+    EXPECT_EQ(child<QTableView>(window, "StringGrid").model()->rowCount(), 42);
+    EXPECT_EQ(row(), 31);
+}
+
+TEST_F(EventViewer, CopiesTheTable)
+{
+    click(window, "CopyBtn");
+    EXPECT_TRUE(QGuiApplication::clipboard()->text().contains("\t-\t5\tAnn\t1\t"));
+
+    const FileAnswers answers({"C:\\events.csv", "C:\\events.csv", "C:\\events.csv", "C:\\events.csv"});
+    click(window, "CopyEventsToCSV");
+    const QByteArray once = contentOf("C:\\events.csv");
+    EXPECT_EQ(once.count("Date and time"), 1);
+    user.willAnswer(Button::No);
+    click(window, "CopyEventsToCSV");
+    EXPECT_EQ(contentOf("C:\\events.csv"), once + once);
+    user.willAnswer(Button::Cancel);
+    click(window, "CopyEventsToCSV");
+    EXPECT_EQ(contentOf("C:\\events.csv"), once + once);
+    user.willAnswer(Button::Yes);
+    click(window, "CopyEventsToCSV");
+    EXPECT_EQ(contentOf("C:\\events.csv"), once);
+}
+
+TEST_F(EventViewer, DrawsItsStatisticsAndTellsWhatABarStandsFor)
+{
+    for (const auto &[button, name] : {std::pair("StatChanBtn", "TStatsChanForm"),
+                                       {"StatTypeBtn", "TStatsTypeForm"},
+                                       {"StatTimeBtn", "TStatsTimeForm"},
+                                       {"StatsExeSuspBtn", "TStatsExeSuspForm"}}) {
+        click(window, button);
+        QWidget &statistics = *openWindow(name);
+        if (auto *type = statistics.findChild<QComboBox *>("TypeCombo"))
+            type->setCurrentIndex(0);
+        click(statistics, "AnalyzeBtn");
+        lookAt(statistics);
+    }
+    QWidget &channels = *openWindow("TStatsChanForm");
+    QWidget &chart = child(channels, "Chart");
+    const QPoint inBar3 = chart.rect().center() + QPoint(60, 0);
+    QTest::mouseClick(chart.childAt(inBar3), Qt::LeftButton, {}, inBar3);
+    EXPECT_TRUE(eventually([&] { return user.seen().contains("Channel 3 has 8 events."); }));
+}
+
+} // namespace
