@@ -97,17 +97,22 @@ void CellStatistics::endHalfCycle(TModeType half, bool rested, double capacity, 
     const double jump = m_restVoltage.value_or(m_loadVoltage) - m_loadVoltage;
     const double impedance = impedanceOf(half == TModeType::C ? -jump : jump, m_loadCurrent);
     const double pulseImpedance = std::exchange(m_pulseImpedance, 0);
+    // Pointers to members need aligned records, unlike those of the file.
+    alignas(float) TFormCellDataL3 sums = m_cell.L3;
+    alignas(float) TFormCellDataL4 pulses = m_cell.L4;
     const auto store = [&](const HalfCycleFields &to) {
-        m_cell.L3.*to.capacity = float(capacity);
-        m_cell.L3.*to.energy = float(energy);
-        m_cell.L3.*to.impedance = float(rested ? impedance : 0);
-        m_cell.L4.*to.pulseImpedance = float(pulseImpedance);
+        sums.*to.capacity = float(capacity);
+        sums.*to.energy = float(energy);
+        sums.*to.impedance = float(rested ? impedance : 0);
+        pulses.*to.pulseImpedance = float(pulseImpedance);
     };
     const int cycle = cycleOfHalfCycle(++m_halfCycles);
     if (cycle == 1)
         store(half == TModeType::C ? startCharge : startDischarge);
     store(half == TModeType::C ? lastCharge : lastDischarge);
-    m_cell.L3.LastCycle = cycle;
+    sums.LastCycle = cycle;
+    m_cell.L3 = sums;
+    m_cell.L4 = pulses;
 }
 
 void CellStatistics::leaveGradeStep(double capacity, double energy, bool rests)
