@@ -188,7 +188,7 @@ void TReportProblemForm::bringUp()
     if (!isVisible())
         return;
     setWindowState(windowState() & ~Qt::WindowMinimized);
-    windowHandle()->setFlag(Qt::WindowStaysOnTopHint, true);
+    windowHandle()->setFlag(Qt::WindowStaysOnTopHint, !underMouse());
     raise();
     activateWindow();
 }
