@@ -8,7 +8,7 @@ namespace {
 constexpr quint8 portCommand = 64;
 constexpr quint16 dataPort = 888, controlPort = 890;
 enum Latch { Connection = 2, Source = 10, Path = 14 };
-enum Mode { AtRest = 0, WithSupply = 6, FromSource = 11, WithoutSupply = 22 };
+enum Mode { AtRest = 0, WithSupply = 6, FromSource = 11, WithoutSupply = 22, SourceWithoutSupply = 27 };
 
 } // namespace
 
@@ -37,6 +37,7 @@ void RelayCalibrator::latch(quint8 pair)
     case WithoutSupply:
         return m_wiring.connectShunt(shunts[shunts.size() - 1 - latches[Path] / 8 % shunts.size()]);
     case FromSource:
+    case SourceWithoutSupply:
         return m_wiring.connectSource(latches[Source] / codesPerVolt + lowest);
     case AtRest:
         return m_wiring.disconnect();

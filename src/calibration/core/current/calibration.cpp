@@ -103,8 +103,10 @@ void measure(Run &run, const Shared &calibration, std::size_t index)
     const Session &session = run.session;
     const Target target = calibration->target();
     const int systemType = session.tester.settings.SystemType;
-    const double amperes =
-        GetCalPointFraction(session.settings.calibration, target.range, index == 0) * calibration->fullScale;
+    const auto fraction = GetCalPointFraction(session.settings.calibration, target.range, index == 0);
+    if (!fraction)
+        return run.fail(fraction.error());
+    const double amperes = *fraction * calibration->fullScale;
     connectShunt(run, target, calibration->measurement.position, amperes, [=, &run](const MaybeShunt &shunt) {
         run.showPoint(int(index) + 1);
         holdCurrent(run, target,

@@ -173,7 +173,7 @@ void calibrateExternal(Run &run, const Measurement &measurement)
     run.steps.then([=, &run, &row] {
         const auto &[high, low] = calibration->points;
         const auto line = high && low ? metrology::lineThrough(*low, *high) : std::nullopt;
-        if (line)
+        if (line && line->slope > 0) // no limits are set for these
             run.session.newConstants[target] = {line->slope, line->offset};
         else
             row.passed = false;

@@ -165,6 +165,8 @@ void FastCalibration::calibrate()
                 measured.push_back({target.channel, !target.charges, range});
         }
     }
+    for (const Target &target : measured)
+        m_session.newConstants.erase(target); // of an earlier run
     if (m_run.plan.task != Task::Calibrate)
         return m_run.save(measured);
     ask(m_run.steps,
@@ -224,8 +226,10 @@ void FastCalibration::calibrateChannel(const Target &target, bool isFirst)
     const auto points = std::make_shared<std::vector<metrology::Point>>(); // the high one first
     for (const bool isHigh : {true, false})
         m_run.steps.then([=, this] {
-            const double amperes =
-                GetCalPointFraction(m_session.settings.calibration, fullRange, isHigh) * full;
+            const auto fraction = GetCalPointFraction(m_session.settings.calibration, fullRange, isHigh);
+            if (!fraction)
+                return m_run.fail(fraction.error());
+            const double amperes = *fraction * full;
             hold(target, amperes, m_session.currentCalControl, isFirst);
             read(target, [=, this](const std::optional<Reading> &reading) {
                 m_run.addReading({.target = target,

@@ -140,12 +140,15 @@ void testVoltageNoise(Run &run, const Work &work, const Target &target)
 {
     const records::ChParm &channel = run.session.tester.ChParms[target.channel];
     const double volts = smallFraction * (channel.maxV - channel.minV);
-    run.session.equipment.SelectVoltageSource(run.steps, work.position, volts, run.orFail([=, &run] {
+    const auto measure = [=, &run] {
         run.SetChannelOutput(target.channel, {.charges = target.charges});
         pauseForDebugging(run);
         run.steps.pause(shortSettleTime(run.session.tester.settings.SystemType, 500ms));
         run.steps.then([=, &run] { measureNoise(run, work.test, target); });
-    }));
+    };
+    const bool hasSupply = target.charges || !run.session.settings.equipment.noDischargeSupply;
+    run.session.equipment.SelectVoltageSource(run.steps, work.position, volts, run.orFail(measure),
+                                              hasSupply);
 }
 
 void testAll(Run &run, const Work &work)

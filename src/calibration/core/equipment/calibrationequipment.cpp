@@ -65,12 +65,13 @@ void CalibrationEquipment::SelectShunt(Sequence &steps, bool charges, int positi
     });
 }
 
-void CalibrationEquipment::SelectVoltageSource(Sequence &steps, int position, double volts, Done done)
+void CalibrationEquipment::SelectVoltageSource(Sequence &steps, int position, double volts, Done done,
+                                               bool hasSupply)
 {
     using enum ModularCalibrator::Function;
     constexpr int sourceModule = 8;
     if (m_settings.equipment == Equipment::AutoCalibrator)
-        return relays.connectSource(steps, position, volts, std::move(done));
+        return relays.connectSource(steps, position, volts, std::move(done), hasSupply);
     // Goes on only after each device has obeyed.
     const auto ifDone = [done](std::function<void()> next) -> Done {
         return [=](const Result<void> &outcome) { outcome ? next() : done(outcome); };

@@ -22,7 +22,8 @@ public:
     // nothing is connected. Set the output only after this.
     void SelectShunt(Sequence &steps, bool charges, int position, double amperes,
                      Take<Result<RunShunt>> take);
-    void SelectVoltageSource(Sequence &steps, int position, double volts, Done done);
+    // The supply helps a channel to discharge; only the relays can leave it out here.
+    void SelectVoltageSource(Sequence &steps, int position, double volts, Done done, bool hasSupply = true);
     // However a run ends. Clear its sequence first.
     void rest(Sequence &steps, Done done);
     // After a channel was run by hand.

@@ -72,14 +72,14 @@ void RelayCalibrator::connectShunt(Sequence &steps, int shunt, int position, boo
     PortOutput(steps, outputs, std::move(done));
 }
 
-void RelayCalibrator::connectSource(Sequence &steps, int position, double volts, Done done)
+void RelayCalibrator::connectSource(Sequence &steps, int position, double volts, Done done, bool hasSupply)
 {
     constexpr double lowest = -5, highest = 15, codesPerVolt = 25500 / 1999.0;
     Outputs outputs;
     latch(outputs, Source, int(std::lrint((std::clamp(volts, lowest, highest) - lowest) * codesPerVolt)),
           switchingTime);
     latch(outputs, Path, positionCode(position), switchingTime);
-    latch(outputs, Connection, 11, switchingTime);
+    latch(outputs, Connection, hasSupply ? 11 : 27, switchingTime);
     PortOutput(steps, outputs, std::move(done));
 }
 

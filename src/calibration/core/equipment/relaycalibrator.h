@@ -25,7 +25,7 @@ public:
 
     void prepare(Sequence &steps, Done done);
     void connectShunt(Sequence &steps, int shunt, int position, bool hasSupply, Done done);
-    void connectSource(Sequence &steps, int position, double volts, Done done);
+    void connectSource(Sequence &steps, int position, double volts, Done done, bool hasSupply = true);
     void rest(Sequence &steps, Done done);
 
     std::function<void(const QString &output)> sent; // for a window that lists them

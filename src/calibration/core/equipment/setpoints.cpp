@@ -39,11 +39,15 @@ Result<double> GetVerifyPointCurrent(const Tester &tester, const VerificationPoi
                                                : *value;
 }
 
-double GetCalPointFraction(const CalibrationPoints &points, int range, bool isHigh)
+Result<double> GetCalPointFraction(const CalibrationPoints &points, int range, bool isHigh)
 {
-    return isRange(range)
-               ? numberIn((isHigh ? points.high : points.low)[std::size_t(range - 1)]).value_or(0) / 100
-               : 0;
+    if (!isRange(range))
+        return 0;
+    const QString &text = (isHigh ? points.high : points.low)[std::size_t(range - 1)];
+    if (const auto percent = numberIn(text))
+        return *percent / 100;
+    return failure(
+        QString("\"%1\" is no number. Correct the calibration points of range %2.").arg(text).arg(range));
 }
 
 TSkipped GetSkippedPoints(const VerificationPoints::Points &points)

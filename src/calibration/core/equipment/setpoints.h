@@ -13,8 +13,8 @@ enum class VerifyPoint { Low, Mid, High };
 Result<double> GetVerifyPointCurrent(const Tester &tester, const VerificationPoints &points, int channel,
                                      int range, bool charges, VerifyPoint point);
 
-// As a fraction of full scale; 0 for what is no number.
-double GetCalPointFraction(const CalibrationPoints &points, int range, bool isHigh);
+// As a fraction of full scale.
+Result<double> GetCalPointFraction(const CalibrationPoints &points, int range, bool isHigh);
 
 // Indexed by VerifyPoint.
 using TSkipped = std::array<bool, 3>;

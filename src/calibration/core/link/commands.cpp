@@ -98,7 +98,8 @@ void Commands::drive(int channel, const Output &output, Done done)
     if (isOneOf(m_tester.settings.SystemType, 1, 2) && !output.isForRun)
         requests.push_back({.message = boards::boardRequest(m_tester.boardOf(channel), selectCommand)});
     if (m_tester.settings.SystemType == 2)
-        requests.push_back(rangeCalibration(channel, output.range));
+        requests.push_back(rangeCalibration(
+            channel, output.isForRun && output.control >= ControlType::ECC ? fullRange : output.range));
     MsgType message = channelRequest(placeOf(channel), ChannelCommand::Maintenance);
     boards::put<quint8>(message, modeOffset, modeCode(output));
     boards::put<quint32>(message, valueOffset, output.value);

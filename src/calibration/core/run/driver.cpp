@@ -227,7 +227,10 @@ void CalibrationRun::calibrateExternals()
     for (const int channel : plan().channels) {
         const Target target{channel, plan().type == CalType::ECC, externalRange};
         m_measured.push_back(target);
-        m_run.steps.then([=, this] { m_measurements.calibrateExternal(m_run, {{target}}); });
+        m_run.steps.then([=, this] {
+            m_session.newConstants.erase(target);
+            m_measurements.calibrateExternal(m_run, {{target}});
+        });
         m_run.switchOff(channel);
     }
 }
@@ -350,7 +353,8 @@ void CalibrationRun::calibrateCurrent(const Target &target, int position)
         targets.push_back({target.channel, !target.charges, target.range});
     m_measured.insert(m_measured.end(), targets.begin(), targets.end());
     const auto calibrate = [=, this](int attempt) {
-        m_session.newConstants.erase(target);
+        for (const Target &each : targets)
+            m_session.newConstants.erase(each);
         m_measurements.calibrateCurrent(m_run, {{target}, position, attempt});
         m_run.steps.then([=, this] {
             auto &constants = m_session.newConstants;

@@ -176,16 +176,20 @@ TEST(CurrentCalibration, EndsWhenADeviceFallsSilent)
     }
 }
 
+// Nor are constants stored that an earlier run has left, for both directions here.
 TEST(CurrentCalibration, FailsAChannelWithoutReadings)
 {
-    CurrentRun run;
+    CurrentRun run(3);
+    run.session().newConstants[{0, false, fullRange}] = {1.1, 5};
     run.bench.board->with([](simulator::Board &board) {
         board.channel(0).errors.charge[3].measuring = {0, 0};
     });
     run.session().settings.calibrate.ranges = {false, false, false, true};
     run.session().settings.calibrate.dischargeMode = false;
     run.run();
+    EXPECT_TRUE(run.isTold("Do you want to copy the Charge Current Slope and Offset"));
     EXPECT_EQ(run.session().tester.ChParms[0].chg.Islope3, 1);
+    EXPECT_EQ(run.session().tester.ChParms[0].dis.Islope3, 1);
     EXPECT_EQ(run.passes(VerifyType::PostCal, {}), false);
 }
 
@@ -205,6 +209,7 @@ TEST(ExternalControl, IsCalibratedFromAVoltageThatStandsForItsCurrent)
 
     // A load that draws nothing.
     options.type = int(CalType::ELC);
+    run.session().newConstants[{0, false, externalRange}] = {1.1, 5}; // of an earlier run
     run.run();
     EXPECT_TRUE(run.isTold("Set ELC Current to  2.5"));
     EXPECT_EQ(run.session().tester.ExtParams[0].ELCslope, 1);
