@@ -2,6 +2,8 @@
 
 #include "records/fields.h"
 
+#include <QString>
+
 // What the DHCP server TvkIP tells the engine about the devices that it knows.
 namespace records {
 
@@ -14,7 +16,9 @@ enum class IpRequest : int {
     Count = 1,                // into TransactionID
     ByIndex = 2,
     ByBoardAddress = 3,
+    Stop = 0x53544F50, // with ipStopConfirmation
 };
+inline constexpr int ipStopConfirmation = 0x504F5453;
 
 enum class ClientKind : u16 {
     ThisComputer = 0,
@@ -34,9 +38,17 @@ enum class ClientKind : u16 {
     TdkSupply = 100,
     AgilentSupply = 101,
     CellBalancer = 200,
+    TecnologicComputer = 1000,
+    OtherComputer = 1001,
+    Approved = 2000, // by the laboratory
 };
 
 using MacAddress = std::array<u8, 6>;
+
+inline QString macText(const MacAddress &mac) // "02-AB-00-00-2A-05"
+{
+    return QByteArray(reinterpret_cast<const char *>(mac.data()), qsizetype(mac.size())).toHex('-').toUpper();
+}
 
 #pragma pack(push, 1)
 

@@ -65,11 +65,6 @@ quint32 addressOf(const TClient &client)
     return qFromBigEndian<quint32>(client.ClientIPAddr.data());
 }
 
-QString macText(const records::MacAddress &mac)
-{
-    return platform::bytesOf(mac).toByteArray().toHex('-').toUpper();
-}
-
 // Without the port no controller answers, which is what their callers report.
 void IpLink::open()
 {

@@ -9,10 +9,9 @@
 
 namespace engine::instruments {
 
-using records::TClient;
+using records::macText, records::TClient;
 
 quint32 addressOf(const TClient &client);
-QString macText(const records::MacAddress &mac); // "02-AB-00-00-2A-05"
 
 enum class MuxCommand : quint16 { Version = 0, Position = 1, BitMap = 2 };
 

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "utilities/dhcp/core/clienttable.h"
+
+namespace dhcp {
+
+// The devices whose addresses stand in the tester's settings, so that nobody else gets one of them.
+std::vector<TClient> reservations(const QString &systemFolder);
+
+} // namespace dhcp
