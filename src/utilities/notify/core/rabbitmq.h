@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QStringList>
+
+#include <atomic>
+#include <mutex>
+
+namespace notify {
+
+struct Broker {
+    bool Enabled = false;
+    QString HostAddress, Login, Passcode, VirtualHost, Exchange;
+};
+
+enum class SendResult {
+    Sent, // or there was nothing to send
+    InProgress,
+    NoConnection,
+    NoAnswer,
+    NoBroker,
+    LoginRefused,
+    NoVirtualHost,
+    NoChannel, // also when the broker hasn't confirmed the texts
+    NoExchange,
+};
+QString resultText(SendResult result);
+
+// Publishes texts to a message broker, with one connection for all that wait. From any thread.
+class RabbitMQ
+{
+public:
+    void addMessage(const QString &text);
+    // A text waits until the broker has confirmed it, and otherwise goes out with the next call.
+    SendResult SendMessages(const Broker &broker);
+    SendResult SendTestMessage(const Broker &broker, const QString &text);
+
+private:
+    QStringList waiting() const;
+
+    std::atomic<bool> m_isSending = false;
+    mutable std::mutex m_mutex;
+    QStringList m_messages;
+};
+
+} // namespace notify

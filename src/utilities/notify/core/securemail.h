@@ -1,0 +1,36 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <QStringList>
+
+#include <chrono>
+
+namespace notify {
+
+// One mail through an SMTP server. With TLS it goes only to a server whose certificate is vouched for: on
+// port 587 after STARTTLS, on any other with TLS from the first byte.
+class TSSLEmail
+{
+public:
+    QString edSMTPServer;
+    int edSMTPPort = 25;
+    QString edUserName, edPassword; // both empty: no login
+    bool edSSLConnection = true;
+    std::chrono::milliseconds connectLimit{30'000};
+
+    QString edSenderName, edSenderEmail;
+    QString edToEmail, edCCEmail, edBCCEmail; // addresses with commas between them
+    QString edSubject;
+    QStringList edBody;
+
+    void AddAttachment(const QString &path); // a missing file is left out
+    Result<void> SendEmail();
+
+    QByteArray message() const; // as it goes to the server
+
+private:
+    QStringList m_attachments;
+};
+
+} // namespace notify
