@@ -154,6 +154,7 @@ void FastCalibration::measure()
 
 void FastCalibration::calibrate()
 {
+    m_run.status(0, "Calibrating Current");
     for (bool isFirst = true; const Target &target : targets())
         m_run.steps.then(
             [=, this, isFirst = std::exchange(isFirst, false)] { calibrateChannel(target, isFirst); });
@@ -185,6 +186,8 @@ void FastCalibration::hold(const Target &target, double amperes, ControlType con
     const double word = std::nearbyint(std::abs(amperes) / full * fullWord);
     if (!(full > 0) || !(word <= fullWord))
         return m_run.fail(QString("Channel %1 can't give %2 A.").arg(target.channel + 1).arg(amperes));
+    m_run.status(2, "Set Point: " + platform::formatMask(u"0.0000##", amperes));
+    m_run.status(3, QString("Setting Current for channel %1").arg(target.channel + 1));
     const Output output{.charges = target.charges, .control = control, .value = quint32(word)};
     m_run.SetChannelOutput(target.channel, output);
     if (isFirst) {
@@ -206,7 +209,9 @@ void FastCalibration::read(const Target &target, Take<std::optional<Reading>> ta
                 slopeOffsetOf(m_session.tester, {target.channel, target.charges, voltageRange});
             const double counts = voltage->average * constants.slope + constants.offset;
             const double volts = counts / fullWord * (channel.maxV - channel.minV) + channel.minV;
-            take(Reading{std::nearbyint(current->average), std::abs(volts) / m_FastShuntValue});
+            const double amperes = std::abs(volts) / m_FastShuntValue;
+            m_run.status(3, "Shunt Reading: " + platform::formatMask(u"0.00####", amperes));
+            take(Reading{std::nearbyint(current->average), amperes});
         });
     });
 }
@@ -260,6 +265,7 @@ void FastCalibration::calibrateChannel(const Target &target, bool isFirst)
 
 void FastCalibration::verify(VerifyType type)
 {
+    m_run.status(0, "Verifying Current");
     for (const Target &target : targets())
         m_run.steps.then([=, this] { verifyChannel(target, type); });
 }

@@ -158,6 +158,8 @@ void testAll(Run &run, const Work &work)
     for (const Target &target : chosenTargets(run.session.tester, run.plan, run.plan.channels)) {
         run.steps.then([=, &run] {
             run.showTarget(target, work.test == QualityTest::Leakage ? "Leakage Test" : "Noise Test");
+            if (target.isVoltage())
+                run.status(4, "Range: All");
             switch (work.test) {
             case QualityTest::CurrentNoise:
                 return testCurrentNoise(run, work, target);
