@@ -107,8 +107,7 @@ TReportProblemForm::TReportProblemForm(TesterSystem system)
     constexpr QSize usualSize(720, 700);
     resize(usualSize);
     ClearForm();
-    using namespace std::chrono_literals;
-    QTimer::singleShot(250ms, this, &TReportProblemForm::bringUp);
+    bringUp();
 }
 
 TReportProblemForm::~TReportProblemForm()
@@ -185,17 +184,24 @@ QWidget *TReportProblemForm::makePeople()
 
 void TReportProblemForm::bringUp()
 {
-    if (!isVisible())
-        return;
-    setWindowState(windowState() & ~Qt::WindowMinimized);
-    windowHandle()->setFlag(Qt::WindowStaysOnTopHint, !underMouse());
-    raise();
-    activateWindow();
+    using namespace std::chrono_literals;
+    // By then the tester, which has just closed its own box, has come to the front.
+    QTimer::singleShot(250ms, this, [this] {
+        if (!isVisible())
+            return;
+        setWindowState(windowState() & ~Qt::WindowMinimized);
+        windowHandle()->setFlag(Qt::WindowStaysOnTopHint, !underMouse());
+        raise();
+        activateWindow();
+    });
 }
 
 void TReportProblemForm::enterEvent(QEnterEvent *event)
 {
-    windowHandle()->setFlag(Qt::WindowStaysOnTopHint, false);
+    if (windowHandle()->flags() & Qt::WindowStaysOnTopHint) {
+        windowHandle()->setFlag(Qt::WindowStaysOnTopHint, false);
+        raise(); // or some window managers put it behind the others now
+    }
     Dialog::enterEvent(event);
 }
 
