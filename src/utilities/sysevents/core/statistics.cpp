@@ -79,9 +79,10 @@ QString dateText(QStringView format, const QDateTime &moment)
     return QLocale().toString(moment, format);
 }
 
+// As UTC: the bars are counted on a clock that is never set to summer time.
 QDateTime momentOf(platform::DateTime time)
 {
-    return {platform::dateOf(time), platform::timeOf(time)};
+    return {platform::dateOf(time), platform::timeOf(time), Qt::UTC};
 }
 
 } // namespace
@@ -209,7 +210,7 @@ Suspensions suspensionsOf(const EventLog &log, Period period)
         const qint32 duration = std::max(record.Info.Params[0], 0);
         found.bars.count(duration / longOne);
         ++found.TotNum;
-        if (duration >= longOne && !found.FirstEvent10)
+        if (duration >= longOne && found.FirstEvent10 == 0)
             found.FirstEvent10 = record.TimeStamp;
         if (duration > found.LongestEvent) {
             found.LongestEvent = duration;

@@ -60,8 +60,9 @@ QString barText(Sorting sorting, platform::DateTime start, qint64 place, qint64 
 struct Suspensions {
     Bars bars; // by tens of seconds, with an empty one at the end
     int TotNum = 0;
-    std::optional<platform::DateTime> FirstEvent10, TimeOfLongest; // the first of 10 s or more
-    qint32 LongestEvent = 0;                                       // s
+    platform::DateTime FirstEvent10 = 0; // the first of 10 s or more; 0 without one, like the next
+    platform::DateTime TimeOfLongest = 0;
+    qint32 LongestEvent = 0; // s
 };
 Suspensions suspensionsOf(const EventLog &log, Period period);
 

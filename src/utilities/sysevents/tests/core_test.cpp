@@ -75,7 +75,8 @@ TEST(EventTable, BecomesATextWithItsTitles)
     const QStringList lines = tableText(logOf({eventOf(1, 6, 2, 3)}), u',').split("\r\n");
     EXPECT_TRUE(lines[0].startsWith("\"Date and time\",Board(1),Chan(1),\"User ID\",E-type,E-ID,Event,"))
         << lines[0].toStdString();
-    EXPECT_TRUE(lines[1].startsWith("\"03/02/2026  08:02:00.000  AM\",-,4,Ann,1,6,\"")) << lines[1].toStdString();
+    EXPECT_TRUE(lines[1].startsWith("\"03/02/2026  08:02:00.000  AM\",-,4,Ann,1,6,\""))
+        << lines[1].toStdString();
     EXPECT_EQ(lines[2], ",,,,,,,,");
 }
 
@@ -114,6 +115,16 @@ TEST(Statistics, CountByChannelCodeAndTime)
         1)
         << "only the start behind record 30 follows no clean end";
     EXPECT_EQ(barText(Sorting::Day, march.start, 2, 1), "1 events in Tuesday March 03 - 2026");
+}
+
+TEST(Statistics, NameTheHourOfABarInSummerToo)
+{
+    qputenv("TZ", "AAA-1BBB,M3.5.0,M10.5.0");
+    ::tzset();
+    const platform::DateTime start = platform::encodeDateTime({2026, 3, 1});
+    EXPECT_EQ(barText(Sorting::Hour, start, 40 * 24 + 8, 1), "1 events in 08 Friday April 10 - 2026");
+    qunsetenv("TZ");
+    ::tzset();
 }
 
 TEST(Statistics, TellHowLongTheTesterWasHeldUp)

@@ -38,11 +38,6 @@ std::optional<int> chosenType(const QComboBox &choice)
     return choice.currentIndex() < 0 ? std::nullopt : std::optional(choice.currentIndex());
 }
 
-QString momentText(std::optional<platform::DateTime> time)
-{
-    return time ? platform::dateTimeText(*time) : QString();
-}
-
 } // namespace
 
 StatisticsWindow::StatisticsWindow(const QString &name, const QString &title, const EventLog &shown)
@@ -214,9 +209,9 @@ Bars TStatsExeSuspForm::count(const EventLog &log)
 {
     const Suspensions found = suspensionsOf(log, period());
     m_results[0]->setText(QString::number(found.TotNum));
-    m_results[1]->setText(momentText(found.FirstEvent10));
+    m_results[1]->setText(platform::dateTimeText(found.FirstEvent10));
     m_results[2]->setText(QString("%1 s").arg(found.LongestEvent));
-    m_results[3]->setText(momentText(found.TimeOfLongest));
+    m_results[3]->setText(platform::dateTimeText(found.TimeOfLongest));
     return found.bars;
 }
 
