@@ -90,6 +90,7 @@ Chart::Chart(const QString &name, QWidget *parent)
     m_hint->position->setType(QCPItemPosition::ptAxisRectRatio);
     m_hint->position->setCoords(0.5, 0.5);
     m_hint->setColor(Qt::darkGray);
+    m_hint->setText({}); // it comes with one
     connect(m_plot, &QCustomPlot::beforeReplot, this, &Chart::fitAxes);
     m_plot->axisRect()->setRangeZoomAxes(m_plot->axisRect()->axes());
     followMouse();
