@@ -1,5 +1,4 @@
 #include "calibration/core/channels/ranges.h"
-#include "calibration/core/equipment/haltrun.h"
 #include "calibration/core/equipment/typedreading.h"
 #include "calibration/tests/core/bench.h"
 #include "simulator/calibrators/rig.h"
@@ -196,12 +195,14 @@ TEST_F(CalibrationEquipmentTest, IsAtRestHoweverARunEnds)
         must(selectShunt(2));
         EXPECT_EQ(connection(), 6);
         bool hasCome = false;
-        session().output.SetCalOutput(steps, 0, true, fullRange, 2, [&](const Result<void> &driven) {
-            EXPECT_TRUE(driven);
-            session().meter.GetAutoMeterReading(steps, true, {}, [&](const auto &) { hasCome = true; });
-        });
+        calibration::Run &run = session().run;
+        must(run.start({.isAutomatic = true}, [&] {
+            run.setOutput({}, 2);
+            session().meter.GetAutoMeterReading(run.steps, true, {}, [&](const auto &) { hasCome = true; });
+        }));
         processEventsFor(std::chrono::milliseconds(afterMs));
-        must(outcomeOf<Result<void>>([&](const Done &done) { haltRun(session(), steps, {0}, done); }));
+        run.stop();
+        ASSERT_TRUE(eventually([&] { return run.checkIdle().has_value(); }));
         EXPECT_EQ(connection(), 0);
         EXPECT_EQ(bench.board->status(0).RF1 & records::modeCodeMask, simulator::Idle);
         processEventsFor(100ms);
