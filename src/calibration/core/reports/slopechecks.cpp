@@ -168,6 +168,11 @@ Change changeOf(const SlopeLine &present, const SlopeLine &old)
     return change;
 }
 
+QString presentSlopesPath(const Tester &tester)
+{
+    return tester.paths().inSystem("PresentSlopeOffset.txt");
+}
+
 double meanOf(const std::vector<SlopeLine> &lines, double SlopeLine::*value)
 {
     double sum = 0;
@@ -177,6 +182,11 @@ double meanOf(const std::vector<SlopeLine> &lines, double SlopeLine::*value)
 }
 
 } // namespace
+
+Result<void> emptyPresentSlopes(const Tester &tester)
+{
+    return platform::replaceLines(presentSlopesPath(tester), {});
+}
 
 Result<void> checkPresentSlopes(const Tester &tester, const SlopeLimits &limits)
 {
@@ -204,7 +214,7 @@ Result<void> checkPresentSlopes(const Tester &tester, const SlopeLimits &limits)
             }
         }
     }
-    return platform::replaceLines(tester.paths().inSystem("PresentSlopeOffset.txt"), lines);
+    return platform::replaceLines(presentSlopesPath(tester), lines);
 }
 
 std::vector<double> presentConstants(const Tester &tester, bool charges, int range, bool isSlope)

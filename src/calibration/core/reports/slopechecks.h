@@ -12,6 +12,7 @@ struct SlopeLimits {
 };
 // Those in force that lie beyond the limits, into PresentSlopeOffset.txt.
 Result<void> checkPresentSlopes(const Tester &tester, const SlopeLimits &limits);
+Result<void> emptyPresentSlopes(const Tester &tester); // that file, before the limits are asked
 
 // One of them in all channels that have it, for a histogram.
 std::vector<double> presentConstants(const Tester &tester, bool charges, int range, bool isSlope);

@@ -20,6 +20,9 @@ void tellFailure(const Result<void> &outcome)
 
 void CheckPresentSlopesandOffsets(const Tester &tester)
 {
+    // An old list isn't taken for the result of a check that was cancelled.
+    if (const auto emptied = emptyPresentSlopes(tester); !emptied)
+        return tellError(emptied.error());
     SlopeLimits limits;
     for (const auto &[title, prompt, proposal, limit] :
          {std::tuple("Minimum Slope", "Enter minimum good Slope.", "1.01", &limits.minSlope),
