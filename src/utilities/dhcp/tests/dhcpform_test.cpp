@@ -1,8 +1,8 @@
 #include "formats/rootconfig.h"
 #include "platform/bytes.h"
-#include "platform/network/exchange.h"
-#include "platform/network/socket.h"
+#include "platform/network/udpsocket.h"
 #include "platform/processes/instancelock.h"
+#include "simulator/addresses/addressseeker.h"
 #include "testing/windows/windows.h"
 #include "utilities/dhcp/windows/dhcpform.h"
 
@@ -18,7 +18,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr quint32 here = 0x7F000001;
+constexpr MacAddress mux{'T', 'R', 'V', 'K', 0, 5};
 
 void putSettings(QByteArrayView settings)
 {
@@ -55,33 +55,12 @@ private:
     QProcess m_process;
 };
 
-class Device
-{
-public:
-    // The address that it is told.
-    QString ask(char message)
-    {
-        QByteArray datagram(300, 0);
-        datagram[0] = 1;
-        datagram.replace(28, 6, QByteArray("TRVK\0\5", 6));
-        datagram.replace(240, 3, QByteArray{"\x35\x01"} + message);
-        test::must(m_socket.sendTo({here, 67}, datagram));
-        const auto reply = platform::awaitReply(m_socket, here, {20s});
-        return reply ? IPAddrToStr(platform::valueAt<TIPAddr>(*reply, 16)) : "no answer";
-    }
-
-private:
-    platform::UdpSocket m_socket = test::must(platform::UdpSocket::open({.port = 68}));
-};
-
 TEST(AddressServer, GivesDevicesTheirAddressAndTellsTheEngine)
 {
     putSettings("[System_Settings]\nNet_Adapter_Name=lo\n[KostrelControl]\nPLC_IP=127.0.0.10");
-    Device device;
     {
         Server server;
-        EXPECT_EQ(device.ask(1), "127.0.0.11");
-        EXPECT_EQ(device.ask(3), "127.0.0.11");
+        EXPECT_EQ(test::must(simulator::seekAddress(mux)), 0x7F00000Bu);
         EXPECT_EQ(server.ask(IpRequest::Count, 0).TransactionID, 3u);
         EXPECT_EQ(server.ask(IpRequest::ByIndex, 1).ClientType, ClientKind::Plc);
         EXPECT_EQ(server.ask(IpRequest::ByIndex, -1).ClientIPAddr, TIPAddr{});
@@ -102,13 +81,9 @@ TEST(AddressServer, ShowsWhoGotAnAddress)
     TTrevikDHCPForm window;
     window.start();
     EXPECT_TRUE(test::eventually([&] { return !window.isVisible(); }));
-    Device device;
-    auto answer = std::async(std::launch::async, [&] {
-        device.ask(1);
-        return device.ask(3);
-    });
+    auto answer = std::async(std::launch::async, [] { return simulator::seekAddress(mux); });
     EXPECT_TRUE(test::eventually([&] { return window.isVisible(); }));
-    EXPECT_EQ(answer.get(), "127.0.0.10");
+    EXPECT_EQ(test::must(answer.get()), 0x7F00000Au);
     EXPECT_EQ(test::child<QPlainTextEdit>(window, "Memo").toPlainText(),
               "New DHCP assigment:\nIP address:  127.0.0.10\nMAC address: 54-52-56-4B-00-05\n"
               "Device type: Arduiono MUX controller");

@@ -1,8 +1,10 @@
 #include "engine/instruments/mux/multiplexer.h"
 
 #include "engine/instruments/scheduler/scheduler.h"
+#include "formats/rootconfig.h"
 #include "platform/files.h"
-#include "platform/inifile.h"
+#include "platform/inichange.h"
+#include "simulator/addresses/addressseeker.h"
 #include "simulator/addresses/addressserver.h"
 #include "simulator/mux/muxcontroller.h"
 #include "testing/bench/fratester.h"
@@ -10,6 +12,7 @@
 #include "widgets/views/table.h"
 
 #include <QLabel>
+#include <QScopeGuard>
 
 namespace {
 
@@ -106,6 +109,29 @@ TEST(Multiplexer, ConnectsNothingWhileASilentControllerMayHaveACell)
         EXPECT_TRUE(rack.mux->SetMux(1).get());
         EXPECT_THAT(rack.relays(), ElementsAre(2, 0));
     }
+}
+
+// With the real server, which the tester starts for an adapter that has an address.
+TEST(Multiplexer, IsFoundAtTheAddressThatItWasGiven)
+{
+    FraTester tester({"FRA_Type=4\nMux_First_Address=5\nMUX_Chans=8"}, {.channels = 16});
+    must(formats::writeRootConfig({Bench::rootPath, "Lab1"}));
+    must(platform::changeIni(Bench::sysPath + "\\System.ini", [](platform::IniFile &ini) {
+        ini.writeString(u"System_Settings", u"Net_Adapter_Name", "lo");
+    }));
+    tester.initialize();
+    const auto stopServer = qScopeGuard([] {
+        platform::askProgram(records::ipRequestName, int(records::IpRequest::Stop),
+                             records::ipStopConfirmation, 20s);
+    });
+    ASSERT_TRUE(
+        eventually([] { return askNetwork([](IpLink &link) { return link.clientCount(); }).get() == 1; }));
+
+    const quint32 address = must(simulator::seekAddress({'T', 'R', 'V', 'K', 0, 5}));
+    const auto controller = must(simulator::SimulatedMuxController::start(address, Eight));
+    Multiplexer mux(scheduler().settings(), 0, scheduler().settings().MuxType);
+    EXPECT_TRUE(mux.SetMux(3).get());
+    EXPECT_EQ(controller->with([](MuxController &each) { return each.relays; }), 8u);
 }
 
 TEST(AddressServer, ALateAnswerServesNoLaterRequest)
