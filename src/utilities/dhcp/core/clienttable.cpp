@@ -117,8 +117,7 @@ ClientTable::ClientTable(QString systemFolder, const TIPAddr &MyIPaddr)
 
 Result<void> ClientTable::load()
 {
-    return LoadDynamicClients().and_then([this] {
-        LoadFixedAddresses();
+    return LoadDynamicClients().and_then([this] { return LoadFixedAddresses(); }).and_then([this] {
         return LoadApprovedMACs();
     });
 }
@@ -153,12 +152,15 @@ Result<void> ClientTable::LoadApprovedMACs()
     });
 }
 
-void ClientTable::LoadFixedAddresses()
+Result<void> ClientTable::LoadFixedAddresses()
 {
+    const auto all = reservations(m_systemFolder);
+    if (!all)
+        return failure(all.error());
     const TClient own = ClientList.front();
     std::erase_if(ClientList, [](const TClient &client) { return client.FixedIP; });
     ClientList.insert(ClientList.begin(), own);
-    for (const TClient &reserved : reservations(m_systemFolder)) {
+    for (const TClient &reserved : *all) {
         // Or a multiplexer that no longer asks for its address would still be looked for at the old one.
         if (reserved.ClientRAWAddr != noBoard) {
             std::erase_if(ClientList, [&](const TClient &client) {
@@ -168,6 +170,7 @@ void ClientTable::LoadFixedAddresses()
         }
         ClientList.push_back(reserved);
     }
+    return {};
 }
 
 Result<void> ClientTable::StoreDynamicClients() const

@@ -35,7 +35,8 @@ public:
 
     // Everything that the system folder knows.
     Result<void> load();
-    void LoadFixedAddresses();
+    // A failure leaves the reservations as they were.
+    Result<void> LoadFixedAddresses();
     // Whoever has asked for an address, into DHCP.dat.
     Result<void> StoreDynamicClients() const;
 

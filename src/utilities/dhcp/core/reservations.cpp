@@ -25,7 +25,7 @@ public:
         : m_systemFolder(systemFolder), m_system(settings("System.ini"))
     {}
 
-    std::vector<TClient> all()
+    Result<std::vector<TClient>> all()
     {
         addChambers();
         addAnalyzers();
@@ -37,14 +37,20 @@ public:
         if (!m_system.readBool(u"FRA_Settings", u"Use_DHCP", true))
             addMultiplexers();
         addBalancers();
+        if (!m_problem.isEmpty())
+            return failure(m_problem);
         return std::move(m_clients);
     }
 
 private:
-    IniFile settings(const QString &name) const
+    template<typename T>
+    T valueOf(Result<T> read)
     {
-        return IniFile::load(m_systemFolder + u'\\' + name).value_or(IniFile());
+        if (!read)
+            m_problem = read.error();
+        return std::move(read).value_or(T());
     }
+    IniFile settings(const QString &name) { return valueOf(IniFile::load(m_systemFolder + u'\\' + name)); }
     static int count(const IniFile &ini, QStringView section, QStringView key, int fallback)
     {
         return std::clamp(ini.readInt(section, key, fallback), 0, mostSections - 1);
@@ -75,6 +81,7 @@ private:
     void addBalancers();
 
     QString m_systemFolder;
+    QString m_problem;
     IniFile m_system;
     std::vector<TClient> m_clients;
 };
@@ -86,7 +93,7 @@ void Reservations::addChambers()
     const int type = m_system.readInt(section, u"Environmental_Chamber", records::NoChambers);
     TIPAddr address = IPStrToAddr(m_system.readString(section, u"Environmental_Chamber_IP"));
     if (type == records::SeveralChamberTypes) {
-        const auto master = formats::readChamberMaster(m_systemFolder).value_or(formats::ChamberMaster());
+        const auto master = valueOf(formats::readChamberMaster(m_systemFolder));
         for (const auto &chamber : master.chambers) {
             if (chamber.Use_IP && !platform::trim(chamber.IP_Address).isEmpty())
                 add(ClientKind::Chambers, IPStrToAddr(chamber.IP_Address));
@@ -160,7 +167,7 @@ void Reservations::addBalancers()
 
 } // namespace
 
-std::vector<TClient> reservations(const QString &systemFolder)
+Result<std::vector<TClient>> reservations(const QString &systemFolder)
 {
     return Reservations(systemFolder).all();
 }

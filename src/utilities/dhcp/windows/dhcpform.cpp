@@ -33,6 +33,13 @@ void tell(const QString &text)
     platform::ask({.text = text, .severity = platform::Severity::Error});
 }
 
+bool warnUnless(const auto &result)
+{
+    if (!result)
+        qCWarning(lcDhcp).noquote() << result.error();
+    return result.has_value();
+}
+
 } // namespace
 
 TTrevikDHCPForm::TTrevikDHCPForm() : m_memo(new QPlainTextEdit)
@@ -146,19 +153,15 @@ Result<void> TTrevikDHCPForm::listen()
 // Devices get their addresses even if the engine can't ask for them.
 void TTrevikDHCPForm::serveEngine()
 {
-    const auto warn = [](const QString &problem) { qCWarning(lcDhcp).noquote() << problem; };
-    if (auto block = platform::SharedMemory::open(records::ipClientBlockName, sizeof(TClient)))
+    auto block = platform::SharedMemory::open(records::ipClientBlockName, sizeof(TClient));
+    if (warnUnless(block))
         m_answer = std::move(*block);
-    else
-        warn(block.error());
     auto link =
         platform::RequestServer::serve(records::ipRequestName, [this](qint64 request, qint64 argument) {
             platform::callOnUi([&] { answerEngine(request, argument); });
         });
-    if (link)
+    if (warnUnless(link))
         m_engineLink = std::move(*link);
-    else
-        warn(link.error());
 }
 
 void TTrevikDHCPForm::answerEngine(qint64 request, qint64 argument)
@@ -178,7 +181,7 @@ void TTrevikDHCPForm::answerEngine(qint64 request, qint64 argument)
         answer(index < clients.size() ? clients[index] : TClient{});
     };
     if (request == qint64(IpRequest::ReloadFixedAddresses) && argument == 1)
-        m_clients->LoadFixedAddresses();
+        warnUnless(m_clients->LoadFixedAddresses());
     else if (request == qint64(IpRequest::Count))
         answer(quint32(clients.size()));
     else if (request == qint64(IpRequest::ByIndex))

@@ -1,4 +1,5 @@
 #include "platform/bytes.h"
+#include "platform/files.h"
 #include "testing/support.h"
 #include "utilities/dhcp/core/requests.h"
 
@@ -139,9 +140,14 @@ TEST_F(Clients, AreReservedInTheSettings)
     putSettings("[General_Settings]\nIP_address=10.1.0.9\n[Balancer_000]\nAddress=3", "CellBalance.ini");
     for (const auto &[system, expected] : cases) {
         putSettings(system);
-        table->LoadFixedAddresses();
+        test::must(table->LoadFixedAddresses());
         EXPECT_EQ(entries(), expected) << system.constData();
     }
+
+    test::must(platform::makeFolders(QString(folder) + "\\EVType63.ini")); // nobody can read it
+    putSettings("[System_Settings]\nEnvironmental_Chamber=63");
+    EXPECT_FALSE(table->LoadFixedAddresses());
+    EXPECT_EQ(entries(), std::end(cases)[-1].entries);
 }
 
 TEST_F(Clients, MoveToTheirReservation)
@@ -153,7 +159,7 @@ TEST_F(Clients, MoveToTheirReservation)
     putSettings("[System_Settings]\nSystemType=3\n[FRA_Settings]\nUse_DHCP=0\nMaxFRA=1\n[FRA_000]\n"
                 "Mux_First_Address=5");
     for (int reload = 0; reload < 2; ++reload) {
-        table->LoadFixedAddresses();
+        test::must(table->LoadFixedAddresses());
         EXPECT_EQ(entries(), "70 192.168.127.11 #0, 45 192.168.127.5 #5");
         EXPECT_EQ(addressIn(ask(mux, 1)), "192.168.127.5");
         EXPECT_EQ(addressIn(ask(mux, 3)), "192.168.127.5");
@@ -166,7 +172,8 @@ TEST_F(Clients, OfADamagedFileAreNotGuessed)
         test::putFile(stored, QByteArray("\r\n192.168.127.12\t54-52-56-4B-00-07\t42\r\n") + line);
         const auto loaded = ClientTable(folder, {192, 168, 127, 1}).load();
         ASSERT_FALSE(loaded) << line;
-        EXPECT_TRUE(loaded.error().startsWith("Line 3 of C:\\Lab\\System\\F1\\DHCP.dat")) << loaded.error().toStdString();
+        EXPECT_TRUE(loaded.error().startsWith("Line 3 of C:\\Lab\\System\\F1\\DHCP.dat"))
+            << loaded.error().toStdString();
     }
 }
 
