@@ -2,6 +2,8 @@
 #include "calibration/windows/main/maincalform.h"
 #include "testing/windows/windows.h"
 
+#include <QLabel>
+
 using namespace calibration;
 using namespace test;
 using platform::Button;
@@ -16,6 +18,7 @@ TEST(TheMainWindow, SavesTheSettingsAndSwitchesTheChannelOffWhenItCloses)
     window.start({});
     lookAt(window);
     EXPECT_THAT(user.seen(), testing::IsEmpty());
+    EXPECT_EQ(child<QLabel>(window, "SystemTypeEdit").text(), "Lab system");
 
     user.willAnswer(Button::Yes);
     user.willAnswer(Button::No);

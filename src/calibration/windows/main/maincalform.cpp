@@ -29,6 +29,30 @@ namespace calibration {
 
 using namespace std::chrono_literals;
 
+namespace {
+
+QString systemTypeName(const Tester &tester)
+{
+    switch (tester.settings.SystemType) {
+    case 0:
+        return "Lab system";
+    case 1:
+    case 2:
+        return "500 ms SR";
+    case 3:
+        return tester.boardTypeOf(0).brdType != 0 ? "50 ms MR" : "50 ms SR";
+    case 4:
+    case 5:
+    case 6:
+    case 7:
+        return "SR950";
+    default:
+        return "Unknown system";
+    }
+}
+
+} // namespace
+
 TMainCalForm::TMainCalForm(Session &session) : m_session(session), m_pages(new QTabWidget)
 {
     setObjectName("TMainCalForm");
@@ -81,6 +105,9 @@ void TMainCalForm::makeStatusBar()
         m_panels[index] = widgets::label(QString("StatusPanel%1").arg(index), texts[index]);
         statusBar()->addWidget(m_panels[index], 1);
     }
+    const Tester &tester = m_session.tester;
+    statusBar()->addPermanentWidget(widgets::label("SystemIDEdit", tester.paths().SystemID));
+    statusBar()->addPermanentWidget(widgets::label("SystemTypeEdit", systemTypeName(tester)));
 }
 
 void TMainCalForm::makeTabs()
