@@ -58,8 +58,7 @@ void holdCurrent(Run &run, const Target &target, const HeldCurrent &held)
 void typeCurrent(Run &run, const Target &target, int point, double amperes, const MaybeShunt &shunt,
                  Take<double> take)
 {
-    const double expected = shunt ? amperes * shunt->ohms + shunt->offset : amperes;
-    InputMeterReading(run, target, point, expected, [=](double typed) {
+    InputMeterReading(run, target, point, amperes, [=](double typed) {
         take(std::abs(shunt ? (typed - shunt->offset) / shunt->ohms : typed));
     });
 }

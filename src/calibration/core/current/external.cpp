@@ -143,6 +143,8 @@ Result<Shared> prepare(const Session &session, const Target &target)
                 QString("\"%1\" is no percentage. Correct the calibration points of ECC/ELC.").arg(text));
         calibration->amperes[index++] = *percent / 100 * calibration->fullScale;
     }
+    if (calibration->amperes[0] == calibration->amperes[1])
+        return failure("The calibration points of ECC/ELC must differ.");
     return calibration;
 }
 

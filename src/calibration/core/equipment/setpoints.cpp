@@ -43,11 +43,14 @@ Result<double> GetCalPointFraction(const CalibrationPoints &points, int range, b
 {
     if (!isRange(range))
         return 0;
-    const QString &text = (isHigh ? points.high : points.low)[std::size_t(range - 1)];
-    if (const auto percent = numberIn(text))
-        return *percent / 100;
+    const QString &highText = points.high[std::size_t(range - 1)],
+                  &lowText = points.low[std::size_t(range - 1)];
+    const auto high = numberIn(highText), low = numberIn(lowText);
+    if (high && low && *high != *low)
+        return (isHigh ? *high : *low) / 100;
     return failure(
-        QString("\"%1\" is no number. Correct the calibration points of range %2.").arg(text).arg(range));
+        QString("Range %1 can't be calibrated at \"%2\" and \"%3\" %. Correct its calibration points.")
+            .arg(QString::number(range), highText, lowText));
 }
 
 TSkipped GetSkippedPoints(const VerificationPoints::Points &points)

@@ -13,7 +13,7 @@ enum class VerifyPoint { Low, Mid, High };
 Result<double> GetVerifyPointCurrent(const Tester &tester, const VerificationPoints &points, int channel,
                                      int range, bool charges, VerifyPoint point);
 
-// As a fraction of full scale.
+// As a fraction of full scale. Without two different points there is none.
 Result<double> GetCalPointFraction(const CalibrationPoints &points, int range, bool isHigh);
 
 // Indexed by VerifyPoint.

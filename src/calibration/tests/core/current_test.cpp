@@ -193,6 +193,21 @@ TEST(CurrentCalibration, FailsAChannelWithoutReadings)
     EXPECT_EQ(run.passes(VerifyType::PostCal, {}), false);
 }
 
+// Between equal points only noise would make a slope.
+TEST(CurrentCalibration, NeedsTwoDifferentPoints)
+{
+    CurrentRun run;
+    Settings &settings = run.session().settings;
+    settings.calibrate.task = int(Task::Calibrate);
+    settings.calibrate.ranges = {false, false, false, true};
+    for (const char *low : {"75", ""}) {
+        settings.calibration.low[fullRange - 1] = low;
+        run.run();
+        EXPECT_TRUE(run.isTold(QString("at \"75\" and \"%1\" %").arg(low)));
+    }
+    EXPECT_TRUE(run.session().newConstants.empty());
+}
+
 TEST(ExternalControl, IsCalibratedFromAVoltageThatStandsForItsCurrent)
 {
     CurrentRun run;
