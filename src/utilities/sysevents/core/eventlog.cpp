@@ -48,7 +48,8 @@ Result<EventLog> EventLog::read(const QString &path)
             std::memcpy(log.m_records.data(), content.constData() + records::sysEventOffset(0),
                         count * records::sysEventSize);
         if (newest >= 0 && newest < count - 1)
-            std::ranges::rotate(log.m_records, log.m_records.begin() + newest + 1);
+            log.m_firstSlot = newest + 1;
+        std::ranges::rotate(log.m_records, log.m_records.begin() + log.m_firstSlot);
         log.loadAddInfo();
         return log;
     });
@@ -78,6 +79,14 @@ void EventLog::loadAddInfo()
         if (size_t &next = given[known->first]; next < known->second.size())
             m_additionalTexts[row] = known->second[next++];
     }
+}
+
+std::optional<int> EventLog::rowOfSlot(int slot) const
+{
+    const int count = int(m_records.size());
+    if (slot < 0 || slot >= count)
+        return {};
+    return (slot - m_firstSlot + count) % count;
 }
 
 bool EventLog::isBackup() const

@@ -5,6 +5,7 @@
 #include "records/sysevent.h"
 
 #include <map>
+#include <optional>
 #include <vector>
 
 namespace sysevents {
@@ -18,6 +19,7 @@ public:
     const QString &path() const { return m_path; } // empty until a log was read
     bool isBackup() const;
     const std::vector<records::TSysEventStruct> &records() const { return m_records; }
+    std::optional<int> rowOfSlot(int slot) const; // the place in the file, by which the engine names a record
     // What the engine has written beside the record into WinEvent.txt; it may have several lines.
     QString additionalText(int row) const;
 
@@ -30,6 +32,7 @@ private:
 
     QString m_path;
     std::vector<records::TSysEventStruct> m_records;
+    int m_firstSlot = 0;                      // of the oldest record
     std::map<int, QString> m_additionalTexts; // by row
 };
 

@@ -1,0 +1,85 @@
+#include "utilities/notify/core/notifier.h"
+
+#include "platform/processes/programversion.h"
+#include "utilities/notify/core/report.h"
+
+namespace notify {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto quietTime = 10s;
+constexpr size_t mostEvents = 98;
+constexpr int procedureEvents = 5;
+constexpr int silenceLimit = 20;
+
+// Older ones send no sign of life.
+bool hasWatchdog()
+{
+    const auto version = platform::programVersion("TvkTest32");
+    return version
+           && std::tuple(version->major, version->minor, version->release, version->build)
+                  >= std::tuple(3, 0, 0, 52);
+}
+
+} // namespace
+
+Notifier::Notifier(Settings settings, std::function<void(const QStringList &)> show)
+    : m_settings(std::move(settings)), m_show(std::move(show))
+{
+    m_courier.setMaxThreadCount(1);
+}
+
+Notifier::~Notifier()
+{
+    if (!m_events.empty())
+        report();
+    m_courier.waitForDone();
+}
+
+void Notifier::takeEvent(qint64 typeAndSlot, qint64 id)
+{
+    const EventKind event{int(typeAndSlot / records::sysEventSlots), int(id)};
+    if (event.SysEventType != procedureEvents && !std::ranges::count(m_settings.Events, event))
+        return;
+    m_events.push_back(int(typeAndSlot % records::sysEventSlots));
+    m_lastEvent = Clock::now();
+}
+
+void Notifier::tick(Clock::time_point now)
+{
+    if (m_silentSeconds <= silenceLimit && m_silentSeconds++ == silenceLimit && hasWatchdog())
+        reportSilentTester();
+    if (!m_events.empty() && (now - m_lastEvent >= quietTime || m_events.size() >= mostEvents))
+        report();
+}
+
+double Notifier::quietShare(Clock::time_point now) const
+{
+    return m_events.empty() ? 0 : std::min(1.0, std::chrono::duration<double>(now - m_lastEvent) / quietTime);
+}
+
+void Notifier::report()
+{
+    post([events = std::exchange(m_events, {})](Reporter &reporter) { reporter.reportEvents(events); });
+}
+
+void Notifier::reportSilentTester()
+{
+    constexpr double secondsPerDay = 86'400;
+    const platform::DateTime since = platform::now() - silenceLimit / secondsPerDay;
+    post([since](Reporter &reporter) { reporter.reportSilentTester(since); });
+}
+
+void Notifier::post(const std::function<void(Reporter &)> &work)
+{
+    m_courier.start([this, settings = m_settings, work] {
+        Reporter reporter(settings, m_broker, [this](const QStringList &lines) {
+            QMetaObject::invokeMethod(
+                this, [this, lines] { m_show(lines); }, Qt::QueuedConnection);
+        });
+        work(reporter);
+    });
+}
+
+} // namespace notify

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "utilities/notify/core/settings.h"
+
+#include <QObject>
+#include <QThreadPool>
+
+#include <chrono>
+#include <functional>
+
+namespace notify {
+
+// Collects the tester's events and has them reported once it has been quiet for 10 seconds; tells too when
+// the tester itself falls silent. Mail and broker are served on a thread of their own, one report after the
+// other.
+class Notifier : public QObject
+{
+public:
+    using Clock = std::chrono::steady_clock; // which nobody sets
+
+    Notifier(Settings settings, std::function<void(const QStringList &)> show);
+    ~Notifier() override; // reports what still waits, and returns when everybody has been told
+
+    const Settings &settings() const { return m_settings; }
+    void setSettings(const Settings &settings) { m_settings = settings; }
+    RabbitMQ &broker() { return m_broker; }
+
+    void takeEvent(qint64 typeAndSlot, qint64 id); // as the engine broadcasts it
+    void takeWatchdog() { m_silentSeconds = 0; }
+    void tick(Clock::time_point now = Clock::now()); // every second
+    double
+    quietShare(Clock::time_point now = Clock::now()) const; // of the time before a report; 0 without events
+
+private:
+    void report();
+    void reportSilentTester();
+    void post(const std::function<void(class Reporter &)> &work);
+
+    Settings m_settings;
+    const std::function<void(const QStringList &)> m_show;
+    std::vector<int> m_events; // the slots of their records
+    Clock::time_point m_lastEvent;
+    int m_silentSeconds = 0;
+    RabbitMQ m_broker;
+    QThreadPool m_courier;
+};
+
+} // namespace notify

@@ -1,0 +1,205 @@
+#include "utilities/notify/core/report.h"
+
+#include "events/eventtext.h"
+#include "platform/files.h"
+#include "utilities/sysevents/core/eventlog.h"
+
+namespace notify {
+namespace {
+
+Q_LOGGING_CATEGORY(lcNotify, "trevik.notify")
+
+using records::TSysEventStruct;
+
+constexpr int procedureEvents = 5;
+
+bool isAddressCharacter(QChar c)
+{
+    return (c.unicode() < 0x80 && c.isLetterOrNumber()) || QStringView(u"!#$%&'*+-./=?^_`{|}~").contains(c);
+}
+
+} // namespace
+
+TAddDetails ReadDetailFile(const QString &systemPath, int slot)
+{
+    const QString path = systemPath + QString("\\TempSysEventFiles\\%1.dat").arg(slot, 6, 10, QChar('0'));
+    TAddDetails details;
+    const std::pair<QStringView, QString &> fields[] = {{u"RF1", details.RF1},
+                                                        {u"RF2", details.RF2},
+                                                        {u"Stat", details.Stat},
+                                                        {u"Cycle", details.Cycle},
+                                                        {u"Step", details.Step},
+                                                        {u"Current", details.Current},
+                                                        {u"Voltage", details.Voltage},
+                                                        {u"ProcName", details.ProcName},
+                                                        {u"DataFileName", details.DataFileName}};
+    for (const QString &line : platform::readLines(path).value_or(QStringList())) {
+        const qsizetype tab = line.indexOf('\t');
+        for (const auto &[name, value] : fields) {
+            if (tab > 0 && line.left(tab) == name)
+                value = line.mid(tab + 1);
+        }
+    }
+    if (const auto removed = platform::removeFile(path); !removed)
+        qCWarning(lcNotify).noquote() << removed.error();
+    return details;
+}
+
+QString brokerText(const TSysEventStruct &record, const TAddDetails &details, const QString &systemId)
+{
+    QStringList lines{"{", "   \"Event\" : {\"cmdID\" :  \"TREVIK_NOTIFICATION\"}"};
+    const auto add = [&](const char *name, const QString &value) {
+        lines.append(QString("   \"") + name + "\" : <" + value + ">");
+    };
+    add("Event Type", QString::number(record.SysEventType));
+    add("Event ID", QString::number(record.SysEventID));
+    add("SystemID", systemId);
+    add("Details", events::SysEventText(record));
+    add("Channel", QString::number(record.Info.Chan + 1));
+    add("RF1", details.RF1);
+    add("RF2", details.RF2);
+    add("Stat", details.Stat);
+    add("Cycle", details.Cycle);
+    add("Step", details.Step);
+    add("Current", details.Current);
+    add("Voltage", details.Voltage);
+    add("Procedure", details.ProcName);
+    add("DataFile", details.DataFileName);
+    add("TimeStamp", platform::formatDateTime(u"yyyy-MM-dd'T'HH:mm:ss", record.TimeStamp));
+    lines.append("}");
+    return lines.join("\r\n");
+}
+
+QString addressIn(const QString &text)
+{
+    const qsizetype at = text.indexOf('@');
+    if (at <= 0)
+        return {};
+    qsizetype begin = at, end = at + 1;
+    while (begin > 0 && isAddressCharacter(text[begin - 1]))
+        --begin;
+    while (end < text.size() && isAddressCharacter(text[end]))
+        ++end;
+    return begin < at && end > at + 1 ? text.sliced(begin, end - begin) : QString();
+}
+
+TSSLEmail mailFrom(const Settings &settings)
+{
+    TSSLEmail mail;
+    mail.edSMTPServer = settings.SMTPHost;
+    mail.edSMTPPort = settings.SMTPPort;
+    mail.edSSLConnection = settings.UseSSL;
+    mail.edSenderEmail = settings.FromAddress;
+    if (settings.UseSSL) {
+        mail.edUserName = settings.SMTPUserName;
+        mail.edPassword = settings.SMTPPassword;
+        mail.edSenderName = settings.SystemID;
+    } else {
+        mail.connectLimit = std::chrono::seconds(1);
+    }
+    return mail;
+}
+
+Reporter::Reporter(Settings settings, RabbitMQ &broker, std::function<void(const QStringList &)> show)
+    : m_settings(std::move(settings)), m_broker(broker), m_show(std::move(show))
+{}
+
+void Reporter::begin(qsizetype events)
+{
+    m_lines = {
+        "Report from Trevik test system " + m_settings.SystemID,
+        "At " + platform::dateTimeText(platform::now())
+            + (events == 1 ? " the following event was reported:" : " the following events were reported:"),
+        ""};
+}
+
+void Reporter::add(const QString &line)
+{
+    m_lines.append(line);
+    m_show(m_lines);
+}
+
+void Reporter::reportEvents(const std::vector<int> &slotsOfLog)
+{
+    begin(slotsOfLog.size());
+    const auto log = sysevents::EventLog::read(m_settings.SystemPath + "\\SysEvent.log");
+    if (!log)
+        add(log.error());
+    for (const int slot : slotsOfLog) {
+        const std::optional<int> row = log ? log->rowOfSlot(slot) : std::nullopt;
+        if (!row)
+            continue;
+        const TSysEventStruct &record = log->records()[*row];
+        const QString line = platform::dateTimeText(record.TimeStamp) + ": " + events::SysEventText(record);
+        if (m_settings.RabbitMQ.Enabled)
+            queueForBroker(record, ReadDetailFile(m_settings.SystemPath, slot));
+        if (record.SysEventType == procedureEvents) {
+            const QString note = line + ": " + log->additionalText(*row);
+            add(note);
+            SendStepNoteMail(note);
+        } else {
+            m_lines.append(line);
+        }
+    }
+    updateBroker();
+    SendAlarmMail();
+}
+
+void Reporter::reportSilentTester(platform::DateTime since)
+{
+    begin(1);
+    add(platform::dateTimeText(since) + ": TvkTest32 has stopped responding.");
+    if (m_settings.RabbitMQ.Enabled) {
+        TSysEventStruct record{.TimeStamp = since};
+        record.Info.Brd = record.Info.Chan = records::noBoardOrChannel;
+        queueForBroker(record, {});
+    }
+    updateBroker();
+    SendAlarmMail();
+}
+
+void Reporter::queueForBroker(const TSysEventStruct &record, const TAddDetails &details)
+{
+    m_broker.addMessage(brokerText(record, details, m_settings.SystemID));
+}
+
+void Reporter::updateBroker()
+{
+    if (!m_settings.RabbitMQ.Enabled)
+        return;
+    const SendResult result = m_broker.SendMessages(m_settings.RabbitMQ);
+    add(result == SendResult::Sent ? "RabbitMQ updated" : resultText(result));
+}
+
+void Reporter::SendAlarmMail()
+{
+    sendMails("Alarm from TREVIK tester " + m_settings.SystemID, m_settings.EmailAdresses);
+}
+
+void Reporter::SendStepNoteMail(const QString &text)
+{
+    if (const QString address = addressIn(text); !address.isEmpty())
+        sendMails("Test step note from TREVIK tester " + m_settings.SystemID, {address});
+}
+
+// Each recipient by himself: one whom the server refuses keeps nobody else from being told.
+void Reporter::sendMails(const QString &subject, const QStringList &recipients)
+{
+    m_show(m_lines);
+    if (m_settings.SMTPHost.isEmpty())
+        return;
+    TSSLEmail mail = mailFrom(m_settings);
+    mail.edSubject = subject;
+    for (const QString &recipient : recipients) {
+        mail.edToEmail = recipient;
+        mail.edBody = m_lines;
+        if (const auto sent = mail.SendEmail()) {
+            add("Email sent to " + recipient);
+        } else {
+            add("No email sent to " + recipient + ": " + sent.error());
+            qCWarning(lcNotify).noquote() << m_lines.last();
+        }
+    }
+}
+
+} // namespace notify

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "platform/datetime.h"
+#include "records/sysevent.h"
+#include "utilities/notify/core/securemail.h"
+#include "utilities/notify/core/settings.h"
+
+#include <functional>
+
+namespace notify {
+
+// The channel's state when the engine wrote the record, as it stands in the record's own file.
+struct TAddDetails {
+    QString RF1, RF2, Stat, Cycle, Step, Current, Voltage, ProcName, DataFileName;
+};
+// Removes the file too. Without one everything is empty.
+TAddDetails ReadDetailFile(const QString &systemPath, int slot);
+
+QString brokerText(const records::TSysEventStruct &record, const TAddDetails &details,
+                   const QString &systemId);
+
+// The mail address around the first "@"; empty without one.
+QString addressIn(const QString &text);
+
+// Ready but for subject, text and recipient.
+TSSLEmail mailFrom(const Settings &settings);
+
+// Writes reports and sends them to everybody who is to know. It may wait long for mail server and broker.
+class Reporter
+{
+public:
+    // `show` gets the whole report each time it has grown.
+    Reporter(Settings settings, RabbitMQ &broker, std::function<void(const QStringList &)> show);
+
+    void reportEvents(const std::vector<int> &slotsOfLog);
+    void reportSilentTester(platform::DateTime since);
+
+private:
+    void begin(qsizetype events);
+    void add(const QString &line);
+    void queueForBroker(const records::TSysEventStruct &record, const TAddDetails &details);
+    void updateBroker();
+    void SendAlarmMail();
+    void SendStepNoteMail(const QString &text);
+    void sendMails(const QString &subject, const QStringList &recipients);
+
+    const Settings m_settings;
+    RabbitMQ &m_broker;
+    const std::function<void(const QStringList &)> m_show;
+    QStringList m_lines;
+};
+
+} // namespace notify

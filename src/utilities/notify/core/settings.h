@@ -1,0 +1,35 @@
+#pragma once
+
+#include "platform/result.h"
+#include "utilities/notify/core/rabbitmq.h"
+
+#include <span>
+#include <vector>
+
+namespace notify {
+
+struct EventKind {
+    int SysEventType = 0, SysEventID = 0;
+    bool operator==(const EventKind &) const = default;
+};
+
+std::span<const EventKind> defaultEvents();
+
+struct Settings {
+    QString SystemID, SystemPath;
+    QString SMTPHost; // empty: no mail
+    int SMTPPort = 25;
+    QStringList EmailAdresses;
+    QString FromAddress;
+    bool UseSSL = false;
+    QString SMTPUserName, SMTPPassword; // only with UseSSL
+    Broker RabbitMQ;
+    std::vector<EventKind> Events; // to be reported
+};
+
+// From the section [TvkNotify] of the system's System.ini. What can't be read there is left out and named in
+// `remarks`.
+Result<Settings> LoadSettings(QStringList &remarks);
+Result<void> SaveSettings(const Settings &settings);
+
+} // namespace notify

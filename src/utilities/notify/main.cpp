@@ -1,0 +1,41 @@
+#include "platform/messages.h"
+#include "platform/processes/instancelock.h"
+#include "utilities/notify/windows/notifymainform.h"
+#include "widgets/program.h"
+
+#include <QApplication>
+
+TREVIK_PROGRAM_VERSION(2, 0, 0, 1);
+
+namespace {
+
+int fail(const QString &reason)
+{
+    platform::ask({.text = reason, .severity = platform::Severity::Error});
+    return EXIT_FAILURE;
+}
+
+int run()
+{
+    const auto lock = platform::InstanceLock::tryAcquire("TREVIK_NOTIFIER_MUTEX");
+    if (!lock)
+        return fail(lock.error());
+    if (!*lock)
+        return EXIT_SUCCESS; // one is enough
+    QStringList remarks;
+    const auto settings = notify::LoadSettings(remarks);
+    if (!settings)
+        return fail(settings.error());
+    notify::TNotifyMainForm window(*settings, remarks);
+    if (const auto listening = window.listen(); !listening)
+        return fail(listening.error());
+    window.showMinimized();
+    return QApplication::exec();
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    return widgets::runProgram(argc, argv, {"TvkNotify", ownVersion, "mail-send"}, run);
+}

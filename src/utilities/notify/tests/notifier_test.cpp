@@ -1,0 +1,152 @@
+#include "utilities/notify/core/notifier.h"
+
+#include "formats/rootconfig.h"
+#include "platform/files.h"
+#include "platform/inifile.h"
+#include "platform/numbers.h"
+#include "utilities/notify/core/report.h"
+#include "utilities/notify/tests/broker.h"
+#include "utilities/notify/tests/mailserver.h"
+#include "utilities/sysevents/tests/logfile.h"
+
+namespace notify {
+namespace {
+
+using test::must, test::putFile;
+using namespace std::chrono_literals;
+
+const QString systemIni = "C:\\Trevik\\System\\Lab1\\System.ini";
+
+Settings loadedFrom(const QByteArray &section, QStringList remarks = {})
+{
+    must(formats::writeRootConfig({"C:\\Trevik", "Lab1"}));
+    putFile(systemIni, "[Other]\r\nKey=1\r\n" + section);
+    Settings settings = must(LoadSettings(remarks));
+    EXPECT_EQ(remarks, QStringList());
+    return settings;
+}
+
+class Notified : public testing::Test
+{
+protected:
+    Settings settings = [] {
+        Settings local = loadedFrom({});
+        local.SMTPHost = "127.0.0.1";
+        local.FromAddress = "tester@lab.example";
+        local.EmailAdresses = {"refused@lab.example", "night@lab.example"};
+        return local;
+    }();
+    MailServer mails{25};
+    QStringList shown;
+    std::unique_ptr<Notifier> notifier;
+
+    void start()
+    {
+        notifier = std::make_unique<Notifier>(settings, [this](const QStringList &lines) { shown = lines; });
+    }
+    void event(int slot, const records::TSysEventStruct &record)
+    {
+        notifier->takeEvent(record.SysEventType * records::sysEventSlots + slot, record.SysEventID);
+    }
+};
+
+TEST_F(Notified, EverybodyLearnsOfTheChosenEventsOnceItIsQuiet)
+{
+    SimulatedBroker broker;
+    settings.RabbitMQ = {true, "127.0.0.1", "guest", "secret", "/", "alarms"};
+    start();
+    const std::vector log{test::eventOf(0, 66, 0, 4), test::eventOf(1, 27, 1), test::eventOf(0, 75, 2)};
+    test::putLog(log, 0); // the ring has wrapped: slot 1 holds the oldest record
+    const QString details =
+        putFile("C:\\Trevik\\System\\Lab1\\TempSysEventFiles\\000000.dat", "RF1\t7\r\nStep\t3\r\n");
+    for (int slot = 0; slot < 3; ++slot)
+        event(slot, log[slot]);
+
+    notifier->tick(Notifier::Clock::now() + 9s);
+    EXPECT_GT(notifier->quietShare(Notifier::Clock::now() + 9s), 0.85);
+    notifier->tick(Notifier::Clock::now() + 10s);
+    EXPECT_EQ(notifier->quietShare(), 0);
+    const QByteArrayList texts = broker.texts();
+    ASSERT_EQ(texts.size(), 2) << "event 1:27 isn't chosen";
+    EXPECT_TRUE(texts[0].contains("\r\n   \"Channel\" : <5>\r\n   \"RF1\" : <7>\r\n"))
+        << texts[0].toStdString();
+    EXPECT_TRUE(texts[0].endsWith("\r\n   \"TimeStamp\" : <2026-03-02T08:00:00>\r\n}"));
+    EXPECT_TRUE(texts[1].contains("\"Channel\" : <65536>"));
+    EXPECT_FALSE(platform::fileExists(details));
+
+    const QString mail = mails.next();
+    EXPECT_TRUE(mail.startsWith("to: night@lab.example\n")) << mail.toStdString();
+    EXPECT_TRUE(
+        mail.contains("subject: Alarm from TREVIK tester Lab1\nReport from Trevik test system Lab1\n"));
+    EXPECT_TRUE(mail.contains(" the following events were reported:\n\n"));
+    EXPECT_TRUE(mail.contains("Code [0:66]") && mail.contains("Code [0:75]")
+                && mail.contains("RabbitMQ updated"));
+    EXPECT_TRUE(test::eventually([&] { return shown.contains("Email sent to night@lab.example"); }));
+    EXPECT_EQ(shown.filter("No email sent to refused@lab.example: ").size(), 1);
+}
+
+TEST_F(Notified, StepNotesOfOneMomentReachTheirOwnAddresses)
+{
+    settings.EmailAdresses.clear();
+    start();
+    const std::vector log{test::eventOf(5, 1, 0, 1), test::eventOf(5, 1, 0, 2)};
+    test::putLog(log, 1);
+    const QByteArray key = platform::formatFixed(log[0].TimeStamp, 7).toLatin1();
+    putFile("C:\\Trevik\\System\\Lab1\\WinEvent.txt",
+            key + "\tCell is hot\r\ntell ann@lab.example, please\r\n" + key + "\tbob@lab.example\r\n");
+    event(0, log[0]);
+    event(1, log[1]);
+    notifier.reset(); // what waits when the program ends is reported too
+    EXPECT_TRUE(mails.next().startsWith("to: ann@lab.example\n"));
+    EXPECT_TRUE(mails.next().startsWith("to: bob@lab.example\n"));
+}
+
+TEST_F(Notified, NoEventIsDroppedWhileManyCome)
+{
+    start();
+    const std::vector log(120, test::eventOf(0, 66, 0));
+    test::putLog(log, 119);
+    for (int slot = 0; slot < 120; ++slot)
+        event(slot, log[slot]);
+    notifier->tick();
+    EXPECT_EQ(mails.next().count("Code [0:66]"), 120);
+}
+
+TEST(NotifierSettings, KeepTheirSecretsFromReadersOfTheFile)
+{
+    Settings settings =
+        loadedFrom("[TvkNotify]\r\nUSE_TvkNotify=1\r\nSMTPPassword=plain one\r\nPasscode=other\r\n"
+                   "address7= ann@lab.example \r\nEVENT3=1_27\r\n");
+    EXPECT_EQ(settings.SMTPPassword + settings.RabbitMQ.Passcode, "plain oneother");
+    EXPECT_EQ(settings.EmailAdresses, QStringList("ann@lab.example"));
+    EXPECT_EQ(settings.Events, (std::vector<EventKind>{{1, 27}}));
+    EXPECT_FALSE(test::contentOf(systemIni).contains("plain one")) << "protected as soon as it was read";
+
+    settings.SMTPPassword = "neu ü";
+    must(SaveSettings(settings));
+    QStringList remarks;
+    EXPECT_EQ(must(LoadSettings(remarks)).SMTPPassword, "neu ü");
+    EXPECT_TRUE(test::contentOf(systemIni).startsWith("[Other]\r\nKey=1\r\n"));
+
+    must(platform::removeFile(platform::userStorePath("TvkNotify")));
+    EXPECT_EQ(must(LoadSettings(remarks)).SMTPPassword, "");
+    EXPECT_EQ(remarks.size(), 2) << "both secrets are lost, and the log says so";
+}
+
+TEST(NotifierSettings, BeginWithTheUsualEvents)
+{
+    const auto usual = defaultEvents();
+    for (const char *section : {"", "[TvkNotify]\r\nUSE_TvkNotify=1\r\n"})
+        EXPECT_EQ(loadedFrom(section).Events, std::vector(usual.begin(), usual.end())) << section;
+}
+
+TEST(StepNotes, NameTheirAddress)
+{
+    for (const auto &[text, address] :
+         {std::pair("mail ann.b+c@lab.example, now", "ann.b+c@lab.example"), std::pair("@lab.example", ""),
+          std::pair("a @ b", ""), std::pair("none", "")})
+        EXPECT_EQ(addressIn(text), address);
+}
+
+} // namespace
+} // namespace notify
