@@ -16,7 +16,7 @@ QString personalFolder();
 // nativePath() with every link followed, as far as the path exists: two names of one place give one text.
 QString realPath(const QString &path);
 
-// Opens the desktop's file manager there, and doesn't wait for it.
-Result<void> showInFileManager(const QString &folder);
+// Opens the desktop's file manager at a folder, or at a file, which it selects where it can.
+Result<void> showInFileManager(const QString &path);
 
 } // namespace platform

@@ -360,7 +360,7 @@ void TReportProblemForm::showBuilding(bool building)
 
 void TReportProblemForm::locateReport()
 {
-    if (const Result<void> shown = platform::showInFileManager(platform::folderOf(ReportFileName)); !shown)
+    if (const Result<void> shown = platform::showInFileManager(ReportFileName); !shown)
         tell(shown.error(), Severity::Error);
 }
 
