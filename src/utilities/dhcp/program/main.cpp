@@ -1,3 +1,4 @@
+#include "platform/messages.h"
 #include "platform/processes/instancelock.h"
 #include "utilities/dhcp/windows/dhcpform.h"
 #include "widgets/program.h"
@@ -11,7 +12,11 @@ namespace {
 int run()
 {
     const auto lock = platform::InstanceLock::tryAcquire(records::ipServerLockName);
-    if (!lock || !*lock)
+    if (!lock) {
+        platform::ask({.text = lock.error(), .severity = platform::Severity::Error});
+        return EXIT_FAILURE;
+    }
+    if (!*lock)
         return EXIT_SUCCESS;
     QApplication::setQuitOnLastWindowClosed(false); // it serves while its window is hidden
     bool goesOn = true;
