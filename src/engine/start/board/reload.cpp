@@ -98,8 +98,10 @@ BoardWork downloadWholeProcedure(int channel, StoredProcedure procedure, chInfoT
 
 Result<void> downloadPresentStep(int channel, const chInfoType &present, BoardMemory memory)
 {
-    if (!needsStatus(channel, memory))
+    if (!needsStatus(channel, memory)) {
+        noteEndsOnBoard(channel);
         return {};
+    }
     // What a new section begins with counts, whatever the board said last.
     const bool isStarting = shared().positions[channel].Stat == ChannelState::Starting;
     const bool knowsStatus = (present.RF1 & modeAndPowerFailBits) != 0 && !isStarting;

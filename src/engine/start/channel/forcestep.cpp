@@ -81,18 +81,25 @@ Result<void> writeStatus(int channel, const chInfoType &status)
     });
 }
 
-Result<void> sendEnds(int channel, int step, const dlAlgParam &compiled)
+// Notes which of them the program leaves to the board.
+SingleStepEnds chooseEnds(int channel, int step, const dlAlgParam &compiled)
 {
     const int kind = compiled.SType & modeCodeMask;
     std::vector<dlERParam> conditions = conditionsOf(channel, step);
     if (compiled.SType & autoRangeBit) // they follow the codes of the ranges
         conditions.erase(conditions.begin(),
                          conditions.begin() + std::min<std::size_t>(conditions.size(), 2));
-    const SingleStepEnds ends = endsForBoard(kind, step, conditions);
+    SingleStepEnds ends = endsForBoard(kind, step, conditions);
     if (auto &rows = base::procRows(channel).text; rows.has(step + 1)) {
         for (std::size_t index = 0; index < ends.sent.size(); ++index)
             rows[step + 1].Ends[index].SentToFW = ends.sent[index];
     }
+    return ends;
+}
+
+Result<void> sendEnds(int channel, int step, const dlAlgParam &compiled)
+{
+    const SingleStepEnds ends = chooseEnds(channel, step, compiled);
     return writeUntilHeld(channel, endAreaAddress, QByteArrayView(std::as_bytes(std::span(ends.records))));
 }
 
@@ -194,6 +201,14 @@ bool ForceChannelToStep(int channel, int step, ForceMode mode)
         ++shared().commCounters->Counts[forcedSteps];
         return force(channel, step, mode);
     });
+}
+
+void noteEndsOnBoard(int channel)
+{
+    const int step = shared().status[channel].Step;
+    dlAlgParam compiled{};
+    if (boardsHoldOneStep() && base::GetCompiledStep(channel, step, compiled) == 0)
+        chooseEnds(channel, step, compiled);
 }
 
 } // namespace engine::start

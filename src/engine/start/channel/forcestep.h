@@ -13,4 +13,8 @@ Unit &forceStepUnit();
 // sends the step that it arrives at. False at the end of the procedure, and when the board didn't take it.
 bool ForceChannelToStep(int channel, int step, ForceMode mode);
 
+// For a procedure that was read anew while the board holds a step of it: the program doesn't judge the ends
+// that the board judges, or both would end the step.
+void noteEndsOnBoard(int channel);
+
 } // namespace engine::start

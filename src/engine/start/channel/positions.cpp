@@ -15,6 +15,7 @@
 #include "engine/link/polling/highspeed.h"
 #include "engine/link/supervision/alarms.h"
 #include "engine/link/vocabulary.h"
+#include "engine/start/channel/forcestep.h"
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/loading/startmessage.h"
@@ -88,7 +89,10 @@ Result<void> takeUpTest(int channel)
             link::takeUpSamples(channel, last.record.chInfo);
             return readStoredProcedure(*file);
         })
-        .map([&](const StoredProcedure &procedure) { storeCompiledProcedure(channel, procedure); });
+        .map([&](const StoredProcedure &procedure) {
+            storeCompiledProcedure(channel, procedure);
+            noteEndsOnBoard(channel);
+        });
 }
 
 } // namespace

@@ -270,5 +270,19 @@ TEST(SingleStep, SendsTheNearestTimeAndVoltageAndOneReport)
     EXPECT_EQ(endsForBoard(2, 0, conditions).sent, 0b10100);
 }
 
+TEST(SingleStep, TheEndsOfItsBoardStayThoseOfTheBoardInTheNextRun)
+{
+    constexpr int channel = 1;
+    Tester tester(linkedApi(), {.systemType = 1});
+    tester.boards[0].minorTic = 1953;
+    tester.addBoard();
+    tester.switchOn();
+    tester.start({charge("1").end("StepTime", " = ", "0:30:0").report("StepTime", "0:1:0"), endStep()},
+                 {channel});
+    ASSERT_TRUE(tester.reaches(channel, Active));
+    InitChanStatDLL();
+    EXPECT_TRUE(base::procRows(channel).text[1].Ends[0].SentToFW);
+}
+
 } // namespace
 } // namespace engine::start
