@@ -72,6 +72,36 @@ TEST_F(Formation, ASuspendedChannelGoesOnInItsStep)
     EXPECT_NEAR(points.back().TestTime, 32 * 60, 1);
 }
 
+// Its board is reset between the record of its end and the next step, and the program ends twice.
+TEST_F(Formation, AStepThatIsOverIsNotRepeated)
+{
+    constexpr int channel = 5;
+    static simulator::SimulatedBoard *board;
+    static const records::VBchInfoType *shown;
+    board = simulatedBoards[0].get();
+    shown = &status[channel];
+    putFile(rootPath + "\\v5_cn256.bin", simulator::firmwareImage(46000));
+    engine->CheckBinVersions();
+    ASSERT_TRUE(eventually([&] { return countEvents(1, 1) == 1; }));
+    engine->SetInsertQuickViewDataCallBack([](qint32) {
+        if (shown->Step == 1 && shown->RF2 == ByStepTime)
+            board->setFaults({.silent = true});
+    });
+    start({minute(charge("1"), "002"), minute(discharge("1"), "003"), minute(rest(), "004"), endStep()},
+          {channel});
+    ASSERT_TRUE(eventually([&] { return pointsOf(channel).size() == 4; }));
+    board->with([](simulator::Board &each) { each.reset(); });
+    restart();
+    board->setFaults({});
+    engine->CheckBinVersions();
+    ASSERT_TRUE(reaches(channel, Problem));
+    restart();
+    ASSERT_TRUE(eventually([&] { return status[channel].GOTO_byte1 == 0; })); // the board's own word
+    engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(reaches(channel, Completed));
+    EXPECT_NEAR(pointsOf(channel).back().TestTime, 180, 1e-6);
+}
+
 TEST_F(Formation, StepsThatAreForcedLoseNoPoint)
 {
     constexpr int channel = 7;

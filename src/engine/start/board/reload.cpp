@@ -96,6 +96,15 @@ BoardWork downloadWholeProcedure(int channel, StoredProcedure procedure, chInfoT
     co_return loaded;
 }
 
+// A board forgets in its reset that it asked for the next step. The record of the step's end still tells.
+void recallNextStep(int channel, chInfoType &point)
+{
+    const Result<chInfoType> last = ReadLastDataRecord(channel);
+    if (point.GOTO_byte1 == 0 && last && last->Rec_Number == point.Rec_Number && last->Step == point.Step
+        && std::ranges::equal(last->loopcount, point.loopcount)) // else the step has begun anew
+        point.GOTO_byte1 = last->GOTO_byte1;
+}
+
 Result<void> downloadPresentStep(int channel, const chInfoType &present, BoardMemory memory)
 {
     if (!needsStatus(channel, memory)) {
@@ -105,9 +114,11 @@ Result<void> downloadPresentStep(int channel, const chInfoType &present, BoardMe
     // What a new section begins with counts, whatever the board said last.
     const bool isStarting = shared().positions[channel].Stat == ChannelState::Starting;
     const bool knowsStatus = (present.RF1 & modeAndPowerFailBits) != 0 && !isStarting;
-    const Result<chInfoType> point = knowsStatus ? present : ReadLastDataRecord(channel);
+    Result<chInfoType> point = knowsStatus ? present : ReadLastDataRecord(channel);
     if (!point)
         return failure(point.error());
+    if (knowsStatus)
+        recallNextStep(channel, *point);
     records::UnpackStatusRecord(shared().status[channel], *point);
     // A channel that was stopped between two steps still asks for the next.
     const int asked = point->GOTO_byte1 - 1;
