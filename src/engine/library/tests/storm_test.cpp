@@ -1,6 +1,8 @@
+#include "chamber/share/chambershare.h"
 #include "engine/library/tests/journey.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/processes/instancelock.h"
 #include "records/vocabulary.h"
 #include "testing/bench/waveform.h"
 
@@ -9,6 +11,7 @@
 
 #include <filesystem>
 #include <random>
+#include <set>
 
 // Random commands on 16 channels among outages, resets and kills of the program. It runs only when it is
 // asked for:
@@ -58,6 +61,9 @@ protected:
                 board.minorTic = 1953; // half a second a tick
             addBoard(Transport::Udp, 200).waitForTester();
         }
+        settings.Environmental_Chamber = 3;
+        settings.Environmental_Chamber_Ping_Rate_ms = 1000;
+        onPolled = [this] { serveChambers(); };
         current = this;
         runProgram();
         ASSERT_TRUE(eventually([&] { return !hasFirmware() || countEvents(1, 1) == int(boards.size()); }));
@@ -101,6 +107,7 @@ protected:
     void expectCalm()
     {
         m_placesToKill = 0;
+        m_failingChambers.clear();
         note("calm");
         for (auto &board : simulatedBoards)
             board->setFaults({});
@@ -156,6 +163,24 @@ private:
         engine->InitChanStatDLL();
         if (hasFirmware())
             engine->CheckBinVersions();
+    }
+
+    // Channel n has chamber n + 1, which is at its set point at once unless it fails.
+    void serveChambers()
+    {
+        using namespace records;
+        if (m_isKilled || ++m_polls % 20 != 0)
+            return;
+        for (int number = 1; number <= channelCount(); ++number) {
+            if (m_failingChambers.contains(number))
+                continue;
+            TEVShareRec &chamber = m_chambers.record(number);
+            chamber.ActTempK = chamber.SetTempK;
+            chamber.ActHum = -1;
+            m_chambers.flags(number) &= ~(EVFlag::NewSetPoint | EVFlag::ReadRequest);
+            m_chambers.flags(number) |= EVFlag::ReadingValid;
+        }
+        engine->ProcessEVChamber();
     }
 
     void passPlace()
@@ -230,6 +255,12 @@ private:
                     steps.emplace_back("ZodeZaro", "", wave.toLatin1());
                     continue;
                 }
+                if (hasFirmware() && !steps.empty() && pick(5) == 0) {
+                    steps.push_back(Step("EnvChmbr")
+                                        .end("DegreesC", " = ", pick(2) ? "25" : "45", next())
+                                        .report("StepTime", "0:1:0"));
+                    continue;
+                }
                 const int kind = steps.empty() && !hasFirmware() ? 0 : pick(3);
                 const char *amperes = !countsMinutes() && pick(3) == 0 ? "0.1" : "2";
                 const char range = *amperes == '0' ? 'A' : '4';
@@ -275,6 +306,7 @@ private:
         const QString name = QString("Test %1").arg(++m_names);
         m_journals[channel] = {.wish = Wish::Unknown, .test = name, .expected = writeProcedure(name)};
         records::TStartTestParams params = dialogOf(name);
+        params.ChamberNum = records::i16(channel + 1);
         if (hasFirmware() && pick(4) == 0) {
             const QString second = name + " B";
             m_journals[channel].expected << writeProcedure(second);
@@ -357,9 +389,9 @@ private:
     {
         const int number = pick(int(simulatedBoards.size()));
         simulator::SimulatedBoard &board = *simulatedBoards[number];
-        const int mishap = pick(6);
-        const char *names[] = {"silence", "lost requests", "late replies",
-                               "reset",   "kill to come",  "restart"};
+        const int mishap = pick(7);
+        const char *names[] = {"silence",      "lost requests", "late replies", "reset",
+                               "kill to come", "restart",       "chambers fail"};
         note(QString("%1, board %2").arg(names[mishap]).arg(number));
         if (mishap == 0) {
             board.setFaults({.silent = true});
@@ -379,6 +411,10 @@ private:
             engine->SetUpdateMsGrdCallBack([](qint32) { current->passPlace(); });
             if (hasFirmware())
                 engine->CheckBinVersions();
+        } else if (mishap == 6) {
+            m_failingChambers.clear();
+            for (int count = pick(8); count > 0; --count)
+                m_failingChambers.insert(1 + pick(channelCount()));
         }
     }
 
@@ -402,6 +438,9 @@ private:
         }
     }
 
+    // It counts its reports also when none is written, since the chamber is at its set point.
+    static bool isInChamberStep(const TTimeData &point) { return point.Mode == 0 || point.Mode > 4; }
+
     static QString textOf(const TTimeData &point)
     {
         return QString("%1 (mode %5, %2 s, step %3, end code %4)")
@@ -420,18 +459,20 @@ private:
         QStringList ran, all;
         for (const QString &path : dataFilesOf(channel)) {
             auto points = pointsIn(path);
-            for (TTimeData &point :
-                 points) { // a board's reset takes the place of the end that it came behind
-                if (point.EndCode == records::StopReason::BoardResetRecorded && point.StepTime >= 60)
+            // A board's reset takes the place of the end that it came behind.
+            for (TTimeData &point : points) {
+                if (point.EndCode == records::StopReason::BoardResetRecorded && point.StepTime >= 60
+                    && !isInChamberStep(point))
                     point.EndCode = ByStepTime;
             }
             isWhole &= !points.empty();
             std::ranges::transform(points, std::back_inserter(all), textOf);
             for (std::size_t index = 1; index < points.size(); ++index) {
                 const TTimeData &before = points[index - 1], &point = points[index];
-                isWhole &= point.RecNum == before.RecNum + 1;
+                isWhole &= point.RecNum == before.RecNum + 1 || isInChamberStep(before);
                 if (point.RecNum <= before.RecNum || point.TestTime < before.TestTime)
-                    fail(channel, "its data point " + textOf(point) + " comes behind " + textOf(before));
+                    fail(channel, "its data point " + textOf(point) + " comes behind " + textOf(before)
+                                      + " among\n" + all.join(u'\n'));
             }
             // A stop may cut levels of a waveform short, and is followed by one of 0 A behind the last.
             ran << history(points).split(u' ').filter(QRegularExpression("^(?!C[01]$)."));
@@ -464,6 +505,11 @@ private:
     std::vector<Journal> m_journals{std::size_t(channelCount())};
     QElapsedTimer m_clock;
     int m_names = 0;
+    int m_polls = 0;
+    std::set<int> m_failingChambers;
+    platform::InstanceLock m_controller =
+        must(platform::InstanceLock::tryAcquire(records::evControllerLock)).value();
+    chamber::ChamberShare m_chambers = must(chamber::ChamberShare::open());
     int m_placesToKill = 0; // at which a channel is redrawn
     bool m_isKilled = false;
     const std::filesystem::path m_system = platform::nativePath(sysPath).toStdString();
