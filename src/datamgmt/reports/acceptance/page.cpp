@@ -14,8 +14,6 @@ namespace {
 constexpr double left = 0.875, top = 0.875, rightMargin = 1.125;
 constexpr double belowHeader = 4.5; // to the table of results
 
-constexpr double millimetres = 25.4;
-
 QString textOf(const std::optional<double> &value)
 {
     return value ? platform::formatMask(u"0.0##", *value) : QString();
@@ -86,14 +84,7 @@ private:
         if (capacity.div >= 1)
             capacity.mask = "#,###";
         const double highest = std::nearbyint((m_data.MaxY + 0.1) * 10) / 10;
-        const ReportGraph graph(Prn,
-                                {.plot = QRectF(plot.topLeft() * millimetres, plot.size() * millimetres),
-                                 .titleSize = 8,
-                                 .labelSize = 8,
-                                 .clipsCurves = true,
-                                 .belowForTitle = 7,
-                                 .leftForTitle = 15},
-                                capacity,
+        const ReportGraph graph(Prn, layoutInInches(plot), capacity,
                                 {fixedAxis("Voltage/V", m_data.EndVoltsFloat, highest, 0.1, "#,##0.0")});
         graph.drawFrame();
         graph.drawCurves(m_data.curves);

@@ -26,7 +26,7 @@ QString FormatDuration(double minutes)
 // `top` and all else in inches.
 void printChart(const TCellSummary &cell, TMWPrintObject &Prn, double top)
 {
-    constexpr double left = 0.2, right = 8.3, summaryAt = 5.1, millimetres = 25.4;
+    constexpr double left = 0.2, right = 8.3, summaryAt = 5.1;
     const double minutes = cell.MaxTime / secondsPerMinute;
     Prn.SetFontInfo({"Arial", 9, fsBold, clGreen});
     writeBetween(Prn, left, right, top + 0.1,
@@ -44,14 +44,7 @@ void printChart(const TCellSummary &cell, TMWPrintObject &Prn, double top)
     for (const QPointF &point : cell.voltage.points())
         curve.points.add(point.x() / secondsPerMinute, point.y());
     const QRectF plot(QPointF(left + 0.7, top + 0.35), QPointF(right - 0.2, top + 4.55));
-    const ReportGraph graph(Prn,
-                            {.plot = QRectF(plot.topLeft() * millimetres, plot.size() * millimetres),
-                             .titleSize = 8,
-                             .labelSize = 8,
-                             .clipsCurves = true,
-                             .belowForTitle = 7,
-                             .leftForTitle = 15},
-                            time, {voltage});
+    const ReportGraph graph(Prn, layoutInInches(plot), time, {voltage});
     graph.drawFrame();
     graph.drawCurves({curve});
 

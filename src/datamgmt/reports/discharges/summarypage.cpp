@@ -19,8 +19,6 @@ constexpr double headerTop = 0.75, headerRow = 0.4, headerEnd = 2.35, headingsEn
 constexpr double firstRow = 2.76, rowHeight = 0.16;
 constexpr int headerColumns = 5;
 
-constexpr double millimetres = 25.4;
-
 class Page
 {
 public:
@@ -159,14 +157,7 @@ private:
         const bool hasRightAxis = m_page.y.size() > 1;
         const QRectF plot(QPointF(left + besideLeft, m_layout.tableEnd + above),
                           QPointF(m_right - (hasRightAxis ? besideRight : padding + above), bottom - below));
-        const ReportGraph graph(Prn,
-                                {.plot = QRectF(plot.topLeft() * millimetres, plot.size() * millimetres),
-                                 .titleSize = 8,
-                                 .labelSize = 8,
-                                 .clipsCurves = true,
-                                 .belowForTitle = 7,
-                                 .leftForTitle = 16.5},
-                                m_page.x, m_page.y);
+        const ReportGraph graph(Prn, layoutInInches(plot, 16.5), m_page.x, m_page.y);
         graph.drawFrame();
         graph.drawCurves(m_page.curves);
     }

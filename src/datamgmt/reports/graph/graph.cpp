@@ -33,6 +33,17 @@ bool hasLabel(double value, const GraphAxis &axis, int step)
 
 } // namespace
 
+GraphLayout layoutInInches(const QRectF &plot, double leftForTitle)
+{
+    constexpr double millimetres = 25.4;
+    return {.plot = QRectF(plot.topLeft() * millimetres, plot.size() * millimetres),
+            .titleSize = 8,
+            .labelSize = 8,
+            .clipsCurves = true,
+            .belowForTitle = 7,
+            .leftForTitle = leftForTitle};
+}
+
 // Draws in millimetres from the plot's top left corner as it is read, and leaves the print object as it was.
 class ReportGraph::Pen
 {

@@ -25,6 +25,9 @@ struct GraphLayout {
     std::vector<double> rightAxes = {0, 32}; // how far beside the plot the second Y axis and the third stand
 };
 
+// For a chart among texts, on a page that is laid out in inches.
+GraphLayout layoutInInches(const QRectF &plot, double leftForTitle = 15);
+
 // Draws on the page of a running job, and leaves measure, font and colours as they were.
 //
 //     const ReportGraph graph(Prn, {.plot = {47, 147, 136, 109}}, scaledX("Time [h]", 0, 3),
