@@ -48,6 +48,18 @@ bool Shell::askPassword()
     return isRight && *isRight;
 }
 
+std::optional<TrayData> Shell::loadTray(TrayPlace place) const
+{
+    const Tray *location = state().trayAt(place);
+    if (!location)
+        return {};
+    Result<TrayData> tray = LoadTrayData(settings().SystemPath, location->place);
+    if (tray)
+        return std::move(*tray);
+    platform::notify({.text = tray.error(), .severity = platform::Severity::Warning});
+    return {};
+}
+
 void Shell::StartProgram(const QString &name, const QStringList &arguments)
 {
     if (const auto started = platform::startProgram(name, arguments); !started)

@@ -2,6 +2,7 @@
 
 #include "formation/core/formationsystem.h"
 #include "formation/core/startup.h"
+#include "formation/core/traycells.h"
 
 #include <QObject>
 
@@ -24,6 +25,8 @@ public:
     void AddToLog(const QString &EventStr);
     // Asks for the shell's password, and tells the operator when it is wrong.
     bool askPassword();
+    // The tray at that location. Tells the operator when its layout can't be read.
+    std::optional<TrayData> loadTray(TrayPlace place) const;
     // One of the system's programs. It outlives the shell.
     void StartProgram(const QString &name, const QStringList &arguments = {});
     void StartTester() { StartProgram("TvkTest32"); }

@@ -1,6 +1,5 @@
 #include "formation/windows/detail/chanmarkform.h"
 
-#include "platform/messages.h"
 #include "widgets/fields/controls.h"
 
 namespace formation {
@@ -80,12 +79,9 @@ std::vector<FormationSystem::Mark> TChanMarkForm::marks() const
 
 void markChannels(Shell &shell, QWidget *parent, TrayPlace place, Openings::Marks marks)
 {
-    const Tray *location = shell.state().trayAt(place);
-    if (!location)
-        return;
-    const Result<TrayData> tray = LoadTrayData(shell.settings().SystemPath, location->place);
+    const std::optional<TrayData> tray = shell.loadTray(place);
     if (!tray)
-        return platform::notify({.text = tray.error(), .severity = platform::Severity::Warning});
+        return;
     TChanMarkForm dialog(shell, *tray, marks, parent);
     if (widgets::runModal(dialog))
         shell.system().markChannels(dialog.marks());

@@ -130,15 +130,10 @@ void TDetailForm::showTray(TrayPlace place, const TrayData &tray)
 void TDetailForm::step(int direction)
 {
     const TrayPlace place = neighbourOf(m_shell.state(), m_place, direction);
-    const Tray *location = m_shell.state().trayAt(place);
-    if (!location)
-        return reject();
-    if (const Result<TrayData> tray = LoadTrayData(m_shell.settings().SystemPath, location->place)) {
+    if (const std::optional<TrayData> tray = m_shell.loadTray(place))
         showTray(place, *tray);
-    } else {
-        platform::notify({.text = tray.error(), .severity = platform::Severity::Warning});
+    else
         reject();
-    }
 }
 
 void TDetailForm::update()
@@ -236,12 +231,9 @@ void TDetailForm::openDataFile(int channel)
 
 void showDetail(Shell &shell, QWidget *parent, TrayPlace place)
 {
-    const Tray *location = shell.state().trayAt(place);
-    if (!location)
-        return;
-    const Result<TrayData> tray = LoadTrayData(shell.settings().SystemPath, location->place);
+    const std::optional<TrayData> tray = shell.loadTray(place);
     if (!tray)
-        return platform::notify({.text = tray.error(), .severity = platform::Severity::Warning});
+        return;
     TDetailForm dialog(shell, place, *tray, parent);
     widgets::runModal(dialog);
 }

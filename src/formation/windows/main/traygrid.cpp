@@ -1,5 +1,7 @@
 #include "formation/windows/main/traygrid.h"
 
+#include "formation/windows/detail/celllook.h"
+
 #include <QHeaderView>
 
 #include <cmath>
@@ -30,18 +32,6 @@ Legend legendOf(TrayStatus status)
         return CompleteWithFaults;
     default:
         return Mixed;
-    }
-}
-
-QString textOf(TrayLock lock)
-{
-    switch (lock) {
-    case TrayLock::SwitchSet:
-        return "Available";
-    case TrayLock::Ready:
-        return "Ready";
-    default:
-        return {};
     }
 }
 
