@@ -5,7 +5,6 @@
 #include "datamgmt/chart/placing/placingcommands.h"
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/sortorderform.h"
-#include "widgets/windows/filedialogs.h"
 
 #include <QVBoxLayout>
 
@@ -50,26 +49,11 @@ ChartWindow::ChartWindow(Shell &shell, std::unique_ptr<const ChartKind> kind)
     connect(m_view, &ChartView::edited, this, &ChartWindow::setUnsaved);
 }
 
-void ChartWindow::AddFiles()
-{
-    const QStringList chosen = widgets::chooseFilesToOpen(
-        this, {.title = "Select data file(s)", .start = shell().GeneralSettings.DataPath});
-    if (chosen.isEmpty())
-        return;
-    setUnsaved();
-    shell().offerDataPath(chosen.first());
-    for (const QString &path : chosen)
-        succeeded(AddFile(path));
-}
-
 Result<void> ChartWindow::AddFile(const QString &path)
 {
     formats::TReadDataFile reader(path);
-    if (reader.Status() != formats::TReadDataFile::Open)
-        return failure(QString("Failed to open %1\n%2").arg(path, reader.StatusNote()).trimmed());
-    constexpr int invalidChannelRatio = 24;
-    if (reader.GetNoBugs() == invalidChannelRatio)
-        tell("Recovery Mode. Data file is corrupted due to invalid channel ratio.");
+    if (const Result<void> opened = checkOpened(reader, path); !opened)
+        return opened;
     addRecordOf(path, reader);
     reload();
     return {};

@@ -17,7 +17,6 @@ class ChartWindow : public ChildWindow
 public:
     ChartWindow(Shell &shell, std::unique_ptr<const ChartKind> kind);
 
-    void AddFiles() override;
     Result<void> AddFile(const QString &path) override;
     void addStandardFile() override;
     QStringList fileNames() const override;
@@ -42,7 +41,6 @@ protected:
                      OpeningReport &report) override;
 
 private:
-    void addFileOfSection(const QString &path, OpeningReport &report);
     void addRecordOf(const QString &path, formats::TReadDataFile &reader);
 
     // loading.cpp

@@ -1,6 +1,4 @@
 #include "datamgmt/chart/chartwindow.h"
-#include "datamgmt/core/files/datafilesearch.h"
-#include "platform/paths.h"
 
 namespace datamgmt {
 namespace {
@@ -104,7 +102,9 @@ void ChartWindow::readSection(const Section &section, SaveMode, const QString &t
         } else if (line.group == u"Curve" && line.key == u"DataFileName") {
             const bool isTemplate = value.compare(u"TEMPLATE", Qt::CaseInsensitive) == 0;
             fileMode = isTemplate ? SaveMode::Template : SaveMode::Chart;
-            addFileOfSection(isTemplate ? templateName : value, report);
+            const QString path = isTemplate ? templateName : value;
+            if (!addFileOfSection(path, report)) // it stays in the list, without curves
+                m_content.files.push_back({.id = ++ListNum, .DataFileName = path, .isMissing = true});
             hasFile = true;
         } else if (line.group == u"Curve" && hasFile) {
             TDataFileRec &file = m_content.files.back();
@@ -118,22 +118,6 @@ void ChartWindow::readSection(const Section &section, SaveMode, const QString &t
     }
     m_view->contentChanged();
     reload();
-}
-
-// One that can't be found or opened stays in the list, without curves.
-void ChartWindow::addFileOfSection(const QString &path, OpeningReport &report)
-{
-    const QString name = platform::fileNameOf(path);
-    const std::optional<FoundDataFile> found = findDataFile(path, shell().GeneralSettings);
-    const Result<void> added = found ? AddFile(found->path) : failure({});
-    if (!found)
-        report.missingFiles << name;
-    else if (!added)
-        report.unreadableFiles << added.error();
-    else if (found->hasMoved)
-        report.movedFiles << name;
-    if (!added)
-        m_content.files.push_back({.id = ++ListNum, .DataFileName = path, .isMissing = true});
 }
 
 } // namespace datamgmt

@@ -10,6 +10,10 @@ class QMdiSubWindow;
 class QMenu;
 class QPainter;
 
+namespace formats {
+class TReadDataFile;
+}
+
 namespace datamgmt {
 
 struct FileOrder;
@@ -44,7 +48,7 @@ public:
     void showFileName(const QString &chartFile, bool isOpened = false); // in the caption
 
     // What the main window asks of its child windows.
-    virtual void AddFiles() = 0; // asks for them
+    void AddFiles(); // asks for them
     // Fails with a sentence for the operator, and then changes nothing.
     virtual Result<void> AddFile(const QString &path) = 0;
     // One with the settings that a new file gets, in a window that only writes the default template.
@@ -84,6 +88,10 @@ protected:
     virtual void writeSection(SectionWriter &writer, SaveMode mode) const = 0;
     virtual void readSection(const Section &section, SaveMode mode, const QString &templateName,
                              OpeningReport &report) = 0;
+    // For readSection: adds a data file from where it is now. False when it can't be found or opened.
+    bool addFileOfSection(const QString &path, OpeningReport &report);
+    // For AddFile. Tells the operator when a damaged file is read all the same.
+    static Result<void> checkOpened(formats::TReadDataFile &reader, const QString &path);
     virtual void sortFiles(const FileOrder &order) = 0;
     virtual void showProcedures(const QString &path); // of a data file: the user picks one
 

@@ -1,12 +1,51 @@
+#include "datamgmt/core/files/datafilesearch.h"
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/childwindow.h"
 #include "datamgmt/frame/sortorderform.h"
 #include "datawindows/pickerdialog.h"
 #include "datawindows/procform.h"
+#include "formats/datafile/readdatafile.h"
 #include "platform/paths.h"
 #include "platform/processes/programs.h"
+#include "widgets/windows/filedialogs.h"
 
 namespace datamgmt {
+
+void ChildWindow::AddFiles()
+{
+    const QStringList chosen = widgets::chooseFilesToOpen(
+        this, {.title = "Select data file(s)", .start = m_shell.GeneralSettings.DataPath});
+    if (chosen.isEmpty())
+        return;
+    setUnsaved();
+    m_shell.offerDataPath(chosen.first());
+    for (const QString &path : chosen)
+        succeeded(AddFile(path));
+}
+
+Result<void> ChildWindow::checkOpened(formats::TReadDataFile &reader, const QString &path)
+{
+    if (reader.Status() != formats::TReadDataFile::Open)
+        return failure(QString("Failed to open %1\n%2").arg(path, reader.StatusNote()).trimmed());
+    constexpr int invalidChannelRatio = 24;
+    if (reader.GetNoBugs() == invalidChannelRatio)
+        tell("Recovery Mode. Data file is corrupted due to invalid channel ratio.");
+    return {};
+}
+
+bool ChildWindow::addFileOfSection(const QString &path, OpeningReport &report)
+{
+    const QString name = platform::fileNameOf(path);
+    const std::optional<FoundDataFile> found = findDataFile(path, m_shell.GeneralSettings);
+    const Result<void> added = found ? AddFile(found->path) : failure({});
+    if (!found)
+        report.missingFiles << name;
+    else if (!added)
+        report.unreadableFiles << added.error();
+    else if (found->hasMoved)
+        report.movedFiles << name;
+    return added.has_value();
+}
 
 void ChildWindow::Selectfiles1Click()
 {

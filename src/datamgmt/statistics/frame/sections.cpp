@@ -1,6 +1,4 @@
-#include "datamgmt/core/files/datafilesearch.h"
 #include "datamgmt/statistics/frame/statisticswindow.h"
-#include "platform/paths.h"
 
 namespace datamgmt {
 
@@ -31,7 +29,9 @@ void StatisticsWindow::readSection(const Section &section, SaveMode, const QStri
         } else if (line.group == u"Curve" && line.key == u"DataFileName") {
             const bool isTemplate = line.field(0).compare(u"TEMPLATE", Qt::CaseInsensitive) == 0;
             fileMode = isTemplate ? SaveMode::Template : SaveMode::Chart;
-            addFileOfSection(isTemplate ? templateName : line.field(0), report);
+            const QString path = isTemplate ? templateName : line.field(0);
+            if (!addFileOfSection(path, report)) // it stays in the list, and is read once it is there again
+                m_files.push_back({.id = ++ListNum, .DataFileName = path, .isMissing = true});
         } else if (line.group == u"Curve" && !line.key.isEmpty()) {
             std::vector<TColumnSettings> &columns = m_settings.ColumnSettings;
             const std::optional<size_t> column = line.element(columns.size());
@@ -43,22 +43,6 @@ void StatisticsWindow::readSection(const Section &section, SaveMode, const QStri
             report.badLines << QString("line %1: %2").arg(line.number).arg(line.key);
     }
     refresh();
-}
-
-// One that can't be found or opened stays in the list, and is read once it is there again.
-void StatisticsWindow::addFileOfSection(const QString &path, OpeningReport &report)
-{
-    const QString name = platform::fileNameOf(path);
-    const std::optional<FoundDataFile> found = findDataFile(path, shell().GeneralSettings);
-    const Result<void> added = found ? AddFile(found->path) : failure({});
-    if (!found)
-        report.missingFiles << name;
-    else if (!added)
-        report.unreadableFiles << added.error();
-    else if (found->hasMoved)
-        report.movedFiles << name;
-    if (!added)
-        m_files.push_back({.id = ++ListNum, .DataFileName = path, .isMissing = true});
 }
 
 } // namespace datamgmt

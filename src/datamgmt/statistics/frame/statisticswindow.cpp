@@ -7,7 +7,6 @@
 #include "formats/datafile/readdatafile.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
-#include "widgets/windows/filedialogs.h"
 
 namespace datamgmt {
 
@@ -61,26 +60,11 @@ void StatisticsWindow::makeMenus()
     makeHelpMenu();
 }
 
-void StatisticsWindow::AddFiles()
-{
-    const QStringList chosen = widgets::chooseFilesToOpen(
-        this, {.title = "Select data file(s)", .start = shell().GeneralSettings.DataPath});
-    if (chosen.isEmpty())
-        return;
-    setUnsaved();
-    shell().offerDataPath(chosen.first());
-    for (const QString &path : chosen)
-        succeeded(AddFile(path));
-}
-
 Result<platform::DateTime> StatisticsWindow::checkFile(const QString &path)
 {
     formats::TReadDataFile reader(path);
-    if (reader.Status() != formats::TReadDataFile::Open)
-        return failure(QString("Failed to open %1\n%2").arg(path, reader.StatusNote()).trimmed());
-    constexpr int invalidChannelRatio = 24;
-    if (reader.GetNoBugs() == invalidChannelRatio)
-        tell("Recovery Mode. Data file is corrupted due to invalid channel ratio.");
+    if (const Result<void> opened = checkOpened(reader, path); !opened)
+        return failure(opened.error());
     formats::THeaderData header;
     reader.GetHeaderData(header);
     return header.StartDateTime;

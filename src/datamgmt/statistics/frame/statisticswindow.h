@@ -39,7 +39,6 @@ class StatisticsWindow : public ChildWindow
     Q_OBJECT
 
 public:
-    void AddFiles() override;
     Result<void> AddFile(const QString &path) override;
     void addStandardFile() override;
     QStringList fileNames() const override;
@@ -88,9 +87,6 @@ private:
     void startLoad(bool isAutomatic);
     void fileHasMoved(int id, const QString &place);
     void takeOutcome(Statistics statistics, bool isAutomatic);
-
-    // sections.cpp
-    void addFileOfSection(const QString &path, OpeningReport &report);
 
     // output.cpp
     void Copytoclipboard1Click();
