@@ -1,7 +1,8 @@
-"""A mail server for tests: mailserver.py PORT plain|starttls|tls [CERTIFICATE KEY]
+"""A mail server for tests: mailserver.py PORT plain|slow|starttls|tls [CERTIFICATE KEY]
 
 Prints every mail that it takes, each ended by a zero byte.
 """
+import asyncio
 import email
 import email.policy
 import ssl
@@ -32,6 +33,8 @@ class Handler:
         text += mail.get_body().get_content().replace("\r\n", "\n")
         for part in mail.iter_attachments():
             text += f"attached {part.get_filename()}: {part.get_content().decode()}\n"
+        if mode == "slow":
+            await asyncio.sleep(30)
         show(text)
         return "250 OK"
 
@@ -52,7 +55,7 @@ def authenticate(server, session, envelope, mechanism, data):
 
 port, mode, *files = sys.argv[1:]
 options = {}
-if mode != "plain":
+if mode not in ("plain", "slow"):
     context = ssl.create_default_context(ssl.Purpose.CLIENT_AUTH)
     context.load_cert_chain(*(files or own_certificate()))
     options = {"authenticator": authenticate, "auth_required": True, "auth_require_tls": mode == "starttls"}
