@@ -4,8 +4,6 @@
 #include "platform/text.h"
 #include "utilities/notify/core/amqp.h"
 
-#include <QScopeGuard>
-
 #include <condition_variable>
 
 namespace notify {
@@ -204,11 +202,8 @@ QStringList RabbitMQ::waiting() const
     return m_messages;
 }
 
-SendResult RabbitMQ::SendMessages(const Broker &broker)
+SendResult RabbitMQ::sendWaiting(const Broker &broker)
 {
-    if (m_isSending.exchange(true))
-        return SendResult::InProgress;
-    const auto done = qScopeGuard([this] { m_isSending = false; });
     const QStringList texts = waiting();
     if (texts.isEmpty())
         return SendResult::Sent;
@@ -220,10 +215,17 @@ SendResult RabbitMQ::SendMessages(const Broker &broker)
     return result;
 }
 
+SendResult RabbitMQ::SendMessages(const Broker &broker)
+{
+    const std::lock_guard sending(m_sending);
+    return sendWaiting(broker);
+}
+
 SendResult RabbitMQ::SendTestMessage(const Broker &broker, const QString &text)
 {
     addMessage(text);
-    return SendMessages(broker);
+    const std::unique_lock sending(m_sending, std::try_to_lock);
+    return sending ? sendWaiting(broker) : SendResult::InProgress;
 }
 
 } // namespace notify

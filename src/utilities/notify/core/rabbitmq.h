@@ -2,7 +2,6 @@
 
 #include <QStringList>
 
-#include <atomic>
 #include <mutex>
 
 namespace notify {
@@ -30,14 +29,16 @@ class RabbitMQ
 {
 public:
     void addMessage(const QString &text);
-    // A text waits until the broker has confirmed it, and otherwise goes out with the next call.
+    // A text waits until the broker has confirmed it, and otherwise goes out with the next call. What comes
+    // while another thread sends is sent after that.
     SendResult SendMessages(const Broker &broker);
-    SendResult SendTestMessage(const Broker &broker, const QString &text);
+    SendResult SendTestMessage(const Broker &broker, const QString &text); // doesn't wait for another thread
 
 private:
     QStringList waiting() const;
+    SendResult sendWaiting(const Broker &broker);
 
-    std::atomic<bool> m_isSending = false;
+    std::mutex m_sending;
     mutable std::mutex m_mutex;
     QStringList m_messages;
 };

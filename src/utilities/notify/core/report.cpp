@@ -190,9 +190,9 @@ void Reporter::sendMails(const QString &subject, const QStringList &recipients)
         return;
     TSSLEmail mail = mailFrom(m_settings);
     mail.edSubject = subject;
+    mail.edBody = m_lines;
     for (const QString &recipient : recipients) {
         mail.edToEmail = recipient;
-        mail.edBody = m_lines;
         if (const auto sent = mail.SendEmail()) {
             add("Email sent to " + recipient);
         } else {

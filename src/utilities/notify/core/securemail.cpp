@@ -64,8 +64,7 @@ struct Transfer {
     CURL *curl;
     QByteArray message;
     qsizetype sent = 0;
-    std::chrono::milliseconds connectLimit;
-    std::chrono::steady_clock::time_point begin = std::chrono::steady_clock::now();
+    std::chrono::microseconds connectLimit;
 };
 
 size_t readMessage(char *buffer, size_t size, size_t count, void *context)
@@ -77,13 +76,16 @@ size_t readMessage(char *buffer, size_t size, size_t count, void *context)
     return length;
 }
 
-// The library's own limit for connecting includes the greeting, which a busy server may take long for.
+// The library's own limit for connecting includes the search for the name and the greeting, which a busy
+// server may take long for.
 int watchConnecting(void *context, curl_off_t, curl_off_t, curl_off_t, curl_off_t)
 {
     const auto &transfer = *static_cast<const Transfer *>(context);
-    curl_off_t connectTime = 0;
-    curl_easy_getinfo(transfer.curl, CURLINFO_CONNECT_TIME_T, &connectTime);
-    return connectTime == 0 && std::chrono::steady_clock::now() - transfer.begin > transfer.connectLimit;
+    curl_off_t found = 0, connected = 0, now = 0;
+    curl_easy_getinfo(transfer.curl, CURLINFO_NAMELOOKUP_TIME_T, &found);
+    curl_easy_getinfo(transfer.curl, CURLINFO_CONNECT_TIME_T, &connected);
+    curl_easy_getinfo(transfer.curl, CURLINFO_TOTAL_TIME_T, &now);
+    return found > 0 && connected == 0 && now - found > transfer.connectLimit.count();
 }
 
 using Handle = std::unique_ptr<CURL, decltype(&curl_easy_cleanup)>;

@@ -80,7 +80,7 @@ TEST_F(Notified, EverybodyLearnsOfTheChosenEventsOnceItIsQuiet)
         mail.contains("subject: Alarm from TREVIK tester Lab1\nReport from Trevik test system Lab1\n"));
     EXPECT_TRUE(mail.contains(" the following events were reported:\n\n"));
     EXPECT_TRUE(mail.contains("Code [0:66]") && mail.contains("Code [0:75]")
-                && mail.contains("RabbitMQ updated"));
+                && mail.endsWith("RabbitMQ updated\n"));
     EXPECT_TRUE(test::eventually([&] { return shown.contains("Email sent to night@lab.example"); }));
     EXPECT_EQ(shown.filter("No email sent to refused@lab.example: ").size(), 1);
 }
@@ -89,13 +89,13 @@ TEST_F(Notified, StepNotesOfOneMomentReachTheirOwnAddresses)
 {
     settings.EmailAdresses.clear();
     start();
-    const std::vector log{test::eventOf(5, 1, 0, 1), test::eventOf(5, 1, 0, 2)};
-    test::putLog(log, 1);
+    const std::vector log{test::eventOf(5, 1, 0, 1), test::eventOf(0, 66, 0), test::eventOf(5, 1, 0, 2)};
+    test::putLog(log, 2);
     const QByteArray key = platform::formatFixed(log[0].TimeStamp, 7).toLatin1();
     putFile("C:\\Trevik\\System\\Lab1\\WinEvent.txt",
             key + "\tCell is hot\r\ntell ann@lab.example, please\r\n" + key + "\tbob@lab.example\r\n");
     event(0, log[0]);
-    event(1, log[1]);
+    event(2, log[2]);
     notifier.reset(); // what waits when the program ends is reported too
     EXPECT_TRUE(mails.next().startsWith("to: ann@lab.example\n"));
     EXPECT_TRUE(mails.next().startsWith("to: bob@lab.example\n"));

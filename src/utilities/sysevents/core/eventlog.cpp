@@ -9,6 +9,7 @@ namespace sysevents {
 namespace {
 
 constexpr int keyDecimals = 7;
+constexpr int procedureEvents = 5;
 
 struct TextEntry {
     QString key; // the record's time
@@ -56,28 +57,41 @@ Result<EventLog> EventLog::read(const QString &path)
 }
 
 // Events that follow each other within a hundredth of a second have the same key; their texts stand in order.
+// Not every event has one, but a step's note always does: no other event may take it.
 void EventLog::loadAddInfo()
 {
     const Result<QStringList> lines = platform::readLines(platform::folderOf(m_path) + "\\WinEvent.txt");
     if (!lines)
         return;
-    std::map<QString, std::vector<QString>> texts;
+    struct Moment {
+        std::vector<QString> texts;
+        std::vector<int> rows;
+    };
+    std::map<QString, Moment> moments;
     double earliest = std::numeric_limits<double>::max();
     for (TextEntry &entry : entriesOf(*lines)) {
         earliest = std::min(earliest, entry.time);
-        texts[entry.key].push_back(std::move(entry.text));
+        moments[entry.key].texts.push_back(std::move(entry.text));
     }
     constexpr double rounding = 1e-6;
-    std::map<QString, size_t> given;
     for (int row = 0; row < int(m_records.size()); ++row) {
         const platform::DateTime time = m_records[row].TimeStamp;
         if (!(time >= earliest - rounding))
             continue;
-        const auto known = texts.find(platform::formatFixed(time, keyDecimals));
-        if (known == texts.end())
-            continue;
-        if (size_t &next = given[known->first]; next < known->second.size())
-            m_additionalTexts[row] = known->second[next++];
+        const auto moment = moments.find(platform::formatFixed(time, keyDecimals));
+        if (moment != moments.end())
+            moment->second.rows.push_back(row);
+    }
+    const auto isStepNote = [this](int row) { return m_records[row].SysEventType == procedureEvents; };
+    for (const auto &[key, moment] : moments) {
+        auto notes = std::ranges::count_if(moment.rows, isStepNote);
+        auto text = moment.texts.begin();
+        for (const int row : moment.rows) {
+            const bool isNote = isStepNote(row);
+            notes -= isNote;
+            if (const auto left = moment.texts.end() - text; left > (isNote ? 0 : notes))
+                m_additionalTexts[row] = *text++;
+        }
     }
 }
 
