@@ -7,6 +7,7 @@ namespace records {
 
 inline constexpr int sysEventSlots = 100'000;
 inline constexpr u16 noBoardOrChannel = 0xFFFF;
+inline constexpr int procedureEvents = 5; // the type of step notes, which always have a text
 
 // Broadcast after each record, with type × sysEventSlots + slot and the event's code.
 inline constexpr char sysEventsMessage[] = "TrevikSysEventsMessage";

@@ -10,7 +10,6 @@ using namespace std::chrono_literals;
 
 constexpr auto quietTime = 10s;
 constexpr size_t mostEvents = 98;
-constexpr int procedureEvents = 5;
 constexpr int silenceLimit = 20;
 
 // Older ones send no sign of life.
@@ -40,7 +39,7 @@ Notifier::~Notifier()
 void Notifier::takeEvent(qint64 typeAndSlot, qint64 id)
 {
     const EventKind event{int(typeAndSlot / records::sysEventSlots), int(id)};
-    if (event.SysEventType != procedureEvents && !std::ranges::count(m_settings.Events, event))
+    if (event.SysEventType != records::procedureEvents && !std::ranges::count(m_settings.Events, event))
         return;
     m_events.push_back(int(typeAndSlot % records::sysEventSlots));
     m_lastEvent = Clock::now();

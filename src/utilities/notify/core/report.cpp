@@ -11,8 +11,6 @@ Q_LOGGING_CATEGORY(lcNotify, "trevik.notify")
 
 using records::TSysEventStruct;
 
-constexpr int procedureEvents = 5;
-
 bool isAddressCharacter(QChar c)
 {
     return (c.unicode() < 0x80 && c.isLetterOrNumber()) || QStringView(u"!#$%&'*+-./=?^_`{|}~").contains(c);
@@ -133,7 +131,7 @@ void Reporter::reportEvents(const std::vector<int> &slotsOfLog)
         const QString line = platform::dateTimeText(record.TimeStamp) + ": " + events::SysEventText(record);
         if (m_settings.RabbitMQ.Enabled)
             queueForBroker(record, ReadDetailFile(m_settings.SystemPath, slot));
-        if (record.SysEventType == procedureEvents) {
+        if (record.SysEventType == records::procedureEvents) {
             const QString note = line + ": " + log->additionalText(*row);
             add(note);
             SendStepNoteMail(note);

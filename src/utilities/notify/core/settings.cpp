@@ -2,6 +2,7 @@
 
 #include "formats/rootconfig.h"
 #include "platform/inichange.h"
+#include "records/sysevent.h"
 #include "utilities/notify/core/secrets.h"
 
 namespace notify {
@@ -23,11 +24,10 @@ QString numbered(const char *name, int number)
 
 void writeEvents(IniFile &ini, std::span<const EventKind> events)
 {
-    constexpr int procedureEvents = 5; // always reported
     int number = 0;
     for (const EventKind &event : events) {
         const QString key = numbered("Event", number++);
-        if (event.SysEventType != procedureEvents)
+        if (event.SysEventType != records::procedureEvents) // always reported
             ini.writeString(section, key, QString("%1_%2").arg(event.SysEventType).arg(event.SysEventID));
     }
 }
@@ -116,11 +116,20 @@ std::span<const EventKind> defaultEvents()
 
 Result<Settings> LoadSettings(QStringList &remarks)
 {
-    return formats::readIncompleteRootConfig().and_then([&](const formats::RootConfig &root) {
-        Settings settings{.SystemID = root.systemName, .SystemPath = root.systemFolder()};
-        return platform::changeIni(iniPath(settings), [&](IniFile &ini) { read(ini, settings, remarks); })
-            .map([&] { return settings; });
-    });
+    return formats::readIncompleteRootConfig().and_then(
+        [&](const formats::RootConfig &root) -> Result<Settings> {
+            Settings settings{.SystemID = root.systemName, .SystemPath = root.systemFolder()};
+            bool isRead = false;
+            const Result<void> stored = platform::changeIni(iniPath(settings), [&](IniFile &ini) {
+                read(ini, settings, remarks);
+                isRead = true;
+            });
+            if (!isRead)
+                return failure(stored.error());
+            if (!stored) // a full disk, for one, is to be reported and not to keep anybody from it
+                remarks.append(stored.error());
+            return settings;
+        });
 }
 
 Result<void> SaveSettings(const Settings &settings)

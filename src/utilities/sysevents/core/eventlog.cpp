@@ -9,7 +9,6 @@ namespace sysevents {
 namespace {
 
 constexpr int keyDecimals = 7;
-constexpr int procedureEvents = 5;
 
 struct TextEntry {
     QString key; // the record's time
@@ -82,7 +81,9 @@ void EventLog::loadAddInfo()
         if (moment != moments.end())
             moment->second.rows.push_back(row);
     }
-    const auto isStepNote = [this](int row) { return m_records[row].SysEventType == procedureEvents; };
+    const auto isStepNote = [this](int row) {
+        return m_records[row].SysEventType == records::procedureEvents;
+    };
     for (const auto &[key, moment] : moments) {
         auto notes = std::ranges::count_if(moment.rows, isStepNote);
         auto text = moment.texts.begin();
