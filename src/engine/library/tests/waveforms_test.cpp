@@ -245,6 +245,23 @@ TEST_F(WaveformRoad, LeadsOnAfterAStopBehindItsLastLevel)
     pointsAtEnd();
 }
 
+// The program had already taken back the procedure when its board was reset.
+TEST_F(WaveformRoad, LeadsOnWhenItsBoardIsResetBehindItsLastLevel)
+{
+    putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+    play(staircase(10));
+    ASSERT_TRUE(eventually([&] { return status[channel].Step == 127; }));
+    stop();
+    positions[channel].Flags &= records::u8(~records::waveformRunsFlag);
+    platform::setField(positions[channel].ProcName, u"Road");
+    engine->StorePosXX(-1);
+    simulatedBoards.front()->with([](simulator::Board &board) { board.reset(); });
+    restart();
+    ASSERT_TRUE(eventually([&] { return simulatedBoards.front()->status(channel).RF1 == 30; }));
+    engine->ResumePosDLL(channel, 0);
+    pointsAtEnd();
+}
+
 TEST_F(WaveformRoad, BeginsWhenItsBoardIsBackInReach)
 {
     play(staircase(20));

@@ -100,13 +100,17 @@ void enterWaveform(int channel, chInfoType &point)
 Result<void> recoverWaveformExit(int channel, chInfoType &point, int recordedStep, const chInfoType &present)
 {
     const auto &rows = base::procRows(channel).legacy;
-    if (recordedStep == waveformExitStep && rows.count() <= waveformExitStep) {
+    const bool isRecordedAtExit = recordedStep == waveformExitStep && rows.count() <= waveformExitStep;
+    if (isRecordedAtExit)
+        recordedStep = shared().positions[channel].WFReturnStep;
+    const bool isBehindWaveform =
+        rows.has(recordedStep + 1) && stepKindOf(rows[recordedStep + 1]) == StepKind::Waveform;
+    if (isRecordedAtExit && !isBehindWaveform) {
         reportChannelEvent(channel, WaveformExitLost);
         return failure(
             QString("Channel %1 can't go on behind its waveform. Reset it.").arg(base::shownNumber(channel)));
     }
-    if (point.Step != waveformExitStep || !rows.has(recordedStep + 1)
-        || stepKindOf(rows[recordedStep + 1]) != StepKind::Waveform)
+    if (point.Step != waveformExitStep || !isBehindWaveform)
         return {};
 
     const StepParam &row = rows[recordedStep + 1];
