@@ -63,6 +63,7 @@ TEST_F(Formation, ASuspendedChannelGoesOnInItsStep)
     engine->ChStopDLL(channel, records::wordTrue, 0);
     ASSERT_TRUE(reaches(channel, Suspended));
     restart();
+    --status[channel].Rec_Number; // as by a late reply
     engine->ResumePosDLL(channel, 0);
     ASSERT_TRUE(reaches(channel, Completed));
 

@@ -96,12 +96,17 @@ BoardWork downloadWholeProcedure(int channel, StoredProcedure procedure, chInfoT
     co_return loaded;
 }
 
-// A board forgets in its reset that it asked for the next step. The record of the step's end still tells.
-void recallNextStep(int channel, chInfoType &point)
+// A late reply may have set the status back behind the last record. And a board forgets in its reset that it
+// asked for the next step; the record of the step's end still tells.
+void completeFromRecord(int channel, chInfoType &point)
 {
     const Result<chInfoType> last = ReadLastDataRecord(channel);
-    if (point.GOTO_byte1 == 0 && last && last->Rec_Number == point.Rec_Number && last->Step == point.Step
-        && std::ranges::equal(last->loopcount, point.loopcount)) // else the step has begun anew
+    if (!last)
+        return;
+    if (last->Rec_Number > point.Rec_Number)
+        point = *last;
+    else if (point.GOTO_byte1 == 0 && last->Rec_Number == point.Rec_Number && last->Step == point.Step
+             && std::ranges::equal(last->loopcount, point.loopcount)) // else the step has begun anew
         point.GOTO_byte1 = last->GOTO_byte1;
 }
 
@@ -118,7 +123,7 @@ Result<void> downloadPresentStep(int channel, const chInfoType &present, BoardMe
     if (!point)
         return failure(point.error());
     if (knowsStatus)
-        recallNextStep(channel, *point);
+        completeFromRecord(channel, *point);
     records::UnpackStatusRecord(shared().status[channel], *point);
     // A channel that was stopped between two steps still asks for the next.
     const int asked = point->GOTO_byte1 - 1;
