@@ -29,13 +29,13 @@ class RabbitMQ
 {
 public:
     void addMessage(const QString &text);
+    QStringList waiting() const;
     // A text waits until the broker has confirmed it, and otherwise goes out with the next call. What comes
     // while another thread sends is sent after that.
     SendResult SendMessages(const Broker &broker);
     SendResult SendTestMessage(const Broker &broker, const QString &text); // doesn't wait for another thread
 
 private:
-    QStringList waiting() const;
     SendResult sendWaiting(const Broker &broker);
 
     std::mutex m_sending;

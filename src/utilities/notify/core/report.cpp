@@ -163,7 +163,7 @@ void Reporter::queueForBroker(const TSysEventStruct &record, const TAddDetails &
 
 void Reporter::updateBroker()
 {
-    if (!m_settings.RabbitMQ.Enabled)
+    if (!m_settings.RabbitMQ.Enabled || m_broker.waiting().isEmpty())
         return;
     const SendResult result = m_broker.SendMessages(m_settings.RabbitMQ);
     add(result == SendResult::Sent ? "RabbitMQ updated" : resultText(result));
