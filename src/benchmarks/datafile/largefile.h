@@ -40,6 +40,25 @@ inline QByteArray oneCycle()
     return block;
 }
 
+// Two records for each charge and discharge.
+inline QByteArray fileOfShortCycles(int cycles)
+{
+    FileBuilder content;
+    QByteArray records;
+    for (int i = 0; i < 4 * cycles; ++i) {
+        const bool charge = i % 4 < 2;
+        records += bytesOf({.number = i + 1,
+                            .mode = charge ? 1 : 2,
+                            .step = charge ? 1 : 3,
+                            .seconds = 600.0 * i,
+                            .volts = 3.5 + 0.2 * std::sin(i / 500.0),
+                            .amps = 1,
+                            .ampHours = 2 - i * 2e-5 + i % 2 * 0.01});
+    }
+    content.append(records);
+    return content.bytes;
+}
+
 inline qint64 readEachPoint()
 {
     formats::TReadDataFile file(dataFilePath);

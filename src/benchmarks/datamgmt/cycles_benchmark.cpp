@@ -44,19 +44,7 @@ TEST(CyclesOfAFile, AGigabyteIsReadOnce)
 TEST(CycleChart, TwentyFilesOfFiveThousandCyclesAreDrawnAtOnce)
 {
     constexpr int files = 20, cycles = 5000;
-    FileBuilder content;
-    QByteArray records;
-    for (int i = 0; i < 4 * cycles; ++i) {
-        const bool charge = i % 4 < 2;
-        records += bytesOf({.number = i + 1,
-                            .mode = charge ? 1 : 2,
-                            .step = charge ? 1 : 3,
-                            .seconds = 600.0 * i,
-                            .volts = 3.5 + 0.2 * std::sin(i / 500.0),
-                            .amps = 1,
-                            .ampHours = 2 - i * 2e-5 + i % 2 * 0.01});
-    }
-    content.append(records);
+    const QByteArray cell = fileOfShortCycles(cycles);
 
     const CycleChartKind kind;
     ChartContent chart{.settings = kind.newSettings()};
@@ -64,7 +52,7 @@ TEST(CycleChart, TwentyFilesOfFiveThousandCyclesAreDrawnAtOnce)
     AutoColors colors;
     for (int id = 1; id <= files; ++id) {
         TDataFileRec file{.id = id,
-                          .DataFileName = test::putFile(QString("C:\\data\\Cell.%1").arg(id), content.bytes)};
+                          .DataFileName = test::putFile(QString("C:\\data\\Cell.%1").arg(id), cell)};
         formats::TReadDataFile reader(file.DataFileName);
         kind.makeCurves(file, reader, headerOf(reader), nullptr, chart.settings, colors);
         for (const CycleCurve curve : {CycleCurve::CV, CycleCurve::DV}) {

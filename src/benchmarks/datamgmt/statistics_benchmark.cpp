@@ -10,24 +10,6 @@ using namespace test::legacy;
 
 namespace {
 
-QByteArray cellOf(int cycles)
-{
-    FileBuilder content;
-    QByteArray records;
-    for (int i = 0; i < 4 * cycles; ++i) {
-        const bool charge = i % 4 < 2;
-        records += bytesOf({.number = i + 1,
-                            .mode = charge ? 1 : 2,
-                            .step = charge ? 1 : 3,
-                            .seconds = 600.0 * i,
-                            .volts = 3.5 + 0.2 * std::sin(i / 500.0),
-                            .amps = 1,
-                            .ampHours = 2 - i * 2e-5 + i % 2 * 0.01});
-    }
-    content.append(records);
-    return content.bytes;
-}
-
 void waitFor(const ChildWindow &window)
 {
     while (window.isLoading())
@@ -50,7 +32,7 @@ TEST(CycleStatistics, TwentyFilesOfFiveThousandCyclesAreShownAtOnce)
         all += "\t\tPlotted\t" + QByteArray::number(i) + "\tTRUE\r\n";
     test::putFile(folder + "KVEL\\All.QCT", all);
     QStringList arguments{"All.QCT"};
-    const QByteArray cell = cellOf(cycles);
+    const QByteArray cell = fileOfShortCycles(cycles);
     for (int number = 1; number <= files; ++number)
         arguments << test::putFile(QString("C:\\data\\Cell.%1").arg(number, 3, 10, QChar(u'0')), cell);
 
