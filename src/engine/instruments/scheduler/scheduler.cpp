@@ -4,7 +4,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
-#include "engine/link/supervision/waitingsteps.h"
+#include "engine/link/supervision/handover/waitingsteps.h"
 #include "platform/oneof.h"
 #include "platform/text.h"
 #include "records/vocabulary.h"

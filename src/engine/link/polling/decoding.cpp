@@ -25,7 +25,7 @@
 #include "engine/link/polling/schedule.h"
 #include "engine/link/polling/sections.h"
 #include "engine/link/readings/measurements.h"
-#include "engine/link/supervision/type1steps.h"
+#include "engine/link/supervision/handover/type1steps.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"

@@ -8,7 +8,7 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
-#include "engine/link/supervision/waitingsteps.h"
+#include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/text.h"

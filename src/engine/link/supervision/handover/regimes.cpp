@@ -1,4 +1,4 @@
-#include "engine/link/supervision/regimes.h"
+#include "engine/link/supervision/handover/regimes.h"
 
 #include "engine/api/link.h"
 #include "engine/base/events/guard.h"
@@ -12,7 +12,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/channelstate.h"
-#include "engine/link/supervision/waitingsteps.h"
+#include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/frame.h"
 #include "formats/filenames.h"

@@ -1,4 +1,4 @@
-#include "engine/link/supervision/subroutines.h"
+#include "engine/link/supervision/handover/subroutines.h"
 
 #include "engine/api/link.h"
 #include "engine/base/events/safemessage.h"
@@ -11,7 +11,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/supervision/channelstate.h"
-#include "engine/link/supervision/waitingsteps.h"
+#include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/wire/boardtable.h"
 #include "formats/filenames.h"
 #include "platform/files.h"

@@ -1,4 +1,4 @@
-#include "engine/link/supervision/type1steps.h"
+#include "engine/link/supervision/handover/type1steps.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"

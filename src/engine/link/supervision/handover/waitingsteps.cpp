@@ -1,4 +1,4 @@
-#include "engine/link/supervision/waitingsteps.h"
+#include "engine/link/supervision/handover/waitingsteps.h"
 
 #include "boards/logging.h"
 #include "engine/base/recording/datafiles.h"

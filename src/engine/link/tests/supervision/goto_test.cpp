@@ -4,7 +4,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/link/commands/gotostep.h"
 #include "engine/link/polling/polling.h"
-#include "engine/link/supervision/type1steps.h"
+#include "engine/link/supervision/handover/type1steps.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "platform/clock.h"
 
