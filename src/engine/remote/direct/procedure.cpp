@@ -1,6 +1,6 @@
 #include "engine/remote/direct/procedure.h"
 
-#include "engine/exec/supervision/limitwords.h"
+#include "engine/exec/supervision/limits/limitwords.h"
 #include "engine/start/compiler/step/codes.h"
 #include "engine/start/compiler/step/ranges.h"
 #include "engine/start/files/channelfiles.h"

@@ -1,7 +1,7 @@
 #include "engine/base/neighbours/batteries.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/exec/supervision/cansignals.h"
-#include "engine/exec/supervision/limitwords.h"
+#include "engine/exec/supervision/limits/limitwords.h"
 #include "engine/exec/tests/steps/fixture.h"
 #include "engine/start/waveform/waveformdata.h"
 

@@ -1,4 +1,4 @@
-#include "engine/exec/supervision/canlimits.h"
+#include "engine/exec/supervision/limits/canlimits.h"
 
 #include "engine/base/neighbours/devices.h"
 #include "engine/exec/expressions/channelitems.h"

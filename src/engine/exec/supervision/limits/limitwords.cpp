@@ -1,4 +1,4 @@
-#include "engine/exec/supervision/limitwords.h"
+#include "engine/exec/supervision/limits/limitwords.h"
 
 #include "engine/base/state/shared.h"
 #include "engine/start/compiler/kinds.h"
