@@ -43,22 +43,22 @@ TEST(CellResults, ComeInPairsOfTheFirstCycleAndTheLast)
 {
     const formats::FormCellData cell = readCell(formedCell().save(), 3);
     constexpr double near = 1e-3;
-    EXPECT_EQ(cell.L1.Grade, 0);
+    EXPECT_EQ(+cell.L1.Grade, 0);
     EXPECT_NEAR(cell.L2.GradeCapacity, 1.5, near);
     EXPECT_NEAR(cell.L2.GradeImp, 0.8, near); // from 3.4 V to 4.2 V at 1 A
-    EXPECT_EQ(cell.L2.GradeCycle, 1);
+    EXPECT_EQ(+cell.L2.GradeCycle, 1);
     EXPECT_NEAR(cell.L2.CoulEff, 1.5 / 1.6, near);
-    EXPECT_EQ(cell.L2.FadeRate, 0);
+    EXPECT_EQ(+cell.L2.FadeRate, 0);
     EXPECT_NEAR(cell.L3.StartVoltage, 3, near);
     EXPECT_NEAR(cell.L3.StartChgCap, 2, near);
     EXPECT_NEAR(cell.L3.StartChgImp, 0.1, near);
     EXPECT_NEAR(cell.L3.StartDisChgCap, 1.5, near);
     EXPECT_NEAR(cell.L3.StartDisChgImp, 0.2, near);
     EXPECT_NEAR(cell.L3.LastChgCap, 1.6, near);
-    EXPECT_EQ(cell.L3.LastCycle, 2);
+    EXPECT_EQ(+cell.L3.LastCycle, 2);
     EXPECT_EQ(platform::trimmedText(cell.L5.Barcode), "SN-17");
-    EXPECT_EQ(cell.L6.EndStepNum, 6);
-    EXPECT_EQ(cell.L6.EndCount, 1);
+    EXPECT_EQ(+cell.L6.EndStepNum, 6);
+    EXPECT_EQ(+cell.L6.EndCount, 1);
 }
 
 TEST(CellResults, TellHowATestHasEnded)
@@ -74,10 +74,10 @@ TEST(CellResults, TellHowATestHasEnded)
     EXPECT_EQ(gradeAfter(196, 0), -5);
     EXPECT_EQ(gradeAfter(254, 0), -11);
     EXPECT_EQ(gradeAfter(196, 200), -200);
-    EXPECT_EQ(readCell(test::putFile("C:\\Data\\Torn.0001", FileBuilder().bytes.left(450)), 1).L1.Grade, -2);
+    EXPECT_EQ(+readCell(test::putFile("C:\\Data\\Torn.0001", FileBuilder().bytes.left(450)), 1).L1.Grade, -2);
     const FileBuilder resumed = formedCell().section().patchHeader(1, 38, 1 << 30);
-    EXPECT_EQ(readCell(resumed.save(), 1).L1.Grade, -2);
-    EXPECT_EQ(readCell(test::putFile("C:\\Data\\No data.0001", QByteArray(2000, 'x')), 1).L1.Grade, -2);
+    EXPECT_EQ(+readCell(resumed.save(), 1).L1.Grade, -2);
+    EXPECT_EQ(+readCell(test::putFile("C:\\Data\\No data.0001", QByteArray(2000, 'x')), 1).L1.Grade, -2);
 }
 
 TEST(Grades, FollowTheLimits)
@@ -146,9 +146,9 @@ TEST_F(EndedTrays, AreGradedAndArchived)
     const formats::FormationFile done = result();
     std::vector<int> grades;
     for (const formats::FormCellData &cell : done.cellData)
-        grades.push_back(cell.L1.Grade);
+        grades.push_back(+cell.L1.Grade);
     EXPECT_THAT(grades, ElementsAre(1, 2, 0, 0, 0, 0, 0, 0));
-    EXPECT_GT(done.header.EndDateTime, 0);
+    EXPECT_GT(+done.header.EndDateTime, 0);
     EXPECT_EQ(test::must(formats::ReadXMLRegimeInfo(archive + "CELLS1.Tray.001.XML")).nextProcedure,
               "NEXT.000");
     EXPECT_THAT(platform::findFiles(data, "*"), ElementsAre("CELLS1.2.0001"));
@@ -166,8 +166,8 @@ TEST_F(EndedTrays, CountTheirRegimeOnceHoweverOftenTheyAreTried)
     EXPECT_THAT(platform::findFiles(data, "*"), SizeIs(3));
     test::must(platform::moveFile(archive + "CELLS1.Tray.001.XML", archive + "aside"));
     process();
-    EXPECT_EQ(result().header.RegimeStep, 1);
-    EXPECT_EQ(result().cellData.at(0).L1.Grade, 1);
+    EXPECT_EQ(+result().header.RegimeStep, 1);
+    EXPECT_EQ(+result().cellData.at(0).L1.Grade, 1);
     EXPECT_THAT(platform::findFiles(waiting, "*"), ElementsAre("BAD.Tray.002"));
 }
 
