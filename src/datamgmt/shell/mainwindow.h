@@ -10,7 +10,7 @@ class QLabel;
 namespace datamgmt {
 
 // A kind of child window, as the program knows it: its place in the list of chart types, the name that heads
-// its sections in chart files, and how it is made. Without `make` it isn't built yet.
+// its sections in chart files, and how it is made.
 struct WindowKind {
     QString typeName;
     QString sectionName;

@@ -4,8 +4,8 @@
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/status/service/displaytexts.h"
-#include "platform/processes/programs.h"
 #include "platform/text.h"
+#include "testing/leftovers.h"
 #include "testing/windows/scan.h"
 
 namespace {
@@ -185,13 +185,24 @@ TEST_F(Commands, BarcodesReachTheChannelOnTheLabelOutsideTheTimer)
     EXPECT_THAT(lab.user->seen(), IsEmpty());
 }
 
-TEST_F(Commands, MissingProgramsAreNamedAndAboutTellsTheMode)
+TEST_F(Commands, ToolsStartTheirPrograms)
 {
     open();
-    if (!platform::programExists("TvkWaveForm")) {
-        click(desk->window, "mnuEditWaveform");
-        EXPECT_EQ(lastMessage(), "Cannot find TvkWaveForm.exe.");
+    for (const auto &[item, program] : {std::pair("mnuProcedureEditor", "ProcedureWorkbenchProject"),
+                                        {"mnugraph", "KVELclient2"},
+                                        {"mnuDataViewer", "DataScope2"},
+                                        {"mnuEditWaveform", "TvkWaveForm"},
+                                        {"mnuPrintBarcode", "TvkPrintBarcode"}}) {
+        click(desk->window, item);
+        EXPECT_TRUE(lab.runUntil([&] { return leftovers().join('\n').contains(program); })) << program;
+        endLeftovers(program);
     }
+    EXPECT_THAT(lab.user->seen(), IsEmpty());
+}
+
+TEST_F(Commands, AboutTellsTheMode)
+{
+    open();
     settings().SystemType = 9;
     click(desk->window, "mnuabout");
     EXPECT_THAT(lastMessage().toStdString(),
