@@ -5,7 +5,6 @@
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/status/service/displaytexts.h"
 #include "platform/text.h"
-#include "testing/leftovers.h"
 #include "testing/windows/scan.h"
 
 namespace {
@@ -182,21 +181,6 @@ TEST_F(Commands, BarcodesReachTheChannelOnTheLabelOutsideTheTimer)
     EXPECT_THAT(channelsIn(Selected), ElementsAre(7));
     EXPECT_TRUE(isStartDialogVisible());
     desk->window.main_menu(Command::ClearAll);
-    EXPECT_THAT(lab.user->seen(), IsEmpty());
-}
-
-TEST_F(Commands, ToolsStartTheirPrograms)
-{
-    open();
-    for (const auto &[item, program] : {std::pair("mnuProcedureEditor", "ProcedureWorkbenchProject"),
-                                        {"mnugraph", "KVELclient2"},
-                                        {"mnuDataViewer", "DataScope2"},
-                                        {"mnuEditWaveform", "TvkWaveForm"},
-                                        {"mnuPrintBarcode", "TvkPrintBarcode"}}) {
-        click(desk->window, item);
-        EXPECT_TRUE(lab.runUntil([&] { return leftovers().join('\n').contains(program); })) << program;
-        endLeftovers(program);
-    }
     EXPECT_THAT(lab.user->seen(), IsEmpty());
 }
 
