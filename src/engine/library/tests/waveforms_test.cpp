@@ -275,6 +275,35 @@ TEST_F(WaveformRoad, BeginsWhenItsBoardIsBackInReach)
     EXPECT_EQ(begunLevelsAtEnd(), "1-20");
 }
 
+// A board that falls silent while it gets its procedure back.
+class CutWaveformEnd : public WaveformRoad
+{
+protected:
+    void TearDown() override { EXPECT_GT(countEvents(1, 184), 0); }
+};
+
+TEST_F(CutWaveformEnd, PlaysNoLevelTwice)
+{
+    play(staircase(20));
+    simulator::SimulatedBoard &board = *simulatedBoards.front();
+    const auto writes = [&] { // into the channel's memory
+        return board.with([](simulator::Board &each) { return each.heard(channel); });
+    };
+    const std::jthread cable([&](const std::stop_token &stop) {
+        const auto wait = [&](const auto &until) {
+            while (!until() && !stop.stop_requested())
+                std::this_thread::yield();
+        };
+        wait([&] { return board.status(channel).Step > 10 && board.status(channel).Step < 127; });
+        wait([&] { return board.status(channel).Step == 127; });
+        wait([&, before = writes()] { return writes() > before; });
+        board.setFaults({.silent = true});
+        std::this_thread::sleep_for(std::chrono::milliseconds(3500));
+        board.setFaults({});
+    });
+    EXPECT_EQ(begunLevelsAtEnd(), "1-20");
+}
+
 TEST_F(WaveformRoad, SumsBothDirectionsAcrossASuspensionAndTheProgramsEnd)
 {
     play((levels("C|I|1|||1||||T|1|4") + levels("D|I|1|||1||||T|1|4")).repeated(15));

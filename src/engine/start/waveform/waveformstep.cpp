@@ -166,6 +166,7 @@ void DownloadWaveformStep(int channel)
     VBPositionData &position = shared().positions[channel];
     if (!runsWaveform(channel) || platform::trimmedText(position.DataFileName).isEmpty())
         return;
+    const QString waveform = platform::trimmedText(position.ProcName);
     const Result<StoredProcedure> procedure =
         readStoredProcedure(channel).and_then([&](const StoredProcedure &stored) {
             return restoreProcedureName(channel).map([&] { return stored; });
@@ -176,18 +177,19 @@ void DownloadWaveformStep(int channel)
         return base::reportFailure(Place::DownloadWaveformStep, procedure.error(), channel);
     }
 
-    const bool restored = restoreProcedure(channel, *procedure);
-    if (restored)
-        goOnBehindWaveform(channel);
-    else
+    if (!restoreProcedure(channel, *procedure)) {
+        // The board may still hold levels, and its reset may be lost like the transfer. So the waveform isn't
+        // over yet: the next status from behind its last level brings the channel here again.
+        SetChannelProcName(channel, waveform);
         reportChannelEvent(channel, fatalEndEvent);
+        StorePosXX(channel);
+        ResetBoard(link::boardNumberOf(channel));
+        return;
+    }
+    goOnBehindWaveform(channel);
     position.Flags &= u8(~waveformRunsFlag);
     waveFormData(channel).BlockNum = 0;
     base::storePosition(channel);
-    if (!restored) {
-        StorePosXX(channel);
-        ResetBoard(link::boardNumberOf(channel));
-    }
 }
 
 void goOnBehindWaveform(int channel)
