@@ -103,10 +103,12 @@ void completeFromRecord(int channel, chInfoType &point)
     const Result<chInfoType> last = ReadLastDataRecord(channel);
     if (!last)
         return;
+    const bool isOfSameRound =
+        last->Rec_Number == point.Rec_Number && last->Step == point.Step
+        && std::memcmp(&last->loopcount, &point.loopcount, sizeof point.loopcount) == 0;
     if (last->Rec_Number > point.Rec_Number)
         point = *last;
-    else if (point.GOTO_byte1 == 0 && last->Rec_Number == point.Rec_Number && last->Step == point.Step
-             && std::ranges::equal(last->loopcount, point.loopcount)) // else the step has begun anew
+    else if (point.GOTO_byte1 == 0 && isOfSameRound)
         point.GOTO_byte1 = last->GOTO_byte1;
 }
 
