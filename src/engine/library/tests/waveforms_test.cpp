@@ -298,9 +298,9 @@ TEST_F(CutWaveformEnd, PlaysNoLevelTwice)
         wait([&] { return board.status(channel).Step == 127; });
         wait([&, before = writes()] { return writes() > before; });
         board.setFaults({.silent = true});
-        std::this_thread::sleep_for(std::chrono::milliseconds(3500));
-        board.setFaults({});
     });
+    EXPECT_TRUE(reaches(channel, NoController)); // by then its reset is lost too
+    board.setFaults({});
     EXPECT_EQ(begunLevelsAtEnd(), "1-20");
 }
 
