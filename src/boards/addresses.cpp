@@ -1,6 +1,6 @@
 #include "boards/addresses.h"
 
-#include "platform/inichange.h"
+#include "platform/files/inichange.h"
 
 namespace boards {
 namespace {

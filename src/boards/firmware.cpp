@@ -1,6 +1,6 @@
 #include "boards/firmware.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace boards {
 namespace {

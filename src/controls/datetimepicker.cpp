@@ -1,8 +1,8 @@
 #include "controls/datetimepicker.h"
 
 #include "controls/common/relay.h"
-#include "platform/datetime.h"
-#include "platform/localdates.h"
+#include "platform/time/datetime.h"
+#include "platform/time/localdates.h"
 #include "widgets/fields/controls.h"
 
 #include <QApplication>

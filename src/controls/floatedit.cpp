@@ -1,7 +1,7 @@
 #include "controls/floatedit.h"
 
 #include "controls/common/relay.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
 #include <QRegularExpression>

@@ -1,6 +1,6 @@
 #include "datastore/headertexts.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "records/vocabulary.h"
 
 namespace datastore {

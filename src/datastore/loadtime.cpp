@@ -1,7 +1,7 @@
 #include "datastore/loadtime.h"
 
 #include "formats/datafile/modecodes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "records/procedures/stepparam.h"
 
 namespace datastore {

@@ -1,8 +1,8 @@
 #include "datastore/locate.h"
 
 #include "formats/datafile/readdatafile.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 
 #include <QRegularExpression>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/datetime.h"
 #include "platform/result.h"
+#include "platform/time/datetime.h"
 
 #include <optional>
 

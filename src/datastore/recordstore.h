@@ -40,7 +40,7 @@ enum class Quantity : quint8 {
     Variable,
     GlobalFlag,
     BatteryNumber, // a battery's field as a number
-    FiringPulse, // voltage, current and width in s, of a test that fires one
+    FiringPulse,   // voltage, current and width in s, of a test that fires one
 };
 
 inline constexpr int variableCount = 50, flagCount = 64;

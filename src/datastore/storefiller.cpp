@@ -1,6 +1,6 @@
 #include "datastore/storefiller.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace datastore {
 

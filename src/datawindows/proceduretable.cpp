@@ -1,6 +1,6 @@
 #include "datawindows/proceduretable.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "printing/printer/printer.h"
 
 namespace datawindows {

@@ -2,8 +2,8 @@
 
 #include "datastore/headertexts.h"
 #include "datawindows/pickerdialog.h"
+#include "platform/files/paths.h"
 #include "platform/messages.h"
-#include "platform/paths.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/windows/filedialogs.h"

@@ -1,9 +1,9 @@
 #include "events/eventtext.h"
 
 #include "events/sentences.h"
-#include "platform/datetime.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 
 namespace events {
 namespace {

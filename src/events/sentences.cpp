@@ -3,10 +3,10 @@
 namespace events {
 namespace {
 
-// A record names its event by type and code. A new event takes the next free code of its device or subsystem in the
-// table of its type, and a constant in that device's events.h, or beside the only code that reports it.
-// "Places" are another series: parameter 1 of events 101 and 102, which names the routine that failed. A new one takes
-// the next free number of its room (`git grep -w Place`), and has no sentence here.
+// A record names its event by type and code. A new event takes the next free code of its device or subsystem
+// in the table of its type, and a constant in that device's events.h, or beside the only code that reports
+// it. "Places" are another series: parameter 1 of events 101 and 102, which names the routine that failed. A
+// new one takes the next free number of its room (`git grep -w Place`), and has no sentence here.
 struct Row {
     int code;
     const char *sentence;

@@ -1,7 +1,7 @@
 #include "formats/canprofile.h"
 
-#include "platform/inifile.h"
-#include "platform/numbers.h"
+#include "platform/files/inifile.h"
+#include "platform/texts/numbers.h"
 
 namespace formats {
 

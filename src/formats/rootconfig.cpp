@@ -1,7 +1,7 @@
 #include "formats/rootconfig.h"
 
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 
 namespace formats {
 

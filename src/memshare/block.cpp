@@ -1,8 +1,8 @@
 #include "memshare/block.h"
 
 #include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "records/system.h"
 
 namespace memshare {

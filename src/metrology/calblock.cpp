@@ -2,7 +2,7 @@
 
 #include "metrology/ranges.h"
 #include "platform/bytes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace metrology {
 namespace {

@@ -1,7 +1,7 @@
 #include "metrology/meterlink.h"
 
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 #include <QRegularExpression>
 

@@ -1,7 +1,7 @@
 #include "net/addresses.h"
 
 #include "platform/network/hosts.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace net {
 namespace {

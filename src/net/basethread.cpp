@@ -1,6 +1,6 @@
 #include "net/basethread.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "platform/uithread.h"
 
 namespace net {

@@ -1,6 +1,6 @@
 #include "net/tcpserver.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 namespace net {
 namespace {

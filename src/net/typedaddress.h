@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QStringList>
 

@@ -1,6 +1,6 @@
 #include "net/udp.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace net {
 

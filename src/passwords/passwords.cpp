@@ -1,6 +1,6 @@
 #include "passwords/passwords.h"
 
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 #include "platform/messages.h"
 
 #include <QEventLoop>

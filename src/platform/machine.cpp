@@ -1,6 +1,6 @@
 #include "platform/machine.h"
 
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 
 #include <QFile>
 #include <QProcess>

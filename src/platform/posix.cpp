@@ -1,7 +1,7 @@
 #include "platform/posix.h"
 
-#include "platform/clock.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/time/clock.h"
 
 #include <dirent.h>
 #include <poll.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 
 // The settings that fit the program DeviceSimulator, and the analyzer board of BoardSimulator.
 namespace sample {

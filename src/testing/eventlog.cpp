@@ -1,7 +1,7 @@
 #include "testing/eventlog.h"
 
 #include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace test {
 

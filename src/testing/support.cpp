@@ -1,8 +1,8 @@
 #include "testing/support.h"
 
-#include "platform/clock.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/time/clock.h"
 #include "testing/patience.h"
 
 #include <QCoreApplication>

@@ -1,7 +1,7 @@
 #include "benchmarks/figures.h"
 #include "benchmarks/pollgap.h"
 #include "engine/library/linkedengine.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"
 

@@ -2,7 +2,7 @@
 
 #include "benchmarks/figures.h"
 #include "formats/tests/legacy/legacyfile.h"
-#include "platform/file.h"
+#include "platform/files/file.h"
 
 namespace test::legacy {
 

@@ -1,6 +1,6 @@
 #include "benchmarks/datafile/largefile.h"
 #include "datamgmt/reports/cellgroup/grouppages.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/sidebyside.h"
 #include "printing/tests/support/printing.h"
 

@@ -1,7 +1,7 @@
 #include "benchmarks/figures.h"
 #include "datamgmt/timechart/timechart.h"
 #include "formats/tests/ng/ngfile.h"
-#include "platform/file.h"
+#include "platform/files/file.h"
 
 using namespace datamgmt;
 

@@ -2,7 +2,7 @@
 #include "datamgmt/chart/view/chartview.h"
 #include "datamgmt/core/content/shownpart.h"
 #include "datamgmt/timechart/timechart.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <QApplication>
 

@@ -1,5 +1,5 @@
 #include "benchmarks/figures.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "procedure_editor/check/syntaxcheck.h"
 #include "procedure_editor/files/master.h"
 #include "procedure_editor/windows/tests/editor.h"

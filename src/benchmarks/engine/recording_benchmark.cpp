@@ -2,8 +2,8 @@
 #include "engine/base/events/sysevents.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/library/linkedengine.h"
-#include "platform/clock.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/time/clock.h"
 #include "testing/bench/bench.h"
 
 #include <fstream>

@@ -1,5 +1,5 @@
 #include "benchmarks/figures.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "testing/bench/stepbench.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "frontend/program/testerprogram.h"
 #include "frontend/startup/operator/prompt.h"
 #include "frontend/status/window/mainstatus.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "platform/uithread.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/frontend/testerprocess.h"

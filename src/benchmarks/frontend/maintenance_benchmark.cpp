@@ -4,7 +4,7 @@
 #include "frontend/maintenance/users/rights.h"
 #include "frontend/maintenance/users/usersfile.h"
 #include "frontend/startup/remote/shelllink.h"
-#include "platform/datetime.h"
+#include "platform/time/datetime.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"
 

@@ -5,7 +5,7 @@
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/status/commands/startcommand.h"
 #include "frontend/status/window/mainstatus.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"
 

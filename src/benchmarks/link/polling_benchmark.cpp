@@ -3,7 +3,7 @@
 #include "engine/base/stores/procstore.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/wire/frame.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <random>
 

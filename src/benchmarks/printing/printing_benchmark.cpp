@@ -1,5 +1,5 @@
 #include "benchmarks/figures.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "printing/tests/support/printing.h"
 
 #include <malloc.h>

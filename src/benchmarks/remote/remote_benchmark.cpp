@@ -1,7 +1,7 @@
 #include "benchmarks/figures.h"
 #include "benchmarks/pollgap.h"
 #include "engine/remote/requests/dispatch.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "testing/bench/remotetester.h"
 
 #include <QEventLoop>

@@ -5,7 +5,7 @@
 #include "engine/start/files/continuation.h"
 #include "engine/start/files/datafile.h"
 #include "engine/start/request/request.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/bench/bench.h"
 #include "testing/bench/procedure.h"
 

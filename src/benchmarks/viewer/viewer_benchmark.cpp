@@ -1,5 +1,5 @@
 #include "benchmarks/datafile/largefile.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/windows/windows.h"
 #include "viewer/windows/main/mainwindow.h"
 

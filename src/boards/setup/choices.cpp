@@ -1,7 +1,7 @@
 #include "boards/setup/choices.h"
 
-#include "platform/numbers.h"
 #include "platform/oneof.h"
+#include "platform/texts/numbers.h"
 
 namespace boards {
 namespace {

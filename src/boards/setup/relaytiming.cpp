@@ -1,6 +1,6 @@
 #include "boards/setup/relaytiming.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace boards {
 namespace {

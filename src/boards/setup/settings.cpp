@@ -2,8 +2,8 @@
 
 #include "boards/frame.h"
 #include "boards/setup/choices.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace boards {
 namespace {

@@ -18,7 +18,7 @@ struct BoardSettings {
     int RAttn = 0;
     bool millisecondPulses = false;
     bool passiveSmartBattery = false;
-    QStringList specialDevices; // by position
+    QStringList specialDevices;         // by position
     std::optional<bool> powerFailBoard; // nothing: as before
     std::optional<UserTiming> timing;
 };

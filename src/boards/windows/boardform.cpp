@@ -4,7 +4,7 @@
 #include "boards/windows/timingpanel.h"
 #include "platform/messages.h"
 #include "platform/oneof.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/celllists.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
@@ -150,8 +150,8 @@ BoardSettings BoardForm::settings() const
             .millisecondPulses = PulseModeRG->current() == 1,
             .passiveSmartBattery = Sys3PAssSMBCheck->isChecked(),
             .specialDevices = m_devices.first(hasDevices ? std::min<int>(channels(), m_devices.size()) : 0),
-            .powerFailBoard = PowerFailCB->isEnabledTo(this) ? std::optional(PowerFailCB->isChecked())
-                                                             : std::nullopt};
+            .powerFailBoard =
+                PowerFailCB->isEnabledTo(this) ? std::optional(PowerFailCB->isChecked()) : std::nullopt};
 }
 
 void BoardForm::setEditable(bool isEditable)

@@ -1,7 +1,7 @@
 #include "boards/windows/setnetform.h"
 
-#include "platform/files.h"
-#include "platform/inifile.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
 #include "platform/messages.h"
 #include "platform/network/ethernet.h"
 #include "widgets/fields/controls.h"

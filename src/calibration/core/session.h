@@ -40,7 +40,7 @@ struct Session {
     bool SkipImmACAL = false;     // no second one within a day
     bool savesActivity = false;   // after each run
 
-    int voltageMeasureDelay = 0; // ms, "V Meas. Delay"
+    int voltageMeasureDelay = 0;                                 // ms, "V Meas. Delay"
     ControlType currentCalControl = ControlType::ConstantOutput; // while currents are calibrated
     // Seconds for which a channel is on in range 1, in addition to the usual ones.
     double Range1InitOnTime = 0, Range1VerifyOnTime = 0, Range1CalOnTime = 0;

@@ -2,7 +2,7 @@
 
 #include "platform/question.h"
 #include "platform/result.h"
-#include "platform/sequence.h"
+#include "platform/time/sequence.h"
 
 // What a run waits for, as steps of its one sequence. Clearing that ends the run at once, whatever it waits
 // for: a pause, a device or the operator, whose question disappears. Nobody is told any more.

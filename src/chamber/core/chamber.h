@@ -32,8 +32,8 @@ public:
         int number = 0;
     };
 
-    // The tester's orders. Each takes the place of those before it. What it leaves open stays as an order that
-    // still waits has it, unless the order is whole: then an open value says something too.
+    // The tester's orders. Each takes the place of those before it. What it leaves open stays as an order
+    // that still waits has it, unless the order is whole: then an open value says something too.
     void order(const SetPoint &wanted, bool isWhole = false);
     void orderStop();
     void withdrawStop();

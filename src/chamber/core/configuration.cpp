@@ -1,8 +1,8 @@
 #include "chamber/core/configuration.h"
 
-#include "platform/inichange.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/files/inichange.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/vocabulary.h"
 
 namespace chamber {

@@ -1,9 +1,9 @@
 #include "chamber/core/controller.h"
 
-#include "platform/clock.h"
-#include "platform/localdates.h"
-#include "platform/numbers.h"
-#include "platform/ticker.h"
+#include "platform/texts/numbers.h"
+#include "platform/time/clock.h"
+#include "platform/time/localdates.h"
+#include "platform/time/ticker.h"
 
 namespace chamber {
 

@@ -1,6 +1,6 @@
 #include "chamber/core/driver.h"
 
-#include "platform/ticker.h"
+#include "platform/time/ticker.h"
 
 namespace chamber {
 namespace {

@@ -1,7 +1,7 @@
 #include "chamber/core/host.h"
 
-#include "platform/files.h"
-#include "platform/inichange.h"
+#include "platform/files/files.h"
+#include "platform/files/inichange.h"
 #include "platform/uithread.h"
 
 namespace chamber {

@@ -3,8 +3,8 @@
 #include "chamber/core/configuration.h"
 #include "chamber/core/journal.h"
 #include "chamber/share/chambershare.h"
-#include "platform/datetime.h"
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
+#include "platform/time/datetime.h"
 
 #include <array>
 

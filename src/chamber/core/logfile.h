@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/datetime.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/time/datetime.h"
 
 namespace chamber {
 

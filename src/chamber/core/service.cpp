@@ -1,6 +1,6 @@
 #include "chamber/core/service.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QEventLoop>
 

@@ -1,7 +1,7 @@
 #include "chamber/core/typesettings.h"
 
 #include "chamber/core/configuration.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace chamber {
 

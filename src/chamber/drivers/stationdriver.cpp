@@ -1,7 +1,7 @@
 #include "chamber/drivers/stationdriver.h"
 
 #include "formats/config/chambermaster.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace chamber {
 

@@ -1,8 +1,8 @@
 #include "chamber/hub/generatemaster.h"
 
-#include "platform/inichange.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/files/inichange.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/vocabulary.h"
 
 #include <set>

@@ -1,8 +1,8 @@
 #include "chamber/drivers/registry.h"
 #include "chamber/windows/controllerform.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
 #include "platform/processes/instancelock.h"
+#include "platform/texts/numbers.h"
 #include "widgets/program.h"
 #include "widgets/windows/filedialogs.h"
 

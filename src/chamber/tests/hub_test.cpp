@@ -1,7 +1,7 @@
 #include "chamber/hub/generatemaster.h"
 #include "chamber/share/chambershare.h"
 #include "chamber/tests/bench/bench.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
 #include "simulator/chamber/modbuschamber.h"

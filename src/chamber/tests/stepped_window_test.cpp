@@ -1,7 +1,7 @@
 #include "chamber/core/stepped/desk.h"
 #include "chamber/tests/bench/bench.h"
 #include "chamber/windows/controllerform.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "simulator/chamber/portchamber.h"
 #include "simulator/chamber/textchamber.h"
 #include "testing/windows/windows.h"

@@ -1,7 +1,7 @@
 #include "chamber/windows/controllerform.h"
 
 #include "chamber/windows/typecontrols.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
 #include <QCloseEvent>
@@ -69,28 +69,35 @@ TTrevikEVcontrollerForm::TTrevikEVcontrollerForm(std::unique_ptr<Controller> con
 
 std::vector<Column> TTrevikEVcontrollerForm::columns()
 {
-    const auto of = [this](auto show) { return [this, show](int row) -> Cell { return show(m_chambers[row]); }; };
+    const auto of = [this](auto show) {
+        return [this, show](int row) -> Cell { return show(m_chambers[row]); };
+    };
     const auto number = [&](const QString &title, auto show) {
         return Column{.title = title, .cell = of(show), .alignment = Qt::AlignRight, .widest = "-888.8"};
     };
     using Status = Chamber::Status;
     std::vector<Column> columns{
         {.title = "Chamber",
-         .cell = [this](int row) {
-             return Cell(QString::number(m_firstChamber + row), {}, m_chambers[row].reportsError ? faulty : QColor());
-         }},
+         .cell =
+             [this](int row) {
+                 return Cell(QString::number(m_firstChamber + row), {},
+                             m_chambers[row].reportsError ? faulty : QColor());
+             }},
         number("Set °C", [](const Status &chamber) { return value(chamber.wanted.celsius); }),
         number("Sent °C", [](const Status &chamber) { return value(chamber.sent.celsius); }),
-        number("Actual °C", [](const Status &chamber) {
-            return value(chamber.reading ? chamber.reading->celsius : std::nullopt);
-        }),
+        number("Actual °C",
+               [](const Status &chamber) {
+                   return value(chamber.reading ? chamber.reading->celsius : std::nullopt);
+               }),
         number("Set %RH", [](const Status &chamber) { return value(chamber.wanted.humidity); }),
-        number("Actual %RH", [](const Status &chamber) {
-            return value(chamber.reading ? chamber.reading->humidity : std::nullopt);
-        }),
+        number("Actual %RH",
+               [](const Status &chamber) {
+                   return value(chamber.reading ? chamber.reading->humidity : std::nullopt);
+               }),
     };
     if (m_controller->host().configuration.type == typeWithRampRate)
-        columns.push_back(number("Rate C/min", [](const Status &chamber) { return value(chamber.wanted.rampRate); }));
+        columns.push_back(
+            number("Rate C/min", [](const Status &chamber) { return value(chamber.wanted.rampRate); }));
     columns.push_back({.title = "State", .cell = of(stateOf), .widest = "Reports an error"});
     return columns;
 }

@@ -21,8 +21,8 @@ public:
     Controller &controller() const { return *m_controller; }
 
     // For the controls of a single type, see typecontrols.h.
-    void addPanel(QWidget *panel);                      // between the chambers and the list
-    void setConfig(const std::function<void()> &open);  // the menu "Config"
+    void addPanel(QWidget *panel);                     // between the chambers and the list
+    void setConfig(const std::function<void()> &open); // the menu "Config"
     std::function<void(int chamber)> onDoubleClick;
     std::function<bool()> mayClose = [] { return true; };
 

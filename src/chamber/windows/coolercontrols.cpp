@@ -2,7 +2,7 @@
 
 #include "chamber/windows/controllerform.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
 #include <QCheckBox>

@@ -2,9 +2,9 @@
 
 #include "chamber/windows/controllerform.h"
 #include "passwords/passwords.h"
-#include "platform/datetime.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
 #include "widgets/fields/controls.h"
 
 namespace chamber {

@@ -4,7 +4,7 @@
 #include "controls/floatedit.h"
 #include "controls/progressbar.h"
 #include "controls/spinedit.h"
-#include "platform/datetime.h"
+#include "platform/time/datetime.h"
 #include "testing/windows/windows.h"
 
 #include <QDateTimeEdit>

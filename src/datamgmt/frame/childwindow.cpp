@@ -1,8 +1,8 @@
 #include "datamgmt/frame/childwindow.h"
 
 #include "datamgmt/frame/boxes.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 
 #include <QApplication>
 #include <QMdiSubWindow>

@@ -5,7 +5,7 @@
 #include "datawindows/pickerdialog.h"
 #include "datawindows/procform.h"
 #include "formats/datafile/readdatafile.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "platform/processes/programs.h"
 #include "widgets/windows/filedialogs.h"
 

@@ -2,7 +2,7 @@
 
 #include "datamgmt/frame/boxes.h"
 #include "formats/datafile/readdatafile.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 
 namespace datamgmt {
 

@@ -1,9 +1,9 @@
 #include "datamgmt/core/files/values.h"
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/childwindow.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 
 #include <QMdiSubWindow>
 

@@ -2,7 +2,7 @@
 
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/savename.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "printing/printer/printer.h"
 
 namespace datamgmt {

@@ -1,6 +1,6 @@
 #include "datamgmt/frame/sortorderform.h"
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "widgets/fields/radiogroup.h"
 
 namespace datamgmt {

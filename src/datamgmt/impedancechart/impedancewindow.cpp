@@ -7,8 +7,8 @@
 #include "datamgmt/impedancechart/impedancechart.h"
 #include "datamgmt/impedancechart/spectrumtable.h"
 #include "datawindows/pickerdialog.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 #include "widgets/windows/longwork.h"
 
 #include <QMenu>

@@ -1,5 +1,5 @@
 #include "datamgmt/impedancechart/impedancechart.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 // How an impedance chart stands in a chart file.
 namespace datamgmt {

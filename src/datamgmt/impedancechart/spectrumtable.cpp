@@ -1,8 +1,8 @@
 #include "datamgmt/impedancechart/spectrumtable.h"
 
 #include "datamgmt/cycles/catalogue/impedancecurves.h"
-#include "platform/localdates.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
+#include "platform/time/localdates.h"
 
 #include <numbers>
 

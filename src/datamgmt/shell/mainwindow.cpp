@@ -3,7 +3,7 @@
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/shell/dialogs/charttypedialog.h"
 #include "datamgmt/shell/dialogs/searchpathform.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/uithread.h"
 #include "widgets/fields/controls.h"
 #include "widgets/windows/firstsize.h"

@@ -1,7 +1,7 @@
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/shell/mainwindow.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "widgets/windows/filedialogs.h"
 
 #include <QMdiSubWindow>

@@ -1,7 +1,7 @@
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/shell/mainwindow.h"
-#include "platform/files.h"
-#include "platform/folderlisting.h"
+#include "platform/files/files.h"
+#include "platform/files/folderlisting.h"
 
 namespace datamgmt {
 

@@ -2,7 +2,7 @@
 
 #include "datamgmt/program/windowkinds.h"
 #include "formats/tests/legacy/legacyfile.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/mutation.h"
 #include "testing/windows/windows.h"
 

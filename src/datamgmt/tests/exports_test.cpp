@@ -1,6 +1,6 @@
 #include "datamgmt/core/exports/exports.h"
 #include "datamgmt/tests/clientfixture.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "testing/fulldisk.h"
 #include "testing/programs.h"
 

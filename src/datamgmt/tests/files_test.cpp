@@ -1,7 +1,7 @@
 #include "datamgmt/chart/chartwindow.h"
 #include "datamgmt/core/files/datafilesearch.h"
 #include "datamgmt/tests/clientfixture.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "testing/fulldisk.h"
 #include "testing/mutation.h"
 

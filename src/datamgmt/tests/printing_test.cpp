@@ -1,5 +1,5 @@
 #include "datamgmt/tests/clientfixture.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "printing/printer/printer.h"
 #include "printing/tests/support/pdf.h"
 #include "printing/tests/support/privatespooler.h"

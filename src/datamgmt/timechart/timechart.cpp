@@ -4,7 +4,7 @@
 #include "datamgmt/timechart/chartfile/timekeys.h"
 #include "datamgmt/timechart/newcurves.h"
 #include "datamgmt/timechart/reading/timereader.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QRegularExpression>
 

@@ -1,6 +1,6 @@
 #include "datamgmt/timechart/catalogue/timecurves.h"
 #include "datamgmt/timechart/timechart.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace datamgmt {
 namespace {

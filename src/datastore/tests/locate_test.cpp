@@ -1,7 +1,7 @@
 #include "datastore/locate.h"
 #include "formats/datafile/indexed/indexedrecords.h"
 #include "formats/tests/indexed/indexedfile.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/support.h"
 
 using namespace datastore;

@@ -4,11 +4,11 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/neighbours/link.h"
 #include "engine/base/state/shared.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/machine.h"
-#include "platform/paths.h"
 #include "platform/processes/instancelock.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::base {
 namespace {

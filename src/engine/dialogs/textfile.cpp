@@ -1,6 +1,6 @@
 #include "engine/dialogs/textfile.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace engine::dialogs {
 

@@ -1,7 +1,7 @@
 #include "engine/api/base.h"
 #include "engine/base/subsystem.h"
 #include "engine/base/timing/maintimer.h"
-#include "platform/file.h"
+#include "platform/files/file.h"
 
 namespace engine {
 

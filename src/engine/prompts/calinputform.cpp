@@ -1,7 +1,7 @@
 #include "engine/prompts/calinputform.h"
 
 #include "platform/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
 #include <QKeyEvent>

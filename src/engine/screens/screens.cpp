@@ -5,8 +5,8 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/screens/screentexts.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 using records::ChannelMeasurements;
 using records::DetailedScreenRecord;

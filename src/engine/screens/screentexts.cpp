@@ -2,8 +2,8 @@
 
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/state/shared.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 using records::ChannelState;
 

@@ -1,6 +1,6 @@
 #include "events/eventtext.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "testing/support.h"
 
 namespace {

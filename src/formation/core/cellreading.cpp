@@ -1,7 +1,7 @@
 #include "formation/core/cellreading.h"
 
 #include "formats/datafile/modecodes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace formation {
 namespace {

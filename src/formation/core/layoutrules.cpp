@@ -1,6 +1,6 @@
 #include "formation/core/layoutrules.h"
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 
 namespace formation {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "formats/formation/systemlayout.h"
-#include "platform/datetime.h"
+#include "platform/time/datetime.h"
 #include "records/position.h"
 
 #include <array>

@@ -1,8 +1,8 @@
 #include "formation/core/settings.h"
 
-#include "platform/files.h"
-#include "platform/inifile.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
+#include "platform/texts/text.h"
 
 namespace formation {
 namespace {

@@ -3,7 +3,7 @@
 #include "formation/core/files/trayfiles.h"
 #include "formation/core/layoutrules.h"
 #include "formats/formation/traylayout.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace formation {
 namespace {

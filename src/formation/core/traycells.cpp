@@ -1,6 +1,6 @@
 #include "formation/core/traycells.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace formation {
 

@@ -1,10 +1,10 @@
 #include "formation/windows/main/mainform.h"
 #include "formats/rootconfig.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "widgets/program.h"
 
 #include <QApplication>

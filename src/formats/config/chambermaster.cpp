@@ -1,7 +1,7 @@
 #include "formats/config/chambermaster.h"
 
-#include "platform/files.h"
-#include "platform/inifile.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
 
 #include <algorithm>
 

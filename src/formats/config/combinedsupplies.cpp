@@ -1,9 +1,9 @@
 #include "formats/config/combinedsupplies.h"
 
 #include "formats/config/recordfile.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace formats {
 namespace {

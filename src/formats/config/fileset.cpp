@@ -1,6 +1,6 @@
 #include "formats/config/fileset.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <QDataStream>
 #include <QIODevice>

@@ -1,9 +1,9 @@
 #include "formats/config/installation.h"
 
 #include "formats/rootconfig.h"
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/inifile.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/inifile.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
 

@@ -1,6 +1,6 @@
 #include "formats/config/recordfile.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace formats {
 namespace {

@@ -1,8 +1,8 @@
 #include "formats/datafile/dcir.h"
 
 #include "platform/messages.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace formats {
 

@@ -1,7 +1,7 @@
 #include "formats/datafile/halfcycles.h"
 
 #include "formats/datafile/modecodes.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace formats {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "formats/procedure/steprows.h"
-#include "platform/datetime.h"
+#include "platform/time/datetime.h"
 #include "records/initialdata.h"
 
 #include <vector>

@@ -3,7 +3,7 @@
 #include "formats/datafile/indexed/indexedreader.h"
 #include "formats/datafile/legacy/legacyreader.h"
 #include "formats/datafile/ng/ngreader.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace formats {
 

@@ -1,9 +1,9 @@
 #include "formats/datafile/reader.h"
 
 #include "formats/datafile/modecodes.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 
 namespace formats {
 

@@ -1,9 +1,9 @@
 #include "formats/datafile/smbfields.h"
 
 #include "formats/datafile/thermistors.h"
-#include "platform/hexdigits.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/hexdigits.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/smartbattery/scans.h"
 
 namespace formats {

@@ -1,6 +1,6 @@
 #include "formats/datafile/storedposition.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <QJsonDocument>
 #include <QLocale>

@@ -1,10 +1,10 @@
 #include "formats/datafile/thermistors.h"
 
 #include "formats/rootconfig.h"
-#include "platform/file.h"
-#include "platform/files.h"
-#include "platform/inifile.h"
-#include "platform/paths.h"
+#include "platform/files/file.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
+#include "platform/files/paths.h"
 
 namespace formats {
 

@@ -1,6 +1,6 @@
 #include "formats/expression/arithmetic.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QRandomGenerator>
 

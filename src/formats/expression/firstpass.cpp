@@ -1,7 +1,7 @@
 #include "formats/expression/firstpass.h"
 
 #include "formats/expression/items.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace formats {
 namespace {

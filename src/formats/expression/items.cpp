@@ -1,6 +1,6 @@
 #include "formats/expression/items.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <charconv>
 

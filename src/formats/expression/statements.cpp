@@ -1,7 +1,7 @@
 #include "formats/expression/statements.h"
 
 #include "formats/expression/firstpass.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace formats {
 namespace {

@@ -1,8 +1,8 @@
 #include "formats/formation/formationfile.h"
 
-#include "platform/file.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/file.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 
 namespace formats {
 namespace {

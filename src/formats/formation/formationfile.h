@@ -1,8 +1,8 @@
 #pragma once
 
 #include "platform/bytes.h"
-#include "platform/datetime.h"
 #include "platform/result.h"
+#include "platform/time/datetime.h"
 #include "records/fields.h"
 #include "records/procedures/stepparam.h"
 

@@ -1,6 +1,6 @@
 #include "formats/formation/keylines.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace formats {
 

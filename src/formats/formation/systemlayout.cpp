@@ -2,10 +2,10 @@
 
 #include "formats/formation/keylines.h"
 #include "formats/formation/traylayout.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 #include <numeric>
 

@@ -1,9 +1,9 @@
 #include "formats/formation/traylayout.h"
 
 #include "formats/formation/keylines.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace formats {
 namespace {

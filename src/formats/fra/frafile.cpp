@@ -1,8 +1,8 @@
 #include "formats/fra/frafile.h"
 
 #include "platform/bytes.h"
-#include "platform/inifile.h"
-#include "platform/numbers.h"
+#include "platform/files/inifile.h"
+#include "platform/texts/numbers.h"
 
 namespace formats {
 namespace {

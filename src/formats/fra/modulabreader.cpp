@@ -1,6 +1,6 @@
 #include "formats/fra/modulab.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QHash>
 #include <QRegularExpression>

@@ -2,7 +2,7 @@
 
 #include "formats/fra/modulabtemplate.h"
 #include "formats/procedure/xmltext.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QHash>
 

@@ -2,7 +2,7 @@
 
 #include "formats/procedure/xmltext.h"
 #include "platform/bytes.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 using platform::fieldText;
 using platform::trim;

@@ -1,6 +1,6 @@
 #include "formats/procedure/ngcodes.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace formats::ng {
 

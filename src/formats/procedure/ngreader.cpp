@@ -1,9 +1,9 @@
 #include "formats/procedure/ngreader.h"
 
 #include "formats/procedure/xmltext.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 using platform::trim;
 

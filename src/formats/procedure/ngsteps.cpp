@@ -1,7 +1,7 @@
 #include "formats/procedure/ngsteps.h"
 
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 using platform::parseFloat;
 using platform::parseInt;

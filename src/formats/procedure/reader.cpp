@@ -3,9 +3,9 @@
 #include "formats/procedure/fixedrows.h"
 #include "formats/procedure/xmlrows.h"
 #include "formats/procedure/xmltext.h"
-#include "platform/file.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/file.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 
 #include <QLoggingCategory>
 

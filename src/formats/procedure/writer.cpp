@@ -2,8 +2,8 @@
 
 #include "formats/procedure/xmltext.h"
 #include "formats/xmldocument.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 
 using platform::trim;
 

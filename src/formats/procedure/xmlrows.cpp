@@ -2,8 +2,8 @@
 
 #include "formats/procedure/fixedrows.h"
 #include "formats/procedure/xmltext.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 #include <QXmlStreamReader>
 

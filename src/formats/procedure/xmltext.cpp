@@ -1,8 +1,8 @@
 #include "formats/procedure/xmltext.h"
 
 #include "formats/xmldocument.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace formats {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "formats/datafile/readdatafile.h"
 #include "platform/bytes.h"
-#include "platform/file.h"
+#include "platform/files/file.h"
 #include "testing/support.h"
 
 // What the tests of NG and indexed files share.

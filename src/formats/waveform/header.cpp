@@ -1,7 +1,7 @@
 #include "formats/waveform/header.h"
 
 #include "formats/waveform/levelline.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QStringList>
 

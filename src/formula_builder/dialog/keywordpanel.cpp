@@ -3,7 +3,7 @@
 #include "formula_builder/language/commaform.h"
 #include "formula_builder/language/specialforms.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
 #include <QEvent>

@@ -1,7 +1,7 @@
 #include "formats/expression/items.h"
 #include "formula_builder/language/vocabulary.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 
 namespace formulas {
 namespace {

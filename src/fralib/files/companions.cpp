@@ -1,8 +1,8 @@
 #include "fralib/files/companions.h"
 
 #include "fralib/complex.h"
-#include "platform/datetime.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
 
 #include <numbers>
 

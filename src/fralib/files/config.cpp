@@ -1,9 +1,9 @@
 #include "fralib/files/config.h"
 
-#include "platform/files.h"
-#include "platform/inifile.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
+#include "platform/files/paths.h"
 #include "platform/messages.h"
-#include "platform/paths.h"
 
 namespace fralib {
 namespace {

@@ -2,11 +2,11 @@
 
 #include "fralib/link/message.h"
 #include "fralib/procedure.h"
-#include "platform/file.h"
-#include "platform/files.h"
-#include "platform/lowbytes.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/file.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/lowbytes.h"
+#include "platform/texts/text.h"
 
 namespace fralib {
 namespace {

@@ -1,10 +1,10 @@
 #include "fralib/files/work.h"
 
 #include "fralib/link/message.h"
-#include "platform/datetime.h"
-#include "platform/files.h"
-#include "platform/lowbytes.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/lowbytes.h"
+#include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 
 namespace fralib {
 namespace {

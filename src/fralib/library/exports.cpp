@@ -3,8 +3,8 @@
 #include "fralib/complex.h"
 #include "fralib/link/inquiry.h"
 #include "fralib/procedure.h"
-#include "platform/file.h"
-#include "platform/text.h"
+#include "platform/files/file.h"
+#include "platform/texts/text.h"
 
 namespace fralib {
 namespace {

@@ -1,7 +1,7 @@
 #include "fralib/link/udpform.h"
-#include "platform/clock.h"
-#include "platform/files.h"
-#include "platform/lowbytes.h"
+#include "platform/files/files.h"
+#include "platform/texts/lowbytes.h"
+#include "platform/time/clock.h"
 
 #include <QtEndian>
 

@@ -1,5 +1,5 @@
 #include "fralib/link/udpform.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace fralib {
 namespace {

@@ -3,8 +3,8 @@
 #include "formats/fra/binaryfiles.h"
 #include "fralib/link/message.h"
 #include "fralib/settings.h"
-#include "platform/datetime.h"
 #include "platform/network/udpsocket.h"
+#include "platform/time/datetime.h"
 #include "records/devices/fraunit.h"
 
 #include <atomic>

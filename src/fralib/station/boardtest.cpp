@@ -2,7 +2,7 @@
 
 #include "fralib/procedure.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace fralib {
 namespace {

@@ -2,10 +2,10 @@
 
 #include "fralib/files/config.h"
 #include "fralib/station/readouts.h"
-#include "platform/clock.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
+#include "platform/time/clock.h"
 
 namespace fralib {
 namespace {

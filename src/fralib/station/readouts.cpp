@@ -1,7 +1,7 @@
 #include "fralib/station/readouts.h"
 
 #include "fralib/complex.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace fralib {
 namespace {

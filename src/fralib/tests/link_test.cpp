@@ -1,6 +1,6 @@
 #include "fralib/link/udpform.h"
 #include "fralib/tests/rig.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace {
 

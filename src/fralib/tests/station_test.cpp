@@ -2,7 +2,7 @@
 #include "fralib/station/engine.h"
 #include "fralib/station/readouts.h"
 #include "fralib/tests/rig.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/mutation.h"
 
 namespace {

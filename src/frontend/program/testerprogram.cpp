@@ -16,7 +16,7 @@
 #include "frontend/startup/state/channelcells.h"
 #include "frontend/status/window/mainstatus.h"
 #include "frontend/status/window/splash.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/uithread.h"
 
 #include <QApplication>

@@ -5,7 +5,7 @@
 #include "labels/printbarcode/customlabelform.h"
 #include "labels/sheets/labelrun.h"
 #include "labels/vocabulary/labeltexts.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
 #include "widgets/fields/controls.h"
 #include "widgets/windows/busycursor.h"

@@ -2,8 +2,8 @@
 
 #include "formats/formation/systemlayout.h"
 #include "formats/rootconfig.h"
-#include "platform/files.h"
-#include "platform/inifile.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
 #include "platform/messages.h"
 
 namespace labels {

@@ -2,7 +2,7 @@
 
 #include "labels/vocabulary/labeltexts.h"
 #include "platform/messages.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "printing/printer/printer.h"
 #include "printing/printobject.h"
 #include "printing/symbols/barcode.h"

@@ -1,7 +1,7 @@
 #include "labels/vocabulary/labeltexts.h"
 
 #include "formats/rangelist.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace labels {
 namespace {

@@ -4,8 +4,8 @@
 #include "metrology/auxiliary/inputs.h"
 #include "metrology/auxiliary/thermistors.h"
 #include "metrology/twopoint.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace metrology {
 namespace {

@@ -1,7 +1,7 @@
 #include "net/tcpclient.h"
 #include "net/tcpserver.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "platform/uithread.h"
 #include "testing/support.h"
 

@@ -3,7 +3,7 @@
 #include "net/addresses.h"
 #include "nettools/boardloader/boardsocket.h"
 #include "platform/bytes.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "records/devices/r950.h"
 
 namespace boardloader {

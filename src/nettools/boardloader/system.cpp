@@ -1,9 +1,9 @@
 #include "nettools/boardloader/system.h"
 
 #include "formats/rootconfig.h"
-#include "platform/files.h"
-#include "platform/inifile.h"
-#include "platform/numbers.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
+#include "platform/texts/numbers.h"
 #include "records/devices/r950.h"
 
 namespace boardloader {

@@ -2,10 +2,10 @@
 
 #include "nettools/boardloader/boardsocket.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/oneof.h"
-#include "platform/paths.h"
-#include "platform/ticker.h"
+#include "platform/time/ticker.h"
 #include "records/devices/r950.h"
 
 namespace boardloader {

@@ -1,7 +1,7 @@
 #include "nettools/installation/systemmode.h"
 
 #include "formats/config/installation.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
 
 namespace nettools {

@@ -5,8 +5,8 @@
 #include "nettools/jsonprobe/replytext.h"
 #include "nettools/jsonprobe/templates.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
 
 #include <QEventLoop>

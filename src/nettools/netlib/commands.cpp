@@ -2,7 +2,7 @@
 
 #include "nettools/netlib/connection.h"
 #include "nettools/netlib/tvknetlib.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 using namespace records;
 using namespace records::remote;

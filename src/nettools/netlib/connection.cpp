@@ -2,10 +2,10 @@
 
 #include "net/typedaddress.h"
 #include "nettools/netlib/tvknetlib.h"
+#include "platform/files/paths.h"
 #include "platform/network/socket.h"
 #include "platform/oneof.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/remote/commands.h"
 
 namespace netlib {

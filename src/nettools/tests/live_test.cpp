@@ -1,6 +1,6 @@
 #include "nettools/jsonprobe/mainform.h"
 #include "nettools/nettest/windows/mainform.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"
 

@@ -1,8 +1,8 @@
 #include "platform/network/ethernet.h"
 
-#include "platform/clock.h"
 #include "platform/network/socket.h"
 #include "platform/posix.h"
+#include "platform/time/clock.h"
 
 #include <fcntl.h>
 #include <linux/rtnetlink.h>

@@ -1,8 +1,8 @@
 #include "platform/network/hosts.h"
 
 #include "platform/bytes.h"
-#include "platform/clock.h"
 #include "platform/network/socket.h"
+#include "platform/time/clock.h"
 
 #include <QRandomGenerator>
 

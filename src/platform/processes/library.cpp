@@ -1,6 +1,6 @@
 #include "platform/processes/library.h"
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "platform/posix.h"
 
 #include <dlfcn.h>

@@ -1,6 +1,6 @@
 #include "platform/processes/plugin.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/posix.h"
 
 #include <csetjmp>

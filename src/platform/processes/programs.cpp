@@ -1,7 +1,7 @@
 #include "platform/processes/programs.h"
 
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 
 #include <QDir>
 #include <QProcess>

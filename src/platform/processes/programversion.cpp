@@ -1,6 +1,6 @@
 #include "platform/processes/programversion.h"
 
-#include "platform/file.h"
+#include "platform/files/file.h"
 #include "platform/processes/programs.h"
 
 #include <elf.h>

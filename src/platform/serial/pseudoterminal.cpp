@@ -1,8 +1,8 @@
 #include "platform/serial/pseudoterminal.h"
 
-#include "platform/clock.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "platform/posix.h"
+#include "platform/time/clock.h"
 
 #include <QDir>
 #include <QFile>

@@ -1,7 +1,7 @@
 #include "platform/serial/serialport.h"
 
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 
 #include <QDir>
 #include <QSerialPort>

@@ -1,8 +1,8 @@
-#include "platform/files.h"
+#include "platform/files/files.h"
 
-#include "platform/file.h"
-#include "platform/inifile.h"
-#include "platform/paths.h"
+#include "platform/files/file.h"
+#include "platform/files/inifile.h"
+#include "platform/files/paths.h"
 #include "testing/fulldisk.h"
 #include "testing/mutation.h"
 #include "testing/support.h"

@@ -1,5 +1,5 @@
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/processes/broadcast.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/library.h"

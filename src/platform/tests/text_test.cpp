@@ -1,7 +1,7 @@
-#include "platform/datetime.h"
-#include "platform/numbermask.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbermask.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "testing/mutation.h"
 #include "testing/support.h"
 

@@ -1,7 +1,7 @@
 #include "platform/uithread.h"
 
-#include "platform/clock.h"
-#include "platform/ticker.h"
+#include "platform/time/clock.h"
+#include "platform/time/ticker.h"
 #include "testing/support.h"
 
 using namespace platform;

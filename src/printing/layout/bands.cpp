@@ -1,4 +1,4 @@
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "printing/layout/failures.h"
 #include "printing/layout/pagenumber.h"
 #include "printing/printobject.h"

@@ -1,6 +1,6 @@
 #include "printing/layout/pageunits.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace printing {
 

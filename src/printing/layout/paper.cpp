@@ -1,4 +1,4 @@
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "printing/layout/failures.h"
 #include "printing/printer/printer.h"
 #include "printing/printobject.h"

@@ -1,6 +1,6 @@
 #include "printing/printer/printer.h"
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "widgets/windows/dialog.h"
 
 #include <QApplication>

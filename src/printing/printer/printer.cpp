@@ -1,6 +1,6 @@
 #include "printing/printer/printer.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "widgets/windows/filedialogs.h"
 
 #include <QApplication>

@@ -1,9 +1,9 @@
 #include "printing/store/pages.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/messages.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "printing/printer/printer.h"
 #include "printing/store/reportfile.h"
 #include "widgets/windows/filedialogs.h"

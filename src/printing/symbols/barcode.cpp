@@ -1,7 +1,7 @@
 #include "printing/symbols/barcode.h"
 
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "printing/symbols/linear/encoders.h"
 
 #include <QPainter>

@@ -1,4 +1,4 @@
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "printing/layout/pagenumber.h"
 #include "printing/tests/support/printing.h"
 

@@ -1,6 +1,6 @@
 #include "printing/windows/paneldrawing.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "printing/canvas/typeface.h"
 
 #include <QPainter>

@@ -1,7 +1,7 @@
 #include "printing/windows/preview.h"
 
 #include "platform/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "printing/printobject.h"
 #include "printing/windows/glowbutton.h"
 #include "printing/windows/pagepane.h"

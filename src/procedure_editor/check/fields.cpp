@@ -1,4 +1,4 @@
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/check/rules.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/values/valuetexts.h"

@@ -1,4 +1,4 @@
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "procedure_editor/check/rules.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/values/filenames.h"

@@ -1,6 +1,6 @@
 #include "procedure_editor/dialogs/candialogs.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/dialogs/refuse.h"
 #include "procedure_editor/editing/texts/cantexts.h"

@@ -1,7 +1,7 @@
 #include "procedure_editor/dialogs/celldialogs.h"
 
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/core/values/filenames.h"
 #include "procedure_editor/dialogs/candialogs.h"
 #include "procedure_editor/dialogs/formulacells.h"

@@ -1,6 +1,6 @@
 #include "procedure_editor/editing/entries.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/core/steps/clearing.h"
 #include "procedure_editor/core/values/valueparsers.h"
 #include "procedure_editor/core/vocabulary/names.h"

@@ -1,9 +1,9 @@
 #include "procedure_editor/editing/formation.h"
 
 #include "formats/formation/gradeprofile.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/core/files/filelists.h"
 
 namespace editor {

@@ -1,7 +1,7 @@
 #include "procedure_editor/files/exports.h"
 
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 #include "sheets/workbooks.h"
 
 namespace editor {

@@ -1,7 +1,7 @@
 #include "procedure_editor/files/master.h"
 
 #include "formats/procedure/reader.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/files/filelists.h"
 

@@ -2,8 +2,8 @@
 
 #include "formats/procedure/fixedrows.h"
 #include "formats/procedure/xmltext.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "procedure_editor/check/syntaxcheck.h"
 #include "procedure_editor/core/config/gridsettings.h"
 #include "procedure_editor/core/config/systemsettings.h"

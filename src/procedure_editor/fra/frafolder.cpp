@@ -1,8 +1,8 @@
 #include "procedure_editor/fra/frafolder.h"
 
 #include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/fra/frasetup.h"
 

@@ -1,7 +1,7 @@
 #include "procedure_editor/pulses/boardspeed.h"
 
 #include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "procedure_editor/core/config/systemsettings.h"
 
 namespace editor {

@@ -1,6 +1,6 @@
 #include "procedure_editor/pulses/pulsetable.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "procedure_editor/core/values/numbertexts.h"
 
 namespace editor {

@@ -1,6 +1,6 @@
 #include "engine/start/tests/compiler/compilerfixture.h"
 #include "formats/procedure/ngreader.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/check/syntaxcheck.h"
 #include "procedure_editor/core/tests/typedstep.h"
 #include "procedure_editor/core/values/cells.h"

@@ -1,6 +1,6 @@
 #include "procedure_editor/windows/aboutbox.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "widgets/fields/controls.h"
 #include "widgets/windows/dialog.h"
 

@@ -1,6 +1,6 @@
 #include "procedure_editor/windows/child.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "procedure_editor/check/syntaxcheck.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/dialogs/formation.h"

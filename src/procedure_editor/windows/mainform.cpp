@@ -1,7 +1,7 @@
 #include "procedure_editor/windows/mainform.h"
 
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "printing/printer/printer.h"
 #include "procedure_editor/core/config/gridsettings.h"
 #include "procedure_editor/core/config/systemsettings.h"

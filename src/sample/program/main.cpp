@@ -1,6 +1,6 @@
 #include "formats/rootconfig.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "sample/laboratory.h"
 
 #include <QCoreApplication>

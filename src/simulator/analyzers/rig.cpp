@@ -1,9 +1,9 @@
 #include "simulator/analyzers/rig.h"
 
 #include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/oneof.h"
-#include "platform/paths.h"
 #include "simulator/addresses/addressserver.h"
 
 namespace simulator {

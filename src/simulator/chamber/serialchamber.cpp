@@ -1,6 +1,6 @@
 #include "simulator/chamber/serialchamber.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 namespace simulator {
 

@@ -1,6 +1,6 @@
 #include "simulator/common/host.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 #include <QLoggingCategory>
 

@@ -1,6 +1,6 @@
 #include "formats/fra/modulab.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "records/devices/modulabapi.h"
 #include "simulator/libraries/remote.h"
 

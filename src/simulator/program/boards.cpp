@@ -1,4 +1,4 @@
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "simulator/auxboard/auxboard.h"
 #include "simulator/board/simulatedboard.h"
 #include "simulator/calibrators/rig.h"

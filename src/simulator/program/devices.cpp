@@ -1,4 +1,4 @@
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "simulator/addresses/addressserver.h"
 #include "simulator/analyzers/rig.h"
 #include "simulator/balancer/balancer.h"

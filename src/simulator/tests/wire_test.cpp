@@ -1,6 +1,6 @@
-#include "platform/clock.h"
 #include "platform/network/ethernet.h"
 #include "platform/network/udpsocket.h"
+#include "platform/time/clock.h"
 #include "simulator/board/simulatedboard.h"
 #include "simulator/tests/requests.h"
 #include "testing/support.h"

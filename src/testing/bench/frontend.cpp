@@ -1,6 +1,6 @@
 #include "testing/bench/frontend.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "simulator/board/board.h"
 
 namespace test {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/library/linkedengine.h"
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 #include "testing/bench/remoteclient.h"
 #include "testing/bench/tester.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "formats/datafile/readdatafile.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "testing/bench/bench.h"
 #include "testing/bench/procedure.h"
 

@@ -7,7 +7,7 @@
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/remote/shelllink.h"
 #include "frontend/startup/state/channelcells.h"
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 #include "testing/patience.h"
 
 #include <QDir>

@@ -1,8 +1,8 @@
 #include "testing/soak/audit.h"
 
 #include "formats/datafile/readdatafile.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "sample/laboratory.h"
 #include "simulator/board/channel.h"
 #include "testing/soak/workload.h"

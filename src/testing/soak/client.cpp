@@ -1,7 +1,7 @@
 #include "testing/soak/client.h"
 
 #include "platform/bytes.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/remote/commands.h"
 #include "records/remote/status.h"
 #include "testing/soak/diary.h"

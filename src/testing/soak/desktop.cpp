@@ -1,8 +1,8 @@
 #include "testing/soak/desktop.h"
 
 #include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "sample/laboratory.h"
 #include "testing/soak/diary.h"
 

@@ -1,6 +1,6 @@
 #include "testing/soak/soak.h"
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "testing/soak/audit.h"
 #include "testing/soak/client.h"
 #include "testing/soak/mishaps.h"

@@ -1,6 +1,6 @@
 #include "testing/windows/scan.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 #include <QApplication>
 #include <QKeyEvent>

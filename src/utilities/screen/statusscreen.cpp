@@ -1,8 +1,8 @@
 #include "utilities/screen/statusscreen.h"
 
 #include "formats/rootconfig.h"
-#include "platform/inifile.h"
-#include "platform/localdates.h"
+#include "platform/files/inifile.h"
+#include "platform/time/localdates.h"
 #include "utilities/screen/channelcounts.h"
 #include "widgets/fields/controls.h"
 

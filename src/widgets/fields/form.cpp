@@ -1,7 +1,7 @@
 #include "widgets/fields/form.h"
 
 #include "platform/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
 #include <QGridLayout>

@@ -1,6 +1,6 @@
 #include "widgets/fields/scaninput.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 #include <QAbstractSpinBox>
 #include <QApplication>

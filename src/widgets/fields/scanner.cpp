@@ -1,6 +1,6 @@
 #include "widgets/fields/scanner.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 #include <QApplication>
 #include <QKeyEvent>

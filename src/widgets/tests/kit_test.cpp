@@ -1,4 +1,4 @@
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "platform/processes/programs.h"
 #include "testing/windows/windows.h"
 #include "widgets/fields/controls.h"

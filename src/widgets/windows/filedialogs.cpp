@@ -1,7 +1,7 @@
 #include "widgets/windows/filedialogs.h"
 
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "widgets/windows/dialog.h"
 
 #include <QFileDialog>

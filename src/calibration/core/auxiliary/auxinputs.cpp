@@ -2,7 +2,7 @@
 
 #include "formats/rangelist.h"
 #include "metrology/auxiliary/inputs.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/layouts.h"
 
 namespace calibration {

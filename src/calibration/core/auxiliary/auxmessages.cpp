@@ -1,6 +1,6 @@
 #include "calibration/core/auxiliary/auxmessages.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace calibration {
 namespace {

@@ -7,7 +7,7 @@
 #include "metrology/auxiliary/inputs.h"
 #include "metrology/auxiliary/twopointfit.h"
 #include "metrology/twopoint.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "records/layouts.h"
 
 namespace calibration {

@@ -2,7 +2,7 @@
 
 #include "boards/frame.h"
 #include "boards/setup/choices.h"
-#include "platform/inichange.h"
+#include "platform/files/inichange.h"
 #include "records/layouts.h"
 
 namespace calibration {

@@ -12,7 +12,7 @@ bool offersOwnTiming(const Tester &tester);
 struct BoardChange {
     records::BrdTypeStruct record{};
     std::optional<bool> usesOwnTiming; // nothing: as before
-    Assignment suggestion; // empty: `present` stays right
+    Assignment suggestion;             // empty: `present` stays right
     bool hasNewChannels = false;
     bool needsOtherFirmware = false;
 };

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "calibration/core/channels/manualrun.h"
-#include "platform/file.h"
+#include "platform/files/file.h"
 
 namespace calibration {
 

@@ -1,6 +1,6 @@
 #include "calibration/core/channels/setvalue.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace calibration {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "calibration/core/results/calactivity.h"
 #include "platform/oneof.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace calibration {
 namespace {

@@ -4,8 +4,8 @@
 #include "calibration/core/run/readings.h"
 #include "calibration/core/session.h"
 #include "metrology/twopoint.h"
-#include "platform/numbers.h"
 #include "platform/oneof.h"
+#include "platform/texts/numbers.h"
 
 // The external controllers: ECC charges, ELC is a load. The operator sets their current, or a voltage that
 // stands for it.

@@ -5,10 +5,10 @@
 #include "calibration/core/run/readings.h"
 #include "calibration/core/session.h"
 #include "metrology/twopoint.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
+#include "platform/files/files.h"
 #include "platform/oneof.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace calibration {
 namespace {

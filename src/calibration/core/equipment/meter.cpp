@@ -1,7 +1,7 @@
 #include "calibration/core/equipment/meter.h"
 
-#include "platform/numbers.h"
 #include "platform/oneof.h"
+#include "platform/texts/numbers.h"
 
 #include <QRegularExpression>
 

@@ -1,7 +1,7 @@
 #include "calibration/core/reports/certificate.h"
 
 #include "calibration/core/reports/consolidatedlog.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <set>
 

@@ -1,10 +1,10 @@
 #include "calibration/core/reports/consolidatedlog.h"
 
 #include "calibration/core/settings/dates.h"
-#include "platform/inifile.h"
-#include "platform/localdates.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/inifile.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
+#include "platform/time/localdates.h"
 
 namespace calibration {
 namespace {

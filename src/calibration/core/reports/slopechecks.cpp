@@ -2,7 +2,7 @@
 
 #include "calibration/core/constants/constants.h"
 #include "calibration/core/settings/settings.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QRegularExpression>
 

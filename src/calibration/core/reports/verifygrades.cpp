@@ -1,8 +1,8 @@
 #include "calibration/core/reports/verifygrades.h"
 
 #include "calibration/core/results/slopetable.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace calibration {
 namespace {

@@ -1,8 +1,8 @@
 #include "calibration/core/results/calactivity.h"
 
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace calibration {
 namespace {

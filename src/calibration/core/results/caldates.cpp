@@ -1,7 +1,7 @@
 #include "calibration/core/results/caldates.h"
 
 #include "calibration/core/settings/dates.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace calibration {
 

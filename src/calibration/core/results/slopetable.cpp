@@ -1,7 +1,7 @@
 #include "calibration/core/results/slopetable.h"
 
 #include "calibration/core/constants/constants.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/oneof.h"
 
 namespace calibration {

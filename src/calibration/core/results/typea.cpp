@@ -2,8 +2,8 @@
 
 #include "formats/config/recordfile.h"
 #include "metrology/uncertainty.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
 
 namespace calibration {
 namespace {

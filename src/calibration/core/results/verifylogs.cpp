@@ -1,10 +1,10 @@
 #include "calibration/core/results/verifylogs.h"
 
 #include "calibration/core/settings/dates.h"
-#include "platform/file.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/files/file.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 #include <mutex>
 

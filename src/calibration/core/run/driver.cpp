@@ -8,8 +8,8 @@
 #include "calibration/core/run/readings.h"
 #include "calibration/core/run/uncertaintyinputs.h"
 #include "calibration/core/session.h"
-#include "platform/numbers.h"
 #include "platform/oneof.h"
+#include "platform/texts/numbers.h"
 
 namespace calibration {
 namespace {

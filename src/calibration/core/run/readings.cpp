@@ -1,8 +1,8 @@
 #include "calibration/core/run/readings.h"
 
 #include "calibration/core/equipment/typedreading.h"
-#include "platform/numbers.h"
 #include "platform/oneof.h"
+#include "platform/texts/numbers.h"
 
 namespace calibration {
 namespace {

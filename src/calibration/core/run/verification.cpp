@@ -2,7 +2,7 @@
 
 #include "calibration/core/results/calactivity.h"
 #include "calibration/core/session.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace calibration {
 

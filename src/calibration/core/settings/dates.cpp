@@ -1,6 +1,6 @@
 #include "calibration/core/settings/dates.h"
 
-#include "platform/localdates.h"
+#include "platform/time/localdates.h"
 
 #include <QLocale>
 

@@ -1,10 +1,10 @@
 #include "calibration/core/settings/settings.h"
 
 #include "calibration/core/settings/dates.h"
-#include "platform/files.h"
-#include "platform/inichange.h"
-#include "platform/localdates.h"
-#include "platform/numbers.h"
+#include "platform/files/files.h"
+#include "platform/files/inichange.h"
+#include "platform/texts/numbers.h"
+#include "platform/time/localdates.h"
 
 namespace calibration {
 namespace {

@@ -2,9 +2,9 @@
 
 #include "formats/config/defaults.h"
 #include "formats/rootconfig.h"
-#include "platform/files.h"
-#include "platform/inichange.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/inichange.h"
+#include "platform/files/paths.h"
 #include "records/system.h"
 
 namespace calibration {

@@ -2,9 +2,9 @@
 
 #include "formats/config/serialsettings.h"
 #include "formats/rootconfig.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/oneof.h"
-#include "platform/paths.h"
 #include "platform/processes/programs.h"
 
 #include <QFileInfo>

@@ -2,7 +2,7 @@
 
 #include "formats/config/recordfile.h"
 #include "platform/checked.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <functional>
 

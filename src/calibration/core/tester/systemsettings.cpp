@@ -1,8 +1,8 @@
 #include "calibration/core/tester/systemsettings.h"
 
-#include "platform/files.h"
-#include "platform/inichange.h"
-#include "platform/numbers.h"
+#include "platform/files/files.h"
+#include "platform/files/inichange.h"
+#include "platform/texts/numbers.h"
 #include "records/system.h"
 
 namespace calibration {

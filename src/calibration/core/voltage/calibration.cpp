@@ -2,8 +2,8 @@
 #include "calibration/core/voltage/measurements.h"
 #include "calibration/core/voltage/voltages.h"
 #include "metrology/twopoint.h"
-#include "platform/numbers.h"
 #include "platform/oneof.h"
+#include "platform/texts/numbers.h"
 
 namespace calibration {
 namespace {

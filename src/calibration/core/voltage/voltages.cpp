@@ -2,7 +2,7 @@
 
 #include "calibration/core/session.h"
 #include "metrology/twopoint.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace calibration {
 

@@ -2,7 +2,7 @@
 
 #include "calibration/core/session.h"
 #include "calibration/core/start/startup.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "sample/laboratory.h"
 #include "simulator/board/simulatedboard.h"
 #include "testing/support.h"
@@ -13,8 +13,7 @@ namespace test {
 class CalibrationBench
 {
 public:
-    static constexpr char withoutDownload[] =
-        "[Advanced Calibration Settings]\r\nEnable_Auto_Download=0\r\n";
+    static constexpr char withoutDownload[] = "[Advanced Calibration Settings]\r\nEnable_Auto_Download=0\r\n";
 
     explicit CalibrationBench(sample::Laboratory laboratory = {.channels = 16, .temperatures = false})
     {

@@ -1,5 +1,5 @@
 #include "calibration/tests/core/bench.h"
-#include "platform/inichange.h"
+#include "platform/files/inichange.h"
 
 using namespace calibration;
 using namespace test;

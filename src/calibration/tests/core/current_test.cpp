@@ -2,7 +2,7 @@
 #include "calibration/core/current/quality.h"
 #include "calibration/tests/core/runbench.h"
 #include "platform/bytes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 using namespace calibration;
 using namespace std::chrono_literals;

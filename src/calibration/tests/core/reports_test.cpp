@@ -4,7 +4,7 @@
 #include "calibration/core/reports/verifygrades.h"
 #include "calibration/core/reports/versets.h"
 #include "calibration/tests/core/verifications.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 
 #include <QFile>
 

@@ -3,8 +3,8 @@
 #include "calibration/core/run/readings.h"
 #include "calibration/core/run/uncertaintyinputs.h"
 #include "calibration/tests/core/bench.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 #include <filesystem>
 

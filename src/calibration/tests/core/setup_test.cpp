@@ -1,6 +1,6 @@
 #include "calibration/core/setup/systemsetup.h"
 #include "calibration/core/start/startup.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/support.h"
 
 using namespace calibration;

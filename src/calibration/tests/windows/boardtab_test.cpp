@@ -1,7 +1,7 @@
 #include "calibration/tests/core/bench.h"
 #include "calibration/windows/boards/boardtab.h"
 #include "calibration/windows/main/maincalform.h"
-#include "platform/inichange.h"
+#include "platform/files/inichange.h"
 #include "testing/windows/lists.h"
 #include "testing/windows/tables.h"
 

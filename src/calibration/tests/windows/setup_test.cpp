@@ -1,6 +1,6 @@
 #include "calibration/windows/setup/setupsystform.h"
 #include "formats/rootconfig.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/windows/windows.h"
 
 #include <QComboBox>

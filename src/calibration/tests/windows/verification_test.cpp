@@ -1,6 +1,6 @@
 #include "calibration/tests/core/verifications.h"
 #include "calibration/windows/main/maincalform.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "testing/windows/windows.h"
 
 #include <QAbstractButton>

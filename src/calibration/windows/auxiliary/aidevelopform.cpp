@@ -3,7 +3,7 @@
 #include "calibration/core/auxiliary/auxmessages.h"
 #include "calibration/core/settings/settings.h"
 #include "calibration/windows/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 

@@ -1,6 +1,6 @@
 #include "calibration/windows/auxiliary/auxgrid.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace calibration {
 

@@ -9,7 +9,7 @@
 #include "calibration/windows/auxiliary/setthermistorform.h"
 #include "calibration/windows/masterpassword.h"
 #include "calibration/windows/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/radiogroup.h"
 #include "widgets/windows/windowslot.h"

@@ -2,7 +2,7 @@
 
 #include "calibration/windows/boards/statequestions.h"
 #include "calibration/windows/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"
 

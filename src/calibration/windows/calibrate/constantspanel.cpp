@@ -4,7 +4,7 @@
 #include "calibration/core/equipment/setpoints.h"
 #include "calibration/core/results/caldates.h"
 #include "calibration/windows/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
 #include <QAction>

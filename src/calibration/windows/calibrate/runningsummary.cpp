@@ -1,6 +1,6 @@
 #include "calibration/windows/calibrate/runningsummary.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
 #include <QLabel>

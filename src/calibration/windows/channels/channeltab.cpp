@@ -7,7 +7,7 @@
 #include "calibration/windows/channels/specpanel.h"
 #include "calibration/windows/messages.h"
 #include "calibration/windows/verification/checkactions.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/radiogroup.h"
 #include "widgets/windows/windowslot.h"

@@ -1,7 +1,7 @@
 #include "calibration/windows/channels/runpanel.h"
 
 #include "calibration/windows/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/fields/radiogroup.h"

@@ -2,7 +2,7 @@
 
 #include "calibration/core/settings/dates.h"
 #include "calibration/windows/messages.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/oneof.h"
 #include "widgets/fields/form.h"
 

@@ -4,7 +4,7 @@
 #include "calibration/windows/messages.h"
 #include "formats/config/defaults.h"
 #include "formats/rootconfig.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/network/ethernet.h"
 #include "records/system.h"
 #include "widgets/fields/controls.h"

@@ -1,6 +1,6 @@
 #include "chamber/core/links/mainlink.h"
 
-#include "platform/ticker.h"
+#include "platform/time/ticker.h"
 
 namespace chamber {
 

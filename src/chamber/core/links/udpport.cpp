@@ -1,6 +1,6 @@
 #include "chamber/core/links/udpport.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 namespace chamber {
 

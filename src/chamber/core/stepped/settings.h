@@ -1,7 +1,7 @@
 #pragma once
 
 #include "chamber/core/journal.h"
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 
 #include <vector>
 

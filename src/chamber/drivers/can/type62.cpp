@@ -1,8 +1,8 @@
 #include "chamber/core/driver.h"
 #include "chamber/drivers/can/chillprofile.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 // Thermo-electric coolers on a CAN bus: cooler n belongs to chamber n and to the channel of that number.
 namespace chamber {

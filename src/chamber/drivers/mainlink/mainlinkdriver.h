@@ -2,7 +2,7 @@
 
 #include "chamber/core/driver.h"
 #include "chamber/core/modbus/rtu.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace chamber {
 

@@ -1,5 +1,5 @@
 #include "chamber/core/driver.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 // A bath on the main link that answers short texts, each of which ends with CR.
 namespace chamber {

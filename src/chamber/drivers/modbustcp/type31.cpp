@@ -1,7 +1,7 @@
 #include "chamber/drivers/stationdriver.h"
 #include "formats/config/chambermaster.h"
-#include "platform/datetime.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
 
 // Any chamber that speaks Modbus TCP, with the register map that its settings give.
 namespace chamber {

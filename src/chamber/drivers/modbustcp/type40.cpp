@@ -1,6 +1,6 @@
 #include "chamber/drivers/stationdriver.h"
 #include "formats/config/chambermaster.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 // Temperature in tenths at fixed registers. The chamber answers within 100 ms or not at all, and needs a rest
 // after a set point or a lost reply.

@@ -1,7 +1,7 @@
 #include "chamber/core/driver.h"
 #include "chamber/core/modbus/tcp.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 // Many small chambers on a few controllers, each with six channels of up to 36 devices.
 namespace chamber {

@@ -1,6 +1,6 @@
 #include "chamber/drivers/stationdriver.h"
 #include "formats/config/chambermaster.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 // Circulators with values in hundredths. Each kind of request has a number of its own.
 namespace chamber {

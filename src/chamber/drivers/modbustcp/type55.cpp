@@ -1,6 +1,6 @@
 #include "chamber/drivers/stationdriver.h"
 #include "formats/config/chambermaster.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 // Temperature and humidity in tenths; the chamber is started and stopped by hand.
 namespace chamber {

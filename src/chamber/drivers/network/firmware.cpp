@@ -1,7 +1,7 @@
 #include "chamber/drivers/network/firmware.h"
 
-#include "platform/files.h"
-#include "platform/numbers.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
 
 #include <QStringList>
 #include <QtEndian>

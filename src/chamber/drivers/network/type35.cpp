@@ -2,7 +2,7 @@
 #include "chamber/core/links/udpport.h"
 #include "formats/config/chambermaster.h"
 #include "platform/bytes.h"
-#include "platform/ticker.h"
+#include "platform/time/ticker.h"
 
 // Chambers that answer fixed records over UDP.
 namespace chamber {

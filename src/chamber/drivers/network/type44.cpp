@@ -1,6 +1,6 @@
 #include "chamber/core/links/httplink.h"
 #include "chamber/drivers/stationdriver.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 // Controller boards that publish their loops as JSON. Values are found by the names before them, since the
 // boards' texts differ.

@@ -4,10 +4,10 @@
 #include "formats/config/chambermaster.h"
 #include "passwords/passwords.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
 #include "platform/network/hosts.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 // The maker's own chambers of the new generation, on UDP. One that has been silent is looked after: it gets
 // new firmware where the program folder has another version than the chamber.

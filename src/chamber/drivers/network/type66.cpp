@@ -1,8 +1,8 @@
 #include "chamber/core/links/httplink.h"
 #include "chamber/drivers/stationdriver.h"
 #include "formats/config/chambermaster.h"
-#include "platform/localdates.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
+#include "platform/time/localdates.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>

@@ -1,6 +1,6 @@
 #include "chamber/core/driver.h"
 #include "chamber/core/links/seriallink.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 // One Thermo Scientific bath on the main link's serial port, which it speaks with in its own way.
 namespace chamber {

@@ -1,7 +1,7 @@
 #include "chamber/core/driver.h"
 #include "chamber/core/links/seriallink.h"
 #include "formats/config/chambermaster.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 // BIA CLIMATIC: up to 16 chambers, each on a serial port of its own.
 namespace chamber {

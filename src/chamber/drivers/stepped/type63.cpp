@@ -1,7 +1,7 @@
 #include "chamber/core/links/tcplink.h"
 #include "chamber/drivers/stepped/steppeddriver.h"
 #include "platform/network/hosts.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 // Each chamber has a controller on the network that takes short texts.
 namespace chamber {

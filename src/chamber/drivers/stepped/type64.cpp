@@ -1,7 +1,7 @@
 #include "chamber/core/links/seriallink.h"
 #include "chamber/core/modbus/rtu.h"
 #include "chamber/drivers/stepped/steppeddriver.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 // Each chamber hangs on a serial port of its own and speaks Modbus RTU. Before it can be served, its control
 // of temperature and humidity must be on, and its mode that of fixed values.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "chamber/core/links/wire.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace chamber {
 

@@ -1,5 +1,5 @@
 #include "chamber/tests/bench/bench.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "simulator/chamber/mainline.h"
 #include "simulator/chamber/modbusunit.h"
 

@@ -1,7 +1,7 @@
 #include "chamber/windows/stepped/chartspage.h"
 
 #include "chamber/core/stepped/settings.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
 #include <QScrollArea>

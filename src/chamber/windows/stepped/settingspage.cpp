@@ -1,10 +1,10 @@
 #include "chamber/windows/stepped/settingspage.h"
 
 #include "chamber/core/stepped/desk.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
 #include "platform/serial/serialport.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
 #include <QSignalBlocker>

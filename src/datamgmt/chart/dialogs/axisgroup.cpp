@@ -2,7 +2,7 @@
 
 #include "datamgmt/chart/dialogs/styleforms.h"
 #include "datamgmt/frame/boxes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 

@@ -3,7 +3,7 @@
 #include "datamgmt/chart/chartwindow.h"
 #include "datamgmt/chart/dialogs/styleforms.h"
 #include "datamgmt/frame/boxes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/colorbutton.h"
 
 #include <QGuiApplication>

@@ -1,6 +1,6 @@
 #include "datamgmt/chart/dialogs/curveforms.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/colorbutton.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"

@@ -1,6 +1,6 @@
 #include "datamgmt/chart/dialogs/styleforms.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "printing/canvas/typeface.h"
 #include "widgets/fields/colorbutton.h"
 #include "widgets/fields/controls.h"

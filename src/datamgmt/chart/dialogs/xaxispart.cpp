@@ -1,6 +1,6 @@
 #include "datamgmt/chart/dialogs/xaxispart.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/fieldchecks.h"
 #include "widgets/fields/form.h"

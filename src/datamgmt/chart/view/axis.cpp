@@ -1,6 +1,6 @@
 #include "datamgmt/chart/view/axis.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace datamgmt {
 namespace {

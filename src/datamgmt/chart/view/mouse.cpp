@@ -4,7 +4,7 @@
 #include "datamgmt/chart/view/legend.h"
 #include "datamgmt/chart/view/overlay.h"
 #include "datamgmt/chart/view/placeditems.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace datamgmt {
 

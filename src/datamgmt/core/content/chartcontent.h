@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/datetime.h"
+#include "platform/time/datetime.h"
 #include "printing/canvas/style.h"
 
 #include <array>
@@ -158,7 +158,7 @@ struct TDataFileRec {
     float E0Mass = 0, E0Area = 0, E0Volume = 0;
     float C_RateC = 0;
     int NumOfAux = 0, NumOfSMB = 0, NumOfCAN = 0;
-    int NumOfVar = 0; // user variables that it can carry
+    int NumOfVar = 0;            // user variables that it can carry
     bool hasScopeTraces = false; // or may have some
 
     TMultiLevelSettings MultiLevelData;

@@ -1,6 +1,6 @@
 #include "datamgmt/core/content/chartkind.h"
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 
 namespace datamgmt {
 

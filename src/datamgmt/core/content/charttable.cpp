@@ -1,7 +1,7 @@
 #include "datamgmt/core/content/charttable.h"
 
 #include "datamgmt/core/content/chartkind.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace datamgmt {
 namespace {

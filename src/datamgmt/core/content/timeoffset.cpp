@@ -1,6 +1,6 @@
 #include "datamgmt/core/content/timeoffset.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QRegularExpression>
 

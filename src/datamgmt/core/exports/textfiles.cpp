@@ -1,7 +1,7 @@
 #include "datamgmt/core/exports/textfiles.h"
 
-#include "platform/longfile.h"
-#include "platform/text.h"
+#include "platform/files/longfile.h"
+#include "platform/texts/text.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>

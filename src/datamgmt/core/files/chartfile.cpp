@@ -1,10 +1,10 @@
 #include "datamgmt/core/files/chartfile.h"
 
-#include "platform/file.h"
-#include "platform/files.h"
-#include "platform/localdates.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/files/file.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
+#include "platform/time/localdates.h"
 
 namespace datamgmt {
 namespace {

@@ -1,7 +1,7 @@
 #include "datamgmt/core/files/datafilesearch.h"
 
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 
 namespace datamgmt {
 namespace {

@@ -1,6 +1,6 @@
 #include "datamgmt/core/files/values.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace datamgmt {
 namespace {

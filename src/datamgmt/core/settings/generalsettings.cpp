@@ -1,10 +1,10 @@
 #include "datamgmt/core/settings/generalsettings.h"
 
 #include "formats/config/installation.h"
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/inifile.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/inifile.h"
+#include "platform/files/paths.h"
 
 #include <QDir>
 #include <QFileInfo>

@@ -1,6 +1,6 @@
 #include "datamgmt/cycles/catalogue/cyclecurves.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "datamgmt/cycles/catalogue/impedancecurves.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <numbers>
 

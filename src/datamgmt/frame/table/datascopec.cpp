@@ -2,7 +2,7 @@
 
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/savename.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/views/table.h"

@@ -1,10 +1,10 @@
 #include "datamgmt/frame/table/datatable.h"
 
 #include "datamgmt/core/content/charttable.h"
-#include "platform/files.h"
-#include "platform/longfile.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/longfile.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 #include "printing/printer/printer.h"
 
 namespace datamgmt {

@@ -2,7 +2,7 @@
 
 #include "datamgmt/reports/acceptance/acceptancereport.h"
 #include "datamgmt/reports/acceptance/page.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/views/table.h"

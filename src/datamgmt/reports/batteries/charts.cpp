@@ -2,8 +2,8 @@
 #include "datamgmt/reports/batteries/cellsummary.h"
 #include "datamgmt/reports/graph/graph.h"
 #include "datamgmt/reports/paper/fitting.h"
-#include "platform/localdates.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
+#include "platform/time/localdates.h"
 
 namespace datamgmt {
 

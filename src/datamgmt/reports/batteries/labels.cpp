@@ -1,8 +1,8 @@
 #include "datamgmt/reports/batteries/batteryreports.h"
 #include "datamgmt/reports/batteries/cellsummary.h"
 #include "datamgmt/reports/paper/fitting.h"
-#include "platform/localdates.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
+#include "platform/time/localdates.h"
 
 namespace datamgmt {
 

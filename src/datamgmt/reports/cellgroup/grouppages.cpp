@@ -3,7 +3,7 @@
 #include "datamgmt/reports/cellgroup/groupgraphs.h"
 #include "datamgmt/reports/cellgroup/groupsheet.h"
 #include "datamgmt/reports/cellgroup/groupstatistics.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace datamgmt {
 namespace {

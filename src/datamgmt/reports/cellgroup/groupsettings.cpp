@@ -1,7 +1,7 @@
 #include "datamgmt/reports/cellgroup/groupsettings.h"
 
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 
 #include <map>
 

@@ -1,6 +1,6 @@
 #include "datamgmt/reports/cellgroup/groupstatistics.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <numeric>
 

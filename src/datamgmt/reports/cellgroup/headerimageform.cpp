@@ -1,8 +1,8 @@
 #include "datamgmt/reports/cellgroup/headerimageform.h"
 
 #include "datamgmt/frame/boxes.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "widgets/fields/controls.h"
 #include "widgets/windows/filedialogs.h"
 

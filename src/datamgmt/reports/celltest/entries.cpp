@@ -2,9 +2,9 @@
 
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/reports/core/rootfolder.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/form.h"
 
 namespace datamgmt {

@@ -1,7 +1,7 @@
 #include "datamgmt/reports/celltest/scaletable.h"
 
 #include "datamgmt/reports/celltest/entries.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace datamgmt {
 namespace {

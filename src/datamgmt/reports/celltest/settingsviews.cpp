@@ -2,8 +2,8 @@
 
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/savename.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"
 

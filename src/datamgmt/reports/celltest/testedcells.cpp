@@ -1,9 +1,9 @@
 #include "datamgmt/reports/celltest/testedcells.h"
 
 #include "datamgmt/reports/core/reportfile.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace datamgmt {
 namespace {

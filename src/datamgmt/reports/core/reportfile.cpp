@@ -1,7 +1,7 @@
 #include "datamgmt/reports/core/reportfile.h"
 
 #include "datastore/storefiller.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 
 namespace datamgmt {
 

@@ -1,7 +1,7 @@
 #include "datamgmt/reports/core/reportreading.h"
 
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/sidebyside.h"
 
 #include <atomic>

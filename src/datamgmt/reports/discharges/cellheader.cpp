@@ -1,8 +1,8 @@
 #include "datamgmt/reports/discharges/cellheader.h"
 
 #include "datamgmt/reports/core/reportfile.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace datamgmt {
 namespace {

@@ -2,8 +2,8 @@
 
 #include "datamgmt/core/content/chartkind.h"
 #include "formats/datafile/modecodes.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 namespace datamgmt {
 namespace {

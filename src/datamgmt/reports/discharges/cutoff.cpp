@@ -4,7 +4,7 @@
 #include "datamgmt/reports/discharges/dischargereports.h"
 #include "datamgmt/reports/discharges/textoutput.h"
 #include "formats/datafile/modecodes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
 #include <QVBoxLayout>

@@ -1,8 +1,8 @@
 #include "datamgmt/reports/discharges/scalefile.h"
 
-#include "platform/files.h"
-#include "platform/inifile.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
+#include "platform/files/paths.h"
 #include "widgets/fields/form.h"
 
 namespace datamgmt {

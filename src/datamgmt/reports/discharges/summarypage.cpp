@@ -3,7 +3,7 @@
 #include "datamgmt/reports/discharges/cellstatistics.h"
 #include "datamgmt/reports/paper/fitting.h"
 #include "datamgmt/reports/paper/logo.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "printing/printobject.h"
 
 namespace datamgmt {

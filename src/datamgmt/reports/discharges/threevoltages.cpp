@@ -2,7 +2,7 @@
 #include "datamgmt/reports/discharges/cells.h"
 #include "datamgmt/reports/discharges/dischargereports.h"
 #include "datamgmt/reports/discharges/scalefile.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace datamgmt {
 namespace {

@@ -1,6 +1,6 @@
 #include "datamgmt/reports/endoftest/cellname.h"
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 
 namespace datamgmt {
 

@@ -2,7 +2,7 @@
 
 #include "datamgmt/reports/endoftest/endoftestreport.h"
 #include "datamgmt/reports/endoftest/page.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/views/table.h"

@@ -3,8 +3,8 @@
 #include "datamgmt/discharge/filedischarge.h"
 #include "datamgmt/reports/core/reportfile.h"
 #include "datamgmt/reports/endoftest/cellname.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 #include <set>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "datamgmt/reports/core/reportreading.h"
-#include "platform/datetime.h"
+#include "platform/time/datetime.h"
 
 namespace datamgmt {
 

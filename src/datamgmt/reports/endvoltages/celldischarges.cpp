@@ -3,10 +3,10 @@
 #include "datamgmt/discharge/dischargewalk.h"
 #include "datamgmt/reports/core/reportfile.h"
 #include "formats/datafile/modecodes.h"
-#include "platform/localdates.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
+#include "platform/time/localdates.h"
 
 #include <numeric>
 

@@ -3,9 +3,9 @@
 #include "datamgmt/reports/graph/graph.h"
 #include "datamgmt/reports/paper/fitting.h"
 #include "datamgmt/reports/paper/logo.h"
-#include "platform/localdates.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
+#include "platform/time/localdates.h"
 
 namespace datamgmt {
 

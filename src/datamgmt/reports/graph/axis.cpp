@@ -1,6 +1,6 @@
 #include "datamgmt/reports/graph/axis.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/form.h"
 
 #include <span>

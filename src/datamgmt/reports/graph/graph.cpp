@@ -3,7 +3,7 @@
 #include "datamgmt/reports/graph/clipping.h"
 #include "datamgmt/reports/paper/fitting.h"
 #include "datamgmt/reports/paper/markup.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace datamgmt {
 

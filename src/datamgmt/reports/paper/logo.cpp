@@ -1,7 +1,7 @@
 #include "datamgmt/reports/paper/logo.h"
 
 #include "datamgmt/reports/core/rootfolder.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace datamgmt {
 

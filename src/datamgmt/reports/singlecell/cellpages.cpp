@@ -3,8 +3,8 @@
 #include "datamgmt/reports/graph/graph.h"
 #include "datamgmt/reports/paper/fitting.h"
 #include "datamgmt/reports/paper/markup.h"
-#include "platform/localdates.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
+#include "platform/time/localdates.h"
 
 namespace datamgmt {
 

@@ -2,7 +2,7 @@
 #include "datamgmt/reports/cellgroup/groupstatistics.h"
 #include "datamgmt/reports/tests/cellentry.h"
 #include "datamgmt/reports/tests/reportsclient.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <QComboBox>
 #include <QPlainTextEdit>

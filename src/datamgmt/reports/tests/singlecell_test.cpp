@@ -1,7 +1,7 @@
 #include "datamgmt/reports/singlecell/cellsettings.h"
 #include "datamgmt/reports/tests/cellentry.h"
 #include "datamgmt/reports/tests/reportsclient.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <QComboBox>
 

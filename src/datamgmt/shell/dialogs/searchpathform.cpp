@@ -1,7 +1,7 @@
 #include "datamgmt/shell/dialogs/searchpathform.h"
 
 #include "datamgmt/frame/boxes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/windows/filedialogs.h"

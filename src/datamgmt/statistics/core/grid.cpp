@@ -1,7 +1,7 @@
 #include "datamgmt/statistics/core/grid.h"
 
 #include "datamgmt/statistics/core/summary.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QLocale>
 

@@ -3,7 +3,7 @@
 #include "datamgmt/cycles/cyclevalues.h"
 #include "datamgmt/statistics/core/keptfiles.h"
 #include "formats/cyclerange.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace datamgmt {
 namespace {

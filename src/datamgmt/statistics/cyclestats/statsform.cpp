@@ -2,7 +2,7 @@
 
 #include "datamgmt/statistics/cyclestats/cyclegrid.h"
 #include "datamgmt/statistics/cyclestats/cyclespart.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 
 namespace datamgmt {
 namespace {

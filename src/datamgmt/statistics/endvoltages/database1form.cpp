@@ -6,7 +6,7 @@
 #include "datastore/locate.h"
 #include "datawindows/procform.h"
 #include "fralib/files/datafile.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 
 #include <QMenu>
 

@@ -1,7 +1,7 @@
 #include "datamgmt/statistics/endvoltages/endvoltagegrid.h"
 
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 
 #include <QLocale>
 

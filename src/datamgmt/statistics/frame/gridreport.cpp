@@ -1,7 +1,7 @@
 #include "datamgmt/statistics/frame/gridreport.h"
 
 #include "datamgmt/frame/boxes.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "printing/printobject.h"
 #include "widgets/windows/longwork.h"
 

@@ -3,9 +3,9 @@
 #include "datamgmt/statistics/frame/gridonpage.h"
 #include "datamgmt/statistics/frame/gridreport.h"
 #include "datamgmt/statistics/frame/statisticswindow.h"
-#include "platform/longfile.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/longfile.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 #include "widgets/windows/longwork.h"
 
 #include <QClipboard>

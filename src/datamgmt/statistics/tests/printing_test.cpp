@@ -1,5 +1,5 @@
 #include "datamgmt/statistics/frame/gridreport.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "printing/tests/support/printing.h"
 
 using namespace datamgmt;

@@ -2,7 +2,7 @@
 
 #include "datamgmt/timechart/reading/curvevalues.h"
 #include "datamgmt/timechart/reading/pulselines.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <chrono>
 

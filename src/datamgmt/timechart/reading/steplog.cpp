@@ -1,7 +1,7 @@
 #include "datamgmt/timechart/reading/steplog.h"
 
 #include "formats/datafile/modecodes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace datamgmt {
 namespace {

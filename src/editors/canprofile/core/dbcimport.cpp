@@ -1,7 +1,7 @@
 #include "editors/canprofile/core/dbcimport.h"
 
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 #include <QHash>
 

@@ -1,8 +1,8 @@
 #include "editors/canprofile/core/profilecheck.h"
 
 #include "formats/formula.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 #include <QHash>
 #include <QRandomGenerator>

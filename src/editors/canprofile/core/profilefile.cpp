@@ -1,8 +1,8 @@
 #include "editors/canprofile/core/profilefile.h"
 
 #include "formats/canprofile.h"
-#include "platform/files.h"
-#include "platform/inifile.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
 
 namespace canedit {
 namespace {

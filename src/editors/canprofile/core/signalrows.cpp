@@ -1,6 +1,6 @@
 #include "editors/canprofile/core/signalrows.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "editors/canprofile/windows/mainform.h"
 
 #include "formats/canprofile.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/windows/tables.h"
 #include "widgets/program.h"
 

@@ -5,7 +5,7 @@
 #include "editors/canprofile/core/profilefile.h"
 #include "formats/rootconfig.h"
 #include "formula_builder/dialog/formulabuilder.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"

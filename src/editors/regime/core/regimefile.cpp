@@ -2,8 +2,8 @@
 
 #include "formats/config/installation.h"
 #include "formats/filenames.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "editors/regime/windows/mainform.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/windows/tables.h"
 #include "widgets/program.h"
 

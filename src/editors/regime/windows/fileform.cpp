@@ -1,6 +1,6 @@
 #include "editors/regime/windows/fileform.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/views/table.h"

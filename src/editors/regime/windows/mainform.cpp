@@ -2,7 +2,7 @@
 
 #include "formats/filenames.h"
 #include "formats/procedure/reader.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"

@@ -1,6 +1,6 @@
 #include "editors/waveform/core/editing.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <span>
 

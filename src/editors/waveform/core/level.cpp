@@ -1,7 +1,7 @@
 #include "editors/waveform/core/level.h"
 
 #include "formats/waveform/levelline.h"
-#include "platform/numbermask.h"
+#include "platform/texts/numbermask.h"
 
 #include <limits>
 

@@ -1,6 +1,6 @@
 #include "editors/waveform/core/summary.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QStringList>
 

@@ -2,11 +2,11 @@
 
 #include "formats/config/installation.h"
 #include "formats/config/recordfile.h"
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/inifile.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/inifile.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 #include "records/channel.h"
 #include "records/position.h"
 

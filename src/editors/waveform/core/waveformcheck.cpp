@@ -1,6 +1,6 @@
 #include "editors/waveform/core/waveformcheck.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace waveform {
 namespace {

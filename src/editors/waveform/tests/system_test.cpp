@@ -1,10 +1,10 @@
 #include "editors/waveform/core/testersystem.h"
 
 #include "platform/bytes.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/channel.h"
 #include "records/position.h"
 #include "testing/support.h"

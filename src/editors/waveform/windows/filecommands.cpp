@@ -5,9 +5,9 @@
 #include "editors/waveform/windows/plotpanel.h"
 #include "editors/waveform/windows/specpanel.h"
 #include "formats/filenames.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/messages.h"
-#include "platform/paths.h"
 #include "widgets/windows/busycursor.h"
 #include "widgets/windows/filedialogs.h"
 

@@ -4,10 +4,10 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/values/numbertexts.h"
 #include "events/eventtext.h"
-#include "platform/file.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/files/file.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "platform/uithread.h"
 
 namespace engine::base {

@@ -4,9 +4,9 @@
 #include "engine/base/events/eventfiles.h"
 #include "engine/base/state/shared.h"
 #include "events/eventtext.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/processes/broadcast.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <deque>
 

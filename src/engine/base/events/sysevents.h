@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
-#include "platform/datetime.h"
+#include "platform/time/datetime.h"
 
 #include <QString>
 

@@ -10,9 +10,9 @@
 #include "engine/base/stores/disksync.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/base/timing/profiling.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 #include "records/layouts.h"
 
 namespace engine::base {

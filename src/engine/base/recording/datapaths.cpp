@@ -2,9 +2,9 @@
 
 #include "engine/base/state/shared.h"
 #include "formats/config/activefolder.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 #include <QSet>
 

@@ -2,7 +2,7 @@
 
 #include "engine/base/state/checked.h"
 #include "engine/base/unit.h"
-#include "platform/datetime.h"
+#include "platform/time/datetime.h"
 #include "records/channel.h"
 #include "records/devices/auxiliary.h"
 #include "records/initialdata.h"

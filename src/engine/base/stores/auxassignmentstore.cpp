@@ -1,7 +1,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <numeric>
 

@@ -1,8 +1,8 @@
 #include "engine/base/stores/debugsettings.h"
 
 #include "engine/base/state/shared.h"
-#include "platform/files.h"
-#include "platform/inichange.h"
+#include "platform/files/files.h"
+#include "platform/files/inichange.h"
 
 namespace engine::base {
 namespace {

@@ -1,6 +1,6 @@
 #include "engine/base/stores/disksync.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 #include <condition_variable>
 #include <deque>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
-#include "platform/file.h"
+#include "platform/files/file.h"
 
 #include <memory>
 #include <vector>

@@ -4,8 +4,8 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/state/shared.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
 
 #include <numbers>
 

@@ -2,7 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 
 namespace engine::base {
 namespace {

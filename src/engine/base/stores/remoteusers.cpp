@@ -1,9 +1,9 @@
 #include "engine/base/stores/remoteusers.h"
 
 #include "engine/base/state/shared.h"
-#include "platform/files.h"
-#include "platform/inifile.h"
-#include "platform/numbers.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::base {
 namespace {

@@ -2,7 +2,7 @@
 #include "engine/api/base.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/stores/configstores.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::base {
 namespace {

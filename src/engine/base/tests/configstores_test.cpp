@@ -2,7 +2,7 @@
 
 #include "engine/base/state/arrays.h"
 #include "engine/base/tests/storefixture.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 using namespace engine::base;
 using test::Image;

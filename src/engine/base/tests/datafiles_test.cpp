@@ -3,8 +3,8 @@
 #include "engine/base/neighbours/link.h"
 #include "engine/base/stores/disksync.h"
 #include "engine/base/tests/storefixture.h"
-#include "platform/clock.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/time/clock.h"
 #include "testing/fulldisk.h"
 
 #include <QFile>

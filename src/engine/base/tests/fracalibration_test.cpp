@@ -1,7 +1,7 @@
 #include "engine/base/stores/fracalibration.h"
 #include "engine/library/linkedengine.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/bench/bench.h"
 
 using namespace engine::base;

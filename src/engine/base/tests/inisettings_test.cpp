@@ -2,7 +2,7 @@
 #include "engine/base/stores/powerfailboards.h"
 #include "engine/base/stores/remoteusers.h"
 #include "engine/base/tests/storefixture.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 
 #include <QFile>
 

@@ -2,7 +2,7 @@
 
 #include "engine/api/exports.h"
 #include "engine/library/linkedengine.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "testing/bench/bench.h"
 #include "testing/support.h"
 

@@ -2,7 +2,7 @@
 
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/tests/storefixture.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "testing/fulldisk.h"
 
 using namespace engine::base;

@@ -1,7 +1,7 @@
 #include "engine/base/timing/profiling.h"
 #include "engine/library/linkedengine.h"
-#include "platform/clock.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/time/clock.h"
 #include "testing/bench/bench.h"
 
 using namespace engine::base;

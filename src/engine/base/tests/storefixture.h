@@ -2,7 +2,7 @@
 
 #include "engine/library/linkedengine.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/bench/bench.h"
 
 namespace test {

@@ -3,7 +3,7 @@
 #include "engine/base/neighbours/link.h"
 #include "engine/base/tests/storefixture.h"
 #include "platform/processes/broadcast.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "testing/fulldisk.h"
 
 using namespace engine::base;

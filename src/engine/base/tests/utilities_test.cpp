@@ -2,8 +2,8 @@
 #include "engine/base/values/counters.h"
 #include "engine/base/values/numbertexts.h"
 #include "engine/library/linkedengine.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/processes/instancelock.h"
 #include "testing/bench/bench.h"
 

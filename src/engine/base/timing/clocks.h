@@ -2,8 +2,8 @@
 
 #include "engine/api/base.h"
 #include "engine/base/unit.h"
-#include "platform/clock.h"
-#include "platform/datetime.h"
+#include "platform/time/clock.h"
+#include "platform/time/datetime.h"
 
 // Any thread may read the clocks. GetTickDiff, an export, compares 32-bit ticks.
 namespace engine::base {

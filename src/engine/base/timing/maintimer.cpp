@@ -3,7 +3,7 @@
 #include "engine/base/state/callbacks.h"
 
 #include "platform/messages.h"
-#include "platform/ticker.h"
+#include "platform/time/ticker.h"
 
 namespace engine::base {
 namespace {

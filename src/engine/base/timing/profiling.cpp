@@ -2,10 +2,10 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/profilenames.h"
-#include "platform/clock.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
+#include "platform/time/clock.h"
 
 namespace engine::base {
 namespace {

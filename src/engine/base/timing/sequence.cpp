@@ -20,8 +20,7 @@ Unit &paceUnit()
     return pace;
 }
 
-Sequence::Sequence()
-    : platform::Sequence([](const Step &step) { return guarded(sequencePlace, true, step); })
+Sequence::Sequence() : platform::Sequence([](const Step &step) { return guarded(sequencePlace, true, step); })
 {}
 
 } // namespace engine::base

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
-#include "platform/sequence.h"
+#include "platform/time/sequence.h"
 
 namespace engine::base {
 

@@ -3,9 +3,9 @@
 #include "engine/api/base.h"
 #include "engine/base/events/guard.h"
 #include "formats/rangelist.h"
-#include "platform/file.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
+#include "platform/files/file.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::base {
 namespace {

@@ -1,8 +1,8 @@
 #include "engine/calibration/check/combining.h"
 
 #include "engine/api/start.h"
-#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/combinations.h"
 #include "engine/base/state/shared.h"

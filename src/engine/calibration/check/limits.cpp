@@ -7,7 +7,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/frame.h"
 #include "engine/start/preparation/voltagedivider.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/form.h"
 
 namespace engine::calibration {

@@ -6,8 +6,8 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/link/wire/boardtable.h"
 #include "metrology/twopoint.h"
-#include "platform/numbers.h"
 #include "platform/oneof.h"
+#include "platform/texts/numbers.h"
 #include "records/vocabulary.h"
 
 #include <bit>

@@ -9,7 +9,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "metrology/twopoint.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::calibration {
 namespace {

@@ -5,7 +5,7 @@
 #include "engine/devices/r950/auxprocessors.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/bytes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::calibration {
 namespace {

@@ -4,7 +4,7 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/wire/boardtable.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::calibration {
 namespace {

@@ -6,10 +6,10 @@
 #include "engine/calibration/channel/recordchange.h"
 #include "engine/link/wire/boardtable.h"
 #include "metrology/calblock.h"
-#include "platform/localdates.h"
-#include "platform/numbers.h"
 #include "platform/oneof.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
+#include "platform/time/localdates.h"
 #include "widgets/fields/form.h"
 
 namespace engine::calibration {

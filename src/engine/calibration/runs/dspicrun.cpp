@@ -10,8 +10,8 @@
 #include "engine/start/board/calibration.h"
 #include "engine/start/request/request.h"
 #include "formats/procedure/writer.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace engine::calibration {
 namespace {

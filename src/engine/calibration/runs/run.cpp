@@ -3,7 +3,7 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
 #include "engine/calibration/places.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::calibration {
 

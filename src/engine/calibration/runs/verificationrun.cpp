@@ -2,7 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "metrology/twopoint.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::calibration {
 namespace {

@@ -1,7 +1,7 @@
 #include "engine/calibration/runs/averager.h"
 #include "engine/calibration/runs/calsheet.h"
 #include "engine/calibration/tests/workshop.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <QDate>
 #include <QLabel>

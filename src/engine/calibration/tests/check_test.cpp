@@ -3,7 +3,7 @@
 #include "engine/calibration/tests/workshop.h"
 #include "engine/start/remote/remotecheck.h"
 #include "engine/watchdogs/audit/safeties.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace engine::calibration {
 namespace {

@@ -1,6 +1,6 @@
 #include "engine/calibration/tests/workshop.h"
 #include "engine/devices/r950/auxprocessors.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "simulator/r950/processor.h"
 
 namespace engine::calibration {

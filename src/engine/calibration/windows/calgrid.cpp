@@ -1,7 +1,7 @@
 #include "engine/calibration/windows/calgrid.h"
 
 #include "engine/base/state/shared.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
 
 #include <QBoxLayout>

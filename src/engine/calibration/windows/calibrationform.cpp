@@ -4,7 +4,7 @@
 #include "engine/calibration/channel/recordchange.h"
 #include "engine/calibration/runs/dspicrun.h"
 #include "engine/calibration/runs/servicecode.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QPointer>
 

@@ -4,7 +4,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/calibration/check/livevalues.h"
 #include "engine/link/readings/conversions.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::calibration {
 

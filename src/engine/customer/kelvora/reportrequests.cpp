@@ -5,12 +5,12 @@
 #include "engine/base/state/shared.h"
 #include "engine/customer/places.h"
 #include "engine/dialogs/filestems.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/oneof.h"
-#include "platform/paths.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <map>
 #include <set>

@@ -10,7 +10,7 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/fieldvalues.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/vocabulary.h"
 
 #include <QScopedValueRollback>

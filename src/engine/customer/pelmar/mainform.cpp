@@ -13,7 +13,7 @@
 #include "engine/customer/places.h"
 #include "engine/start/channel/underway.h"
 #include "engine/watchdogs/events.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
 #include "records/vocabulary.h"
 #include "widgets/fields/controls.h"

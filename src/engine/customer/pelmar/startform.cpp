@@ -8,8 +8,8 @@
 #include "engine/dialogs/starts/procedurelist.h"
 #include "engine/start/files/channelfiles.h"
 #include "formats/procedure/reader.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 

@@ -4,11 +4,11 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/disksync.h"
 #include "engine/link/vocabulary.h"
-#include "platform/files.h"
-#include "platform/localdates.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
+#include "platform/time/localdates.h"
 
 #include <QDateTime>
 

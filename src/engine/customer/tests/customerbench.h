@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/library/linkedengine.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "records/vocabulary.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"

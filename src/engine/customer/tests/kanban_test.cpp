@@ -3,7 +3,7 @@
 #include "engine/customer/vesk/screen.h"
 #include "engine/start/channel/underway.h"
 #include "passwords/passwords.h"
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 
 #include <QLabel>
 #include <QLineEdit>

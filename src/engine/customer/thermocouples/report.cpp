@@ -1,6 +1,6 @@
 #include "engine/customer/thermocouples/report.h"
 
-#include "platform/localdates.h"
+#include "platform/time/localdates.h"
 #include "printing/printer/printer.h"
 
 #include <QDateTime>

@@ -4,7 +4,7 @@
 #include "engine/link/commands/outputs.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/wire/requests.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <numeric>
 

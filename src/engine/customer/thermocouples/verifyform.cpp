@@ -6,7 +6,7 @@
 #include "engine/customer/thermocouples/report.h"
 #include "engine/watchdogs/events.h"
 #include "platform/messages.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "printing/printer/printer.h"
 #include "records/vocabulary.h"
 #include "widgets/fields/controls.h"

@@ -1,6 +1,6 @@
 #include "engine/customer/vesk/calcnote.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QStringList>
 

@@ -13,11 +13,11 @@
 #include "engine/start/channel/reset.h"
 #include "engine/start/channel/underway.h"
 #include "engine/start/files/channelfiles.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/oneof.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 #include <QScopedValueRollback>
 #include <QTime>

@@ -2,7 +2,7 @@
 
 #include "engine/prompts/passworddlg.h"
 #include "passwords/passwords.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::customer::vesk {
 namespace {

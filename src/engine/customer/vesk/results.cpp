@@ -2,9 +2,9 @@
 
 #include "engine/link/polling/longwork.h"
 #include "engine/start/files/channelfiles.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 
 #include <QTime>
 

@@ -2,8 +2,8 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/conversions.h"
-#include "platform/numbers.h"
 #include "platform/oneof.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::customer::vesk {
 

@@ -2,9 +2,9 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/dialogs/textfile.h"
-#include "platform/files.h"
-#include "platform/inifile.h"
-#include "platform/numbers.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::customer::vesk {
 namespace {

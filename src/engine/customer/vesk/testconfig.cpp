@@ -7,9 +7,9 @@
 #include "formats/procedure/reader.h"
 #include "formats/procedure/xmltext.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace engine::customer::vesk {
 namespace {

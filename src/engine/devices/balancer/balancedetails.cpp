@@ -2,7 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/devices/balancer/cellbalance.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/processes/programs.h"
 
 namespace engine::devices {

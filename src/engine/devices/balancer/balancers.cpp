@@ -4,9 +4,9 @@
 #include "engine/base/state/shared.h"
 #include "engine/devices/balancer/events.h"
 #include "engine/link/wire/boardtable.h"
-#include "platform/numbers.h"
 #include "platform/oneof.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/procedures/stepkind.h"
 
 namespace engine::devices {

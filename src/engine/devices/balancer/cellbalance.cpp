@@ -10,8 +10,8 @@
 #include "engine/devices/balancer/windows/setupwindow.h"
 #include "engine/watchdogs/events.h"
 #include "net/udp.h"
-#include "platform/clock.h"
 #include "platform/oneof.h"
+#include "platform/time/clock.h"
 #include "widgets/windows/windowslot.h"
 
 #include <QTimer>

@@ -1,8 +1,8 @@
 #include "engine/devices/balancer/protocol.h"
 
-#include "platform/numbers.h"
 #include "platform/oneof.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>

@@ -1,8 +1,8 @@
 #include "engine/devices/balancer/settings.h"
 
 #include "engine/base/state/shared.h"
-#include "platform/inifile.h"
-#include "platform/numbers.h"
+#include "platform/files/inifile.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::devices {
 namespace {

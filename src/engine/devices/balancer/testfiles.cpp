@@ -1,9 +1,9 @@
 #include "engine/devices/balancer/testfiles.h"
 
 #include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 namespace engine::devices {
 namespace {

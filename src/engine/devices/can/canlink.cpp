@@ -11,8 +11,8 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "engine/watchdogs/events.h"
-#include "platform/clock.h"
 #include "platform/oneof.h"
+#include "platform/time/clock.h"
 #include "widgets/windows/windowslot.h"
 
 #include <QTimer>

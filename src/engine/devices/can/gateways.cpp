@@ -2,10 +2,10 @@
 
 #include "engine/base/events/safemessage.h"
 #include "engine/devices/can/tcpsetup.h"
-#include "platform/clock.h"
 #include "platform/network/hosts.h"
 #include "platform/oneof.h"
-#include "platform/ticker.h"
+#include "platform/time/clock.h"
+#include "platform/time/ticker.h"
 
 namespace engine::devices {
 namespace {

@@ -8,11 +8,11 @@
 #include "engine/exec/expressions/channelitems.h"
 #include "engine/exec/expressions/compiledtexts.h"
 #include "engine/start/request/chamber.h"
-#include "platform/clock.h"
-#include "platform/files.h"
-#include "platform/inifile.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
+#include "platform/time/clock.h"
 
 namespace engine::devices {
 namespace {

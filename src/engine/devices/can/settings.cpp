@@ -3,9 +3,9 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
-#include "platform/inichange.h"
+#include "platform/files/inichange.h"
 #include "platform/network/socket.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "records/vocabulary.h"
 
 namespace engine::devices {

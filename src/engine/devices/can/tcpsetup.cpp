@@ -1,9 +1,9 @@
 #include "engine/devices/can/tcpsetup.h"
 
-#include "platform/clock.h"
 #include "platform/network/socket.h"
-#include "platform/text.h"
-#include "platform/ticker.h"
+#include "platform/texts/text.h"
+#include "platform/time/clock.h"
+#include "platform/time/ticker.h"
 
 namespace engine::devices {
 namespace {

@@ -9,11 +9,11 @@
 #include "engine/link/supervision/chambers.h"
 #include "formats/datafile/thermistors.h"
 #include "platform/bytes.h"
-#include "platform/clock.h"
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 #include "platform/oneof.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
+#include "platform/time/clock.h"
 #include "records/vocabulary.h"
 
 namespace engine::devices {

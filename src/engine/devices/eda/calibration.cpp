@@ -4,7 +4,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/devices/fra/datapoint.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <numbers>
 

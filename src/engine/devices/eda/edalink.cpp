@@ -5,7 +5,7 @@
 #include "engine/devices/fra/datapoint.h"
 #include "engine/link/polling/schedule.h"
 #include "engine/link/wire/requests.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace engine::devices::eda {
 namespace {

@@ -1,8 +1,8 @@
 #include "engine/devices/eda/edastat.h"
 
 #include "engine/devices/fra/analyzerwindow.h"
-#include "platform/numbers.h"
 #include "platform/oneof.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
 namespace engine::devices::eda {

@@ -1,8 +1,8 @@
 #include "engine/devices/eda/segments.h"
 
 #include "engine/base/state/shared.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 
 namespace engine::devices::eda {
 

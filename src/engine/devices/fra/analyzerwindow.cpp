@@ -1,7 +1,7 @@
 #include "engine/devices/fra/analyzerwindow.h"
 
 #include "engine/devices/fra/datapoint.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 

@@ -3,7 +3,7 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/shared.h"
 #include "platform/bytes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <numbers>
 

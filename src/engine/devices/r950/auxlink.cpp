@@ -1,8 +1,8 @@
 #include "engine/devices/r950/auxlink.h"
 
 #include "platform/bytes.h"
-#include "platform/clock.h"
 #include "platform/network/exchange.h"
+#include "platform/time/clock.h"
 
 namespace engine::devices {
 namespace {

@@ -10,12 +10,12 @@
 #include "engine/link/polling/waiting.h"
 #include "formats/datafile/thermistors.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/inifile.h"
-#include "platform/numbers.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
 #include "platform/oneof.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
+#include "platform/texts/numbers.h"
 #include "records/devices/auxiliary.h"
 
 #include <QObject>

@@ -1,9 +1,9 @@
 #include "engine/devices/r950/programming.h"
 
 #include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/oneof.h"
-#include "platform/ticker.h"
+#include "platform/time/ticker.h"
 
 #include <QtEndian>
 

@@ -17,10 +17,10 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/start/channel/resume.h"
 #include "engine/watchdogs/events.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
+#include "platform/files/files.h"
 #include "platform/oneof.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "widgets/windows/windowslot.h"
 
 #include <QTimer>

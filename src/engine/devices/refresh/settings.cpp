@@ -1,8 +1,8 @@
 #include "engine/devices/refresh/settings.h"
 
-#include "platform/file.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/files/file.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/dataheader.h"
 
 namespace engine::devices::refresh {

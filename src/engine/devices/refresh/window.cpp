@@ -3,7 +3,7 @@
 
 #include "engine/base/timing/clocks.h"
 #include "engine/devices/refresh/refresh.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
 #include <QAction>

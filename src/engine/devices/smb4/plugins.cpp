@@ -7,7 +7,7 @@
 #include "engine/devices/smb4/setup/assignment.h"
 #include "engine/exec/userlibs/scanlibraries.h"
 #include "engine/watchdogs/events.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/smartbattery/smb4fields.h"
 
 #include <QTimer>

@@ -15,7 +15,7 @@
 #include "engine/devices/smb4/plugins.h"
 #include "engine/devices/smb4/setup/assignment.h"
 #include "engine/devices/smb4/windows/setupwindow.h"
-#include "platform/inichange.h"
+#include "platform/files/inichange.h"
 #include "widgets/windows/windowslot.h"
 
 namespace engine::devices::smb4 {

@@ -3,8 +3,8 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/devices/smb4/link/linkstate.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 #include "records/smartbattery/smb4fields.h"
 
 namespace engine::devices::smb4 {

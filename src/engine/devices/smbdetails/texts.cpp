@@ -7,9 +7,9 @@
 #include "engine/link/wire/requests.h"
 #include "formats/datafile/smbfields.h"
 #include "platform/bytes.h"
-#include "platform/clock.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
+#include "platform/time/clock.h"
 
 namespace engine::devices {
 namespace {

@@ -4,7 +4,7 @@
 #include "engine/base/state/availability.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/stores/positions.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <QRegularExpression>
 

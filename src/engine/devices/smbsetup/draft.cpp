@@ -1,9 +1,9 @@
 #include "engine/devices/smbsetup/draft.h"
 
 #include "engine/base/values/numbertexts.h"
-#include "platform/hexdigits.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/hexdigits.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace engine::devices::smb {
 

@@ -4,9 +4,9 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/devices/smbsetup/smbfile.h"
 #include "engine/devices/smbsetup/standardlists.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/windows/filedialogs.h"
 
 namespace engine::devices::smb {

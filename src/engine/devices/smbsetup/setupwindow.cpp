@@ -1,7 +1,7 @@
 #include "engine/devices/smbsetup/setupwindow.h"
 
 #include "engine/base/state/channelnumbers.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/program.h"
 
 #include <QKeyEvent>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/devices/smbsetup/draft.h"
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 
 // ".SMB" files, in which a position's setup is passed on. They know nothing of plug-ins or error checking.
 namespace engine::devices::smb {

@@ -1,8 +1,8 @@
 #include "engine/dialogs/archive/archivelist.h"
 
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/folderlisting.h"
+#include "platform/files/folderlisting.h"
 
 #include <optional>
 

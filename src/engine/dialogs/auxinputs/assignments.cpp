@@ -5,7 +5,7 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/link/readings/auxinput.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::dialogs {
 namespace {

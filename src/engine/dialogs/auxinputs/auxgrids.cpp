@@ -3,8 +3,8 @@
 #include "engine/dialogs/auxinputs/assignments.h"
 #include "engine/link/readings/auxinput.h"
 #include "engine/link/readings/auxvalues.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace engine::dialogs {
 namespace {

@@ -7,7 +7,7 @@
 #include "engine/link/wire/requests.h"
 #include "engine/prompts/calinputform.h"
 #include "metrology/auxiliary/inputs.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::dialogs {
 namespace {

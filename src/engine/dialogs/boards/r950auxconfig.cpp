@@ -4,8 +4,8 @@
 #include "engine/base/state/shared.h"
 #include "engine/devices/r950/events.h"
 #include "engine/devices/r950/programming.h"
-#include "platform/files.h"
-#include "platform/inifile.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
 
 namespace engine::dialogs {
 namespace {

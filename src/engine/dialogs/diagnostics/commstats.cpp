@@ -4,8 +4,8 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/wire/frame.h"
-#include "platform/numbers.h"
 #include "platform/oneof.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::dialogs {
 namespace {

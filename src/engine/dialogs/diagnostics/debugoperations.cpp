@@ -6,9 +6,9 @@
 #include "engine/link/commands/memory.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/boardmemory.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "records/vocabulary.h"
 
 namespace engine::dialogs {

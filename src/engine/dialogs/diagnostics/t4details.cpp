@@ -8,10 +8,10 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/watchdogs/events.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 #include <QTimer>
 

@@ -1,7 +1,7 @@
 #include "engine/dialogs/firing/controller.h"
 
 #include "engine/link/wire/requests.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::dialogs::firing {
 namespace {

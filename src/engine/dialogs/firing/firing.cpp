@@ -4,8 +4,8 @@
 #include "engine/base/state/availability.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/dialogs/firing/pulserecord.h"
-#include "platform/numbers.h"
 #include "platform/oneof.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::dialogs::firing {
 namespace {

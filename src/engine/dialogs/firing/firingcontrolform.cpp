@@ -4,7 +4,7 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/prompts/passworddlg.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/form.h"
 
 #include <QApplication>

@@ -1,8 +1,8 @@
 #include "engine/dialogs/firing/settings.h"
 
 #include "engine/base/state/shared.h"
-#include "platform/inichange.h"
-#include "platform/numbers.h"
+#include "platform/files/inichange.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::dialogs::firing {
 namespace {

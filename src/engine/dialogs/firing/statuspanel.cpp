@@ -1,6 +1,6 @@
 #include "engine/dialogs/firing/statuspanel.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 

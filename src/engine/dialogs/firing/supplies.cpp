@@ -1,7 +1,7 @@
 #include "engine/dialogs/firing/supplies.h"
 
 #include "net/addresses.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QDeadlineTimer>
 

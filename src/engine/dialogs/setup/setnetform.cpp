@@ -5,7 +5,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/state/shared.h"
 #include "engine/dialogs/places.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "widgets/windows/windowslot.h"
 
 namespace engine::dialogs {

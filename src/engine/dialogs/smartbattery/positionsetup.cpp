@@ -7,9 +7,9 @@
 #include "engine/link/firmware/download.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/requests.h"
-#include "platform/numbers.h"
 #include "platform/oneof.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace engine::dialogs {
 namespace {

@@ -7,8 +7,8 @@
 #include "engine/link/smartbattery/modules.h"
 #include "formats/datafile/smbfields.h"
 #include "platform/bytes.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/smartbattery/smb4fields.h"
 
 namespace engine::dialogs {

@@ -6,7 +6,7 @@
 #include "engine/dialogs/places.h"
 #include "engine/dialogs/starts/procedurelist.h"
 #include "engine/start/files/channelfiles.h"
-#include "platform/localdates.h"
+#include "platform/time/localdates.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/fields/scanner.h"

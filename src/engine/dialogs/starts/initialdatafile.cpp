@@ -2,7 +2,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/state/arrays.h"
 #include "engine/dialogs/places.h"
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 #include "records/initialdata.h"
 
 // The initial data that a start file of the request folder brings along.

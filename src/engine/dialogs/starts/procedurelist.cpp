@@ -3,7 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/polling/longwork.h"
 #include "engine/start/files/channelfiles.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "widgets/views/table.h"
 
 #include <QLineEdit>

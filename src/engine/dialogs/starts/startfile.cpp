@@ -10,9 +10,9 @@
 #include "engine/link/polling/longwork.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/start/files/channelfiles.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/form.h"
 
 namespace engine::dialogs {

@@ -9,9 +9,9 @@
 #include "engine/start/request/names.h"
 #include "engine/start/request/options.h"
 #include "engine/start/request/startflags.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/form.h"
 
 #include <QSet>

@@ -1,6 +1,6 @@
 #include "engine/base/events/guard.h"
 #include "engine/library/linkedengine.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"
 

@@ -6,7 +6,7 @@
 #include "engine/exec/expressions/channelitems.h"
 #include "engine/exec/expressions/smbwritequeue.h"
 #include "engine/exec/supervision/procdata.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "records/procedures/stepkind.h"
 #include "records/procedures/userdll.h"
 #include "records/vocabulary.h"

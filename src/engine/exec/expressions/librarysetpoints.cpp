@@ -8,10 +8,10 @@
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/start/events.h"
-#include "platform/files.h"
-#include "platform/hexdigits.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/hexdigits.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace engine::exec {
 namespace {

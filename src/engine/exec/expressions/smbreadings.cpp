@@ -7,7 +7,7 @@
 #include "engine/exec/supervision/procdata.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/fieldvalues.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 namespace engine::exec {
 namespace {

@@ -4,12 +4,12 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/recording/datapaths.h"
-#include "engine/start/files/datafile.h"
 #include "engine/start/files/channelfiles.h"
+#include "engine/start/files/datafile.h"
 #include "formats/procedure/reader.h"
 #include "formats/procedure/writer.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 
 namespace engine::exec {
 namespace {

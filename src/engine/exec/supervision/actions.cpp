@@ -9,8 +9,8 @@
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/requests.h"
 #include "platform/bytes.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace engine::exec {
 namespace {

@@ -9,7 +9,7 @@
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/waveform/waveformdata.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::exec {
 namespace {

@@ -5,8 +5,8 @@
 #include "engine/exec/supervision/executechan.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
-#include "platform/clock.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
+#include "platform/time/clock.h"
 
 #include "formats/config/defaults.h"
 #include <QScopedValueRollback>

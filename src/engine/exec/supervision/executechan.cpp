@@ -16,8 +16,8 @@
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/preparation/channeltarget.h"
 #include "engine/start/waveform/waveformdata.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/vocabulary.h"
 
 #include <QScopedValueRollback>

@@ -9,7 +9,7 @@
 #include "engine/link/commands/gotostep.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/start/compiler/kinds.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::exec {
 namespace {

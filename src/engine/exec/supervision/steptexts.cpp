@@ -5,8 +5,8 @@
 #include "engine/start/compiler/kinds.h"
 #include "formats/expression/firstpass.h"
 #include "formats/expression/statements.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace engine::exec {
 namespace {

@@ -11,7 +11,7 @@
 #include "engine/exec/userlibs/steplibrary.h"
 #include "engine/link/readings/channelreadings.h"
 #include "engine/link/readings/userdllinfo.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::exec {
 namespace {

@@ -7,9 +7,9 @@
 #include "engine/exec/userlibs/steplibrary.h"
 #include "engine/exec/userlibs/workingcopy.h"
 #include "engine/start/events.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 #include "platform/uithread.h"
 #include "records/smartbattery/smb4fields.h"
 

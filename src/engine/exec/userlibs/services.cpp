@@ -12,7 +12,7 @@
 #include "engine/link/readings/channelreadings.h"
 #include "engine/link/readings/userdllinfo.h"
 #include "engine/start/events.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::exec {
 namespace {

@@ -6,9 +6,9 @@
 #include "engine/link/supervision/userfunctions.h"
 #include "engine/start/events.h"
 #include "formats/expression/statements.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 namespace engine::exec {
 namespace {

@@ -1,8 +1,8 @@
 #include "engine/exec/userlibs/workingcopy.h"
 
 #include "engine/base/state/shared.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 
 namespace engine::exec {
 

@@ -3,7 +3,7 @@
 
 #include "engine/base/events/safemessage.h"
 #include "engine/instruments/mux/manualmuxform.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/views/table.h"
 
 #include <QHideEvent>

@@ -4,8 +4,8 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/values/numbertexts.h"
 #include "engine/instruments/scheduler/problems.h"
-#include "platform/numbers.h"
 #include "platform/oneof.h"
+#include "platform/texts/numbers.h"
 #include "platform/uithread.h"
 
 namespace engine::instruments {

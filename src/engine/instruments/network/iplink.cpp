@@ -6,7 +6,7 @@
 #include "platform/network/exchange.h"
 #include "platform/oneof.h"
 #include "platform/processes/requests.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>

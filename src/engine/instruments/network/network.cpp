@@ -4,7 +4,7 @@
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/wire/adapters.h"
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
 

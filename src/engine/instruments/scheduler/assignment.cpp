@@ -1,8 +1,8 @@
 #include "engine/instruments/scheduler/assignment.h"
 
 #include "engine/base/state/shared.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::instruments {
 namespace {

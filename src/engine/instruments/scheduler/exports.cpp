@@ -6,7 +6,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/instruments/scheduler/scheduler.h"
 #include "engine/start/preparation/analyzersteps.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/vocabulary.h"
 
 namespace engine::instruments {

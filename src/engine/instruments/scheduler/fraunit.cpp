@@ -5,7 +5,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/conversions.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/oneof.h"
 
 namespace engine::instruments {

@@ -2,10 +2,10 @@
 
 #include "engine/base/neighbours/start.h"
 #include "engine/base/state/shared.h"
-#include "platform/files.h"
-#include "platform/inifile.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
+#include "platform/files/paths.h"
 #include "platform/oneof.h"
-#include "platform/paths.h"
 
 namespace engine::instruments {
 namespace {

@@ -6,7 +6,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/supervision/handover/waitingsteps.h"
 #include "platform/oneof.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/vocabulary.h"
 
 namespace engine::instruments {

@@ -3,9 +3,9 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/state/shared.h"
 #include "engine/instruments/scheduler/problems.h"
-#include "platform/inifile.h"
-#include "platform/numbers.h"
+#include "platform/files/inifile.h"
 #include "platform/oneof.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::instruments {
 namespace {

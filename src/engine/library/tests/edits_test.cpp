@@ -1,5 +1,5 @@
 #include "engine/library/tests/journey.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/bench/waveform.h"
 
 #include <thread>

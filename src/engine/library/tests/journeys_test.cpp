@@ -1,5 +1,5 @@
 #include "engine/library/tests/journey.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/fulldisk.h"
 
 // Tests that leave the straight road: they repeat, stop, call, jump and follow one another.

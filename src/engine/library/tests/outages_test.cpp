@@ -1,6 +1,6 @@
 #include "engine/library/tests/journey.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "records/vocabulary.h"
 
 #include <filesystem>

@@ -1,4 +1,4 @@
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "simulator/common/loader.h"
 #include "testing/bench/tester.h"
 #include "testing/bench/waveform.h"

@@ -13,7 +13,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 namespace engine::link {
 namespace {

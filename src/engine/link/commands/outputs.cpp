@@ -8,8 +8,8 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/requests.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 
 namespace engine::link {
 namespace {

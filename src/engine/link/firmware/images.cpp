@@ -11,7 +11,7 @@
 #include "engine/link/firmware/download.h"
 #include "engine/link/firmware/libraries.h"
 #include "engine/link/wire/boardtable.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <QLocale>
 

@@ -7,7 +7,7 @@
 #include "engine/base/state/shared.h"
 #include "memshare/memshare.h"
 #include "platform/processes/library.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::link {
 namespace {

@@ -7,7 +7,7 @@
 #include "engine/link/readings/auxinput.h"
 #include "engine/link/wire/requests.h"
 #include "metrology/auxiliary/inputs.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::link {
 namespace {

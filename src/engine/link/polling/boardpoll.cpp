@@ -12,7 +12,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "platform/uithread.h"
 
 namespace engine::link {

@@ -10,7 +10,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/bytes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::link {
 namespace {

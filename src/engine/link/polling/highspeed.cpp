@@ -12,7 +12,7 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/requests.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/layouts.h"
 
 #include <map>

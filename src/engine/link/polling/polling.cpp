@@ -24,7 +24,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "platform/uithread.h"
 #include "records/vocabulary.h"
 

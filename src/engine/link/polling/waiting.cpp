@@ -6,7 +6,7 @@
 #include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <csignal>
 

@@ -7,7 +7,7 @@
 #include "engine/link/readings/auxinput.h"
 #include "engine/link/wire/boardtable.h"
 #include "metrology/auxiliary/inputs.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <numeric>
 

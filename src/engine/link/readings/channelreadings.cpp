@@ -6,7 +6,7 @@
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/link/wire/frame.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::link {
 namespace {

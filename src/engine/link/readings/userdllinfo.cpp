@@ -2,7 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::link {
 namespace {

@@ -4,7 +4,7 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/wire/requests.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <map>
 

@@ -11,7 +11,7 @@
 #include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/vocabulary.h"
 
 #include <set>

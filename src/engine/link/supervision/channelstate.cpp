@@ -22,7 +22,7 @@
 #include "engine/link/supervision/strays.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/vocabulary.h"
 
 namespace engine::link {

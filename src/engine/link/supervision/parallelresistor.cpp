@@ -4,8 +4,8 @@
 #include "engine/base/values/counters.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
-#include "platform/clock.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
+#include "platform/time/clock.h"
 
 namespace engine::link {
 namespace {

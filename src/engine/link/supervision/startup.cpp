@@ -18,8 +18,8 @@
 #include "engine/link/supervision/userfunctions.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
-#include "platform/clock.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/time/clock.h"
 
 namespace engine::link {
 namespace {

@@ -4,9 +4,9 @@
 #include "engine/link/commands/doors.h"
 #include "engine/link/commands/filetransfer.h"
 #include "engine/link/tests/linkbench.h"
-#include "platform/clock.h"
-#include "platform/datetime.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
+#include "platform/time/clock.h"
+#include "platform/time/datetime.h"
 
 using namespace engine;
 using namespace engine::link;

@@ -5,7 +5,7 @@
 #include "engine/base/stores/procstore.h"
 #include "engine/link/polling/markers.h"
 #include "engine/link/tests/linkbench.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 using namespace engine;
 using namespace test;

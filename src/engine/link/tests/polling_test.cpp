@@ -6,9 +6,9 @@
 #include "engine/link/wire/adapters.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
-#include "platform/clock.h"
-#include "platform/inifile.h"
-#include "platform/text.h"
+#include "platform/files/inifile.h"
+#include "platform/texts/text.h"
+#include "platform/time/clock.h"
 #include "testing/mutation.h"
 
 using namespace engine;

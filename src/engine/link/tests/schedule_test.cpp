@@ -5,9 +5,9 @@
 #include "engine/link/polling/polling.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/wire/requests.h"
-#include "platform/clock.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
+#include "platform/time/clock.h"
 #include "platform/uithread.h"
 
 using namespace engine;

@@ -6,7 +6,7 @@
 #include "engine/link/smartbattery/requests.h"
 #include "engine/link/smartbattery/scanning.h"
 #include "engine/link/tests/linkbench.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 using namespace engine;
 using namespace engine::link;

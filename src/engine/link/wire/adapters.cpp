@@ -3,7 +3,7 @@
 #include "engine/api/link.h"
 #include "engine/base/events/guard.h"
 #include "platform/network/ethernet.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::link {
 namespace {

@@ -9,8 +9,8 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/link/vocabulary.h"
 #include "formats/config/defaults.h"
-#include "platform/files.h"
-#include "platform/inichange.h"
+#include "platform/files/files.h"
+#include "platform/files/inichange.h"
 
 namespace engine::link {
 namespace {

@@ -11,7 +11,7 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::link {
 namespace {

@@ -5,8 +5,8 @@
 #include "engine/start/compiler/step/ranges.h"
 #include "engine/start/files/channelfiles.h"
 #include "formats/procedure/writer.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::remote {
 namespace {

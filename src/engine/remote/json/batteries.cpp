@@ -6,7 +6,7 @@
 #include "engine/exec/expressions/smbreadings.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/remote/json/translation.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/smartbattery/smb4fields.h"
 
 // The smart battery of a channel.

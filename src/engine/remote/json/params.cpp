@@ -1,7 +1,7 @@
 #include "engine/remote/json/params.h"
 
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace engine::remote::json {
 namespace {

@@ -1,9 +1,9 @@
 #include "engine/base/events/sysevents.h"
 #include "engine/remote/json/translation.h"
 #include "engine/remote/requests/commands/startrecords.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/remote/commands.h"
 
 // Starts, their check, restarts, and what is left for the next start.

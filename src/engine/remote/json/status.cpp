@@ -4,7 +4,7 @@
 #include "engine/base/values/numbertexts.h"
 #include "engine/remote/json/translation.h"
 #include "engine/start/files/channelfiles.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 // What a channel can do, and what it is doing.
 namespace engine::remote::json {

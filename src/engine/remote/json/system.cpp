@@ -3,7 +3,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/values/numbertexts.h"
 #include "engine/remote/json/translation.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 // The tester and its files, the global flags, and logging in.
 namespace engine::remote::json {

@@ -1,7 +1,7 @@
 #include "engine/remote/json/value.h"
 
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 #include <nlohmann/json.hpp>
 

@@ -1,7 +1,7 @@
 #include "engine/remote/requests/exchange.h"
 
 #include "engine/base/state/shared.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::remote {
 

@@ -6,7 +6,7 @@
 #include "engine/remote/direct/directmode.h"
 #include "engine/remote/events.h"
 #include "engine/remote/requests/handlers.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::remote {
 namespace {

@@ -3,9 +3,9 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/remote/events.h"
-#include "platform/files.h"
-#include "platform/localdates.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
+#include "platform/time/localdates.h"
 
 namespace engine::remote {
 namespace {

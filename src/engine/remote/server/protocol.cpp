@@ -1,8 +1,8 @@
 #include "engine/remote/server/protocol.h"
 
 #include "engine/remote/server/log.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/remote/commands.h"
 #include "records/remote/payload.h"
 #include "records/remote/status.h"

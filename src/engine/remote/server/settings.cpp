@@ -3,7 +3,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/state/shared.h"
 #include "engine/remote/events.h"
-#include "platform/inichange.h"
+#include "platform/files/inichange.h"
 
 namespace engine::remote {
 namespace {

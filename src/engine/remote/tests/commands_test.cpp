@@ -1,5 +1,5 @@
 #include "engine/remote/requests/commands/startdata.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "records/remote/payload.h"
 #include "testing/bench/remotetester.h"
 #include "testing/bench/waveform.h"

@@ -1,7 +1,7 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/remote/requests/dispatch.h"
 #include "engine/remote/requests/files/transfers.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "records/remote/payload.h"
 #include "testing/bench/remotetester.h"
 #include "testing/fulldisk.h"

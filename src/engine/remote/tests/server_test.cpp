@@ -4,7 +4,7 @@
 #include "engine/remote/server/server.h"
 #include "engine/remote/server/settings.h"
 #include "engine/start/channel/underway.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/bench/remotetester.h"
 #include "testing/mutation.h"
 

@@ -1,6 +1,6 @@
 #include "engine/api/remote.h"
 #include "engine/remote/server/log.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/bench/remotetester.h"
 #include "testing/windows/windows.h"
 

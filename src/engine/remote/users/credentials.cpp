@@ -1,6 +1,6 @@
 #include "engine/remote/users/credentials.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <QCryptographicHash>
 

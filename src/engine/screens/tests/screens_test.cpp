@@ -2,7 +2,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/library/linkedengine.h"
 #include "engine/screens/screentexts.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "testing/bench/bench.h"
 
 using namespace engine::base;

@@ -9,7 +9,7 @@
 #include "engine/start/board/calibration.h"
 #include "engine/start/board/dumps.h"
 #include "engine/start/events.h"
-#include "platform/hexdigits.h"
+#include "platform/texts/hexdigits.h"
 
 namespace engine::start {
 namespace {

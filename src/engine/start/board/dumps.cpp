@@ -4,7 +4,7 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/start/events.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace engine::start {
 namespace {

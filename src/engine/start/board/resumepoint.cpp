@@ -13,8 +13,8 @@
 #include "engine/start/events.h"
 #include "engine/start/waveform/counters.h"
 #include "engine/start/waveform/waveformdata.h"
-#include "platform/clock.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
+#include "platform/time/clock.h"
 
 namespace engine::start {
 namespace {

@@ -13,7 +13,7 @@
 #include "engine/start/events.h"
 #include "formats/waveform/zeropoint.h"
 #include "platform/bytes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "records/procedures/stepparam.h"
 
 namespace engine::start {

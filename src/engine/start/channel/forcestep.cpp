@@ -13,7 +13,7 @@
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "records/layouts.h"
 #include "records/vocabulary.h"
 

@@ -1,7 +1,7 @@
 #include "engine/start/compiler/kinds.h"
 
 #include "engine/link/vocabulary.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::start {
 namespace {

@@ -1,8 +1,8 @@
 #include "engine/start/compiler/steptext.h"
 
 #include "engine/start/compiler/events.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace engine::start {
 namespace {

@@ -6,8 +6,8 @@
 #include "engine/link/wire/frame.h"
 #include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 
 namespace engine::start {
 namespace {

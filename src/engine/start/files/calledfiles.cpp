@@ -9,8 +9,8 @@
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/waveform/waveformfile.h"
 #include "formats/fra/frafile.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 
 namespace engine::start {
 namespace {

@@ -7,9 +7,9 @@
 #include "engine/link/wire/frame.h"
 #include "engine/start/events.h"
 #include "formats/procedure/reader.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 namespace engine::start {
 namespace {

@@ -5,7 +5,7 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/link/wire/frame.h"
 #include "engine/start/files/datafile.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace engine::start {
 namespace {

@@ -4,7 +4,7 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "formats/datafile/lastflow.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::start {
 

@@ -5,7 +5,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/start/files/datafile.h"
 #include "engine/start/files/section/initialdata.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::start {
 namespace {

@@ -7,8 +7,8 @@
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/names.h"
 #include "engine/start/request/pendingstart.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 
 namespace engine::start {
 namespace {

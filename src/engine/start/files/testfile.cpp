@@ -9,8 +9,8 @@
 #include "engine/start/files/datafile.h"
 #include "engine/start/files/section/section.h"
 #include "engine/start/request/startflags.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 
 namespace engine::start {
 namespace {

@@ -35,7 +35,7 @@
 #include "engine/start/preparation/voltagedivider.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/vocabulary.h"
 
 #include <QScopedValueRollback>

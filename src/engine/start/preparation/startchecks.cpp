@@ -8,7 +8,7 @@
 #include "engine/start/compiler/events.h"
 #include "engine/start/files/datafile.h"
 #include "engine/start/preparation/channeltarget.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::start {
 namespace {

@@ -12,10 +12,10 @@
 #include "engine/start/pulses/stepimage.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/layouts.h"
 
 namespace engine::start {

@@ -4,7 +4,7 @@
 #include "engine/link/readings/measurements.h"
 #include "engine/link/vocabulary.h"
 #include "engine/start/waveform/counters.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::start {
 namespace {

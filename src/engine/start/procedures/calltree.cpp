@@ -4,9 +4,9 @@
 #include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
 #include "formats/procedure/reader.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 #include <bitset>
 #include <map>

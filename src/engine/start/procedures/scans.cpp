@@ -10,8 +10,8 @@
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/waveform/waveformfile.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 
 #include <QSet>
 

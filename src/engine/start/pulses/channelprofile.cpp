@@ -7,7 +7,7 @@
 #include "engine/start/compiler/events.h"
 #include "engine/start/files/calledfiles.h"
 #include "engine/start/pulses/emlpsteps.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <map>
 

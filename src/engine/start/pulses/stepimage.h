@@ -2,8 +2,8 @@
 
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/request/refusal.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace engine::start {
 

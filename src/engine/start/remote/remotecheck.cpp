@@ -9,9 +9,9 @@
 #include "engine/start/procedures/calltree.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/names.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 namespace engine::start {
 namespace {

@@ -11,9 +11,9 @@
 #include "engine/start/preparation/statusblocks.h"
 #include "engine/start/procedures/calltree.h"
 #include "engine/start/request/request.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 #include "records/layouts.h"
 
 namespace engine::start {

@@ -4,7 +4,7 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 #include "records/vocabulary.h"
 
 namespace engine::start {

@@ -9,7 +9,7 @@
 #include "engine/start/request/names.h"
 #include "engine/start/request/options.h"
 #include "engine/start/request/startflags.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::start {
 namespace {

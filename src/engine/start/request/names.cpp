@@ -8,9 +8,9 @@
 #include "engine/link/vocabulary.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/chamber.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 #include <QRegularExpression>
 

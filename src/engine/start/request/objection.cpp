@@ -7,7 +7,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/start/events.h"
 #include "engine/start/request/options.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace engine::start {
 namespace {

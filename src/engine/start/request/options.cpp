@@ -1,7 +1,7 @@
 #include "engine/start/request/options.h"
 
 #include "engine/base/state/shared.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/vocabulary.h"
 
 namespace engine::start {

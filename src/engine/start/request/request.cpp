@@ -15,7 +15,7 @@
 #include "engine/start/request/options.h"
 #include "engine/start/request/selectedchannels.h"
 #include "engine/start/request/singlechannel.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::start {
 namespace {

@@ -24,7 +24,7 @@
 #include "engine/start/request/startflags.h"
 #include "formats/procedure/reader.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QScopeGuard>
 

@@ -27,9 +27,9 @@
 #include "engine/start/request/startflags.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "formats/procedure/reader.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 namespace engine::start {
 namespace {

@@ -6,8 +6,8 @@
 #include "engine/start/preparation/voltagedivider.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/tests/compiler/compilerfixture.h"
-#include "platform/datetime.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "records/dataheader.h"
 #include "testing/bench/bench.h"
 

@@ -1,8 +1,8 @@
 #include "engine/start/waveform/levelstep.h"
 
 #include "engine/start/compiler/step/ranges.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace engine::start {
 namespace {

@@ -5,7 +5,7 @@
 #include "engine/start/compiler/target.h"
 #include "engine/start/events.h"
 #include "platform/bytes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::start {
 namespace {

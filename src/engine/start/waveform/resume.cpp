@@ -14,7 +14,7 @@
 #include "engine/start/waveform/waveformdata.h"
 #include "engine/start/waveform/waveformfile.h"
 #include "formats/waveform/levelline.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::start {
 namespace {

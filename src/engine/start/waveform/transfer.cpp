@@ -18,7 +18,7 @@
 #include "engine/start/preparation/channeltarget.h"
 #include "engine/start/waveform/halftransfer.h"
 #include "engine/start/waveform/livelimits.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::start {
 namespace {

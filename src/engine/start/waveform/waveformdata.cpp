@@ -2,7 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/link/wire/frame.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <cmath>
 #include <utility>

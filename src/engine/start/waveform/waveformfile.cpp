@@ -10,8 +10,8 @@
 #include "engine/start/preparation/channeltarget.h"
 #include "formats/filenames.h"
 #include "formats/waveform/levelline.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 
 namespace engine::start {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/start/waveform/levelcheck.h"
-#include "platform/file.h"
+#include "platform/files/file.h"
 
 // The waveform files of the installation.
 namespace engine::start {

@@ -22,8 +22,8 @@
 #include "engine/start/waveform/transfer.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/bytes.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 #include "records/layouts.h"
 
 namespace engine::start {

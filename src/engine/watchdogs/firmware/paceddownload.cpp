@@ -12,8 +12,8 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "engine/watchdogs/events.h"
-#include "platform/files.h"
-#include "platform/inifile.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
 #include "records/vocabulary.h"
 
 #include <QTimer>

@@ -1,7 +1,7 @@
 #include "formation/core/files/channellists.h"
 
-#include "platform/files.h"
-#include "platform/numbers.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
 
 namespace formation {
 

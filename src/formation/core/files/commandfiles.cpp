@@ -1,8 +1,8 @@
 #include "formation/core/files/commandfiles.h"
 
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 namespace formation {
 namespace {

@@ -1,7 +1,7 @@
 #include "formation/core/files/mastersync.h"
 
 #include "formats/procedure/reader.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace formation {
 namespace {

@@ -1,7 +1,7 @@
 #include "formation/core/files/startlist.h"
 
 #include "formation/core/files/trayfiles.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace formation {
 namespace {

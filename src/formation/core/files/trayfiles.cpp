@@ -5,9 +5,9 @@
 #include "formats/formation/traylayout.h"
 #include "formats/formation/trayload.h"
 #include "formats/procedure/reader.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 namespace formation {
 namespace {

@@ -4,8 +4,8 @@
 #include "formation/core/results/cellstatistics.h"
 #include "formats/datafile/readdatafile.h"
 #include "formats/formation/traylayout.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 
 namespace formation {
 namespace {

@@ -3,8 +3,8 @@
 #include "formation/core/files/trayfiles.h"
 #include "formation/core/results/trayresults.h"
 #include "formats/formation/trayxml.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/processes/broadcast.h"
 #include "platform/processes/programs.h"
 

@@ -2,7 +2,7 @@
 
 #include "formation/core/settings.h"
 #include "formats/formation/formationfile.h"
-#include "platform/datetime.h"
+#include "platform/time/datetime.h"
 
 #include <atomic>
 #include <future>

@@ -3,9 +3,9 @@
 #include "formats/formation/formationfile.h"
 #include "formats/formation/trayload.h"
 #include "formats/formation/trayxml.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 
 namespace formation {
 namespace {

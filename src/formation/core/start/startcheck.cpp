@@ -1,10 +1,10 @@
 #include "formation/core/start/startcheck.h"
 
 #include "formation/core/start/scannedtray.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 #include <cmath>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "formation/core/settings.h"
-#include "platform/datetime.h"
+#include "platform/time/datetime.h"
 
 namespace formation {
 

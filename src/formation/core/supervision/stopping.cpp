@@ -1,7 +1,7 @@
 #include "formation/core/supervision/supervisor.h"
 
 #include "formation/core/files/trayfiles.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace formation {
 

@@ -2,7 +2,7 @@
 
 #include "formation/core/files/trayfiles.h"
 #include "formation/core/supervision/layouts.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/processes/instancelock.h"
 
 namespace formation {

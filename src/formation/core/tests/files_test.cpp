@@ -1,7 +1,7 @@
 #include "formation/core/files/combining.h"
 #include "formation/core/files/mastersync.h"
 #include "formation/core/tests/laboratory.h"
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 #include "records/combination.h"
 
 namespace formation {

@@ -3,7 +3,7 @@
 #include "formation/core/formationsystem.h"
 #include "formats/formation/formationfile.h"
 #include "formats/formation/traylayout.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "records/position.h"
 #include "testing/support.h"
 

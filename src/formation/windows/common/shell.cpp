@@ -1,10 +1,10 @@
 #include "formation/windows/common/shell.h"
 
-#include "platform/files.h"
-#include "platform/localdates.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
 #include "platform/processes/programs.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
+#include "platform/time/localdates.h"
 
 #include <QDateTime>
 

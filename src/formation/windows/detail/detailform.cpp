@@ -3,7 +3,7 @@
 #include "formation/windows/common/resume.h"
 #include "formation/windows/detail/celllook.h"
 #include "formation/windows/detail/chanmarkform.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"

@@ -5,7 +5,7 @@
 #include "formation/windows/main/mainform.h"
 #include "formation/windows/openings.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/program.h"
 
 namespace formation {

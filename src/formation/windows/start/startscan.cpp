@@ -2,10 +2,10 @@
 #include "formation/windows/common/infoform.h"
 #include "formation/windows/start/startform.h"
 #include "formats/formation/trayload.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/messages.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <QDateTimeEdit>
 #include <QPushButton>

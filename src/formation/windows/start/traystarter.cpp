@@ -3,7 +3,7 @@
 #include "formation/windows/start/startform.h"
 #include "formation/windows/start/syncprogressform.h"
 #include "formats/procedure/reader.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
 
 #include <QScopeGuard>

@@ -2,7 +2,7 @@
 
 #include "formats/procedure/reader.h"
 #include "platform/messages.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/vocabulary.h"
 
 namespace formats {

@@ -1,8 +1,8 @@
 #include "formats/datafile/indexed/indexedsmb.h"
 
-#include "platform/hexdigits.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/hexdigits.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace formats::indexed {
 

@@ -1,6 +1,6 @@
 #include "formats/datafile/indexed/indexedreader.h"
 #include "formats/datafile/modecodes.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace formats {
 

@@ -1,8 +1,8 @@
 #include "formats/datafile/legacy/firmwareends.h"
 
 #include "formats/datafile/modecodes.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace formats::firmware {
 

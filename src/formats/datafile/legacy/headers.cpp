@@ -3,7 +3,7 @@
 #include "formats/datafile/legacy/firmware.h"
 #include "formats/procedure/reader.h"
 #include "formats/procedure/writer.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/vocabulary.h"
 
 namespace formats {

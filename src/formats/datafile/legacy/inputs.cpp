@@ -1,7 +1,7 @@
 #include "formats/datafile/legacy/legacyreader.h"
 
 #include "formats/sensortables.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 // Auxiliary inputs, smart-battery fields and CAN signals of the current data point.
 namespace formats {

@@ -1,7 +1,7 @@
 #include "formats/datafile/legacy/legacyreader.h"
 
 #include "formats/datafile/storedposition.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <ranges>
 

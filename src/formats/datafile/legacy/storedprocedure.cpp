@@ -1,7 +1,7 @@
 #include "formats/datafile/legacy/storedprocedure.h"
 
 #include "formats/procedure/reader.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace formats {
 

@@ -2,7 +2,7 @@
 
 #include "formats/datafile/modecodes.h"
 #include "formats/procedure/ngcodes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace formats::ng {
 

@@ -1,6 +1,6 @@
 #include "formats/datafile/ng/ngreader.h"
 #include "formats/procedure/ngreader.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace formats {
 

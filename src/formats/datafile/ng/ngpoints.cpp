@@ -1,6 +1,6 @@
 #include "formats/datafile/modecodes.h"
 #include "formats/datafile/ng/ngreader.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace formats {
 

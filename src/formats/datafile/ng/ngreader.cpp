@@ -4,7 +4,7 @@
 #include "formats/datafile/ng/ngfirmwarerows.h"
 #include "formats/datafile/storedposition.h"
 #include "platform/messages.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <numeric>
 

@@ -3,8 +3,8 @@
 #include "formats/config/installation.h"
 #include "formats/config/testerid.h"
 #include "formats/rootconfig.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "testing/support.h"
 
 #include <QDataStream>

@@ -1,6 +1,6 @@
 #include "formats/expression/firstpass.h"
 #include "formats/expression/statements.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "testing/support.h"
 
 #include <QRandomGenerator>

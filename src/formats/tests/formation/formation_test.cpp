@@ -4,7 +4,7 @@
 #include "formats/formation/traylayout.h"
 #include "formats/formation/trayload.h"
 #include "formats/formation/trayxml.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/support.h"
 
 namespace formats {

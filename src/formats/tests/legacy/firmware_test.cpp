@@ -1,6 +1,6 @@
 #include "formats/procedure/reader.h"
 #include "formats/tests/legacy/legacyfile.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 using namespace formats;
 using namespace test::legacy;

@@ -1,6 +1,6 @@
 #include "formats/tests/legacy/legacyfile.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 
 using namespace formats;
 using namespace test::legacy;

@@ -1,7 +1,7 @@
 #include "formats/canprofile.h"
 #include "formats/tests/legacy/legacyfile.h"
-#include "platform/files.h"
-#include "platform/inifile.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
 
 using namespace formats;
 using namespace test::legacy;

@@ -1,5 +1,5 @@
 #include "formats/tests/legacy/legacyfile.h"
-#include "platform/file.h"
+#include "platform/files/file.h"
 #include "testing/mutation.h"
 
 using namespace formats;

@@ -1,7 +1,7 @@
 #include "formats/procedure/reader.h"
 #include "formats/procedure/writer.h"
 #include "platform/bytes.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "samples.h"
 #include "testing/mutation.h"
 

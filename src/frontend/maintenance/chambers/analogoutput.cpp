@@ -1,6 +1,6 @@
 #include "frontend/maintenance/chambers/analogoutput.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace frontend {
 

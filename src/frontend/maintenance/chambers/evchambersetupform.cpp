@@ -5,8 +5,8 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/operator/prompt.h"
 #include "frontend/startup/state/state.h"
-#include "platform/datetime.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 

@@ -5,10 +5,10 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
 #include "passwords/passwords.h"
-#include "platform/datetime.h"
 #include "platform/messages.h"
 #include "platform/processes/programs.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "printing/printer/printer.h"
 
 namespace frontend {

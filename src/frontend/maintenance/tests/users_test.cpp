@@ -3,7 +3,7 @@
 #include "frontend/maintenance/users/session.h"
 #include "frontend/maintenance/users/usersfile.h"
 #include "passwords/passwords.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/fulldisk.h"
 #include "testing/windows/windows.h"

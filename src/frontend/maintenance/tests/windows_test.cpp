@@ -5,9 +5,9 @@
 #include "frontend/startup/boards/type18.h"
 #include "frontend/startup/config/channelfiles.h"
 #include "frontend/startup/config/systemini.h"
-#include "platform/datetime.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "printing/tests/support/pdf.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"
@@ -39,7 +39,8 @@ TEST(Maintenance, OffersWhatTheTesterHasAndStoresTheTablesOnLeaving)
     for (records::VBPositionData &position : state().positions)
         position.Stat = ChannelState::Completed;
     test::click(page, "CheckChanBtn");
-    EXPECT_THAT(lab.user->seen(), ElementsAre("No Channels are Available, Maintenance can not be performed."));
+    EXPECT_THAT(lab.user->seen(),
+                ElementsAre("No Channels are Available, Maintenance can not be performed."));
 
     int returns = 0;
     QObject::connect(&page, &Checkout::returned, [&] { ++returns; });

@@ -7,8 +7,8 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
 #include "passwords/passwords.h"
-#include "platform/clock.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
+#include "platform/time/clock.h"
 
 #include <QScopedValueRollback>
 

@@ -6,9 +6,9 @@
 #include "frontend/startup/state/state.h"
 #include "passwords/passwords.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace frontend {
 namespace {

@@ -1,6 +1,6 @@
 #include "formats/datafile/readdatafile.h"
 #include "memshare/memshare.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/processes/broadcast.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/frontend/testerprocess.h"

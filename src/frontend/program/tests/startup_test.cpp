@@ -1,6 +1,6 @@
 #include "frontend/program/testerprogram.h"
 #include "frontend/status/window/mainstatus.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"
 

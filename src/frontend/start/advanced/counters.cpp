@@ -1,7 +1,7 @@
 #include "frontend/start/advanced/counters.h"
 
 #include "frontend/start/rules/fieldtexts.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
 #include <QGridLayout>

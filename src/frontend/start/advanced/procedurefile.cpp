@@ -2,8 +2,8 @@
 
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/state/state.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 
 namespace frontend::start {
 namespace {

@@ -1,7 +1,7 @@
 #include "frontend/start/advanced/setpoints.h"
 
 #include "frontend/start/rules/fieldtexts.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "records/procedures/stepparam.h"
 
 namespace frontend::start {

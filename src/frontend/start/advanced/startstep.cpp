@@ -1,7 +1,7 @@
 #include "frontend/start/advanced/startstep.h"
 
 #include "platform/oneof.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/procedures/stepkind.h"
 #include "records/vocabulary.h"
 

@@ -1,7 +1,7 @@
 #include "frontend/start/advanced/steptable.h"
 
 #include "frontend/start/advanced/setpoints.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/procedures/stepkind.h"
 #include "records/vocabulary.h"
 

@@ -10,8 +10,8 @@
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
 
 #include <QVBoxLayout>

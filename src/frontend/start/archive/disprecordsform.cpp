@@ -1,8 +1,8 @@
 #include "frontend/start/archive/disprecordsform.h"
 
 #include "frontend/start/rules/fieldtexts.h"
-#include "platform/datetime.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"
 

@@ -2,7 +2,7 @@
 
 #include "frontend/start/rules/folders.h"
 #include "frontend/start/rules/lettersearch.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/longwork.h"
 

@@ -4,7 +4,7 @@
 #include "frontend/start/rules/folders.h"
 #include "frontend/startup/engine/events.h"
 #include "frontend/startup/state/mainwindow.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <QComboBox>
 #include <QKeyEvent>

@@ -5,7 +5,7 @@
 #include "frontend/startup/files/procedurechecks.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/scanner.h"
 #include "widgets/views/table.h"

@@ -14,7 +14,7 @@
 #include "frontend/startup/files/procedurechecks.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
 #include "widgets/windows/longwork.h"
 

@@ -4,7 +4,7 @@
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace frontend::start {
 namespace {

@@ -1,7 +1,7 @@
 #include "frontend/start/firing/firingsupply.h"
 
-#include "platform/numbers.h"
 #include "platform/serial/serialport.h"
+#include "platform/texts/numbers.h"
 
 namespace frontend::start {
 namespace {

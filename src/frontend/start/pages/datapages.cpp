@@ -3,7 +3,7 @@
 #include "frontend/start/rules/fieldtexts.h"
 #include "frontend/start/rules/offers.h"
 #include "frontend/startup/state/state.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
 
 // Each page declares its fields in the order in which they stand on it.
@@ -203,7 +203,10 @@ class Page6 final : public Page
 public:
     explicit Page6(FieldChecks &checks) : Page("IniFrame_6_", "Initialize6.dat", checks) {}
 
-    PageEntries entries() const override { return {.name = entryOf(m_serial), .comment = entryOf(m_comment)}; }
+    PageEntries entries() const override
+    {
+        return {.name = entryOf(m_serial), .comment = entryOf(m_comment)};
+    }
 
     void fillRecord() const override
     {

@@ -7,8 +7,8 @@
 #include "frontend/startup/files/restartpoint.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
 #include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
 

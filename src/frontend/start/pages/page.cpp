@@ -4,7 +4,7 @@
 #include "frontend/start/rules/fieldtexts.h"
 #include "frontend/start/rules/offers.h"
 #include "frontend/startup/state/state.h"
-#include "platform/datetime.h"
+#include "platform/time/datetime.h"
 #include "widgets/fields/controls.h"
 
 #include <QApplication>

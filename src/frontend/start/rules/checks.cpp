@@ -7,9 +7,9 @@
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/files/procedurechecks.h"
 #include "frontend/startup/state/state.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace frontend::start {
 namespace {

@@ -1,7 +1,7 @@
 #include "frontend/start/rules/fieldtexts.h"
 
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace frontend::start {
 namespace {

@@ -1,8 +1,8 @@
 #include "frontend/start/rules/offers.h"
 
 #include "frontend/startup/state/state.h"
-#include "platform/files.h"
-#include "platform/inifile.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
 
 namespace frontend::start {
 namespace {

@@ -4,8 +4,8 @@
 #include "frontend/start/rules/folders.h"
 #include "frontend/startup/files/procedurechecks.h"
 #include "frontend/startup/state/state.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 namespace frontend::start {
 namespace {

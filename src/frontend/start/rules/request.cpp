@@ -3,7 +3,7 @@
 #include "frontend/start/rules/folders.h"
 #include "frontend/start/rules/pagechecks.h"
 #include "frontend/startup/state/state.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace frontend::start {
 

@@ -1,7 +1,7 @@
 #include "frontend/start/tests/desk.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/processes/instancelock.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/devices/chambershare.h"
 #include "testing/windows/scan.h"
 

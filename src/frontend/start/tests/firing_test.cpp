@@ -2,7 +2,7 @@
 #include "frontend/startup/config/systemini.h"
 #include "frontend/startup/files/activefiles.h"
 #include "platform/bytes.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "simulator/firing/firingcontroller.h"
 
 #include <QComboBox>

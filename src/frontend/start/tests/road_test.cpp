@@ -2,9 +2,9 @@
 #include "frontend/start/tests/desk.h"
 #include "frontend/startup/files/activefiles.h"
 #include "platform/bytes.h"
-#include "platform/datetime.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "records/dataheader.h"
 
 #include <QTest>

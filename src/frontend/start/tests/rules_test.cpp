@@ -4,7 +4,7 @@
 #include "frontend/start/rules/checks.h"
 #include "frontend/start/rules/fieldtexts.h"
 #include "frontend/start/tests/desk.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace {
 

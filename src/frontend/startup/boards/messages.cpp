@@ -5,7 +5,7 @@
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/state/state.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace frontend {
 namespace {

@@ -6,8 +6,8 @@
 #include "frontend/startup/state/mainwindow.h"
 #include "frontend/startup/values/conversions.h"
 #include "platform/bytes.h"
-#include "platform/clock.h"
-#include "platform/datetime.h"
+#include "platform/time/clock.h"
+#include "platform/time/datetime.h"
 #include "records/vocabulary.h"
 
 namespace frontend {

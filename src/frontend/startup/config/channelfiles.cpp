@@ -5,7 +5,7 @@
 #include "frontend/startup/config/systemini.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "records/combination.h"
 #include "records/layouts.h"
 

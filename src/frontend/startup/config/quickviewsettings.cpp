@@ -4,7 +4,7 @@
 #include "frontend/startup/state/state.h"
 #include "frontend/startup/values/conversions.h"
 #include "frontend/startup/values/leadingnumber.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace frontend {
 namespace {

@@ -3,8 +3,8 @@
 #include "frontend/startup/config/settingkeys.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
-#include "platform/files.h"
-#include "platform/inichange.h"
+#include "platform/files/files.h"
+#include "platform/files/inichange.h"
 
 namespace frontend {
 namespace {

@@ -14,9 +14,9 @@
 #include "frontend/startup/state/channelcells.h"
 #include "frontend/startup/values/conversions.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 #include <QDir>
 

@@ -6,7 +6,7 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/remote/shelllink.h"
 #include "frontend/startup/state/state.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace frontend {
 namespace {

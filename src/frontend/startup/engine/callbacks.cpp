@@ -9,7 +9,7 @@
 #include "frontend/startup/state/channelcells.h"
 #include "frontend/startup/state/mainwindow.h"
 #include "frontend/startup/values/conversions.h"
-#include "platform/datetime.h"
+#include "platform/time/datetime.h"
 
 namespace frontend {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/state/channelcells.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace frontend {
 

@@ -2,7 +2,7 @@
 
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/state/state.h"
-#include "platform/datetime.h"
+#include "platform/time/datetime.h"
 
 namespace frontend {
 namespace {

@@ -3,8 +3,8 @@
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
 #include "frontend/startup/state/mainwindow.h"
-#include "platform/clock.h"
 #include "platform/messages.h"
+#include "platform/time/clock.h"
 #include "platform/uithread.h"
 #include "widgets/program.h"
 

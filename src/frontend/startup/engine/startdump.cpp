@@ -1,8 +1,8 @@
 #include "frontend/startup/engine/startdump.h"
 
-#include "platform/clock.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
+#include "platform/time/clock.h"
 
 namespace frontend {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "formats/config/activefolder.h"
 #include "frontend/startup/state/state.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace frontend {
 namespace {

@@ -3,9 +3,9 @@
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/state/state.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 #include <QSet>
 

@@ -6,8 +6,8 @@
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/startup/state/state.h"
 #include "frontend/startup/values/conversions.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 namespace frontend {
 namespace {

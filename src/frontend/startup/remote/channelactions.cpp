@@ -3,7 +3,7 @@
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
 #include "frontend/startup/state/channelcells.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <QScopeGuard>
 

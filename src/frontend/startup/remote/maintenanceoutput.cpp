@@ -5,7 +5,7 @@
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/state/state.h"
 #include "frontend/startup/values/conversions.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QtEndian>
 

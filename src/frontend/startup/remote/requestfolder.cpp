@@ -5,9 +5,9 @@
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/remote/channelactions.h"
 #include "frontend/startup/state/channelcells.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/form.h"
 
 #include <QScopeGuard>

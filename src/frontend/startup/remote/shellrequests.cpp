@@ -7,8 +7,8 @@
 #include "frontend/startup/remote/shelllink.h"
 #include "frontend/startup/state/channelcells.h"
 #include "frontend/startup/state/state.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 namespace frontend {
 namespace {

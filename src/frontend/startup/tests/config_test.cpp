@@ -2,7 +2,7 @@
 #include "frontend/startup/config/systemini.h"
 #include "frontend/startup/config/systemsetup.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/frontend/laboratory.h"
 
 #include <QLocale>

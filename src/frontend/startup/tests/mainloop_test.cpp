@@ -1,6 +1,6 @@
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/operator/prompt.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"
 

@@ -1,10 +1,10 @@
 #include "frontend/startup/remote/maintenanceoutput.h"
 #include "frontend/startup/remote/requestfolder.h"
 #include "frontend/startup/remote/shelllink.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/processes/broadcast.h"
 #include "platform/processes/programs.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "testing/frontend/laboratory.h"
 
 #include <QProcess>

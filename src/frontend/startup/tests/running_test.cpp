@@ -3,7 +3,7 @@
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/startup/files/restartpoint.h"
 #include "frontend/startup/state/channelcells.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/frontend/laboratory.h"
 
 namespace {

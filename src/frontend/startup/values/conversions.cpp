@@ -1,7 +1,7 @@
 #include "frontend/startup/values/conversions.h"
 
 #include "frontend/startup/state/state.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace frontend {
 namespace {

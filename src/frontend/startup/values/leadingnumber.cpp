@@ -1,6 +1,6 @@
 #include "frontend/startup/values/leadingnumber.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QRegularExpression>
 

@@ -6,7 +6,7 @@
 #include "frontend/startup/state/channelcells.h"
 #include "frontend/status/channels/channelmodel.h"
 #include "platform/oneof.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace frontend {
 

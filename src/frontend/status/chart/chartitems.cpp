@@ -2,7 +2,7 @@
 
 #include "frontend/startup/state/state.h"
 #include "frontend/status/values/peek.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace frontend {
 namespace {

@@ -9,9 +9,9 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
 #include "frontend/status/channels/selection.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/oneof.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "widgets/windows/longwork.h"
 
 namespace frontend {

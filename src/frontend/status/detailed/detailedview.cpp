@@ -7,7 +7,7 @@
 #include "frontend/status/channels/selection.h"
 #include "frontend/status/detailed/readings.h"
 #include "frontend/status/detailed/stepgrid.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 

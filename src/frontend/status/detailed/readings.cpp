@@ -2,7 +2,7 @@
 
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/state/state.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"
 

@@ -5,7 +5,7 @@
 #include "frontend/status/channels/channelmodel.h"
 #include "frontend/status/values/peek.h"
 #include "platform/oneof.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
 
 namespace frontend {

@@ -3,7 +3,7 @@
 #include "frontend/startup/values/conversions.h"
 #include "frontend/status/channels/channelmodel.h"
 #include "frontend/status/values/peek.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace frontend {
 namespace {

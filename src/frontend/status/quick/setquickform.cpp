@@ -6,7 +6,7 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/values/leadingnumber.h"
 #include "frontend/status/quick/quicktile.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/colorbutton.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"

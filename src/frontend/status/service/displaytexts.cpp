@@ -2,8 +2,8 @@
 
 #include "frontend/startup/state/state.h"
 #include "frontend/startup/values/leadingnumber.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace frontend {
 namespace {

@@ -10,8 +10,8 @@
 #include "frontend/status/channels/channelmodel.h"
 #include "frontend/status/shutdown/closedown.h"
 #include "frontend/status/shutdown/stopsweep.h"
-#include "platform/clock.h"
 #include "platform/oneof.h"
+#include "platform/time/clock.h"
 #include "widgets/windows/busycursor.h"
 
 namespace frontend {

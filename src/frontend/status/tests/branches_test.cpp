@@ -3,7 +3,7 @@
 #include "frontend/startup/config/channelfiles.h"
 #include "frontend/status/timers/autotestcommands.h"
 #include "frontend/status/timers/combinedchannels.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <QProgressBar>
 

@@ -1,7 +1,7 @@
 #include "frontend/status/chart/chartview.h"
 
 #include "frontend/status/tests/livechannels.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <QListWidget>
 

@@ -4,7 +4,7 @@
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/status/service/displaytexts.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "testing/windows/scan.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/remote/maintenanceoutput.h"
 #include "frontend/status/shutdown/stopsweep.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 namespace {
 

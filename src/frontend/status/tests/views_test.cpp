@@ -2,8 +2,8 @@
 
 #include "frontend/status/intermediate/printout.h"
 #include "frontend/status/intermediate/rows.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 #include "printing/printer/printer.h"
 
 #include <QProcess>

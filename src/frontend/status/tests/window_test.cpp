@@ -2,7 +2,7 @@
 
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/status/window/splash.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace {
 

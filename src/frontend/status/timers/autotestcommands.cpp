@@ -4,7 +4,7 @@
 #include "frontend/startup/boards/autotestlibrary.h"
 #include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/engine/dll.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace frontend {
 namespace {

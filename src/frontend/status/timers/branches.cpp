@@ -9,8 +9,8 @@
 #include "frontend/status/timers/autotestcommands.h"
 #include "frontend/status/timers/combinedchannels.h"
 #include "frontend/status/timers/steps.h"
-#include "platform/clock.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/time/clock.h"
 
 namespace frontend {
 namespace {

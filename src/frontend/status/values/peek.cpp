@@ -4,7 +4,7 @@
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/state/state.h"
 #include "frontend/startup/values/conversions.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/countedmodes.h"
 
 namespace frontend {

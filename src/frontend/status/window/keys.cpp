@@ -4,7 +4,7 @@
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
 #include "frontend/status/channels/selection.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <QStackedWidget>
 

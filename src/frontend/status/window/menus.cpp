@@ -8,7 +8,7 @@
 #include "frontend/status/commands/about.h"
 #include "frontend/status/commands/launchers.h"
 #include "frontend/status/intermediate/printout.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/oneof.h"
 #include "widgets/fields/controls.h"
 #include "widgets/program.h"

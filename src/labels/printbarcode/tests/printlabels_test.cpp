@@ -79,8 +79,9 @@ TEST_F(LabelPrinter, PrintsEachKindOfLabel)
             "[System_Settings]\r\nSystemType=1\r\nChannelNumberOffset=100\r\n");
     test::putFile(QString(systemFolder) + "ShellSettings.cfg",
                   "[SystemLayout]\r\nName=Line.QFD\r\n[Options]\r\nBarcodeType=3\r\n");
-    test::putFile(QString(systemFolder) + "Shell\\System\\Line.QFD",
-                  "Formation system layout.\r\nVersion\t1\r\n\r\nTrayColumns\t4\r\nTrayRows\t3\r\nTraySwitch\tx\r\n");
+    test::putFile(
+        QString(systemFolder) + "Shell\\System\\Line.QFD",
+        "Formation system layout.\r\nVersion\t1\r\n\r\nTrayColumns\t4\r\nTrayRows\t3\r\nTraySwitch\tx\r\n");
     test::putFile("C:\\Trevik\\Procedur\\CYCLE1.000", "");
     test::putFile("C:\\Trevik\\Procedur\\C_Rate.000", "");
     test::putFile("C:\\Trevik\\Procedur\\RegimeFiles\\Both.QRF", "");

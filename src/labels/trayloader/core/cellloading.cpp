@@ -2,10 +2,10 @@
 
 #include "formats/formation/trayload.h"
 #include "labels/vocabulary/labeltexts.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/messages.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace trayloader {
 namespace {

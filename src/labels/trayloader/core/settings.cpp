@@ -1,8 +1,8 @@
 #include "labels/trayloader/core/settings.h"
 
 #include "formats/rootconfig.h"
-#include "platform/files.h"
-#include "platform/inifile.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
 
 #include <QLoggingCategory>
 

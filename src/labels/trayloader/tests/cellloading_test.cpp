@@ -1,8 +1,8 @@
 #include "labels/trayloader/core/cellloading.h"
 
 #include "formation/core/start/scannedtray.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "testing/fulldisk.h"
 #include "testing/support.h"
 

@@ -1,6 +1,6 @@
 #include "formats/formation/trayload.h"
 #include "labels/trayloader/windows/mainform.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
 #include "testing/windows/lists.h"
 #include "testing/windows/scan.h"

@@ -1,8 +1,8 @@
 #include "labels/trayloader/windows/setupform.h"
 
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/windows/filedialogs.h"

@@ -1,8 +1,8 @@
 #include "nettools/nettest/protocol/batteryreplies.h"
 
 #include "nettools/nettest/protocol/replytexts.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/remote/payload.h"
 
 namespace nettest {

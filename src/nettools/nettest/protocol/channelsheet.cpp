@@ -1,6 +1,6 @@
 #include "nettools/nettest/protocol/channelsheet.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "records/remote/system.h"
 
 namespace nettest {

@@ -2,9 +2,9 @@
 
 #include "nettools/nettest/protocol/replytexts.h"
 #include "nettools/nettest/protocol/requests.h"
-#include "platform/clock.h"
 #include "platform/messages.h"
 #include "platform/oneof.h"
+#include "platform/time/clock.h"
 
 #include <QEventLoop>
 #include <QTimer>

@@ -1,5 +1,5 @@
 #include "nettools/nettest/protocol/replytexts.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/remote/payload.h"
 
 namespace nettest {

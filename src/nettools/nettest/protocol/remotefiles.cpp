@@ -1,11 +1,11 @@
 #include "nettools/nettest/protocol/remotefiles.h"
 
 #include "nettools/nettest/protocol/requests.h"
-#include "platform/files.h"
-#include "platform/lowbytes.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/messages.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/texts/lowbytes.h"
+#include "platform/texts/text.h"
 
 namespace nettest {
 namespace {

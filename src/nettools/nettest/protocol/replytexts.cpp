@@ -1,9 +1,9 @@
 #include "nettools/nettest/protocol/replytexts.h"
 
-#include "platform/datetime.h"
-#include "platform/hexdigits.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/hexdigits.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "records/remote/batteries.h"
 #include "records/remote/payload.h"
 #include "records/remote/status.h"

@@ -1,8 +1,8 @@
 #include "nettools/nettest/protocol/requests.h"
 
-#include "platform/lowbytes.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/lowbytes.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace nettest {
 

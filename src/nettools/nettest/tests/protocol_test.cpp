@@ -3,8 +3,8 @@
 #include "nettools/nettest/protocol/replytexts.h"
 #include "nettools/nettest/protocol/requests.h"
 #include "nettools/tests/scriptedtester.h"
-#include "platform/file.h"
-#include "platform/files.h"
+#include "platform/files/file.h"
+#include "platform/files/files.h"
 #include "testing/fulldisk.h"
 #include "testing/mutation.h"
 

@@ -2,7 +2,7 @@
 
 #include "nettools/nettest/protocol/requests.h"
 #include "nettools/nettest/windows/prompts.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/windows/filedialogs.h"

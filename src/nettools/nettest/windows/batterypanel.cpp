@@ -1,10 +1,10 @@
 #include "nettools/nettest/windows/batterypanel.h"
 
 #include "nettools/nettest/protocol/requests.h"
-#include "platform/file.h"
-#include "platform/localdates.h"
+#include "platform/files/file.h"
 #include "platform/messages.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
+#include "platform/time/localdates.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/views/coloredlog.h"

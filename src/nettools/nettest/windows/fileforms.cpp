@@ -1,9 +1,9 @@
 #include "nettools/nettest/windows/fileforms.h"
 
-#include "platform/datetime.h"
-#include "platform/localdates.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
+#include "platform/time/localdates.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/views/table.h"

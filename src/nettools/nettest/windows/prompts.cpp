@@ -1,10 +1,10 @@
 #include "nettools/nettest/windows/prompts.h"
 
 #include "nettools/nettest/protocol/requests.h"
-#include "platform/lowbytes.h"
+#include "platform/files/paths.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/texts/lowbytes.h"
+#include "platform/texts/numbers.h"
 #include "records/remote/status.h"
 #include "widgets/fields/form.h"
 #include "widgets/windows/filedialogs.h"

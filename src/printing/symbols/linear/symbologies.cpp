@@ -1,4 +1,4 @@
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "printing/symbols/linear/encoders.h"
 
 namespace printing {

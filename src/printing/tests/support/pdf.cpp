@@ -1,6 +1,6 @@
 #include "printing/tests/support/pdf.h"
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "testing/programs.h"
 
 #include <QDir>

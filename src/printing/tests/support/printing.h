@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "printing/printer/printer.h"
 #include "printing/printobject.h"
 #include "printing/tests/support/pdf.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 #include "procedure_editor/core/vocabulary/codes.h"
 
 // What an E-Chamber step can set, by the type of the chamber.

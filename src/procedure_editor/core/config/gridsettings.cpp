@@ -1,7 +1,7 @@
 #include "procedure_editor/core/config/gridsettings.h"
 
-#include "platform/files.h"
-#include "platform/inifile.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/values/numbertexts.h"
 

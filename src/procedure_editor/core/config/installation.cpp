@@ -1,10 +1,10 @@
 #include "procedure_editor/core/config/installation.h"
 
 #include "formats/config/installation.h"
-#include "platform/files.h"
-#include "platform/folders.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 #include "platform/messages.h"
-#include "platform/paths.h"
 #include "platform/processes/programs.h"
 #include "procedure_editor/core/config/chambers.h"
 #include "procedure_editor/core/config/gridsettings.h"

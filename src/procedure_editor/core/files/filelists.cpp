@@ -1,8 +1,8 @@
 #include "procedure_editor/core/files/filelists.h"
 
 #include "formats/formation/gradeprofile.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/values/filenames.h"
 

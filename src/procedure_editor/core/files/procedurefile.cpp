@@ -2,8 +2,8 @@
 
 #include "formats/procedure/fixedrows.h"
 #include "formats/procedure/xmltext.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/core/files/safetyends.h"
 #include "procedure_editor/core/files/steprows.h"
 #include "procedure_editor/core/vocabulary/names.h"

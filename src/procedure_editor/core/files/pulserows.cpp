@@ -1,7 +1,7 @@
 #include "procedure_editor/core/files/pulserows.h"
 
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/core/files/steprows.h"
 #include "procedure_editor/core/steps/pulseslots.h"
 #include "procedure_editor/core/values/valueparsers.h"

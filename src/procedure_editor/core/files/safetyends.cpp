@@ -1,6 +1,6 @@
 #include "procedure_editor/core/files/safetyends.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/core/files/steprows.h"
 #include "procedure_editor/core/steps/clearing.h"
 

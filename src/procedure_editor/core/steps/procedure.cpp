@@ -1,6 +1,6 @@
 #include "procedure_editor/core/steps/procedure.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/values/filenames.h"
 #include "procedure_editor/core/values/stepformulas.h"

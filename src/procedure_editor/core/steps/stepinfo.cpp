@@ -1,6 +1,6 @@
 #include "procedure_editor/core/steps/stepinfo.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace editor {
 

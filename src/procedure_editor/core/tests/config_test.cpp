@@ -1,5 +1,5 @@
 #include "formats/rootconfig.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
 #include "procedure_editor/core/config/gridsettings.h"

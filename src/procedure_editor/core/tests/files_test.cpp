@@ -1,6 +1,6 @@
 #include "formats/procedure/fixedrows.h"
 #include "platform/bytes.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/core/files/filelists.h"
 #include "procedure_editor/core/tests/typedstep.h"
 #include "procedure_editor/core/values/valuetexts.h"

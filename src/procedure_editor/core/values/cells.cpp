@@ -1,6 +1,6 @@
 #include "procedure_editor/core/values/cells.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/core/steps/pulseslots.h"
 #include "procedure_editor/core/values/valuetexts.h"
 #include "procedure_editor/core/vocabulary/names.h"

@@ -1,8 +1,8 @@
 #include "procedure_editor/core/values/filenames.h"
 
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/core/config/systemsettings.h"
 
 namespace editor {

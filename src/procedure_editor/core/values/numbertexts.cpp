@@ -1,8 +1,8 @@
 #include "procedure_editor/core/values/numbertexts.h"
 
 #include "formula_builder/language/commaform.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/core/config/systemsettings.h"
 
 #include <charconv>

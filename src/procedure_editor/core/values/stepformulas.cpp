@@ -1,6 +1,6 @@
 #include "procedure_editor/core/values/stepformulas.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "procedure_editor/core/config/systemsettings.h"
 
 namespace editor {

@@ -1,9 +1,9 @@
 #include "procedure_editor/core/values/valuetexts.h"
 
 #include "formats/expression/firstpass.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/values/filenames.h"
 #include "procedure_editor/core/values/fittednumbers.h"

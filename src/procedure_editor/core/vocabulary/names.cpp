@@ -1,6 +1,6 @@
 #include "procedure_editor/core/vocabulary/names.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/core/config/systemsettings.h"
 
 namespace editor {

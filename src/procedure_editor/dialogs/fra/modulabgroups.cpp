@@ -1,4 +1,4 @@
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "procedure_editor/core/values/numbertexts.h"
 #include "procedure_editor/dialogs/fra/groups.h"
 #include "procedure_editor/editing/notices.h"

@@ -1,6 +1,6 @@
 #include "procedure_editor/editing/special/auxinput.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "procedure_editor/core/values/fittednumbers.h"
 #include "procedure_editor/core/values/numbertexts.h"
 #include "procedure_editor/core/vocabulary/names.h"

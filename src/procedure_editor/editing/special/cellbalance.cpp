@@ -1,6 +1,6 @@
 #include "procedure_editor/editing/special/cellbalance.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "procedure_editor/core/values/numbertexts.h"
 #include "procedure_editor/core/values/valueparsers.h"
 

@@ -1,6 +1,6 @@
 #include "procedure_editor/editing/special/stepfiles.h"
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/values/filenames.h"
 

@@ -1,7 +1,7 @@
 #include "procedure_editor/editing/texts/smbtexts.h"
 
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/editing/texts/moment.h"
 
 using platform::parseInt;

@@ -1,6 +1,6 @@
 #include "procedure_editor/files/master.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/support.h"
 
 using namespace editor;

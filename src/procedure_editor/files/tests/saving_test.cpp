@@ -2,8 +2,8 @@
 
 #include "formats/procedure/fixedrows.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "procedure_editor/check/syntaxcheck.h"
 #include "procedure_editor/core/files/procedurefile.h"
 #include "procedure_editor/editing/steptype.h"

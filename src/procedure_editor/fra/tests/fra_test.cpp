@@ -1,5 +1,5 @@
 #include "platform/bytes.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/fra/frafolder.h"
 #include "procedure_editor/fra/frasetup.h"

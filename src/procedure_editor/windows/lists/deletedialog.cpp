@@ -1,6 +1,6 @@
 #include "procedure_editor/windows/lists/deletedialog.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/editing/notices.h"
 #include "procedure_editor/files/master.h"

@@ -1,7 +1,7 @@
 #include "procedure_editor/windows/settings/settingsdialog.h"
 
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/dialogs/options.h"
 #include "procedure_editor/editing/notices.h"

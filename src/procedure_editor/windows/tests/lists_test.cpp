@@ -1,4 +1,4 @@
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "printing/tests/support/printing.h"
 #include "procedure_editor/windows/print/printouts.h"
 #include "procedure_editor/windows/tests/editor.h"

@@ -1,4 +1,4 @@
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "procedure_editor/windows/tests/editor.h"
 
 #include <QClipboard>

@@ -1,4 +1,4 @@
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "procedure_editor/check/syntaxcheck.h"
 #include "procedure_editor/core/values/valuetexts.h"
 #include "procedure_editor/dialogs/options.h"

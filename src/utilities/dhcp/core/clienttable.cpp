@@ -1,9 +1,9 @@
 #include "utilities/dhcp/core/clienttable.h"
 
-#include "platform/files.h"
-#include "platform/numbers.h"
+#include "platform/files/files.h"
 #include "platform/oneof.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "utilities/dhcp/core/reservations.h"
 
 Q_LOGGING_CATEGORY(lcDhcp, "trevik.dhcp", QtInfoMsg)

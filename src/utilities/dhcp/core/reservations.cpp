@@ -1,8 +1,8 @@
 #include "utilities/dhcp/core/reservations.h"
 
 #include "formats/config/chambermaster.h"
-#include "platform/inifile.h"
-#include "platform/text.h"
+#include "platform/files/inifile.h"
+#include "platform/texts/text.h"
 #include "records/vocabulary.h"
 
 namespace dhcp {

@@ -1,7 +1,7 @@
 #include "utilities/notify/core/rabbitmq.h"
 
 #include "net/tcpclient.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "utilities/notify/core/amqp.h"
 
 #include <condition_variable>

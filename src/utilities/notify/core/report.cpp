@@ -1,7 +1,7 @@
 #include "utilities/notify/core/report.h"
 
 #include "events/eventtext.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "utilities/sysevents/core/eventlog.h"
 
 namespace notify {

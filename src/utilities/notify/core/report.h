@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/datetime.h"
+#include "platform/time/datetime.h"
 #include "records/sysevent.h"
 #include "utilities/notify/core/securemail.h"
 #include "utilities/notify/core/settings.h"

@@ -1,8 +1,8 @@
 #include "utilities/notify/core/secrets.h"
 
-#include "platform/files.h"
-#include "platform/inichange.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/inichange.h"
+#include "platform/files/paths.h"
 
 #include <QFile>
 

@@ -1,7 +1,7 @@
 #include "utilities/notify/core/settings.h"
 
 #include "formats/rootconfig.h"
-#include "platform/inichange.h"
+#include "platform/files/inichange.h"
 #include "records/sysevent.h"
 #include "utilities/notify/core/secrets.h"
 

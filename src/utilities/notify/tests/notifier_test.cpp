@@ -1,9 +1,9 @@
 #include "utilities/notify/core/notifier.h"
 
 #include "formats/rootconfig.h"
-#include "platform/files.h"
-#include "platform/inifile.h"
-#include "platform/numbers.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
+#include "platform/texts/numbers.h"
 #include "utilities/notify/core/report.h"
 #include "utilities/notify/tests/broker.h"
 #include "utilities/notify/tests/mailserver.h"

@@ -1,9 +1,9 @@
 #include "utilities/notify/windows/notifysetupform.h"
 
 #include "events/eventtext.h"
-#include "platform/datetime.h"
 #include "platform/messages.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "utilities/notify/core/report.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"

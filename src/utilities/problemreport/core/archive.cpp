@@ -1,7 +1,7 @@
 #include "utilities/problemreport/core/archive.h"
 
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 
 #include <QFile>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/datetime.h"
-#include "platform/file.h"
+#include "platform/files/file.h"
+#include "platform/time/datetime.h"
 
 #include <functional>
 #include <variant>

@@ -1,9 +1,9 @@
 #include "utilities/problemreport/core/report.h"
 
-#include "platform/files.h"
-#include "platform/inifile.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 #include "utilities/problemreport/core/archive.h"
 
 #include <QTimeZone>

@@ -1,4 +1,4 @@
-#include "platform/file.h"
+#include "platform/files/file.h"
 #include "platform/messages.h"
 #include "platform/processes/broadcast.h"
 #include "platform/processes/instancelock.h"

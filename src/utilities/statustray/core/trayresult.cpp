@@ -1,8 +1,8 @@
 #include "utilities/statustray/core/trayresult.h"
 
 #include "formats/formation/trayxml.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 
 namespace statustray {
 

@@ -2,10 +2,10 @@
 
 #include "formats/formation/trayload.h"
 #include "formats/rootconfig.h"
-#include "platform/files.h"
-#include "platform/inifile.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 
 #include <QLoggingCategory>
 

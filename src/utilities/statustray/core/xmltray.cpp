@@ -1,6 +1,6 @@
 #include "formats/formation/traylayout.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "utilities/statustray/core/trayresult.h"
 
 #include <QXmlStreamReader>

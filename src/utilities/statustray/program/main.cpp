@@ -1,4 +1,4 @@
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "utilities/statustray/windows/statustrayform.h"
 #include "widgets/fields/scaninput.h"
 #include "widgets/program.h"

@@ -1,8 +1,8 @@
 #include "utilities/statustray/windows/statustrayform.h"
 
+#include "platform/files/paths.h"
 #include "platform/messages.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/scaninput.h"
 #include "widgets/views/table.h"

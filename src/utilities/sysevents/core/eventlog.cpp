@@ -1,9 +1,9 @@
 #include "utilities/sysevents/core/eventlog.h"
 
 #include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 
 namespace sysevents {
 namespace {

@@ -2,8 +2,8 @@
 
 #include "events/eventtext.h"
 #include "formats/rangelist.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace sysevents {
 namespace {

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "platform/bytes.h"
-#include "platform/datetime.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "records/sysevent.h"
 #include "testing/support.h"
 

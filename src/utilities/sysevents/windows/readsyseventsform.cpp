@@ -1,9 +1,9 @@
 #include "utilities/sysevents/windows/readsyseventsform.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/messages.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "utilities/sysevents/windows/finddialog.h"
 #include "utilities/sysevents/windows/statistics.h"
 #include "widgets/fields/controls.h"

@@ -1,9 +1,9 @@
 #include "utilities/sysevents/windows/statistics.h"
 
 #include "events/eventtext.h"
-#include "platform/localdates.h"
 #include "platform/messages.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
+#include "platform/time/localdates.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/fields/radiogroup.h"

@@ -1,6 +1,6 @@
 #include "viewer/core/checks/finding.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace viewer {
 

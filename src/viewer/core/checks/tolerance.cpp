@@ -1,7 +1,7 @@
 #include "viewer/core/checks/tolerance.h"
 
 #include "formats/datafile/modecodes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace viewer {
 

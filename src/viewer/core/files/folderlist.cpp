@@ -1,7 +1,7 @@
 #include "viewer/core/files/folderlist.h"
 
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "viewer/core/store.h"
 
 namespace viewer {

@@ -1,8 +1,8 @@
 #include "viewer/core/files/survey.h"
 
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 #include "records/vocabulary.h"
 #include "viewer/core/store.h"
 

@@ -1,8 +1,8 @@
 #include "viewer/core/files/textfile.h"
 
-#include "platform/folders.h"
-#include "platform/longfile.h"
-#include "platform/text.h"
+#include "platform/files/folders.h"
+#include "platform/files/longfile.h"
+#include "platform/texts/text.h"
 #include "viewer/core/grid/celltexts.h"
 
 #include <QLocale>

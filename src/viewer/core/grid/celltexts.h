@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/numbermask.h"
+#include "platform/texts/numbermask.h"
 #include "viewer/core/grid/datetexts.h"
 #include "viewer/core/grid/grid.h"
 

@@ -1,6 +1,6 @@
 #include "viewer/core/grid/datetexts.h"
 
-#include "platform/localdates.h"
+#include "platform/time/localdates.h"
 
 namespace viewer {
 namespace {

@@ -1,6 +1,6 @@
 #include "viewer/core/search/fields.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace viewer {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 #include "viewer/core/columns/catalogue.h"
 
 // The keys of a column that the settings file and option files share.

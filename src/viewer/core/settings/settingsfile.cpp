@@ -1,6 +1,6 @@
 #include "viewer/core/settings/settingsfile.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "viewer/core/settings/columnkeys.h"
 
 namespace viewer {

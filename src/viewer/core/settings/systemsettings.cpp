@@ -1,9 +1,9 @@
 #include "viewer/core/settings/systemsettings.h"
 
 #include "formats/config/installation.h"
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/inifile.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/inifile.h"
 
 namespace viewer {
 

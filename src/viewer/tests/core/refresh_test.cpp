@@ -1,7 +1,7 @@
 #include "formats/tests/indexed/indexedfile.h"
 #include "formats/tests/legacy/legacyfile.h"
 #include "formats/tests/ng/ngfile.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "viewer/tests/gridtexts.h"
 
 using namespace viewer;

@@ -1,5 +1,5 @@
 #include "formats/tests/ng/ngfile.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "viewer/tests/windows/viewerfixture.h"
 
 #include <QScrollBar>

@@ -1,6 +1,6 @@
 #include "datawindows/procform.h"
 #include "formats/tests/ng/ngfile.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "printing/tests/support/printing.h"
 #include "viewer/tests/gridtexts.h"
 #include "viewer/tests/windows/viewerfixture.h"

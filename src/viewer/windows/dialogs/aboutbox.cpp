@@ -1,6 +1,6 @@
 #include "viewer/windows/dialogs/aboutbox.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "widgets/fields/controls.h"
 
 #include <QApplication>

@@ -1,6 +1,6 @@
 #include "viewer/windows/dialogs/columnsettingsform.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "viewer/core/columns/catalogue.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"

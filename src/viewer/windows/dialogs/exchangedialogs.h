@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "viewer/windows/boxes.h"
 #include "widgets/windows/filedialogs.h"
 

@@ -1,6 +1,6 @@
 #include "viewer/windows/dialogs/filterform.h"
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "viewer/core/settings/exchangefiles.h"
 #include "viewer/windows/dialogs/exchangedialogs.h"
 #include "widgets/fields/controls.h"

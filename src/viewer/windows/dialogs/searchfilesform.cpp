@@ -1,8 +1,8 @@
 #include "viewer/windows/dialogs/searchfilesform.h"
 
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 #include "viewer/windows/boxes.h"
 #include "viewer/windows/grid/rowfollower.h"
 #include "widgets/fields/controls.h"

@@ -1,8 +1,8 @@
 #include "viewer/windows/main/mainwindow.h"
 
-#include "platform/folders.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 #include "printing/printer/printer.h"
 #include "viewer/core/files/textfile.h"
 #include "viewer/core/store.h"

@@ -1,6 +1,6 @@
 #include "viewer/windows/main/mainwindow.h"
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "viewer/core/store.h"
 #include "viewer/windows/boxes.h"
 #include "viewer/windows/dialogs/checklist.h"

@@ -3,8 +3,8 @@
 #include "chamber/drivers/mainlink/type22/setup.h"
 #include "chamber/drivers/mainlink/type22/smoothing.h"
 #include "formats/config/chambermaster.h"
-#include "platform/datetime.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/time/datetime.h"
 
 // Temperature chambers of which the driver takes charge: it sets up their controllers, defrosts them, and
 // switches off one whose fan is stuck.

@@ -5,7 +5,7 @@
 #include "datamgmt/core/exports/exports.h"
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/savename.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "widgets/windows/longwork.h"
 
 namespace datamgmt {

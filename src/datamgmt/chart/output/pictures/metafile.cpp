@@ -1,7 +1,7 @@
 #include "datamgmt/chart/output/pictures/metafile.h"
 
 #include "datamgmt/chart/output/pictures/drawing.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "printing/canvas/canvas.h"
 
 #include <QFontMetricsF>

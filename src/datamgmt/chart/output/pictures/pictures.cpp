@@ -2,7 +2,7 @@
 
 #include "datamgmt/chart/output/pictures/canvaspage.h"
 #include "datamgmt/chart/output/pictures/metafile.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "printing/canvas/canvas.h"
 
 #include <QBuffer>

@@ -1,6 +1,6 @@
 #include "datamgmt/reports/tests/cellentry.h"
 #include "datamgmt/reports/tests/live/livereports.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 
 using namespace test;
 

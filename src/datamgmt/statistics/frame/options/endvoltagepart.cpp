@@ -1,7 +1,7 @@
 #include "datamgmt/statistics/frame/options/endvoltagepart.h"
 
 #include "datamgmt/frame/boxes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/fields/radiogroup.h"

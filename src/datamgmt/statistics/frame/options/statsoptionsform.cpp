@@ -1,6 +1,6 @@
 #include "datamgmt/statistics/frame/options/statsoptionsform.h"
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "widgets/fields/controls.h"
 
 namespace datamgmt {

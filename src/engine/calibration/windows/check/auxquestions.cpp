@@ -2,7 +2,7 @@
 
 #include "engine/calibration/check/limits.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/form.h"
 
 namespace engine::calibration {

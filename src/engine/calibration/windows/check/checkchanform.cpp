@@ -9,8 +9,8 @@
 #include "engine/calibration/places.h"
 #include "engine/calibration/windows/calibrationform.h"
 #include "engine/prompts/rights.h"
-#include "platform/numbers.h"
 #include "platform/oneof.h"
+#include "platform/texts/numbers.h"
 #include "widgets/program.h"
 
 #include <QLayout>

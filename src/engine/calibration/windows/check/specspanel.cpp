@@ -5,9 +5,9 @@
 #include "engine/calibration/windows/check/auxquestions.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/wire/boardtable.h"
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QGridLayout>
 #include <QPointer>

@@ -2,7 +2,7 @@
 
 #include "engine/calibration/channel/boardkinds.h"
 #include "metrology/twopoint.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
 #include <QGridLayout>

@@ -9,8 +9,8 @@
 #include "engine/customer/vesk/windows/passwordform.h"
 #include "engine/customer/vesk/windows/testconfform.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
 #include "platform/processes/programs.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/windows/filedialogs.h"
 

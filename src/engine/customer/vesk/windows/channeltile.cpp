@@ -5,8 +5,8 @@
 #include "engine/customer/colors.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace engine::customer::vesk {
 namespace {

@@ -3,7 +3,7 @@
 #include "engine/customer/vesk/login.h"
 #include "engine/customer/vesk/stores.h"
 #include "platform/messages.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 

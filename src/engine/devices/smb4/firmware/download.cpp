@@ -3,7 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/devices/smb4/events.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/oneof.h"
 
 namespace engine::devices::smb4 {

@@ -1,9 +1,9 @@
 #include "engine/devices/smb4/link/speciallog.h"
 
 #include "engine/base/state/shared.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 namespace engine::devices::smb4 {
 

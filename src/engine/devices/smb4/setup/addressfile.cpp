@@ -1,6 +1,6 @@
 #include "engine/devices/smb4/setup/addressfile.h"
 
-#include "platform/inichange.h"
+#include "platform/files/inichange.h"
 
 namespace engine::devices::smb4 {
 namespace {

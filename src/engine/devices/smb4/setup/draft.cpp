@@ -2,9 +2,9 @@
 
 #include "engine/base/values/numbertexts.h"
 #include "engine/devices/smb4/wire/scanfields.h"
-#include "platform/numbers.h"
 #include "platform/oneof.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/smartbattery/smb4fields.h"
 
 namespace engine::devices::smb4 {

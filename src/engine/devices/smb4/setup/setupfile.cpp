@@ -1,8 +1,8 @@
 #include "engine/devices/smb4/setup/setupfile.h"
 
 #include "engine/devices/smb4/wire/scanfields.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/smartbattery/smb4fields.h"
 
 #include <nlohmann/json.hpp>

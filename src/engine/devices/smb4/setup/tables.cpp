@@ -5,7 +5,7 @@
 #include "engine/base/stores/positions.h"
 #include "engine/devices/smb4/link/linkstate.h"
 #include "engine/devices/smb4/setup/setupfile.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <future>
 

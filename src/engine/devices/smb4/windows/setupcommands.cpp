@@ -5,7 +5,7 @@
 #include "engine/devices/smb4/setup/tables.h"
 #include "engine/prompts/passworddlg.h"
 #include "platform/messages.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/windows/filedialogs.h"
 #include "widgets/windows/repeatedquestion.h"
 

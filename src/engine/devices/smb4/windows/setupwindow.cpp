@@ -1,7 +1,7 @@
 #include "engine/devices/smb4/windows/setupwindow.h"
 
 #include "engine/devices/smb4/smb4link.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "records/smartbattery/smb4fields.h"
 
 #include <QTabWidget>

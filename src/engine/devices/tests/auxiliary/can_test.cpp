@@ -3,7 +3,7 @@
 #include "engine/devices/can/profiles.h"
 #include "engine/library/linkedengine.h"
 #include "engine/link/wire/requests.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "simulator/can/gateway.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"

@@ -5,7 +5,7 @@
 #include "engine/library/linkedengine.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/start/request/chamber.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/processes/instancelock.h"
 #include "simulator/chamber/modbuschamber.h"
 #include "testing/bench/tester.h"

@@ -4,7 +4,7 @@
 #include "engine/devices/balancer/settings.h"
 #include "engine/library/linkedengine.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "records/procedures/stepkind.h"
 #include "simulator/balancer/balancer.h"
 #include "testing/bench/tester.h"

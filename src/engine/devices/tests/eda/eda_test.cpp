@@ -3,7 +3,7 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/devices/eda/segments.h"
 #include "engine/library/linkedengine.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"
 

@@ -1,6 +1,6 @@
 #include "engine/devices/smb4/firmware/image.h"
 #include "engine/devices/smb4/firmware/loader.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "testing/bench/smb4tester.h"
 #include "testing/windows/windows.h"
 

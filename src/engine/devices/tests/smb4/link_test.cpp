@@ -2,7 +2,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/devices/smb4/communication.h"
 #include "engine/link/smartbattery/boards.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "testing/bench/smb4tester.h"
 #include "testing/windows/windows.h"
 

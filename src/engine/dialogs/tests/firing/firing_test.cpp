@@ -1,6 +1,6 @@
 #include "engine/dialogs/firing/firing.h"
 #include "engine/library/linkedengine.h"
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 #include "records/vocabulary.h"
 #include "simulator/firing/firingcontroller.h"
 #include "testing/bench/tester.h"

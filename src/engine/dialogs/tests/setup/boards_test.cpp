@@ -3,7 +3,7 @@
 #include "engine/dialogs/boards/r950auxconfig.h"
 #include "engine/dialogs/tests/setup/setupbench.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "records/rights.h"
 
 #include <QLineEdit>

@@ -6,7 +6,7 @@
 #include "engine/exec/supervision/procdata.h"
 #include "engine/link/supervision/userfunctions.h"
 #include "engine/link/wire/frame.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "records/procedures/stepkind.h"
 
 #include <QClipboard>

@@ -5,7 +5,7 @@
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/wire/requests.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "records/rights.h"
 
 #include <QTabWidget>

@@ -4,8 +4,8 @@
 #include "engine/exec/expressions/channelitems.h"
 #include "engine/start/waveform/livelimits.h"
 #include "engine/start/waveform/waveformdata.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace engine::exec {
 namespace {

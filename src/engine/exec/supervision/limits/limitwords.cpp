@@ -3,7 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/start/compiler/kinds.h"
 #include "platform/bytes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::exec {
 namespace {

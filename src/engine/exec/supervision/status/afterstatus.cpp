@@ -5,7 +5,7 @@
 #include "engine/link/commands/outputs.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/compiler/target.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::exec {
 namespace {

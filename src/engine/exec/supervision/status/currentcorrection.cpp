@@ -7,8 +7,8 @@
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/events.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/inichange.h"
+#include "platform/files/files.h"
+#include "platform/files/inichange.h"
 
 namespace engine::exec {
 namespace {

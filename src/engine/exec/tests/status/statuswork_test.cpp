@@ -14,7 +14,7 @@
 #include "engine/start/waveform/counters.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/bytes.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "testing/bench/bench.h"
 
 namespace engine::exec {

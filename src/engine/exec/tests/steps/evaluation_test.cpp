@@ -3,8 +3,8 @@
 #include "engine/exec/expressions/compiledtexts.h"
 #include "engine/exec/expressions/evaluation.h"
 #include "engine/exec/tests/steps/fixture.h"
-#include "platform/clock.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/time/clock.h"
 
 using namespace test;
 using namespace engine;

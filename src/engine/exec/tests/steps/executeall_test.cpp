@@ -1,7 +1,7 @@
 #include "engine/exec/supervision/executeall.h"
 #include "engine/exec/tests/steps/fixture.h"
 #include "engine/start/waveform/waveformdata.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 using namespace test;
 using namespace engine::exec;

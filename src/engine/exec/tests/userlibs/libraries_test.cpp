@@ -4,9 +4,9 @@
 #include "engine/exec/tests/steps/fixture.h"
 #include "engine/exec/userlibs/hooks.h"
 #include "engine/exec/userlibs/scanlibraries.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 using namespace test;
 using namespace engine;

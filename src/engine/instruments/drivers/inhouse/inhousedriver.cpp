@@ -7,11 +7,11 @@
 #include "engine/instruments/drivers/inhousestatus.h"
 #include "fralib/library/exports.h"
 #include "fralib/procedure.h"
-#include "platform/clock.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/network/socket.h"
 #include "platform/oneof.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
+#include "platform/time/clock.h"
 
 #include <future>
 

@@ -1,7 +1,7 @@
 #include "engine/instruments/drivers/inhouse/readings.h"
 
-#include "platform/numbers.h"
 #include "platform/oneof.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
 namespace engine::instruments {

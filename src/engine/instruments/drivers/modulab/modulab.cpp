@@ -5,10 +5,10 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/devices/fra/datapoint.h"
 #include "engine/instruments/drivers/modulab/resultpath.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace engine::instruments {
 namespace {

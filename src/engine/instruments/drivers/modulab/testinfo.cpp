@@ -1,10 +1,10 @@
 #include "engine/instruments/drivers/modulab/testinfo.h"
 
 #include "formats/procedure/xmltext.h"
-#include "platform/numbers.h"
+#include "platform/files/paths.h"
 #include "platform/oneof.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace engine::instruments {
 namespace {

@@ -3,8 +3,8 @@
 
 #include "engine/instruments/drivers/outside/instrumentwindow.h"
 #include "engine/instruments/scheduler/scheduler.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::instruments {
 

@@ -1,6 +1,6 @@
 #include "engine/instruments/drivers/outside/instrumentwindow.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 

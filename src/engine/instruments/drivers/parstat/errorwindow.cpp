@@ -1,6 +1,6 @@
 #include "engine/instruments/drivers/parstat/errorwindow.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "widgets/windows/dialog.h"
 
 #include <QFontDatabase>

@@ -1,7 +1,7 @@
 #include "engine/instruments/drivers/parstat/experiment.h"
 
 #include "engine/base/values/numbertexts.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::instruments {
 namespace {

@@ -4,8 +4,8 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/instruments/drivers/parstat/errorwindow.h"
 #include "engine/instruments/drivers/parstat/events.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "records/devices/versastatapi.h"
 
 namespace engine::instruments {

@@ -2,7 +2,7 @@
 
 #include "engine/base/events/safemessage.h"
 #include "engine/instruments/drivers/parstat/events.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "records/devices/versastatapi.h"
 
 #include <numbers>

@@ -2,7 +2,7 @@
 
 #include "platform/bytes.h"
 #include "platform/oneof.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <QtEndian>
 

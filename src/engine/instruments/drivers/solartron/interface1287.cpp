@@ -1,6 +1,6 @@
 #include "engine/instruments/drivers/solartron/interface1287.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::instruments {
 namespace {

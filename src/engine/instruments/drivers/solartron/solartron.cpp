@@ -2,7 +2,7 @@
 
 #include "engine/instruments/drivers/solartron/events.h"
 #include "net/addresses.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 namespace engine::instruments {
 namespace {

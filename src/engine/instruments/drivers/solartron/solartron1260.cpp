@@ -1,9 +1,9 @@
 #include "engine/instruments/drivers/solartron/solartron1260.h"
 
 #include "engine/instruments/drivers/solartron/events.h"
-#include "platform/numbers.h"
 #include "platform/oneof.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 #include <numbers>
 

@@ -1,7 +1,7 @@
 #include "engine/base/neighbours/instruments.h"
 #include "engine/instruments/drivers/outside/outsidedriver.h"
 #include "engine/instruments/tests/drivers/analyzerstand.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <semaphore>
 

@@ -1,8 +1,8 @@
 #include "engine/instruments/drivers/modulab/resultpath.h"
 #include "engine/instruments/tests/drivers/analyzerstand.h"
-#include "platform/files.h"
-#include "platform/inifile.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
+#include "platform/files/paths.h"
 
 // The two analyzers that are reached through a library.
 namespace {

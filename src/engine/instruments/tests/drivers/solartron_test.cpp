@@ -1,6 +1,6 @@
 #include "engine/instruments/drivers/solartron/frames1470.h"
 #include "engine/instruments/tests/drivers/analyzerstand.h"
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include "engine/instruments/scheduler/scheduler.h"
 #include "formats/rootconfig.h"
-#include "platform/files.h"
-#include "platform/inichange.h"
+#include "platform/files/files.h"
+#include "platform/files/inichange.h"
 #include "simulator/addresses/addressseeker.h"
 #include "simulator/addresses/addressserver.h"
 #include "simulator/mux/muxcontroller.h"

@@ -1,7 +1,7 @@
 #include "engine/instruments/scheduler/scheduler.h"
 
-#include "platform/files.h"
-#include "platform/inifile.h"
+#include "platform/files/files.h"
+#include "platform/files/inifile.h"
 #include "testing/bench/fratester.h"
 
 namespace {

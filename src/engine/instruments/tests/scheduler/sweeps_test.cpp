@@ -1,5 +1,5 @@
 #include "engine/base/neighbours/instruments.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/bench/fratester.h"
 
 namespace {

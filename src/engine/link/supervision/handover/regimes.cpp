@@ -16,10 +16,10 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/frame.h"
 #include "formats/filenames.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 
 namespace engine::link {
 namespace {

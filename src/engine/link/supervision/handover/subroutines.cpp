@@ -14,8 +14,8 @@
 #include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/wire/boardtable.h"
 #include "formats/filenames.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 #include "records/dataheader.h"
 
 namespace engine::link {

@@ -12,7 +12,7 @@
 #include "engine/link/polling/polling.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/wire/boardtable.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 namespace engine::link {
 namespace {

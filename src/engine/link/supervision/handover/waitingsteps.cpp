@@ -12,8 +12,8 @@
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/parallelresistor.h"
 #include "engine/link/vocabulary.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/devices/fra.h"
 #include "records/layouts.h"
 

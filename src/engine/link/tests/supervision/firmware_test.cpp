@@ -7,7 +7,7 @@
 #include "engine/link/firmware/download.h"
 #include "engine/link/firmware/images.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "platform/processes/library.h"
 
 using namespace engine;

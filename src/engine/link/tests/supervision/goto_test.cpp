@@ -6,7 +6,7 @@
 #include "engine/link/polling/polling.h"
 #include "engine/link/supervision/handover/type1steps.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 using namespace engine;
 using namespace engine::link;

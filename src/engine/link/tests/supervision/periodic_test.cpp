@@ -2,7 +2,7 @@
 
 #include "engine/base/neighbours/instruments.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/processes/broadcast.h"
 
 using namespace engine;

@@ -6,8 +6,8 @@
 #include "engine/link/supervision/problems.h"
 #include "engine/link/supervision/userfunctions.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 
 #include <QDateTime>
 #include <QFile>

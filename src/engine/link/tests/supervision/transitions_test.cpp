@@ -4,8 +4,8 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/multilevelpulse.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 #include "records/dataheader.h"
 
 using namespace engine;

@@ -4,8 +4,8 @@
 #include "engine/remote/requests/batteries/module.h"
 #include "engine/remote/requests/handlers.h"
 #include "platform/bytes.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/smartbattery/scans.h"
 #include "records/smartbattery/units.h"
 

@@ -7,7 +7,7 @@
 #include "engine/remote/events.h"
 #include "engine/remote/requests/batteries/module.h"
 #include "platform/bytes.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "records/smartbattery/units.h"
 
 namespace engine::remote {

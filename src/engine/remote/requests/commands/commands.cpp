@@ -17,7 +17,7 @@
 #include "engine/remote/requests/handlers.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/waveform/waveformdata.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 #include "records/remote/status.h"
 
 namespace engine::remote {

@@ -8,8 +8,8 @@
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/names.h"
 #include "engine/start/request/options.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 #include "records/remote/commands.h"
 
 namespace engine::remote {

@@ -3,9 +3,9 @@
 #include "engine/base/state/shared.h"
 #include "engine/remote/requests/exchange.h"
 #include "engine/start/files/channelfiles.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
 #include "records/remote/commands.h"
 
 namespace engine::remote {

@@ -3,9 +3,9 @@
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/shared.h"
 #include "engine/start/files/channelfiles.h"
-#include "platform/numbers.h"
+#include "platform/files/paths.h"
 #include "platform/oneof.h"
-#include "platform/paths.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::remote {
 namespace {

@@ -5,11 +5,11 @@
 #include "engine/remote/requests/handlers.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/names.h"
-#include "platform/datetime.h"
-#include "platform/files.h"
-#include "platform/folderlisting.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/folderlisting.h"
+#include "platform/files/paths.h"
+#include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 
 namespace engine::remote {
 namespace {

@@ -8,8 +8,8 @@
 #include "engine/remote/events.h"
 #include "engine/remote/requests/files/folders.h"
 #include "engine/remote/requests/handlers.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 
 namespace engine::remote {
 namespace {

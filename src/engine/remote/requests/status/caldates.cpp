@@ -1,9 +1,9 @@
 #include "engine/remote/requests/status/caldates.h"
 
-#include "platform/datetime.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 
 namespace engine::remote {
 namespace {

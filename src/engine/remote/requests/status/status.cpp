@@ -11,7 +11,7 @@
 #include "engine/remote/direct/directmode.h"
 #include "engine/remote/requests/handlers.h"
 #include "engine/start/files/channelfiles.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::remote {
 namespace {

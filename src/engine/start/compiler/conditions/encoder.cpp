@@ -6,7 +6,7 @@
 #include "engine/start/compiler/conditions/quantities.h"
 #include "engine/start/compiler/step/codes.h"
 #include "engine/start/compiler/step/ranges.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::start {
 namespace {

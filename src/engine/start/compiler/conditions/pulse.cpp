@@ -1,7 +1,7 @@
 #include "engine/start/compiler/conditions/pulse.h"
 
 #include "engine/start/compiler/step/codes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::start {
 namespace {

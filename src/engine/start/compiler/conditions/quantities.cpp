@@ -2,7 +2,7 @@
 
 #include "engine/base/values/counters.h"
 #include "engine/start/compiler/step/codes.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::start {
 namespace {

@@ -1,6 +1,6 @@
 #include "engine/start/compiler/step/codes.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::start {
 namespace {

@@ -4,7 +4,7 @@
 #include "engine/start/compiler/compiler.h"
 #include "engine/start/compiler/events.h"
 #include "platform/bytes.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::start {
 

@@ -2,7 +2,7 @@
 
 #include "engine/start/compiler/step/codes.h"
 #include "metrology/calblock.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 namespace engine::start {
 namespace {

@@ -6,7 +6,7 @@
 #include "engine/link/wire/frame.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/pendingstart.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "records/smartbattery/refresh.h"
 
 namespace engine::start {

@@ -2,7 +2,7 @@
 
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 #include "records/layouts.h"
 
 #include <numeric>

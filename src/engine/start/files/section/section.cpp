@@ -8,8 +8,8 @@
 #include "engine/start/files/section/devices.h"
 #include "engine/start/files/section/initialdata.h"
 #include "engine/start/files/storedprocedure.h"
-#include "platform/clock.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
+#include "platform/time/clock.h"
 #include "records/layouts.h"
 #include "records/vocabulary.h"
 

@@ -1,6 +1,6 @@
 #include "engine/start/tests/compiler/compilerfixture.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace engine::start {
 namespace {

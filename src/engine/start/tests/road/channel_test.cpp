@@ -9,8 +9,8 @@
 #include "engine/start/channel/resume.h"
 #include "engine/start/channel/singlestep.h"
 #include "engine/start/files/readback.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "testing/bench/tester.h"
 
 #include <QDir>

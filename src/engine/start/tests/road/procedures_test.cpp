@@ -4,7 +4,7 @@
 #include "engine/start/remote/remotecheck.h"
 #include "engine/start/remote/remotestart.h"
 #include "engine/start/request/pendingstart.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 
 #include <filesystem>
 

@@ -7,7 +7,7 @@
 #include "engine/start/files/readback.h"
 #include "engine/start/files/testfile.h"
 #include "formats/datafile/readdatafile.h"
-#include "platform/file.h"
+#include "platform/files/file.h"
 #include "records/vocabulary.h"
 #include "testing/fulldisk.h"
 

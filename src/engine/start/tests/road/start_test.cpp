@@ -6,7 +6,7 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/stores/disksync.h"
 #include "engine/link/polling/waiting.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 namespace engine::start {
 namespace {

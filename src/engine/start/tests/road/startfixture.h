@@ -4,8 +4,8 @@
 #include "engine/library/linkedengine.h"
 #include "engine/start/request/request.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 #include "testing/bench/bench.h"
 #include "testing/bench/procedure.h"
 

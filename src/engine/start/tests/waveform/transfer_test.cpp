@@ -9,8 +9,8 @@
 #include "engine/start/waveform/counters.h"
 #include "engine/start/waveform/markers.h"
 #include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 #include "testing/bench/waveform.h"
 
 namespace engine::start {

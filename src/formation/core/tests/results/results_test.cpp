@@ -5,7 +5,7 @@
 #include "formats/formation/gradeprofile.h"
 #include "formats/formation/trayxml.h"
 #include "formats/tests/legacy/legacyfile.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 namespace formation {
 namespace {

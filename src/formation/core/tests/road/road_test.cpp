@@ -2,8 +2,8 @@
 #include "formation/core/formationsystem.h"
 #include "formats/formation/gradeprofile.h"
 #include "formats/formation/traylayout.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/frontend/testerprocess.h"
 

@@ -1,7 +1,7 @@
 #include "formation/core/files/trayfiles.h"
 #include "formats/formation/gradeprofile.h"
 #include "formats/formation/traylayout.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/frontend/testerprocess.h"
 

@@ -1,6 +1,6 @@
 #include "formation/windows/main/dialogs/aboutbox.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/processes/programs.h"
 #include "platform/processes/programversion.h"
 #include "widgets/fields/controls.h"

@@ -1,6 +1,6 @@
 #include "formation/windows/main/dialogs/eventviewform.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
 #include "widgets/fields/controls.h"
 

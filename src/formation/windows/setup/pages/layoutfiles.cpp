@@ -2,7 +2,7 @@
 
 #include "formats/formation/systemlayout.h"
 #include "formats/formation/traylayout.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "widgets/windows/filedialogs.h"
 
 namespace formation {

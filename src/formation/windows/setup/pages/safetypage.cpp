@@ -1,9 +1,9 @@
 #include "formation/windows/setup/pages/safetypage.h"
 
 #include "formation/windows/setup/messages.h"
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/colorbutton.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"

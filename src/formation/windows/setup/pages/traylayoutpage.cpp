@@ -4,8 +4,8 @@
 #include "formation/windows/setup/messages.h"
 #include "formation/windows/setup/pages/layoutfiles.h"
 #include "formation/windows/setup/pages/numbergrid.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 

@@ -5,7 +5,7 @@
 #include "formation/windows/main/dialogs/inputtime.h"
 #include "formation/windows/main/dialogs/startproblemform.h"
 #include "formation/windows/main/mainform.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "testing/windows/scan.h"
 #include "testing/windows/windows.h"
 

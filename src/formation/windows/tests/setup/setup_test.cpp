@@ -3,7 +3,7 @@
 #include "formation/windows/setup/setdigoutform.h"
 #include "formation/windows/setup/systemform.h"
 #include "formats/formation/gradeprofile.h"
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 #include "testing/windows/lists.h"
 #include "testing/windows/tables.h"
 #include "testing/windows/windows.h"

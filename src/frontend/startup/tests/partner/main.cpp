@@ -1,7 +1,7 @@
 // A partner program for the tests: shell_partner CHANNEL REQUEST COMMAND STATE [TEXT1 TEXT2]
 // Leaves the request, prints a line once the channel is in STATE, and runs until it is killed.
 #include "memshare/memshare.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 #include <QCoreApplication>
 

@@ -1,5 +1,5 @@
 #include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "testing/support.h"
 #include "utilities/dhcp/core/requests.h"
 

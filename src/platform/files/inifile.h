@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <QStringList>
 

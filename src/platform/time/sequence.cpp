@@ -1,6 +1,6 @@
-#include "platform/sequence.h"
+#include "platform/time/sequence.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 #include <atomic>
 #include <memory>

@@ -1,6 +1,6 @@
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <charconv>
 

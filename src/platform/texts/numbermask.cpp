@@ -1,6 +1,6 @@
-#include "platform/numbermask.h"
+#include "platform/texts/numbermask.h"
 
-#include "platform/numbers.h"
+#include "platform/texts/numbers.h"
 
 #include <QRegularExpression>
 

@@ -1,6 +1,6 @@
-#include "platform/datetime.h"
+#include "platform/time/datetime.h"
 
-#include "platform/localdates.h"
+#include "platform/time/localdates.h"
 
 #include <QLocale>
 

@@ -1,9 +1,9 @@
-#include "platform/files.h"
+#include "platform/files/files.h"
 
-#include "platform/longfile.h"
-#include "platform/paths.h"
+#include "platform/files/longfile.h"
+#include "platform/files/paths.h"
 #include "platform/posix.h"
-#include "platform/text.h"
+#include "platform/texts/text.h"
 
 #include <QFile>
 

@@ -1,4 +1,4 @@
-#include "platform/ticker.h"
+#include "platform/time/ticker.h"
 
 #include "platform/uithread.h"
 

@@ -1,4 +1,4 @@
-#include "platform/folderlisting.h"
+#include "platform/files/folderlisting.h"
 
 #include "platform/posix.h"
 

@@ -1,4 +1,4 @@
-#include "platform/localdates.h"
+#include "platform/time/localdates.h"
 
 #include <QLocale>
 #include <QRegularExpression>

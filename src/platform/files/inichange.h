@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/inifile.h"
+#include "platform/files/inifile.h"
 
 #include <functional>
 

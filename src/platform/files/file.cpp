@@ -1,4 +1,4 @@
-#include "platform/file.h"
+#include "platform/files/file.h"
 
 #include "platform/posix.h"
 
