@@ -56,6 +56,18 @@ void backUp(const File &log)
         (void)writeNewFile(systemFile(QString("SysEvent Backup %1.log").arg(time)), *content);
 }
 
+Result<int> putIntoSlot(File &log, qint32 slot, const TSysEventStruct &record)
+{
+    // The index last, so that it never names a record that isn't there.
+    return log.writeAt(records::sysEventOffset(slot), platform::bytesOf(record))
+        .and_then([&] { return log.writeAt(0, platform::bytesOf(slot)); })
+        .map([&] {
+            if (slot == lastSlot)
+                backUp(log);
+            return slot;
+        });
+}
+
 Result<void> appendLine(const TextLog &log, const QStringList &fields)
 {
     const QString path = systemFile(log.name);
@@ -79,14 +91,11 @@ Result<int> appendToEventLog(const TSysEventStruct &record)
     if (!log)
         return failure(log.error());
     return nextSlot(*log).and_then([&](qint32 slot) {
-        // The index last, so that it never names a record that isn't there.
-        return log->writeAt(records::sysEventOffset(slot), platform::bytesOf(record))
-            .and_then([&] { return log->writeAt(0, platform::bytesOf(slot)); })
-            .map([&] {
-                if (slot == lastSlot)
-                    backUp(*log);
-                return slot;
-            });
+        return putIntoSlot(*log, slot, record).or_else([&](const QString &error) -> Result<int> {
+            // On a full disk the ring turns early: the newest record takes the place of the oldest.
+            const bool isBehindLast = log->size().value_or(0) < records::sysEventOffset(slot + 1);
+            return slot > 0 && isBehindLast ? putIntoSlot(*log, 0, record) : failure(error);
+        });
     });
 }
 

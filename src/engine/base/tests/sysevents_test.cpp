@@ -4,6 +4,7 @@
 #include "engine/base/tests/storefixture.h"
 #include "platform/processes/broadcast.h"
 #include "platform/texts/text.h"
+#include "records/sysevent.h"
 #include "testing/fulldisk.h"
 
 using namespace engine::base;
@@ -140,22 +141,38 @@ TEST_F(SysEvents, WritesADetailFileForAChannelThatExists)
               "Voltage\t3.7000000\r\nProcName\tCycle\r\nDataFileName\tCell.004\r\n");
 }
 
-TEST_F(SysEvents, CountsAndDisplaysWhatItCannotWrite)
+TEST_F(SysEvents, OnAFullDiskTheNewestTakesThePlaceOfTheOldestAndIsBroadcast)
 {
+    std::vector<std::pair<qint64, qint64>> heard;
+    const auto listener = must(platform::BroadcastListener::listen(
+        records::sysEventsMessage, [&](qint64 slot, qint64 code) { heard.emplace_back(slot, code); }));
+    const auto recordIn = [this](int slot) {
+        return platform::valueAt<qint32>(content("SysEvent.log"), records::sysEventOffset(slot) + 64);
+    };
     ReportSysEvent({.SysEventID = 1});
+    ReportSysEvent({.SysEventID = 2});
     {
-        const test::FullDisk full(100);
-        ReportSysEvent({.SysEventID = 2});
+        const test::FullDisk full(4 + 2 * 68 + 30);
+        ReportSysEvent({.SysEventID = 3});
     }
     EXPECT_EQ(stored<qint32>("SysEvent.log", 0), 0);
-    ReportSysEvent({.SysEventID = 3});
-    EXPECT_EQ(content("SysEvent.log").size(), 4 + 2 * 68);
-    EXPECT_EQ(bench.countEvents(0, 3), 1);
+    EXPECT_EQ(recordIn(0), 3);
+    EXPECT_EQ(recordIn(1), 2);
 
+    for (const int code : {4, 5}) // there is room again: the ring goes round, and then grows on
+        ReportSysEvent({.SysEventID = code});
+    EXPECT_EQ(stored<qint32>("SysEvent.log", 0), 2);
+    EXPECT_EQ(recordIn(2), 5);
+    const std::vector<std::pair<qint64, qint64>> expected{{0, 1}, {1, 2}, {0, 3}, {1, 4}, {2, 5}};
+    EXPECT_TRUE(test::eventually([&] { return heard == expected; }));
+}
+
+TEST_F(SysEvents, CountsAndDisplaysWhatItCannotWrite)
+{
     must(platform::moveFile(bench.sysPath, bench.sysPath + " gone"));
     ReportSysEvent({.SysEventID = 1, .DisplayedEvent = true});
     EXPECT_EQ(NextRecentSysEventText(), "Already running Code [0:1]");
-    EXPECT_EQ(SysEventCounter(), 4);
+    EXPECT_EQ(SysEventCounter(), 1);
 }
 
 TEST(StoreExports, SurviveACallBeforeTheEngineIsReady)
