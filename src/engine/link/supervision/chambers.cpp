@@ -29,7 +29,8 @@ constexpr quint16 allOutputsUntouched = 0xFFFF;
 
 struct State {
     std::set<int> releasedChannels;
-    bool hasNewTemperature = false; // from a formula
+    std::map<int, int> releasedSteps; // by chamber: where its channels stood then
+    bool hasNewTemperature = false;   // from a formula
 };
 constinit UnitOf<State> state;
 
@@ -110,6 +111,7 @@ bool advance(int number, const std::vector<int> &channels)
         return true;
     case SetPointReached:
         state->releasedChannels.insert(channels.begin(), channels.end());
+        state->releasedSteps[number] = shared().status[channels.front()].Step;
         chamber.ChamberState = ChannelsReleased;
         return true;
     default:
@@ -126,8 +128,12 @@ bool process(int number)
     chamber.StepConflict = records::wordBool(stepConflict);
     chamber.SubLevelConflict = records::wordBool(subLevelConflict);
     if (chamber.ChamberState == ChannelsReleased && agree) {
-        std::ranges::for_each(waiting, ForceEnvChamberStep);
-        if (waiting.empty())
+        // One chamber step may follow the other, and has a set point of its own.
+        const auto released = state->releasedSteps.find(number);
+        if (!waiting.empty() && released != state->releasedSteps.end()
+            && shared().status[waiting.front()].Step == released->second)
+            std::ranges::for_each(waiting, ForceEnvChamberStep);
+        else
             chamber.ChamberState = SetPointDue;
     }
     if (!waiting.empty() && !anyIsBusy && agree)

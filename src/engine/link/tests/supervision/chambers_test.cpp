@@ -87,6 +87,20 @@ TEST_F(Chamber, GetsItsSetPointWhenAllWaitAndReleasesThemWhenItIsThere)
     EXPECT_EQ(std::pair(+chamber.ChamberState, +bench.positions[1].EVchamber), std::pair(0, 0));
 }
 
+TEST_F(Chamber, OfTwoStepsInARowEachGetsItsSetPoint)
+{
+    bench.positions[1].EVchamber = 0;
+    isThere = true;
+    for (const auto &[step, celsius] : {std::pair(4, "20"), {5, "30"}}) {
+        arrives(0, step, test::Step("EnvChmbr").end("DegreesC", " = ", celsius));
+        for (int pass = 0; pass < 3; ++pass)
+            ProcessEVChamber();
+        link::ForceChamberSteps();
+    }
+    EXPECT_THAT(asked, ElementsAre("7 to 20", "7 to 30"));
+    EXPECT_EQ(gotos(0), 2);
+}
+
 TEST_F(Chamber, ChannelsAtDifferentStepsGetNoSetPoint)
 {
     arrives(0, 4, warm);
