@@ -4,6 +4,8 @@
 #include "frontend/startup/values/conversions.h"
 #include "records/vocabulary.h"
 
+#include <deque>
+
 namespace frontend::start {
 namespace {
 
@@ -59,17 +61,23 @@ Result<std::vector<ListedRecord>> readEndOfLastSection(const platform::File &fil
     if (!scales || !size)
         return failure(scales ? size.error() : scales.error());
 
-    std::vector<ListedRecord> found;
-    for (qint64 index = (*size - first) / recordSize - 1; index > 0 && std::ssize(found) < count; --index) {
-        const qint64 offset = first + index * recordSize;
-        const Result<dtType> point = file.recordAt<dtType>(offset);
+    std::deque<dtType> points;
+    qint64 index = (*size - first) / recordSize;
+    while (--index > 0 && std::ssize(points) < count) {
+        const Result<dtType> point = file.recordAt<dtType>(first + index * recordSize);
         if (!point)
             return failure(point.error());
         if (!(point->chInfo.RF1 & extensionChunkBit))
-            found.push_back(
-                listed(*point, *scales, formats::lastFlowBefore(file, headers, offset + recordSize)));
+            points.push_front(*point);
     }
-    std::ranges::reverse(found);
+    // It may have to search far back, so it does so only once.
+    Mode lastFlow = formats::lastFlowBefore(file, headers, first + (index + 1) * recordSize);
+    std::vector<ListedRecord> found;
+    for (const dtType &point : points) {
+        if (const auto mode = Mode(point.chInfo.RF1 & modeCodeMask); movesCharge(mode))
+            lastFlow = mode;
+        found.push_back(listed(point, *scales, lastFlow));
+    }
     return found;
 }
 
