@@ -12,6 +12,7 @@
 #include "sample/analyzers.h"
 #include "sample/devices.h"
 #include "sample/procedures.h"
+#include "sample/trays.h"
 #include "simulator/analyzers/rig.h"
 #include "simulator/common/loader.h"
 
@@ -51,6 +52,8 @@ QByteArray systemIni(const Laboratory &lab)
     ini.writeInt(u"QuickView", u"BackColorMode", 1); // by the channel's state, as the legend has it
     if (lab.devices)
         addDevices(ini);
+    if (lab.trays)
+        ini.writeString(u"Passwords", u"FormationShell", "formation");
     return ini.toBytes();
 }
 
@@ -209,6 +212,7 @@ Result<void> layOut(const Laboratory &laboratory)
         .and_then(
             [&] { return add(sysPath, laboratory.smartBatteries ? smartBatteryFiles(laboratory) : Files()); })
         .and_then([&] { return laboratory.devices ? addDeviceFiles() : Result<void>(); })
+        .and_then([&] { return laboratory.trays ? layOutTrays() : Result<void>(); })
         .and_then([] {
             return formats::writeRootConfig({rootPath, platform::fileNameOf(sysPath)});
         });

@@ -19,6 +19,7 @@ struct Laboratory {
     bool smartBatteries = false; // the first positions of the first of them are set up and assigned
     bool users = false;          // can be set up; nothing is protected until there is one
     bool devices = false; // CAN gateways, cell balancers, chambers and an analyzer, with a procedure for each
+    bool trays = false;   // with all that the formation shell needs
 
     int controllerBoards() const;
     int auxBoards() const;

@@ -105,19 +105,23 @@ std::vector<Procedure> procedures()
 
 std::vector<Procedure> formationProcedures()
 {
-    constexpr auto minute = "00:01:00";
     const Step end = plain("  End   ");
-    const auto inMinutes = [&](Step step) { return recorded(std::move(step), minute); };
+    const auto inMinutes = [](Step step) { return recorded(std::move(step), "00:01:00"); };
+    const Step pause = inMinutes(rest("00:01:00"));
+    Step afterGraded = pause;
+    afterGraded.Listing = "Grade profile:CELLS.QGF";
+    const Step charged = inMinutes(charge("2", "01:00:00")),
+               discharged = inMinutes(discharge("2", "01:00:00"));
+    Step forStorage = charged;
+    forStorage.Ends[1].Value = "3.7";
     return {
         {"FirstCharge.000",
-         "Four minutes: rest, charge, rest and discharge",
-         {inMinutes(rest(minute)), inMinutes(charge("2", minute)), inMinutes(rest(minute)),
-          inMinutes(discharge("2", minute)), end}},
+         "Six minutes: rest, full charge, rest and the graded discharge",
+         {pause, charged, pause, discharged, afterGraded, end}},
         {"Formation.000",
-         "Two cycles between 3.0 and 4.2 V, and a charge for storage",
-         {plain("  Do 1  "), plain("AdvCycle"), inMinutes(charge("1", "04:00:00")),
-          inMinutes(rest("00:10:00")), inMinutes(discharge("1", "04:00:00")), inMinutes(rest("00:10:00")),
-          loop("2"), inMinutes(charge("1", "01:00:00")), end}},
+         "Two cycles between 3.0 and 4.2 V, the last one graded, and a charge for storage",
+         {plain("  Do 1  "), plain("AdvCycle"), charged, pause, discharged, afterGraded, loop("2"),
+          forStorage, end}},
     };
 }
 

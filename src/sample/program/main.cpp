@@ -13,10 +13,11 @@ int main(int argc, char **argv)
     if (!platform::isMissing(formats::rootConfigPath) || !platform::isMissing(sample::sysPath))
         return EXIT_SUCCESS;
 
-    const sample::Laboratory laboratory =
-        application.arguments().contains("--formation")
-            ? sample::formationLaboratory
-            : sample::Laboratory{.smb4Boards = 1, .smartBatteries = true, .users = true, .devices = true};
+    sample::Laboratory laboratory{.smb4Boards = 1, .smartBatteries = true, .users = true, .devices = true};
+    if (application.arguments().contains("--formation")) {
+        laboratory = sample::formationLaboratory;
+        laboratory.trays = true;
+    }
     if (const auto made = sample::layOut(laboratory); !made) {
         qCritical().noquote() << made.error();
         return EXIT_FAILURE;

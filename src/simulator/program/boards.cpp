@@ -10,6 +10,7 @@
 #include <QCommandLineParser>
 #include <QCoreApplication>
 
+#include <cmath>
 #include <list>
 
 using namespace simulator;
@@ -34,6 +35,21 @@ void makeFormationBoard(BoardSetup &setup)
     setup.hardware.systemType = 1;
     setup.hardware.tickSeconds = 0.5;
     setup.channels = positionsPerBoard(setup.hardware.systemType);
+}
+
+// Small ones, so that a formation takes minutes, and no two of a tray alike.
+void insertNewCells(const Boards &boards)
+{
+    constexpr double smallest = 0.044, spread = 0.009, goldenRatio = 0.618;
+    for (const auto &simulated : boards) {
+        simulated->with([](Board &board) {
+            for (int index = 0; index < board.channelCount(); ++index) {
+                Cell &cell = board.channel(index).cell;
+                cell.capacity = smallest + spread * std::fmod(index * goldenRatio, 1);
+                cell.charge = cell.capacity / 10;
+            }
+        });
+    }
 }
 
 std::list<SimulatedAuxBoard> startAuxBoards(int first, int count, const QString &adapter)
@@ -93,8 +109,9 @@ void describeOptions(QCommandLineParser &parser)
          {"meters", "Meters with shunts at 192.168.127.200 and .215, a modular auto-calibrator at .15 and a "
                     "voltage source at .16. Channel 8 then reads 2 % high."},
          {"auto-calibrator", "With the meters: a relay auto-calibrator on this adapter.", "name"},
-         {"formation",
-          "The boards of a formation tester: each has 256 channels and takes one step at a time."},
+         {"formation", "The boards of a formation tester: each has 256 channels with new cells of 0.05 Ah, "
+                       "and takes one step "
+                       "at a time."},
          {"four-ranges", "The channels have four current ranges instead of one."},
          {"switched-on", "The channel boards begin in their loader, as after a loss of power."},
          {"adapter", "Answer raw Ethernet frames on this adapter instead of UDP.", "name"},
@@ -123,6 +140,8 @@ int main(int argc, char **argv)
     if (parser.isSet("formation"))
         makeFormationBoard(setup);
     const Boards boards = startBoards(count, setup, parser.isSet("switched-on"));
+    if (parser.isSet("formation"))
+        insertNewCells(boards);
     const auto auxBoards = startAuxBoards(count, auxCount, adapter);
     std::optional<SimulatedEdaBoard> analyzer;
     if (parser.isSet("eda-board"))

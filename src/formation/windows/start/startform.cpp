@@ -86,6 +86,7 @@ QWidget *TStartForm::makeSettings()
         QLineEdit *edit = widgets::textField(name, text);
         edit->setReadOnly(true);
         edit->setFocusPolicy(Qt::ClickFocus);
+        edit->setMinimumWidth(edit->fontMetrics().horizontalAdvance("2026-12-31 23:59:59.999 M"));
         return edit;
     };
     const QDateTime now = QDateTime::currentDateTime();

@@ -16,6 +16,7 @@ public:
     int current() const { return m_current; }              // the place of the next cell; -1: none
     void setCurrent(int place) { m_current = place; }
     QString task() const; // the operator's next one
+    bool isSaved() const { return m_traySaved; }
 
     // How often to beep: twice for a tray, once for a cell, not at all for what is ignored.
     int ProcessScan(const QString &text);

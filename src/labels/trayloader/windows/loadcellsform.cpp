@@ -24,10 +24,11 @@ QLineEdit *display(const QString &name, int points = 0)
 } // namespace
 
 TLoadCellsForm::TLoadCellsForm(const SystemSettings &settings, TrayPlaces places, QWidget *parent)
-    : Dialog("LoadCellsForm", "Load Cells in Tray", parent), m_loading(settings, std::move(places))
+    : Dialog("LoadCellsForm", "Load Cells in Tray[*]", parent), m_loading(settings, std::move(places))
 {
     constexpr int farReadable = 18, mostColumnsInView = 13;
-    constexpr QSize tileSize(76, 58);
+    constexpr QSize smallestTile(76, 58);
+    constexpr int usualWidth = 1000; // of all tiles
     LoadedTrayEdit = add(display("LoadedTrayEdit", farReadable));
     CommandEdit = add(display("CommandEdit", farReadable));
     ScanEdit = add(display("ScanEdit"));
@@ -38,7 +39,7 @@ TLoadCellsForm::TLoadCellsForm(const SystemSettings &settings, TrayPlaces places
         1);
     TrayGrid->arrange(tray.columns, tray.rows);
     if (tray.columns > mostColumnsInView || tray.rows > 1)
-        TrayGrid->setTileSize(tileSize);
+        TrayGrid->setTileSize(smallestTile.expandedTo({usualWidth / std::max(tray.columns, 1), 0}));
     connect(TrayGrid, &QTableWidget::cellDoubleClicked, this, &TLoadCellsForm::showCell);
 
     addButton("SaveBtn", "Save", [this] {
@@ -94,6 +95,7 @@ void TLoadCellsForm::refresh()
     CommandEdit->setText(m_loading.task());
     TrayGrid->refresh();
     TrayGrid->setCurrentTile(m_loading.current());
+    setWindowModified(!m_loading.isSaved());
 }
 
 void TLoadCellsForm::showCell()

@@ -33,6 +33,12 @@ std::optional<quint8> askByte(const QString &prompt, const QString &proposal)
     return std::nullopt;
 }
 
+void start(const QString &program, const QStringList &arguments)
+{
+    if (const Result<qint64> started = platform::startProgram(program, arguments); !started)
+        platform::notify({.text = started.error(), .severity = platform::Severity::Error});
+}
+
 } // namespace
 
 AdminGroupBox::AdminGroupBox(Station &station, std::function<int()> selectedChannel)
@@ -107,14 +113,13 @@ void AdminGroupBox::openDataFileIn(const QString &program, const QStringList &af
     const int channel = m_selectedChannel();
     const QString path =
         base::shared().positions.has(channel) ? base::findActiveDataFile(channel) : QString();
-    (void)platform::startProgram(program, path.isEmpty() ? QStringList() : QStringList(path) + afterFile);
+    start(program, path.isEmpty() ? QStringList() : QStringList(path) + afterFile);
 }
 
 void AdminGroupBox::openEditor() const
 {
-    (void)platform::startProgram("ProcedureWorkbenchProject", m_station.AdminMode == Mode::Engineering
-                                                                  ? QStringList("VESK_ENG_MODE")
-                                                                  : QStringList());
+    start("ProcedureWorkbenchProject",
+          m_station.AdminMode == Mode::Engineering ? QStringList("VESK_ENG_MODE") : QStringList());
 }
 
 void AdminGroupBox::changePassword(Mode role)
