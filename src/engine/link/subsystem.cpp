@@ -20,6 +20,7 @@
 #include "engine/link/smartbattery/requests.h"
 #include "engine/link/supervision/alarms.h"
 #include "engine/link/supervision/chambers.h"
+#include "engine/link/supervision/handover/type1steps.h"
 #include "engine/link/supervision/periodic.h"
 #include "engine/link/supervision/startup.h"
 #include "engine/link/supervision/userfunctions.h"
@@ -37,7 +38,7 @@ Subsystem subsystem()
                     &currentFilterUnit(), &highSpeedUnit(),   &sectionsUnit(),   &multiLevelPulsesUnit(),
                     &scheduleUnit(),      &pollingUnit(),     &chambersUnit(),   &userFunctionsUnit(),
                     &imagesUnit(),        &downloadUnit(),    &alarmsUnit(),     &periodicUnit(),
-                    &waveformStepsUnit(),
+                    &waveformStepsUnit(), &type1StepsUnit(),
                 },
             .enterCalls = [] {
                 neighbours::Link &calls = neighbours::link();

@@ -14,6 +14,8 @@
 #include "engine/link/wire/boardtable.h"
 #include "platform/time/clock.h"
 
+#include <map>
+
 namespace engine::link {
 namespace {
 
@@ -34,6 +36,32 @@ constexpr double fullScaleCount = 65535;
 constexpr int sampleCount = 20; // in words 20 down to 1
 constexpr int pulseCurrentWord = 21;
 constexpr int firstSettledSample = 8, firstSettledOnSlowChannels = 14;
+
+constinit UnitOf<std::map<int, VBchInfoType>> doubtfulStatuses; // by channel
+
+bool asksForStep(const VBchInfoType &record)
+{
+    return modeOf(record) == Mode::Analyzer && record.RF2 == AsksForStep && record.GOTO_byte1 > 0;
+}
+
+bool isOlder(const VBchInfoType &record, const VBchInfoType &other)
+{
+    return record.test_time < other.test_time || record.Rec_Number < other.Rec_Number;
+}
+
+// A late reply can pass for the answer to a new poll, and the channel would get its last step again. What sets
+// it back, or asks for a step that it was given, counts when the board says it once more.
+bool isDoubtful(int channel, const VBchInfoType &record)
+{
+    const VBchInfoType &known = shared().status[channel];
+    const auto doubted = doubtfulStatuses->extract(channel);
+    const bool isSaidAgain = doubted && modeOf(doubted.mapped()) == modeOf(record)
+                             && !isOlder(record, doubted.mapped());
+    if (isSaidAgain || !(isOlder(record, known) || (asksForStep(record) && asksForStep(known))))
+        return false;
+    doubtfulStatuses->emplace(channel, record);
+    return true;
+}
 
 // The board knows only its one step; the number is the PC's.
 void storeKeepingStep(int channel, const VBchInfoType &record)
@@ -128,12 +156,17 @@ void store(int channel, const VBchInfoType &record, bool isPoint)
 
 } // namespace
 
+Unit &type1StepsUnit()
+{
+    return doubtfulStatuses;
+}
+
 void StoreType1Status(int channel, VBchInfoType record, Outcome kind)
 {
-    if (boardOf(channel).ACimpInProgress != 0)
+    if (boardOf(channel).ACimpInProgress != 0 || (kind == Outcome::Status && isDoubtful(channel, record)))
         return;
     const bool isPoint = kind == Outcome::DataPoint && record.Step == 0;
-    if (modeOf(record) == Mode::Analyzer && record.RF2 == AsksForStep && record.GOTO_byte1 > 0)
+    if (asksForStep(record))
         giveNextStep(channel, record, isPoint);
     else if (base::arrays().singleSteps[channel].ToStep >= 0)
         followJump(channel, record, isPoint);

@@ -1,10 +1,13 @@
 #pragma once
 
+#include "engine/base/unit.h"
 #include "engine/link/wire/frame.h"
 #include "records/status.h"
 
 // The boards of system type 1 hold one step at a time: at its end they stop and ask the PC for the next.
 namespace engine::link {
+
+Unit &type1StepsUnit();
 
 // Takes the place of storing a status or a data point of such a board.
 void StoreType1Status(int channel, records::VBchInfoType record, Outcome kind);

@@ -114,7 +114,7 @@ TEST_F(Type1, AJumpIsOneRecordAStopAndThenTheNewStep)
     ChForceStepFromToDLL(channel, 5, 3, 164, 0);
     StoreType1Status(channel, {.RF1 = 1, .voltage = 5}, Outcome::DataPoint);
     EXPECT_EQ(+bench.status[channel].voltage, 0);
-    StoreType1Status(channel, {.RF1 = 30, .RF2 = 192}, Outcome::Status);
+    StoreType1Status(channel, {.RF1 = 30, .RF2 = 192, .Rec_Number = 1}, Outcome::Status);
     EXPECT_THAT(asked, ElementsAre("7"));
 
     StoreType1Status(channel, {.RF1 = 30, .RF2 = 192}, Outcome::DataPoint);
@@ -146,10 +146,29 @@ TEST_F(Type1, ThePulseResistanceChoosesTheNextStep)
     for (const auto &c : cases) {
         base::PutCompiledEndCond(channel, 4, 0,
                                  {.SType = 41, .Oper = c.oper, .WorkArea = {0, 0, 0, c.tenthsOfMilliohms}});
+        bench.status[channel].RF1 = 28;
         StoreType1Status(channel, endOfPulse(), Outcome::Status);
         EXPECT_EQ(asked.last(), c.step) << &c - cases;
     }
     EXPECT_EQ(recordedReasons().value(0), 0x81);
+}
+
+// Such a reply answers a poll from before the step. The board that didn't get its step asks on.
+TEST_F(Type1, ALateReplyDoesNotSendTheNextStepAgain)
+{
+    const records::VBchInfoType asks{.RF1 = 27, .RF2 = 17, .test_time = 100, .Rec_Number = 7, .GOTO_byte1 = 6};
+    const records::VBchInfoType runs{.RF1 = 1, .test_time = 100, .Rec_Number = 8};
+    StoreType1Status(channel, asks, Outcome::Status);
+    StoreType1Status(channel, asks, Outcome::Status);
+    StoreType1Status(channel, runs, Outcome::Status);
+    StoreType1Status(channel, asks, Outcome::Status);
+    StoreType1Status(channel, runs, Outcome::Status);
+    StoreType1Status(channel, asks, Outcome::Status);
+    EXPECT_THAT(asked, ElementsAre("5"));
+    EXPECT_EQ(+bench.status[channel].Rec_Number, 8);
+
+    StoreType1Status(channel, asks, Outcome::Status);
+    EXPECT_THAT(asked, ElementsAre("5", "5"));
 }
 
 TEST_F(Type1, AnImpedanceMeasurementHoldsRecordsBackForASecondAndNoLonger)
