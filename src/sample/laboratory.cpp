@@ -65,18 +65,6 @@ QByteArray boardAddresses(int boards)
     return ini.toBytes();
 }
 
-ChParm calibratedChannel(const Laboratory &lab, int channel)
-{
-    ChParm parm = formats::defaultChannel(channel);
-    CdParm side = lab.fourRanges ? parm.chg : formats::withEqualRanges(parm.chg);
-    side.Imax = side.Ilim = fullCurrent;
-    side.Plim = fullCurrent * fullVoltage;
-    side.Islope1 = side.Islope2 = side.Islope3 = 1;
-    parm.chg = parm.dis = side;
-    parm.chg.Vsafe = fullVoltage;
-    return parm;
-}
-
 AiBoardParam thermocouples(const Laboratory &lab, int board)
 {
     constexpr u16 thermocouplePanel = 2, typeK = 2;
@@ -201,6 +189,18 @@ int Laboratory::controllerBoards() const
 int Laboratory::auxBoards() const
 {
     return temperatures ? (channels - 1) / auxInputsPerBoard + 1 : 0;
+}
+
+ChParm calibratedChannel(const Laboratory &lab, int channel)
+{
+    ChParm parm = formats::defaultChannel(channel);
+    CdParm side = lab.fourRanges ? parm.chg : formats::withEqualRanges(parm.chg);
+    side.Imax = side.Ilim = fullCurrent;
+    side.Plim = fullCurrent * fullVoltage;
+    side.Islope1 = side.Islope2 = side.Islope3 = 1;
+    parm.chg = parm.dis = side;
+    parm.chg.Vsafe = fullVoltage;
+    return parm;
 }
 
 Result<void> layOut(const Laboratory &laboratory)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
+#include "records/channel.h"
 
 // A small installation that fits the simulated boards: channels of 5 A and 0 to 5 V, reached by UDP.
 namespace sample {
@@ -28,6 +29,8 @@ struct Laboratory {
 // One board with a channel for each cell of a tray.
 inline constexpr Laboratory formationLaboratory{
     .channels = 256, .systemType = 1, .fourRanges = false, .temperatures = false};
+
+records::ChParm calibratedChannel(const Laboratory &laboratory, int channel);
 
 // Adds to a root folder that exists, and replaces none of its files. The root configuration comes last.
 Result<void> layOut(const Laboratory &laboratory);

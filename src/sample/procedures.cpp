@@ -128,6 +128,7 @@ std::vector<Procedure> formationProcedures()
 std::vector<Procedure> deviceProcedures()
 {
     const Step end = plain("  End   ");
+    const auto slowly = [](Step step) { return recorded(std::move(step), "00:02:00"); };
     Step untilHalfFull = rest("00:02:00");
     untilHalfFull.Ends[1] = {"SOC", ">= ", "50"};
     untilHalfFull.Ends[1].aiId = "CAN";
@@ -142,6 +143,17 @@ std::vector<Procedure> deviceProcedures()
          "CAN profile Pack.CAN: rest until half full",
          {rest("00:00:03"), untilHalfFull, end}},
         {"Balance.000", "Channel 1: balance 20 cells to 3.7 V", {rest("00:00:03"), balance, end}},
+        {cyclingProcedure,
+         "Channels 1 to 8: ten cycles, then a spectrum",
+         {plain("  Do 1  "),
+          plain("AdvCycle"),
+          slowly(fullCharge()),
+          slowly(rest("00:10:00")),
+          slowly(discharge("2", "02:00:00")),
+          slowly(rest("00:10:00")),
+          loop("10"),
+          {.SType = "  FRA   ", .Value = analyzerUses().front().sweep, .Range = '4'},
+          end}},
         {"Warm.000", "Bring the chamber to 30 degrees C, then charge", {warm, charge("2", "00:00:10"), end}},
     };
     for (const AnalyzerUse &use : analyzerUses()) {

@@ -6,6 +6,9 @@
 
 namespace sample {
 
+// Of the tests that have ended; on channels 1 to 8 it takes a day.
+inline constexpr char cyclingProcedure[] = "Ageing.000";
+
 // The name and the content of each file. On the simulated cells all of them show something within a minute.
 Result<std::vector<std::pair<QString, QByteArray>>> procedureFiles();
 Result<std::vector<std::pair<QString, QByteArray>>> deviceProcedureFiles();

@@ -1,6 +1,7 @@
 #include "formats/rootconfig.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "sample/archive/finishedtests.h"
 #include "sample/laboratory.h"
 
 #include <QCoreApplication>
@@ -18,7 +19,8 @@ int main(int argc, char **argv)
         laboratory = sample::formationLaboratory;
         laboratory.trays = true;
     }
-    if (const auto made = sample::layOut(laboratory); !made) {
+    const auto addTests = [&] { return laboratory.devices ? sample::addFinishedTests() : Result<void>(); };
+    if (const auto made = sample::layOut(laboratory).and_then(addTests); !made) {
         qCritical().noquote() << made.error();
         return EXIT_FAILURE;
     }

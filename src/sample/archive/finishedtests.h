@@ -1,0 +1,11 @@
+#pragma once
+
+#include "platform/result.h"
+
+namespace sample {
+
+// Eight cells of one lot, each cycled and then swept by an impedance analyzer, so that charts, statistics and
+// reports have something to show at once. Simulated channels made their records, in no time.
+Result<void> addFinishedTests();
+
+} // namespace sample
