@@ -12,6 +12,7 @@
 #include "widgets/windows/windowslot.h"
 
 #include <QFileDialog>
+#include <QLineEdit>
 #include <QMainWindow>
 #include <QProcess>
 #include <QSignalSpy>
@@ -325,6 +326,18 @@ TEST(FileDialog, OffersDriveCOnAFreshHome)
     });
     chooseFileToOpen(nullptr, {});
     EXPECT_THAT(places, testing::Contains(QString("C:\\")));
+}
+
+TEST(FileDialog, BeginsAboveAFolderThatIsNotThere)
+{
+    test::putFile("C:\\Trevik\\Lab1\\System.ini", "x");
+    test::onceOpen("fileDialog", [&](QWidget &window) {
+        auto &dialog = static_cast<QFileDialog &>(window);
+        EXPECT_EQ(platform::storedPath(dialog.directory().path()), "C:\\Trevik\\Lab1");
+        EXPECT_EQ(dialog.findChild<QLineEdit *>("fileNameEdit")->text(), "");
+        dialog.reject();
+    });
+    chooseFilesToOpen(nullptr, {.start = "C:\\Trevik\\Lab1\\Active\\"});
 }
 
 TEST(LongWork, GivesItsValueUnlessItIsCancelled)

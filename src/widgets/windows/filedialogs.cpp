@@ -101,6 +101,19 @@ void showWholeDates(QFileDialog &dialog)
     }
 }
 
+// A folder that isn't there, or not yet, gives way to the nearest one above it.
+void beginAt(QFileDialog &dialog, const QString &start)
+{
+    const QString path = platform::nativePath(start);
+    const bool isFile = !start.endsWith(u'\\') && !platform::folderExists(path);
+    QString folder = isFile ? platform::folderOf(path) : path;
+    while (!platform::folderExists(folder) && folder != platform::folderOf(folder))
+        folder = platform::folderOf(folder);
+    dialog.setDirectory(folder);
+    if (isFile)
+        dialog.selectFile(platform::fileNameOf(path));
+}
+
 QStringList choose(QWidget *parent, const FileRequest &request, QFileDialog::FileMode mode)
 {
     if (hook())
@@ -123,13 +136,7 @@ QStringList choose(QWidget *parent, const FileRequest &request, QFileDialog::Fil
 
     showWholeDates(dialog);
 
-    const QString start = platform::nativePath(request.start.isEmpty() ? "C:\\" : request.start);
-    if (platform::folderExists(start)) {
-        dialog.setDirectory(start);
-    } else {
-        dialog.setDirectory(platform::folderOf(start));
-        dialog.selectFile(platform::fileNameOf(start));
-    }
+    beginAt(dialog, request.start.isEmpty() ? "C:\\" : request.start);
 
     if (!runModal(dialog))
         return {};
