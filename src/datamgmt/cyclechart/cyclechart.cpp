@@ -103,6 +103,12 @@ QString CycleChartKind::quantityTitle(const ChartContent &content, int axis) con
     return QString("Specific %1%2%3").arg(quantity, isMultiplied ? "*" : "/", basisUnit(settings));
 }
 
+bool CycleChartKind::countsOnX(const TChartSettings &settings) const
+{
+    const quint8 choice = settings.axis(XAxis).Data;
+    return choice < cycleXChoices().size() && cycleXChoices()[choice].quantity == CycleXQuantity::CycleNumber;
+}
+
 void CycleChartKind::makeCurves(TDataFileRec &file, formats::TReadDataFile &reader,
                                 const formats::THeaderData &header, const TDataFileRec *before,
                                 const TChartSettings &settings, AutoColors &colors) const

@@ -19,6 +19,7 @@ public:
 
     TChartSettings newSettings() const override { return {}; }
     QString quantityTitle(const ChartContent &content, int axis) const override;
+    bool countsOnX(const TChartSettings &settings) const override;
     void makeCurves(TDataFileRec &file, formats::TReadDataFile &reader, const formats::THeaderData &header,
                     const TDataFileRec *before, const TChartSettings &settings,
                     AutoColors &colors) const override;

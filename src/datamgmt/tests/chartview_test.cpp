@@ -1,4 +1,5 @@
 #include "datamgmt/chart/view/chartview.h"
+#include "datamgmt/chart/view/plotlibrary.h"
 #include "datamgmt/timechart/timechart.h"
 #include "testing/windows/windows.h"
 
@@ -109,6 +110,24 @@ TEST_F(Chart, TitlesTellQuantityBasisAndLevel)
                   {RightAxis, 28, "", "Specific Capacity/uAh/cm2"}});
     settings.PlotSpecificArea = false;
     expectTitles({{LeftAxis, 2, "", "Current/mA"}});
+}
+
+// A growing test passes through lengths that are round for a wider plot than this one.
+TEST_F(Chart, LabelsKeepTheirDistanceAtEveryLength)
+{
+    auto *plot = static_cast<QCustomPlot *>(canvas);
+    const QCPAxis *X = plot->axisRect()->axis(QCPAxis::atBottom);
+    for (double last = 0.01; last < 0.02; last += 0.0005) {
+        Plot longer;
+        longer.series = {{.file = 1,
+                          .curve = 0,
+                          .x = std::make_shared<Values>(Values{0, last}),
+                          .y = std::make_shared<Values>(Values{3, 4}),
+                          .records = std::make_shared<RecordNumbers>(RecordNumbers{1, 2})}};
+        view.setPlot(std::make_shared<Plot>(std::move(longer)));
+        draw();
+        EXPECT_GT(plot->axisRect()->width() / X->tickVectorLabels().size(), 48) << last;
+    }
 }
 
 TEST_F(Chart, UndoingAZoomBringsAllAxesBackToTheSettings)

@@ -39,7 +39,7 @@ void ChartView::makeAxes()
 
 void ChartView::fitLabelsTo(QSize plot)
 {
-    constexpr int perLabelX = 70, perLabelY = 50, fewest = 2, most = 10;
+    constexpr int perLabelX = 80, perLabelY = 50, fewest = 2, most = 10;
     for (Axis *axis : m_axes)
         axis->setTickCount(std::clamp(
             axis == m_axes[XAxis] ? plot.width() / perLabelX : plot.height() / perLabelY, fewest, most));
@@ -58,11 +58,18 @@ void ChartView::ApplySettingsToChart()
     const TChartSettings &settings = m_content.settings;
     for (int number = 0; number < int(m_axes.size()); ++number) {
         m_axes[number]->setLabel(titleOf(number));
-        m_axes[number]->apply(settings.axis(number), settings.AxisFont);
+        applySettingsTo(number);
         // A zoom into another quantity would show nothing.
         if (!wantSameRange(std::exchange(m_applied[number], settings.axis(number)), settings.axis(number)))
             m_isZoomed = false;
     }
+}
+
+void ChartView::applySettingsTo(int axis)
+{
+    const TChartSettings &settings = m_content.settings;
+    const double leastStep = axis == XAxis && m_kind.countsOnX(settings) ? 1 : 0;
+    m_axes[axis]->apply(settings.axis(axis), settings.AxisFont, leastStep);
 }
 
 void ChartView::UpdateAxesInUse()
@@ -101,7 +108,7 @@ void ChartView::fixLimits(int axis, ShownRange limits)
     settings.Max = limits.max;
     settings.MinAuto = settings.MaxAuto = false;
     m_applied[axis] = settings;
-    m_axes[axis]->apply(settings, m_content.settings.AxisFont);
+    applySettingsTo(axis);
     m_axes[axis]->setRange(limits.min, limits.max);
     redraw();
 }

@@ -34,9 +34,13 @@ template<typename Base>
 class Ticker : public Base
 {
 public:
-    explicit Ticker(const TAxisSettings &settings) : m_settings(settings) {}
+    Ticker(const TAxisSettings &settings, double leastStep) : m_settings(settings), m_leastStep(leastStep) {}
 
-    double stepFor(const QCPRange &range) { return getTickStep(range); }
+    double stepFor(const QCPRange &range)
+    {
+        m_kept = {}; // it may have suited another width
+        return getTickStep(range);
+    }
     // The range was rounded to this step; left alone, the ticker might now choose another.
     void keepStep(const QCPRange &range, double step) { m_kept = {range, step}; }
 
@@ -46,6 +50,8 @@ protected:
         if (range == m_kept.first)
             return m_step = m_kept.second;
         m_step = Base::getTickStep(range);
+        if (range.size() >= m_leastStep)
+            m_step = std::max(m_step, m_leastStep);
         // An increment whose labels would cover each other counts as automatic.
         constexpr int mostTimesDenser = 2;
         if (!isLogarithmic && !m_settings.AutIncr
@@ -67,6 +73,7 @@ private:
     static constexpr bool isLogarithmic = std::is_same_v<Base, QCPAxisTickerLog>;
 
     const TAxisSettings m_settings;
+    const double m_leastStep;
     double m_step = 0;
     std::pair<QCPRange, double> m_kept;
 };
@@ -84,12 +91,12 @@ Axis::Axis(QCPAxisRect *parent, AxisType type) : QCPAxis(parent, type)
 
 Axis::~Axis() = default;
 
-void Axis::apply(const TAxisSettings &settings, const TFont &labelFont)
+void Axis::apply(const TAxisSettings &settings, const TFont &labelFont, double leastStep)
 {
     const int tickCount = m_linear ? m_linear->tickCount() : 5;
     m_settings = settings;
-    m_linear.reset(new Ticker<QCPAxisTicker>(settings));
-    m_logarithmic.reset(new Ticker<QCPAxisTickerLog>(settings));
+    m_linear.reset(new Ticker<QCPAxisTicker>(settings, leastStep));
+    m_logarithmic.reset(new Ticker<QCPAxisTickerLog>(settings, leastStep));
     setTickCount(tickCount);
     setScale(settings.LogAxis);
     setLabelFont(chartFont(settings.Font));

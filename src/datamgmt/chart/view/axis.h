@@ -15,7 +15,8 @@ public:
     Axis(QCPAxisRect *parent, AxisType type);
     ~Axis() override;
 
-    void apply(const TAxisSettings &settings, const TFont &labelFont);
+    // `leastStep` lies between the labels: 1 for what is counted.
+    void apply(const TAxisSettings &settings, const TFont &labelFont, double leastStep = 0);
     // What it shows unless it is zoomed. `values` are those of its curves; on a logarithmic axis only the
     // positive ones count.
     void fit(std::optional<QCPRange> values, std::optional<QCPRange> positiveValues);

@@ -60,6 +60,7 @@ private:
     // axes.cpp
     void makeAxes();
     void ApplySettingsToChart();
+    void applySettingsTo(int axis);
     void UpdateAxesInUse();
     void fitLabelsTo(QSize plot);
     void fitAxes();

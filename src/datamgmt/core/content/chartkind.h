@@ -85,6 +85,8 @@ public:
     // The title of an axis that the user gave none, and what stands behind any title.
     virtual QString quantityTitle(const ChartContent &content, int axis) const;
     virtual QString titleSuffix(const TChartSettings &, int /*axis*/) const { return {}; }
+    // Whether only whole numbers stand on X.
+    virtual bool countsOnX(const TChartSettings &) const { return false; }
     // Whether the axes are so near that only a few more zooms make sense.
     virtual bool isNearest(const TChartSettings &, const ShownRanges &, const Plot &) const { return false; }
 
