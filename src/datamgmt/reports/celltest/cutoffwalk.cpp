@@ -35,6 +35,8 @@ void CutOffWalk::take(const formats::TTimeData &point, const Temperatures &tempe
     }
 
     Point &now = m_discharge.now;
+    if (std::exchange(m_discharge.isUnderLoad, m_isDischarging) && !m_isDischarging)
+        m_discharge.lastUnderLoad = now;
     const Point before = now;
     now.Vmax = std::max(now.Vmax, point.Voltage);
     now.Imax = std::max(now.Imax, point.Current);
@@ -49,8 +51,6 @@ void CutOffWalk::take(const formats::TTimeData &point, const Temperatures &tempe
             ++now.temperatureCounts[i];
         }
     }
-    if (m_isDischarging)
-        m_discharge.last = now;
     std::vector<Point> &reached = m_discharge.reached;
     while (reached.size() < m_VCOs.size() && m_rules.isReached(point.Voltage, m_VCOs[reached.size()])) {
         reached.push_back(before);

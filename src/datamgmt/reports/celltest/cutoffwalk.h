@@ -47,7 +47,7 @@ public:
     {
         return index < discharge().reached.size() ? discharge().reached[index] : last();
     }
-    const std::optional<Point> &last() const { return discharge().last; }
+    std::optional<Point> last() const { return discharge().last(); }
     double OCV() const { return m_OCV.value_or(0); }
     double CCV() const { return discharge().CCV.value_or(0); }
     double Tmax() const { return m_Tmax; } // test time of the last record, minutes
@@ -56,11 +56,14 @@ private:
     struct Discharge {
         std::optional<double> CCV; // once it has begun
         double begin = 0;
-        Point now;
-        std::vector<Point> reached; // by cut-off voltage
-        std::optional<Point> last;  // under load
+        Point now = {};
+        bool isUnderLoad = false;                // now
+        std::optional<Point> lastUnderLoad = {}; // once it isn't any more
+        std::vector<Point> reached = {};         // by cut-off voltage
+
+        std::optional<Point> last() const { return isUnderLoad ? now : lastUnderLoad; }
     };
-    const Discharge &discharge() const { return m_discharge.last ? m_discharge : m_earlier; }
+    const Discharge &discharge() const { return m_discharge.last() ? m_discharge : m_earlier; }
 
     const std::vector<double> m_VCOs;
     const Rules m_rules;
