@@ -53,6 +53,14 @@ QByteArrayList leftovers()
     return starts;
 }
 
+qint64 idOfLeftover(QByteArrayView words)
+{
+    const std::vector<Leftover> all = findLeftovers();
+    const auto found =
+        std::ranges::find_if(all, [&](const Leftover &each) { return each.start.contains(words); });
+    return found == all.end() ? 0 : found->id;
+}
+
 void endLeftovers(QByteArrayView words)
 {
     for (const Leftover &each : findLeftovers()) {

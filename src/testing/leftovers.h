@@ -9,6 +9,8 @@ namespace test {
 void keepLeftovers();
 // How each was started, as "TvkEVcontroller 2 TG".
 QByteArrayList leftovers();
+// The process whose start had these words in it; 0 without one.
+qint64 idOfLeftover(QByteArrayView words);
 // As a crash does. All, or those whose start had these words in it.
 void endLeftovers(QByteArrayView words = {});
 

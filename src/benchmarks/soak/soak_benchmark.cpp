@@ -31,21 +31,29 @@ TEST(Soak, TwentyMinutesOfMishaps)
 
     std::printf(
         "figure: seed %u: %d tests, %d stops, %lld data points handed out, %lld in the files, %lld died with "
-        "the program; %.0f MB, %d open files\n",
+        "the program; %d alarms by mail and at the broker\n",
         plan.seed, outcome.testsStarted, outcome.stopsAsked, outcome.pointsHandedOut, outcome.pointsInFiles,
-        outcome.pointsDiedWithProgram, outcome.memoryMB, outcome.openFiles);
+        outcome.pointsDiedWithProgram, outcome.alarmsArrived);
     reportNone("data points lost", outcome.lostPoints);
     reportNone("data points doubled", outcome.doubledPoints);
     reportNone("data points out of order", outcome.pointsOutOfOrder);
     reportNone("stops that never reached their board", outcome.lostStops);
     reportNone("damaged files", outcome.damagedFiles);
     reportNone("crashes", outcome.crashes);
+    reportNone("alarms lost", outcome.lostAlarms);
+    reportNone("wrong temperatures in the chambers", outcome.wrongTemperatures);
+    reportNone("viewers that don't show what is newest", outcome.outdatedViewers);
     reportNone("tests that a nearly full disk didn't stop", outcome.runsOnLowDisk);
     reportNone("what never came about", outcome.neverCameAbout);
     bench::report("longest poll gap without a mishap", outcome.longestPollGapMs, 100, "ms");
-    bench::report("the program's share", outcome.processorPercent, 50, "% of a core");
-    bench::report("growth of its memory", outcome.memoryGrowthPercent, 3, "%");
-    bench::report("growth of its open files", outcome.openFilesGrowth, 8, "");
+    bench::report("the tester's share", outcome.growth.front().processorPercent, 50, "% of a core");
+    for (const soak::Growth &growth : outcome.growth) {
+        const auto report = [&](const char *what, double measured, double goal, const char *unit) {
+            bench::report(qPrintable(QString(what).arg(growth.program)), measured, goal, unit);
+        };
+        report("growth of the memory of %1", growth.memory, 3, "%");
+        report("growth of the open files of %1", growth.openFiles, 8, "");
+    }
 }
 
 } // namespace

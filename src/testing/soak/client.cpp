@@ -25,7 +25,8 @@ TStartData01 startData(StartForm form, Work work, int number, int channel = -1)
     TStartData01 data{.StartDataType = form,
                       .StartDataVersion = 1,
                       .Crate = 1,
-                      .ChamberNum = work == Work::Chamber,
+                      .ChamberNum =
+                          work == Work::Chamber ? quint8(channel - firstChamberChannel + 1) : quint8(0),
                       .StartCycle = quint16(number * cyclesBetweenTests),
                       .CANpos = qint16(work == Work::Can ? 0 : -1)};
     platform::setField(data.TestName,

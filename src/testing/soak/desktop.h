@@ -1,52 +1,46 @@
 #pragma once
 
+#include "testing/soak/programs.h"
+
 #include <QFile>
-#include <QProcess>
 
 namespace soak {
 
-// A screen of its own, with the tester program and a viewer on it.
+// A screen of its own, with the programs on it and an operator before it.
 class Desktop
 {
 public:
-    struct Usage {
-        double processorSeconds = 0, memoryMB = 0;
-        int openFiles = 0; // 0 when the program has ended
-    };
-
     Desktop();
     ~Desktop();
     Q_DISABLE_COPY_MOVE(Desktop)
 
+    Programs programs;
+
     void startTester();
-    void killTester();
-    Usage usage() const;
-    // The programs that have ended by themselves since the last call.
-    QStringList takeCrashes();
-
-    // From any thread: 0 when it doesn't run
-    qint64 testerId() const { return m_testerId; }
-    qint64 screenId() const { return m_screen.processId(); }
-    bool hasViewer() const { return m_expectsViewer; }
-
-    void shiftClock(qint64 seconds);
+    void shiftClock(qint64 seconds); // the tester's, and that of the programs that it starts
 
     // Each call does the next thing that an operator does: changes the tab, opens or closes a window,
-    // refreshes the viewer.
+    // refreshes a viewer, or opens one that isn't there.
     void operate();
+    // The viewers that don't show what is newest, in a sentence each. Takes a few seconds.
+    QStringList findOutdatedViewers();
+
+    qint64 screenId() const { return m_screen.processId(); } // from any thread
     void savePicture(const QString &path);
 
 private:
-    void launch(QProcess &process, const QString &program, const QStringList &arguments = {});
     void press(const QString &window, const QStringList &keys);
-    void followAFile();
+    void pressNow(const QString &window, const QStringList &keys);
+    QString clipboard();
+    void lookInto(Program viewer);
+    bool showsNewestEvent();
+    bool showsNewestPoint();
 
     QProcessEnvironment m_environment = QProcessEnvironment::systemEnvironment();
     QFile m_clockShift;
-    QProcess m_screen, m_windowManager, m_tester, m_viewer, m_hand;
-    std::atomic<qint64> m_testerId = 0;
+    QProcess m_screen, m_windowManager, m_hand;
+    QString m_followedFile; // in the charts
     int m_moves = 0;
-    bool m_expectsTester = false, m_expectsViewer = false;
 };
 
 } // namespace soak

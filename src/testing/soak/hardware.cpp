@@ -1,7 +1,6 @@
 #include "testing/soak/hardware.h"
 
 #include "records/devices/auxiliary.h"
-#include "testing/soak/workload.h"
 #include "testing/support.h"
 
 namespace soak {
@@ -17,11 +16,12 @@ constexpr double degreesPerSecond = 0.5 * speed;
 } // namespace
 
 Hardware::Hardware(const Plan &plan, std::vector<BoardLedger> &ledgers)
-    : chamber(must(startLaboratoryChamber(1, degreesPerSecond))),
-      m_batteries(must(SimulatedSmb4Server::start(0))),
+    : m_batteries(must(SimulatedSmb4Server::start(0))),
       m_gateway(must(SimulatedCanGateway::start(gatewayAddress, CanGateway::Type::Tcp))),
       m_analyzer(must(SimulatedFraController::start(analyzerAddress)))
 {
+    for (int number = 1; number <= soak::chambers; ++number)
+        chambers.push_back(must(startLaboratoryChamber(number, degreesPerSecond)));
     const simulator::Hardware kind{.fourRanges = true, .speed = speed};
     int number = 0;
     for (BoardLedger &ledger : ledgers) {
@@ -43,6 +43,26 @@ bool Hardware::isRunning(int channel) const
         const Channel &each = board.channel(channel % BoardLedger::positions);
         return each.isRunning() || each.isWaiting();
     });
+}
+
+QStringList Hardware::lookAtChambers()
+{
+    constexpr double tolerance = 2;
+    QStringList wrong;
+    for (int index = 0; index < soak::chambers; ++index) {
+        const int channel = firstChamberChannel + index;
+        const bool discharges = boards.at(channel / BoardLedger::positions)->with([&](Board &board) {
+            return board.channel(channel % BoardLedger::positions).mode() == Discharge;
+        });
+        if (!std::exchange(m_discharges[index], discharges) && discharges)
+            ++m_chamberCycles[index];
+        const double celsius =
+            chambers[index]->with([](auto &peer) { return peer.unit.climate.now().celsius; });
+        if (discharges && std::abs(celsius - dischargeCelsius) > tolerance)
+            wrong
+                << QString("channel %1 discharges at %2 °C at %3 s").arg(channel + 1).arg(celsius).arg(now());
+    }
+    return wrong;
 }
 
 } // namespace soak

@@ -7,7 +7,7 @@
 #include "simulator/fra/controller.h"
 #include "simulator/smb4/server.h"
 #include "testing/soak/ledger.h"
-#include "testing/soak/soak.h"
+#include "testing/soak/workload.h"
 
 namespace soak {
 
@@ -19,10 +19,17 @@ public:
 
     bool isRunning(int channel) const; // or waits for the PC to let it go on
 
+    // How often a channel has begun to discharge at its chamber's set point; to be called all the time. Tells
+    // when one does at another temperature.
+    QStringList lookAtChambers();
+    int fewestChamberCycles() const { return *std::ranges::min_element(m_chamberCycles); }
+
     std::vector<std::unique_ptr<simulator::SimulatedBoard>> boards;
-    std::unique_ptr<simulator::LaboratoryChamber> chamber;
+    std::vector<std::unique_ptr<simulator::LaboratoryChamber>> chambers;
 
 private:
+    std::array<int, soak::chambers> m_chamberCycles{};
+    std::array<bool, soak::chambers> m_discharges{};
     std::list<simulator::SimulatedAuxBoard> m_auxBoards;
     std::unique_ptr<simulator::SimulatedSmb4Server> m_batteries;
     std::unique_ptr<simulator::SimulatedCanGateway> m_gateway;

@@ -1,6 +1,5 @@
 #include "testing/soak/mishaps.h"
 
-#include "testing/leftovers.h"
 #include "testing/soak/workload.h"
 #include "testing/support.h"
 
@@ -8,15 +7,15 @@ namespace soak {
 namespace {
 
 constexpr std::array<const char *, Mishaps::kindCount> names{
-    "a board falls silent",   "a board restarts",      "requests are lost",
-    "replies come late",      "replies are doubled",   "replies are short",
-    "replies are foreign",    "the disk is full",      "the clock jumps",
-    "the power fails",        "the program is killed", "a chamber and its controller are lost",
-    "the disk is nearly full"};
+    "a board falls silent", "a board restarts",       "requests are lost",
+    "replies come late",    "replies are doubled",    "replies are short",
+    "replies are foreign",  "the disk is full",       "the clock jumps",
+    "the power fails",      "the tester is killed",   "the programs beside the tester are killed",
+    "a chamber is lost",    "the disk is nearly full"};
 
 // How long the tester may be busy with the consequences
 constexpr double afterReplies = 1, afterRestart = 20, afterPowerFailure = 15, afterKill = 10,
-                 afterLostChamber = 6, afterLowDisk = 40;
+                 afterLowDisk = 40;
 
 // The tester looks every ten seconds, and believes the third look.
 constexpr double secondsUntilLowDiskStops = 45;
@@ -86,16 +85,24 @@ double Mishaps::cause(Kind kind, const std::function<void(double)> &wait)
         setSupplyFails(false);
         return afterPowerFailure + 0.5 * BoardLedger::positions * double(m_hardware.boards.size());
     case Kill:
-        m_desktop.killTester();
+        m_desktop.programs.kill(Program::Tester);
         wait(1);
         m_desktop.startTester();
         return afterKill;
-    case LostChamber:
-        test::must(m_hardware.chamber->vanish());
-        test::endLeftovers("TvkEVcontroller");
+    case KillOthers:
+        for (const Program program : allPrograms) {
+            if (program != Program::Tester)
+                m_desktop.programs.kill(program);
+            wait(0.2);
+        }
+        return 0;
+    case LostChamber: {
+        auto &chamber = *m_hardware.chambers[m_random.bounded(chambers)];
+        test::must(chamber.vanish());
         wait(2);
-        test::must(m_hardware.chamber->reappear());
-        return afterLostChamber;
+        test::must(chamber.reappear());
+        return 0;
+    }
     default:
         return disturbBoard(kind, wait);
     }
@@ -138,8 +145,10 @@ double Mishaps::disturbBoard(Kind kind, const std::function<void(double)> &wait)
 bool Mishaps::explains(Period period) const
 {
     const std::scoped_lock lock(m_mutex);
-    return std::ranges::any_of(m_records,
-                               [&](const Record &record) { return record.period.touches(period); });
+    // The boards are polled whatever stands beside the tester.
+    return std::ranges::any_of(m_records, [&](const Record &record) {
+        return record.kind != KillOthers && record.kind != LostChamber && record.period.touches(period);
+    });
 }
 
 std::vector<double> Mishaps::momentsOf(Kind kind) const

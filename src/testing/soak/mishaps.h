@@ -25,8 +25,9 @@ public:
         ClockJump,
         PowerFailure,
         Kill,
-        LostChamber, // and its controller crashes
-        LowDisk,     // until the tester stops all tests; takes most of a minute
+        KillOthers, // all the programs beside the tester
+        LostChamber,
+        LowDisk, // until the tester stops all tests; takes most of a minute
         kindCount
     };
     struct Record {

@@ -1,10 +1,12 @@
 #include "testing/soak/soak.h"
 
 #include "platform/files/paths.h"
+#include "testing/soak/alarms.h"
 #include "testing/soak/audit.h"
 #include "testing/soak/client.h"
 #include "testing/soak/mishaps.h"
 #include "testing/soak/processoruse.h"
+#include "testing/soak/usage.h"
 
 namespace soak {
 namespace {
@@ -12,8 +14,9 @@ namespace {
 constexpr double secondsBetweenStops = 1;
 constexpr double stopPatience = 12; // longer than a board is silent or needs for a restart
 constexpr double longestStartUp = 120;
+constexpr double secondsBetweenLooks = 90; // into the viewers
 constexpr double toldGap = 0.06;
-constexpr double leastUsageWatched = 120;
+constexpr double secondsUntilStarted = 30; // until the tester has missed the programs that it starts
 
 class Run
 {
@@ -29,29 +32,26 @@ public:
     Outcome carryOut();
 
 private:
-    struct Sample {
-        double at;
-        Desktop::Usage usage;
-    };
-
     void switchOn();
     void endure();
     void wait(double seconds);
+    void look();
+    void awaitAllPrograms();
     void keepChannelsBusy(const std::stop_token &stop);
     void watchProcessor(const std::stop_token &stop);
     void judge(const Client::Stop &stop);
     void judgeGaps(double end);
-    void judgeUsage();
     void judgeExtent();
 
     Plan m_plan;
     std::vector<BoardLedger> m_ledgers;
     std::optional<Hardware> m_hardware;
     Desktop m_desktop;
+    Alarms m_alarms;
     Client m_client;
     Mishaps m_mishaps;
     Period m_period;
-    std::vector<Sample> m_samples;
+    UsageRecord m_usage;
     std::vector<Period> m_testerWork; // of the thread that polls
     std::vector<Period> m_waits;      // for a processor, of whoever may keep that thread waiting
     Outcome m_outcome;
@@ -65,6 +65,7 @@ Outcome Run::carryOut()
         const std::jthread watch([this](const std::stop_token &stop) { watchProcessor(stop); });
         endure();
     }
+    awaitAllPrograms();
     wait(1); // so that every board hears another poll
     const QString remains = qEnvironmentVariable("TREVIK_SOAK_REMAINS");
     if (!remains.isEmpty())
@@ -74,7 +75,8 @@ Outcome Run::carryOut()
     const double end = now();
     m_hardware.reset();
     wait(2);
-    m_desktop.killTester();
+    for (const Program program : allPrograms)
+        m_desktop.programs.kill(program);
     if (!remains.isEmpty())
         QProcess::execute("cp", {"-rT", platform::nativePath("C:\\"), remains});
 
@@ -82,7 +84,10 @@ Outcome Run::carryOut()
     m_outcome.runsOnLowDisk = m_mishaps.runsOnLowDisk();
     auditFiles(m_plan, m_ledgers, kills, m_outcome);
     judgeGaps(end);
-    judgeUsage();
+    for (const Program program : allPrograms)
+        m_outcome.growth.push_back(m_usage.growthOf(program, m_mishaps.allSurvivedSince(), m_period.to));
+    m_outcome.lostAlarms = m_alarms.findLost();
+    m_outcome.alarmsArrived = m_alarms.arrived();
     judgeExtent();
     return m_outcome;
 }
@@ -97,8 +102,8 @@ void Run::switchOn()
     wait(2);
 }
 
-// A short run has just the time for each mishap once. A long one rests in between, so that the polling shows,
-// and then leaves the program alive, so that its memory does.
+// A short run has just the time for each mishap once. A long one rests in between, so that the polling shows.
+// The programs are killed once, and then stay alive, so that their memory shows.
 void Run::endure()
 {
     while (!m_client.hasBegun())
@@ -108,12 +113,18 @@ void Run::endure()
     const double firstRound = m_plan.isLong() ? 0.3 * length : length;
     const double rest = std::min(20.0, firstRound / int(Mishaps::kindCount) / 2);
     const auto isAllowed = [&](Mishaps::Kind kind) {
-        return kind == Mishaps::LowDisk ? m_plan.isLong()
-               : kind == Mishaps::Kill  ? now() < m_period.from + firstRound
-                                        : true;
+        return kind == Mishaps::LowDisk                               ? m_plan.isLong()
+               : kind == Mishaps::Kill || kind == Mishaps::KillOthers ? m_mishaps.momentsOf(kind).empty()
+                                                                      : true;
     };
-    for (wait(rest); now() < m_period.to - rest; wait(rest))
+    double nextLook = now() + secondsBetweenLooks;
+    for (wait(rest); now() < m_period.to - rest; wait(rest)) {
         m_mishaps.strike(isAllowed, [this](double seconds) { wait(seconds); });
+        if (now() > nextLook) {
+            m_outcome.outdatedViewers << m_desktop.findOutdatedViewers();
+            nextLook = now() + secondsBetweenLooks;
+        }
+    }
     wait(m_period.to - now());
 }
 
@@ -121,15 +132,38 @@ void Run::wait(double seconds)
 {
     constexpr double beat = 0.7;
     for (const double end = now() + seconds; now() < end; pause(0.05)) {
-        if (!m_samples.empty() && now() - m_samples.back().at < beat)
+        if (now() - m_usage.latest() < beat)
             continue;
-        m_samples.push_back({now(), m_desktop.usage()});
+        look();
         m_desktop.operate();
-        for (const QString &crash : m_desktop.takeCrashes()) {
-            tell(crash);
-            m_outcome.crashes << crash;
-        }
     }
+}
+
+void Run::look()
+{
+    for (const QString &crash : m_desktop.programs.look()) {
+        tell(crash);
+        m_outcome.crashes << crash;
+    }
+    m_usage.add(m_desktop.programs);
+    m_alarms.watch(m_desktop.programs.idOf(Program::Notifier));
+    for (const QString &wrong : m_hardware ? m_hardware->lookAtChambers() : QStringList()) {
+        tell(wrong);
+        m_outcome.wrongTemperatures << wrong;
+    }
+}
+
+void Run::awaitAllPrograms()
+{
+    const auto isMissing = [this](Program program) { return m_desktop.programs.idOf(program) == 0; };
+    for (const double end = now() + secondsUntilStarted;
+         now() < end && std::ranges::any_of(allPrograms, isMissing);)
+        wait(0.5);
+    for (const Program program : allPrograms) {
+        if (isMissing(program))
+            m_outcome.neverCameAbout << QString("another start of %1").arg(Programs::nameOf(program));
+    }
+    m_outcome.outdatedViewers << m_desktop.findOutdatedViewers();
 }
 
 void Run::keepChannelsBusy(const std::stop_token &stop)
@@ -155,7 +189,7 @@ void Run::watchProcessor(const std::stop_token &stop)
     ProcessorUse screen(mainThreadOf(m_desktop.screenId()));
     std::optional<ProcessorUse> tester;
     for (qint64 watchedId = 0; !stop.stop_requested(); pause(0.005)) {
-        if (const qint64 id = m_desktop.testerId(); std::exchange(watchedId, id) != id)
+        if (const qint64 id = m_desktop.programs.idOf(Program::Tester); std::exchange(watchedId, id) != id)
             tester.emplace(mainThreadOf(id));
         const auto [worked, waited] = tester ? tester->take() : ProcessorUse::Times();
         m_testerWork.push_back(worked);
@@ -217,34 +251,6 @@ void Run::judgeGaps(double end)
     }
 }
 
-// A mishap takes some memory the first time, so the program is watched once it has been through all of them.
-void Run::judgeUsage()
-{
-    const double from = m_mishaps.allSurvivedSince();
-    const auto at = [&](double share) {
-        const double moment = std::lerp(from, m_period.to, share);
-        return std::ranges::lower_bound(m_samples.begin(), m_samples.end() - 1, moment, {}, &Sample::at);
-    };
-    if (from > m_period.to - leastUsageWatched
-        || std::any_of(at(0), at(1) + 1, [](const Sample &sample) { return sample.usage.openFiles == 0; })) {
-        m_outcome.processorPercent = m_outcome.memoryGrowthPercent = m_outcome.openFilesGrowth =
-            std::numeric_limits<double>::infinity();
-        return;
-    }
-    // The least, since windows come and go.
-    const auto leastOf = [&](double start, double end, auto Desktop::Usage::*member) {
-        const auto value = [&](const Sample &sample) { return sample.usage.*member; };
-        return value(*std::ranges::min_element(at(start), at(end) + 1, {}, value));
-    };
-    m_outcome.processorPercent =
-        100 * (at(1)->usage.processorSeconds - at(0)->usage.processorSeconds) / (at(1)->at - at(0)->at);
-    m_outcome.memoryMB = leastOf(0.5, 1, &Desktop::Usage::memoryMB);
-    m_outcome.memoryGrowthPercent =
-        100 * (m_outcome.memoryMB / leastOf(0, 0.5, &Desktop::Usage::memoryMB) - 1);
-    m_outcome.openFiles = leastOf(0.5, 1, &Desktop::Usage::openFiles);
-    m_outcome.openFilesGrowth = m_outcome.openFiles - leastOf(0, 0.5, &Desktop::Usage::openFiles);
-}
-
 void Run::judgeExtent()
 {
     for (int kind = 0; kind < Mishaps::kindCount; ++kind) {
@@ -253,8 +259,6 @@ void Run::judgeExtent()
     }
     if (m_outcome.stopsAsked == 0)
         m_outcome.neverCameAbout << "a stop";
-    if (!m_desktop.hasViewer())
-        m_outcome.neverCameAbout << "a viewer that follows a file";
 }
 
 } // namespace

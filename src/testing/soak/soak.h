@@ -4,7 +4,7 @@
 
 #include <chrono>
 
-// The tester program under full load, while everything around it fails in turn. See README.md.
+// The tester under full load with all the programs around it, while everything fails in turn. See README.md.
 namespace soak {
 
 struct Plan {
@@ -14,6 +14,15 @@ struct Plan {
 
     // Long enough for every kind of work to come to its end several times
     bool isLong() const { return length >= std::chrono::minutes(5); }
+};
+
+// Of one program, since the tester has been through every mishap once
+struct Growth {
+    QString program;
+    double processorPercent = 0; // of one core
+    double memoryMB = 0;
+    double memory = 0; // %
+    double openFiles = 0;
 };
 
 struct Outcome {
@@ -26,14 +35,14 @@ struct Outcome {
     QStringList lostStops, damagedFiles;
     QStringList runsOnLowDisk;
     QStringList crashes;
+    int alarmsArrived = 0;
+    QStringList lostAlarms; // by mail or at the broker
+    QStringList wrongTemperatures;
+    QStringList outdatedViewers;
     QStringList neverCameAbout; // procedures, mishaps and the like
 
     double longestPollGapMs = 0; // that neither a mishap nor the machine's other programs explain
-    double processorPercent = 0; // of one core
-    // Since the program has been through every mishap once; infinite if it ended, or hardly ran after that
-    double memoryMB = 0, memoryGrowthPercent = 0;
-    int openFiles = 0;
-    double openFilesGrowth = 0;
+    std::vector<Growth> growth;
 };
 
 // Needs the private network and an empty home. Tells what it does on the standard error.

@@ -29,14 +29,20 @@ Step timed(Step step, const char *time, const char *next)
     return recorded(step.end("StepTime", " = ", time, next));
 }
 
+Step chamberAt(const QByteArray &celsius, const char *next)
+{
+    return Step("EnvChmbr").end("DegreesC", " = ", celsius, next);
+}
+
 // The step in the middle is number 4 and leads to number 5.
-std::vector<Step> cyclesAround(const Step &middle, const Plan &plan)
+std::vector<Step> cyclesAround(const Step &middle, Work work, const Plan &plan)
 {
     // So that most channels see the end of a test and the start of another.
-    const QByteArray cycles = QByteArray::number(std::max<qint64>(plan.length.count() / cycleSeconds / 2, 1));
+    const qint64 testSeconds = work == Work::Calls ? plan.length.count() : plan.length.count() / 2;
+    const QByteArray cycles = QByteArray::number(std::max<qint64>(testSeconds / cycleSeconds, 1));
     return {Step("  Do 1  "),
             Step("AdvCycle"),
-            timed(charge("2"), "0:1:0", "004"),
+            work == Work::Chamber ? chamberAt("20", "004") : timed(charge("2"), "0:1:0", "004"),
             middle,
             timed(discharge("2"), "0:1:0", "006"),
             Step(" Loop 1 ").end("Loop Cnt", " = ", cycles, "007"),
@@ -61,7 +67,7 @@ Step middleOf(Work work, const Plan &plan)
         return step;
     }
     case Work::Chamber:
-        return Step("EnvChmbr").end("DegreesC", " = ", "30", "005");
+        return chamberAt(QByteArray::number(dischargeCelsius), "005");
     case Work::Impedance:
         return {"  FRA   ", "", "Sweep"};
     default:
@@ -75,7 +81,7 @@ void putProcedures(const Plan &plan)
         putProcedure(sample::rootPath + "\\Procedur\\" + name + ".000", name, steps);
     };
     for (const Work work : allWork)
-        put(procedureOf(work), cyclesAround(middleOf(work, plan), plan));
+        put(procedureOf(work), cyclesAround(middleOf(work, plan), work, plan));
     put("Called", {timed(charge("1"), "0:0:30", "002"), timed(discharge("1"), "0:0:30", "003"), endStep()});
     putFile(sample::rootPath + "\\Waveforms\\Drive.QWF",
             (levels("C|I|1|||2||||T|1|4") + levels("D|I|1|||2||||T|1|4")).repeated(40));
@@ -104,6 +110,14 @@ void putDevices()
                 .load = {.Amplitude = 0.01f, .InitFreq = 1000, .FinalFreq = 1, .StepsPerDecade = 2}}));
 }
 
+void putCharts()
+{
+    constexpr char curves[] = "\tChart settings\r\n\tCurve\t1\r\n\t\tDataFileName\tTEMPLATE\r\n\r\n";
+    putFile(chartTemplate,
+            "*********Trevik Template File*********\r\nVersion\t1.0\r\nCreated:\t\r\n\r\nTime Chart\t1\r\n"
+                + QByteArray(curves) + "Cycle Chart\t2\r\n" + curves);
+}
+
 } // namespace
 
 Work workOf(int channel, const Plan &plan)
@@ -112,7 +126,7 @@ Work workOf(int channel, const Plan &plan)
         return Work::Impedance;
     if (channel == 4)
         return Work::Can;
-    if (channel == 5)
+    if (channel >= firstChamberChannel && channel < firstChamberChannel + chambers)
         return Work::Chamber;
     if (channel == sample::firstSmartBatteryChannel || channel == sample::firstSmartBatteryChannel + 1)
         return Work::SmartBattery;
@@ -143,6 +157,7 @@ void install(const Plan &plan)
     must(sample::layOut(laboratoryOf(plan, hasAuxInputs(plan))));
     putProcedures(plan);
     putDevices();
+    putCharts();
 }
 
 } // namespace soak

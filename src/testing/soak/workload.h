@@ -14,6 +14,15 @@ inline constexpr std::array allWork{Work::Cycling,      Work::Formulas, Work::Ca
 Work workOf(int channel, const Plan &plan);
 const char *procedureOf(Work work);
 
+// Each chamber has a channel to itself, which discharges only at this temperature.
+inline constexpr int chambers = 3;
+inline constexpr int firstChamberChannel = 5;
+inline constexpr double dischargeCelsius = 30;
+
+// The data files of tests that last the whole run, and the template of the charts that follow one.
+inline constexpr char lastingFiles[] = "* Calls *";
+inline const QString chartTemplate = "C:\\Trevik\\System\\Lab1\\KVEL\\Follow.QCT";
+
 // Channel boards and those for auxiliary inputs are 64 at most, so the largest tester has no such inputs.
 bool hasAuxInputs(const Plan &plan);
 

@@ -13,5 +13,8 @@ TEST(Soak, AMinuteOfMishapsLosesNothing)
     EXPECT_THAT(outcome.lostStops, IsEmpty());
     EXPECT_THAT(outcome.damagedFiles, IsEmpty());
     EXPECT_THAT(outcome.crashes, IsEmpty());
+    EXPECT_THAT(outcome.lostAlarms, IsEmpty());
+    EXPECT_THAT(outcome.wrongTemperatures, IsEmpty());
+    EXPECT_THAT(outcome.outdatedViewers, IsEmpty());
     EXPECT_THAT(outcome.neverCameAbout, IsEmpty());
 }

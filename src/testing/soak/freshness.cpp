@@ -1,0 +1,81 @@
+#include "formats/datafile/readdatafile.h"
+#include "platform/texts/numbers.h"
+#include "sample/laboratory.h"
+#include "testing/soak/desktop.h"
+#include "testing/soak/diary.h"
+#include "utilities/sysevents/core/eventlog.h"
+
+namespace soak {
+namespace {
+
+constexpr int attempts = 10; // a message may stand before the viewer, or it is still reading
+
+qint64 newestRecordIn(const QString &path)
+{
+    formats::TReadDataFile file(path);
+    qint64 newest = -1;
+    for (formats::TTimeData point; file.LoadNextTimeData(point) == formats::Delivered;)
+        newest = point.RecNum;
+    return newest;
+}
+
+} // namespace
+
+void Desktop::pressNow(const QString &window, const QStringList &keys)
+{
+    endChild(m_hand);
+    press(window, keys);
+    m_hand.waitForFinished();
+}
+
+QString Desktop::clipboard()
+{
+    QProcess clip;
+    clip.setProcessEnvironment(m_environment);
+    startChild(clip, "xclip", {"-out", "-selection", "clipboard"});
+    clip.waitForFinished();
+    return QString::fromUtf8(clip.readAllStandardOutput());
+}
+
+bool Desktop::showsNewestEvent()
+{
+    const auto log = sysevents::EventLog::read(sample::sysPath + "\\SysEvent.log");
+    if (!log)
+        return false;
+    pressNow("^System events$", {"F5", "alt+c"});
+    return clipboard().contains(platform::formatFixed(log->LastEvent(), 7));
+}
+
+// The table behind the chart in front has a line for each record.
+bool Desktop::showsNewestPoint()
+{
+    const qint64 newest = newestRecordIn(m_followedFile);
+    pressNow("^KVEL client", {"Escape", "F5"});
+    pause(0.5);
+    pressNow("^KVEL client", {"alt+o", "a", "a", "Return"}); // the second item with an A
+    pause(0.5);
+    pressNow("^Data scope: ", {"alt+e", "c"});
+    const QString table = clipboard();
+    pressNow("^Data scope: ", {"Escape"});
+    return newest >= 0 && table.startsWith("Rec\t")
+           && table.trimmed().section(u'\n', -1).section(u'\t', 0, 0).toLongLong() >= newest;
+}
+
+QStringList Desktop::findOutdatedViewers()
+{
+    const auto eventually = [this](bool (Desktop::*isFresh)()) {
+        for (int attempt = 0; attempt < attempts; ++attempt) {
+            if ((this->*isFresh)())
+                return true;
+        }
+        return false;
+    };
+    QStringList outdated;
+    if (programs.idOf(Program::EventViewer) != 0 && !eventually(&Desktop::showsNewestEvent))
+        outdated << QString("the newest event at %1 s").arg(now());
+    if (programs.idOf(Program::Charts) != 0 && !eventually(&Desktop::showsNewestPoint))
+        outdated << QString("the newest data point at %1 s").arg(now());
+    return outdated;
+}
+
+} // namespace soak
