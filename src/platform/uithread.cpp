@@ -8,8 +8,12 @@
 #include <condition_variable>
 #include <list>
 
+#include <poll.h>
+
 namespace platform {
 namespace {
+
+using namespace std::chrono_literals;
 
 struct Call {
     const std::function<void()> &work;
@@ -127,7 +131,7 @@ bool isInputWaiting()
     return g_main_context_pending(nullptr);
 }
 
-bool waitForInput(std::chrono::milliseconds limit)
+bool waitForInput(std::chrono::nanoseconds limit)
 {
     GMainContext *context = g_main_context_default();
     if (!isUiThread() || !g_main_context_acquire(context)) {
@@ -141,8 +145,11 @@ bool waitForInput(std::chrono::milliseconds limit)
     while ((count = g_main_context_query(context, priority, &timeOut, watched.data(), int(watched.size())))
            > std::ssize(watched))
         watched.resize(std::size_t(count));
-    g_poll(watched.data(), guint(count),
-           timeOut < 0 || timeOut > limit.count() ? int(limit.count()) : timeOut);
+    if (timeOut >= 0)
+        limit = std::min<std::chrono::nanoseconds>(limit, std::chrono::milliseconds(timeOut));
+    const timespec time{.tv_sec = limit / 1s, .tv_nsec = limit % 1s / 1ns};
+    static_assert(sizeof(GPollFD) == sizeof(pollfd));
+    ppoll(reinterpret_cast<pollfd *>(watched.data()), nfds_t(count), &time, nullptr);
     const bool isWaiting = g_main_context_check(context, priority, watched.data(), count);
     g_main_context_release(context);
     return isWaiting;

@@ -23,7 +23,7 @@ bool waitServingCalls(const std::function<bool()> &done,
 // Whether input or any other event waits, without processing it.
 bool isInputWaiting();
 // The same, but rests until one comes or the time has passed.
-bool waitForInput(std::chrono::milliseconds limit);
+bool waitForInput(std::chrono::nanoseconds limit);
 void processPendingEvents();
 // Mouse and keys stay in their queue, so nothing that they would open can keep this call from returning.
 void processEventsButInput();

@@ -30,6 +30,8 @@
 
 #include <QScopedValueRollback>
 
+#include <thread>
+
 namespace engine::link {
 namespace {
 
@@ -108,11 +110,10 @@ void noteModel(int board)
                        namesItself ? selfNamingModel : QStringView());
 }
 
-// Waking up every millisecond would cost more than all the polling of a small tester.
-std::chrono::milliseconds restBefore(qint64 moment)
+std::chrono::nanoseconds timeUntil(qint64 moment)
 {
-    return std::chrono::milliseconds(std::max<qint64>((moment - platform::counter()) / oneMillisecond, 0)
-                                     + 1);
+    static_assert(platform::counterFrequency == std::nano::den);
+    return std::chrono::nanoseconds(std::max<qint64>(moment - platform::counter(), 0));
 }
 
 // One call of PollTester.
@@ -283,9 +284,9 @@ Unit &pollingUnit()
 
 void pollOrRest(qint16 caller)
 {
-    if (PollTester(-1, 0, caller) == AlreadyPolling || !base::isBound()
-        || !isAnyBoardDueBefore(platform::counter() + oneMillisecond))
-        platform::sleepMs(1);
+    const bool hasPolled = PollTester(-1, 0, caller) != AlreadyPolling && base::isBound();
+    const qint64 end = platform::counter() + oneMillisecond;
+    std::this_thread::sleep_for(timeUntil(hasPolled ? std::min(end, nextDueMoment()) : end));
 }
 
 bool isPolling()
@@ -374,11 +375,13 @@ extern "C" void MainPollTester(qint32 source)
             return;
         if (!base::isBound() || source == betweenEvents) // the next event is waiting
             return;
-        // The main loop comes back at once, so it gets its events also on a tester that never rests: a remote
-        // client would otherwise have fifty answers a second. A timer's call must use all of its time.
-        if (isAnyBoardDueBefore(platform::counter())
-                ? source == fromMainLoop && platform::isInputWaiting()
-                : platform::waitForInput(restBefore(std::min(end, nextDueMoment()))))
+        // The main loop comes back at once, so it gets its events also on a tester that hardly rests: a
+        // remote client would otherwise have fifty answers a second. A timer's call must use all of its time.
+        const qint64 due = nextDueMoment();
+        const auto rest = timeUntil(std::min(end, due));
+        if (source != fromMainLoop && due < platform::counter() + oneMillisecond)
+            std::this_thread::sleep_for(rest);
+        else if (platform::waitForInput(rest))
             return;
     }
 }

@@ -32,7 +32,12 @@ quint32 millisecondsSince(quint32 tick)
 
 bool takeTurn(base::TBoardComms &board, qint64 now)
 {
-    if (board.NextPingIncr != 0 && board.NextPing >= now)
+    if (board.NextPingIncr == 0) { // as often as its network interface allows, and whenever somebody asks
+        constexpr qint64 microsecond = platform::counterFrequency / 1'000'000;
+        board.NextPing = std::max(board.NextPing, now + base::settings().MinTxTime_us * microsecond);
+        return true;
+    }
+    if (board.NextPing >= now)
         return false;
     // From the due time, so that the pauses between the front end's ticks don't add up to a lower rate.
     board.NextPing += board.NextPingIncr;
@@ -88,19 +93,16 @@ std::optional<int> NewNextBoard(int board)
     return std::nullopt;
 }
 
-bool isAnyBoardDueBefore(qint64 moment)
-{
-    return std::ranges::any_of(std::span(base::arrays().boardComms).first(boardCount()),
-                               [&](const base::TBoardComms &board) { return board.NextPing < moment; });
-}
-
 qint64 nextDueMoment()
 {
+    // For boards that fall due together: a pass for each would cost more than all the polling.
+    constexpr qint64 millisecond = platform::counterFrequency / 1000;
     qint64 moment = std::numeric_limits<qint64>::max();
     for (int board = 0; board < boardCount(); ++board) {
+        const base::TBoardComms &comms = base::arrays().boardComms[board];
+        moment = std::min(moment, comms.NextPing + (comms.NextPingIncr != 0 ? millisecond : 0));
         if (isSmartBatteryBoard(board) && hasQueuedSmbRequests(smbIndexOf(board)))
-            return platform::counter();
-        moment = std::min(moment, base::arrays().boardComms[board].NextPing);
+            moment = std::min(moment, platform::counter() + millisecond);
     }
     return moment;
 }

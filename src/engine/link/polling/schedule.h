@@ -13,9 +13,8 @@ Unit &scheduleUnit();
 
 // The next board after `board` whose poll is due; that counts as its turn.
 std::optional<int> NewNextBoard(int board);
-bool isAnyBoardDueBefore(qint64 moment);
-// Of the next poll; now, while requests to smart batteries wait for the end of their pause.
-qint64 nextDueMoment(); // by platform::counter()
+// Of the next pass, by platform::counter().
+qint64 nextDueMoment();
 
 // A poll would disturb what the board is doing.
 bool mustBeLeftAlone(int board);

@@ -55,6 +55,18 @@ TEST_F(Schedule, ATesterThatNeverRestsLetsTheMainLoopHaveItsEvents)
     EXPECT_EQ(passes, 1);
 }
 
+TEST_F(Schedule, BoardsWithoutAnIntervalRestBetweenTheirPolls)
+{
+    open();
+    bench.settings.MinTxTime_us = 10'000;
+    static int passes;
+    passes = 0;
+    neighbours::exec().ExecuteAll = [] { ++passes; };
+    MainPollTester(0);
+    EXPECT_GE(passes, 1);
+    EXPECT_LE(passes, 3) << "in 20 ms";
+}
+
 TEST_F(Schedule, PollsTheBoardsThatAreDueOrTheOneThatIsNamed)
 {
     bench.settings.Environmental_Chamber = 18;

@@ -7,6 +7,8 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 
+#include <thread>
+
 namespace engine::link {
 namespace {
 
@@ -198,10 +200,12 @@ bool Transport::transmit(Wire &wire, Station station, const MsgType &message)
 {
     // The board's network interface needs a rest after each reply.
     if (&wire == &m_ethernet && base::isBound()) {
-        const qint64 restUs =
-            link(station).lastReplyUs + base::settings().MinTxTime_us - base::PerfCounterUs();
-        if (restUs > 0)
-            platform::busyWaitUs(restUs);
+        constexpr qint64 longestWakeUpUs = 100;
+        const auto restUs = [&] {
+            return link(station).lastReplyUs + base::settings().MinTxTime_us - base::PerfCounterUs();
+        };
+        std::this_thread::sleep_for(std::chrono::microseconds(restUs() - longestWakeUpUs));
+        platform::busyWaitUs(restUs());
     }
     // Not before a board needs it: a tester whose boards all speak UDP can do without the adapter.
     if (const QString fault = &wire == &m_ethernet ? m_ethernet.takeFault() : QString(); !fault.isEmpty())
