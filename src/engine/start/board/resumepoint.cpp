@@ -96,7 +96,7 @@ void enterWaveform(int channel, chInfoType &point)
     point.Step = u8(waveform.LastStep);
 }
 
-// The program ended between the last level of a waveform and the step behind it.
+// The program ended between the last level of a waveform and the step behind it, or before the first level.
 Result<void> recoverWaveformExit(int channel, chInfoType &point, int recordedStep, const chInfoType &present)
 {
     const auto &rows = base::procRows(channel).legacy;
@@ -114,7 +114,7 @@ Result<void> recoverWaveformExit(int channel, chInfoType &point, int recordedSte
         return {};
 
     const StepParam &row = rows[recordedStep + 1];
-    point.Step = u8(recordedStep + 1);
+    point.Step = u8(hasPlayed(channel) ? recordedStep + 1 : recordedStep);
     point.step_time = keepsStepTime(row) ? present.step_time : 0;
     setCounters(point, keepsCounters(row) ? withoutZeroPoint(countersOf(present)) : ChargeAndEnergy{});
     showSums(point, {}, {});

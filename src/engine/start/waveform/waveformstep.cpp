@@ -65,6 +65,15 @@ chInfoType markerStatusPoint(int channel, ChargeAndEnergy counters)
     return point;
 }
 
+// Should the program end while the channel is sent to the marker, the next run finds here what is to follow.
+void noteWaveformStep(int channel, int step)
+{
+    VBPositionData &position = shared().positions[channel];
+    position.WFReturnStep = u8(step);
+    position.Flags &= u8(~waveformHasPlayedFlag);
+    base::storePosition(channel);
+}
+
 void enterWaveform(int channel, const QString &name, qint64 dataFileSize)
 {
     VBchInfoType &status = shared().status[channel];
@@ -76,9 +85,8 @@ void enterWaveform(int channel, const QString &name, qint64 dataFileSize)
 
     VBPositionData &position = shared().positions[channel];
     position.WFStartPtr = qint32(std::min<qint64>(dataFileSize, std::numeric_limits<qint32>::max()));
-    position.WFReturnStep = status.Step;
     setNewestBlock(channel, 0);
-    position.Flags = u8((position.Flags | waveformRunsFlag) & ~waveformHasPlayedFlag);
+    position.Flags |= waveformRunsFlag;
     // What follows the last dot would be taken for an extension.
     SetChannelProcName(channel, platform::extensionOf(name).isEmpty() ? name : name + waveformExtension);
     base::storePosition(channel);
@@ -95,15 +103,14 @@ bool loadFirstBlock(int channel, const WaveformBlock &first)
     return true;
 }
 
-Result<void> restoreProcedureName(int channel)
+Result<QString> procedureNameOf(int channel)
 {
     constexpr int longestName = 256;
     return DataFile::ofChannel(channel).and_then([&](const DataFile &file) {
         return file.currentSection()
             .and_then([&](const FileSection &section) { return file.testName(section.header, longestName); })
-            .map([&](const QString &text) {
-                const qsizetype extension = text.indexOf(procedureExtension, 1);
-                SetChannelProcName(channel, text.left(extension) + procedureExtension);
+            .map([](const QString &text) {
+                return text.left(text.indexOf(procedureExtension, 1)) + procedureExtension;
             });
     });
 }
@@ -139,6 +146,7 @@ void DownloadWaveformFromFile(int channel)
         return suspendWaveform(channel,
                                {.sentence = "The board did not take the marker steps of the waveform."});
 
+    noteWaveformStep(channel, step);
     ChForceStepFromToDLL(channel, step + 1, MarkerStep::Finished, Forced, 0);
     enterWaveform(channel, name, *size);
     // The board may still hold the procedure in its place.
@@ -166,35 +174,35 @@ void DownloadWaveformStep(int channel)
     VBPositionData &position = shared().positions[channel];
     if (!runsWaveform(channel) || platform::trimmedText(position.DataFileName).isEmpty())
         return;
-    const QString waveform = platform::trimmedText(position.ProcName);
+    const Result<QString> name = procedureNameOf(channel);
     const Result<StoredProcedure> procedure =
-        readStoredProcedure(channel).and_then([&](const StoredProcedure &stored) {
-            return restoreProcedureName(channel).map([&] { return stored; });
-        });
+        name.and_then([&](const QString &) { return readStoredProcedure(channel); });
     if (!procedure) {
         ChStopDLL(channel, 0, 0);
         link::keepStanding(channel);
         return base::reportFailure(Place::DownloadWaveformStep, procedure.error(), channel);
     }
 
+    // Without it the waveform isn't over: the board may still hold levels, and its reset may be lost like the
+    // transfer. The next status from behind the last level brings the channel here again.
     if (!restoreProcedure(channel, *procedure)) {
-        // The board may still hold levels, and its reset may be lost like the transfer. So the waveform isn't
-        // over yet: the next status from behind its last level brings the channel here again.
-        SetChannelProcName(channel, waveform);
         reportChannelEvent(channel, fatalEndEvent);
         StorePosXX(channel);
         ResetBoard(link::boardNumberOf(channel));
         return;
     }
-    goOnBehindWaveform(channel);
+    // Stored before the channel goes on, which it may do only once, in whatever run of the program.
+    SetChannelProcName(channel, *name);
     position.Flags &= u8(~waveformRunsFlag);
     waveFormData(channel).BlockNum = 0;
     base::storePosition(channel);
+    goOnBehindWaveform(channel);
 }
 
 void goOnBehindWaveform(int channel)
 {
-    ChForceStepFromToDLL(channel, MarkerStep::Finished, shared().positions[channel].WFReturnStep + 2,
+    const int waveform = shared().positions[channel].WFReturnStep + 1;
+    ChForceStepFromToDLL(channel, MarkerStep::Finished, hasPlayed(channel) ? waveform + 1 : waveform,
                          WaveformOver, 0);
 }
 

@@ -15,7 +15,8 @@ void beginFirstLevel(int channel);
 // reset.
 void DownloadWaveformStep(int channel);
 
-// For a channel that waits on the last marker with its procedure back on the board, which may have missed it.
+// For a channel that waits on the last marker with its procedure on the board. It may have missed the way on,
+// or the program have ended before it. A waveform of which nothing has been played begins.
 void goOnBehindWaveform(int channel);
 
 } // namespace engine::start

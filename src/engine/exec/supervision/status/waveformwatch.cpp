@@ -5,6 +5,7 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/procstore.h"
 #include "engine/exec/supervision/status/waveformrefill.h"
 #include "engine/exec/supervision/statuswork.h"
 #include "engine/link/commands/pendingstops.h"
@@ -67,6 +68,15 @@ void leaveWhenAsked(const Pass &pass, WaveFormData &waveform)
     ChForceStepFromToDLL(pass.channel, pass.stepAtEntry + 1, MarkerStep::Finished, waveform.LeavingEScode, 0);
     waveform.LeaveStep = false;
     waveform.LastLeaveTestTime = pass.status.test_time;
+}
+
+// On the last marker, with its procedure back on the board, which knows no such step.
+bool standsBehindWaveform(const Pass &pass)
+{
+    const auto &rows = base::procRows(pass.channel).legacy;
+    const int waveform = pass.position.WFReturnStep + 1;
+    return !pass.runsWaveform() && pass.stepAtEntry == finishedStep && !rows.has(MarkerStep::Finished)
+           && rows.has(waveform) && start::stepKindOf(rows[waveform]) == start::StepKind::Waveform;
 }
 
 ChargeAndEnergy magnitude(ChargeAndEnergy change)
@@ -163,11 +173,10 @@ void sumWaveformCounters(Pass &pass)
     start::showSums(pass.status, waveform.Chg, waveform.Dis);
 }
 
-// A board that was out of reach for a moment may have missed the way out.
+// A board that was out of reach for a moment may have missed the way out, or the program ended before it.
 void leaveWaveformIfDue(Pass &pass)
 {
-    if (pass.runsWaveform() || pass.stepAtEntry != finishedStep || pass.mode == link::Mode::EndOfProcedure
-        || pass.data.ActiveStep.StepType != start::StepKind::Waveform || isStopped(pass))
+    if (!standsBehindWaveform(pass) || pass.mode == link::Mode::EndOfProcedure || isStopped(pass))
         return;
     int &laterStatuses = waveFormData(pass.channel).TerminationCount;
     if (pass.FromStatus) {

@@ -301,10 +301,14 @@ TEST_F(Functions, AWaveformKeepsARemoteClientsLimitAcrossASuspension)
     EXPECT_EQ(std::tuple(limits.TvkNetInUse, limits.IChgVal), std::tuple(true, 2.0f));
 }
 
-TEST_F(Functions, AWaveformsEndIsRepeatedWhenItsBoardMissedIt)
+TEST_F(Functions, ChannelBehindTheLastLevelIsSentOnByAnyRunOfTheProgram)
 {
     run({Step("ZodeZaro", "", "Drive"), rest()});
+    exec::ClearProcData(0); // as after a start of the program
     status[0].Step = 127;
+    advance();
+    EXPECT_THAT(commands(), ElementsAre("0: 128 to 1 by 1")) << "No level has been played.";
+    positions[0].Flags = records::waveformHasPlayedFlag;
     advance();
     EXPECT_THAT(commands(), ElementsAre("0: 128 to 2 by 1"));
 }
