@@ -7,11 +7,14 @@
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/memory.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/sections.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/parallelresistor.h"
 #include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "records/devices/fra.h"
@@ -61,8 +64,8 @@ void setUpReports(int channel, bool readsAnyValue)
     clearParallelRSums(channel);
 }
 
-// A board that doesn't answer is reported by the polling, and gets the clocks with the next report.
-void sendStatusToBoard(int channel)
+// Returns whether the board has taken it. One that doesn't answer is reported by the polling.
+bool sendStatusToBoard(int channel)
 {
     records::chInfoType packed{};
     records::PackStatusRecord(shared().status[channel], packed);
@@ -72,6 +75,7 @@ void sendStatusToBoard(int channel)
         qCWarning(boards::lcBoardLink).noquote() << sent.error();
     // While the board rested before that, polls may have brought its old clocks back.
     records::UnpackStatusRecord(shared().status[channel], packed);
+    return sent.has_value();
 }
 
 void writeReportRecord(int channel, quint8 reason)
@@ -89,27 +93,35 @@ bool chamberIsOnItsWay(int channel)
            && shared().chambers[chamber].ChamberState == SetPointSent;
 }
 
+// The new clocks would undo a stop, whose data point may still be on its way.
 void reportIfDue(int channel, bool forChamber)
 {
     records::VBPositionDataExt &reports = shared().positionExts[channel];
     const DateTime now = base::steadyTime();
     const DateTime passed = now - reports.EV_FRA_LastReport;
-    if (!isOneOf(+reports.EV_FRA_ReportType, ClocksOnly, DataPoints)
-        || passed < reports.EV_FRA_ReportInterval)
+    if (!isOneOf(+reports.EV_FRA_ReportType, ClocksOnly, DataPoints) || passed < reports.EV_FRA_ReportInterval
+        || mustStand(channel) || BoardLinkState(boardNumberOf(channel)) != LinkRecord::healthy)
         return;
-    reports.EV_FRA_LastReport = now;
 
     records::VBchInfoType &status = shared().status[channel];
+    const records::VBchInfoType before = status;
     const qint64 ticks = platform::roundTo(passed * secondsPerDay / ChannelTickSeconds(channel)).value_or(0);
     status.test_time += ticks;
     status.step_time += ticks;
     ++status.Rec_Number;
-    if (reports.EV_FRA_ReportType == DataPoints) {
-        if (forChamber && !chamberIsOnItsWay(channel))
-            return;
-        writeReportRecord(channel, forChamber ? chamberReportReason : records::analyzerReportReason);
+    const bool isCountedOnly =
+        reports.EV_FRA_ReportType == DataPoints && forChamber && !chamberIsOnItsWay(channel);
+    // Without them the board's next data point would bear the same number, and an earlier time. So the report
+    // waits until the board is heard again.
+    if (!isCountedOnly && !sendStatusToBoard(channel)) {
+        status = before;
+        return;
     }
-    sendStatusToBoard(channel);
+    reports.EV_FRA_LastReport = now;
+    if (isCountedOnly)
+        return;
+    if (reports.EV_FRA_ReportType == DataPoints)
+        writeReportRecord(channel, forChamber ? chamberReportReason : records::analyzerReportReason);
     clearParallelRSums(channel);
 }
 

@@ -3,6 +3,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/commands/commands.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "testing/bench/procedure.h"
 
@@ -131,6 +132,27 @@ TEST_F(Chamber, ThePcKeepsTheClocksAndTakesThePointsOfAWaitingChannel)
     EXPECT_EQ(quint8(points[1][2]), 200);
     EXPECT_NEAR(stepTicks(points[1]) - stepTicks(points[0]), 9000, 500);
     EXPECT_EQ(board.with([](simulator::Board &each) { return each.heard(0); }), 3) << "its status, each time";
+}
+
+// Should the channel be stopped then, its board goes on with its own clocks and numbers.
+TEST_F(Chamber, PointIsTakenOnceItsBoardHasTheClocks)
+{
+    bench.giveDataFile(0);
+    bench.positions[1].EVchamber = 0;
+    arrives(0, 4, warm);
+    ProcessEVChamber();
+    ProcessEVChamber();
+    const auto before = std::tuple(+bench.status[0].Rec_Number, +bench.status[0].test_time);
+    bench.positionExts[0].EV_FRA_LastReport -= 90 * second;
+    board.setFaults({.silent = true});
+    ProcessEVChamber();
+    EXPECT_EQ(bench.storedRecords(0).size(), 1);
+    EXPECT_EQ(std::tuple(+bench.status[0].Rec_Number, +bench.status[0].test_time), before);
+    board.setFaults({});
+    link::SendChannelCommand120(0, 0); // it is heard again
+    ProcessEVChamber();
+    EXPECT_EQ(bench.storedRecords(0).size(), 2);
+    EXPECT_EQ(bench.status[0].Rec_Number, std::get<0>(before) + 1);
 }
 
 TEST_F(Chamber, OneOfItsOwnStopsWithItsChannelUnlessItWasJustSet)
