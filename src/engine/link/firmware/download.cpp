@@ -257,8 +257,15 @@ void DownloadFirmwareFiles(int board)
     });
     if (goesOnElsewhere)
         return;
-    *shared().downloadBoard = noDownload;
+    endDownload(board);
     noteOutcome(board);
+}
+
+void endDownload(int board)
+{
+    *shared().downloadBoard = noDownload;
+    if (const std::vector<int> channels = channelsOf(board); !channels.empty())
+        fetchDataPoints(channels.front());
 }
 
 bool configureChannelBoard(int board)

@@ -15,6 +15,9 @@ bool isDownloadDue(int board);
 
 // One at a time: its board stands in the front end's `downloadBoard` meanwhile, and the others are polled.
 void DownloadFirmwareFiles(int board);
+// The board is polled again, and first tells what its channels have done since they were set up: their states
+// must not follow from what was known before.
+void endDownload(int board);
 
 // Gives a channel board that has its firmware its calibrations and its interrupted tests. False when it falls
 // silent meanwhile.

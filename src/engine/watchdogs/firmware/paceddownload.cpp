@@ -86,7 +86,7 @@ void finish()
         state->ResumeTimer.start(1s);
     }
     state->BrdNum.reset();
-    *shared().downloadBoard = -1;
+    link::endDownload(board);
 }
 
 // Nobody waits for the board's acknowledgement, and no block is repeated.

@@ -137,6 +137,15 @@ TEST_P(Download, ABoardWithAnotherImageIsResetAndReloadedOnce)
     EXPECT_EQ(platform::valueAt<double>(test::contentOf(bench.sysPath + "\\BinFooters.dat"), 40), newEnough);
 }
 
+// It is not polled meanwhile, and may have started them.
+TEST_P(Download, ABoardTellsOfItsChannelsBeforeTheirStatesFollow)
+{
+    bench.downloadBoard = 0;
+    board.with([](simulator::Board &each) { each.channel(1).start(); });
+    link::endDownload(0);
+    EXPECT_EQ(bench.status[1].Rec_Number, 1);
+}
+
 TEST_P(Download, AChannelWhoseCalibrationStaysWrongIsNotResumed)
 {
     putImages(firmwareImage(newEnough));
