@@ -6,8 +6,8 @@
 
 namespace sample {
 
-// Of the tests that have ended; on channels 1 to 8 it takes a day.
-inline constexpr char cyclingProcedure[] = "Ageing.000";
+// Of the tests that have ended: a day of cycles for channels 1 to 8, and ten hours for primary cells.
+inline constexpr char cyclingProcedure[] = "Ageing.000", drainingProcedure[] = "Drain.000";
 
 // The name and the content of each file. On the simulated cells all of them show something within a minute.
 Result<std::vector<std::pair<QString, QByteArray>>> procedureFiles();

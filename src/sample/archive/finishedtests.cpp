@@ -4,9 +4,11 @@
 #include "engine/start/files/storedprocedure.h"
 #include "formats/config/defaults.h"
 #include "platform/files/files.h"
+#include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 #include "records/devices/auxiliary.h"
 #include "records/devices/fra.h"
+#include "records/initialdata.h"
 #include "records/layouts.h"
 #include "sample/laboratory.h"
 #include "sample/procedures.h"
@@ -20,7 +22,15 @@ using namespace records;
 using namespace engine::start;
 using platform::bytesOf, platform::DateTime;
 
-constexpr int cells = 8;
+// Eight cells on channels in a row.
+struct Lot {
+    const char *name, *procedure, *comment;
+    int firstChannel;
+    simulator::Cell cell; // the typical one
+    TInitial3Data enteredData;
+};
+constexpr std::array differences = {0.0, 0.6, -0.5, 0.2, -1.4, 0.9, -0.2, 0.4}; // per cent and more
+
 constexpr Laboratory oneRange{.fourRanges = false};
 constexpr u16 minorTic = 62500;
 constexpr double tickSeconds = 0.5, secondsPerDay = 86400;
@@ -45,14 +55,18 @@ CompileTarget targetOf(int channel)
 class Recording
 {
 public:
-    Recording(int number, const ProcedureFile &procedure, const CompiledProcedure &compiled)
-        : m_number(number),
-          m_channel({.tickSeconds = tickSeconds}, quint8(number)),
+    Recording(const Lot &lot, int cell, const ProcedureFile &procedure, const CompiledProcedure &compiled)
+        : m_lot(lot),
+          m_number(lot.firstChannel + cell),
+          m_channel({.tickSeconds = tickSeconds}, quint8(m_number)),
           m_bytes(begin(procedure, compiled))
     {
-        const double quality = std::array{0.0, 0.6, -0.5, 0.2, -1.4, 0.9, -0.2, 0.4}[size_t(number)];
-        m_capacity = 2 + 0.03 * quality;
-        m_channel.cell = {.capacity = m_capacity, .charge = 0.2, .resistance = 0.05 - 0.004 * quality};
+        m_channel.cell = lot.cell;
+        const double scale = 1 + 0.015 * differences[size_t(cell)];
+        m_channel.cell.capacity *= scale;
+        m_channel.cell.charge *= scale;
+        m_channel.cell.resistance *= 1 - 0.08 * differences[size_t(cell)];
+        m_capacity = m_channel.cell.capacity;
         m_channel.write(simulator::stepTableAddress, bytesOf(compiled.steps));
         m_channel.write(simulator::endAreaAddress, compiled.endArea);
     }
@@ -92,7 +106,11 @@ private:
         header.testEndPtr = section.add(compiled.endArea);
         header.testEndRec = u16(compiled.endArea.size() / sizeof(dlERParam));
         header.ExtPtr = section.add(bytesOf(formats::defaultExtension(0, m_number)));
-        header.TestInfoPtr = section.add(QByteArray("Lot 7, first sample").leftJustified(commentLength, ' '));
+        header.TestInfoPtr = section.add(QByteArray(m_lot.comment).leftJustified(commentLength, ' '));
+        if (m_lot.enteredData.InitDataType != 0) {
+            header.AddInitDataPtr = section.add(bytesOf(m_lot.enteredData));
+            header.AddInitDataLen = sizeof m_lot.enteredData;
+        }
         header.WBProcPtr = section.position();
         header.WBProcSteps = u16(procedure.rows.size());
         for (const StepParam &row : procedure.rows)
@@ -148,6 +166,7 @@ private:
         }
     }
 
+    const Lot &m_lot;
     int m_number;
     simulator::Channel m_channel;
     double m_capacity = 0;                              // Ah, when it was new
@@ -155,24 +174,61 @@ private:
     QByteArray m_bytes;
 };
 
+Result<void> addLot(const Lot &lot, const QString &folder)
+{
+    const auto procedure = deviceProcedureFiles().and_then([&](const auto &files) {
+        const auto found = std::ranges::find(files, lot.procedure, &std::pair<QString, QByteArray>::first);
+        return procedureFrom(found->first, found->second);
+    });
+    Result<void> outcome = procedure ? Result<void>() : failure(procedure.error());
+    for (int cell = 0; outcome && cell < std::ssize(differences); ++cell) {
+        const int channel = lot.firstChannel + cell;
+        const auto compiled = compileProcedure(targetOf(channel), procedure->steps());
+        const QString path = folder + QString::asprintf("\\%s-%d.%03d", lot.name, cell + 1, channel + 1);
+        outcome =
+            compiled
+                ? platform::replaceFileUnsynced(path, Recording(lot, cell, *procedure, *compiled).run())
+                : Result<void>(failure(QString("The sample's %1 can't be compiled.").arg(lot.procedure)));
+    }
+    return outcome;
+}
+
+// As the operator enters it when he starts the test.
+TInitial3Data primaryCells()
+{
+    TInitial3Data data{.InitDataType = 3,
+                       .ProductionDate = std::floor(platform::now()) - 400,
+                       .EndV1 = 2.8f,
+                       .EndV2 = 2.4f,
+                       .EndV3 = 2,
+                       .XMax = 12,
+                       .YMin = 1.8f,
+                       .YMax = 3.2f};
+    platform::setField(data.TypeCode, u"CR17345");
+    platform::setField(data.IECno, u"CR17345");
+    platform::setField(data.Manufacturer, u"Sample cells");
+    platform::setField(data.Storage, u"1 year at 20 C");
+    platform::setField(data.Temperature, u"23 C");
+    platform::setField(data.Humidity, u"45 %");
+    return data;
+}
+
 } // namespace
 
 Result<void> addFinishedTests()
 {
     const QString folder = sysPath + "\\Archive";
-    const auto procedure = deviceProcedureFiles().and_then([](const auto &files) {
-        const auto found = std::ranges::find(files, cyclingProcedure, &std::pair<QString, QByteArray>::first);
-        return procedureFrom(found->first, found->second);
+    const Lot cycled{"Lot7", cyclingProcedure, "Lot 7, first sample", 0, {.charge = 0.2}, {}};
+    const Lot drained{
+        "Primary",
+        drainingProcedure,
+        "Incoming goods inspection",
+        8,
+        {.capacity = 1.5, .charge = 1.5, .emptyVoltage = 1.9, .fullVoltage = 3.1, .resistance = 0.3},
+        primaryCells()};
+    return platform::makeFolders(folder).and_then([&] { return addLot(cycled, folder); }).and_then([&] {
+        return addLot(drained, folder);
     });
-    Result<void> outcome =
-        procedure ? platform::makeFolders(folder) : Result<void>(failure(procedure.error()));
-    for (int number = 0; outcome && number < cells; ++number) {
-        const auto compiled = compileProcedure(targetOf(number), procedure->steps());
-        outcome = compiled ? platform::replaceFileUnsynced(folder + QString("\\Lot7-%1.00%1").arg(number + 1),
-                                                           Recording(number, *procedure, *compiled).run())
-                           : Result<void>(failure("The sample's cycling procedure can't be compiled."));
-    }
-    return outcome;
 }
 
 } // namespace sample
