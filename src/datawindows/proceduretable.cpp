@@ -40,9 +40,12 @@ void addStep(std::vector<ProcedureTable::Row> &rows, int number, const StepParam
 
 // In printer pixels.
 struct Page {
-    int height = printing::Printer().PageHeight(), width = printing::Printer().PageWidth();
+    // A PDF file has no border of its own, and gets that of a usual printer.
+    int border = std::max(0, printing::printerResolution / 4 - printing::Printer().paper().gutters.left());
+    int height = printing::Printer().PageHeight() - 2 * border;
+    int width = printing::Printer().PageWidth() - 2 * border;
     int headerLine = qRound(height / 42.0), row = qRound(height * 17 / 1565.0);
-    int left = qRound(width / 240.0);
+    int left = border + qRound(width / 240.0);
     double column = qRound(width * 11 / 12.0) / 13.0;
 };
 
@@ -50,7 +53,7 @@ void printRow(const Page &page, int line, const ProcedureTable::Row &row)
 {
     constexpr double endValueWidth = 1.3;
     for (int column = 0, x = page.left; column < ColumnCount; ++column) {
-        printing::Printer().Canvas().TextOut({x, line * page.row}, row[column]);
+        printing::Printer().Canvas().TextOut({x, page.border + line * page.row}, row[column]);
         x += qRound(page.column
                     * (column == EndValue ? endValueWidth : ProcedureTable::headings[column].width));
     }
@@ -64,13 +67,14 @@ void printPages(const ProcedureTable &table)
     canvas.Brush.Style = printing::bsClear;
     canvas.Font = {.Size = points, .Style = printing::fsBold};
     const QString name = table.procName.endsWith(u".000") ? table.procName : table.procName + ".000";
-    canvas.TextOut({page.left, page.headerLine}, name + " from " + table.dataFileName + ". Date of printing: "
-                                                     + platform::dateTimeText(platform::now()));
+    canvas.TextOut({page.left, page.border + page.headerLine},
+                   name + " from " + table.dataFileName
+                       + ". Date of printing: " + platform::dateTimeText(platform::now()));
     ProcedureTable::Row headings;
     std::ranges::transform(ProcedureTable::headings, headings.begin(), &ProcedureTable::Heading::text);
     printRow(page, headingLine, headings);
     canvas.Font.Style = 0;
-    canvas.TextOut({page.left, 2 * page.headerLine}, "Test description: " + table.procDesc);
+    canvas.TextOut({page.left, page.border + 2 * page.headerLine}, "Test description: " + table.procDesc);
 
     int line = headingLine;
     bool pageIsFull = false;

@@ -7,6 +7,8 @@
 
 #include <QWidget>
 
+class QListWidget;
+
 namespace datamgmt {
 
 // What the dialog shows and does for one report. Its widgets, if it has any, stand below the choice of files.
@@ -33,6 +35,17 @@ protected:
 private:
     Shell &m_shell;
     QStringList m_files;
+};
+
+// One without widgets of its own lists the files that were chosen.
+class FileListPart : public ReportPart
+{
+public:
+    explicit FileListPart(Shell &shell);
+    bool takeFiles(const QStringList &files) override;
+
+private:
+    QListWidget *m_list;
 };
 
 struct ReportKind {
@@ -74,10 +87,11 @@ struct PlainReport {
 };
 
 template<typename Record>
-class PlainReportPart : public ReportPart
+class PlainReportPart : public FileListPart
 {
 public:
-    PlainReportPart(Shell &shell, PlainReport<Record> report) : ReportPart(shell), m_report(std::move(report))
+    PlainReportPart(Shell &shell, PlainReport<Record> report)
+        : FileListPart(shell), m_report(std::move(report))
     {}
 
     void print(bool preview, QWidget *parent) override
