@@ -102,13 +102,13 @@ void TMainForm::showMenusOfActiveWindow()
     const QMdiSubWindow *frame = m_area->currentSubWindow();
     auto *child = frame ? qobject_cast<ChildWindow *>(frame->widget()) : nullptr;
     menuBar()->clear();
+    m_readOut->clear();
     if (child) {
         child->enableNextAndPrior();
         menuBar()->addActions(child->menuBar());
         menuBar()->insertMenu(child->menuBar().last(), m_windowMenu);
         return;
     }
-    m_readOut->clear();
     for (QMenu *menu : {m_fileMenu, m_windowMenu, m_helpMenu})
         menuBar()->addMenu(menu);
 }

@@ -50,8 +50,8 @@ protected:
         if (range == m_kept.first)
             return m_step = m_kept.second;
         m_step = Base::getTickStep(range);
-        if (range.size() >= m_leastStep)
-            m_step = std::max(m_step, m_leastStep);
+        if (m_leastStep > 0 && range.size() >= m_leastStep) // the base class likes 2.5
+            m_step = std::max(std::floor(m_step / m_leastStep), 1.0) * m_leastStep;
         // An increment whose labels would cover each other counts as automatic.
         constexpr int mostTimesDenser = 2;
         if (!isLogarithmic && !m_settings.AutIncr

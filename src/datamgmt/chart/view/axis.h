@@ -15,7 +15,7 @@ public:
     Axis(QCPAxisRect *parent, AxisType type);
     ~Axis() override;
 
-    // `leastStep` lies between the labels: 1 for what is counted.
+    // Between the labels lies a multiple of `leastStep`: 1 for what is counted.
     void apply(const TAxisSettings &settings, const TFont &labelFont, double leastStep = 0);
     // What it shows unless it is zoomed. `values` are those of its curves; on a logarithmic axis only the
     // positive ones count.
