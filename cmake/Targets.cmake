@@ -123,15 +123,16 @@ function(_find_room_of_tests)
     endforeach()
 endfunction()
 
-# add_system_test(name [NETWORK] [SANITIZE] [LONG] SOURCES ... DEPENDS ... NEEDS ...)
+# add_system_test(name [NETWORK | PROCESSES] [SANITIZE] [LONG] SOURCES ... DEPENDS ... NEEDS ...)
 # The name is that of its folder: engine_link_supervision_test for src/engine/link/tests/supervision.
 # Every test case runs in a process of its own with a private system root, labelled with its room.
 #   NETWORK   it also gets a private network, in which the boards' addresses are local
+#   PROCESSES it sees no process but its own: for what depends on whether a tester runs on this machine
 #   SANITIZE  it also runs under the sanitizers: for whatever decodes outside bytes
 #   LONG      it starts before the others, which then run beside it, and may take ten minutes
 #   NEEDS     programs and libraries that it starts or loads by name
 function(add_system_test name)
-    cmake_parse_arguments(PARSE_ARGV 1 arg "NETWORK;SANITIZE;LONG;WINDOWS" "" "SOURCES;DEPENDS;NEEDS")
+    cmake_parse_arguments(PARSE_ARGV 1 arg "NETWORK;PROCESSES;SANITIZE;LONG;WINDOWS" "" "SOURCES;DEPENDS;NEEDS")
     _find_room_of_tests()
     if(TREVIK_SANITIZE AND NOT arg_SANITIZE)
         return()
@@ -145,6 +146,9 @@ function(add_system_test name)
     endif()
     if(arg_NETWORK)
         set_target_properties(${name} PROPERTIES CROSSCOMPILING_EMULATOR ${PROJECT_SOURCE_DIR}/tools/private-network)
+    elseif(arg_PROCESSES)
+        set_target_properties(${name} PROPERTIES
+            CROSSCOMPILING_EMULATOR "unshare;--map-root-user;--pid;--fork;--kill-child;--mount-proc")
     endif()
     set(limits TIMEOUT 180)
     if(arg_LONG)

@@ -144,6 +144,37 @@ Button ask(const Message &message)
     return answerTo(message).button;
 }
 
+void tell(const QString &text, Severity severity)
+{
+    ask({.text = text, .severity = severity});
+}
+
+void inform(const QString &text)
+{
+    tell(text, Severity::Information);
+}
+
+void warn(const QString &text)
+{
+    tell(text, Severity::Warning);
+}
+
+void complain(const QString &text)
+{
+    tell(text, Severity::Error);
+}
+
+bool confirm(const QString &question, Severity severity)
+{
+    return ask({.text = question, .severity = severity, .buttons = {Button::Yes, Button::No}}) == Button::Yes;
+}
+
+bool confirmCarefully(const QString &question, Severity severity, Button refusal)
+{
+    return ask({.text = question, .severity = severity, .buttons = {Button::Yes, refusal}, .careful = true})
+           == Button::Yes;
+}
+
 std::optional<QString> askText(const QString &title, const QString &prompt, const QString &proposal)
 {
     const Answer answer = answerTo(

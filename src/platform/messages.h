@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/result.h"
+
 #include <QString>
 
 #include <functional>
@@ -44,6 +46,15 @@ void notify(Message message, std::function<void()> closed = {});
 
 // These wait for the operator while the UI thread goes on processing events.
 Button ask(const Message &message);
+// A box with an OK button.
+void tell(const QString &text, Severity severity = Severity::None);
+void inform(const QString &text);
+void warn(const QString &text);
+void complain(const QString &text);
+// Yes or No. Where a Yes loses or reaches something, Enter says No: confirmCarefully.
+bool confirm(const QString &question, Severity severity = Severity::Question);
+bool confirmCarefully(const QString &question, Severity severity = Severity::Warning,
+                      Button refusal = Button::No);
 std::optional<QString> askText(const QString &title, const QString &prompt, const QString &proposal = {});
 std::optional<QString> askSecret(const QString &title, const QString &prompt, const QString &proposal = {});
 
@@ -52,5 +63,14 @@ std::optional<QString> askSecret(const QString &title, const QString &prompt, co
 void setWhileAsking(std::function<void()> work);
 // Runs the loop, and that work with it. For whoever else waits for the operator.
 void waitForOperator(QEventLoop &loop);
+
+// Whether it went well. Tells why, when it has not.
+template<typename T>
+bool succeeded(const Result<T> &outcome)
+{
+    if (!outcome)
+        complain(outcome.error());
+    return outcome.has_value();
+}
 
 } // namespace platform

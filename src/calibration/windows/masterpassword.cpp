@@ -13,7 +13,7 @@ bool givesMasterPassword(const Tester &tester)
     const auto matches =
         passwords::matchesSetting(tester.paths().inSystem("System.ini"), passwords::master, typed);
     if (!matches)
-        tellError(matches.error());
+        complain(matches.error());
     else if (!*matches)
         warn("Password NOT accepted");
     return matches.value_or(false);

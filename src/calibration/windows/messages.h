@@ -2,29 +2,12 @@
 
 #include "platform/messages.h"
 
+// The usual boxes.
 namespace calibration {
 
-inline void tell(const QString &text, platform::Severity severity = platform::Severity::Information)
-{
-    platform::ask({.text = text, .severity = severity});
-}
-
-inline void warn(const QString &text)
-{
-    tell(text, platform::Severity::Warning);
-}
-
-inline void tellError(const QString &text)
-{
-    tell(text, platform::Severity::Error);
-}
-
-inline bool confirm(const QString &text)
-{
-    using platform::Button;
-    return platform::ask(
-               {.text = text, .severity = platform::Severity::Question, .buttons = {Button::Yes, Button::No}})
-           == Button::Yes;
-}
+using platform::complain;
+using platform::confirm;
+using platform::inform;
+using platform::warn;
 
 } // namespace calibration

@@ -17,7 +17,7 @@ using platform::InstanceLock;
 
 int refuse(const QString &sentence)
 {
-    platform::ask({.text = sentence, .severity = platform::Severity::Error});
+    platform::complain(sentence);
     return EXIT_FAILURE;
 }
 
@@ -31,16 +31,11 @@ std::optional<Tester> chooseTester()
     const bool hasNG = formats::findInstallation(Tester::NG).has_value();
     if (!hasTG && !hasNG)
         return std::nullopt;
-    using platform::Button;
     const bool choosesNG =
         hasNG
         && (!hasTG
-            || platform::ask(
-                   {.text =
-                        "Both TG and NG configurations are found. Do you want to use the NG configuration?",
-                    .severity = platform::Severity::Question,
-                    .buttons = {Button::Yes, Button::No}})
-                   == Button::Yes);
+            || platform::confirm(
+                "Both TG and NG configurations are found. Do you want to use the NG configuration?"));
     return choosesNG ? Tester::NG : Tester::TG;
 }
 

@@ -15,7 +15,7 @@ using platform::InstanceLock;
 
 int refuse(const QString &sentence)
 {
-    platform::ask({.text = sentence, .severity = platform::Severity::Error});
+    platform::complain(sentence);
     return EXIT_FAILURE;
 }
 

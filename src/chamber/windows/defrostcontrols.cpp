@@ -19,15 +19,6 @@ struct Resets {
     platform::DateTime last = 0;
 };
 
-bool confirms(const QString &question)
-{
-    return platform::ask({.text = question,
-                          .severity = platform::Severity::Warning,
-                          .buttons = {platform::Button::Yes, platform::Button::No},
-                          .careful = true})
-           == platform::Button::Yes;
-}
-
 void complain(const QString &sentence)
 {
     platform::notify({.text = sentence, .severity = platform::Severity::Error});
@@ -69,13 +60,14 @@ void onChamber(TTrevikEVcontrollerForm &form, int chamber, Resets &resets)
 {
     Controller &controller = form.controller();
     if (!controller.statusOf(chamber).reportsError) {
-        if (confirms("Do you want to defeat safeties for 5 minutes?"))
+        if (platform::confirmCarefully("Do you want to defeat safeties for 5 minutes?"))
             controller.command(chamber, "DefeatSafeties");
         return;
     }
-    if (confirms("The chamber has entered the problem state for a reason, and resetting the problem state "
-                 "may cause "
-                 "permanent damage on the chamber. Are you absolutely sure you want to reset?")
+    if (platform::confirmCarefully(
+            "The chamber has entered the problem state for a reason, and resetting the problem state "
+            "may cause "
+            "permanent damage on the chamber. Are you absolutely sure you want to reset?")
         && mayReset(controller.host().configuration.systemFolder, resets)) {
         controller.command(chamber, "ResetStuckFan");
         resets = {.count = resets.count + 1, .last = platform::now()};

@@ -110,7 +110,7 @@ void ChildWindow::saveThis(SaveMode mode)
 void ChildWindow::saveThisAsDefaultTemplate()
 {
     const QString path = m_shell.GeneralSettings.ChartsPath + defaultTemplateName;
-    if (!platform::fileExists(path) || agreed("Default.QCT already exists. Overwrite?"))
+    if (!platform::fileExists(path) || confirm("Default.QCT already exists. Overwrite?"))
         saveTo(path, SaveMode::Template);
 }
 

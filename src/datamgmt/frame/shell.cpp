@@ -31,7 +31,7 @@ void Shell::storePrinterSettings()
 void Shell::offerDataPath(const QString &chosenFile)
 {
     const QString folder = asFolder(platform::folderOf(chosenFile));
-    if (folder == GeneralSettings.DataPath || !agreed("Data path changed. Use this as default?"))
+    if (folder == GeneralSettings.DataPath || !confirm("Data path changed. Use this as default?"))
         return;
     GeneralSettings.DataPath = folder;
     storeSettings();
@@ -41,7 +41,7 @@ void Shell::offerChartsPath(const QString &chosenFile)
 {
     const QString folder = asFolder(platform::folderOf(chosenFile));
     if (folder.compare(GeneralSettings.ChartsPath, Qt::CaseInsensitive) == 0
-        || !agreed(QString("Data path changed to %1. Use this as default?").arg(folder)))
+        || !confirm(QString("Data path changed to %1. Use this as default?").arg(folder)))
         return;
     GeneralSettings.ChartsPath = folder;
     storeSettings();

@@ -34,7 +34,7 @@ void TMainForm::Browsefile1Click()
     const TGeneralSettings::Bulk &browsed = GeneralSettings.BulkSettings;
     if (!platform::fileExists(browsed.Template))
         return tell(noTemplate);
-    if (UnSavedData && !agreed("You have unsaved data. Proceed with browsing?"))
+    if (UnSavedData && !confirm("You have unsaved data. Proceed with browsing?"))
         return;
     if (platform::fileExists(browsed.CurrentFile))
         browseTo(browsed.CurrentFile);
@@ -47,7 +47,7 @@ void TMainForm::BrowseFile(bool next)
         return tell(busy);
     if (!platform::fileExists(browsed.Template))
         return tell(noTemplate);
-    if (UnSavedData && !agreed("You have unsaved data. Proceed with browsing?"))
+    if (UnSavedData && !confirm("You have unsaved data. Proceed with browsing?"))
         return;
     const QString folder = browsed.CurrentFile.isEmpty() ? GeneralSettings.DataPath
                                                          : asFolder(platform::folderOf(browsed.CurrentFile));
@@ -74,7 +74,7 @@ void TMainForm::Bulkprint1Click()
 {
     if (m_batch || isLoading())
         return tell(busy);
-    if (UnSavedData && !agreed("You have unsaved data. Proceed with bulk printing?"))
+    if (UnSavedData && !confirm("You have unsaved data. Proceed with bulk printing?"))
         return;
     const std::optional<QString> templateFile =
         widgets::chooseFileToOpen(this, {.title = "Select template file for batch printing",

@@ -151,7 +151,7 @@ void TMainForm::SearchPaths1Click()
 
 void TMainForm::closeEvent(QCloseEvent *event)
 {
-    if (UnSavedData && !agreed("You have unsaved data. Proceed with closing?"))
+    if (UnSavedData && !confirm("You have unsaved data. Proceed with closing?"))
         event->ignore();
 }
 

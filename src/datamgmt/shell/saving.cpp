@@ -37,7 +37,7 @@ void TMainForm::SaveAll(SaveMode mode)
 void TMainForm::SaveAllDefaultTemplate()
 {
     const QString path = GeneralSettings.ChartsPath + defaultTemplateName;
-    if (!platform::fileExists(path) || agreed("Default.QCT already exists. Overwrite?"))
+    if (!platform::fileExists(path) || confirm("Default.QCT already exists. Overwrite?"))
         saveAllTo(path, SaveMode::Template);
 }
 
@@ -45,7 +45,7 @@ void TMainForm::SaveAllDefaultTemplate()
 void TMainForm::RestoreDefaultTemplate1Click()
 {
     const QString path = GeneralSettings.ChartsPath + defaultTemplateName;
-    if (platform::fileExists(path) && !agreed("Default.QCT already exists. Overwrite?"))
+    if (platform::fileExists(path) && !confirm("Default.QCT already exists. Overwrite?"))
         return;
     const auto kind = std::ranges::find(m_kinds, "Cycle Chart", &WindowKind::sectionName);
     const std::unique_ptr<ChildWindow> child(kind->make(*this));

@@ -13,29 +13,24 @@ TREVIK_PROGRAM_VERSION(2, 0, 0, 1);
 
 namespace {
 
-void tell(const QString &problem)
-{
-    platform::ask({.text = problem, .severity = platform::Severity::Error});
-}
-
 // The tester sets a new system up; the file names the folder in which it was installed.
 void askForSetup()
 {
-    tell("This system is not setup yet. Please configure TvktTest32.exe first.");
+    platform::complain("This system is not setup yet. Please configure TvktTest32.exe first.");
     const auto lines = platform::readLines("C:\\DUVEZAV.NEW");
     if (!lines || lines->isEmpty())
         return;
     QString folder = platform::trim(lines->first());
     folder.remove(u'"');
     if (const auto started = platform::startProgram(folder + "\\TvkTest32.exe"); !started)
-        tell(started.error());
+        platform::complain(started.error());
 }
 
 int run()
 {
     const auto lock = platform::InstanceLock::tryAcquire("FORMATION_DESK_MUTEX");
     if (!lock || !*lock) {
-        tell(lock ? "Zevozidar odeve already running" : lock.error());
+        platform::complain(lock ? "Zevozidar odeve already running" : lock.error());
         return EXIT_FAILURE;
     }
     if (platform::isMissing(formats::rootConfigPath)) {
@@ -44,15 +39,15 @@ int run()
     }
     const auto installation = formats::readRootConfig();
     if (!installation) {
-        tell(installation.error());
+        platform::complain(installation.error());
         return EXIT_FAILURE;
     }
-    const auto start = formation::prepareShell(*installation, tell);
+    const auto start = formation::prepareShell(*installation, platform::complain);
     if (!start)
         return EXIT_FAILURE;
     const auto shell = formation::Shell::open(*start);
     if (!shell) {
-        tell(shell.error());
+        platform::complain(shell.error());
         return EXIT_FAILURE;
     }
     int outcome = 0;

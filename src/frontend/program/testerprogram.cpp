@@ -30,14 +30,6 @@ constexpr int startMark = 15; // the fourth number of the start's events
 
 enum Event { AlreadyRunning = 1, ProgramStarted = 27, EngineStarted = 41 };
 
-template<typename T>
-bool succeeded(const Result<T> &outcome)
-{
-    if (!outcome)
-        tell(outcome.error());
-    return outcome.has_value();
-}
-
 void checkControlsLibrary()
 {
     if (const int found = controls::DeclarationsX("DeclarationsX").TvkTest32XVersion();
@@ -86,7 +78,7 @@ void TesterProgram::run()
 bool TesterProgram::loadEngine()
 {
     progress(5, "5% Starting");
-    if (!succeeded(dll::attach()))
+    if (!platform::succeeded(dll::attach()))
         return false;
     RegisterEngineCallbacks();
     progress(10, "10% Windows verified");
@@ -117,7 +109,7 @@ bool TesterProgram::lockSystem()
 bool TesterProgram::isOnlyInstance()
 {
     const auto lock = platform::InstanceLock::tryAcquire("TvkTest32");
-    if (!succeeded(lock))
+    if (!platform::succeeded(lock))
         return false;
     m_instance = *lock;
     if (!m_instance || !lockSystem()) {
@@ -147,7 +139,7 @@ bool TesterProgram::loadConfiguration()
     platform::processPendingEvents();
     initializing(23);
 
-    if (!succeeded(InitSystemSetup()))
+    if (!platform::succeeded(InitSystemSetup()))
         return false;
     OpenShellMem(channelCount());
     RaiseShellAlarm(ShellAlarm::Started);

@@ -20,11 +20,6 @@ struct Label {
     QImage symbol;
 };
 
-void refuse(const QString &sentence)
-{
-    platform::ask({.text = sentence, .severity = platform::Severity::Error});
-}
-
 std::optional<std::vector<Label>> drawLabels(const QStringList &texts,
                                              const std::function<Result<QImage>(const QString &)> &draw)
 {
@@ -32,8 +27,9 @@ std::optional<std::vector<Label>> drawLabels(const QStringList &texts,
     for (const QString &text : texts) {
         Result<QImage> symbol = draw(text);
         if (!symbol) {
-            refuse(QString("The label \"%1\" can't be printed: its symbol can't hold this text.\n%2")
-                       .arg(text, symbol.error()));
+            platform::complain(
+                QString("The label \"%1\" can't be printed: its symbol can't hold this text.\n%2")
+                    .arg(text, symbol.error()));
             return std::nullopt;
         }
         labels.push_back({text, *std::move(symbol)});
@@ -75,7 +71,7 @@ void print(Symbol kind, const QStringList &texts, const std::function<Result<QIm
     TMWPrintObject PRN(window);
     const Result<SymbolBox> box = symbolBox(sheet, PRN.GetLineHeightInches());
     if (!box)
-        return refuse(box.error());
+        return platform::complain(box.error());
     const auto labels = drawLabels(texts, draw);
     if (!labels)
         return;

@@ -21,7 +21,6 @@ bool findLegacyInstallation()
 SystemMode DetectSystemMode()
 {
     using enum SystemMode;
-    using platform::Button;
     if (formats::isRunning(formats::Tester::NG))
         return VeruZuv;
     const bool hasLegacy = findLegacyInstallation();
@@ -31,11 +30,8 @@ SystemMode DetectSystemMode()
         return hasLegacy ? Legacy : VeruZuv;
 
     const QString found = hasLegacy ? "Both TG and NG configurations" : "No system configurations";
-    const Button answer =
-        platform::ask({.text = found + " are found. Do you want to use the NG configuration?",
-                       .severity = platform::Severity::Question,
-                       .buttons = {Button::Yes, Button::No}});
-    return answer == Button::Yes ? VeruZuv : Legacy;
+    return platform::confirm(found + " are found. Do you want to use the NG configuration?") ? VeruZuv
+                                                                                             : Legacy;
 }
 
 } // namespace nettools

@@ -6,14 +6,11 @@
 
 namespace printing {
 
-inline void tell(const QString &text)
-{
-    platform::ask({text});
-}
+using platform::tell;
 
 inline void tellFailure(const QString &reason)
 {
-    platform::ask({.text = "Error: " + reason, .severity = platform::Severity::Error});
+    platform::complain("Error: " + reason);
 }
 
 // For work that runs a program's event handlers: whatever they throw, the job comes to its end.

@@ -56,9 +56,10 @@ bool mayReplaceChanged(const QString &stem, KnownFiles &known)
             present, [&](const QByteArray &content) { return known.contains(content); });
         if (changed == present.end())
             return true;
-        if (!confirm(platform::fileNameOf(paths[changed - present.begin()])
-                     + " has been changed since you opened or saved it here, by somebody else or in another "
-                       "window.\nDo you want to replace it?"))
+        if (!confirmCarefully(
+                platform::fileNameOf(paths[changed - present.begin()])
+                + " has been changed since you opened or saved it here, by somebody else or in another "
+                  "window.\nDo you want to replace it?"))
             return false;
         known << present;
     }
@@ -94,7 +95,7 @@ Result<void> write(const Procedure &procedure, const QString &stem, const QStrin
 bool SaveAsQPF(Procedure &procedure, const QString &stem, platform::ProgramVersion version, KnownFiles known)
 {
     constexpr qsizetype longestName = 250;
-    if (procedure.IsWB000Format && !confirm(QString(oldFormatNotice) + "\nDo you want to proceed?"))
+    if (procedure.IsWB000Format && !confirmCarefully(QString(oldFormatNotice) + "\nDo you want to proceed?"))
         return false;
     if (platform::fileNameOf(stem).size() > longestName) {
         platform::ask({.text = "Procedure name cannot exceed 250 characters.",
@@ -153,7 +154,8 @@ bool saveAs(Procedure &procedure, const QString &chosen, SaveForm form, platform
         return false;
     const KnownFiles known = contentsOf(replaced);
     if (!replaced.isEmpty()
-        && !confirm(platform::fileNameOf(replaced[0]) + " already exists.\nDo you want to replace it?"))
+        && !confirmCarefully(platform::fileNameOf(replaced[0])
+                             + " already exists.\nDo you want to replace it?"))
         return false;
     if (form == SaveForm::Text)
         return tellOutcome(SaveAsTxt(stem + ".txt", gridTexts(procedure.StepInfo)));

@@ -71,13 +71,13 @@ void TAiDevelopForm::store()
             continue; // it shows fewer digits than the value has
         const auto value = numberIn(m_fields[index]->text());
         if (!value)
-            return tellError(m_fields[index]->text() + " is not a valid input value.");
+            return complain(m_fields[index]->text() + " is not a valid input value.");
         values[index] = *value;
     }
     if (const auto input = withValues(m_input, values))
         Q_EMIT typed(*input);
     else
-        tellError("A value is too large for its field.");
+        complain("A value is too large for its field.");
 }
 
 } // namespace calibration

@@ -171,7 +171,7 @@ QWidget *AuxiliaryTab::makeFields()
     connect(m_high, &QLineEdit::textEdited, this, [this] { checkLimit(*m_high, "High"); });
     connect(m_unit, &QComboBox::editTextChanged, this, [](const QString &unit) {
         if (unit.size() > longestUnit)
-            tellError("Units cannot exceed three characters");
+            complain("Units cannot exceed three characters");
     });
     auto *form = new QGridLayout;
     const std::tuple<const char *, const char *, QWidget *> fields[] = {
@@ -322,7 +322,7 @@ void AuxiliaryTab::btnSetPanelTypeClick()
         panel = window.panel();
     }
     if (const auto saved = m_inputs.saveType(m_place); !saved)
-        return tellError(saved.error());
+        return complain(saved.error());
     LoadAiGrids();
     DownloadAiSettings({});
 }
@@ -333,7 +333,7 @@ void AuxiliaryTab::checkLimit(QLineEdit &field, const char *name)
     if (text.isEmpty() || text == u"-" || numberIn(text))
         return;
     field.setText("0");
-    tellError(QString("%1 Value must be a real number").arg(name));
+    complain(QString("%1 Value must be a real number").arg(name));
 }
 
 void AuxiliaryTab::btnCopyAuxClick()
@@ -388,7 +388,7 @@ void AuxiliaryTab::TestAuxLogButtonClick()
     const auto made =
         CreateAuxiliaryLog(tester(), false).and_then([this] { return CreateAuxiliaryLog(tester(), true); });
     if (!made)
-        tellError(made.error());
+        complain(made.error());
 }
 
 void AuxiliaryTab::showRun()
@@ -419,7 +419,7 @@ void AuxiliaryTab::ConfirmSaveAuxChanges()
     if (answer != Button::YesToAll)
         return m_inputs.discard();
     if (const auto saved = m_inputs.saveAll(); !saved)
-        return tellError(saved.error());
+        return complain(saved.error());
     DownloadAiSettings({});
 }
 
@@ -441,7 +441,7 @@ void AuxiliaryTab::DownloadAiSettings(const QString &success)
         if (!sent)
             warn("The settings are saved, but the auxiliary board doesn't have them. " + sent.error());
         else if (!success.isEmpty())
-            tell(success);
+            inform(success);
     };
     if (!session().link.isOpen())
         return finish({});

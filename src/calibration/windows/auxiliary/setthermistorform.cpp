@@ -67,7 +67,7 @@ bool TSetThermistorForm::store()
             continue; // it shows fewer digits than the constant has
         const auto value = numberIn(m_constants[index]->text());
         if (!value || !std::isfinite(float(*value))) {
-            tellError(m_constants[index]->text() + " is not a valid input value.");
+            complain(m_constants[index]->text() + " is not a valid input value.");
             return false;
         }
         panel.Constants[fields[index].constant] = float(*value);

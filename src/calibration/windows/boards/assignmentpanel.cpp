@@ -73,7 +73,7 @@ void AssignmentPanel::suggest(const Assignment &assignment)
     m_assignment = assignment;
     m_constants = Constants::MoveWithPlace;
     m_model->refresh(int(m_assignment.size()));
-    tell("Please review and save suggested Channel Assignments.");
+    inform("Please review and save suggested Channel Assignments.");
 }
 
 Assignment AssignmentPanel::present() const
@@ -120,13 +120,13 @@ void AssignmentPanel::save()
 {
     m_session.verifyLogs.waitUntilIdle();
     if (const auto stored = saveAssignment(m_session.tester, m_assignment, m_constants); !stored)
-        return tellError(stored.error());
+        return complain(stored.error());
     for (const QString &note : m_session.loadVerifications())
         warn(note);
     m_session.channel = std::min(m_session.channel, m_session.tester.channelCount() - 1);
     LoadChAssign();
     Q_EMIT saved();
-    tell("Channel Assignments saved");
+    inform("Channel Assignments saved");
 }
 
 } // namespace calibration

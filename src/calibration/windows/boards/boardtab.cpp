@@ -123,8 +123,8 @@ void BoardTab::RangeComboChange(int SpecialRange)
             m_form->chooseChannels(channels);
     }
     if (SpecialRange == boards::hyperSwitch)
-        tell("Please set Range 1 specs to match Range 4.\n"
-             "Calibrate charge and discharge for Range 1, Range 4, and Voltage.");
+        inform("Please set Range 1 specs to match Range 4.\n"
+               "Calibrate charge and discharge for Range 1, Range 4, and Voltage.");
 }
 
 BoardSettings BoardTab::chosenSettings() const
@@ -172,7 +172,7 @@ void BoardTab::save(int board)
     if (!change)
         return refuse(change.error());
     if (const auto saved = saveBoard(tester(), board, *change); !saved)
-        return tellError(saved.error());
+        return complain(saved.error());
     if (change->record.SpecialRange == boards::hyperSwitch) {
         constexpr int range4 = 0, range1 = 3; // in the list of ranges
         ChannelOptions &options = session().settings.channel;
@@ -206,7 +206,7 @@ void BoardTab::sendTo(int board, const BoardChange &change)
 void BoardTab::tellSaved(const BoardChange &change, const Result<void> &sent)
 {
     if (sent)
-        tell("Board saved");
+        inform("Board saved");
     else
         warn("Board saved. It gets its settings when the tester program starts, since it could not be told "
              "now: "

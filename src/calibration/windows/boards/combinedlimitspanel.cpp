@@ -63,7 +63,7 @@ void CombinedLimitsPanel::EnterPasswordClick()
     ShowCombined(true);
     if (!m_PswdTimer.isActive())
         m_PswdTimer.start(300s);
-    tell("For security, edit permissions will time out in 5 minutes.");
+    inform("For security, edit permissions will time out in 5 minutes.");
 }
 
 void CombinedLimitsPanel::ShowCombined(bool isShown)
@@ -75,9 +75,9 @@ void CombinedLimitsPanel::CmbSaveButtonClick()
 {
     const auto stored = formats::storeCombinedSupplies(m_session.tester.paths().SystemPath, m_limits);
     if (stored)
-        tell("Combined settings saved");
+        inform("Combined settings saved");
     else
-        tellError(stored.error());
+        complain(stored.error());
 }
 
 } // namespace calibration

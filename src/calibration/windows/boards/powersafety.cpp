@@ -31,7 +31,7 @@ bool knowsPassword(const Tester &tester)
     const auto matches = passwords::matchesSetting(tester.paths().inSystem("System.ini"),
                                                    passwords::boardSettings, typed.value_or(QString()));
     if (!matches)
-        tellError(matches.error());
+        complain(matches.error());
     else if (!*matches)
         warn("Incorrect password");
     return matches.value_or(false);

@@ -188,7 +188,7 @@ void CalibrateTab::WriteLogClick()
     m_writing.until([&logs] { return logs.isIdle(); });
     m_writing.then([&logs] {
         if (const auto written = logs.takeOutcome(); !written)
-            tellError(written.error());
+            complain(written.error());
     });
 }
 
@@ -239,7 +239,7 @@ void addRunActions(QMenu &options, Session &session)
             if (!path)
                 return;
             const auto saved = exportTypeA(session.tester, *path);
-            saved ? tell("Save to text completed") : tellError(saved.error());
+            saved ? inform("Save to text completed") : complain(saved.error());
         });
     options.addAction(readings);
     QObject::connect(&options, &QMenu::aboutToShow, readings,

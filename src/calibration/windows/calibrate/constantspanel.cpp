@@ -147,18 +147,18 @@ void ConstantsPanel::editByHand(const char *title, const Target &target)
         return;
     const auto newSlope = numberIn(slope), newOffset = numberIn(offset);
     if (!newSlope)
-        return tellError(slope + " is not a valid slope entry.");
+        return complain(slope + " is not a valid slope entry.");
     if (!newOffset)
-        return tellError(offset + " is not a valid offset entry.");
+        return complain(offset + " is not a valid offset entry.");
     m_session.newConstants[target] = {.slope = *newSlope, .offset = *newOffset};
     SaveCalibration(m_session, m_steps, {target}, [this](const Result<SavedConstants> &saved) {
         showChannel();
         if (!saved)
-            tellError(saved.error());
+            complain(saved.error());
         else if (saved->rejected > 0)
             warn("The slope or the offset is beyond the limits in System.ini, so nothing was saved.");
         else
-            tell("Change saved");
+            inform("Change saved");
     });
 }
 

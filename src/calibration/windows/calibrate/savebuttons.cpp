@@ -66,9 +66,9 @@ void SaveButtons::SaveChCalButtonClick(bool setsDefaults)
     SaveCalibration(m_session, m_steps, targets, [this](const Result<SavedConstants> &stored) {
         Q_EMIT saved();
         if (!stored)
-            return tellError(stored.error());
+            return complain(stored.error());
         if (!stored->channels.empty())
-            tell("New calibration values have been saved.");
+            inform("New calibration values have been saved.");
         if (const QString rejected = badCalsNotSaved(m_session.tester); stored->rejected > 0)
             warn(rejected);
     });

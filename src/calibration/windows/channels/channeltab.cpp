@@ -205,7 +205,7 @@ void ChannelTab::SaveChSettingsButtonClick()
         return warn(specs.error());
     askSafeVoltages(*specs);
     if (const auto stored = storeSpecifications(tester(), *channels, *specs); !stored)
-        return tellError(stored.error());
+        return complain(stored.error());
     showChannel();
     download(*channels, m_onSet->current() == 0 ? "Channel saved" : "Channels saved");
 }
@@ -223,7 +223,7 @@ void ChannelTab::ResetChButtonClick()
     if (answer != Button::Ok)
         return;
     if (const auto reset = resetChannel(tester(), channel); !reset)
-        return tellError(reset.error());
+        return complain(reset.error());
     showChannel();
     download({channel}, {});
 }
@@ -234,7 +234,7 @@ void ChannelTab::download(const std::vector<int> &channels, const QString &succe
         if (!sent)
             warn("The settings are saved, but not every board has them. " + sent.error());
         else if (!success.isEmpty())
-            tell(success);
+            inform(success);
     });
 }
 

@@ -63,9 +63,9 @@ void TEPCmaintForm::save(formats::RecordRange channels)
             ext.*fields[index].value = float(values[index]);
     });
     if (saved)
-        tell(channels.count == 1 ? "Channel saved" : "Channels saved");
+        inform(channels.count == 1 ? "Channel saved" : "Channels saved");
     else
-        tellError(saved.error());
+        complain(saved.error());
 }
 
 } // namespace calibration

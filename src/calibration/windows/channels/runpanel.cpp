@@ -182,7 +182,7 @@ Result<void> RunPanel::checkStart() const
 void RunPanel::StartStopMaintenanceClick()
 {
     if (m_session.tester.settings.SystemType == 5)
-        return tell("Operation is not supported.  Please use TvkTest32");
+        return inform("Operation is not supported.  Please use TvkTest32");
     if (m_run.isRunning()) {
         m_run.stop();
         return showRunning(false);
@@ -297,7 +297,7 @@ void RunPanel::btnLogDataClick()
     if (!path)
         return;
     if (const auto opened = m_readingLog.open(*path); !opened)
-        return tellError(opened.error());
+        return complain(opened.error());
     m_run.setLogging(true);
     m_log->setText("Stop &Log");
 }

@@ -125,7 +125,7 @@ SpecPanel::SpecPanel(const Tester &tester) : QGroupBox("Channel Specification"),
             checkTyped(row.chg, [this](double amperes) {
                 if (amperes > m_specs.chg.Imax) {
                     m_specs.chg.Ilim = m_specs.chg.Imax;
-                    tellError("Limit must not exceed Maximum.");
+                    complain("Limit must not exceed Maximum.");
                 } else {
                     m_specs.chg.Ilim = m_specs.dis.Ilim = amperes;
                 }
@@ -136,7 +136,7 @@ SpecPanel::SpecPanel(const Tester &tester) : QGroupBox("Channel Specification"),
         m_maxV,
         [this](double volts) {
             if (volts < 0)
-                return tell("Expected positive value for VMax Charge");
+                return inform("Expected positive value for VMax Charge");
             m_specs.maxV = m_specs.chg.Vsafe = volts;
             m_specs.chg.Plim = m_specs.chg.Imax * volts;
         },
@@ -183,7 +183,7 @@ void SpecPanel::makeRangeRow(QGridLayout &grid, int range)
     checkTyped(chg, [this, range](double amperes) {
         m_specs.chg.rangeMaxima[std::size_t(range)] = m_specs.chg.Imax != 0 ? amperes : 0;
         if (m_specs.chg.Imax == 0)
-            return tellError("Invalid value; try again");
+            return complain("Invalid value; try again");
         m_specs.dis.rangeMaxima[std::size_t(range)] = m_specs.dis.Imax * amperes / m_specs.chg.Imax;
     });
     checkTyped(dis, [this, range](double amperes) { m_specs.dis.rangeMaxima[std::size_t(range)] = amperes; });
@@ -284,7 +284,7 @@ void SpecPanel::checkTyped(QLineEdit *field, const std::function<void(double)> &
         field->setModified(false); // the message takes the focus, which finishes the editing again
         const auto value = numberIn(field->text());
         if (!value || !std::isfinite(*value)) {
-            tellError(refusal);
+            complain(refusal);
             field->setText("0");
             return;
         }
@@ -303,7 +303,7 @@ void SpecPanel::askPair(const std::array<QString, 4> &texts, const std::function
             return;
         const auto value = numberIn(answer);
         if (!value || !std::isfinite(*value))
-            return tell(answer + " is not a valid input value.");
+            return inform(answer + " is not a valid input value.");
         take(charges, *value);
     }
 }
@@ -323,7 +323,7 @@ void SpecPanel::askVoltages()
                 if (!isMaximum)
                     return typeMinVoltage(m_specs, volts);
                 for (const QString &note : typeMaxVoltage(m_specs, volts))
-                    tell(note);
+                    inform(note);
             });
 }
 
@@ -337,7 +337,7 @@ void SpecPanel::askTemperature()
         return;
     const auto number = platform::parseInt(input);
     if (!number || *number < 0 || *number > m_tester.settings.AddInputBrd * records::auxInputsPerBoard)
-        return tell("Illegal entry");
+        return inform("Illegal entry");
     m_specs.temperature->input = *number;
     const QString limit =
         platform::askText("Temp Max", "Enter max temperature (deg C) for Aux channel.").value_or(QString());
@@ -345,9 +345,9 @@ void SpecPanel::askTemperature()
         return;
     const auto celsius = numberIn(limit);
     if (!celsius)
-        return tell(limit + " is not a valid input value.");
+        return inform(limit + " is not a valid input value.");
     if (!(*celsius >= absoluteZero && *celsius <= highest))
-        return tell("Illegal entry");
+        return inform("Illegal entry");
     m_specs.temperature->limit = *celsius;
 }
 

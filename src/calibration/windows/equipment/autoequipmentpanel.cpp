@@ -224,7 +224,7 @@ bool AutoEquipmentPanel::askAddress()
         if (isNumber && host >= 1 && host <= 253)
             return true;
     }
-    tellError("Error: IP Address must follow the form 192.168.127.x,\r\nwhere x is from 1 to 253");
+    complain("Error: IP Address must follow the form 192.168.127.x,\r\nwhere x is from 1 to 253");
     return false;
 }
 

@@ -28,7 +28,7 @@ void scanEquipment(QWidget *parent, Session &session, const std::function<void()
     if (!isService)
         return;
     if (const auto saved = saveSettings(folder, session.settings); !saved)
-        tellError(saved.error());
+        complain(saved.error());
 }
 
 namespace {
@@ -39,7 +39,7 @@ bool askTime(const char *title, const char *prompt, const QString &usual, double
     const QString typed = platform::askText(title, prompt, usual).value_or(usual);
     const auto value = numberIn(typed);
     if (!value || *value < 0) {
-        tellError(QString("\"%1\" is no time in seconds.").arg(typed));
+        complain(QString("\"%1\" is no time in seconds.").arg(typed));
         return false;
     }
     seconds = *value;
@@ -64,7 +64,7 @@ void askPrivileges(Session &session)
                                                    passwords::customerService, *typed);
     session.AdminPrivileges = matches.value_or(false);
     if (!matches)
-        tellError(matches.error());
+        complain(matches.error());
     else if (!*matches)
         warn("Incorrect password");
 }

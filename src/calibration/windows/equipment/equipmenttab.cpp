@@ -29,7 +29,7 @@ void CalPointsOnExit(QLineEdit &field)
     if (!refusal)
         return;
     field.clear();
-    tellError(refusal);
+    complain(refusal);
     QMetaObject::invokeMethod(
         &field, [&field] { field.setFocus(); }, Qt::QueuedConnection);
 }

@@ -154,7 +154,7 @@ void MeterPanel::changePort(int number)
         return;
     if (const auto saved = saveCommPort(m_session.tester.paths().SystemPath, number); !saved) {
         m_port->setValue(system.CommPort);
-        return tellError(saved.error());
+        return complain(saved.error());
     }
     system.CommPort = number;
     Q_EMIT meterChanged();

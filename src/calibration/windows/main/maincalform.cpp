@@ -91,11 +91,12 @@ void TMainCalForm::makeMenus()
     addRunActions(*options, m_session);
     addCheckActions(*options, m_session);
     add(options, "mnuForceDownload", "Force Download", [this] { forceDownload(); });
-    add(options, "CopyConfigFiles", "Copy Config Files", [this] { tell(copyConfigFiles(m_session.tester)); });
+    add(options, "CopyConfigFiles", "Copy Config Files",
+        [this] { inform(copyConfigFiles(m_session.tester)); });
     QMenu *help = menuBar()->addMenu("&Help");
     add(help, "HelpTopics1", "Help Topics",
         [] { widgets::showHelp("Trevik.chm was not found in the Trevik directory."); });
-    add(help, "About1", "About", [] { tell("Trevik Calibration " + QApplication::applicationVersion()); });
+    add(help, "About1", "About", [] { inform("Trevik Calibration " + QApplication::applicationVersion()); });
 }
 
 void TMainCalForm::makeStatusBar()
@@ -144,7 +145,7 @@ void TMainCalForm::start(const QStringList &faults)
     for (const QString &fault : faults + loaded.notes + m_session.loadVerifications())
         warn(fault);
     if (m_session.tester.boardTypeOf(0).SpecialRange == HyperSwitch)
-        tell("In Rivevozuvir, Range 1 chg is used for Charge and Range 4 chg is used for Discharge.");
+        inform("In Rivevozuvir, Range 1 chg is used for Charge and Range 4 chg is used for Discharge.");
     openLink();
     m_panels[0]->setText("Status: Idle");
     m_tabs[std::size_t(m_current)]->enter();
@@ -235,7 +236,7 @@ void TMainCalForm::saveSettings()
     }
     const auto saved = calibration::saveSettings(m_session.tester.paths().SystemPath, m_session.settings);
     if (!saved)
-        return tellError(saved.error());
+        return complain(saved.error());
     m_session.ChangesMade = false;
 }
 
@@ -285,7 +286,7 @@ void TMainCalForm::restEquipment()
     m_session.equipmentSteps.clear();
     m_session.equipment.rest(m_session.equipmentSteps, [&](const Result<void> &rested) {
         if (!rested)
-            tellError(rested.error());
+            complain(rested.error());
         loop.quit();
     });
     loop.exec(QEventLoop::ExcludeUserInputEvents);
@@ -298,7 +299,7 @@ void TMainCalForm::shutDown()
         QEventLoop loop;
         m_session.commands.stop(m_session.channel, [&](const Result<void> &stopped) {
             if (!stopped)
-                tellError(stopped.error());
+                complain(stopped.error());
             loop.quit();
         });
         loop.exec(QEventLoop::ExcludeUserInputEvents);

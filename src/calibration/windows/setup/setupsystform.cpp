@@ -31,7 +31,7 @@ std::optional<QString> askChecked(const QString &title, const QString &prompt, Q
         const auto checked = check(proposal);
         if (checked)
             return proposal;
-        tellError(checked.error());
+        complain(checked.error());
     }
 }
 
@@ -159,7 +159,7 @@ bool TSetupSystForm::store()
 {
     const auto stored = setUpSystem(m_paths, typed());
     if (!stored)
-        tellError(stored.error());
+        complain(stored.error());
     return stored.has_value();
 }
 

@@ -103,7 +103,7 @@ bool TAdvancedPreCalForm::save()
     if (!takeOver())
         return false;
     if (const auto saved = saveVerSets(m_session.tester, m_edited.VerSets); !saved) {
-        tellError(saved.error());
+        complain(saved.error());
         return false;
     }
     m_session.advancedVerify = m_edited;

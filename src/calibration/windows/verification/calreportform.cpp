@@ -144,7 +144,7 @@ bool TCalReportForm::set()
 {
     const auto report = typed();
     if (!report) {
-        tellError(report.error());
+        complain(report.error());
         return false;
     }
     m_session.settings.report = *report;
@@ -157,7 +157,7 @@ bool TCalReportForm::set()
         return UpdateConsolidatedLog(m_session.tester, m_session.settings, m_session.verifyData);
     }();
     if (!saved)
-        tellError(saved.error());
+        complain(saved.error());
     return saved.has_value();
 }
 
@@ -168,7 +168,7 @@ void TCalReportForm::output(const std::optional<QString> &pdfPath)
     const auto certificate =
         certificateOf(m_session.tester, m_session.settings, m_session.advancedVerify, m_session.verifyData);
     if (!certificate)
-        return tellError(certificate.error());
+        return complain(certificate.error());
     for (const QString &note : certificate->notes)
         warn(note);
     if (!pdfPath && !printing::Printer().runPrintDialog(0, this))
@@ -178,7 +178,7 @@ void TCalReportForm::output(const std::optional<QString> &pdfPath)
         return printCertificate(*certificate, pdfPath);
     }();
     if (!printed)
-        tellError(printed.error());
+        complain(printed.error());
 }
 
 void TCalReportForm::saveAsPDF()

@@ -15,14 +15,14 @@ namespace {
 void tellFailure(const Result<void> &outcome)
 {
     if (!outcome)
-        tellError(outcome.error());
+        complain(outcome.error());
 }
 
 void CheckPresentSlopesandOffsets(const Tester &tester)
 {
     // An old list isn't taken for the result of a check that was cancelled.
     if (const auto emptied = emptyPresentSlopes(tester); !emptied)
-        return tellError(emptied.error());
+        return complain(emptied.error());
     SlopeLimits limits;
     for (const auto &[title, prompt, proposal, limit] :
          {std::tuple("Minimum Slope", "Enter minimum good Slope.", "1.01", &limits.minSlope),
@@ -34,7 +34,7 @@ void CheckPresentSlopesandOffsets(const Tester &tester)
             return;
         const auto value = numberIn(*typed);
         if (!value)
-            return tellError("Invalid entry");
+            return complain("Invalid entry");
         *limit = *value;
     }
     tellFailure(checkPresentSlopes(tester, limits));
@@ -44,9 +44,9 @@ void mnuOutliersClick(const Tester &tester)
 {
     const auto told = IdentifyOutliers(tester, [](const QString &question) { return confirm(question); });
     if (!told)
-        tellError(told.error());
+        complain(told.error());
     else if (!told->isEmpty())
-        tell(*told);
+        inform(*told);
 }
 
 } // namespace

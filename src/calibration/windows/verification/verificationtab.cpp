@@ -135,7 +135,7 @@ QLineEdit *VerificationTab::makeLimit(const QString &name, QRadioButton *display
     QLineEdit *field = m_live.text(name, [=](Settings &all) -> QString & { return place(all).limit; });
     connect(field, &QLineEdit::textChanged, this, [=, this] {
         if (!field->text().isEmpty() && !numberIn(field->text())) {
-            tellError("Invalid value; try again");
+            complain("Invalid value; try again");
             field->setText("0.02");
         }
         regrade();
@@ -204,12 +204,12 @@ QWidget *VerificationTab::makeButtons()
 {
     QPushButton *save = widgets::button("SaveSummaryButton", "&Save Verify Reports", [this] {
         if (const auto saved = saveVerifyReports(session().tester, display(), m_grids->graded()); !saved)
-            tellError(saved.error());
+            complain(saved.error());
     });
     save->setToolTip("Save Verify Report tables displayed below to Calibration Reports folder");
     QPushButton *header = widgets::button("HeaderButton", "Rewrite Hdr", [this] {
         if (const auto saved = rewriteConsolidatedHeader(session().tester, session().settings); !saved)
-            tellError(saved.error());
+            complain(saved.error());
     });
     QPushButton *certificate = widgets::button("PrintCertificate", "&Create Certificate", [this] {
         TCalReportForm form(session(), this);
@@ -229,7 +229,7 @@ void VerificationTab::showSettings()
 {
     if (!m_checks) {
         m_checks = std::make_unique<widgets::FieldChecks>(
-            *window(), [](const QString &sentence) { tellError(sentence); });
+            *window(), [](const QString &sentence) { complain(sentence); });
         for (const auto &[field, rule] : m_rules)
             m_checks->add(field, rule);
     }
@@ -259,7 +259,7 @@ void VerificationTab::regrade()
     const auto saved = saveSummaryLog(session().tester, shown, summary);
     m_grids->show(shown, std::move(graded), std::move(summary));
     if (!saved)
-        tellError(saved.error());
+        complain(saved.error());
 }
 
 void VerificationTab::useAdvanced(bool isUsed)

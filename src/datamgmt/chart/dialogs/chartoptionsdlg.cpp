@@ -93,7 +93,7 @@ QWidget *TChartOptionsDlg::makeAxisGeneral()
     PlotSpecCheckBox->setHidden(m_kind.type == PlotType::Impedance);
     connect(PlotSpecCheckBox, &QCheckBox::toggled, bases, &QWidget::setVisible);
     QPushButton *font = button("AxisFontButton", "Font", [this] {
-        if (runForm<FontForm>(m_edited.AxisFont, this) && agreed("Apply to Legend also?"))
+        if (runForm<FontForm>(m_edited.AxisFont, this) && confirm("Apply to Legend also?"))
             m_edited.LegendFont = m_edited.AxisFont;
     });
     QPushButton *legend =
@@ -156,9 +156,9 @@ bool TChartOptionsDlg::checkLimits()
     const auto reversed = std::ranges::find_if(m_axes, &AxisGroup::isReversed);
     if (reversed == m_axes.end())
         return true;
-    if (!agreed(QString("Looks like Minimum and Maximum of %1 are reversed.\n"
-                        "Click Yes to auto correct or No to re-input.")
-                    .arg(axisNames[reversed - m_axes.begin()].inQuestion)))
+    if (!confirm(QString("Looks like Minimum and Maximum of %1 are reversed.\n"
+                         "Click Yes to auto correct or No to re-input.")
+                     .arg(axisNames[reversed - m_axes.begin()].inQuestion)))
         return false;
     (*reversed)->exchangeLimits();
     return true;

@@ -318,7 +318,7 @@ void TDataFileSettingsDlg::chooseColor()
 
 void TDataFileSettingsDlg::RemoveButtonClick()
 {
-    if (!agreed(QString("Remove %1?").arg(DataFileComboBox->currentText())))
+    if (!confirm(QString("Remove %1?").arg(DataFileComboBox->currentText())))
         return;
     m_isToRemove = true;
     accept();

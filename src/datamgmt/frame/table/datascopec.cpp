@@ -167,7 +167,7 @@ void TDataScopeC::Print()
 {
     constexpr size_t rowsOfHundredPages = 7000;
     if (m_rows.size() <= rowsOfHundredPages
-        || agreed("This print job will exceed 100 pages. Are you sure you want to proceed?"))
+        || confirm("This print job will exceed 100 pages. Are you sure you want to proceed?"))
         succeeded(printTable(m_table, m_rows));
 }
 

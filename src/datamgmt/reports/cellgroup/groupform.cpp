@@ -378,8 +378,8 @@ void TKVELReport009::PrnBtnClick()
     if (m_settings.cells.empty() || m_settings.cells[0][Settings::Name].isEmpty())
         return tell("Invalid value in \"Cell Data\" grid, Name = \"EMPTY!\"", platform::Severity::Warning);
     if (m_settings.VCOs.values().empty()
-        && !agreed("VCO grid has no data! this may result in incomplete report generated.\n"
-                   "Would you like to continue?"))
+        && !confirm("VCO grid has no data! this may result in incomplete report generated.\n"
+                    "Would you like to continue?"))
         return;
     std::optional<GroupReport> report = makeReport();
     if (!report)

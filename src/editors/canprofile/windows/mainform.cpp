@@ -24,20 +24,6 @@ using platform::Severity;
 
 const QString profileFilter = "CAN Profiles (*.CAN)";
 
-void tell(const QString &sentence)
-{
-    platform::ask({.text = sentence, .severity = Severity::Warning});
-}
-
-bool agrees(const QString &question)
-{
-    return platform::ask({.text = question,
-                          .severity = Severity::Warning,
-                          .buttons = {Button::Yes, Button::No},
-                          .careful = true})
-           == Button::Yes;
-}
-
 bool isProfile(const QString &path)
 {
     return path.endsWith(u".CAN", Qt::CaseInsensitive) && platform::fileExists(path);
@@ -149,15 +135,15 @@ void TTvkCANEditForm::ReadProfile(const QString &path)
 {
     Result<Profile> profile = readProfile(path);
     if (!profile)
-        return tell(profile.error());
+        return platform::warn(profile.error());
     m_name->setText(fileNameOf(path));
     m_description->setText(profile->description);
     showRows(std::move(profile->rows));
     Modified = false;
     if (profile->missing > 0)
-        tell(QString("%1 is cut off: %2 of its signals are missing, and shown without a name.")
-                 .arg(fileNameOf(path))
-                 .arg(profile->missing));
+        platform::warn(QString("%1 is cut off: %2 of its signals are missing, and shown without a name.")
+                           .arg(fileNameOf(path))
+                           .arg(profile->missing));
 }
 
 void TTvkCANEditForm::importDBC()
@@ -170,20 +156,21 @@ void TTvkCANEditForm::importDBC()
         return;
     const Result<QStringList> lines = platform::readLines(*path);
     if (!lines)
-        return tell(lines.error());
+        return platform::warn(lines.error());
     const QString name = fileNameOf(*path);
     m_name->setText(name.contains(u'.') ? name.section(u'.', 0, -2) : name);
     showRows(ImportDBC(*lines));
     Modified = !m_rows.front()[ID].isEmpty();
     if (!Modified)
-        return tell(name + " has no signals.");
+        return platform::warn(name + " has no signals.");
     constexpr size_t many = 10;
     if (m_rows.size() >= many)
-        tell(QString("The %1 file has %2 signals. Handling of large numbers of signals will decrease the "
-                     "performance of the tester program. Please consider to remove not needed signals from "
-                     "the list.")
-                 .arg(name)
-                 .arg(m_rows.size()));
+        platform::warn(
+            QString("The %1 file has %2 signals. Handling of large numbers of signals will decrease the "
+                    "performance of the tester program. Please consider to remove not needed signals from "
+                    "the list.")
+                .arg(name)
+                .arg(m_rows.size()));
 }
 
 void TTvkCANEditForm::save()
@@ -198,7 +185,7 @@ void TTvkCANEditForm::save()
     if (!path)
         return;
     if (const Result<void> written = writeProfile(*path, {m_description->text(), m_rows}); !written)
-        return tell(written.error());
+        return platform::warn(written.error());
     m_name->setText(fileNameOf(*path));
     Modified = leftOut.has_value();
 }
@@ -214,7 +201,7 @@ bool TTvkCANEditForm::passesTest()
     m_model->refresh(int(m_rows.size()));
     if (!fault)
         return goesOn;
-    tell(fault->sentence);
+    platform::warn(fault->sentence);
     select(fault->row, fault->column);
     Modified = true;
     return false;
@@ -225,7 +212,7 @@ bool TTvkCANEditForm::mayLeaveOut(std::optional<size_t> row) const
     if (!row)
         return true;
     const QString name = m_rows[*row][Signal];
-    return agrees(
+    return platform::confirmCarefully(
         QString("Row %1 has no ID and ends the profile. Row %2%3 would not be saved, nor what is below it. "
                 "Do you want to continue?")
             .arg(profileLength(m_rows) + 1)
@@ -236,8 +223,8 @@ bool TTvkCANEditForm::mayLeaveOut(std::optional<size_t> row) const
 bool TTvkCANEditForm::mayLose(const QString &whenDoing) const
 {
     return !Modified
-           || agrees("The data have been modified and will be lost if you " + whenDoing
-                     + ". Do you want to continue?");
+           || platform::confirmCarefully("The data have been modified and will be lost if you " + whenDoing
+                                         + ". Do you want to continue?");
 }
 
 void TTvkCANEditForm::closeEvent(QCloseEvent *event)

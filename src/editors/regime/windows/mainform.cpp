@@ -17,20 +17,6 @@ using platform::Button;
 using platform::Severity;
 using Use = TFileForm::Use;
 
-void tell(const QString &sentence)
-{
-    platform::ask({.text = sentence, .severity = Severity::Warning});
-}
-
-bool agrees(const QString &question)
-{
-    return platform::ask({.text = question,
-                          .severity = Severity::Question,
-                          .buttons = {Button::Yes, Button::No},
-                          .careful = true})
-           == Button::Yes;
-}
-
 QPushButton *command(const char *name, const char *caption, const char *hint, std::function<void()> run)
 {
     QPushButton *made = widgets::button(name, caption, std::move(run));
@@ -118,7 +104,7 @@ void Tb::open()
         return;
     const Result<QStringList> names = readRegime(m_folders.regimes + u'\\' + chosen->name);
     if (!names)
-        return tell(names.error());
+        return platform::warn(names.error());
     NameEdit->setText(chosen->name);
     m_procedures.clear();
     for (const QString &name : *names)
@@ -135,15 +121,17 @@ void Tb::save()
         return;
     const Result<QString> name = regimeFileName(chosen->name);
     if (!name)
-        return tell(name.error());
+        return platform::warn(name.error());
     const QString path = m_folders.regimes + u'\\' + *name;
-    if (platform::fileExists(path) && !agrees(*name + " already exists. Do you want to overwrite it??"))
+    if (platform::fileExists(path)
+        && !platform::confirmCarefully(*name + " already exists. Do you want to overwrite it??",
+                                       platform::Severity::Question))
         return;
     QStringList names;
     for (const FileEntry &procedure : m_procedures)
         names << procedure.name;
     if (const Result<void> written = writeRegime(path, names); !written)
-        return tell(written.error());
+        return platform::warn(written.error());
     NameEdit->setText(*name);
     Modified = false;
 }
@@ -151,10 +139,12 @@ void Tb::save()
 void Tb::deleteFile()
 {
     const auto chosen = TFileForm(Use::DeleteRegime, regimes(), {}, this).choose();
-    if (!chosen || !agrees("Are you sure you want to delete the file: " + chosen->name + "?"))
+    if (!chosen
+        || !platform::confirmCarefully("Are you sure you want to delete the file: " + chosen->name + "?",
+                                       platform::Severity::Question))
         return;
     if (const Result<void> gone = platform::removeFile(m_folders.regimes + u'\\' + chosen->name); !gone)
-        tell(gone.error());
+        platform::warn(gone.error());
 }
 
 void Tb::insertProcedure()
@@ -190,7 +180,9 @@ void Tb::moveProcedure(int by)
 bool Tb::mayLose(const QString &whenDoing) const
 {
     return !Modified
-           || agrees("Not saved. Are you sure you want to " + whenDoing + " and loose your modifications?");
+           || platform::confirmCarefully("Not saved. Are you sure you want to " + whenDoing
+                                             + " and loose your modifications?",
+                                         platform::Severity::Question);
 }
 
 void Tb::closeEvent(QCloseEvent *event)

@@ -3,7 +3,6 @@
 #include "platform/bytes.h"
 #include "platform/files/folders.h"
 #include "platform/processes/instancelock.h"
-#include "platform/processes/programs.h"
 #include "platform/texts/text.h"
 #include "records/channel.h"
 #include "records/position.h"
@@ -53,8 +52,6 @@ protected:
         return system;
     }
 
-    static bool isTesterHere() { return platform::isProgramRunning("TvkTest32"); } // of any installation
-
     QStringList questions;
 };
 
@@ -93,8 +90,6 @@ TEST_F(Tester, LacksTheRangesOfItsBoards)
 
 TEST_F(Tester, MayBeTheNewerOne)
 {
-    if (isTesterHere())
-        GTEST_SKIP() << "A tester runs on this computer, which decides it.";
     installNG();
     const TesterSystem newer = found();
     EXPECT_TRUE(newer.isVeruZuv());
@@ -115,8 +110,6 @@ TEST_F(Tester, MayBeTheNewerOne)
 
 TEST_F(Tester, MayBeMissing)
 {
-    if (isTesterHere())
-        GTEST_SKIP() << "A tester runs on this computer, which decides it.";
     const TesterSystem none = found();
     EXPECT_EQ(questions,
               QStringList("No system configurations are found. Do you want to use the NG configuration?"));

@@ -19,11 +19,6 @@ using platform::Button;
 
 const QStringList waveformFilters = {"Trevik Waveform (*.QWF)", "All files (*.*)"};
 
-void tell(const QString &sentence)
-{
-    platform::ask({.text = sentence});
-}
-
 bool confirms(const QString &question, Button refusal, const QString &title = {})
 {
     return platform::ask({.text = question,
@@ -77,14 +72,14 @@ void TMainForm::fail(int number)
 {
     takeLevels({}, {}, Merging::None);
     showName({});
-    tell(QString("Failed to load waveform file. Level %1 is not valid.").arg(number));
+    platform::tell(QString("Failed to load waveform file. Level %1 is not valid.").arg(number));
 }
 
 bool TMainForm::load(const QString &path)
 {
     const Result<QByteArray> file = platform::readFile(path);
     if (!file) {
-        tell(file.error());
+        platform::tell(file.error());
         return false;
     }
     auto levels = parseLevelLines(*file, isVeruZuv());
@@ -117,7 +112,7 @@ void TMainForm::open()
 void TMainForm::tellProblems()
 {
     for (const QString &message : CheckWaveform(m_processed, isVeruZuv()).messages)
-        tell(message);
+        platform::tell(message);
 }
 
 void TMainForm::ConvertNGReports()
@@ -149,10 +144,10 @@ void TMainForm::importSamples()
         return;
     const Result<QByteArray> file = platform::readFile(*path);
     if (!file)
-        return tell(file.error());
+        return platform::tell(file.error());
     auto levels = ImportWaveformText(*file, form.settings());
     if (!levels) {
-        tell(levels.error().text);
+        platform::tell(levels.error().text);
         return fail(levels.error().line);
     }
     takeLevels(*std::move(levels), *path, isVeruZuv() ? Merging::None : Merging::Identical);
@@ -164,7 +159,7 @@ void TMainForm::importSamples()
 void TMainForm::save()
 {
     if (m_processed.levels.empty())
-        return tell("No file is loaded.");
+        return platform::tell("No file is loaded.");
     if (!isReadyToSave())
         return;
     if (const std::optional<QString> path = chooseTarget())
@@ -177,7 +172,7 @@ bool TMainForm::confirmsSpec()
     if (isLoaded || m_specPanel->ignoresSpecOnSave())
         return true;
     if (!confirms("Do you want to ignore the channel specs when checking the waveform?", Button::Cancel)) {
-        tell("Save Cancelled");
+        platform::tell("Save Cancelled");
         return false;
     }
     m_specPanel->ignoreSpecOnSave();
@@ -189,10 +184,11 @@ bool TMainForm::isReadyToSave()
     const Levels &levels = m_processed.levels;
     for (std::size_t index = 0; index < levels.size(); ++index) {
         if (const QString missing = missingIn(levels[index], isVeruZuv()); !missing.isEmpty()) {
-            tell(QString(
-                     "Level %1 has no %2. Set it, or nobody could open the file again.\r\nFile did not save.")
-                     .arg(m_processed.numberOf(index))
-                     .arg(missing));
+            platform::tell(
+                QString(
+                    "Level %1 has no %2. Set it, or nobody could open the file again.\r\nFile did not save.")
+                    .arg(m_processed.numberOf(index))
+                    .arg(missing));
             return false;
         }
     }
@@ -200,22 +196,23 @@ bool TMainForm::isReadyToSave()
         return false;
     if (!m_specPanel->ignoresSpecOnSave()) {
         if (const auto index = findTooHighCurrent(levels, m_spec)) {
-            tell(QString("Current value is too high for Range designated in level %1\r\nSave Cancelled")
-                     .arg(m_processed.numberOf(*index)));
+            platform::tell(
+                QString("Current value is too high for Range designated in level %1\r\nSave Cancelled")
+                    .arg(m_processed.numberOf(*index)));
             return false;
         }
     }
     if (m_specPanel->merging() == Merging::None
         && !confirms("Are you sure you want to save the waveform without compression?", Button::Cancel)) {
         m_specPanel->focusMerging();
-        tell("File did not save.");
+        platform::tell("File did not save.");
         return false;
     }
     const CheckOutcome checked = CheckWaveform(m_processed, isVeruZuv());
     for (const QString &message : checked.messages)
-        tell(message);
+        platform::tell(message);
     if (!checked.passed)
-        tell("File did not save.");
+        platform::tell("File did not save.");
     return checked.passed;
 }
 
@@ -232,18 +229,19 @@ void TMainForm::write(const QString &path)
 {
     constexpr int longestName = 25; // that the tester takes
     if (platform::baseNameOf(path).size() > longestName)
-        return tell("Waveform file name must be no more than 25 characters long. Please rename file.");
+        return platform::tell(
+            "Waveform file name must be no more than 25 characters long. Please rename file.");
     const auto playing = channelThatPlays(m_system, path);
     if (!playing)
-        return tell(playing.error());
+        return platform::tell(playing.error());
     if (*playing)
-        return tell(
+        return platform::tell(
             QString("Channel %1 is playing this waveform. Save it under another name, or wait until the "
                     "channel has finished.\r\nFile did not save.")
                 .arg(**playing));
     const Result<void> written = platform::replaceFile(path, levelLines(m_processed.levels));
     if (!written)
-        return tell(written.error());
+        return platform::tell(written.error());
     m_path = path;
     m_modified = false;
     showName(platform::fileNameOf(path));

@@ -22,27 +22,15 @@ namespace {
 
 using platform::Button;
 
-void tell(const QString &sentence)
-{
-    platform::ask({.text = sentence});
-}
-
-bool prefersNG(const QString &question)
-{
-    return platform::ask({.text = question,
-                          .severity = platform::Severity::Question,
-                          .buttons = {Button::Yes, Button::No}})
-           == Button::Yes;
-}
-
 } // namespace
 
-TMainForm::TMainForm(const QString &path) : m_system(DetectSystem(prefersNG))
+TMainForm::TMainForm(const QString &path)
+    : m_system(DetectSystem([](const QString &question) { return platform::confirm(question); }))
 {
     setObjectName("MainForm");
     setWindowTitle("TvkWaveForm");
     if (const auto loaded = LoadChanSpecs(m_system); !loaded)
-        tell(loaded.error());
+        platform::tell(loaded.error());
 
     m_plot = new PlotPanel;
     auto *below = new QSplitter;
@@ -72,7 +60,7 @@ QWidget *TMainForm::controls()
     connect(m_specPanel, &SpecPanel::ruleChosen, this, &TMainForm::refresh);
     connect(m_specPanel, &SpecPanel::mergingChosen, this, [this](int index) {
         if (const auto stored = storeCompression(index); !stored)
-            tell(stored.error());
+            platform::tell(stored.error());
         refresh();
     });
 
@@ -138,7 +126,7 @@ void TMainForm::showPreferences()
 {
     const Result<Preferences> preferences = readPreferences(m_system);
     if (!preferences)
-        return tell("Compression ini info not read");
+        return platform::tell("Compression ini info not read");
     constexpr int lastChoice = int(Merging::Close);
     m_specPanel->setMerging(Merging(std::clamp(preferences->compression, 0, lastChoice)));
     if (!preferences->savedChannel)
@@ -148,7 +136,7 @@ void TMainForm::showPreferences()
         m_specTexts.ShowChanSpec(*saved);
         m_specPanel->refreshSpec(number);
     } else {
-        tell(saved.error());
+        platform::tell(saved.error());
     }
 }
 
@@ -175,7 +163,7 @@ void TMainForm::UpdateSummary()
 void TMainForm::checkSpec()
 {
     if (const auto checked = m_specTexts.CheckSpecGrid(m_spec); !checked) {
-        tell(checked.error());
+        platform::tell(checked.error());
         m_specPanel->focusEntry(checked.error().contains("Deviation"));
     }
 }
@@ -183,7 +171,7 @@ void TMainForm::checkSpec()
 bool TMainForm::askChannel()
 {
     if (m_system.SystemChanSpecs.empty()) {
-        tell("No spec found");
+        platform::tell("No spec found");
         return false;
     }
     const std::optional<QString> text = platform::askText("Get channel specs", "Enter channel number", "1");
@@ -193,7 +181,7 @@ bool TMainForm::askChannel()
     const Result<TChanSpec> found =
         number ? m_system.specOf(*number) : failure(QString("\"%1\" is not a channel number.").arg(*text));
     if (!found) {
-        tell(found.error());
+        platform::tell(found.error());
         return false;
     }
     m_specTexts.ShowChanSpec(*found);
@@ -212,7 +200,7 @@ void TMainForm::change(const Change &change)
     m_loaded = std::move(changed);
     refresh();
     if (!outcome)
-        tell(outcome.error());
+        platform::tell(outcome.error());
 }
 
 void TMainForm::changeNumber(const QString &number)
@@ -237,7 +225,7 @@ void TMainForm::setWhole(LevelTable::Setting setting)
         break;
     case LevelTable::Setting::Range:
         if (m_spec.ChgI.back() == 0 && m_spec.DisI.back() == 0) {
-            tell("No Channel Spec Loaded, Please Select A Range");
+            platform::tell("No Channel Spec Loaded, Please Select A Range");
             askChannel();
         }
         dialog = std::make_unique<TSetRangesDialog>(this, m_spec);

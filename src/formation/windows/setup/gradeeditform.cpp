@@ -56,7 +56,7 @@ bool TGradeEditForm::addGrade()
 {
     const auto capacity = widgets::typedNumber(GradeEdit->text());
     if (!capacity || *capacity <= 0) {
-        tell(capacity ? "Grades must be larger than 0." : "Invalid input - only numbers");
+        inform(capacity ? "Grades must be larger than 0." : "Invalid input - only numbers");
         return false;
     }
     const auto next =
@@ -79,7 +79,7 @@ void TGradeEditForm::removeGrade()
 
 void TGradeEditForm::open()
 {
-    if (Modified && !confirm("Grade profile not Saved."))
+    if (Modified && !isAccepted("Grade profile not Saved."))
         return;
     (void)platform::makeFolders(m_folder);
     const auto path =
@@ -91,7 +91,7 @@ void TGradeEditForm::open()
         return;
     const auto profile = formats::readGradeProfile(*path);
     if (!profile)
-        return tellError(profile.error());
+        return complain(profile.error());
     DescEdit->setText(profile->description);
     m_limits.clear();
     for (const double limit : profile->limits)
@@ -113,7 +113,7 @@ void TGradeEditForm::save()
     for (const Limit &limit : m_limits)
         profile.limits.push_back(limit.capacity);
     if (const auto saved = formats::saveGradeProfile(*path, profile); !saved)
-        return tellError(saved.error());
+        return complain(saved.error());
     GradeEdit->clear();
     showSaved(*path);
 }
@@ -132,7 +132,7 @@ void TGradeEditForm::refreshGrades()
 
 void TGradeEditForm::reject()
 {
-    if (!Modified || confirm("Grade profile not Saved. Close without saving?"))
+    if (!Modified || isAccepted("Grade profile not Saved. Close without saving?"))
         Dialog::reject();
 }
 

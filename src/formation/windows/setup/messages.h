@@ -5,17 +5,11 @@
 // What the setup windows tell and ask.
 namespace formation {
 
-inline void tell(const QString &text, platform::Severity severity = platform::Severity::Information)
-{
-    platform::ask({.text = text, .severity = severity});
-}
+using platform::complain;
+using platform::confirmCarefully; // for what reaches running trays or replaces a file
+using platform::inform;
 
-inline void tellError(const QString &text)
-{
-    tell(text, platform::Severity::Error);
-}
-
-inline bool confirm(const QString &text)
+inline bool isAccepted(const QString &text)
 {
     using platform::Button;
     return platform::ask({.text = text,
@@ -23,17 +17,6 @@ inline bool confirm(const QString &text)
                           .buttons = {Button::Ok, Button::Cancel},
                           .careful = true})
            == Button::Ok;
-}
-
-// For what reaches running trays or replaces a file.
-inline bool isSure(const QString &text)
-{
-    using platform::Button;
-    return platform::ask({.text = text,
-                          .severity = platform::Severity::Warning,
-                          .buttons = {Button::Yes, Button::No},
-                          .careful = true})
-           == Button::Yes;
 }
 
 } // namespace formation

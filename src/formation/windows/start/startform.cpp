@@ -11,11 +11,6 @@
 namespace formation {
 namespace {
 
-void refuse(const QString &sentence)
-{
-    platform::ask({.text = sentence, .severity = platform::Severity::Warning});
-}
-
 struct SizeField {
     const char *name, *caption, *unit;
     QString StartInfo::*value;
@@ -49,7 +44,7 @@ TStartForm::TStartForm(Shell &shell, TrayPlace place, std::vector<datawindows::P
       m_place(place),
       m_position(shell.state().layout.at(place.column, place.row)),
       m_procedures(std::move(procedures)),
-      m_checks(*this, refuse)
+      m_checks(*this, platform::warn)
 {
     add(widgets::row({widgets::group("Start settings", makeSettings()),
                       widgets::group("Start information (optional)", makeInformation())}),
@@ -220,7 +215,7 @@ bool TStartForm::checkInput()
                    {.procedure = ProcEdit->text(), .fileName = FileNameEdit->text(), .info = info()});
     if (!refusal)
         return true;
-    refuse(refusal->text);
+    platform::warn(refusal->text);
     const char *fields[] = {"ProcButton", "FileNameEdit", "CancelBtn"};
     findChild<QWidget *>(fields[int(refusal->field)])->setFocus();
     return false;

@@ -13,11 +13,6 @@ namespace {
 
 using platform::Severity;
 
-void warn(const QString &sentence)
-{
-    platform::ask({.text = sentence, .severity = Severity::Warning});
-}
-
 std::vector<datawindows::ProcedureFile> procedures(const TShellSettings &settings)
 {
     std::vector<datawindows::ProcedureFile> files;
@@ -42,13 +37,13 @@ bool TrayStarter::mayStart(TrayPlace place) const
         const auto archived = platform::findFiles(m_shell.settings().SystemPath + "\\Archive", "*.*");
         const ArchiveCheck check = checkArchive(int(archived.size()));
         if (!check.warning.isEmpty())
-            warn(check.warning);
+            platform::warn(check.warning);
         if (!check.mayStart)
             return false;
     }
     const Tray *tray = m_shell.state().trayAt(place);
     if (!tray || !tray->isReady()) {
-        warn("Tray location must be ready.");
+        platform::warn("Tray location must be ready.");
         return false;
     }
     return true;
@@ -64,7 +59,7 @@ void TrayStarter::start(TrayPlace place)
         if (looked)
             askOperator(place);
         else
-            warn("Tray location must be ready.");
+            platform::warn("Tray location must be ready.");
     });
 }
 
@@ -84,7 +79,7 @@ void TrayStarter::askOperator(TrayPlace place)
     for (QString StartInfo::*text : {&StartInfo::manufacturingCode, &StartInfo::comment})
         settings.CurrentStartInfo.*text = beforeTab(settings.CurrentStartInfo.*text);
     if (const auto stored = m_shell.system().SetIni(settings); !stored)
-        warn(stored.error());
+        platform::warn(stored.error());
 }
 
 void TrayStarter::run(TrayPlace place, const TrayStart &start, const QString &trayLoadTime)
@@ -94,15 +89,15 @@ void TrayStarter::run(TrayPlace place, const TrayStart &start, const QString &tr
         switch (outcome.result) {
         case StartResult::Started:
             if (const auto stored = storeTrayStart(m_shell.settings(), run, number, trayLoadTime); !stored)
-                warn(stored.error());
+                platform::warn(stored.error());
             break;
         case StartResult::FormationFileExists:
         case StartResult::DataFileExists:
-            warn(QString("The file name \"%1\" has already been used. Formation not started.")
-                     .arg(run.TestName));
+            platform::warn(QString("The file name \"%1\" has already been used. Formation not started.")
+                               .arg(run.TestName));
             break;
         case StartResult::Failed:
-            warn(QString("Could not start formation\n%1").arg(outcome.problem).trimmed());
+            platform::warn(QString("Could not start formation\n%1").arg(outcome.problem).trimmed());
         }
     });
 }

@@ -30,11 +30,6 @@ void postAlert(const QString &text, std::function<void()> closed)
                      std::move(closed));
 }
 
-void tell(const QString &text)
-{
-    platform::ask({.text = text});
-}
-
 bool confirmCommand(const QString &question)
 {
     return platform::ask(commandQuestion(question)) == Button::Ok;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "platform/messages.h"
 
 #include <functional>
 
@@ -12,7 +12,7 @@ void alert(const QString &text);
 // The same, and returns at once.
 void postAlert(const QString &text, std::function<void()> closed = {});
 // With the program's name as its title.
-void tell(const QString &text);
+using platform::tell;
 // OK or Cancel, with the title "Confirm".
 bool confirmCommand(const QString &question);
 // The same for what ends all tests: Enter cancels it.

@@ -16,18 +16,8 @@ constexpr QLatin1StringView startFileEnding(".TRAY_BC");
 
 bool refuse(const QString &sentence)
 {
-    platform::ask({.text = sentence, .severity = platform::Severity::Error});
+    platform::complain(sentence);
     return false;
-}
-
-bool confirms(const QString &question, bool careful = false)
-{
-    using platform::Button;
-    return platform::ask({.text = question,
-                          .severity = platform::Severity::Warning,
-                          .buttons = {Button::Yes, Button::No},
-                          .careful = careful})
-           == Button::Yes;
 }
 
 Result<QStringList> proceduresOf(const QString &regimePath)
@@ -105,7 +95,8 @@ bool CellLoading::LoadTray(const QString &name)
 
 bool CellLoading::takeStoredTray(const QString &name)
 {
-    return confirms(QString("Data exists for tray \"%1\". Do you want to clear it?").arg(name), true)
+    return platform::confirmCarefully(
+               QString("Data exists for tray \"%1\". Do you want to clear it?").arg(name))
                ? deleteStoredTray(name)
                : readStoredTray(name);
 }
@@ -190,8 +181,9 @@ void CellLoading::ClearTray()
 bool CellLoading::leavesTray(const char *occasion)
 {
     return m_traySaved
-           || !confirms(QString("The tray \"%1\" is not stored. Do you want to store it before %2?")
-                            .arg(m_trayName, occasion))
+           || !platform::confirm(QString("The tray \"%1\" is not stored. Do you want to store it before %2?")
+                                     .arg(m_trayName, occasion),
+                                 platform::Severity::Warning)
            || SaveTray();
 }
 

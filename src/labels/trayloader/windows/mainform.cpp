@@ -9,14 +9,7 @@
 #include <QCloseEvent>
 
 namespace trayloader {
-namespace {
-
-void tell(const QString &sentence)
-{
-    platform::ask({.text = sentence, .severity = platform::Severity::Warning});
-}
-
-} // namespace
+namespace {} // namespace
 
 TMainForm::TMainForm() : Dialog("MainForm", "Trevik Barcode"), m_settings(GetIni())
 {
@@ -47,10 +40,10 @@ TMainForm::TMainForm() : Dialog("MainForm", "Trevik Barcode"), m_settings(GetIni
 void TMainForm::loadCells()
 {
     if (const Result<void> checked = checkSettings(m_settings); !checked)
-        return tell(checked.error());
+        return platform::warn(checked.error());
     Result<TrayPlaces> places = trayPlaces(m_settings);
     if (!places)
-        return tell(places.error());
+        return platform::warn(places.error());
     TLoadCellsForm form(m_settings, *std::move(places), this);
     widgets::runModal(form);
 }
@@ -62,7 +55,7 @@ void TMainForm::setUp()
         return;
     m_settings = form.settings();
     if (const Result<void> stored = SetIni(m_settings); !stored)
-        tell(stored.error());
+        platform::warn(stored.error());
 }
 
 void TMainForm::closeEvent(QCloseEvent *event)

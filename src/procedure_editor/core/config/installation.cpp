@@ -17,11 +17,6 @@ namespace {
 
 constexpr QStringView hardware = u"Hardware_Configuration";
 
-void tell(const QString &sentence)
-{
-    platform::ask({.text = sentence});
-}
-
 // A folder that can't be made shows when something is to be saved there.
 QString madeFolder(const QString &path)
 {
@@ -47,7 +42,7 @@ std::optional<formats::Installation> find(formats::Tester tester)
 {
     auto found = formats::findInstallation(tester);
     if (found && !found->problem.isEmpty())
-        tell(found->problem);
+        platform::tell(found->problem);
     return found;
 }
 
@@ -57,13 +52,8 @@ bool prefersNG()
     const bool ngRuns = formats::isRunning(formats::Tester::NG);
     if (ngRuns != formats::isRunning(formats::Tester::TG))
         return ngRuns;
-    using platform::Button;
-    systemSettings().NG_Mode =
-        platform::ask(
-            {.text = "Both TG and NG configurations are found.\r\nDo you want to use the NG configuration?",
-             .severity = platform::Severity::Question,
-             .buttons = {Button::Yes, Button::No}})
-        == Button::Yes;
+    systemSettings().NG_Mode = platform::confirm(
+        "Both TG and NG configurations are found.\r\nDo you want to use the NG configuration?");
     return systemSettings().NG_Mode;
 }
 
@@ -197,6 +187,7 @@ Result<void> loadConfiguration()
 {
     systemSettings() = {};
     return ChooseConfiguration().map([](Installation installation) {
+        const auto tell = [](const QString &sentence) { platform::tell(sentence); };
         if (installation == Installation::None)
             useProgramFolder();
         else

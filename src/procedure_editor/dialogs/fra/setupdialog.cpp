@@ -161,7 +161,7 @@ private:
                      "Do you want to insert the file without the changes?"
                    : "The test would find no file.\nDo you want to close the window without saving?";
         if ((exists && contentOf(m_setup) == m_savedContent)
-            || confirm("This setup has not been saved. " + consequence))
+            || confirmCarefully("This setup has not been saved. " + consequence))
             accept();
     }
 
@@ -181,7 +181,7 @@ private:
             return {};
         const QString path = withoutExtension(*chosen, FileKind::Fra) + extension;
         if (platform::fileExists(path)
-            && !confirm(platform::fileNameOf(path) + " already exists.\nDo you want to replace it?"))
+            && !confirmCarefully(platform::fileNameOf(path) + " already exists.\nDo you want to replace it?"))
             return {};
         return path;
     }

@@ -43,8 +43,8 @@ private:
     {
         const QModelIndexList rows = m_table->selectionModel()->selectedRows();
         if (rows.isEmpty()
-            || !confirm("You are about to delete the selected files.  Do you want to proceed?",
-                        platform::Severity::Warning, platform::Button::Cancel))
+            || !confirmCarefully("You are about to delete the selected files.  Do you want to proceed?",
+                                 platform::Severity::Warning, platform::Button::Cancel))
             return;
         QStringList failures;
         for (const QModelIndex &row : rows) {

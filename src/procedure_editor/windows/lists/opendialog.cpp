@@ -181,7 +181,7 @@ bool mayRemove(const MasterComparison &comparison)
 {
     const int procedures = comparison.procedures.removals(), companions = comparison.companionRemovals();
     return procedures + companions == 0
-           || confirm(
+           || confirmCarefully(
                QString(
                    "%1 procedure(s) and %2 FRA, CAN, Regimes or WF profile(s) to be removed. Please click "
                    "Yes to proceed, or No to cancel and use manual sync in settings.")

@@ -28,11 +28,6 @@ QString systemFolder()
     return platform::fileExists(folder + "\\System.ini") ? folder : QString();
 }
 
-void tell(const QString &text)
-{
-    platform::ask({.text = text, .severity = platform::Severity::Error});
-}
-
 bool warnUnless(const auto &result)
 {
     if (!result)
@@ -73,7 +68,7 @@ void TTrevikDHCPForm::start()
     show();
     if (const auto ready = InitIP(); !ready) {
         HaltIt = true;
-        tell(QString("TvkIP initialization failed!\n\n" + ready.error()).trimmed());
+        platform::complain(QString("TvkIP initialization failed!\n\n" + ready.error()).trimmed());
     }
     HideTimer.start(100ms);
 }
@@ -84,7 +79,7 @@ Result<void> TTrevikDHCPForm::InitIP()
     SystemPath = systemFolder();
     qCDebug(lcDhcp, "TVKIP: SystemPath <%s>", qUtf8Printable(SystemPath));
     if (SystemPath.isEmpty()) {
-        tell("Failed to acquire system path!");
+        platform::complain("Failed to acquire system path!");
         return failure(QString());
     }
     QString adapter;
@@ -95,7 +90,7 @@ Result<void> TTrevikDHCPForm::InitIP()
     if (!read)
         return read;
     if (adapter.isEmpty()) {
-        tell("Invalid LAN Adapter name!");
+        platform::complain("Invalid LAN Adapter name!");
         return failure(QString());
     }
     return findOwnAddress(adapter)

@@ -33,11 +33,6 @@ QLineEdit *filled(QLineEdit *field, const QString &text)
     return field;
 }
 
-void tell(const QString &text)
-{
-    platform::ask({.text = text});
-}
-
 } // namespace
 
 TNotifySetupForm::TNotifySetupForm(const Settings &settings, RabbitMQ &broker, const QStringList &log,
@@ -185,9 +180,9 @@ void TNotifySetupForm::testMail()
         return result;
     });
     if (settings.UseSSL && !reached.isEmpty())
-        tell(reached.join('\n'));
+        platform::tell(reached.join('\n'));
     if (sent && !*sent)
-        tell(settings.UseSSL ? sent->error() : "Failed\n" + sent->error());
+        platform::tell(settings.UseSSL ? sent->error() : "Failed\n" + sent->error());
 }
 
 void TNotifySetupForm::testBroker()
@@ -198,7 +193,7 @@ void TNotifySetupForm::testBroker()
         return m_broker.SendTestMessage(broker, text);
     });
     if (result)
-        tell(resultText(*result));
+        platform::tell(resultText(*result));
 }
 
 } // namespace notify

@@ -23,11 +23,6 @@ using platform::Severity;
 
 enum FileColumn { NameColumn, RecordColumn, NoteColumn };
 
-void tell(const QString &text, Severity severity)
-{
-    platform::ask({.text = text, .severity = severity});
-}
-
 // Takes only some keys. What is pasted is checked with the whole report.
 class TypedField : public QLineEdit
 {
@@ -208,7 +203,7 @@ void TReportProblemForm::enterEvent(QEnterEvent *event)
 void TReportProblemForm::addFile()
 {
     if (m_files.size() == maxDataFiles)
-        return tell("Attachment limit reached!", Severity::Information);
+        return platform::tell("Attachment limit reached!", Severity::Information);
     const auto path = widgets::chooseFileToOpen(this, {.title = "Add File", .start = m_startFolder});
     if (!path)
         return;
@@ -219,7 +214,7 @@ void TReportProblemForm::addFile()
         return file.path.compare(*path, Qt::CaseInsensitive) == 0;
     };
     if (std::ranges::any_of(m_files, isSame))
-        return tell("File already added", Severity::Warning);
+        return platform::tell("File already added", Severity::Warning);
     int slot = 0;
     while (std::ranges::find(m_files, slot, &DataFile::slot) != m_files.end())
         ++slot;
@@ -295,7 +290,7 @@ bool TReportProblemForm::ValidateUserInputs(const Problem &problem)
 
 void TReportProblemForm::refuse(const Fault &fault)
 {
-    tell(fault.sentence, Severity::Warning);
+    platform::tell(fault.sentence, Severity::Warning);
     const std::map<Field, QWidget *> fields = {
         {Field::Description, DescMemo},  {Field::Contact, TvkContactEdit},
         {Field::Record, Grid},           {Field::Note, Grid},
@@ -339,12 +334,12 @@ void TReportProblemForm::finishReport(const Result<std::optional<QString>> &outc
 {
     showBuilding(false);
     if (!outcome)
-        return tell("Creating report failed!\r\n" + outcome.error(), Severity::Error);
+        return platform::tell("Creating report failed!\r\n" + outcome.error(), Severity::Error);
     if (!*outcome)
-        return tell("Report Creation Cancelled!", Severity::Information);
+        return platform::tell("Report Creation Cancelled!", Severity::Information);
     ReportFileName = **outcome;
     LocFileBtn->setEnabled(true);
-    tell(sendingAdvice(m_system, contact, ReportFileName), Severity::Information);
+    platform::tell(sendingAdvice(m_system, contact, ReportFileName), Severity::Information);
 }
 
 void TReportProblemForm::showBuilding(bool building)
@@ -361,7 +356,7 @@ void TReportProblemForm::showBuilding(bool building)
 void TReportProblemForm::locateReport()
 {
     if (const Result<void> shown = platform::showInFileManager(ReportFileName); !shown)
-        tell(shown.error(), Severity::Error);
+        platform::tell(shown.error(), Severity::Error);
 }
 
 void TReportProblemForm::close()

@@ -21,11 +21,6 @@ constexpr char title[] = "Trevik View Formation Tray";
 constexpr char trayFilter[] = "Trevik Tray File (*.Tray.*)",
                barcodeFilter[] = "Trevik Tray Barcode File (*.Tray_BC)", allFiles[] = "All files (*.*)";
 
-void tell(const QString &sentence)
-{
-    platform::ask({.text = sentence, .severity = platform::Severity::Warning});
-}
-
 // The operator stands behind the manufacturing code.
 constexpr QLatin1StringView operatorMark("Operator: ");
 
@@ -151,7 +146,7 @@ void TStatusTrayForm::openBarcodeFile()
     if (const Result<QString> tray = resultNamedIn(m_folders, *path))
         open(*tray);
     else
-        tell(tray.error());
+        platform::warn(tray.error());
 }
 
 void TStatusTrayForm::chooseFolder(QString TrayFolders::*folder, const QString &filter)
@@ -161,7 +156,7 @@ void TStatusTrayForm::chooseFolder(QString TrayFolders::*folder, const QString &
         return;
     m_folders.*folder = path->chopped(platform::fileNameOf(*path).size());
     if (const Result<void> stored = storeFolders(m_folders); !stored)
-        tell(stored.error());
+        platform::warn(stored.error());
 }
 
 void TStatusTrayForm::open(const QString &path)
@@ -176,7 +171,7 @@ void TStatusTrayForm::OpenScannedTray(const QString &barcode)
     using namespace std::chrono_literals;
     const Result<QString> path = findScannedTray(m_folders, barcode);
     if (!path)
-        return tell(path.error());
+        return platform::warn(path.error());
     if (!load(*path))
         return;
     Grid->arrange(0, 0);
@@ -189,7 +184,7 @@ bool TStatusTrayForm::load(const QString &path)
     if (tray)
         m_tray = *std::move(tray);
     else
-        tell("Could not load " + platform::fileNameOf(path) + "\n\n" + tray.error());
+        platform::warn("Could not load " + platform::fileNameOf(path) + "\n\n" + tray.error());
     return tray.has_value();
 }
 

@@ -68,7 +68,7 @@ Result<void> checkNumber(const NumberField &field)
 } // namespace
 
 SafetyPage::SafetyPage(Shell &shell, QDialog &window)
-    : m_shell(shell), m_checks(window, [](const QString &refusal) { tell(refusal); })
+    : m_shell(shell), m_checks(window, [](const QString &refusal) { inform(refusal); })
 {
     auto *layout = new QHBoxLayout;
     for (const auto &[first, second] :
@@ -325,15 +325,15 @@ void SafetyPage::followBarcodeType()
 
 void SafetyPage::changeLevel(int index)
 {
-    if (!confirm("Are you sure you want to change the Cell Info Level?\nThis may seriously alter you data "
-                 "processing.")) {
+    if (!isAccepted("Are you sure you want to change the Cell Info Level?\nThis may seriously alter you data "
+                    "processing.")) {
         const QSignalBlocker quiet(CellInfoRadioGroup);
         CellInfoRadioGroup->setCurrent(m_shell.settings().SafetySettings.CellInfoLevel - 1);
         return;
     }
     changed();
     for (const QString &message : messagesOfLevel(index + 1))
-        tell(message);
+        inform(message);
 }
 
 void SafetyPage::load()
@@ -354,14 +354,14 @@ void SafetyPage::store()
         field.store(changed);
     if (const auto missing = missingFolder(changed)) {
         const bool isServer = *missing == MissingFolder::Barcodes;
-        tell(QString("The %1: \"%2\" does not exist. The settings are not saved.")
-                 .arg(isServer ? "server folder" : "XML push server folder",
-                      isServer ? changed.BarcodePath : changed.XMLPushPath));
+        inform(QString("The %1: \"%2\" does not exist. The settings are not saved.")
+                   .arg(isServer ? "server folder" : "XML push server folder",
+                        isServer ? changed.BarcodePath : changed.XMLPushPath));
         (isServer ? ServerBtn : XMLServerBtn)->setFocus();
         return;
     }
     if (const auto stored = m_shell.system().SetIni(changed); !stored)
-        return tellError(stored.error());
+        return complain(stored.error());
     SafetyModified = false;
 }
 

@@ -43,7 +43,7 @@ void ScramblePage::open()
     const auto layout =
         content.and_then([](const QByteArray &read) { return formats::decodeTrayLayout(read); });
     if (!layout)
-        return tellError(layout.error());
+        return complain(layout.error());
     m_path = *path;
     m_content = *content;
     TempTrayLayout = *layout;
@@ -63,28 +63,28 @@ void ScramblePage::editCell()
 {
     const int column = ScrambleGrid->currentColumn() + 1, row = ScrambleGrid->currentRow() + 1;
     if (TempTrayLayout.cellAt(column, row) == 0)
-        return tell("Spacer - no cell position.");
+        return inform("Spacer - no cell position.");
     const auto typed =
         platform::askText("Channel", "Enter channel no.", QString::number(ScrambleGrid->currentNumber()));
     if (!typed)
         return;
     const auto number = platform::parseInt(*typed);
     if (!number || *number < 1 || *number > highestNumber(TempTrayLayout))
-        return tell(u'"' + *typed + "\" is not valid input.");
+        return inform(u'"' + *typed + "\" is not valid input.");
     ScrambleGrid->setCurrentNumber(quint16(*number));
 }
 
 void ScramblePage::save()
 {
     if (m_path.isEmpty())
-        return tell("Please open a tray layout first.");
+        return inform("Please open a tray layout first.");
     formats::TrayLayout changed = TempTrayLayout;
     changed.scramble = ScrambleGrid->numbers();
     if (const auto checked = checkScramble(changed); !checked)
-        return tellError(checked.error());
+        return complain(checked.error());
     const QByteArray content = formats::encodeTrayLayout(changed);
     if (const auto saved = platform::replaceUnchangedFile(m_path, m_content, content); !saved)
-        return tellError(saved.error());
+        return complain(saved.error());
     m_content = content;
 }
 

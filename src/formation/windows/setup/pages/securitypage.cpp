@@ -28,7 +28,7 @@ bool SecurityPage::isExistingRight()
 {
     const Result<bool> isRight = isShellPassword(m_shell.settings(), ExistPWEdit->text());
     if (!isRight)
-        tellError(isRight.error());
+        complain(isRight.error());
     return isRight && *isRight;
 }
 
@@ -40,7 +40,7 @@ void SecurityPage::checkExisting()
     ExistPWEdit->setModified(false); // one message for one text
     const bool isEntered = ExistPWEdit->hasFocus();
     if (!isExistingRight())
-        tell("Wrong password");
+        inform("Wrong password");
     else if (isEntered)
         NewPWEdit->setFocus();
 }
@@ -49,16 +49,16 @@ void SecurityPage::setPassword()
 {
     const QString password = NewPWEdit->text();
     if (password.isEmpty() || password != ConfPWEdit->text() || !isExistingRight()) {
-        tell("Password not changed. Wrong input");
+        inform("Password not changed. Wrong input");
         ExistPWEdit->setFocus();
     } else {
         const QString hashed = passwords::hash(password); // takes a moment
         TShellSettings changed = m_shell.settings();
         changed.Password = hashed;
         if (const auto stored = m_shell.system().SetIni(changed); !stored)
-            tellError(stored.error());
+            complain(stored.error());
         else
-            tell("Password sucessfully changed");
+            inform("Password sucessfully changed");
     }
     for (QLineEdit *field : {ExistPWEdit, NewPWEdit, ConfPWEdit})
         field->clear();

@@ -193,13 +193,13 @@ void SystemLayoutPage::editOutputs()
 
 void SystemLayoutPage::open()
 {
-    if (SystemModified && !confirm("System layout not saved. Open without saving?"))
+    if (SystemModified && !isAccepted("System layout not saved. Open without saving?"))
         return;
     const auto path = chooseSystemLayoutToOpen(this, m_shell.settings());
     if (!path)
         return;
     if (!platform::fileExists(*path))
-        return tellError("Fatal problem: cannot find system layout");
+        return complain("Fatal problem: cannot find system layout");
     const auto read = formats::readSystemLayout(m_shell.settings().SystemPath, *path);
     if (read) {
         EditLayout = read->layout;
@@ -208,7 +208,7 @@ void SystemLayoutPage::open()
         showSystem();
     }
     if (!read || !read->complete)
-        tellError("Fatal problem: unsuccesfull read of system layout");
+        complain("Fatal problem: unsuccesfull read of system layout");
 }
 
 void SystemLayoutPage::noteFile(const QString &path)
@@ -232,7 +232,7 @@ bool SystemLayoutPage::isSound(const QString &consequence)
 {
     const quint8 faults = formats::CheckSystemLayout(EditLayout, m_shell.settings().SystemPath);
     for (const QString &fault : layoutFaults(faults))
-        tellError(fault + consequence);
+        complain(fault + consequence);
     return faults == 0;
 }
 
@@ -241,7 +241,7 @@ bool SystemLayoutPage::keepsTraysInUse(const QString &consequence)
     readCombined();
     const quint8 changes = CheckActiveTrayPos(m_shell.state(), EditLayout);
     for (const QString &change : trayPosChanges(changes))
-        tellError(change + consequence);
+        complain(change + consequence);
     return changes == 0;
 }
 
@@ -257,15 +257,16 @@ void SystemLayoutPage::save()
         formats::systemLayoutPath(m_shell.settings().SystemPath, m_shell.state().layout.SystemLayoutName);
     if (isSamePath(*path, current)) {
         if (keepsTraysInUse(consequence)
-            && isSure("You are about to save the current system layout. Modifications will be applied "
-                      "immediately. Do you want to save and set?")) {
+            && confirmCarefully(
+                "You are about to save the current system layout. Modifications will be applied "
+                "immediately. Do you want to save and set?")) {
             noteFile(*path);
             apply(FormationSystem::LayoutFile::ToBeStored);
         }
         return;
     }
     if (const auto saved = formats::saveSystemLayout(*path, EditLayout); !saved)
-        return tellError(saved.error());
+        return complain(saved.error());
     noteFile(*path);
     SystemModified = false;
 }
@@ -278,8 +279,8 @@ void SystemLayoutPage::setLayout()
     // The program starts from the file of that name in its own folder.
     const QString folder = formats::systemLayoutFolder(m_shell.settings().SystemPath);
     if (SystemModified || !isSamePath(platform::folderOf(m_path), folder))
-        return tell("SystemLayout must be saved first.");
-    if (keepsTraysInUse(consequence) && isSure("Are you sure you want to set the system layout?"))
+        return inform("SystemLayout must be saved first.");
+    if (keepsTraysInUse(consequence) && confirmCarefully("Are you sure you want to set the system layout?"))
         apply(FormationSystem::LayoutFile::IsStored);
 }
 
@@ -289,7 +290,7 @@ void SystemLayoutPage::apply(FormationSystem::LayoutFile file)
         if (page && applied)
             page->SystemModified = false;
         if (!applied)
-            tellError(applied.error());
+            complain(applied.error());
     });
 }
 

@@ -82,7 +82,7 @@ void TrayLayoutPage::addNumber()
 {
     const int number = TrayEnterSpinEdit->value();
     if (TrayGrid->has(number))
-        return tell("Channel already assigned");
+        return inform("Channel already assigned");
     if (TrayGrid->currentTile() < 0)
         return;
     TrayGrid->setCurrentNumber(quint16(number));
@@ -110,14 +110,14 @@ void TrayLayoutPage::clearPosition()
 
 void TrayLayoutPage::open()
 {
-    if (TrayModified && !confirm("Tray layout not saved. Open without saving?"))
+    if (TrayModified && !isAccepted("Tray layout not saved. Open without saving?"))
         return;
     const auto path = chooseTrayLayoutToOpen(this, m_shell.settings());
     if (!path)
         return;
     const auto layout = formats::readTrayLayout(*path);
     if (!layout)
-        return tellError(layout.error());
+        return complain(layout.error());
     for (const auto &[side, count] :
          {std::pair(TrayColSpinEdit, layout->columns), std::pair(TrayRowSpinEdit, layout->rows)}) {
         const QSignalBlocker quiet(side);
@@ -134,7 +134,7 @@ void TrayLayoutPage::open()
 
 void TrayLayoutPage::save()
 {
-    if (!isSure(
+    if (!confirmCarefully(
             "Note that the scramble table is NOT preserved. It must be created in seperately. Do you want to "
             "continue?"))
         return;
@@ -143,22 +143,22 @@ void TrayLayoutPage::save()
                             .combined = CombinedComboBox->currentText().toInt(),
                             .cells = TrayGrid->numbers()};
     if (const auto checked = checkTrayLayout(layout); !checked)
-        return tellError(checked.error());
+        return complain(checked.error());
     const auto path = chooseTrayLayoutToSave(this, m_shell.settings(), TrayNameEdit->text());
     if (!path)
         return;
     const LayoutUse use = GetLayoutUse(m_shell.state(), *path);
     if (use == LayoutUse::Active)
-        return tellError(
+        return complain(
             "This tray location layout is part of the current system layout and is currently active. "
             "Cannot be saved!");
     if (use == LayoutUse::Present
-        && !confirm(
+        && !isAccepted(
             "This tray location layout is part of the current system layout. If saved this tray location "
             "layout will be used when the system layout is set or the program restarted. Continue?"))
         return;
     if (const auto saved = platform::replaceFile(*path, formats::encodeTrayLayout(layout)); !saved)
-        return tellError(saved.error());
+        return complain(saved.error());
     TrayNameEdit->setText(platform::fileNameOf(*path));
     TrayModified = false;
 }
