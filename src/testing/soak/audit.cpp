@@ -52,7 +52,13 @@ struct Recorded {
     int lastStep = 0;
 };
 
-Recorded readFiles(int channel, const std::vector<double> &kills, Outcome &outcome)
+// The reader makes one point of all records of an analyzer's step, so that a pause in it may not show.
+bool mayBeHidden(Work work, int endCode)
+{
+    return work == Work::Impedance && endCode == simulator::Paused;
+}
+
+Recorded readFiles(int channel, Work work, const std::vector<double> &kills, Outcome &outcome)
 {
     Recorded recorded;
     for (const QString &path : filesOf(channel)) {
@@ -60,8 +66,10 @@ Recorded readFiles(int channel, const std::vector<double> &kills, Outcome &outco
             continue;
         formats::TReadDataFile file(path);
         for (formats::TTimeData point; file.LoadNextTimeData(point) == formats::Delivered;) {
-            recorded.points.push_back(
-                {point.CycleNumProc, qint32(point.RecNum), std::llround(point.TestTime * ticksPerSecond)});
+            if (!mayBeHidden(work, point.EndCode)) {
+                recorded.points.push_back({point.CycleNumProc, qint32(point.RecNum),
+                                           std::llround(point.TestTime * ticksPerSecond)});
+            }
             recorded.lastStep = std::max<int>(recorded.lastStep, point.StepNum);
         }
         if (file.Status() != formats::TReadDataFile::Open || file.GetNoBugs() != 0)
@@ -115,11 +123,14 @@ void auditFiles(const Plan &plan, const std::vector<BoardLedger> &ledgers, const
 {
     std::set<Work> done;
     for (int channel = 0; channel < plan.channels; ++channel) {
-        const Recorded recorded = readFiles(channel, kills, outcome);
-        compare(channel, ledgers[channel / BoardLedger::positions].points[channel % BoardLedger::positions],
-                recorded.points, kills, outcome);
+        const Work work = workOf(channel, plan);
+        const Recorded recorded = readFiles(channel, work, kills, outcome);
+        std::vector<HandedPoint> handed =
+            ledgers[channel / BoardLedger::positions].points[channel % BoardLedger::positions];
+        std::erase_if(handed, [work](const HandedPoint &point) { return mayBeHidden(work, point.endCode); });
+        compare(channel, handed, recorded.points, kills, outcome);
         if (recorded.lastStep >= lastStepOfCycle)
-            done.insert(workOf(channel, plan));
+            done.insert(work);
     }
     // In a short run the mishaps may keep the only channel of a kind from its work.
     for (const Work work : allWork) {

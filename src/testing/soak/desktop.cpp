@@ -53,12 +53,26 @@ void Desktop::startTester()
     environment.insert("CLOCK_SHIFT_FILE", m_clockShift.fileName());
     environment.insert("ASAN_OPTIONS", "verify_asan_link_order=0:" + environment.value("ASAN_OPTIONS"));
     programs.start(Program::Tester, {}, environment);
-    QProcess yes; // the notifier is to be used
-    yes.setProcessEnvironment(m_environment);
-    startChild(yes, "xdotool",
-               {"search", "--sync", "--onlyvisible", "--name", "^TvkTest32$", "windowactivate", "--sync",
-                "key", "Return"});
-    yes.waitForFinished();
+    agreeToNotifier();
+}
+
+// The tester asks for that while it starts. A key that comes too early goes nowhere.
+void Desktop::agreeToNotifier()
+{
+    constexpr double patience = 60;
+    constexpr char question[] = "^TvkTest32$";
+    bool hasAsked = false;
+    for (const double end = now() + patience; now() < end; pause(0.2)) {
+        endChild(m_hand);
+        startChild(m_hand, "xdotool", {"search", "--onlyvisible", "--name", question});
+        m_hand.waitForFinished();
+        const bool asks = m_hand.exitCode() == 0;
+        if (hasAsked && !asks)
+            return;
+        hasAsked |= asks;
+        if (asks)
+            pressNow(question, {"Return"});
+    }
 }
 
 void Desktop::shiftClock(qint64 seconds)

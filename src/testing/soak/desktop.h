@@ -29,6 +29,7 @@ public:
     void savePicture(const QString &path);
 
 private:
+    void agreeToNotifier();
     void press(const QString &window, const QStringList &keys);
     void pressNow(const QString &window, const QStringList &keys);
     QString clipboard();
