@@ -97,7 +97,10 @@ TEST_F(Formation, AStepThatIsOverIsNotRepeated)
     engine->CheckBinVersions();
     ASSERT_TRUE(reaches(channel, Problem));
     restart();
-    ASSERT_TRUE(eventually([&] { return status[channel].GOTO_byte1 == 0; })); // the board's own word
+    const auto followsBoard = [&] {
+        return status[channel].GOTO_byte1 == 0 && positions[channel].Stat == Problem;
+    };
+    ASSERT_TRUE(eventually(followsBoard));
     engine->ResumePosDLL(channel, 0);
     ASSERT_TRUE(reaches(channel, Completed));
     EXPECT_NEAR(pointsOf(channel).back().TestTime, 180, 1e-6);
