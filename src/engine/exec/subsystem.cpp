@@ -13,6 +13,7 @@
 #include "engine/exec/supervision/status/currentcorrection.h"
 #include "engine/exec/supervision/status/pulsewatch.h"
 #include "engine/exec/supervision/status/waveformrefill.h"
+#include "engine/exec/supervision/status/waveformwatch.h"
 #include "engine/exec/userlibs/hooks.h"
 #include "engine/exec/userlibs/scanlibraries.h"
 #include "engine/exec/userlibs/services.h"
@@ -34,6 +35,7 @@ void enterCalls()
     calls.HandleWaveformMarker = HandleWaveformMarker;
     calls.RefillWaveformBuffer = RefillWaveformBuffer;
     calls.activeStepType = [](int channel) { return procData(channel).ActiveStep.StepType; };
+    calls.leaveWaveform = leaveWaveform;
     calls.refreshWaveformLimits = RefreshCanWaveformLimits;
     calls.variableFlags = [](int) { return base::arrays().globalFlags; };
     calls.LoadCurrentAdjustSettings = [] { base::guarded(currentAdjustPlace, LoadCurrentAdjustSettings); };

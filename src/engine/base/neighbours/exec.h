@@ -36,6 +36,8 @@ struct Exec {
     bool (*RefillWaveformBuffer)(int channel, quint8 step, quint8 RF1) = [](int, quint8, quint8) {
         return false;
     };
+    // False when the channel plays none. What its status shows as the step is the whole waveform.
+    bool (*leaveWaveform)(int channel, int code) = [](int, int) { return false; };
     // Those of the CAN bus, before a waveform is sent that goes on.
     void (*refreshWaveformLimits)(int channel) = [](int) {};
     void (*MarkSmbDataReady)(int smbBoard, int position) = [](int, int) {};

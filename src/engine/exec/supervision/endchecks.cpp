@@ -5,10 +5,10 @@
 #include "engine/exec/expressions/evaluation.h"
 #include "engine/exec/expressions/smbreadings.h"
 #include "engine/exec/supervision/ends.h"
+#include "engine/exec/supervision/status/waveformwatch.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/compiler/steptext.h"
-#include "engine/start/waveform/waveformdata.h"
 #include "platform/texts/numbers.h"
 
 namespace engine::exec {
@@ -25,19 +25,13 @@ bool BitsMatch(quint8 a, quint8 b, quint8 mask)
     return ((a ^ b) & mask) == 0;
 }
 
-void leaveWaveform(int channel, quint8 code)
-{
-    start::WaveFormData &waveform = start::waveFormData(channel);
-    if (std::exchange(waveform.LeaveStep, true))
-        return;
-    waveform.LeavingEScode = code; // its live limits hold until the board has left
-}
-
 void ForceStepOnEnd(Pass &pass, const TActiveEnd &end)
 {
     pass.EndFired = true;
-    if (pass.data.ActiveStep.StepType == start::StepKind::Waveform)
-        return leaveWaveform(pass.channel, end.EScode);
+    if (pass.data.ActiveStep.StepType == start::StepKind::Waveform) {
+        leaveWaveform(pass.channel, end.EScode);
+        return;
+    }
     const bool isLeftToBoard = base::settings().SystemType == 5 && end.EndType <= EndKind::HalfCycleWattHours;
     if (!pass.hasSettled() || isLeftToBoard || pass.stepIsOver)
         return;

@@ -87,8 +87,11 @@ protected:
                       << what.toStdString() << "\nmode " << int(status[channel].RF1) << ", on the board "
                       << int(onBoard.RF1) << "; pending flags " << int(position.PendingFlags) << ", level "
                       << position.SubLvl << ", line " << position.RegimePos << '\n'
-                      << m_journals[channel].acts.join(u'\n').toStdString() << "\nlast told: "
-                      << (user.seen().isEmpty() ? std::string() : user.seen().last().toStdString());
+                      << m_journals[channel].acts.join(u'\n').toStdString() << "\ntold: "
+                      << user.seen()
+                             .filter(QRegularExpression(QString("[Cc]hannel %1\\b").arg(channel + 1)))
+                             .join(u'\n')
+                             .toStdString();
     }
 
     void act()

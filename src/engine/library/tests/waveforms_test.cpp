@@ -72,6 +72,13 @@ protected:
         });
     }
 
+    void playUntilForced(const std::function<void()> &force)
+    {
+        play(staircase(20) + levels("C|I|0.4|||9999||||T|1|4"));
+        ASSERT_TRUE(playsBeyond(0.3));
+        force();
+    }
+
     // The test has gone on behind the waveform and come to its end.
     std::vector<TTimeData> pointsAtEnd()
     {
@@ -362,6 +369,18 @@ TEST_F(WaveformRoad, IsLeftOnAnEndThatThePcJudges)
 {
     step.end("User Def", " = ", "END_IF(CURRENT>0.3)", "003");
     play(staircase(20) + levels("C|I|0.4|||9999||||T|1|4"));
+    EXPECT_EQ(levelsIn(pointsAtEnd()), "1-20");
+}
+
+TEST_F(WaveformRoad, IsLeftWhenTheMainWindowForcesItsStep)
+{
+    playUntilForced([&] { engine->ChForceStepFromToDLL(channel, status[channel].Step + 1, 128, 199, 0); });
+    EXPECT_EQ(levelsIn(pointsAtEnd()), "1-20");
+}
+
+TEST_F(WaveformRoad, IsLeftWhenAClientForcesItsStep)
+{
+    playUntilForced([&] { engine->ChForceStepDLL(channel); });
     EXPECT_EQ(levelsIn(pointsAtEnd()), "1-20");
 }
 

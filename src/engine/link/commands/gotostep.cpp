@@ -99,9 +99,25 @@ void SendGuardedGoto(int channel, GotoKind kind, quint8 from, quint8 to, quint8 
         pauseBoard(boardNumberOf(channel), usualPause);
 }
 
+void goToStep(int channelArgument, const Jump &jump)
+{
+    forChannel(channelArgument, [&](int channel) {
+        const auto [from, to, reason, isFast] = jump;
+        if (takesGuardedGoto(channel))
+            SendGuardedGoto(channel, GotoKind::FromTo, quint8(from), quint8(to), quint8(reason), isFast);
+        else if (systemType() == 1)
+            beginJumpOnPc(channel, quint16(to), quint8(reason));
+        else if (systemType() != 2)
+            sendPlainGoto(channel, jumpOffset, {quint8(from), quint8(to), quint8(reason)},
+                          isFast && isOneOf(systemType(), 0, 7) ? shortPause : usualPause);
+    });
+}
+
 extern "C" void ChForceStepDLL(qint32 channelArgument)
 {
     forChannel(channelArgument, [](int channel) {
+        if (neighbours::exec().leaveWaveform(channel, operatorForcedStep))
+            return;
         if (neighbours::exec().activeStepType(channel) == cellBalanceStep
             && neighbours::devices().leadsBalancing(channel))
             neighbours::devices().ForceStopBalancing(channel);
@@ -117,14 +133,9 @@ extern "C" void ChForceStepDLL(qint32 channelArgument)
 extern "C" void ChForceStepFromToDLL(qint32 channelArgument, qint32 from, qint32 to, qint32 reason,
                                      qint32 fast)
 {
-    forChannel(channelArgument, [&, isFast = quint16(fast) != 0](int channel) {
-        if (takesGuardedGoto(channel))
-            SendGuardedGoto(channel, GotoKind::FromTo, quint8(from), quint8(to), quint8(reason), isFast);
-        else if (systemType() == 1)
-            beginJumpOnPc(channel, quint16(to), quint8(reason));
-        else if (systemType() != 2)
-            sendPlainGoto(channel, jumpOffset, {quint8(from), quint8(to), quint8(reason)},
-                          isFast && isOneOf(systemType(), 0, 7) ? shortPause : usualPause);
+    forChannel(channelArgument, [&](int channel) {
+        if (to != behindWaveform || !neighbours::exec().leaveWaveform(channel, reason))
+            goToStep(channel, {from, to, reason, quint16(fast) != 0});
     });
 }
 

@@ -8,6 +8,19 @@ namespace engine::link {
 // What RF2 tells of a step that was ended from outside.
 inline constexpr int operatorForcedStep = 199;
 
+// Behind the last level of a waveform. Who forces a channel there has it leave the waveform, on whose step it
+// is.
+inline constexpr int behindWaveform = 128;
+
+// On the board, which moves the channel only from there. Steps count from 1.
+struct Jump {
+    int from = 0;
+    int to = 0;
+    int reason = operatorForcedStep; // for RF2
+    bool isFast = false;
+};
+void goToStep(int channel, const Jump &jump);
+
 // Asks the board for a data record with this end code; the channel stays in its step.
 void SendGotoStep(int channel, int endCode);
 

@@ -9,6 +9,7 @@
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/gotostep.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/wire/boardtable.h"
@@ -147,7 +148,7 @@ void DownloadWaveformFromFile(int channel)
                                {.sentence = "The board did not take the marker steps of the waveform."});
 
     noteWaveformStep(channel, step);
-    ChForceStepFromToDLL(channel, step + 1, MarkerStep::Finished, Forced, 0);
+    link::goToStep(channel, {.from = step + 1, .to = MarkerStep::Finished, .reason = Forced});
     enterWaveform(channel, name, *size);
     // The board may still hold the procedure in its place.
     if (!loadFirstBlock(channel, first))
@@ -165,7 +166,7 @@ void beginFirstLevel(int channel)
         qCWarning(lcStart).noquote() << sent.error();
     if (link::isHighPowerSystem())
         link::waitForBoardOf(channel, 0.2);
-    ChForceStepFromToDLL(channel, MarkerStep::Finished, 1, Forced, 0);
+    link::goToStep(channel, {.from = MarkerStep::Finished, .to = 1, .reason = Forced});
 }
 
 void DownloadWaveformStep(int channel)
@@ -202,8 +203,9 @@ void DownloadWaveformStep(int channel)
 void goOnBehindWaveform(int channel)
 {
     const int waveform = shared().positions[channel].WFReturnStep + 1;
-    ChForceStepFromToDLL(channel, MarkerStep::Finished, hasPlayed(channel) ? waveform + 1 : waveform,
-                         WaveformOver, 0);
+    link::goToStep(channel, {.from = MarkerStep::Finished,
+                             .to = hasPlayed(channel) ? waveform + 1 : waveform,
+                             .reason = WaveformOver});
 }
 
 } // namespace engine::start

@@ -3,6 +3,7 @@
 #include "engine/api/link.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
+#include "engine/link/commands/gotostep.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -96,8 +97,10 @@ bool HandleWaveformMarker(int channel, quint8 step, quint8 RF1)
     if (wasDue)
         start::DownloadWaveformToChannel(channel);
     if (!isDue()) // or else the board was out of reach
-        ChForceStepFromToDLL(channel, marker, playedHalf == 0 ? levelsPerBlock + 1 : 1, markerPassedCode,
-                             records::wordTrue);
+        link::goToStep(channel, {.from = marker,
+                                 .to = playedHalf == 0 ? levelsPerBlock + 1 : 1,
+                                 .reason = markerPassedCode,
+                                 .isFast = true});
     return wasDue;
 }
 

@@ -8,6 +8,7 @@
 #include "engine/base/stores/procstore.h"
 #include "engine/exec/supervision/status/waveformrefill.h"
 #include "engine/exec/supervision/statuswork.h"
+#include "engine/link/commands/gotostep.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/compiler/target.h"
@@ -65,7 +66,9 @@ void leaveWhenAsked(const Pass &pass, WaveFormData &waveform)
     if (!waveform.LeaveStep || !pass.FromStatus
         || pass.status.test_time - waveform.LastLeaveTestTime <= ticksBetweenTries)
         return;
-    ChForceStepFromToDLL(pass.channel, pass.stepAtEntry + 1, MarkerStep::Finished, waveform.LeavingEScode, 0);
+    link::goToStep(
+        pass.channel,
+        {.from = pass.stepAtEntry + 1, .to = MarkerStep::Finished, .reason = waveform.LeavingEScode});
     waveform.LeaveStep = false;
     waveform.LastLeaveTestTime = pass.status.test_time;
 }
@@ -87,6 +90,16 @@ ChargeAndEnergy magnitude(ChargeAndEnergy change)
 }
 
 } // namespace
+
+bool leaveWaveform(int channel, int code)
+{
+    if (!start::runsWaveform(channel))
+        return false;
+    WaveFormData &waveform = waveFormData(channel);
+    if (!std::exchange(waveform.LeaveStep, true))
+        waveform.LeavingEScode = quint8(code); // its live limits hold until the board has left
+    return true;
+}
 
 void trackWaveformStep(Pass &pass)
 {
