@@ -87,9 +87,9 @@ QByteArray smartBatterySetup(int positions)
 QByteArray packProfile()
 {
     return "[Common]\r\nProfileName=Pack.CAN\r\nComment=The simulated pack\r\nDataReqs=2\r\n"
-           "[Data00]\r\nID=256\r\nName=SOC\r\nBits=8\r\nSign=UNSIGNED\r\nScale=0.5\r\nComment=%\r\n"
+           "[Data00]\r\nID=256\r\nName=SOC\r\nBits=8\r\nSign=UNSIGNED\r\nScale=0.5\r\nUnit=%\r\n"
            "[Data01]\r\nID=256\r\nName=PackVoltage\r\nByteNum=1\r\nBits=16\r\nSign=UNSIGNED\r\nScale=0.01\r\n"
-           "Comment=V\r\n";
+           "Unit=V\r\n";
 }
 
 } // namespace sample

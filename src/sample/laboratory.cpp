@@ -173,6 +173,9 @@ Result<void> addDeviceFiles()
         .and_then([] {
             return add(rootPath + "\\CAN", {{"Pack.CAN", packProfile()}});
         })
+        .and_then([] {
+            return add(rootPath + "\\Waveforms", {{"CityDrive.QWF", cityDrive()}});
+        })
         .and_then([] { return add(rootPath + "\\FRA", analyzerSweeps()); })
         .and_then([] { return simulator::AnalyzerRig::installLibraries(rootPath); })
         .and_then([] { return add(rootPath, processorImages()); })

@@ -158,6 +158,9 @@ std::vector<Procedure> deviceProcedures()
           end}},
         {drainingProcedure, "Primary cells: discharge to 2.0 V", {slowly(rest("00:10:00")), drain, end}},
         {"Warm.000", "Bring the chamber to 30 degrees C, then charge", {warm, charge("2", "00:00:10"), end}},
+        {"CityDrive.000",
+         "Charge, then the waveform CityDrive.QWF",
+         {charge("2", "00:00:10"), {.SType = "ZodeZaro", .Value = "CityDrive", .Range = '4'}, end}},
     };
     for (const AnalyzerUse &use : analyzerUses()) {
         const Step sweep{.SType = "  FRA   ", .Value = use.sweep, .Range = '4'};
@@ -209,6 +212,21 @@ Result<std::vector<std::pair<QString, QByteArray>>> formationProcedureFiles()
 Result<std::vector<std::pair<QString, QByteArray>>> deviceProcedureFiles()
 {
     return filesOf(deviceProcedures());
+}
+
+QByteArray cityDrive()
+{
+    struct Level {
+        char type;
+        double amperes;
+        int seconds;
+    };
+    constexpr Level levels[] = {{'D', 0.5, 4}, {'D', 3, 3}, {'D', 4.5, 2}, {'D', 2, 6},   {'C', 1.5, 3},
+                                {'D', 1, 5},   {'D', 4, 3}, {'D', 2.5, 6}, {'C', 2.5, 4}, {'D', 0.2, 4}};
+    QString lines;
+    for (const auto &[type, amperes, seconds] : levels)
+        lines += QString("%1\tI\t%2\t\t\t%3\t\t\t\tT\t1\t4\r\n").arg(type).arg(amperes).arg(seconds);
+    return lines.toLatin1();
 }
 
 } // namespace sample

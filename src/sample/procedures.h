@@ -15,4 +15,6 @@ Result<std::vector<std::pair<QString, QByteArray>>> deviceProcedureFiles();
 // Formation boards count whole minutes, so these take longer.
 Result<std::vector<std::pair<QString, QByteArray>>> formationProcedureFiles();
 
+QByteArray cityDrive(); // a waveform: forty seconds of driving and braking
+
 } // namespace sample
