@@ -11,7 +11,7 @@
 namespace sample {
 namespace {
 
-constexpr int balancers = 3, firstBalancer = 11, chambers = 4;
+constexpr int balancers = 3, firstBalancer = 11, chambers = 4, chamberPort = 5020;
 
 } // namespace
 
@@ -19,7 +19,9 @@ void addChambers(platform::IniFile &systemIni)
 {
     constexpr int type = 51;
     systemIni.writeInt(u"System_Settings", u"Environmental_Chamber", type);
+    systemIni.writeBool(u"System_Settings", u"Environmental_Chamber_Use_IP", true);
     systemIni.writeString(u"System_Settings", u"Environmental_Chamber_IP", "192.168.127.101");
+    systemIni.writeInt(u"System_Settings", u"Environmental_Chamber_Port", chamberPort);
 }
 
 void addDevices(platform::IniFile &systemIni)
@@ -52,12 +54,12 @@ QByteArray cellBalanceIni()
 
 QByteArray chamberIni()
 {
-    constexpr int port = 5020, humidityRegister = 2824, humiditySetPoint = 2790;
+    constexpr int humidityRegister = 2824, humiditySetPoint = 2790;
     platform::IniFile ini;
     ini.writeInt(u"General_Settings", u"MaxChambers", chambers);
     for (int chamber = 1; chamber <= chambers; ++chamber) {
         const QString section = formats::chamberSection(chamber);
-        ini.writeInt(section, u"Port", port);
+        ini.writeInt(section, u"Port", chamberPort);
         ini.writeInt(section, u"ReadHumAddr", humidityRegister);
         ini.writeInt(section, u"SetHumAddr", humiditySetPoint);
     }

@@ -1,6 +1,7 @@
 #include "widgets/program.h"
 
 #include "platform/messages.h"
+#include "platform/processes/programs.h"
 #include "platform/uithread.h"
 #include "widgets/windows/messageboxes.h"
 
@@ -166,6 +167,14 @@ void processEvents(const std::function<void()> &afterEach)
 {
     const QScopedValueRollback waiting(afterEachEvent, &afterEach);
     platform::processPendingEvents();
+}
+
+void showFirst(QWidget &window)
+{
+    if (platform::isStartedMinimised())
+        window.showMinimized();
+    else
+        window.show();
 }
 
 void applyLook()

@@ -19,6 +19,9 @@ struct Program {
 // An exception that nobody caught is shown in a box; one out of an event handler doesn't end the program.
 int runProgram(int &argc, char **argv, const Program &program, const std::function<int()> &body);
 
+// As an icon if the program that started this one wants it so.
+void showFirst(QWidget &window);
+
 // Processes the events that wait, and runs `afterEach` between one and the next: never inside a handler, nor
 // in a loop that one runs. Painting a few windows may take longer than that work can wait.
 void processEvents(const std::function<void()> &afterEach);

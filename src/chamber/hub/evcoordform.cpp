@@ -31,7 +31,7 @@ void TEVCoordForm::AddInstance()
         if (platform::InstanceLock::isHeld(controllerLock(EVInstCount)))
             continue;
         const auto started =
-            platform::startProgram("TvkEVcontroller.exe", {QString::number(EVInstCount), m_tester});
+            platform::startMinimised("TvkEVcontroller.exe", {QString::number(EVInstCount), m_tester});
         if (!started)
             m_problem = started.error();
         return m_next.start(betweenStarts);

@@ -55,7 +55,7 @@ int showHub(Tester tester, int controllerCount, bool staysOpen)
     chamber::TEVCoordForm form(tester == Tester::NG ? "NG" : "TG", controllerCount);
     if (!staysOpen)
         form.startedAll = QApplication::quit;
-    form.showMinimized();
+    widgets::showFirst(form);
     return QApplication::exec();
 }
 

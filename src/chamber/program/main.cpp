@@ -53,8 +53,10 @@ int run(const QStringList &arguments)
     const Result<std::optional<InstanceLock>> lock = InstanceLock::tryAcquire(name);
     if (!lock)
         return refuse(lock.error());
-    if (!*lock)
-        return EXIT_SUCCESS; // no chamber has two controllers
+    if (!*lock) {
+        qInfo("The chamber controller runs already; its window may be minimised.");
+        return EXIT_SUCCESS; // no chamber has two
+    }
     if (!configuration->ownChambers && isNumberedControllerRunning()) {
         return refuse(
             "No chamber is controlled by the present settings until the controllers for several types "
@@ -69,7 +71,7 @@ int run(const QStringList &arguments)
         return widgets::chooseFileToOpen(nullptr, {.title = title, .start = folder}).value_or(QString());
     };
     chamber::TTrevikEVcontrollerForm form(std::make_unique<chamber::Controller>(host, chamber::makeDriver));
-    form.showMinimized();
+    widgets::showFirst(form);
     return QApplication::exec();
 }
 

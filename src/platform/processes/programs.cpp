@@ -31,12 +31,20 @@ bool isProgramRunning(const QString &name)
     });
 }
 
-Result<qint64> startProgram(const QString &name, const QStringList &arguments, const QString &workingFolder)
+namespace {
+
+constexpr char minimised[] = "TREVIK_MINIMISED";
+
+Result<qint64> start(const QString &name, const QStringList &arguments, const QString &workingFolder,
+                     bool isMinimised)
 {
     if (!programExists(name))
         return failure(QString("Cannot start \"%1\": the program is not installed.").arg(name));
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert("TREVIK_HOME", homeFolder());
+    environment.remove(minimised);
+    if (isMinimised)
+        environment.insert(minimised, "1");
 
     QProcess process;
     process.setProgram(nativePath(programPath(name)));
@@ -48,6 +56,23 @@ Result<qint64> startProgram(const QString &name, const QStringList &arguments, c
     if (!process.startDetached(&id))
         return failure(QString("Cannot start \"%1\": %2.").arg(name, process.errorString()));
     return id;
+}
+
+} // namespace
+
+Result<qint64> startProgram(const QString &name, const QStringList &arguments, const QString &workingFolder)
+{
+    return start(name, arguments, workingFolder, false);
+}
+
+Result<qint64> startMinimised(const QString &name, const QStringList &arguments)
+{
+    return start(name, arguments, {}, true);
+}
+
+bool isStartedMinimised()
+{
+    return qEnvironmentVariableIsSet(minimised);
 }
 
 } // namespace platform

@@ -18,4 +18,8 @@ bool isProgramRunning(const QString &name);
 Result<qint64> startProgram(const QString &name, const QStringList &arguments = {},
                             const QString &workingFolder = {});
 
+// For a helper that nobody is meant to look at unless he wants to: its window begins as an icon.
+Result<qint64> startMinimised(const QString &name, const QStringList &arguments = {});
+bool isStartedMinimised();
+
 } // namespace platform

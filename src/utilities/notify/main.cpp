@@ -20,8 +20,10 @@ int run()
     const auto lock = platform::InstanceLock::tryAcquire("TREVIK_NOTIFIER_MUTEX");
     if (!lock)
         return fail(lock.error());
-    if (!*lock)
+    if (!*lock) {
+        qInfo("TvkNotify runs already; its window may be minimised.");
         return EXIT_SUCCESS; // one is enough
+    }
     QStringList remarks;
     const auto settings = notify::LoadSettings(remarks);
     if (!settings)
@@ -29,7 +31,7 @@ int run()
     notify::TNotifyMainForm window(*settings, remarks);
     if (const auto listening = window.listen(); !listening)
         return fail(listening.error());
-    window.showMinimized();
+    widgets::showFirst(window);
     return QApplication::exec();
 }
 

@@ -90,7 +90,7 @@ Result<void> startController(bool isRunning)
 
     const QString program =
         state->EVControllerType == SeveralChamberTypes ? "EVHub.exe" : "TvkEVcontroller.exe";
-    const Result<qint64> started = platform::startProgram(program);
+    const Result<qint64> started = platform::startMinimised(program);
     if (!started && !isRunning && !std::exchange(state->hasNamedMissingProgram, true))
         tellOperator("No chamber is controlled until " + program + " runs. " + started.error());
     return {};

@@ -53,7 +53,7 @@ void keepNotifierRunning()
 {
     if (!settings().USE_TvkNotify || platform::InstanceLock::isHeld("TREVIK_NOTIFIER_MUTEX"))
         return;
-    if (const auto started = platform::startProgram("TvkNotify.exe"); !started)
+    if (const auto started = platform::startMinimised("TvkNotify.exe"); !started)
         qCWarning(boards::lcBoardLink).noquote() << started.error();
 }
 

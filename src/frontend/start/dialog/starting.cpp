@@ -39,6 +39,12 @@ void Initialize2::start()
     const tl::expected<QString, Refusal> procedure = check(entered);
     if (!procedure)
         return refuse(procedure.error());
+    if (lacksCanProfile(entered)
+        && !confirm(
+            "A step of this procedure ends on a signal of the CAN bus. Without a CAN profile that signal "
+            "reads 0, and the step may never end. To choose a profile, start one channel at a time.\r\n"
+            "Start without a profile?"))
+        return;
     if (!admitsLatecomers(entered) || m_phase == Phase::Cancelled)
         return;
     // Told when the dialog has closed, but no supply is switched on for such a start.

@@ -142,4 +142,17 @@ tl::expected<QString, Refusal> checkStart(const StartEntries &entries, const Arc
         });
 }
 
+bool lacksCanProfile(const StartEntries &entries)
+{
+    const bool keepsItsOwn = entries.advanced.JumpStart || entries.options.suspendedChannel;
+    if (keepsItsOwn || entries.options.canPosition >= 0)
+        return false;
+    const QStringList procedures =
+        isRegime(entries.procedure)
+            ? platform::readLines(inRegimeFolder(entries.procedure)).value_or(QStringList())
+            : QStringList(entries.procedure);
+    return std::ranges::any_of(procedures,
+                               [](const QString &name) { return endsOnCanSignal(withoutExtension(name)); });
+}
+
 } // namespace frontend::start

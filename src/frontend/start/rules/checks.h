@@ -27,4 +27,7 @@ using ArchiveSearch = std::function<QStringList(const QString &mask)>;
 // Every check of a start or jump, in their order. The procedure to start: for a regime, its first.
 tl::expected<QString, Refusal> checkStart(const StartEntries &entries, const ArchiveSearch &search);
 
+// Whether its steps wait for signals from a CAN bus that the test won't read.
+bool lacksCanProfile(const StartEntries &entries);
+
 } // namespace frontend::start

@@ -230,4 +230,21 @@ TEST_F(Checks, OfARegimeLookAtEveryLine)
     });
 }
 
+TEST_F(Checks, FindAStepThatWaitsForACanBusNobodyReads)
+{
+    Step wait = Step("  Rest  ").end("SOC", ">= ", "50", "002");
+    wait.Ends[0].aiId = "CAN";
+    lab.putProcedure("Signal", {wait, endStep()});
+    lab.putProcedure("Outer", {Step("SubRout ", "", "Signal"), endStep()});
+    const auto lacks = [](const Change &change) {
+        StartEntries entries;
+        change(entries);
+        return lacksCanProfile(entries);
+    };
+    EXPECT_TRUE(lacks(running("Outer.000")));
+    EXPECT_TRUE(lacks(regime("QuickCheck.000\r\nSignal.000\r\n")));
+    EXPECT_FALSE(lacks(running("QuickCheck.000")));
+    EXPECT_FALSE(lacks(running("Signal.000", [](auto &e) { e.options.canPosition = 0; })));
+}
+
 } // namespace

@@ -9,6 +9,8 @@
 
 #include <QSet>
 
+#include <functional>
+
 namespace frontend {
 namespace {
 
@@ -23,14 +25,24 @@ QString calledName(const records::StepParam &step)
                           + platform::fromAnsi(platform::bytesOf(step).sliced(restAt, restLength)));
 }
 
+bool isExternal(const records::StepParam &step)
+{
+    return platform::fieldText(step.Value).contains(u"EXTERN");
+}
+
+// Shows the steps of a procedure, and of each that it calls, until `goesOn` says no.
 class Walk
 {
 public:
-    void examine(const QString &name, int depth);
+    explicit Walk(std::function<bool(const records::StepParam &)> goesOn) : m_goesOn(std::move(goesOn)) {}
 
-    ProcedureFindings found;
+    void examine(const QString &name, int depth = 1);
+
+    int deepest = 0;
 
 private:
+    std::function<bool(const records::StepParam &)> m_goesOn;
+    bool m_isOver = false;
     QSet<QString> m_examined;
 };
 
@@ -40,21 +52,16 @@ void Walk::examine(const QString &name, int depth)
     const QString path = paths().TrevikPath + "\\procedur\\" + file;
     if (!platform::isPlainFileName(file) || !platform::fileExists(path))
         return;
-    found.deepest = std::max(found.deepest, depth);
+    deepest = std::max(deepest, depth);
     if (depth > deepestExamined || m_examined.contains(file.toLower()))
         return;
     m_examined << file.toLower();
-
     const QByteArray ansiPath = platform::toAnsi(path);
     const char *argument = ansiPath.constData();
     const qint32 handle = dll::OpenProcFileVB(&argument);
-    for (records::StepParam step{}; handle && !found.usesChamber && dll::ReadNext000VB(handle, &step);) {
-        const QString type = platform::fieldText(step.SType);
-        if (type == u"EnvChmbr")
-            found.usesChamber = true;
-        else if (platform::fieldText(step.Value).contains(u"EXTERN"))
-            found.external = true;
-        else if (type == u"SubRout ")
+    for (records::StepParam step{}; handle && !m_isOver && dll::ReadNext000VB(handle, &step);) {
+        m_isOver = !m_goesOn(step);
+        if (!m_isOver && platform::fieldText(step.SType) == u"SubRout " && !isExternal(step))
             examine(calledName(step), depth + 1);
     }
     dll::CloseProcFileVB(handle);
@@ -64,9 +71,26 @@ void Walk::examine(const QString &name, int depth)
 
 ProcedureFindings examineProcedure(const QString &name)
 {
-    Walk walk;
-    walk.examine(name, 1);
-    return walk.found;
+    ProcedureFindings found;
+    Walk walk([&](const records::StepParam &step) {
+        found.usesChamber = platform::fieldText(step.SType) == u"EnvChmbr";
+        found.external = found.external || (!found.usesChamber && isExternal(step));
+        return !found.usesChamber;
+    });
+    walk.examine(name);
+    found.deepest = walk.deepest;
+    return found;
+}
+
+bool endsOnCanSignal(const QString &name)
+{
+    bool found = false;
+    Walk walk([&](const records::StepParam &step) {
+        found = std::ranges::any_of(step.Ends, [](const records::EndParam &end) { return end.aiId & 1; });
+        return !found;
+    });
+    walk.examine(name);
+    return found;
 }
 
 Result<ProcedureFindings> examineRegime(const QString &fileName)

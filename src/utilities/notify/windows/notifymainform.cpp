@@ -22,6 +22,9 @@ TNotifyMainForm::TNotifyMainForm(Settings settings, const QStringList &remarks)
     setWindowTitle("TvkNotify");
     m_memo->setObjectName("Memo");
     m_memo->setReadOnly(true);
+    m_memo->setPlaceholderText(
+        "The tester's next alarm will stand here. Setup says which alarms are reported, and to "
+        "whom.");
     m_memo->setLineWrapMode(QPlainTextEdit::NoWrap);
     m_progress->setObjectName("ProgressBar");
     m_progress->setTextVisible(false);

@@ -78,7 +78,7 @@ TReadSysEventsForm::TReadSysEventsForm() : m_model(new EventTableModel(m_log))
     m_table = widgets::tableView("StringGrid", m_model);
     m_table->setSelectionBehavior(QAbstractItemView::SelectRows);
     m_table->setSelectionMode(QAbstractItemView::SingleSelection);
-    constexpr int widths[] = {200, 60, 60, 80, 55, 50, 500, 160};
+    constexpr int widths[] = {200, 60, 60, 80, 55, 50, 480, 150};
     for (int column = 0; column < int(std::size(widths)); ++column)
         m_table->setColumnWidth(column, widths[column]);
     connect(m_table, &QTableView::clicked, this,
