@@ -172,8 +172,10 @@ private:
     void serveChambers()
     {
         using namespace records;
-        if (m_isKilled || ++m_polls % 20 != 0)
+        constexpr qint64 betweenMs = 200;
+        if (m_isKilled || m_clock.elapsed() < m_chambersDue)
             return;
+        m_chambersDue = m_clock.elapsed() + betweenMs;
         for (int number = 1; number <= channelCount(); ++number) {
             if (m_failingChambers.contains(number))
                 continue;
@@ -508,7 +510,7 @@ private:
     std::vector<Journal> m_journals{std::size_t(channelCount())};
     QElapsedTimer m_clock;
     int m_names = 0;
-    int m_polls = 0;
+    qint64 m_chambersDue = 0;
     std::set<int> m_failingChambers;
     platform::InstanceLock m_controller =
         must(platform::InstanceLock::tryAcquire(records::evControllerLock)).value();
