@@ -147,6 +147,7 @@ void carryOver(int channel, const VBPositionData &old, const VBPositionDataExt &
     position.Dref = started.Dref;
     position.ProcName = started.ProcName;
     position.smtbat = 1; // the board may tell of the old end once more
+    position.Flags &= quint8(~records::waveformRunsFlag);
     ext.ProcName = startedExt.ProcName;
     ext.ProcDesc = startedExt.ProcDesc;
     const neighbours::Start &calls = neighbours::start();
