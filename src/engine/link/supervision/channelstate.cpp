@@ -39,7 +39,6 @@ constexpr int waitForConfirmation = -2; // of Initialization_Screen
 constexpr quint8 impedanceRecord = 4;   // of Flags1
 constexpr int notOnMultiplexer = -1, leftTheQueue = 4;
 constexpr int minVerificationPolls = 100;
-constexpr int leaveStepCaller = 7;
 constexpr platform::DateTime chamberGrace = 5.0 / 86400;
 
 // Others put a channel into these states and take it out again, whatever its board reports.
@@ -93,8 +92,6 @@ void skipMeasurement(int channel)
 {
     SetIsoRelay(channel, records::wordTrue);
     ChForceStepDLL(channel);
-    // With the old status the next pass would force the next step too.
-    pollUntil(channel, leaveStepCaller, [](Mode mode) { return mode != Mode::NeedsPc; });
 }
 
 void followAnalyzerStep(int channel, ChannelState state)

@@ -25,6 +25,7 @@ using link::Mode;
 
 enum Event : int { WaveformExitLost = 182, WaveformExitRecovered = 183 };
 
+constexpr u8 impedanceRecord = 4; // Flags1
 constexpr int waveformExitStep = MarkerStep::Finished - 1;
 
 bool isStarting(int channel)
@@ -140,6 +141,8 @@ Result<chInfoType> resumePoint(int channel, PlacedRecord last, const chInfoType 
     if (link::hasWideBoards())
         point.HiChByte = u8(channel >> 8);
     point.RF1 &= ~hasExtensionBit; // the file's own note
+    if (point.Flags1 == impedanceRecord)
+        point.aux_data = {}; // the board's next record would repeat the last point of the spectrum
     const auto recovered =
         inWaveform ? Result<void>() : recoverWaveformExit(channel, point, recordedStep, present);
     return recovered.map([&] { return point; });
