@@ -129,6 +129,15 @@ std::vector<records::TClient> AnalyzerRig::clients() const
     return all;
 }
 
+std::vector<PeerHost *> AnalyzerRig::devices() const
+{
+    std::vector<PeerHost *> all{inHouse.get(), potentiostat.get(), unit1470.get(), converter.get()};
+    std::erase(all, nullptr);
+    for (const auto &each : muxControllers)
+        all.push_back(each.get());
+    return all;
+}
+
 quint32 AnalyzerRig::relays() const
 {
     quint32 all = 0;

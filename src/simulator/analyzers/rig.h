@@ -31,6 +31,7 @@ public:
     static CellImpedance cell(int MuxChan);
 
     std::vector<records::TClient> clients() const; // for serveAddresses
+    std::vector<PeerHost *> devices() const;       // whose switches are to be thrown
 
     quint32 relays() const;                                  // a bit for each cell that is connected
     bool hasJoinedCells() const { return m_hasJoinedCells; } // the analyzer has found two at once

@@ -21,6 +21,7 @@ struct Faults {
     bool noSecondReplies = false; // data points come alone
     int shortReplies = 0;         // these answers end after their first 20 bytes
     int foreignReplies = 0;       // these answers carry the next board's tag
+    int garbledReplies = 0;       // of these answers only the length and the line ends are right
     int corruptedBlocks = 0;      // these memory blocks are stored with a wrong byte
     int lostBlocks = 0;           // these memory blocks are acknowledged but not stored
 };

@@ -7,6 +7,18 @@ namespace simulator {
 using namespace std::chrono_literals;
 using platform::Socket;
 
+namespace {
+
+void garble(QByteArray &bytes)
+{
+    for (char &byte : bytes) {
+        if (byte != '\r' && byte != '\n')
+            byte ^= 0x15;
+    }
+}
+
+} // namespace
+
 Result<void> setReachable(quint32 address, bool reachable)
 {
     if (qEnvironmentVariableIsEmpty("TREVIK_PRIVATE_NETWORK"))
@@ -68,9 +80,11 @@ void Peer::serve(Line &line)
 
     const auto from =
         isConnection ? line.socket->peerEndpoint().value_or(platform::Endpoint()) : (*received)->from;
-    const QByteArray reply = receive(line.port, {buffer.data(), (*received)->size}, from);
+    QByteArray reply = receive(line.port, {buffer.data(), (*received)->size}, from);
     if (reply.isEmpty() || useUp(faults.lostReplies))
         return;
+    if (useUp(faults.garbledReplies))
+        garble(reply);
 
     constexpr qsizetype longestWhole = 4;
     const auto due = Clock::now() + (useUp(faults.lateReplies) ? faults.delay : 0ms);

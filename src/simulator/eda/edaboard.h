@@ -15,6 +15,7 @@ public:
     EdaBoard();
 
     void reset() override;
+    bool isMeasuring() const { return m_state == State::Active; }
 
     std::array<CellImpedance, 8> cells;
     std::optional<int> selected;          // the cell that its relays connect

@@ -27,7 +27,7 @@ Bench::Bench(const TesterSetup &setup) : FrontEndArrays(setup)
     registerCallbacks();
 }
 
-Bench::Bench(const engine::Api &api, const TesterSetup &setup) : FrontEndArrays(setup)
+Bench::Bench(const engine::Api &api, const TesterSetup &setup) : FrontEndArrays(setup), m_linked(api)
 {
     installSystem();
     engine = std::make_unique<engine::EngineLibrary>(api);
@@ -130,7 +130,8 @@ void Bench::startProgramAnew()
     std::ranges::fill(positionExts, records::VBPositionDataExt{});
     std::ranges::fill(status, records::VBchInfoType{});
     startPending = 0;
-    engine = must(engine::EngineLibrary::open());
+    engine = m_linked ? std::make_unique<engine::EngineLibrary>(*m_linked)
+                      : must(engine::EngineLibrary::open());
     registerCallbacks();
 }
 

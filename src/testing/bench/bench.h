@@ -66,6 +66,7 @@ private:
     void registerCallbacks();
     QString connect(int board, Transport transport); // returns the board's adapter
 
+    const std::optional<engine::Api> m_linked; // nothing with the library
     std::list<simulator::SimulatedAuxBoard> m_auxBoards;
     std::list<simulator::SimulatedEdaBoard> m_edaBoards;
     std::list<simulator::SimulatedSmartBatteryBoard> m_smartBatteryBoards;

@@ -183,6 +183,8 @@ void TTrevikEDAForm::takePollReply(const link::PostedReply &reply)
 
     if (link::isAnalyzerBusy())
         m_status.CommStatus = Comm::Download;
+    else if (carriesState && EDAresponse_ack && EDAStat.EDA_Recv.stat3 == BoardState::Active)
+        ResetIT(); // the last one was lost
     updateMachineStatus(m_status, EDAStat.EDA_Recv);
     if (fra::AnalyzerWindow *shown = window())
         shown->blink(hasReplies(m_status.CommStatus));

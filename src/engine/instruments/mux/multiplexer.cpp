@@ -13,7 +13,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr int noPosition = 8;
+constexpr int noPosition = 8, allRelays = 0xFF; // of a controller of eight
 constexpr auto offTimeOut = 500ms;
 
 class Controllers
@@ -71,17 +71,26 @@ private:
         return answered;
     }
 
+    // By the relays that it tells of: the answer may belong to a request before, or be none.
     bool offByPosition(int board)
     {
-        return noteOff(board, m_link.PingIP(board, MuxCommand::Position, noPosition).has_value());
+        const auto relays =
+            platform::parseInt(m_link.PingIP(board, MuxCommand::Position, noPosition).value_or(""));
+        return noteOff(board, relays && (*relays & allRelays) == 0);
+    }
+
+    bool offByBitMap(int board)
+    {
+        const QString relays = m_link.PingIP(board, MuxCommand::BitMap, 0).value_or("");
+        return noteOff(board,
+                       !relays.isEmpty() && (base::HexStrToIntDef(relays, allRelays) & allRelays) == 0);
     }
 
     bool off(int board)
     {
         if (m_isWide)
             return noteOff(board, askWide(board, 0, offTimeOut));
-        return noteOff(board, m_link.PingIP(board, MuxCommand::BitMap, 0).has_value())
-               || offByPosition(board);
+        return offByBitMap(board) || offByPosition(board);
     }
 
     // False while one of them may still have a cell, which the target would join to its own.
@@ -124,12 +133,24 @@ Multiplexer::Multiplexer(FraSettings &settings, int FRANum, TMuxType type,
 
 std::shared_future<bool> Multiplexer::SetMux(int MuxChan)
 {
+    m_mustBeOff = false;
     return switchTo(MuxChan);
 }
 
 std::shared_future<bool> Multiplexer::ResetMux()
 {
+    m_mustBeOff = true;
+    m_lastReset.restart();
     return switchTo(std::nullopt);
+}
+
+void Multiplexer::repeatMissedReset()
+{
+    if (!m_mustBeOff || isBusy())
+        return;
+    m_mustBeOff = *m_fault != MuxFault::None;
+    if (m_mustBeOff && m_lastReset.hasRun(10s))
+        ResetMux();
 }
 
 std::shared_future<bool> Multiplexer::switchTo(std::optional<int> MuxChan)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/timing/sequence.h"
 #include "engine/instruments/network/network.h"
 #include "engine/instruments/scheduler/settings.h"
 
@@ -23,6 +24,8 @@ public:
     std::shared_future<bool> SetMux(int MuxChan);
     // True when every controller has answered.
     std::shared_future<bool> ResetMux();
+    // To be called once a second: a controller that has missed it may still have a cell.
+    void repeatMissedReset();
     bool isBusy() const { return m_last.valid() && !isReady(m_last); }
     MuxFault lastFault() const { return *m_fault; } // once it is not busy
 
@@ -36,6 +39,8 @@ private:
     std::shared_ptr<std::atomic<MuxFault>> m_fault = std::make_shared<std::atomic<MuxFault>>();
     std::shared_ptr<std::function<void(int)>> m_storeFirstAddress; // jobs hold it weakly
     std::shared_future<bool> m_last;
+    bool m_mustBeOff = false;
+    base::Stopwatch m_lastReset;
 };
 
 } // namespace engine::instruments

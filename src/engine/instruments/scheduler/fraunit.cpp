@@ -22,6 +22,12 @@ void connectChannel(const TFRAQueue &entry, bool connected)
     SetIsoRelay(entry.TestChan, records::wordBool(connected));
 }
 
+// Not while its board is out of reach: that could neither open the relay nor tell of the cell.
+bool awaitsAnalyzer(int channel)
+{
+    return base::shared().positions[channel].Stat == records::ChannelState::EDA;
+}
+
 } // namespace
 
 StepVisit StepVisit::of(int channel)
@@ -64,6 +70,10 @@ void FraUnit::AddToQueue(int MuxChan, const QString &name)
     TFRAQueue &entry = FRAQueue.at(MuxChan);
     if (!isOneOf(entry.Status, Idle, Queued))
         return;
+    if (std::exchange(entry.isVisitOver, false) && entry.visit == StepVisit::of(entry.TestChan)) {
+        entry.Status = Left;
+        return;
+    }
     static_cast<Profile &>(entry) = profileNamed(entry.TestChan, name, m_settings.FRAType);
     entry.visit = StepVisit::of(entry.TestChan);
     enqueue(entry);
@@ -74,6 +84,7 @@ void FraUnit::AddToQueue(int MuxChan, const QString &name)
 void FraUnit::ClearQueue(int MuxChan)
 {
     if (TFRAQueue &entry = FRAQueue.at(MuxChan); entry.Status != Running) {
+        entry.isVisitOver = entry.Status == Left;
         entry.Status = Idle;
         entry.Problem = FraProblem::None;
     }
@@ -93,7 +104,9 @@ void FraUnit::SuspendOrStopFRA(int MuxChan, QueueStatus next)
     TFRAQueue &entry = FRAQueue.at(MuxChan);
     if (entry.Status == Idle)
         entry.visit = StepVisit::of(entry.TestChan);
+    entry.isVisitOver |= entry.Status == Left;
     entry.Status = next;
+    entry.isVisitOver &= next == Suspended;
     if (next != Suspended)
         entry.Problem = FraProblem::None;
 
@@ -159,9 +172,12 @@ void FraUnit::step(bool mayStart)
 
 void FraUnit::startNext()
 {
+    const auto isDue = [](const TFRAQueue &each) {
+        return each.Status == Queued && awaitsAnalyzer(each.TestChan);
+    };
     TFRAQueue &entry = *std::ranges::min_element(
-        FRAQueue, {}, [](const TFRAQueue &each) { return std::pair(each.Status != Queued, each.turn); });
-    if (entry.Status != Queued || !entry.RequestTime.hasRun(restAfterQueueing))
+        FRAQueue, {}, [&](const TFRAQueue &each) { return std::pair(!isDue(each), each.turn); });
+    if (!isDue(entry) || !entry.RequestTime.hasRun(restAfterQueueing))
         return;
     if (entry.FRAProcName.isEmpty() || !platform::fileExists(entry.FRAProcName)) {
         if (std::exchange(entry.Problem, FraProblem::NoProfile) != FraProblem::NoProfile)
@@ -222,6 +238,7 @@ void FraUnit::conclude(TFRAQueue &entry, const SweepOutcome &outcome)
                      outcome.event == FraEvent::StoppedWithProblem ? int(outcome.problem) : 0);
     switch (outcome.kind) {
     case SweepOutcome::Complete:
+        entry.isVisitOver = true;
         return release([&entry] { entry.Status = Left; });
     case SweepOutcome::Again:
         return release([this, &entry] { enqueue(entry); });

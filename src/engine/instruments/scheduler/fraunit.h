@@ -23,7 +23,8 @@ struct TFRAQueue : Measurement {
     FraProblem Problem = FraProblem::None;
     quint64 turn = 0; // the lowest is next
     base::Stopwatch RequestTime;
-    StepVisit visit; // stays when the entry is cleared
+    StepVisit visit;          // stays when the entry is cleared
+    bool isVisitOver = false; // what follows is only that its board goes on
 };
 
 // One analyzer with the queue before it. It has one cell at a time, from the opening of the channel's
@@ -44,6 +45,7 @@ public:
 
     void AddToQueue(int MuxChan, const QString &name);
     void ClearQueue(int MuxChan);
+    void forgetVisit(int MuxChan) { FRAQueue.at(MuxChan).isVisitOver = false; }
     // Ends whatever is under way for it, and gives the cell back to its channel.
     void SuspendOrStopFRA(int MuxChan, QueueStatus next);
     void ResumeFRA(int MuxChan, const QString &name);

@@ -2,6 +2,7 @@
 
 #include "engine/base/neighbours/start.h"
 #include "engine/base/state/shared.h"
+#include "engine/instruments/scheduler/sweepvalues.h"
 #include "platform/files/files.h"
 #include "platform/files/inifile.h"
 #include "platform/files/paths.h"
@@ -36,21 +37,37 @@ FraType typeOf(const QByteArray &content)
                                                                                  : FraType::None;
 }
 
+bool isUsable(const QString &path, FraType type)
+{
+    const auto hasSoundSweep = [](const formats::FraFile &file) {
+        const auto isSound = [](const auto &each) {
+            if constexpr (requires { sweepOf(each); })
+                return checkSweep(sweepOf(each), {}).has_value();
+            else
+                return true;
+        };
+        return std::visit(isSound, file);
+    };
+    return GetFRAFileType(path) == type
+           && platform::readFile(path).and_then(formats::parseFraFile).map(hasSoundSweep).value_or(false);
+}
+
 } // namespace
 
 Profile profileNamed(int channel, const QString &name, FraType type)
 {
     if (!platform::isPlainFileName(name))
         return {};
+    const QString setUpPath =
+        base::shared().paths.TrevikPath + "\\FRA\\" + name + formats::fraExtension(type);
     const QString path = neighbours::start().pathInTest(
-        channel, base::shared().paths.TrevikPath + "\\FRA\\" + name + formats::fraExtension(type),
-        [&](const QString &file) { return GetFRAFileType(file) == type; });
+        channel, setUpPath, [&](const QString &file) { return isUsable(file, type); });
     if (type == FraType::ModuLab) {
         const auto file = platform::readFile(path).and_then(formats::parseFraFile);
         if (const auto *reference = file ? std::get_if<formats::ModuLabImport>(&*file) : nullptr)
-            return {reference->experimentPath, reference->resultFile, true};
+            return {reference->experimentPath, reference->resultFile, true, reference->experimentPath};
     }
-    return {path};
+    return {.FRAProcName = path, .setUpPath = setUpPath};
 }
 
 FraType GetFRAFileType(const QString &path)

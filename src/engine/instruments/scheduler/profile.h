@@ -6,9 +6,10 @@
 namespace engine::instruments {
 
 struct Profile {
-    QString FRAProcName;  // its path; empty for a name that would lead out of the FRA folder
+    QString FRAProcName;  // the test's copy or the file itself; empty for a name that leads out of its folder
     QString ResultFile;   // as a ModuLab import file names it
     bool ExtFile = false; // it was reached through such a file
+    QString setUpPath;    // of the file itself, which the operator knows
 };
 
 // As it was when the channel's test was started.

@@ -5,6 +5,7 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/supervision/handover/waitingsteps.h"
+#include "engine/link/vocabulary.h"
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
 #include "records/vocabulary.h"
@@ -154,10 +155,13 @@ void TFRAForm::IntializeSuspendStatus()
 void TFRAForm::followChannel(int Chan)
 {
     const Place place = GetMuxChan(Chan);
-    if (place && place.entry().Status != QueueStatus::Idle
-        && (records::modeOf(base::shared().status[Chan]) != records::Mode::NeedsPc
-            || StepVisit::of(Chan) != place.entry().visit))
+    const records::Mode mode = records::modeOf(base::shared().status[Chan]);
+    if (!place || (mode == records::Mode::NeedsPc && StepVisit::of(Chan) == place.entry().visit))
+        return;
+    if (place.entry().Status != QueueStatus::Idle)
         SuspendOrStopFRA(Chan, QueueStatus::Idle);
+    else if (link::runs(mode)) // and has not just been reset
+        place.unit->forgetVisit(place.MuxChan);
 }
 
 } // namespace engine::instruments

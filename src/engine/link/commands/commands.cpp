@@ -4,6 +4,7 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/exec.h"
+#include "engine/base/neighbours/instruments.h"
 #include "engine/base/neighbours/start.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
@@ -78,6 +79,13 @@ void raiseSuspendEvent(int channel, SuspendSource source)
     neighbours::exec().TestSuspendEvent(channel, status.Step, status.test_time, source);
 }
 
+// Its board may be out of reach and can't tell of the stop, which would end the measurement.
+void takeFromAnalyzer(int channel)
+{
+    if (neighbours::instruments().analyzerHasCell(channel))
+        neighbours::instruments().stopFRA(channel);
+}
+
 bool pollUntil(int board, Outcome wanted)
 {
     constexpr int attempts = 101;
@@ -138,6 +146,7 @@ bool startChannel(int channel)
 bool stopChannel(int channel, bool userEvent, bool keepOutputs)
 {
     const bool takesStop = !cannotBeStopped(channel);
+    takeFromAnalyzer(channel);
     if (takesStop) {
         sendStop(channel, StopKind::Stop);
         StoreSavedDigitalOutputs(channel);
@@ -179,6 +188,7 @@ extern "C" void SafetyChStopDLL(qint32 channelArgument, qint32 safetyCode)
                               .P1 = safetyCode,
                               .Brd = boardNumberOf(channel),
                               .Chan = channel});
+        takeFromAnalyzer(channel);
         sendStop(channel, StopKind::SafetyStop);
         StoreSavedDigitalOutputs(channel);
         switchOutputsOffForSafety(channel);

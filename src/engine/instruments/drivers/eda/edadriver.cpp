@@ -44,7 +44,7 @@ std::optional<SweepOutcome> EdaDriver::measure()
         return SweepOutcome{SweepOutcome::Failed, FraProblem(m_board.status().MachineProblemCode),
                             FraEvent::StoppedWithProblem};
     const std::optional<SweepOutcome> outcome = outcomeOf(m_board.status());
-    if (outcome && outcome->kind != SweepOutcome::Failed)
+    if (outcome && (outcome->kind != SweepOutcome::Failed || outcome->problem == FraProblem::NoReply))
         m_board.ResetIT();
     return outcome;
 }

@@ -78,6 +78,7 @@ void TTrevikFRAForm::callForSweep(LibraryCall work, Continuation done)
 
 void TTrevikFRAForm::Update()
 {
+    m_externalMux.repeatMissedReset();
     watchCompletion();
     if (IgnoreCount > 0) {
         --IgnoreCount;
@@ -107,22 +108,34 @@ void TTrevikFRAForm::takeStatus(qint64 tookMs)
 
     if (m_stage == Stage::Started)
         followSweep();
-    else if (m_stage == Stage::Free && !isBusy() && m_status.CommStatus <= Comm::DataPoint
+    else if ((m_stage == Stage::Free || m_stage == Stage::Over) && !isBusy()
+             && m_status.CommStatus <= Comm::DataPoint
              && FRAStat.FRA01_Recv.Stat1 == records::FraState::Active)
         ResetIT(); // the stop was lost
 }
 
 void TTrevikFRAForm::followSweep()
 {
-    if (m_status.CommStatus == Comm::DataPoint && FRAStat.FRA01_Recv.Freq != 0)
+    if (m_status.CommStatus == Comm::DataPoint && FRAStat.FRA01_Recv.Freq != 0) {
         devices::fra::WriteDataPoint(m_measurement.TestChan, dataPointOf(FRAStat.FRA01_Recv));
+        m_points.add(FRAStat.FRA01_Recv.Freq);
+    }
+    m_hasMissedAnswer |= m_status.CommStatus == Comm::Error;
     // A controller that has lost its power comes back idle, and would never end the sweep.
     m_outcome = m_status.CommStatus == Comm::Download
                     ? SweepOutcome{SweepOutcome::Failed, FraProblem(m_status.MachineProblemCode),
                                    FraEvent::StoppedWithProblem}
                     : outcomeOf(m_status);
-    if (m_outcome)
-        m_stage = Stage::Over;
+    if (!m_outcome)
+        return;
+    m_stage = Stage::Over;
+    if (m_outcome->kind == SweepOutcome::Complete && m_hasMissedAnswer && !m_points.areWhole()) {
+        base::reportFailure(
+            schedulerPlace,
+            "The FRA's answers were disturbed, and the spectrum lacks points. It is measured again.",
+            m_measurement.TestChan);
+        m_outcome = {SweepOutcome::Again};
+    }
 }
 
 void TTrevikFRAForm::watchCompletion()
@@ -200,6 +213,12 @@ void TTrevikFRAForm::LoadTest()
 void TTrevikFRAForm::StartTest()
 {
     m_stage = Stage::Waiting;
+    const formats::FraFile file = platform::readFile(m_measurement.FRAProcName)
+                                      .and_then(formats::parseFraFile)
+                                      .value_or(formats::FraFile());
+    const auto *sweep = std::get_if<formats::InHouseFraFile>(&file);
+    m_points = PointsOfSweep(sweep ? sweepOf(*sweep) : SweepValues());
+    m_hasMissedAnswer = false;
     if (auto *window = m_window.window<AnalyzerWindow>())
         ClearDisplay(*window);
     callForSweep(fralib::FRAStartTest, [this](qint32 result) { goOnTo(Stage::Started, result); });

@@ -4,6 +4,7 @@
 #include "engine/devices/fra/status.h"
 #include "engine/instruments/mux/multiplexer.h"
 #include "engine/instruments/scheduler/driver.h"
+#include "engine/instruments/scheduler/sweepvalues.h"
 #include "records/devices/fraunit.h"
 #include "widgets/windows/windowslot.h"
 
@@ -58,6 +59,8 @@ private:
     Stage m_stage = Stage::Free;
     std::optional<bool> m_isSwitched;
     std::optional<SweepOutcome> m_outcome;
+    PointsOfSweep m_points;
+    bool m_hasMissedAnswer = false; // in this sweep; the controller hands out each point only once
     quint64 m_resets = 0;
     int m_resetsUnderWay = 0;
 

@@ -40,12 +40,6 @@ InstrumentPoint pointOf(const ModuLabResult &result, const formats::ExternalBoos
         .range = pointRangeText(platform::roundTo<int>(result.rangeIndex).value_or(0), booster.IScale)};
 }
 
-SweepValues sweepOf(const formats::ModuLabExperiment &experiment)
-{
-    return {numberOf(experiment.StartFrequency).value_or(0), numberOf(experiment.EndFrequency).value_or(0),
-            numberOf(experiment.AcLevel).value_or(0), experiment.NumPoints};
-}
-
 } // namespace
 
 TModuLabBox::TModuLabBox(const UnitContext &context, std::shared_ptr<InstrumentLibrary> library)
@@ -80,7 +74,9 @@ SweepOutcome TModuLabBox::sweep()
     Result<qint32> state = ModuLabRunning;
     while (state == ModuLabRunning && thread.awaitTick())
         state = m_library->ask<qint32>(LIBRARY_ENTRY(ModuLab_GetState), Instrument);
-    if (!state)
+    if (state == ModuLabFinished)
+        rests = true;
+    else if (!state)
         stopExperiment(); // or it might go on with the next cell
     thread.pause(afterExperiment);
     return state == ModuLabFinished ? SweepOutcome() : failed(FraProblem::CannotConnect, FraEvent::RunFailed);
@@ -127,6 +123,7 @@ bool TModuLabBox::RunFRATest()
     if (!resultPath || thread.isCancelled())
         return false;
 
+    rests = false;
     const Result<void> started = m_library->call(LIBRARY_ENTRY(ModuLab_Start), Instrument,
                                                  wideText(platform::nativePath(m_measurement.FRAProcName)),
                                                  wideText(platform::nativePath(*resultPath)));
@@ -142,8 +139,9 @@ bool TModuLabBox::RunFRATest()
 // Of an imported experiment only the booster matters; all else is between its author and the instrument.
 Result<void> TModuLabBox::LoadTestInfo()
 {
-    const QString path = m_measurement.FRAProcName;
-    const auto document = platform::readFile(path).and_then(formats::readModuLabDocument);
+    const QString path = m_measurement.setUpPath;
+    const auto document =
+        platform::readFile(m_measurement.FRAProcName).and_then(formats::readModuLabDocument);
     if (!document)
         return failure(document.error());
     m_booster = &formats::externalBoosters[boosterIndexOf(document->experiment)];
@@ -181,7 +179,7 @@ void TModuLabBox::onNewResults(void *box, const ModuLabResult *results, qint32 c
 
 void TModuLabBox::stopExperiment()
 {
-    std::ignore = m_library->call(LIBRARY_ENTRY(ModuLab_Stop), Instrument);
+    rests = m_library->call(LIBRARY_ENTRY(ModuLab_Stop), Instrument).has_value();
 }
 
 void TModuLabBox::StopIT()

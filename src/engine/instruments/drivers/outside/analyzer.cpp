@@ -23,12 +23,14 @@ void Analyzer::prepare(const Measurement &measurement)
 
 void Analyzer::report(int event, int value, const QString &text)
 {
-    thread.onUi([=, this] { m_measurement.report(event, value, text); });
+    if (!isQuiet)
+        thread.onUi([=, this] { m_measurement.report(event, value, text); });
 }
 
 void Analyzer::explain(const QString &sentence)
 {
-    thread.onUi([=, this] { base::reportFailure(schedulerPlace, sentence, m_measurement.TestChan); });
+    if (!isQuiet)
+        thread.onUi([=, this] { base::reportFailure(schedulerPlace, sentence, m_measurement.TestChan); });
 }
 
 // The point travels in a copy of the channel's status, which may have left the step a moment ago.
@@ -46,7 +48,8 @@ void Analyzer::WriteDataPoint(const InstrumentPoint &point)
 
 void Analyzer::show(std::function<void(InstrumentDisplay &)> change)
 {
-    thread.onUi([this, change = std::move(change)] { change(display()); });
+    if (!isQuiet)
+        thread.onUi([this, change = std::move(change)] { change(display()); });
 }
 
 void Analyzer::storeKey(const QString &key, const QString &value) const

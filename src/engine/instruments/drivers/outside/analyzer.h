@@ -39,6 +39,8 @@ public:
 
     const int FRANum;
     SweepThread thread;
+    bool rests = true;    // as its last job has left it, or fears to have; to be read between the jobs
+    bool isQuiet = false; // for a job that nobody asked for, which sets it itself
     std::function<void()> ResetMux; // for a sweep that can't leave it to its end; on the UI thread
 
 protected:

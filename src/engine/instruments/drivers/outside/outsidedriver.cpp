@@ -5,6 +5,7 @@
 #include "platform/uithread.h"
 
 #include <QDeadlineTimer>
+#include <QScopedValueRollback>
 
 namespace engine::instruments {
 
@@ -85,8 +86,36 @@ void OutsideDriver::ResetMux()
 
 void OutsideDriver::afterRestart()
 {
-    m_mayBeLive = true;
+    m_mayBeLive = m_hasMissedStop = true;
     ResetMux();
+}
+
+// A stop that the analyzer has missed is repeated until it is heard: it may still be driving a cell.
+void OutsideDriver::Update()
+{
+    constexpr auto interval = 30s;
+    m_mux.repeatMissedReset();
+    if (!m_hasMissedStop || m_stage != Stage::Free || !isReady() || !m_lastRecovery.hasRun(interval))
+        return;
+    m_stage = Stage::Recovering;
+    run([&analyzer = *m_analyzer] {
+        const QScopedValueRollback quietly(analyzer.isQuiet, true);
+        analyzer.rests = false;
+        if (!analyzer.open())
+            analyzer.StopIT();
+    });
+    m_steps.then([this] {
+        m_lastRecovery.restart();
+        if (m_stage == Stage::Recovering)
+            m_stage = Stage::Free;
+        checkRest();
+    });
+}
+
+void OutsideDriver::checkRest()
+{
+    m_hasMissedStop = m_isStuck || !m_analyzer->rests;
+    m_mayBeLive |= m_hasMissedStop;
 }
 
 void OutsideDriver::SetMux(const Measurement &measurement)
@@ -112,6 +141,7 @@ std::optional<bool> OutsideDriver::muxResult()
     if (m_stage != Stage::MakingSafe || m_analyzer->thread.isRunning())
         return m_isSwitched;
     m_mayBeLive = m_openFailure.has_value();
+    checkRest();
     if (m_mayBeLive) {
         m_stage = Stage::Free;
         m_isSwitched = false;
@@ -155,6 +185,7 @@ std::optional<SweepOutcome> OutsideDriver::measure()
     }
     m_stage = Stage::Free;
     m_mayBeLive = m_outcome.event == FraEvent::RunFailed;
+    checkRest();
     m_analyzer->stopStoring();
     ResetMux();
     return m_outcome;
@@ -163,10 +194,11 @@ std::optional<SweepOutcome> OutsideDriver::measure()
 // The multiplexer is switched off in any case: it may have missed the last time.
 void OutsideDriver::StopIT()
 {
-    if (platform::isOneOf(std::exchange(m_stage, Stage::Free), Stage::MakingSafe, Stage::Sweeping))
+    if (!platform::isOneOf(std::exchange(m_stage, Stage::Free), Stage::Free, Stage::Connected))
         m_analyzer->thread.cancel();
     m_analyzer->stopStoring();
     run([&analyzer = *m_analyzer] { analyzer.StopIT(); });
+    m_steps.then([this] { checkRest(); });
     switchMux(Switching::Off);
 }
 

@@ -13,6 +13,7 @@ public:
                   std::chrono::milliseconds patience = std::chrono::seconds(20));
     ~OutsideDriver() override;
 
+    void Update() override;
     bool isReady() const override { return !isBusy() && !m_analyzer->thread.isRunning(); }
     void SetMux(const Measurement &measurement) override;
     std::optional<bool> muxResult() override;
@@ -28,11 +29,12 @@ public:
     void CloseIt() override;
 
 private:
-    enum class Stage { Free, MakingSafe, Connected, Sweeping };
+    enum class Stage { Free, Recovering, MakingSafe, Connected, Sweeping };
 
     void start(std::function<void()> job);
     void run(std::function<void()> job);
     void awaitJob();
+    void checkRest();
     void connectCell();
     void switchMux(Switching switching);
     void ResetMux();
@@ -45,6 +47,8 @@ private:
     bool m_mayHaveCell = true; // until this program has switched the multiplexer off
     bool m_mayBeLive = false;  // it may have missed its stop, and would drive the next cell like the last
     bool m_isStuck = false;    // the job that runs was given up
+    bool m_hasMissedStop = false;
+    base::Stopwatch m_lastRecovery;
     std::optional<bool> m_isSwitched;
     std::optional<SweepOutcome> m_openFailure;
     SweepOutcome m_outcome;

@@ -142,7 +142,7 @@ bool ParStat::OpenParSTAT()
 Result<bool> ParStat::RunFRATest()
 {
     progress("Parsing test...");
-    const std::optional<SweepFile> file = readSweepFile(m_measurement.FRAProcName);
+    const std::optional<SweepFile> file = readSweepFile(m_measurement);
     if (!file) {
         report(ParStatEvent::NoFile);
         return false;
@@ -205,8 +205,10 @@ Result<bool> ParStat::startExperiment(const SweepFile &file)
     Result<qint32> started = library.ask<qint32>(add, FRANum, wideText(parameters));
     if (thread.isCancelled())
         return failure("The measurement was stopped.");
-    if (started.value_or(0))
+    if (started.value_or(0)) {
+        rests = false;
         started = library.ask<qint32>(LIBRARY_ENTRY(Instrument_Experiment_Start), FRANum);
+    }
     if (!started)
         ShowInstrumentError(started.error());
     LastIndex = 0;
@@ -237,6 +239,7 @@ void ParStat::StopIT()
         m_library->call(LIBRARY_ENTRY(Instrument_Experiment_Stop), FRANum).and_then([this] {
             return m_library->call(LIBRARY_ENTRY(Instrument_Experiment_Clear), FRANum);
         });
+    rests = stopped.has_value();
     if (!stopped)
         ShowInstrumentError(stopped.error());
     thread.pause(1s);

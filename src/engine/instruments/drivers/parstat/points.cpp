@@ -47,6 +47,7 @@ Result<bool> ParStat::TestRunning()
 {
     return m_library->ask<qint32>(LIBRARY_ENTRY(Instrument_Experiment_IsSequenceRunning), FRANum)
         .map([this](bool runs) {
+            rests = !runs;
             if (!runs) {
                 progress("Experiment concluded");
                 thread.pause(250ms);

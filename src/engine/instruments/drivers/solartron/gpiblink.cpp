@@ -109,6 +109,11 @@ QString GpibLink::ReadCMD(const QString &CMD, milliseconds TimeOut)
     return {};
 }
 
+bool GpibLink::isHeard()
+{
+    return request("++spoll", 0ms) && m_line.gather([this] { return hasAnswerBegun(); }, usualTimeOut);
+}
+
 std::optional<QString> GpibLink::PollData()
 {
     if (!request("++spoll", 0ms) || !showsDataReady(answer(usualTimeOut)))

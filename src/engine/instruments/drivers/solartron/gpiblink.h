@@ -28,6 +28,8 @@ public:
     void sendAll(const QStringList &commands, std::chrono::milliseconds Delay = usualPause);
 
     QString ReadCMD(const QString &CMD, std::chrono::milliseconds TimeOut = usualTimeOut);
+    // Whether the converter answers now, and so has taken the commands before.
+    bool isHeard();
     // The result of a measurement, if one is ready now.
     std::optional<QString> PollData();
     // Reads without asking whether there is anything.

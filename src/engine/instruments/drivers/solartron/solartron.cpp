@@ -33,10 +33,11 @@ SweepOutcome Solartron::follow()
     if (!RunFRATest())
         return failed(FraProblem::StartFailed, FraEvent::StartFailed);
 
+    rests = false;
     Progress progress = Progress::Running;
     while (progress == Progress::Running && thread.awaitTick())
         progress = step();
-    bringToRest();
+    rests = bringToRest();
     return progress == Progress::Complete ? SweepOutcome()
                                           : failed(FraProblem::CannotConnect, FraEvent::RunFailed);
 }
@@ -44,7 +45,7 @@ SweepOutcome Solartron::follow()
 void Solartron::StopIT()
 {
     if (m_gpib.isInUse()) {
-        bringToRest();
+        rests = bringToRest();
         thread.pause(1s);
     }
     CloseSolartron();
@@ -83,8 +84,8 @@ bool Solartron::OpenSolartron()
 
 bool Solartron::RunFRATest()
 {
-    const QString path = m_measurement.FRAProcName;
-    const std::optional<SweepFile> file = readSweepFile(path);
+    const QString path = m_measurement.setUpPath;
+    const std::optional<SweepFile> file = readSweepFile(m_measurement);
     if (!file || file->FRAType != m_unit.FRAType) {
         thread.onUi(
             [path, unit = FRANum, event = file ? SolartronEvent::WrongFileType : SolartronEvent::NoFile] {

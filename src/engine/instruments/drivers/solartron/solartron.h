@@ -32,7 +32,7 @@ protected:
     virtual void CloseSolartron() { m_gpib.close(); }
     virtual bool start(const SweepFile &file) = 0;
     virtual Progress step() = 0;
-    virtual void bringToRest() = 0;
+    virtual bool bringToRest() = 0; // whether all instruments have heard it
 
     void startClock();
     void record(const TSolartron1470Data &data);

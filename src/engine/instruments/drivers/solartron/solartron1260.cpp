@@ -236,7 +236,7 @@ Solartron::Progress TSolartronSocket::takeReading(std::complex<double> reading)
     return Progress::Running;
 }
 
-void TSolartronSocket::bringToRest()
+bool TSolartronSocket::bringToRest()
 {
     m_gpib.reopenIfBroken();
     m_gpib.Set1287();
@@ -247,6 +247,7 @@ void TSolartronSocket::bringToRest()
     m_gpib.SendCMD("OT1");
     m_gpib.Set1287();
     m_gpib.SendCMD("BY0");
+    return m_gpib.isHeard();
 }
 
 } // namespace engine::instruments

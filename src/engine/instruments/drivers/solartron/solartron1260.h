@@ -18,7 +18,7 @@ private:
 
     bool start(const SweepFile &file) override;
     Progress step() override;
-    void bringToRest() override;
+    bool bringToRest() override;
 
     bool InitSolartron();
     bool check1287();

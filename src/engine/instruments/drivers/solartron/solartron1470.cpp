@@ -86,6 +86,7 @@ bool TSolartron1470Socket::start(const SweepFile &file)
     tell1470({"CH1;", "CS;", "CB;", "AV1;", programme(), "CH1;CC;"}, longTimeOut);
     m_state = {};
     FRAProgress = Stage::AwaitingStep;
+    m_stepsWithoutProgress = 0;
     startClock();
     return true;
 }
@@ -133,6 +134,16 @@ bool TSolartron1470Socket::hasEveryPoint() const
                                                : FRAProgress >= Stage::Swept;
 }
 
+// After a command that got lost, the units would wait for each other for ever.
+bool TSolartron1470Socket::isStuck()
+{
+    constexpr double longestWait = 120, longestMeasurement = 100; // seconds, and periods
+    const std::pair present(FRAProgress, FreqNum);
+    m_stepsWithoutProgress = std::exchange(m_lastStep, present) == present ? m_stepsWithoutProgress + 1 : 0;
+    return m_stepsWithoutProgress
+           > longestWait + (FRAProgress == Stage::Measuring ? longestMeasurement / Freq : 0);
+}
+
 Solartron::Progress TSolartron1470Socket::step()
 {
     if (!followReports())
@@ -141,6 +152,10 @@ Solartron::Progress TSolartron1470Socket::step()
     if (m_line.isBroken() || m_gpib.isBroken()) {
         explain("The connection to the Solartron 1470 or to its analyzer has broken.");
         return Progress::Failed;
+    }
+    if (isStuck()) {
+        explain("The Solartron 1470 or its analyzer does not go on with the measurement.");
+        return hasEveryPoint() ? Progress::Complete : Progress::Failed;
     }
 
     if (FRAProgress == Stage::InStep && FRAStepTime.hasRun(1s))
@@ -226,16 +241,17 @@ void TSolartron1470Socket::endProgramme()
     FRAProgress = Stage::AwaitingEnd;
 }
 
-void TSolartron1470Socket::bringToRest()
+bool TSolartron1470Socket::bringToRest()
 {
     m_line.reconnect();
     tell1470({"CH0;FM;"}, shortTimeOut);
-    tell1470({"CH1;", "CS;", "CB;"}, longTimeOut);
+    const bool hasStopped = !tell1470({"CH1;", "CS;", "CB;"}, longTimeOut).isEmpty();
     if (m_gpib.reopenIfBroken())
         m_gpib.Set1260();
     m_gpib.sendAll({"OP2,0", "VA0", "IA0"});
     m_gpib.SendCMD("BK", 220ms);
     m_gpib.SendCMD("TT2", 1s);
+    return hasStopped && m_gpib.isHeard();
 }
 
 } // namespace engine::instruments

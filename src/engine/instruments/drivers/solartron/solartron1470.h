@@ -20,7 +20,7 @@ private:
     void CloseSolartron() override;
     bool start(const SweepFile &file) override;
     Progress step() override;
-    void bringToRest() override;
+    bool bringToRest() override;
 
     QByteArrayList Query1470(const QString &command, std::chrono::milliseconds TimeOut);
     QByteArrayList tell1470(const QStringList &commands, std::chrono::milliseconds TimeOut);
@@ -29,6 +29,7 @@ private:
 
     bool followReports(); // false once the programme has ended
     bool hasEveryPoint() const;
+    bool isStuck();
     void setUpSweep();
     void startNextPoint();
     void pollPoint();
@@ -43,6 +44,8 @@ private:
     TComplexCalData ComplexCalData;
     StateOf1470 m_state;
     Stage FRAProgress = Stage::AwaitingStep;
+    std::pair<Stage, int> m_lastStep; // with the frequency's index
+    int m_stepsWithoutProgress = 0;
     base::Stopwatch FRAStepTime;
     int FreqNum = -1;
     float Freq = 0;

@@ -34,6 +34,27 @@ TEST_P(EveryAnalyzer, GivesEachChannelTheSpectrumOfItsOwnCellBetweenChargeAndDis
     EXPECT_TRUE(stand.hasLetGo());
 }
 
+TEST_P(EveryAnalyzer, StopsAsSoonAsItIsHeardAgain)
+{
+    AnalyzerStand stand(GetParam());
+    const auto setSilent = [&](bool silent) {
+        for (simulator::PeerHost *each :
+             stand.rig ? stand.rig->devices() : std::vector<simulator::PeerHost *>())
+            each->setFaults({.silent = silent});
+        if (stand.eda)
+            stand.eda->setFaults({.silent = silent});
+    };
+    ASSERT_NO_FATAL_FAILURE(stand.startAndDwell({2}));
+    setSilent(true);
+    stand.tester.engine->SuspendFRAStep(2);
+    ASSERT_TRUE(eventually([] { return !engine::neighbours::instruments().analyzerHasCell(2); },
+                           std::chrono::seconds(60)));
+    EXPECT_FALSE(stand.hasLetGo());
+    setSilent(false);
+    EXPECT_TRUE(eventually([&] { return stand.hasLetGo(); }, std::chrono::seconds(60)));
+    EXPECT_EQ(stand.tester.engine->FRATestChanStat(2), FraSuspended);
+}
+
 INSTANTIATE_TEST_SUITE_P(, EveryAnalyzer, everyType, [](const auto &each) { return nameOf(each.param); });
 
 constexpr int channel = 2;
@@ -232,7 +253,8 @@ TEST(OtherMakersAnalyzers, TheirWindowShowsOnlyTheUnitThatIsSelected)
     AnalyzerStand::expectShown("Analyzers", {{"CurrentEdit", "0.0050 A"}});
 }
 
-TEST(OtherMakersAnalyzers, RefuseSweepValuesThatMakeNoSense)
+// They are read again, although the test has a copy of the wrong ones.
+TEST(OtherMakersAnalyzers, RefuseSweepValuesThatMakeNoSenseUntilTheyAreCorrected)
 {
     for (const FraType type :
          {FraType::ParStat, FraType::Solartron1260, FraType::Solartron1470, FraType::ModuLab}) {
@@ -244,6 +266,9 @@ TEST(OtherMakersAnalyzers, RefuseSweepValuesThatMakeNoSense)
         stand.start({int(type)});
         ASSERT_TRUE(stand.tester.entryReaches(int(type), FraWaiting));
         EXPECT_EQ(stand.tester.engine->FRATestChanProblem(int(type)), 3) << nameOf(type);
+        stand.putSweep(stand.usualSweep());
+        stand.tester.engine->ResumePosDLL(int(type), 0);
+        stand.expectSpectrum(int(type));
     }
 }
 

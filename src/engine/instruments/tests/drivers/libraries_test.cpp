@@ -50,9 +50,10 @@ TEST(ParStat, FindsItsInstrumentAndBuildsItsExperiments)
     EXPECT_EQ(must(platform::IniFile::load(FraTester::sysPath + "\\System.ini"))
                   .readInt(u"FRA_000", u"Serial_Number", 0),
               4711);
-    stand.expectShown(
-        "ParSTAT4000Form",
-        {{"BiasLbl", "Bias vs. Reference"}, {"CurrLmtEdit", "1.5 A"}, {"StepTimeEdit", "00:00:04"}});
+    stand.expectShown("ParSTAT4000Form", {{"FileNameEdit", "Sweep"},
+                                          {"BiasLbl", "Bias vs. Reference"},
+                                          {"CurrLmtEdit", "1.5 A"},
+                                          {"StepTimeEdit", "00:00:04"}});
 
     formats::FraSetupText text = stand.setupText();
     text.galvanostatic = true;
