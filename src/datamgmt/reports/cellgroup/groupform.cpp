@@ -331,7 +331,8 @@ bool TKVELReport009::CheckLogo() const
     const bool isThere = platform::fileExists(path);
     if (isThere && platform::extensionOf(path).compare(".bmp", Qt::CaseInsensitive) == 0)
         return true;
-    tell(path.isEmpty() ? "Invalid image path.\nImage path can not be empty!"
+    tell(path.isEmpty() ? "Invalid image path.\nImage path can not be empty!\n"
+                          "Click the field beside \"Company Logo\" to choose one."
          : isThere      ? QString("The header image must be a bitmap (.bmp), which %1 is not.").arg(path)
                         : QString("Image file[%1], does not found!").arg(path),
          platform::Severity::Warning);

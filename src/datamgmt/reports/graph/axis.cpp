@@ -20,9 +20,12 @@ constexpr double beyond = std::numeric_limits<double>::infinity();
 constexpr Steps stepsOfX[] = {{1, 0.2, 4}, {2, 0.4, 4}, {4, 0.5, 5}, {7, 1, 5}, {9, 1.5, 3}, {beyond, 2, 4}};
 constexpr Steps stepsOfY[] = {{1, 0.05, 5}, {2, 0.1, 5}, {5, 0.5, 5}, {7, 1, 5}, {9, 1.5, 3}, {beyond, 2, 4}};
 
+// One more where a label would else be rounded to another number: 1.5 to 2.
 int decimalsFor(double div)
 {
-    return div < 0.001 ? 4 : div < 0.01 ? 3 : div < 0.1 ? 2 : div < 1 ? 1 : 0;
+    const int usual = div < 0.001 ? 4 : div < 0.01 ? 3 : div < 0.1 ? 2 : div < 1 ? 1 : 0;
+    const double shown = div * std::pow(10, usual);
+    return usual + (std::abs(shown - std::round(shown)) > 1e-6 * shown);
 }
 
 GraphAxis scaled(const QString &title, double min, double max, std::span<const Steps> steps)
@@ -116,6 +119,7 @@ GraphAxis withCells(GraphAxis axis, const AxisCells &cells)
         axis.div = *div;
     if (span / axis.div > mostTicks) // the limits were typed, and the division was made for others
         axis.div = scaledX({}, axis.min, axis.max).div;
+    axis.decimals = std::max(axis.decimals, decimalsFor(axis.div));
     if (const std::optional<int> minorDiv = wholeNumber(cells.minorDiv);
         minorDiv && *minorDiv > 0 && span / axis.div * *minorDiv <= mostTicks)
         axis.minorDiv = *minorDiv;

@@ -18,10 +18,11 @@ TEST(GraphAxis, IsDividedByItsSpan)
         int minorDiv, decimals;
         double max;
     };
-    for (const Case &c : {Case{scaledX("", 0, 2350), 500, 5, 0, 2500},
-                          Case{scaledX("", 0, 3.7), 0.5, 5, 1, 4}, Case{scaledY("", 0, 1.6), 0.1, 5, 1, 1.7},
-                          Case{scaledX("", 0, 0.8), 0.15, 3, 1, 0.9}, Case{scaledY("", 0, 4), 0.5, 5, 1, 4.5},
-                          Case{scaledX("", 0, 126), 40, 4, 0, 160}, Case{scaledY("", 7, 7), 0.2, 4, 1, 1}}) {
+    for (const Case &c :
+         {Case{scaledX("", 0, 2350), 500, 5, 0, 2500}, Case{scaledX("", 0, 3.7), 0.5, 5, 1, 4},
+          Case{scaledY("", 0, 1.6), 0.1, 5, 1, 1.7}, Case{scaledX("", 0, 0.8), 0.15, 3, 2, 0.9},
+          Case{scaledX("", 0, 8.8), 1.5, 3, 1, 9}, Case{scaledY("", 0, 4), 0.5, 5, 1, 4.5},
+          Case{scaledX("", 0, 126), 40, 4, 0, 160}, Case{scaledY("", 7, 7), 0.2, 4, 1, 1}}) {
         EXPECT_NEAR(c.axis.div, c.div, 1e-9);
         EXPECT_EQ(c.axis.minorDiv, c.minorDiv) << c.div;
         EXPECT_EQ(c.axis.decimals, c.decimals) << c.div;
