@@ -9,7 +9,7 @@ namespace datamgmt {
 namespace {
 
 constexpr char busy[] = "Take it easy! Busy....";
-constexpr char noTemplate[] = "Browse template not set. Cannot browse files.";
+constexpr char noTemplate[] = "Browse template not set. Cannot browse files.\nChoose one under File, Browse filter.";
 
 // The file whose name follows or precedes that of `current`, in the order of their upper-case names.
 std::optional<QString> neighbourOf(const QString &current, QStringList names, bool next)

@@ -63,9 +63,11 @@ void Legend::arrange(const TChartSettings &settings, QSize room)
     const auto fitting = [](int size, int cell) { return size_t(std::max(size / std::max(cell, 1), 1)); };
     const size_t count = m_entries.size();
     size_t rows = fitting(inside.height(), m_cell.height());
-    m_columns = 1;
-    if (!isBeside(alignOf(settings))) {
-        m_columns = std::min(fitting(inside.width(), m_cell.width()), std::max<size_t>(count, 1));
+    const size_t mostColumns = fitting(inside.width(), m_cell.width());
+    if (isBeside(alignOf(settings))) {
+        m_columns = std::clamp<size_t>((count + rows - 1) / rows, 1, mostColumns);
+    } else {
+        m_columns = std::min(mostColumns, std::max<size_t>(count, 1));
         rows = std::min(rows, size_t(std::max(settings.MaxRows, 1)));
     }
     rows = std::min(rows, (count + m_columns - 1) / m_columns);
