@@ -137,8 +137,8 @@ std::vector<Procedure> deviceProcedures()
                                    .Range = '4',
                                    .Limit = {{{"Voltage ", "3.7"}, {"Current ", "0.5"}}},
                                    .Ends = {after("00:10:00")}});
-    Step drain = slowly(discharge("0.15", "20:00:00"));
-    drain.Ends[1].Value = "2.0";
+    Step drain = slowly(discharge("0.25", "20:00:00"));
+    drain.Ends[1].Value = "0.9";
     const Step warm{.SType = "EnvChmbr", .Range = '4', .Ends = {{{"DegreesC", " = ", "30"}}}};
     std::vector<Procedure> all{
         {"CanSignal.000",
@@ -156,7 +156,7 @@ std::vector<Procedure> deviceProcedures()
           loop("10"),
           {.SType = "  FRA   ", .Value = analyzerUses().front().sweep, .Range = '4'},
           end}},
-        {drainingProcedure, "Primary cells: discharge to 2.0 V", {slowly(rest("00:10:00")), drain, end}},
+        {drainingProcedure, "Primary cells: discharge to 0.9 V", {slowly(rest("00:10:00")), drain, end}},
         {"Warm.000", "Bring the chamber to 30 degrees C, then charge", {warm, charge("2", "00:00:10"), end}},
         {"CityDrive.000",
          "Charge, then the waveform CityDrive.QWF",

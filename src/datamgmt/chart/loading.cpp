@@ -134,7 +134,7 @@ void ChartWindow::takeOutcome(LoadOutcome outcome, bool isAutomatic)
     m_view->setPlot(m_lastPlot);
     sentences.removeDuplicates();
     if (!sentences.isEmpty())
-        platform::notify({.text = sentences.join(u'\n'), .severity = platform::Severity::Warning});
+        platform::notify({.text = listedLines(sentences), .severity = platform::Severity::Warning});
 }
 
 } // namespace datamgmt

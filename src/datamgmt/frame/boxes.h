@@ -9,4 +9,13 @@ using platform::confirm;
 using platform::succeeded;
 using platform::tell;
 
+// One to a line, and no more than fit into a box.
+inline QString listedLines(const QStringList &lines)
+{
+    constexpr qsizetype most = 10;
+    const qsizetype more = lines.size() - most;
+    return lines.first(std::min(most, lines.size())).join(u'\n')
+           + (more > 0 ? QString("\nand %1 more").arg(more) : QString());
+}
+
 } // namespace datamgmt

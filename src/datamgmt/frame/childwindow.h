@@ -48,6 +48,7 @@ public:
     void showFileName(const QString &chartFile, bool isOpened = false); // in the caption
 
     // What the main window asks of its child windows.
+    void addEach(const QStringList &paths); // tells of all that can't be read at once
     void AddFiles(); // asks for them
     // Fails with a sentence for the operator, and then changes nothing.
     virtual Result<void> AddFile(const QString &path) = 0;

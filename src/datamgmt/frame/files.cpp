@@ -19,8 +19,18 @@ void ChildWindow::AddFiles()
         return;
     setUnsaved();
     m_shell.offerDataPath(chosen.first());
-    for (const QString &path : chosen)
-        succeeded(AddFile(path));
+    addEach(chosen);
+}
+
+void ChildWindow::addEach(const QStringList &paths)
+{
+    QStringList problems;
+    for (const QString &path : paths) {
+        if (const Result<void> added = AddFile(path); !added)
+            problems << added.error();
+    }
+    if (!problems.isEmpty())
+        tell(listedLines(problems), platform::Severity::Error);
 }
 
 Result<void> ChildWindow::checkOpened(formats::TReadDataFile &reader, const QString &path)
@@ -55,8 +65,7 @@ void ChildWindow::Selectfiles1Click()
 void ChildWindow::Addselection1Click()
 {
     setUnsaved();
-    for (const QString &file : m_shell.SelectFiles)
-        succeeded(AddFile(file));
+    addEach(m_shell.SelectFiles);
 }
 
 void ChildWindow::addFileItems(QMenu *menu, const FileItems &own)

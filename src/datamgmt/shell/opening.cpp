@@ -102,8 +102,7 @@ std::optional<OpeningReport> TMainForm::openSections(const QString &path, SaveMo
         child->open(section, mode, dataFiles.value(0), report);
         if (mode == SaveMode::Chart)
             child->showFileName(path, true);
-        for (const QString &file : dataFiles.mid(1))
-            succeeded(child->AddFile(file));
+        child->addEach(dataFiles.mid(1));
     }
     // The front window stands first in the file.
     for (QMdiSubWindow *frame : std::as_const(opened)) {

@@ -198,14 +198,14 @@ TInitial3Data primaryCells()
 {
     TInitial3Data data{.InitDataType = 3,
                        .ProductionDate = std::floor(platform::now()) - 400,
-                       .EndV1 = 2.8f,
-                       .EndV2 = 2.4f,
-                       .EndV3 = 2,
+                       .EndV1 = 1.2f,
+                       .EndV2 = 1,
+                       .EndV3 = 0.9f,
                        .XMax = 12,
-                       .YMin = 1.8f,
-                       .YMax = 3.2f};
-    platform::setField(data.TypeCode, u"CR17345");
-    platform::setField(data.IECno, u"CR17345");
+                       .YMin = 0.8f,
+                       .YMax = 1.7f};
+    platform::setField(data.TypeCode, u"LR6");
+    platform::setField(data.IECno, u"LR6");
     platform::setField(data.Manufacturer, u"Sample cells");
     platform::setField(data.Storage, u"1 year at 20 C");
     platform::setField(data.Temperature, u"23 C");
@@ -224,7 +224,7 @@ Result<void> addFinishedTests()
         drainingProcedure,
         "Incoming goods inspection",
         8,
-        {.capacity = 1.5, .charge = 1.5, .emptyVoltage = 1.9, .fullVoltage = 3.1, .resistance = 0.3},
+        {.capacity = 2.5, .charge = 2.5, .emptyVoltage = 0.85, .fullVoltage = 1.6, .resistance = 0.15},
         primaryCells()};
     return platform::makeFolders(folder).and_then([&] { return addLot(cycled, folder); }).and_then([&] {
         return addLot(drained, folder);

@@ -27,17 +27,10 @@ bool FileListPart::takeFiles(const QStringList &files)
 
 void tellProblems(const ReportReading &reading)
 {
-    constexpr qsizetype mostLines = 10;
     for (const QString &text : reading.notes())
         tell(text);
-    const QStringList problems = reading.problems();
-    if (problems.isEmpty())
-        return;
-    QString text =
-        "Failed to open data file.\n\n" + problems.first(std::min(problems.size(), mostLines)).join('\n');
-    if (problems.size() > mostLines)
-        text += QString("\nand %1 more").arg(problems.size() - mostLines);
-    tell(text, platform::Severity::Error);
+    if (const QStringList problems = reading.problems(); !problems.isEmpty())
+        tell("Failed to open data file.\n\n" + listedLines(problems), platform::Severity::Error);
 }
 
 } // namespace datamgmt

@@ -93,7 +93,7 @@ void StatisticsWindow::takeOutcome(Statistics statistics, bool isAutomatic)
     showGrid(*m_grid, m_statistics.grid);
     sentences.removeDuplicates();
     if (!sentences.isEmpty())
-        platform::notify({.text = sentences.join(u'\n'), .severity = platform::Severity::Warning});
+        platform::notify({.text = listedLines(sentences), .severity = platform::Severity::Warning});
 }
 
 } // namespace datamgmt
