@@ -133,6 +133,7 @@ std::vector<Procedure> deviceProcedures()
     untilHalfFull.Ends[1] = {"SOC", ">= ", "50"};
     untilHalfFull.Ends[1].aiId = "CAN";
     const Step balance = recorded({.SType = "Cell Bal",
+                                   .Mode = "Cells   ",
                                    .Value = "20",
                                    .Range = '4',
                                    .Limit = {{{"Voltage ", "3.7"}, {"Current ", "0.5"}}},
@@ -159,8 +160,8 @@ std::vector<Procedure> deviceProcedures()
         {drainingProcedure, "Primary cells: discharge to 0.9 V", {slowly(rest("00:10:00")), drain, end}},
         {"Warm.000", "Bring the chamber to 30 degrees C, then charge", {warm, charge("2", "00:00:10"), end}},
         {"CityDrive.000",
-         "Charge, then the waveform CityDrive.QWF",
-         {charge("2", "00:00:10"), {.SType = "ZodeZaro", .Value = "CityDrive", .Range = '4'}, end}},
+         "The waveform CityDrive.QWF: forty seconds of driving",
+         {rest("00:00:05"), {.SType = "ZodeZaro", .Value = "CityDrive"}, rest("00:00:05"), end}},
     };
     for (const AnalyzerUse &use : analyzerUses()) {
         const Step sweep{.SType = "  FRA   ", .Value = use.sweep, .Range = '4'};

@@ -1,6 +1,7 @@
 #include "procedure_editor/check/syntaxcheck.h"
 #include "procedure_editor/core/tests/typedstep.h"
 #include "procedure_editor/pulses/pulsesteps.h"
+#include "sample/procedures.h"
 #include "testing/bench/tester.h"
 #include "testing/bench/waveform.h"
 
@@ -53,6 +54,21 @@ protected:
         return steps.join(u' ');
     }
 };
+
+TEST(SampleProcedures, PassTheCheck)
+{
+    useSystem(systems::standard);
+    systemSettings().UseCAN = systemSettings().EVtype = systemSettings().FRAType = 1;
+    auto files = must(sample::procedureFiles());
+    std::ranges::move(must(sample::deviceProcedureFiles()), std::back_inserter(files));
+    for (const auto &[name, content] : files) {
+        Procedure procedure =
+            must(formats::TReadProcFile::fromBytes(content).and_then(procedureFrom)).procedure;
+        EXPECT_FALSE(HasSyntaxErrors(procedure, name))
+            << name.toStdString() << '\n'
+            << syntaxCheckMessages(procedure).join(u'\n').toStdString();
+    }
+}
 
 TEST_F(SavedProcedure, RunsItsFormulas)
 {
