@@ -66,6 +66,30 @@ QByteArray chamberIni()
     return ini.toBytes();
 }
 
+QByteArray calibrationIni()
+{
+    struct Shunt {
+        const char *ohms, *mostVolts;
+        int location;
+    };
+    constexpr Shunt shunts[] = {
+        {"10000", "1.6", 1}, {"100", "1.75", 3}, {"1.0", "1.2", 5}, {"0.05", "0.5", 7}};
+    platform::IniFile ini;
+    ini.writeBool(u"Meter Settings", u"34410A Meter", true);
+    ini.writeString(u"Meter Settings", u"Serial Number", "SIM-34410A");
+    const QStringView equipment = u"Advanced Calibration Settings";
+    ini.writeBool(equipment, u"Use Modular AutoCalibrator", true);
+    for (int number = 1; const Shunt &shunt : shunts) {
+        const QString name = QString("Shunt %1 ").arg(number++);
+        ini.writeString(equipment, name + "Value", shunt.ohms);
+        ini.writeString(equipment, name + "Voltage", shunt.mostVolts);
+        ini.writeString(equipment, name + "Calibration Equipment Serial Number",
+                        QString("SIM-S%1").arg(shunt.location));
+        ini.writeInt(equipment, name + "TVKCal Loc", shunt.location);
+    }
+    return ini.toBytes();
+}
+
 QByteArray smartBatterySetup(int positions)
 {
     constexpr int battery = 0x16, word = 2;

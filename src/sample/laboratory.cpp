@@ -157,6 +157,7 @@ Files deviceSystemFiles()
 {
     return {{"CellBalance.ini", cellBalanceIni()},
             {chamberFile, chamberIni()},
+            {"Calibrate.ini", calibrationIni()},
             {"Debug.ini", "[General]\r\nEnableCommStats=1\r\n[ISO_Testing]\r\nLabAsR950=1\r\n"},
             {"Tester_ID.txt", "Tester identity\r\nCustomer: Sample Laboratory\r\n"
                               "System Type: Sample\tJob#: <J-1>\tS/N: <1>\r\n"}};

@@ -235,7 +235,8 @@ void addRunActions(QMenu &options, Session &session)
     add("mnuSkipImmACAL", "Skip Imm ACAL", session.SkipImmACAL);
     QAction *readings = widgets::action(
         &options, {.name = "mnuSaveTypeAUnc", .caption = "Save Type A Unc to file"}, [&session, &options] {
-            const auto path = widgets::chooseFileToSave(options.window(), {.filters = {"Text (*.txt)"}});
+            const auto path =
+                widgets::chooseFileToSave(options.parentWidget()->window(), {.filters = {"Text (*.txt)"}});
             if (!path)
                 return;
             const auto saved = exportTypeA(session.tester, *path);

@@ -78,8 +78,6 @@ void addEquipmentActions(QMenu &options, Session &session, std::function<void()>
         options.addAction(action);
         return action;
     };
-    add("mnuScanNewEquipment", "Scan new equipment",
-        [&session, &options, changed] { scanEquipment(options.window(), session, changed); });
     add("mnuAdjustR1Time", "Adjust Range 1 times", [&session] { adjustRange1Times(session); });
     const auto byHand = std::make_shared<widgets::WindowSlot>();
     QAction *control = add("mnuTestTVKCalcontrol", "Test TVKCal control", [&session, byHand] {

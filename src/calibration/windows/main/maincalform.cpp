@@ -75,19 +75,22 @@ void TMainCalForm::makeMenus()
     const auto add = [this](QMenu *menu, const char *name, const char *caption, auto triggered) {
         menu->addAction(widgets::action(this, {.name = name, .caption = caption}, triggered));
     };
+    const auto refreshTabs = [this] {
+        for (Tab *tab : m_tabs) {
+            if (tab)
+                tab->refresh();
+        }
+    };
     QMenu *file = menuBar()->addMenu("&File");
+    add(file, "mnuScanNewEquipment", "Scan new equipment",
+        [=, this] { scanEquipment(this, m_session, refreshTabs); });
     add(file, "Exit1", "E&xit", [this] { close(); });
     QMenu *options = menuBar()->addMenu("&Options");
     add(options, "Setnetcard1", "Set &net adapter", [this] {
         m_adapterWindow.open(
             [this] { return new boards::TSetNetForm(m_session.tester.paths().SystemPath, this); });
     });
-    addEquipmentActions(*options, m_session, [this] {
-        for (Tab *tab : m_tabs) {
-            if (tab)
-                tab->refresh();
-        }
-    });
+    addEquipmentActions(*options, m_session, refreshTabs);
     addRunActions(*options, m_session);
     addCheckActions(*options, m_session);
     add(options, "mnuForceDownload", "Force Download", [this] { forceDownload(); });

@@ -60,7 +60,7 @@ void addCheckActions(QMenu &options, Session &session)
         [&session] { CheckPresentSlopesandOffsets(session.tester); });
     add("mnuOutliers", "Identify Calibration Outliers", [&session] { mnuOutliersClick(session.tester); });
     add("CalHistogram", "Cal Histogram", [&session, &options] {
-        THistForm form(session.tester, options.window());
+        THistForm form(session.tester, options.parentWidget()->window());
         widgets::runModal(form);
     });
 }
