@@ -48,10 +48,15 @@ private:
     Table measure(const Section &section) const
     {
         std::vector<QString> widest(std::size_t(section.columns.isEmpty() ? 2 : section.columns.size()));
+        std::vector<int> widths(widest.size());
+        setFont(largestText, true);
         const auto take = [&](const QStringList &row) {
             for (std::size_t column = 0; column < widest.size(); ++column) {
-                if (row.value(int(column)).size() > widest[column].size())
-                    widest[column] = row[int(column)];
+                const QString text = row.value(int(column));
+                if (const int width = canvas().TextWidth(text); width > widths[column]) {
+                    widths[column] = width;
+                    widest[column] = text;
+                }
             }
         };
         take(section.columns);

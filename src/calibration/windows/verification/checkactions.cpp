@@ -8,6 +8,7 @@
 #include "widgets/fields/controls.h"
 
 #include <QMenu>
+#include <QPushButton>
 
 namespace calibration {
 namespace {
@@ -16,6 +17,12 @@ void tellFailure(const Result<void> &outcome)
 {
     if (!outcome)
         complain(outcome.error());
+}
+
+QPushButton *explained(QPushButton *button, const char *explanation)
+{
+    button->setToolTip(explanation);
+    return button;
 }
 
 void CheckPresentSlopesandOffsets(const Tester &tester)
@@ -67,32 +74,39 @@ void addCheckActions(QMenu &options, Session &session)
 
 QPushButton *makeOutliersButton(Session &session)
 {
-    return widgets::button("Button3", "Outliers", [&session] { mnuOutliersClick(session.tester); });
+    return explained(widgets::button("Button3", "Outliers", [&session] { mnuOutliersClick(session.tester); }),
+                     "Lists slopes and offsets that lie far off the average of all channels");
 }
 
 QPushButton *makeComparisonButton(Session &session)
 {
-    return widgets::button("CmpSlpOffButton", "Slp&&Off",
-                           [&session] { tellFailure(CompareSlopesOffsets(session.tester)); });
+    return explained(widgets::button("CmpSlpOffButton", "Slp&&Off",
+                                     [&session] { tellFailure(CompareSlopesOffsets(session.tester)); }),
+                     "Writes into \"Slope and Offset Comparison.txt\" which slopes and offsets have changed");
 }
 
 QPushButton *makeTestLogButton(Session &session)
 {
-    return widgets::button("UpdateButton", "Test Log Button", [&session] {
-        tellFailure(UpdateConsolidatedLog(session.tester, session.settings, session.verifyData));
-    });
+    return explained(widgets::button("UpdateButton", "Test Log Button",
+                                     [&session] {
+                                         tellFailure(UpdateConsolidatedLog(session.tester, session.settings,
+                                                                           session.verifyData));
+                                     }),
+                     "Writes the consolidated calibration log, which gathers all verified points");
 }
 
 QPushButton *makeTestSkipButton(Session &session)
 {
-    return widgets::button("TestSkipBtn", "TestSkipBtn", [&session] {
+    const auto skip = [&session] {
         if (const auto idle = session.run.checkIdle(); !idle)
             return warn(idle.error());
         if (copySkippedRecords(session.tester, session.advancedVerify, session.verifyData) == 0)
             return;
         session.verifyLogs.write(session.verifyData, VerifyLog::Voltage);
         session.verifyLogs.write(session.verifyData, VerifyLog::Current);
-    });
+    };
+    return explained(widgets::button("TestSkipBtn", "TestSkipBtn", skip),
+                     "Takes over as calibrated what was verified as so good that it needs no calibration");
 }
 
 } // namespace calibration
