@@ -35,6 +35,8 @@ void addDevices(platform::IniFile &systemIni)
     systemIni.writeInt(u"System_Settings", u"CellBalanceBoards", balancers);
     systemIni.writeBool(u"System_Settings", u"Combined_Channels", true);
     systemIni.writeBool(u"Misc_Options", u"UseRegime", true);
+    systemIni.writeString(u"Passwords", u"CustomerService", "service");
+    systemIni.writeString(u"Passwords", u"Master", "master");
     systemIni.writeString(u"Passwords", u"VerificationSuffix", "check");
     systemIni.writeInt(u"CAN", u"Channels", 2);
     systemIni.writeInt(u"CAN_002", u"Type", 1);

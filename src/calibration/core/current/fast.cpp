@@ -106,13 +106,9 @@ void FastCalibration::pollBoard()
                 return m_run.fail("No controller board");
             if (answer.isGood())
                 return askForShunt();
-            await<Result<void>>(
-                m_run.steps,
-                [=, this](const Done &loaded) { m_session.commands.loadFirmware(board, loaded); },
-                m_run.orFail([this] {
-                    m_run.tell("Firmware Downloaded.");
-                    askForShunt();
-                }));
+            m_run.loadFirmware(board);
+            m_run.tell("Firmware Downloaded.");
+            m_run.steps.then([this] { askForShunt(); });
         });
 }
 

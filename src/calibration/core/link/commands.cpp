@@ -145,13 +145,21 @@ void Commands::sendCalibrations(const std::vector<int> &channels, Done done)
         std::vector<Request> requests;
         addCalibration(requests, channel);
         const int board = m_tester.boardOf(channel);
-        run(board, std::move(requests), [this, self, waiting, outcome, board](const Result<void> &sent) {
-            if (!sent) {
-                std::erase_if(*waiting, [&](int other) { return m_tester.boardOf(other) == board; });
-                if (*outcome)
-                    *outcome = sent;
-            }
+        const Done next = [self, outcome](const Result<void> &sent) {
+            if (!sent && *outcome)
+                *outcome = sent;
             self(self);
+        };
+        run(board, std::move(requests), [this, next, waiting, board](const Result<void> &sent) {
+            if (sent)
+                return next(sent);
+            std::erase_if(*waiting, [&](int other) { return m_tester.boardOf(other) == board; });
+            poll(board, [=, this](const Answer &answer) {
+                if (answer.outcome == boards::Outcome::WantsFirmware)
+                    loadFirmware(board, next); // all its constants come with it
+                else
+                    next(sent);
+            });
         });
     };
     sendOne(sendOne);
@@ -311,7 +319,9 @@ void Commands::sendNext(const std::shared_ptr<Chain> &chain)
     }
     Request request = chain->requests[chain->next++];
     request.answered = [this, chain](const Answer &answer) {
-        if (!answer.isGood() && chain->outcome) {
+        // A board in its loader drives no channel, so a stop has nothing left to do there.
+        const bool isObeyed = chain->after == AfterFailure::GoOn ? answer.hasCome() : answer.isGood();
+        if (!isObeyed && chain->outcome) {
             chain->outcome = failure(
                 QString(answer.hasCome()
                             ? "The board with address %1 has no firmware and could not obey."

@@ -190,7 +190,7 @@ void CalibrationRun::initialize()
     m_run.steps.then([this] { measure(); });
 }
 
-// What it still has to report would come in place of readings.
+// What it still has to report would come in place of readings. One that has lost its firmware gets it.
 void CalibrationRun::emptyBoard(int board, int polls)
 {
     constexpr int mostPolls = 65;
@@ -198,7 +198,9 @@ void CalibrationRun::emptyBoard(int board, int polls)
         m_run.steps, [=, this](const Take<Answer> &answered) { m_session.commands.poll(board, answered); },
         [=, this](const Answer &answer) {
             m_run.steps.pause(10ms);
-            if (answer.outcome == boards::Outcome::DataPoint && polls < mostPolls)
+            if (answer.outcome == boards::Outcome::WantsFirmware)
+                m_run.loadFirmware(board);
+            else if (answer.outcome == boards::Outcome::DataPoint && polls < mostPolls)
                 emptyBoard(board, polls + 1);
         });
 }

@@ -153,6 +153,14 @@ void Run::switchOff(int channel)
         orFail([=, this] { std::erase(m_driven, channel); }));
 }
 
+void Run::loadFirmware(int board)
+{
+    steps.then([=, this] { status(0, QString("Status: DownLoading Controller %1").arg(board)); });
+    await<Result<void>>(
+        steps, [=, this](const Done &loaded) { session.commands.loadFirmware(board, loaded); },
+        orFail([this] { status(0, "Status: Active"); }));
+}
+
 void Run::SelectCalChannel(int channel)
 {
     await<Result<void>>(

@@ -70,6 +70,8 @@ public:
     // One plain order.
     void SetChannelOutput(int channel, const Output &output);
     void switchOff(int channel);
+    // For a board that sits in its loader.
+    void loadFirmware(int board);
     // Connects the channel to what its board measures; only system types 1 and 2 need that.
     void SelectCalChannel(int channel);
     void ReleaseCalChannel(int channel);

@@ -48,4 +48,13 @@ public:
     QStringList faults;
 };
 
+// How the order ended, as its giver hears it.
+inline Result<void> obeyed(const std::function<void(calibration::Commands::Done)> &order)
+{
+    std::optional<Result<void>> outcome;
+    order([&](const Result<void> &told) { outcome = told; });
+    EXPECT_TRUE(eventually([&] { return outcome.has_value(); }));
+    return outcome.value_or(failure("never told"));
+}
+
 } // namespace test

@@ -8,15 +8,6 @@ using records::ChannelState;
 
 namespace {
 
-// How the order ended, as its giver hears it.
-Result<void> outcomeOf(const std::function<void(Commands::Done)> &order)
-{
-    std::optional<Result<void>> outcome;
-    order([&](const Result<void> &told) { outcome = told; });
-    EXPECT_TRUE(eventually([&] { return outcome.has_value(); }));
-    return outcome.value_or(failure("never told"));
-}
-
 class EverySystem : public testing::TestWithParam<int>
 {
 };
@@ -27,7 +18,7 @@ TEST_P(EverySystem, DrivesAChannelAndSwitchesItOff)
 {
     CalibrationBench bench({.channels = 16, .systemType = GetParam(), .temperatures = false});
     Commands &commands = bench.session->commands;
-    must(outcomeOf([&](auto done) {
+    must(obeyed([&](auto done) {
         commands.drive(3, {.control = ControlType::ConstantCurrent, .value = 0x8000}, done);
     }));
 
@@ -42,7 +33,7 @@ TEST_P(EverySystem, DrivesAChannelAndSwitchesItOff)
         return reading && reading->current > 0x7000;
     }));
 
-    must(outcomeOf([&](auto done) { commands.stop(3, done); }));
+    must(obeyed([&](auto done) { commands.stop(3, done); }));
     EXPECT_EQ(bench.board->status(3).RF1 & records::modeCodeMask, simulator::Idle);
 }
 
@@ -54,10 +45,10 @@ TEST(ChannelOrders, NeverReachAChannelThatHoldsATest)
         bench.setState(2, ChannelState::Blocked); // drives the cell of channel 2
         Commands &commands = bench.session->commands;
         for (const int channel : {1, 2}) {
-            EXPECT_FALSE(outcomeOf([&](auto done) { commands.stop(channel, done); }));
-            EXPECT_FALSE(outcomeOf([&](auto done) { commands.drive(channel, {}, done); }));
+            EXPECT_FALSE(obeyed([&](auto done) { commands.stop(channel, done); }));
+            EXPECT_FALSE(obeyed([&](auto done) { commands.drive(channel, {}, done); }));
         }
-        must(outcomeOf([&](auto done) { commands.sendCalibrations({1, 2}, done); }));
+        must(obeyed([&](auto done) { commands.sendCalibrations({1, 2}, done); }));
         commands.poll(0, [](const Answer &) {});
         processEventsFor(std::chrono::milliseconds(50));
         int orders = 0;
@@ -75,7 +66,7 @@ TEST(ChannelOrders, ReachBoardsByUdpAndOnRawEthernetInOneTester)
     bench.load();
     const auto rawBoard = must(simulator::SimulatedBoard::start({.number = 1, .adapter = "boards0"}));
     for (const int channel : {2, 10})
-        must(outcomeOf([&](auto done) { bench.session->commands.stop(channel, done); }));
+        must(obeyed([&](auto done) { bench.session->commands.stop(channel, done); }));
     EXPECT_EQ(rawBoard->with(
                   [](simulator::Board &each) { return each.heard(quint8(int(ChannelCommand::Stop) + 2)); }),
               1);
@@ -85,10 +76,10 @@ TEST(ChannelOrders, NameABoardThatDoesNotAnswer)
 {
     CalibrationBench bench;
     bench.board->setFaults({.lostRequests = 1});
-    must(outcomeOf([&](auto done) { bench.session->commands.drive(0, {}, done); }));
+    must(obeyed([&](auto done) { bench.session->commands.drive(0, {}, done); }));
 
     bench.board->setFaults({.silent = true});
-    const auto outcome = outcomeOf([&](auto done) { bench.session->commands.drive(0, {}, done); });
+    const auto outcome = obeyed([&](auto done) { bench.session->commands.drive(0, {}, done); });
     ASSERT_FALSE(outcome);
     EXPECT_EQ(outcome.error(),
               "The board with address 0 did not answer. Check its power and its network cable.");
@@ -101,7 +92,7 @@ TEST(ABoardWithoutFirmware, GetsItAndIsResetByTheTesterLater)
     putFile("C:\\Trevik\\v5_cntl8_nice32.bin", simulator::firmwareImage(50000));
     bench.board->with([](simulator::Board &each) { each.reset(); });
     bench.setState(1, ChannelState::ShutDown);
-    must(outcomeOf([&](auto done) { bench.session->commands.loadFirmware(0, done); }));
+    must(obeyed([&](auto done) { bench.session->commands.sendCalibrations({0, 2}, done); }));
 
     EXPECT_FALSE(bench.board->with([](simulator::Board &each) { return each.loader.isActive(); }));
     EXPECT_EQ(bench.heard(quint8(int(ChannelCommand::Calibration) + 1)), 0);

@@ -128,6 +128,16 @@ TEST_F(CalibrationRunTest, RepeatsWhatFailsAndStoresWhatItMeasured)
     EXPECT_EQ(read.find(VerifyType::PostCal, target)->points[2].MeasVal, 5);
 }
 
+TEST_F(CalibrationRunTest, GivesABoardThatLostItsFirmwareANewOne)
+{
+    for (const char *name : {"v5_cntl8.bin", "v5_cntl8_nice32.bin"})
+        putFile(sample::rootPath + u'\\' + name, simulator::firmwareImage(50000));
+    m_bench.board->with([](simulator::Board &each) { each.reset(); });
+    must(obeyed([&](auto done) { session().commands.stop(0, done); }));
+    run();
+    EXPECT_THAT(calls(), testing::ElementsAre("1 Charge 4 calibrate", "1 Charge 4 after"));
+}
+
 TEST_F(CalibrationRunTest, StopsAtOnceAndStoresNothing)
 {
     bool wasOn = false;

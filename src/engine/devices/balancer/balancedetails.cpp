@@ -113,14 +113,15 @@ bool mayChartBalancing(int channel)
     return first && first->Status != BalancerState::CommError && first->ReportedError == 0;
 }
 
-Result<bool> startBalancerChart(int channel)
+Result<void> startBalancerChart(int channel)
 {
     const TBalancerBoard *first = firstBoardOf(channel);
     const QString program = chartProgram();
     const QString record = first ? FindActiveBalancerTest(first->IPAddress) : QString();
-    if (record.isEmpty() || !platform::fileExists(record) || !platform::programExists(program))
-        return false;
-    return platform::startProgram(program, {record}).map([](qint64) { return true; });
+    if (record.isEmpty() || !platform::fileExists(record))
+        return failure(
+            "The balancers record nothing at the moment. Start a test with a balancing step on this channel.");
+    return platform::startProgram(program, {record}).map([](qint64) {});
 }
 
 } // namespace engine::devices

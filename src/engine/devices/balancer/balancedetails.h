@@ -22,7 +22,7 @@ bool mayClearBalancerErrors(int channel);
 void clearBalancerErrors(int channel);
 
 bool mayChartBalancing(int channel);
-// Hands the running record of the channel's first board to the chart program; false when either is missing.
-Result<bool> startBalancerChart(int channel);
+// Hands the running record of the channel's first board to the chart program.
+Result<void> startBalancerChart(int channel);
 
 } // namespace engine::devices

@@ -110,11 +110,10 @@ void TCellBalanceDetailForm::clearErrors()
 
 void TCellBalanceDetailForm::showChart()
 {
-    const Result<bool> started = startBalancerChart(channel());
-    if (!started)
-        platform::notify({.text = started.error(), .severity = platform::Severity::Error});
-    else if (*started)
+    if (const Result<void> started = startBalancerChart(channel()); started)
         ChartBtn->setEnabled(false); // until the next refresh
+    else
+        platform::notify({.text = started.error(), .severity = platform::Severity::Error});
 }
 
 } // namespace
