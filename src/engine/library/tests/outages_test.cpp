@@ -282,6 +282,19 @@ TEST_F(EndInReset, LeavesNoTestThatStartsByItself)
     EXPECT_EQ(board.with([](simulator::Board &each) { return each.heard(24 + channel); }), 0);
 }
 
+TEST_F(EndInReset, LeavesItsChannelFree)
+{
+    start({charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()}, {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    ASSERT_TRUE(reaches(channel, Suspended));
+    must(platform::removeFile(dataFile(channel)));
+    positions[channel] = {.Stat = Reset};
+    engine->StorePosXX(-1);
+    restart();
+    EXPECT_TRUE(reaches(channel, Available));
+}
+
 // A board was reset, and gets its firmware and its tests back.
 class ResetBoard : public testing::Test, protected KilledTester
 {

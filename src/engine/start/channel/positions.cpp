@@ -71,6 +71,14 @@ void stopDirectMode(int channel)
                               .arg(base::shownNumber(channel)));
 }
 
+// The last run of the program has put the test away, but its board may still have it.
+void finishReset(int channel)
+{
+    const records::VBPositionData &position = base::shared().positions[channel];
+    if (position.Stat == records::ChannelState::Reset && position.HdrPtr == 0)
+        ChTerminateDLL(channel, records::wordTrue, 0);
+}
+
 Result<void> takeUpTest(int channel)
 {
     if (base::ActiveDataFileMask(channel).isEmpty())
@@ -106,6 +114,7 @@ extern "C" void InitChanStatDLL()
         for (int channel = 0; channel < base::channelCount(); ++channel)
             base::guarded(Place::InitChanStatDLL, [&] {
                 stopDirectMode(channel);
+                finishReset(channel);
                 return takeUpTest(channel);
             });
         link::forgetAlarmInputs();
