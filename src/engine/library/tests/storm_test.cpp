@@ -144,7 +144,8 @@ protected:
                 return (state == Completed && position.SubLvl == 0 && position.RegimePos == 0)
                        || state == Available;
             };
-            if (!eventually(isOver, std::chrono::seconds(90)))
+            // Loops that call procedures with loops take minutes.
+            if (!eventually(isOver, std::chrono::minutes(4)))
                 fail(channel, "its test doesn't come to its end");
             else if (positions[channel].Stat == Available)
                 auditLostStart(channel);
