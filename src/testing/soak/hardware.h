@@ -19,10 +19,10 @@ public:
 
     bool isRunning(int channel) const; // or waits for the PC to let it go on
 
-    // How often a channel has begun to discharge at its chamber's set point; to be called all the time. Tells
-    // when one does at another temperature.
+    // Tells which channels discharge though their chamber isn't at its set point. To be called all the time.
     QStringList lookAtChambers();
-    int fewestChamberCycles() const { return *std::ranges::min_element(m_chamberCycles); }
+    // How often each has reached it, at least
+    int chamberCycles() const { return *std::ranges::min_element(m_chamberCycles); }
 
     std::vector<std::unique_ptr<simulator::SimulatedBoard>> boards;
     std::vector<std::unique_ptr<simulator::LaboratoryChamber>> chambers;

@@ -16,6 +16,7 @@ constexpr double stopPatience = 12; // longer than a board is silent or needs fo
 constexpr double longestStartUp = 120;
 constexpr double secondsBetweenLooks = 90; // into the viewers
 constexpr double toldGap = 0.06;
+constexpr std::chrono::minutes timeForChamberCycle{4}; // with all that interrupts it
 constexpr double secondsUntilStarted = 30; // until the tester has missed the programs that it starts
 
 class Run
@@ -73,6 +74,8 @@ Outcome Run::carryOut()
 
     std::vector<double> kills = m_mishaps.momentsOf(Mishaps::Kill);
     const double end = now();
+    if (m_hardware->chamberCycles() < m_plan.length / timeForChamberCycle)
+        m_outcome.neverCameAbout << "enough cycles in each chamber";
     m_hardware.reset();
     wait(2);
     for (const Program program : allPrograms)
