@@ -16,25 +16,43 @@ struct Leftover {
     QByteArray start;
 };
 
-std::vector<Leftover> findLeftovers()
+std::vector<pid_t> childrenOf(const QString &process)
 {
-    std::vector<Leftover> found;
-    for (const QString &thread : QDir("/proc/self/task").entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-        QFile children("/proc/self/task/" + thread + "/children");
+    std::vector<pid_t> found;
+    const QString threads = "/proc/" + process + "/task/";
+    for (const QString &thread : QDir(threads).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        QFile children(threads + thread + "/children");
         if (!children.open(QIODevice::ReadOnly))
             continue;
         for (const QByteArray &child : children.readAll().simplified().split(' ')) {
-            const pid_t id = child.toInt();
-            if (id <= 0 || ::getsid(id) == ::getsid(0)) // a test's own child, which it ends itself
-                continue;
-            if (::waitpid(id, nullptr, WNOHANG) == id) // it has ended
-                continue;
-            QFile start(QString("/proc/%1/cmdline").arg(id));
-            const bool isKnown = start.open(QIODevice::ReadOnly);
-            const QByteArray words = isKnown ? start.readAll().replace('\0', ' ') : QByteArray();
-            found.push_back({id, words.mid(words.left(words.indexOf(' ')).lastIndexOf('/') + 1).trimmed()});
+            if (const pid_t id = child.toInt(); id > 0)
+                found.push_back(id);
         }
     }
+    return found;
+}
+
+// A test's own children, which it ends itself, share its session. Whoever still runs is the parent of those
+// that it has started.
+void findLeftovers(const QString &parent, std::vector<Leftover> &found)
+{
+    for (const pid_t id : childrenOf(parent)) {
+        findLeftovers(QString::number(id), found);
+        if (::getsid(id) == ::getsid(0) || (parent != u"self" && ::getsid(id) != id))
+            continue;
+        if (::waitpid(id, nullptr, WNOHANG) == id) // it has ended
+            continue;
+        QFile start(QString("/proc/%1/cmdline").arg(id));
+        const bool isKnown = start.open(QIODevice::ReadOnly);
+        const QByteArray words = isKnown ? start.readAll().replace('\0', ' ') : QByteArray();
+        found.push_back({id, words.mid(words.left(words.indexOf(' ')).lastIndexOf('/') + 1).trimmed()});
+    }
+}
+
+std::vector<Leftover> findLeftovers()
+{
+    std::vector<Leftover> found;
+    findLeftovers("self", found);
     return found;
 }
 

@@ -2,11 +2,67 @@
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/posix.h"
 
 #include <QDir>
-#include <QProcess>
+#include <QProcessEnvironment>
+
+#include <csignal>
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/wait.h>
+
+#include <thread>
 
 namespace platform {
+namespace {
+
+// How a program is started: in a session of its own, without our standard input.
+class SpawnPlan
+{
+public:
+    explicit SpawnPlan(const QString &workingFolder)
+    {
+        posix_spawn_file_actions_init(&actions);
+        posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+        if (!workingFolder.isEmpty())
+            posix_spawn_file_actions_addchdir_np(&actions, posix::encodedPath(workingFolder).constData());
+        posix_spawnattr_init(&attributes);
+        sigset_t usual;
+        sigemptyset(&usual);
+        sigaddset(&usual, SIGPIPE);
+        posix_spawnattr_setsigdefault(&attributes, &usual);
+        posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGDEF);
+    }
+    ~SpawnPlan()
+    {
+        posix_spawn_file_actions_destroy(&actions);
+        posix_spawnattr_destroy(&attributes);
+    }
+    Q_DISABLE_COPY_MOVE(SpawnPlan)
+
+    posix_spawn_file_actions_t actions;
+    posix_spawnattr_t attributes;
+};
+
+std::vector<char *> pointersTo(QByteArrayList &texts)
+{
+    std::vector<char *> pointers;
+    for (QByteArray &text : texts)
+        pointers.push_back(text.data());
+    pointers.push_back(nullptr);
+    return pointers;
+}
+
+QByteArrayList encoded(const QStringList &texts)
+{
+    QByteArrayList bytes;
+    for (const QString &text : texts)
+        bytes << QFile::encodeName(text);
+    return bytes;
+}
+
+} // namespace
 
 QString programPath(const QString &name)
 {
@@ -46,15 +102,17 @@ Result<qint64> start(const QString &name, const QStringList &arguments, const QS
     if (isMinimised)
         environment.insert(minimised, "1");
 
-    QProcess process;
-    process.setProgram(nativePath(programPath(name)));
-    process.setArguments(arguments);
-    process.setWorkingDirectory(nativePath(workingFolder));
-    process.setProcessEnvironment(environment);
-    process.setStandardInputFile(QProcess::nullDevice());
-    qint64 id = 0;
-    if (!process.startDetached(&id))
-        return failure(QString("Cannot start \"%1\": %2.").arg(name, process.errorString()));
+    // QProcess would copy our page tables first, which takes a large tester longer than a round of polls.
+    const SpawnPlan plan(workingFolder);
+    const QByteArray path = posix::encodedPath(programPath(name));
+    QByteArrayList words = QByteArrayList{path} + encoded(arguments);
+    QByteArrayList variables = encoded(environment.toStringList());
+    pid_t id = 0;
+    const int error = posix_spawn(&id, path.constData(), &plan.actions, &plan.attributes,
+                                  pointersTo(words).data(), pointersTo(variables).data());
+    if (error != 0)
+        return posix::cannot("start", name, error);
+    std::thread([id] { posix::retry([id] { return ::waitpid(id, nullptr, 0); }); }).detach();
     return id;
 }
 
