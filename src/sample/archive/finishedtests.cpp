@@ -204,7 +204,7 @@ TInitial3Data primaryCells()
                        .XMax = 12,
                        .YMin = 0.8f,
                        .YMax = 1.7f};
-    platform::setField(data.TypeCode, u"LR6");
+    platform::setField(data.TypeCode, u"AA");
     platform::setField(data.IECno, u"LR6");
     platform::setField(data.Manufacturer, u"Sample cells");
     platform::setField(data.Storage, u"1 year at 20 C");
