@@ -95,6 +95,7 @@ void Axis::apply(const TAxisSettings &settings, const TFont &labelFont, double l
 {
     const int tickCount = m_linear ? m_linear->tickCount() : 5;
     m_settings = settings;
+    m_leastStep = leastStep;
     m_linear.reset(new Ticker<QCPAxisTicker>(settings, leastStep));
     m_logarithmic.reset(new Ticker<QCPAxisTickerLog>(settings, leastStep));
     setTickCount(tickCount);
@@ -166,7 +167,7 @@ void Axis::fit(std::optional<QCPRange> values, std::optional<QCPRange> positiveV
     QCPRange range = withSettings(values);
     if (!(range.upper > range.lower)) {
         // An end that the user fixed stays.
-        const double size = std::max(std::abs(range.lower) * 0.1, 1e-6);
+        const double size = std::max({std::abs(range.lower) * 0.1, 1e-6, m_leastStep});
         if (m_settings.MaxAuto)
             range.upper = range.lower + size;
         else if (m_settings.MinAuto)

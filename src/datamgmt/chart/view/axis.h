@@ -28,6 +28,7 @@ private:
     void setScale(bool isLogarithmic);
 
     TAxisSettings m_settings;
+    double m_leastStep = 0;
     QSharedPointer<Ticker<QCPAxisTicker>> m_linear;
     QSharedPointer<Ticker<QCPAxisTickerLog>> m_logarithmic;
 };

@@ -4,6 +4,7 @@ namespace datamgmt {
 namespace {
 
 constexpr double markSize = 7;
+constexpr int lonePointSize = 5; // of one without a line: a test's first cycle
 
 QCPScatterStyle::ScatterShape shapeOf(PointerStyle style)
 {
@@ -111,8 +112,11 @@ void SeriesItem::drawCurve(QCPPainter *painter, int width) const
         // Smooth edges take ten times as long, and a line that fills whole areas has none.
         const bool isDense = line.size() > 2 * clipRect().width();
         painter->setRenderHint(QPainter::Antialiasing, isSmooth && !isDense);
-        if (line.size() == 1)
+        if (line.size() == 1) {
+            painter->setPen(QPen(pen.color(), std::max(width, lonePointSize), Qt::SolidLine, Qt::RoundCap));
             painter->drawPoint(line.first());
+            painter->setPen(pen);
+        }
         // A wide pen joins a polyline's parts at great cost. A dashed one needs the whole line.
         else if (width > 1 && pen.style() == Qt::SolidLine)
             for (qsizetype i = 1; i < line.size(); ++i)
