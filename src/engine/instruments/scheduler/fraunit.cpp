@@ -102,8 +102,11 @@ void FraUnit::restore(int MuxChan, QueueStatus status)
 void FraUnit::SuspendOrStopFRA(int MuxChan, QueueStatus next)
 {
     TFRAQueue &entry = FRAQueue.at(MuxChan);
-    if (entry.Status == Idle)
-        entry.visit = StepVisit::of(entry.TestChan);
+    if (const StepVisit present = StepVisit::of(entry.TestChan);
+        entry.Status == Idle && entry.visit != present) {
+        entry.visit = present;
+        entry.isVisitOver = false;
+    }
     entry.isVisitOver |= entry.Status == Left;
     entry.Status = next;
     entry.isVisitOver &= next == Suspended;

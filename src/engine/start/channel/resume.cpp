@@ -65,6 +65,7 @@ void goOnWithNextProcedure(int channel)
     link::letRun(channel);
     link::cancelPendingStop(channel);
     shared().positions[channel].smtbat = 0; // or else the end would count as dealt with
+    neighbours::instruments().ResumeFRA(channel); // it may stand at a step that was being measured
     base::publishState(channel, Active);
     reportResume(channel, shared().status[channel]);
 }

@@ -111,6 +111,16 @@ TEST_F(Sweeps, ASuspendedChannelMakesRoomAndIsMeasuredWhenResumed)
     expectSpectrum(0);
 }
 
+TEST_F(Sweeps, AreResumedAlsoAfterAHoldForASmartBattery)
+{
+    startAndDwell({0});
+    tester.engine->SuspendFRAStep(0);
+    tester.positions[0].Stat = Suspended; // as the hold leaves it
+    allowPoints(SIZE_MAX);
+    tester.engine->ResumePosDLL(0, 0);
+    expectSpectrum(0);
+}
+
 TEST_F(Sweeps, AForcedStepWaitsUntilTheAnalyzerHasLetGo)
 {
     startAndDwell({3});

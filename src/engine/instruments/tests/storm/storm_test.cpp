@@ -11,7 +11,7 @@
 // Random commands on the channels of two analyzers, while analyzers, multiplexers, boards and the program
 // fail. It runs only when it is asked for:
 //     TREVIK_STORM_SEED=7 tools/private-network build/bin/engine_instruments_storm_test
-// Several seeds can run side by side.
+// Several seeds can run side by side. TREVIK_STORM_FILES is a folder for the data files that are at fault.
 using namespace test;
 using enum records::ChannelState;
 
@@ -502,6 +502,7 @@ private:
         const QString path =
             FraTester::sysPath + "\\Active\\" + journal.test + QString::asprintf(".%03d", channel + 1);
         const auto points = FraTester::pointsIn(path);
+        const bool hadFailed = HasNonfatalFailure();
         for (std::size_t index = 1; index < points.size(); ++index) {
             if (points[index].RecNum <= points[index - 1].RecNum
                 || points[index].TestTime < points[index - 1].TestTime)
@@ -534,6 +535,9 @@ private:
             && (whole < journal.sweeps || whole > journal.sweeps + journal.interruptions))
             fail(channel, QString("%1 spectra are whole, not %2: ").arg(whole).arg(journal.sweeps)
                               + all.join(u' ') + textOf(points));
+        const QString folder = qEnvironmentVariable("TREVIK_STORM_FILES");
+        if (!folder.isEmpty() && !hadFailed && HasNonfatalFailure())
+            must(platform::copyFile(path, QString("%1/%2 %3").arg(folder).arg(seed()).arg(journal.test)));
     }
 
     static inline Storm *current = nullptr;
