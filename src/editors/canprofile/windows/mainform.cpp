@@ -84,6 +84,7 @@ TTvkCANEditForm::TTvkCANEditForm(const QString &path)
     setWindowFlags(Qt::Window);
     auto *form = new widgets::Form;
     form->add("Profile:", m_name)->setReadOnly(true);
+    widgets::setColors(*m_name, palette().color(QPalette::Text), palette().color(QPalette::Window));
     form->add("Description:", m_description);
     add(form);
     add(CANGrid, 1);

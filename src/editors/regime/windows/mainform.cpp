@@ -41,6 +41,7 @@ Tb::Tb(Folders folders)
     }));
     auto *form = new widgets::Form;
     form->add("Regime file name:", NameEdit)->setReadOnly(true);
+    widgets::setColors(*NameEdit, palette().color(QPalette::Text), palette().color(QPalette::Window));
     add(form);
 
     // Behind the procedures comes an empty row, the place for the next.

@@ -104,7 +104,9 @@ QWidget *TNotifySetupForm::makeBroker()
     m_brokerLogin = form->add("Login", textField("MQLoginEdit", broker.Login));
     m_brokerPasscode = form->add("Password", filled(secretField("MQPasscodeEdit"), broker.Passcode));
     m_virtualHost = form->add("Virtual Host", textField("MQVirtualHostEdit", broker.VirtualHost));
+    m_virtualHost->setPlaceholderText("usually /");
     m_exchange = form->add("Exchange", textField("MQExchangeEdit", broker.Exchange));
+    m_exchange->setPlaceholderText("any name; made if it is missing");
     form->add({}, button("MQTestBtn", "Send test message", [this] { testBroker(); }));
     return group("RabbitMQ setup", form);
 }
