@@ -2,11 +2,10 @@
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
-#include "platform/processes/programs.h"
 
 #include <QDir>
+#include <QProcess>
 #include <QScopeGuard>
-#include <QStandardPaths>
 #include <QUrl>
 
 #include <systemd/sd-bus.h>
@@ -26,6 +25,21 @@ bool selectInFileManager(const QString &file)
         bus, "org.freedesktop.FileManager1", "/org/freedesktop/FileManager1", "org.freedesktop.FileManager1",
         "ShowItems", nullptr, nullptr, "ass", 1, QUrl::fromLocalFile(file).toEncoded().constData(), "");
     return outcome >= 0 || outcome == -ETIMEDOUT; // one that is still starting has got the request
+}
+
+// False when the desktop has nothing that can: then its opener ends at once.
+bool openWithDesktop(const QString &folder)
+{
+    constexpr int patienceMs = 1000;
+    auto *opener = new QProcess; // it may go on until the window is closed
+    QObject::connect(opener, &QProcess::stateChanged, opener, [opener](QProcess::ProcessState state) {
+        if (state == QProcess::NotRunning)
+            opener->deleteLater();
+    });
+    opener->setProcessChannelMode(QProcess::ForwardedChannels);
+    opener->start("xdg-open", {folder});
+    const bool hasEnded = opener->waitForFinished(patienceMs);
+    return opener->error() != QProcess::FailedToStart && !(hasEnded && opener->exitCode() != 0);
 }
 
 } // namespace
@@ -50,11 +64,10 @@ Result<void> showInFileManager(const QString &path)
 {
     if (fileExists(path) && selectInFileManager(nativePath(path)))
         return {};
-    const QString folder = folderExists(path) ? path : folderOf(path),
-                  opener = QStandardPaths::findExecutable("xdg-open");
-    if (opener.isEmpty())
-        return failure(QString("Cannot show \"%1\": install xdg-utils and a file manager.").arg(folder));
-    return startProgram(opener, {nativePath(folder)}).map([](qint64) {});
+    const QString folder = folderExists(path) ? path : folderOf(path);
+    return openWithDesktop(nativePath(folder))
+               ? Result<void>()
+               : failure(QString("Cannot show \"%1\": install xdg-utils and a file manager.").arg(folder));
 }
 
 } // namespace platform

@@ -171,6 +171,7 @@ QWidget *TReportProblemForm::makePeople()
     RptNameEdit = reporter->add("Name", withHint(widgets::textField("RptNameEdit"), "Reporter's name"));
     RptPhoneEdit = new TypedField(
         "RptPhoneEdit", [](QChar typed) { return isDigit(typed) || QStringView(u"()+-").contains(typed); });
+    RptPhoneEdit->setToolTip("With its area code: at least 10 characters");
     reporter->add("Telephone", withHint(RptPhoneEdit, "Phone number"));
     RptEmailEdit = reporter->add("Email", withHint(widgets::textField("RptEmailEdit"), "e-mail"));
     return widgets::row(
