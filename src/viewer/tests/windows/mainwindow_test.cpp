@@ -3,6 +3,7 @@
 #include "viewer/tests/windows/viewerfixture.h"
 
 #include <QScrollBar>
+#include <QSignalSpy>
 #include <QTest>
 
 using namespace test;
@@ -38,6 +39,21 @@ TEST_F(Viewer, ShowsAFileAndMovesThroughIt)
         click(box, "OKBtn");
     });
     choose("mnuAbout");
+}
+
+TEST_F(Viewer, AnAutomaticRefreshTellsOnceOfALostFile)
+{
+    startWithCycles(30);
+    window->activateWindow();
+    user.willAnswer(Button::Yes);
+    user.willAnswer(Button::Ok, "5");
+    choose("AutoRefresh1");
+    must(platform::removeFile(active));
+    auto &timer = child<QTimer>(*window, "AutoTimer");
+    QSignalSpy ticks(&timer, &QTimer::timeout);
+    timer.setInterval(10);
+    ASSERT_TRUE(eventually([&] { return ticks.count() > 4; }));
+    EXPECT_EQ(user.seen().size(), 3) << "two questions and the message";
 }
 
 TEST_F(Viewer, FollowsItsTestToTheArchiveAndNoOther)

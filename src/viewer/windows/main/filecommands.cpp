@@ -105,7 +105,7 @@ void TDataScope2Form::AutoTimerTimer()
 {
     const bool userIsBusy = QApplication::activePopupWidget() || QApplication::activeModalWidget();
     if (isActiveWindow() && !isMinimized() && !userIsBusy && !isLoading())
-        reload({.selectsLastRow = true});
+        reload({.selectsLastRow = true, .isAutomatic = true});
 }
 
 void TDataScope2Form::Searchfiles1Click()

@@ -79,12 +79,18 @@ bool TDataScope2Form::ShowFileHeader()
     return m_header.has_value();
 }
 
-bool TDataScope2Form::LocateDataFile()
+void TDataScope2Form::tellFailure(const QString &sentence, bool isAutomatic)
+{
+    if (std::exchange(m_toldFailure, sentence) != sentence || !isAutomatic)
+        tell(sentence);
+}
+
+bool TDataScope2Form::LocateDataFile(bool isAutomatic)
 {
     const Result<QString> place =
         viewer::LocateDataFile(FileName, m_header ? std::optional(m_header->StartDateTime) : std::nullopt);
     if (!place) {
-        tell(place.error());
+        tellFailure(place.error(), isAutomatic);
         return false;
     }
     FileName = *place;
@@ -96,7 +102,7 @@ bool TDataScope2Form::LocateDataFile()
 
 void TDataScope2Form::reload(const Load &load)
 {
-    if (LocateDataFile())
+    if (LocateDataFile(load.isAutomatic))
         startLoad(load);
 }
 
@@ -150,8 +156,11 @@ GridPtr TDataScope2Form::endLoad(const Result<GridPtr> &outcome)
 {
     m_loadWatch.stop();
     m_progress->hide();
-    if (!succeeded(outcome))
+    if (!outcome) {
+        tellFailure(outcome.error(), m_load.isAutomatic);
         return nullptr;
+    }
+    m_toldFailure.clear();
     showGrid(*outcome);
     if (m_load.selectsLastRow)
         m_grid->jumpTo((*outcome)->rows.size() - 1);

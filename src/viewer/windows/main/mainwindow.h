@@ -43,6 +43,7 @@ private:
         bool keepsPlace = true;
         bool selectsLastRow = false;
         bool tellsFindings = true;
+        bool isAutomatic = false; // tells of the same failure only once
     };
 
     // mainwindow.cpp
@@ -61,7 +62,8 @@ private:
     // loading.cpp
     void showFile(const QString &path, bool hidesColumns);
     bool ShowFileHeader();
-    bool LocateDataFile();
+    bool LocateDataFile(bool isAutomatic = false);
+    void tellFailure(const QString &sentence, bool isAutomatic);
     void reload(const Load &load);
     GridPtr catchUp(const Load &load);
     void startLoad(const Load &load);
@@ -102,6 +104,7 @@ private:
     FolderFileList m_folder;
     ToleranceChoice m_tolerances;
     std::optional<RecordRange> m_scopeTraces;
+    QString m_toldFailure;                     // of the last load
     bool STAmlpRmd = false, STShowRmd = false; // the user was told why there is no scope trace
     Search m_search;
     qsizetype FoundValueRow = 0;
