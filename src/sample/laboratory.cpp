@@ -24,7 +24,6 @@ using platform::bytesOf;
 
 constexpr float fullCurrent = 5;
 constexpr float fullVoltage = 5;
-constexpr double firmwareDate = 46000;
 
 QByteArray recordsOf(int count, const auto &recordOf)
 {

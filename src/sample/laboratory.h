@@ -9,6 +9,7 @@ namespace sample {
 inline const QString rootPath = "C:\\Trevik";
 inline const QString sysPath = rootPath + "\\System\\Lab1";
 
+inline constexpr double firmwareDate = 46000;
 inline constexpr int firstSmartBatteryChannel = 8, smartBatteryChannels = 4;
 
 struct Laboratory {

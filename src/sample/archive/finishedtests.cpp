@@ -1,5 +1,6 @@
 #include "sample/archive/finishedtests.h"
 
+#include "engine/base/recording/testinfo.h"
 #include "engine/start/files/section/section.h"
 #include "engine/start/files/storedprocedure.h"
 #include "formats/config/defaults.h"
@@ -117,6 +118,15 @@ private:
             section.add(bytesOf(row));
         header.XMLProcPtr = section.add(procedure.content);
         header.XMLProcSize = i32(procedure.content.size());
+        const TDebugData tester{.BlockVersion = 1,
+                                .FillTime = m_begin,
+                                .FrontEndVersion = engine::base::GetFrontEndVersion(),
+                                .EngineVersion = engine::base::GetFrontEndVersion(),
+                                .FrontEndBuildTime = engine::base::GetFrontEndFileDate(),
+                                .EngineBuildTime = engine::base::GetFrontEndFileDate(),
+                                .Cntl8Footer = {.TimeDate = firmwareDate}};
+        header.DebugDataPtr = section.add(bytesOf(tester));
+        header.DebugDataLength = sizeof tester;
         header.SystemIDPtr = section.add("Lab1");
         header.SystemIDLen = 4;
         header.Mass = 46;
