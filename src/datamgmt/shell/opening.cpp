@@ -9,9 +9,10 @@
 namespace datamgmt {
 namespace {
 
-// No more than fits into a message.
-QString listed(const QStringList &items)
+// No more than fits into a message, and what several charts miss only once.
+QString listed(QStringList items)
 {
+    items.removeDuplicates();
     constexpr qsizetype most = 10;
     const qsizetype more = items.size() - most;
     return items.first(std::min(most, items.size())).join(", ")
