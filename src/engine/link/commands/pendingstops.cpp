@@ -130,9 +130,11 @@ void sendStop(int channel, StopKind kind)
     stop.wishesBefore = standstillWishes(channel);
 
     const bool answered = transmit(channel, kind);
+    const quint64 now = base::GetTickCount64ms();
+    if (isNew || stop.answered) // or whoever orders it again and again would put its repetition off for ever
+        stop.lastSent = now;
     stop.answered = answered && (isNew || stop.answered);
-    stop.lastSent = base::GetTickCount64ms();
-    stop.statusCountsFrom = wasRunning ? 0 : stop.lastSent + latestReplyMs;
+    stop.statusCountsFrom = wasRunning ? 0 : now + latestReplyMs;
     // Channels that stand still are stopped too, as a precaution; nobody needs to hear of those.
     if (!answered && wasRunning)
         tellOperator(channel, stop,

@@ -229,6 +229,18 @@ TEST_P(SimulatedLink, RepeatsAStopUntilTheChannelHasStopped)
     EXPECT_EQ(std::tuple(suspendEvents, bench.countEvents(1, 138)), std::tuple(2, 1));
 }
 
+TEST_P(SimulatedLink, RepeatsAStopThatIsOrderedAgainAndAgain)
+{
+    base::debugSettings().ReTxCountSysTyp0 = 0;
+    board.setFaults({.lostReplies = 1});
+    ChStopDLL(0, 0, 0);
+    ASSERT_FALSE(hasAnsweredStop(0));
+    EXPECT_TRUE(runsUntil([] {
+        ChStopDLL(0, 0, 0);
+        return hasAnsweredStop(0);
+    }));
+}
+
 TEST_P(SimulatedLink, RepeatsAStopInTheMiddleOfLongSteps)
 {
     static bool stopsMeanwhile;
