@@ -282,17 +282,20 @@ TEST_F(EndInReset, LeavesNoTestThatStartsByItself)
     EXPECT_EQ(board.with([](simulator::Board &each) { return each.heard(24 + channel); }), 0);
 }
 
-TEST_F(EndInReset, LeavesItsChannelFree)
+TEST_F(EndInReset, LeavesTheChannelItsTestOrFree)
 {
     start({charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()}, {channel});
     ASSERT_TRUE(reaches(channel, Active));
     engine->ChStopDLL(channel, records::wordTrue, 0);
     ASSERT_TRUE(reaches(channel, Suspended));
-    must(platform::removeFile(dataFile(channel)));
-    positions[channel] = {.Stat = Reset};
-    engine->StorePosXX(-1);
-    restart();
-    EXPECT_TRUE(reaches(channel, Available));
+    for (const bool isPutAway : {false, true}) {
+        if (isPutAway)
+            must(platform::removeFile(dataFile(channel)));
+        positions[channel].Stat = Reset;
+        engine->StorePosXX(-1);
+        restart();
+        EXPECT_TRUE(reaches(channel, isPutAway ? Available : Suspended));
+    }
 }
 
 // A board was reset, and gets its firmware and its tests back.

@@ -3,6 +3,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/neighbours/instruments.h"
+#include "engine/base/recording/datafiles.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
@@ -16,6 +17,7 @@
 #include "engine/link/supervision/alarms.h"
 #include "engine/link/vocabulary.h"
 #include "engine/start/channel/forcestep.h"
+#include "engine/start/channel/reset.h"
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/loading/startmessage.h"
@@ -71,12 +73,16 @@ void stopDirectMode(int channel)
                               .arg(base::shownNumber(channel)));
 }
 
-// The last run of the program has put the test away, but its board may still have it.
+// The last run of the program ended while it put the test away, and the board may still have that.
 void finishReset(int channel)
 {
     const records::VBPositionData &position = base::shared().positions[channel];
-    if (position.Stat == records::ChannelState::Reset && position.HdrPtr == 0)
-        ChTerminateDLL(channel, records::wordTrue, 0);
+    if (position.Stat != records::ChannelState::Reset)
+        return;
+    if (position.HdrPtr != 0 && base::hasActiveDataFile(channel))
+        return base::publishState(channel, records::ChannelState::Suspended);
+    putTestAway(channel);
+    ChTerminateDLL(channel, records::wordTrue, 0);
 }
 
 Result<void> takeUpTest(int channel)

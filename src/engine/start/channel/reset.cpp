@@ -130,6 +130,7 @@ Result<void> resetChannel(int channel, const DataFileMover &move)
 {
     const UnderWay underWay;
     stopTest(channel);
+    base::publishState(channel, ChannelState::Reset); // if the program ends now, its next run goes on with it
     putTestAway(channel, move);
     freeBoardChannel(channel);
     neighbours::exec().ClearProcData(channel);
