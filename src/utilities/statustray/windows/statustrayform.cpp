@@ -133,7 +133,11 @@ void TStatusTrayForm::makeMenu()
 
 void TStatusTrayForm::openTray()
 {
-    if (const auto path = widgets::chooseFileToOpen(this, {.filters = {trayFilter, allFiles}}))
+    const QString &local = m_folders.LocalFormFilePath;
+    const auto path =
+        widgets::chooseFileToOpen(this, {.start = local.isEmpty() ? m_folders.GlobalFormFilePath : local,
+                                         .filters = {trayFilter, allFiles}});
+    if (path)
         open(*path);
 }
 
