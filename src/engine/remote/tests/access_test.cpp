@@ -88,6 +88,19 @@ TEST_F(Access, ARangeLeavesOutTheChannelsOfOthers)
     }
 }
 
+TEST_F(Access, OnesOwnReadingsDoNotKeepTheChannelOfALostClientRunning)
+{
+    putFile(sysPath + "\\System.ini", "[Misc_Options]\r\nTvkNetDirectModeWD=2\r\n");
+    restart();
+    RemoteClient anna = loggedIn("anna"), bert = loggedIn("bert");
+    ASSERT_EQ(bert.ask(startDirect(2, 1)).result(), 0);
+    ASSERT_TRUE(reaches(2, Active));
+    EXPECT_TRUE(eventually([&] {
+        EXPECT_EQ(anna.ask(Packet(4, 13, 1, 2)).at<quint16>(6), 2);
+        return positions[2].Stat == Suspended;
+    }));
+}
+
 TEST_F(Access, ASessionIsBoundToItsClient)
 {
     EXPECT_FALSE(RemoteClient().logIn("anna", "Secret"));

@@ -121,6 +121,24 @@ TEST_F(Sweeps, AreResumedAlsoAfterAHoldForASmartBattery)
     expectSpectrum(0);
 }
 
+TEST_F(Sweeps, AreStoppedAlsoWhileTheBoardIsOutOfReachAndNoneBeginsThen)
+{
+    startAndDwell({0, 1});
+    tester.simulatedBoards[0]->setFaults({.silent = true});
+    ASSERT_TRUE(tester.reaches(0, NoController) && tester.reaches(1, NoController));
+    tester.engine->ChStopDLL(0, records::wordTrue, 0);
+    EXPECT_TRUE(eventually([&] { return !selected(); }));
+    processEventsFor(std::chrono::seconds(1));
+    EXPECT_EQ(selected(), std::nullopt);
+
+    tester.simulatedBoards[0]->setFaults({});
+    allowPoints(SIZE_MAX);
+    expectSpectrum(1);
+    ASSERT_TRUE(tester.reaches(0, Suspended));
+    tester.engine->ResumePosDLL(0, 0);
+    expectSpectrum(0);
+}
+
 TEST_F(Sweeps, AForcedStepWaitsUntilTheAnalyzerHasLetGo)
 {
     startAndDwell({3});

@@ -155,8 +155,9 @@ TBulkInfo bulkOf(int channel)
 
 void bulkStatus(Exchange &exchange)
 {
-    if (const int count = answerRange(exchange, bulkOf, maxBulkInRange))
-        TouchDirectMode(exchange.channel() + count - 1);
+    const int count = answerRange(exchange, bulkOf, maxBulkInRange);
+    if (const int last = exchange.channel() + count - 1; count > 0 && exchange.mayRead(last))
+        TouchDirectMode(last);
 }
 
 // Clients expect this `Len`, and a reply as long as the echo.
