@@ -24,6 +24,9 @@ struct TFRADataPoint {
 static_assert(sizeof(TFRADataPoint) == 88 && offsetof(TFRADataPoint, fZreal) == 20);
 static_assert(offsetof(TFRADataPoint, fIRangeShunt) == 40 && offsetof(TFRADataPoint, fVoltMag) == 80);
 
+// Flags1 of the records of a spectrum's step.
+inline constexpr u8 impedanceRecord = 4;
+
 // RF2 of the reports that the PC writes while a channel stands at an FRA step. They hold no TFRADataPoint.
 inline constexpr u8 analyzerReportReason = 201;
 

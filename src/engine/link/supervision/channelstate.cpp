@@ -23,6 +23,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "platform/texts/text.h"
+#include "records/devices/fra.h"
 #include "records/vocabulary.h"
 
 namespace engine::link {
@@ -36,7 +37,6 @@ constexpr int channelCompleteEvent = 4;
 constexpr int firstLoggedProblem = 155;
 constexpr int problemEventOffset = 195;
 constexpr int waitForConfirmation = -2; // of Initialization_Screen
-constexpr quint8 impedanceRecord = 4;   // of Flags1
 constexpr int notOnMultiplexer = -1, leftTheQueue = 4;
 constexpr int minVerificationPolls = 100;
 constexpr platform::DateTime chamberGrace = 5.0 / 86400;
@@ -202,7 +202,7 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
             beginWaiting(channel, Waiting);
         return;
     case Mode::NeedsPc:
-        if (status.Flags1 == impedanceRecord || IsFRAStep(channel, status.Step))
+        if (status.Flags1 == records::impedanceRecord || IsFRAStep(channel, status.Step))
             return followAnalyzerStep(channel, state);
         return callSubroutine(channel);
     case Mode::Problem:

@@ -15,6 +15,7 @@
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/texts/numbers.h"
 #include "platform/time/clock.h"
+#include "records/devices/fra.h"
 
 namespace engine::start {
 namespace {
@@ -25,7 +26,6 @@ using link::Mode;
 
 enum Event : int { WaveformExitLost = 182, WaveformExitRecovered = 183 };
 
-constexpr u8 impedanceRecord = 4; // Flags1
 constexpr int waveformExitStep = MarkerStep::Finished - 1;
 
 bool isStarting(int channel)

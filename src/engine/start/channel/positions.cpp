@@ -23,6 +23,7 @@
 #include "engine/start/loading/startmessage.h"
 #include "engine/start/waveform/resume.h"
 #include "engine/start/waveform/waveformdata.h"
+#include "records/devices/fra.h"
 #include "records/layouts.h"
 
 namespace engine::start {
@@ -33,6 +34,8 @@ void takeLatestStatus(int channel, const records::chInfoType &recorded)
     records::VBchInfoType &status = base::shared().status[channel];
     if (status.Rec_Number < recorded.Rec_Number)
         records::UnpackStatusRecord(status, recorded);
+    if (recorded.Flags1 == records::impedanceRecord)
+        status.aux_data = {}; // or the next record would repeat the last point of the spectrum
     const records::chInfoType published = link::sharedChannelStatus(channel);
     if (qint64(published.test_time) > status.test_time)
         records::UnpackStatusRecord(status, published);
