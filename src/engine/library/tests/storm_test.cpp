@@ -52,9 +52,11 @@ protected:
             GTEST_SKIP() << "No TREVIK_STORM_SEED is set.";
         m_clock.start();
         settings.AutoRestartAfterBrdReset = pick(2) ? records::wordTrue : 0;
-        if (hasFirmware())
-            putFile(rootPath + (countsMinutes() ? "\\v5_cn256.bin" : "\\v5_cntl8_nice32.bin"),
-                    simulator::firmwareImage(46000));
+        constexpr const char *images[] = {
+            "v5_cntl8_nice32.bin", "v5_cn256.bin", "", "v5_ctl32.bin", "v5_R950.bin",
+            "v5_R950m.bin",        "v5_cntl8.bin", ""};
+        if (getsFirmware())
+            putFile(rootPath + "\\" + images[settings.SystemType], simulator::firmwareImage(46000));
         for (auto &board : boards) {
             board.brdType = settings.SystemType == 0 ? 1 : 0;
             if (settings.SystemType == 1)
@@ -66,7 +68,7 @@ protected:
         onPolled = [this] { serveChambers(); };
         current = this;
         runProgram();
-        ASSERT_TRUE(eventually([&] { return !hasFirmware() || countEvents(1, 1) == int(boards.size()); }));
+        ASSERT_TRUE(eventually([&] { return !getsFirmware() || countEvents(1, 1) == int(boards.size()); }));
     }
 
     int pick(int count) { return int(m_random() % unsigned(count)); }
@@ -157,7 +159,9 @@ protected:
 
 private:
     static int channelCount() { return setting("TREVIK_STORM_TYPE") == 3 ? 40 : 16; }
-    bool hasFirmware() const { return settings.SystemType <= 1; }
+    bool getsFirmware() const { return settings.SystemType != 7; } // there from the processor boards
+    bool isHighPower() const { return settings.SystemType == 4 || settings.SystemType == 5; }
+    bool restsFirst() const { return isHighPower() || settings.SystemType == 6; }
     bool countsMinutes() const { return settings.SystemType != 0; }
 
     void runProgram()
@@ -165,7 +169,7 @@ private:
         switchOn();
         engine->SetUpdateMsGrdCallBack([](qint32) { current->passPlace(); });
         engine->InitChanStatDLL();
-        if (hasFirmware())
+        if (getsFirmware())
             engine->CheckBinVersions();
     }
 
@@ -241,7 +245,7 @@ private:
             processEventsFor(std::chrono::milliseconds(5));
     }
 
-    // Types 4 to 6 want a rest first, and no calls. Returns the steps that are to run to their end.
+    // Returns the steps that are to run to their end.
     QStringList writeProcedure(const QString &name, int level = 0)
     {
         std::vector<Step> steps;
@@ -249,31 +253,32 @@ private:
         const auto addSteps = [&](int count) {
             QStringList expected;
             for (int added = 0; added < count; ++added) {
-                if (hasFirmware() && level < 2 && pick(3) == 0) {
+                const bool mustRest = steps.empty() && restsFirst();
+                if (!mustRest && !isHighPower() && level < 2 && pick(3) == 0) {
                     const QString called = QString("Called %1").arg(++m_names);
                     expected << writeProcedure(called, level + 1);
                     steps.push_back(call(called.toLatin1(), next(), countsMinutes() ? "0:1:0" : "0:0:1"));
                     continue;
                 }
-                if (!countsMinutes() && pick(4) == 0) {
+                if (!mustRest && !countsMinutes() && pick(4) == 0) {
                     const QString wave = QString("Wave %1").arg(++m_names);
                     putWaveform(wave, levels("C|I|1|||0.5||||T|1|4", 1 + pick(30)));
                     steps.emplace_back("ZodeZaro", "", wave.toLatin1());
                     continue;
                 }
-                if (hasFirmware() && !steps.empty() && pick(5) == 0) {
+                if (!isHighPower() && !steps.empty() && pick(5) == 0) {
                     steps.push_back(Step("EnvChmbr")
                                         .end("DegreesC", " = ", pick(2) ? "25" : "45", next())
                                         .report("StepTime", "0:1:0"));
                     continue;
                 }
-                const int kind = steps.empty() && !hasFirmware() ? 0 : pick(3);
+                const int kind = mustRest ? 0 : pick(3);
                 const char *amperes = !countsMinutes() && pick(3) == 0 ? "0.1" : "2";
                 const char range = *amperes == '0' ? 'A' : '4';
                 Step step = kind == 0   ? rest()
                             : kind == 1 ? charge(amperes, range)
                                         : discharge(amperes, range);
-                const char *seconds = countsMinutes() ? "0:1:0" : pick(2) ? "0:0:5" : "0:0:20";
+                const char *seconds = countsMinutes() ? "0:1:0" : !mustRest && pick(2) ? "0:0:5" : "0:0:20";
                 steps.push_back(step.end("StepTime", " = ", seconds, next())
                                     .report("StepTime", countsMinutes() ? "0:1:0" : "0:0:10"));
                 expected << (kind == 0 ? QString("R0") : (kind == 1 ? "C" : "D") + QString(amperes));
@@ -281,7 +286,7 @@ private:
             return expected;
         };
         QStringList expected = addSteps(1 + pick(2));
-        if (hasFirmware() && pick(2)) {
+        if (pick(2)) {
             steps.push_back(Step("  Do 1  "));
             const QStringList cycle = addSteps(1 + pick(2));
             steps.push_back(Step(" Loop 1 ").end("Loop Cnt", " = ", "3", next()));
@@ -313,7 +318,7 @@ private:
         m_journals[channel] = {.wish = Wish::Unknown, .test = name, .expected = writeProcedure(name)};
         records::TStartTestParams params = dialogOf(name);
         params.ChamberNum = records::i16(channel + 1);
-        if (hasFirmware() && pick(4) == 0) {
+        if (pick(4) == 0) {
             const QString second = name + " B";
             m_journals[channel].expected << writeProcedure(second);
             m_journals[channel].isRegime = true;
@@ -333,7 +338,7 @@ private:
     {
         Journal &journal = m_journals[channel];
         const auto state = positions[channel].Stat;
-        const int choice = pick(hasFirmware() ? 12 : 10);
+        const int choice = pick(12);
         if (choice < 5) {
             note("stop", channel);
             engine->ChStopDLL(channel, records::wordTrue, 0);
@@ -407,7 +412,7 @@ private:
             board.setFaults({.lostRequests = 1 + pick(12)});
         } else if (mishap == 2) {
             board.setFaults({.lateReplies = 1 + pick(12)});
-        } else if (mishap == 3 && hasFirmware()) {
+        } else if (mishap == 3) {
             board.with([](simulator::Board &each) { each.reset(); });
         } else if (mishap == 4) {
             m_placesToKill = 1 + pick(20);
@@ -415,7 +420,7 @@ private:
             m_placesToKill = 0;
             restart();
             engine->SetUpdateMsGrdCallBack([](qint32) { current->passPlace(); });
-            if (hasFirmware())
+            if (getsFirmware())
                 engine->CheckBinVersions();
         } else if (mishap == 6) {
             m_failingChambers.clear();
