@@ -74,9 +74,14 @@ void Alarms::readLog()
 QStringList Alarms::findLost()
 {
     takeMails(std::chrono::seconds(1));
-    QString published;
-    for (const QByteArray &text : m_broker.texts())
-        published += QString::fromUtf8(text);
+    const QByteArrayList published = m_broker.texts();
+    const auto isPublished = [&](const records::TSysEventStruct &record) {
+        const QString time = platform::formatDateTime(u"<yyyy-MM-dd'T'HH:mm:ss>", record.TimeStamp);
+        return std::ranges::any_of(published, [&](const QByteArray &text) {
+            return text.contains(time.toUtf8())
+                   && text.contains('<' + events::SysEventText(record).toUtf8() + '>');
+        });
+    };
     QStringList lost;
     for (const Watch &watch : m_watches) {
         bool isReported = false;
@@ -90,7 +95,7 @@ QStringList Alarms::findLost()
             const QString time = platform::dateTimeText(event.record.TimeStamp);
             if (!m_mails.contains(time + ": " + text))
                 lost << QString("mail of %1 at %2 s: %3").arg(time).arg(event.at).arg(text);
-            if (!published.contains(text))
+            if (!isPublished(event.record))
                 lost << QString("broker's text of %1 at %2 s: %3").arg(time).arg(event.at).arg(text);
         }
     }

@@ -262,6 +262,8 @@ void Run::judgeExtent()
     }
     if (m_outcome.stopsAsked == 0)
         m_outcome.neverCameAbout << "a stop";
+    if (m_plan.isLong() && m_outcome.alarmsArrived == 0)
+        m_outcome.neverCameAbout << "an alarm";
 }
 
 } // namespace
