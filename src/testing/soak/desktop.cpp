@@ -12,6 +12,9 @@
 namespace soak {
 namespace {
 
+// A hand that was ended in the middle of a move has left them pressed.
+const QStringList releasedKeys{"keyup", "--window", "0", "ctrl", "keyup", "--window", "0", "alt"};
+
 const char *windowOf(Program viewer)
 {
     return viewer == Program::EventViewer  ? "^System events$"
@@ -96,17 +99,23 @@ void Desktop::operate()
         return lookInto(viewers[round % viewers.size()]);
     case 1:
         return press("^TREVIK", moves[round % std::size(moves)]);
-    default: // whatever has opened, also a message
-        return startChild(m_hand, "xdotool", {"key", "Escape", "sleep", "0.1", "key", "Escape"});
+    default:
+        return closeWhatIsOpen();
     }
+}
+
+// Also a message.
+void Desktop::closeWhatIsOpen()
+{
+    startChild(m_hand, "xdotool",
+               releasedKeys + QStringList{"key", "Escape", "sleep", "0.1", "key", "Escape"});
 }
 
 void Desktop::press(const QString &window, const QStringList &keys)
 {
     startChild(m_hand, "xdotool",
-               QStringList{"search", "--onlyvisible", "--name", window, "windowactivate", "sleep", "0.2",
-                           "key", "--window", "0", "--delay", "150"}
-                   + keys);
+               QStringList{"search", "--onlyvisible", "--name", window, "windowactivate", "--sync"}
+                   + releasedKeys + QStringList{"key", "--window", "0", "--delay", "150"} + keys);
 }
 
 void Desktop::lookInto(Program viewer)

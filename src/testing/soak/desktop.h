@@ -31,6 +31,7 @@ public:
 private:
     void agreeToNotifier();
     void press(const QString &window, const QStringList &keys);
+    void closeWhatIsOpen();
     void pressNow(const QString &window, const QStringList &keys);
     QString clipboard();
     void lookInto(Program viewer);

@@ -21,11 +21,13 @@ qint64 newestRecordIn(const QString &path)
 
 } // namespace
 
+// A window with a dialog before it never becomes active.
 void Desktop::pressNow(const QString &window, const QStringList &keys)
 {
-    endChild(m_hand);
+    constexpr int patienceMs = 5000;
     press(window, keys);
-    m_hand.waitForFinished();
+    m_hand.waitForFinished(patienceMs);
+    endChild(m_hand);
 }
 
 QString Desktop::clipboard()
@@ -50,7 +52,7 @@ bool Desktop::showsNewestEvent()
 bool Desktop::showsNewestPoint()
 {
     const qint64 newest = newestRecordIn(m_followedFile);
-    pressNow("^KVEL client", {"Escape", "F5"});
+    pressNow("^KVEL client", {"F5"});
     pause(0.5);
     pressNow("^KVEL client", {"alt+o", "a", "a", "Return"}); // the second item with an A
     pause(0.5);
@@ -67,9 +69,12 @@ QStringList Desktop::findOutdatedViewers()
         for (int attempt = 0; attempt < attempts; ++attempt) {
             if ((this->*isFresh)())
                 return true;
+            closeWhatIsOpen();
+            m_hand.waitForFinished();
         }
         return false;
     };
+    endChild(m_hand);
     QStringList outdated;
     if (programs.idOf(Program::EventViewer) != 0 && !eventually(&Desktop::showsNewestEvent))
         outdated << QString("the newest event at %1 s").arg(now());
