@@ -384,4 +384,12 @@ TEST_F(WaveformRoad, IsLeftWhenAClientForcesItsStep)
     EXPECT_EQ(levelsIn(pointsAtEnd()), "1-20");
 }
 
+TEST_F(WaveformRoad, IsLeftWhenForcedThoughItsLevelsEndBeforeTheBoardHearsOfIt)
+{
+    play(staircase(20) + levels("C|I|0.4|||0.05||||T|1|4", 3000));
+    ASSERT_TRUE(playsBeyond(0.3));
+    engine->ChForceStepDLL(channel);
+    EXPECT_LT(pointsAtEnd().back().TestTime, 100);
+}
+
 } // namespace

@@ -66,7 +66,7 @@ struct WaveFormData {
     int TerminationCount = 0; // passes that found the channel on the last marker
     bool JustRecovered = false;
 
-    // An end condition that the PC evaluates has fired.
+    // The PC has judged an end to be reached, or somebody has forced the step.
     bool LeaveStep = false;
     qint64 LastLeaveTestTime = 0;
     quint8 LeavingEScode = 0;

@@ -60,16 +60,17 @@ void checkLevelTime(Pass &pass, WaveFormData &waveform)
     stopForSafety(pass, ProblemBit::WaveformOverrun);
 }
 
+// The board moves it only from the level that it plays, which a data point has left and a status may have
+// too. So this is repeated.
 void leaveWhenAsked(const Pass &pass, WaveFormData &waveform)
 {
     constexpr qint64 ticksBetweenTries = 10;
-    if (!waveform.LeaveStep || !pass.FromStatus
+    if (!waveform.LeaveStep || !pass.FromStatus || pass.DataPoint || isStopped(pass)
         || pass.status.test_time - waveform.LastLeaveTestTime <= ticksBetweenTries)
         return;
     link::goToStep(
         pass.channel,
         {.from = pass.stepAtEntry + 1, .to = MarkerStep::Finished, .reason = waveform.LeavingEScode});
-    waveform.LeaveStep = false;
     waveform.LastLeaveTestTime = pass.status.test_time;
 }
 
