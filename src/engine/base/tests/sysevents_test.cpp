@@ -146,7 +146,7 @@ TEST_F(SysEvents, OnAFullDiskTheNewestTakesThePlaceOfTheOldestAndIsBroadcast)
     std::vector<std::pair<qint64, qint64>> heard;
     const auto listener = must(platform::BroadcastListener::listen(
         records::sysEventsMessage, [&](qint64 slot, qint64 code) { heard.emplace_back(slot, code); }));
-    const auto recordIn = [this](int slot) {
+    const auto recordIn = [](int slot) {
         return platform::valueAt<qint32>(content("SysEvent.log"), records::sysEventOffset(slot) + 64);
     };
     ReportSysEvent({.SysEventID = 1});
