@@ -118,7 +118,8 @@ extern "C" void ChForceStepDLL(qint32 channelArgument)
     forChannel(channelArgument, [](int channel) {
         if (neighbours::exec().leaveWaveform(channel, operatorForcedStep))
             return;
-        const bool stoodForPc = modeOf(shared().status[channel]) == Mode::NeedsPc;
+        const records::VBchInfoType &status = shared().status[channel];
+        const bool stoodForPc = modeOf(status) == Mode::NeedsPc;
         if (neighbours::exec().activeStepType(channel) == cellBalanceStep
             && neighbours::devices().leadsBalancing(channel))
             neighbours::devices().ForceStopBalancing(channel);
@@ -130,7 +131,9 @@ extern "C" void ChForceStepDLL(qint32 channelArgument)
             sendPlainGoto(channel, jumpOffset, {}, systemType() >= 4 ? longPause : usualPause);
         // By the old status the PC would force the next step too, or send the board back to this one.
         if (stoodForPc)
-            pollUntil(channel, forceStepCaller, [](Mode mode) { return mode != Mode::NeedsPc; });
+            pollUntil(channel, forceStepCaller, [&, step = status.Step](Mode mode) {
+                return mode != Mode::NeedsPc || status.Step != step;
+            });
     });
 }
 

@@ -249,7 +249,7 @@ bool IsFRAStep(int channel, int step)
     return rows.has(step + 1) && platform::trim(rows[step + 1].SType) == u"FRA";
 }
 
-bool pollUntil(int channel, int caller, bool (*isWanted)(Mode))
+bool pollUntil(int channel, int caller, const std::function<bool(Mode)> &isWanted)
 {
     const int board = boardNumberOf(channel);
     // A board tells of its channels in turn.

@@ -3,6 +3,8 @@
 #include "engine/link/vocabulary.h"
 #include "records/position.h"
 
+#include <functional>
+
 // A channel's Stat follows the mode that its board reports. The export UpdateStat runs this for all channels.
 namespace engine::link {
 
@@ -24,6 +26,6 @@ bool IsFRAStep(int channel, int step);
 
 // Polls the channel's board, and no other, until the channel's mode is as wanted; false after 100 polls or
 // more. `caller` is that of PollTester.
-bool pollUntil(int channel, int caller, bool (*isWanted)(Mode));
+bool pollUntil(int channel, int caller, const std::function<bool(Mode)> &isWanted);
 
 } // namespace engine::link
