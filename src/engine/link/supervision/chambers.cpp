@@ -119,6 +119,21 @@ bool advance(int number, const std::vector<int> &channels)
     }
 }
 
+// Whose board has missed it. The others may wait already, at a chamber step that follows and has a set point
+// of its own. Returns whether there are any.
+bool releaseLeftBehind(int number, const std::vector<int> &waiting)
+{
+    const auto released = state->releasedSteps.find(number);
+    bool areAny = false;
+    for (const int channel : waiting) {
+        if (released != state->releasedSteps.end() && shared().status[channel].Step == released->second) {
+            ForceEnvChamberStep(channel);
+            areAny = true;
+        }
+    }
+    return areAny;
+}
+
 // Returns whether the chamber's record has changed.
 bool process(int number)
 {
@@ -127,15 +142,8 @@ bool process(int number)
     const bool agree = !stepConflict && !subLevelConflict;
     chamber.StepConflict = records::wordBool(stepConflict);
     chamber.SubLevelConflict = records::wordBool(subLevelConflict);
-    if (chamber.ChamberState == ChannelsReleased && agree) {
-        // One chamber step may follow the other, and has a set point of its own.
-        const auto released = state->releasedSteps.find(number);
-        if (!waiting.empty() && released != state->releasedSteps.end()
-            && shared().status[waiting.front()].Step == released->second)
-            std::ranges::for_each(waiting, ForceEnvChamberStep);
-        else
-            chamber.ChamberState = SetPointDue;
-    }
+    if (chamber.ChamberState == ChannelsReleased && !releaseLeftBehind(number, waiting) && agree)
+        chamber.ChamberState = SetPointDue;
     if (!waiting.empty() && !anyIsBusy && agree)
         return advance(number, waiting);
 

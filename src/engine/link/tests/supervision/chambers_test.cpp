@@ -102,6 +102,18 @@ TEST_F(Chamber, OfTwoStepsInARowEachGetsItsSetPoint)
     EXPECT_EQ(gotos(0), 2);
 }
 
+TEST_F(Chamber, OfTwoStepsInARowTheFirstLeavesNoChannelBehind)
+{
+    isThere = true;
+    for (const int channel : {0, 1})
+        arrives(channel, 4, warm);
+    for (int pass = 0; pass < 3; ++pass)
+        ProcessEVChamber();
+    arrives(0, 5, warm);
+    ProcessEVChamber();
+    EXPECT_EQ(std::pair(gotos(0), gotos(1)), std::pair(0, 1));
+}
+
 TEST_F(Chamber, ChannelsAtDifferentStepsGetNoSetPoint)
 {
     arrives(0, 4, warm);
