@@ -476,7 +476,7 @@ private:
                     && !isInChamberStep(point))
                     point.EndCode = ByStepTime;
             }
-            isWhole &= !points.empty();
+            isWhole &= !points.empty() && (points.front().RecNum == 1 || !journal.hasSeenKill);
             std::ranges::transform(points, std::back_inserter(all), textOf);
             for (std::size_t index = 1; index < points.size(); ++index) {
                 const TTimeData &before = points[index - 1], &point = points[index];
