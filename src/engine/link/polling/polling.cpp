@@ -307,7 +307,7 @@ void pauseBoard(int board, double seconds)
 
 bool isOutOfDate(int board)
 {
-    return state->pauseEnds[board] != 0;
+    return state->pauseEnds[board] != 0 || board == *base::shared().downloadBoard;
 }
 
 bool isBoardRunning(int board)

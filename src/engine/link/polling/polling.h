@@ -27,7 +27,8 @@ bool isPolling();
 // after a rest the next command, after a pause the next poll too.
 void restBoard(int board, double seconds);
 void pauseBoard(int board, double seconds);
-// From a pause until the board's next reply, what is known of its channels is out of date.
+// From a pause until the board's next reply, what is known of its channels is out of date; and after its
+// reset, until it has its tests back.
 bool isOutOfDate(int board);
 // By its last poll. A board that waits for its firmware or is left alone is not.
 bool isBoardRunning(int board);

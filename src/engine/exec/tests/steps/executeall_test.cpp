@@ -58,6 +58,25 @@ TEST_F(Rounds, ABoardGetsOneCommandATurnAndItsChannelsTakeTurns)
     EXPECT_EQ(turn(11), "0: 1 to 2 by 164");
 }
 
+// What is known of its channels is from before the reset.
+TEST_F(Rounds, ABoardThatGetsItsTestsBackAfterAResetGetsNoCommand)
+{
+    run({rest().end("User Def", "", "1")});
+    boards[0].LastERsetPos = 10000;
+    report(50);
+    downloadBoard = 0;
+    for (int rounds = 0; rounds < 3; ++rounds) {
+        std::this_thread::sleep_for(50ms);
+        ExecuteAll();
+    }
+    EXPECT_THAT(commands(), IsEmpty());
+    downloadBoard = -1;
+    EXPECT_TRUE(eventually([] {
+        ExecuteAll();
+        return !commands().isEmpty();
+    }));
+}
+
 struct TwoBoards : Steps {
     TwoBoards() : Steps({.channels = 16}) {}
 };
