@@ -136,6 +136,12 @@ void PeerHost::setFaults(const Faults &faults)
     m_peer->faults = faults;
 }
 
+void PeerHost::powerCycle()
+{
+    const std::scoped_lock lock(m_mutex);
+    m_peer->powerCycle();
+}
+
 void PeerHost::catchUp()
 {
     const std::scoped_lock lock(m_mutex);

@@ -83,6 +83,7 @@ class PeerHost
 public:
     ~PeerHost();
     void setFaults(const Faults &faults);
+    void powerCycle();
     // As with a pulled cable: silent, and gone for pings too.
     Result<void> vanish() { return setPlugged(false); }
     Result<void> reappear() { return setPlugged(true); }

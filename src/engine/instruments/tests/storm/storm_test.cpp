@@ -79,6 +79,9 @@ protected:
             board->waitForTester();
         must(AnalyzerRig::installLibraries(FraTester::rootPath));
         putFile(FraTester::rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+        for (const char *program :
+             {"\\cexp01", "\\trevikcmd"}) // which an in-house controller wants after a power cut
+            putFile(FraTester::rootPath + program, "program");
         putWiring();
         putSweeps();
         engine::neighbours::instruments().FRATestChanProblem = [](int channel) {
@@ -458,22 +461,32 @@ private:
     // Most of them last for a while.
     void failDevice()
     {
+        constexpr int garbled = 4, cycled = 6, vanished = 7;
         const auto all = peers();
-        const int which = pick(int(all.size()) + (m_eda ? 1 : 0)), how = pick(6), count = 1 + pick(12);
-        const simulator::Faults faults[] = {{.silent = true},          {.lostRequests = count},
-                                            {.lostReplies = count},    {.lateReplies = count},
-                                            {.garbledReplies = count}, {}};
-        const char *names[] = {"silence",      "lost requests", "lost replies",
-                               "late replies", "nonsense",      "none"};
+        const int which = pick(int(all.size()) + (m_eda ? 1 : 0)), how = pick(8), count = 1 + pick(12);
+        const simulator::Faults faults[] = {{.silent = true},
+                                            {.lostRequests = count},
+                                            {.lostReplies = count},
+                                            {.lateReplies = count},
+                                            {.garbledReplies = count},
+                                            {},
+                                            {},
+                                            {}};
+        const char *names[] = {"silence",  "lost requests", "lost replies", "late replies",
+                               "nonsense", "none",          "power cycle",  "vanished"};
         note(QString("%1, device %2").arg(names[how]).arg(which));
-        if (which < int(all.size())) {
-            // Between the potentiostats and their libraries no byte gets lost.
-            const bool isOnUsb = std::ranges::count(m_units, all[std::size_t(which)], [](const Unit &unit) {
-                return unit.rig ? static_cast<simulator::PeerHost *>(unit.rig->potentiostat.get()) : nullptr;
-            });
-            all[std::size_t(which)]->setFaults(isOnUsb && how == 4 ? simulator::Faults() : faults[how]);
-        } else
-            m_eda->setFaults(faults[how]);
+        if (which == int(all.size()))
+            return m_eda->setFaults(faults[how]);
+        simulator::PeerHost &device = *all[std::size_t(which)];
+        must(how == vanished ? device.vanish() : device.reappear());
+        // Between the potentiostats and their libraries no byte gets lost.
+        const bool isOnUsb = std::ranges::count(m_units, &device, [](const Unit &unit) {
+            return unit.rig ? static_cast<simulator::PeerHost *>(unit.rig->potentiostat.get()) : nullptr;
+        });
+        if (how != vanished && !(how == garbled && isOnUsb))
+            device.setFaults(faults[how]);
+        if (how == cycled)
+            device.powerCycle();
     }
 
     void endMishaps()
