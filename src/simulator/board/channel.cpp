@@ -1,6 +1,7 @@
 #include "simulator/board/channel.h"
 
 #include "platform/bytes.h"
+#include "records/devices/auxiliary.h"
 
 namespace simulator {
 namespace {
@@ -20,6 +21,13 @@ constexpr int maxControlSteps = 100'000; // in a row; more is a procedure that s
 constexpr qint64 endlessStepTime = 2147483647;
 constexpr double readBackSeconds = 0.1;
 constexpr quint8 multiLevelTiming = 5;
+
+// What a high-power channel's start flag goes through, from the check of its relays to the power. From the
+// charging of its capacitors on the start can be called off.
+constexpr quint8 startFlags[] = {0x58, 0x50, 0x48, 0x40, 0x38, 0x30, 0x28, 0x20, 0x18, 0x10};
+constexpr quint8 capacitorsCharge = 0x30;
+constexpr double secondsPerStartFlag = 0.1;
+constexpr int startFlagAt = offsetof(records::TAuxBlockSettings, STFLAG);
 
 Mode modeOf(const Step &step)
 {
@@ -113,8 +121,17 @@ QByteArray &Channel::area(quint16 number)
 void Channel::start()
 {
     m_readBackTicks = 0;
-    if (isRunning() || mode() == Complete)
+    if (isRunning() || mode() == Complete || m_connectingTicks > 0)
         return;
+    if (isHighPower())
+        m_connectingTicks =
+            int(std::size(startFlags)) * std::max(1, int(secondsPerStartFlag / m_hardware.tickSeconds));
+    else
+        begin();
+}
+
+void Channel::begin()
+{
     if (holdsOneStep() && m_status.GOTO_byte1 && mode() != AsksForStep) // it was stopped behind its step
         return askForStep();
     if (holdsOneStep())
@@ -124,8 +141,20 @@ void Channel::start()
     beginStep();
 }
 
+// The relays and the capacitors come first.
+void Channel::connect()
+{
+    const int ticksPerFlag = std::max(1, int(secondsPerStartFlag / m_hardware.tickSeconds));
+    if (m_connectingTicks > 0 && --m_connectingTicks == 0)
+        begin();
+    m_status.aux_data.AsBytes[startFlagAt] =
+        m_connectingTicks > 0 ? *(std::end(startFlags) - 1 - (m_connectingTicks - 1) / ticksPerFlag) : 0;
+}
+
 void Channel::stop(Mode mode, quint8 code)
 {
+    if (m_status.aux_data.AsBytes[startFlagAt] <= capacitorsCharge)
+        m_connectingTicks = 0;
     if (!isRunning() && !isWaiting())
         return;
     m_status.RF1 = mode;
@@ -149,6 +178,7 @@ void Channel::terminate()
 {
     m_status = {.Chan = m_key};
     m_isMaintained = m_isUnregulated = false;
+    m_connectingTicks = 0;
     m_points.clear();
     m_sampler = {};
     regulate();
@@ -156,6 +186,8 @@ void Channel::terminate()
 
 void Channel::tick()
 {
+    if (isHighPower())
+        connect();
     if (m_isMaintained)
         cell.pass(m_amperes, m_hardware.tickSeconds);
     if (!isRunning() || m_isMaintained)

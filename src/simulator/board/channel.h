@@ -103,8 +103,11 @@ public:
 
 private:
     bool holdsOneStep() const { return m_hardware.systemType == 1 || m_hardware.systemType == 2; }
+    bool isHighPower() const { return m_hardware.systemType == 4 || m_hardware.systemType == 5; }
     Step presentStep() const;
     void takeStatus();
+    void begin();
+    void connect();
     void leaveStep(quint8 code, int next);
     void askForStep();
     void finish();
@@ -147,6 +150,7 @@ private:
     Sample m_stepBegin;
     Sample m_lastPoint;
     bool m_pulseIsLow = false;
+    int m_connectingTicks = 0; // left of a start
     double m_parkedTicks = 0;
     double m_readBackTicks = 0; // left, in which the PC may check the status that it has sent
 };

@@ -235,4 +235,33 @@ TEST_F(Stops, OneOutlastsTheProgram)
     EXPECT_EQ(history(pointsIn(sysPath + "\\Active\\Next.002")), "C4");
 }
 
+class HighPower : public testing::TestWithParam<int>, protected Tester
+{
+protected:
+    HighPower() : Tester({.systemType = qint16(GetParam()), .channels = 8}) {}
+};
+
+// It takes no stop before its capacitors are being charged.
+TEST_P(HighPower, AChannelIsStartedOnceAndStopsAlsoWhileItConnects)
+{
+    boards[0].brdType = 0;
+    simulator::SimulatedBoard &board = addBoard(Transport::Udp, 0.2); // 5 s to connect
+    switchOn();
+    const auto modeIs = [&](Mode mode) { return board.status(0).RF1 == quint8(mode); };
+    start({timed(rest(), "0:0:20", "002"), endStep()}, {0});
+    EXPECT_TRUE(eventually([&] { return modeIs(Mode::Rest); }));
+    EXPECT_EQ(board.with([](simulator::Board &each) { return each.heard(24); }), 1);
+
+    engine->ChStopDLL(0, records::wordTrue, 0);
+    ASSERT_TRUE(reaches(0, Suspended));
+    engine->ResumePosDLL(0, 0);
+    ASSERT_TRUE(eventually([&] { return engine->T5STFLAG(0) > '0'; }));
+    engine->ChStopDLL(0, records::wordTrue, 0);
+    EXPECT_TRUE(eventually([&] { return engine->T5STFLAG(0) == 0; }));
+    EXPECT_TRUE(reaches(0, Suspended));
+    EXPECT_TRUE(eventually([&] { return modeIs(Mode::Suspended); }));
+}
+
+INSTANTIATE_TEST_SUITE_P(, HighPower, testing::Values(4, 5));
+
 } // namespace

@@ -208,16 +208,20 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     case Mode::Problem:
         shutDownOwnChamber(channel, true);
         return enterProblem(channel, RF2);
-    case Mode::Suspended:
+    case Mode::Suspended: {
+        const bool isConnecting = T5STFLAG(channel) != 0; // and will run
+        if (isConnecting)
+            stopIfNotDone(channel);
         if (isOneOf(state, ShutDown, Starting)
             || (state == Available
                 && shared().positions[channel].HdrPtr == 0)) // what was stopped was no test
             return;
         shutDownOwnChamber(channel, false);
         moveTo(channel, Suspended);
-        if (!mustLoad(shared().positions[channel])) // or else the load would start it
-            letRun(channel);                        // the board keeps it standing
+        if (!isConnecting && !mustLoad(shared().positions[channel])) // or else the load would start it
+            letRun(channel);                                         // the board keeps it standing
         return;
+    }
     case Mode::EndOfProcedure:
         return followEndOfProcedure(channel, RF2);
     default:

@@ -1,5 +1,6 @@
 #include "engine/start/loading/startmessage.h"
 
+#include "engine/api/link.h"
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
@@ -371,9 +372,10 @@ void sendStart(int channel, DueStart start)
         link::restBoard(link::boardNumberOf(channel), restAfterStart);
 }
 
+// A high-power channel needs a while for its relays and capacitors.
 bool canRepeat(int channel, const DueStart &start)
 {
-    return base::GetTickCount64ms() >= start.repeatMs && isBoardInReach(channel);
+    return base::GetTickCount64ms() >= start.repeatMs && isBoardInReach(channel) && T5STFLAG(channel) == 0;
 }
 
 // Meanwhile an operator may have stopped it, and the loss of its board have taken that state away.
