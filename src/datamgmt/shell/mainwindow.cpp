@@ -81,14 +81,32 @@ ChildWindow *TMainForm::addWindow(const WindowKind &kind)
     connect(child, &QObject::destroyed, this, &TMainForm::callWhenAllComplete, Qt::QueuedConnection);
     connect(child, &ChildWindow::completed, this, &TMainForm::callWhenAllComplete, Qt::QueuedConnection);
     QMdiSubWindow *frame = m_area->addSubWindow(child);
-    const QSize room = m_area->size();
-    frame->resize(room * 2 / 3);
+    placeInCascade(frame, childCount() - 1);
     frame->show();
-    // Beside the title of the one before, and always in full.
-    constexpr int step = 28;
-    const int place = (childCount() - 1) * step;
-    frame->move(place % std::max(room.width() / 3, 1), place % std::max(room.height() / 3, 1));
     return child;
+}
+
+// Beside the title of the one before, and always in full.
+void TMainForm::placeInCascade(QMdiSubWindow *frame, int place)
+{
+    constexpr int step = 28;
+    const QSize room = m_area->size();
+    frame->setGeometry(place * step % std::max(room.width() / 3, 1),
+                       place * step % std::max(room.height() / 3, 1), room.width() * 2 / 3,
+                       room.height() * 2 / 3);
+}
+
+// The area's own way would make every chart as small as it can be.
+void TMainForm::cascadeWindows()
+{
+    int place = 0;
+    for (QMdiSubWindow *frame : m_area->subWindowList(QMdiArea::StackingOrder)) {
+        if (frame->isMinimized())
+            continue;
+        if (frame->isMaximized())
+            frame->showNormal();
+        placeInCascade(frame, place++);
+    }
 }
 
 void TMainForm::closeChildWindows()

@@ -41,6 +41,8 @@ protected:
 private:
     // mainwindow.cpp
     ChildWindow *addWindow(const WindowKind &kind);
+    void placeInCascade(QMdiSubWindow *frame, int place);
+    void cascadeWindows();
     QList<ChildWindow *>
     childWindows(QMdiArea::WindowOrder order = QMdiArea::StackingOrder) const; // back to front
     void closeChildWindows();

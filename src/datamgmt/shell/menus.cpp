@@ -85,7 +85,7 @@ void TMainForm::makeWindowMenu()
             m_windowMenu->addAction(item);
             return item;
         };
-        add("WindowCascade1", "&Cascade", [this] { m_area->cascadeSubWindows(); });
+        add("WindowCascade1", "&Cascade", [this] { cascadeWindows(); });
         add("WindowTile1", "&Tile", [this] { m_area->tileSubWindows(); });
         m_windowMenu->addSeparator();
         for (QMdiSubWindow *frame : m_area->subWindowList()) {

@@ -52,6 +52,17 @@ TEST_F(Client, SavesAllWindowsInOneFileAndOpensThemAgain)
     choose("PrintAllPreview1");
 }
 
+TEST_F(Client, CascadesItsChartsAtAReadableSize)
+{
+    start({putCell("Cell7.012"), "Default.QCT"});
+    const QWidget *chart = children().first()->parentWidget();
+    const QSize opened = chart->size();
+    children().first()->parentWidget()->resize(200, 150);
+    Q_EMIT window->findChild<QMenu *>("Window1")->aboutToShow();
+    choose("WindowCascade1");
+    EXPECT_EQ(chart->size(), opened);
+}
+
 TEST_F(Client, PrintsOneChartAndAllOfThem)
 {
     putCell("Cell7.012");
