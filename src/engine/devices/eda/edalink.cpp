@@ -18,7 +18,7 @@ using records::MsgType;
 constexpr int heartbeatPlace = 1502;
 constexpr auto heartbeat = 200ms, heartbeatOfDownload = 1000ms;
 constexpr auto commandTimeOut = 200ms, pollTimeOut = 500ms;
-constexpr auto stepInterval = 2s, recoveryTime = 5s;
+constexpr auto stepInterval = 2s, recoveryTime = 5s, lostResetInterval = 30s;
 constexpr int ticksBetweenDisplays = 5;
 
 Comm commOf(Outcome outcome)
@@ -183,8 +183,9 @@ void TTrevikEDAForm::takePollReply(const link::PostedReply &reply)
 
     if (link::isAnalyzerBusy())
         m_status.CommStatus = Comm::Download;
-    else if (carriesState && EDAresponse_ack && EDAStat.EDA_Recv.stat3 == BoardState::Active)
-        ResetIT(); // the last one was lost
+    else if (carriesState && EDAresponse_ack && EDAStat.EDA_Recv.stat3 == BoardState::Active
+             && ResetTime.hasRun(lostResetInterval)) // each reset holds back all analyzers
+        ResetIT();                                   // the last one was lost
     updateMachineStatus(m_status, EDAStat.EDA_Recv);
     if (fra::AnalyzerWindow *shown = window())
         shown->blink(hasReplies(m_status.CommStatus));
