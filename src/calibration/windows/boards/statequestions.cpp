@@ -6,17 +6,7 @@
 namespace calibration {
 namespace {
 
-using platform::Button;
 using records::ChannelState;
-
-bool isSure(const QString &text, Button no)
-{
-    return platform::ask({.text = text,
-                          .severity = platform::Severity::Warning,
-                          .buttons = {Button::Yes, no},
-                          .careful = true})
-           == Button::Yes;
-}
 
 // Nothing when there is nothing to ask.
 std::optional<bool> askAbout(const Tester &tester, int channel, bool isSilent, const StateTexts &texts)
@@ -25,16 +15,16 @@ std::optional<bool> askAbout(const Tester &tester, int channel, bool isSilent, c
     const QString name = QString("Channel %1 ").arg(channel + 1);
     if (isSilent) {
         const records::ExtParam &place = tester.ExtParams[channel];
-        return isSure(name
-                          + QString("at Board %1, Position %2 has Status ").arg(place.BrdNr).arg(place.BrdPos)
-                          + texts.ofSilence,
-                      Button::Cancel);
+        return platform::confirmCarefully(
+            name + QString("at Board %1, Position %2 has Status ").arg(place.BrdNr).arg(place.BrdPos)
+                + texts.ofSilence,
+            platform::Severity::Warning, platform::Button::Cancel);
     }
     if (!platform::isOneOf(state, ChannelState::Suspended, ChannelState::Completed))
         return std::nullopt;
-    return isSure(name + (state == ChannelState::Suspended ? "is Suspended. " : "is Completed. ")
-                      + "All channels must normally have Available status for " + texts.ofState,
-                  Button::No);
+    return platform::confirmCarefully(
+        name + (state == ChannelState::Suspended ? "is Suspended. " : "is Completed. ")
+        + "All channels must normally have Available status for " + texts.ofState);
 }
 
 } // namespace

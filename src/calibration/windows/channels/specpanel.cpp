@@ -60,7 +60,19 @@ SpecPanel::SpecPanel(const Tester &tester) : QGroupBox("Channel Specification"),
     makeRow(*content, "I Max, range 4 (A)", "R4IMax", &Side::Imax, [this] { askCurrents(); });
     for (int range = fullRange - 1; range >= 1; --range)
         makeRangeRow(*content, range);
+    makeSafetyRows(*content);
+    makeTemperatureRow(*content);
+    makeOptions(*content);
 
+    auto *all = new QVBoxLayout(this);
+    all->addLayout(content);
+    makeExternals();
+    all->addStretch();
+    setUpTyping();
+}
+
+void SpecPanel::makeSafetyRows(QGridLayout &grid)
+{
     const auto askSide = [this](double Side::*value, const std::array<QString, 4> &texts, bool isAbsolute) {
         return [=, this] {
             askPair(texts, [&](bool charges, double typed) {
@@ -70,42 +82,39 @@ SpecPanel::SpecPanel(const Tester &tester) : QGroupBox("Channel Specification"),
             });
         };
     };
-    makeRow(*content, "I safe (A)", "R4ILim", &Side::Ilim,
+    makeRow(grid, "I safe (A)", "R4ILim", &Side::Ilim,
             askSide(&Side::Ilim,
                     {"I Safe Discharge", "Enter brick rated Discharge current (Amps).", "I Safe Charge",
                      "Enter brick rated Charge current (Amps)."},
                     true));
-    makeRow(*content, "P Bat safe (W)", "R4PBat", &Side::Plim,
+    makeRow(grid, "P Bat safe (W)", "R4PBat", &Side::Plim,
             askSide(&Side::Plim,
                     {"P Bat Safe Discharge", "Enter maximum battery Discharge power (Watts).",
                      "P Bat Safe Charge", "Enter maximum battery Charge power (Watts)."},
                     true));
-    makeRow(*content, "V safe (V)", "VSafe", &Side::Vsafe,
+    makeRow(grid, "V safe (V)", "VSafe", &Side::Vsafe,
             askSide(&Side::Vsafe,
                     {"V Safe Discharge", "Enter brick rated Discharge voltage (Volts).", "V Safe Charge",
                      "Enter brick rated Charge voltage (Volts)."},
                     false));
-    makeRow(*content, "P Ch safe (W)", "PChSafe", &Side::PmaxBr,
+    makeRow(grid, "P Ch safe (W)", "PChSafe", &Side::PmaxBr,
             askSide(&Side::PmaxBr,
                     {"P Chan Safe Discharge",
                      "Enter maximum channel Discharge power (Watts).  0 will deactivate this safety.",
                      "P Chan Safe Charge",
                      "Enter maximum channel Charge power (Watts).  0 will deactivate this safety."},
                     true));
-    makeRow(*content, "PS V (V)", "PSV", &Side::Vps,
+    makeRow(grid, "PS V (V)", "PSV", &Side::Vps,
             askSide(&Side::Vps,
                     {"PS Voltage Discharge",
                      "Enter Discharge power supply voltage(Volts).  0 will deactivate this safety.",
                      "PS Voltage Charge",
                      "Enter Charge power supply voltage (Volts).  0 will deactivate this safety."},
                     false));
-    makeTemperatureRow(*content);
-    makeOptions(*content);
+}
 
-    auto *all = new QVBoxLayout(this);
-    all->addLayout(content);
-    makeExternals();
-    all->addStretch();
+void SpecPanel::setUpTyping()
+{
     for (const Row &row : m_rows) {
         if (row.value == &Side::Imax || row.value == &Side::Ilim)
             row.dis->setReadOnly(true);

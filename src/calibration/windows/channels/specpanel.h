@@ -41,9 +41,11 @@ private:
     void makeRow(QGridLayout &grid, const QString &label, const QString &name, double Side::*value,
                  const std::function<void()> &asked);
     void makeRangeRow(QGridLayout &grid, int range);
+    void makeSafetyRows(QGridLayout &grid);
     void makeTemperatureRow(QGridLayout &grid);
     void makeOptions(QGridLayout &grid);
     void makeExternals();
+    void setUpTyping();
     void showExternals(const Specifications::Externals &externals);
 
     void askOnClick(QLineEdit *field, const std::function<void()> &ask);
