@@ -52,17 +52,9 @@ PlotPtr EachFileReader::plotOf(const ChartContent &content) const
 
 LoadOutcome EachFileReader::load(const ChartContent &content, const ShownRanges &shown, LoadProgress progress)
 {
-    std::erase_if(m_files, [&](const auto &known) { return !content.file(known.first); });
     const ShownRange part = neededPart(content.settings.X, shown);
-    std::vector<std::pair<const TDataFileRec *, KnownFile *>> files;
-    for (const TDataFileRec &file : content.files) {
-        if (file.isMissing)
-            continue;
-        KnownFile &known = m_files[file.id];
-        if (!known.file || known.file->name() != file.DataFileName)
-            known.file = m_open(file.DataFileName);
-        files.emplace_back(&file, &known);
-    }
+    const auto files = filesToRead(
+        content, m_files, [this](KnownFile &known, const QString &path) { known.file = m_open(path); });
     std::vector<Result<bool>> results(files.size(), false);
     std::mutex showing;
     size_t left = files.size();

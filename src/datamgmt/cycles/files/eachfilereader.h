@@ -1,6 +1,7 @@
 #pragma once
 
 #include "datamgmt/core/content/chartkind.h"
+#include "datamgmt/core/content/knownfiles.h"
 #include "datamgmt/cycles/files/growingfile.h"
 
 namespace datamgmt {
@@ -45,7 +46,7 @@ private:
     PlotPtr plotOf(const ChartContent &content) const;
 
     const Open m_open;
-    std::map<int, KnownFile> m_files; // by TDataFileRec::id
+    KnownFiles<KnownFile> m_files;
 };
 
 } // namespace datamgmt

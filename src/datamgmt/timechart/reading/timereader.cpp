@@ -36,7 +36,7 @@ PlotPtr TimeReader::plotOf(const ChartContent &content, ShownRange part) const
 PlotPtr TimeReader::withScopeTraces(Plot plot, ShownRange part, const GoOn &goOn) const
 {
     for (const auto &[id, file] : m_files) {
-        const ScopeTraces traces = file.curves->scopeTracesIn(part, [&] { return goOn(100); });
+        const ScopeTraces traces = file.file->scopeTracesIn(part, [&] { return goOn(100); });
         makeRoomFor(traces, plot.series);
         std::ranges::copy(traces.lines, std::back_inserter(plot.series));
         plot.scopeTraces += traces.records.size();
@@ -46,30 +46,23 @@ PlotPtr TimeReader::withScopeTraces(Plot plot, ShownRange part, const GoOn &goOn
 
 LoadOutcome TimeReader::load(const ChartContent &content, const ShownRanges &shown, LoadProgress progress)
 {
-    std::erase_if(m_files, [&](const auto &known) { return !content.file(known.first); });
     const ShownRange part = neededPart(content.settings.X, shown, 0);
     TChartSettings settings = content.settings;
     settings.XUseDataPtTime |= UseTimeStamp;
 
-    std::vector<std::pair<const TDataFileRec *, KnownFile *>> files;
-    for (const TDataFileRec &file : content.files) {
-        if (file.isMissing)
-            continue;
-        KnownFile &known = m_files[file.id];
-        if (!known.curves || known.curves->name() != file.DataFileName)
-            known.curves = std::make_unique<FileCurves>(file.DataFileName, known.series);
-        files.emplace_back(&file, &known);
-    }
+    const auto files = filesToRead(content, m_files, [](KnownFile &known, const QString &path) {
+        known.file = std::make_unique<FileCurves>(path, known.series);
+    });
     std::vector<Result<bool>> results(files.size(), false);
     std::mutex showing;
     size_t left = files.size();
     platform::forEachOf(files.size(), [&](size_t i) {
         const auto &[file, known] = files[i];
         const auto take = [&] {
-            known->series = known->curves->series();
-            known->places = known->curves->places();
+            known->series = known->file->series();
+            known->places = known->file->places();
         };
-        results[i] = known->curves->update(*file, settings, progress.goOn, [&] {
+        results[i] = known->file->update(*file, settings, progress.goOn, [&] {
             const std::scoped_lock lock(showing);
             take();
             progress.show(plotOf(content, part));

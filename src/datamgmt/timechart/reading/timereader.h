@@ -1,8 +1,7 @@
 #pragma once
 
+#include "datamgmt/core/content/knownfiles.h"
 #include "datamgmt/timechart/reading/filecurves.h"
-
-#include <map>
 
 namespace datamgmt {
 
@@ -18,13 +17,13 @@ private:
     PlotPtr withScopeTraces(Plot plot, ShownRange part, const GoOn &goOn) const;
 
     struct KnownFile {
-        std::unique_ptr<FileCurves> curves;
+        std::unique_ptr<FileCurves> file;
         std::vector<Series> series; // as last shown, while the curves are being read
         RecordPlaces places;
     };
 
     const bool UseTimeStamp;
-    std::map<int, KnownFile> m_files; // by TDataFileRec::id
+    KnownFiles<KnownFile> m_files;
 };
 
 } // namespace datamgmt
