@@ -1,0 +1,261 @@
+#include "engine/library/tests/onechannel.h"
+#include "platform/files/files.h"
+#include "testing/fulldisk.h"
+
+// Tests that call subroutines.
+using namespace test;
+using enum records::ChannelState;
+
+namespace {
+
+class Call : public OneChannel
+{
+protected:
+    // "C1 R0 C2 D1", of which C2 is called and waits for HoldStarts(0), as if many channels were loaded
+    // before this one. However busy the machine is, the starts are held before the first of these steps.
+    void startAndHoldCall()
+    {
+        putProcedure(procedureFile("Inner.000"), "", {timed(charge("2"), "0:0:20", "002"), endStep()});
+        start({rest().end("StepTime", " = ", "99:0:0", "002"), timed(charge("1"), "0:0:20", "003"),
+               timed(rest(), "0:0:20", "004"), call("Inner", "005"), timed(discharge("1"), "0:0:20", "006"),
+               endStep()},
+              {channel});
+        ASSERT_TRUE(reaches(channel, Active));
+        engine->HoldStarts(1);
+        engine->ChForceStepDLL(channel);
+        ASSERT_TRUE(reaches(channel, Start));
+    }
+
+    void waitInCallForBoard()
+    {
+        ASSERT_NO_FATAL_FAILURE(startAndHoldCall());
+        const std::jthread cable([&board = *simulatedBoards.front()] {
+            while (board.status(channel).RF1 & records::modeCodeMask)
+                std::this_thread::yield();
+            board.setFaults({.silent = true});
+        });
+        engine->HoldStarts(0);
+        ASSERT_TRUE(eventually([&] { return !user.seen().isEmpty(); }));
+    }
+
+    // "R0 D1", between which the called procedure rests for days.
+    void startAndRestInCall()
+    {
+        putProcedure(procedureFile("Inner.000"), "",
+                     {rest().end("StepTime", " = ", "99:0:0", "002"), endStep()});
+        start({timed(rest(), "0:0:5", "002"), call("Inner", "003"), timed(discharge("1"), "0:0:20", "004"),
+               endStep()},
+              {channel});
+        ASSERT_TRUE(
+            eventually([&] { return positions[channel].SubLvl == 1 && positions[channel].Stat == Active; }));
+    }
+};
+
+TEST_F(Call, NestedSubroutinesReturnToTheirCallers)
+{
+    putProcedure(procedureFile("Inner.000"), "Inner", {timed(discharge("3"), "0:0:20", "002"), endStep()});
+    putProcedure(procedureFile("Outer.000"), "Outer",
+                 {timed(charge("2"), "0:0:20", "002"), call("Inner", "003"),
+                  timed(charge("4"), "0:0:20", "004"), endStep()});
+    start({timed(rest(), "0:0:5", "002"), Step("  Do 1  "), call("Outer", "004"), loop("2", "005"),
+           timed(discharge("1"), "0:0:20", "006"), endStep()},
+          {channel});
+
+    const auto points = pointsAtEnd();
+    expectOneTest(points);
+    EXPECT_EQ(history(points), "R0 C2 D3 C4 C2 D3 C4 D1");
+    EXPECT_EQ(positions[channel].SubLvl, 0);
+    EXPECT_EQ(platform::trimmedText(positions[channel].ProcComment), "From start to record");
+}
+
+TEST_F(Call, ASubroutineThatWasChangedStillReturnsToItsCaller)
+{
+    putProcedure(
+        procedureFile("Inner.000"), "",
+        {timed(charge("2"), "0:0:5", "002"), rest().end("StepTime", " = ", "99:0:0", "003"), endStep()});
+    start({timed(rest(), "0:0:5", "002"), call("Inner", "003"), timed(discharge("1"), "0:0:20", "004"),
+           endStep()},
+          {channel});
+    ASSERT_TRUE(eventually([&] {
+        return positions[channel].SubLvl == 1 && positions[channel].Stat == Active
+               && status[channel].Step == 1;
+    }));
+    suspend();
+    putProcedure(
+        procedureFile("Inner.000"), "",
+        {timed(charge("2"), "0:0:5", "002"), rest().end("StepTime", ">= ", "0:0:1", "003"), endStep()});
+    records::TStartTestParams params = dialog();
+    params.StartOption = records::StartKind::SuspendModifyResume;
+    params.subChNr = channel;
+    platform::setField(params.subName, u"Inner.000");
+    submit(params);
+    EXPECT_EQ(history(pointsAtEnd()), "R0 C2 R0 D1");
+}
+
+TEST_F(Call, ACallerThatWasChangedGoesOnAsItWasStarted)
+{
+    ASSERT_NO_FATAL_FAILURE(startAndRestInCall());
+    putProcedure(procedureFile("Road.000"), "",
+                 {timed(charge("4"), "0:0:5", "002"), timed(charge("4"), "0:0:5", "003"),
+                  timed(charge("4"), "0:0:5", "004"), endStep()});
+    engine->ChForceStepDLL(channel);
+    EXPECT_EQ(history(pointsAtEnd()), "R0 D1");
+}
+
+TEST_F(Call, ACallThatTheChannelCannotRunWaitsForItsCorrectionAndTheResume)
+{
+    const auto putInner = [](const char *amperes) {
+        putProcedure(procedureFile("Inner.000"), "", {timed(charge(amperes), "0:0:20", "002"), endStep()});
+    };
+    putInner("99");
+    start({timed(charge("1"), "0:0:20", "002"), timed(rest(), "0:0:5", "003"), call("Inner", "004"),
+           timed(discharge("1"), "0:0:20", "005"), endStep()},
+          {channel});
+    ASSERT_TRUE(eventually([&] { return !user.seen().isEmpty(); }));
+    ASSERT_EQ(positions[channel].Stat, Suspended) << user.seen().join(u'\n').toStdString();
+
+    putInner("2");
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
+}
+
+TEST_F(Call, ACallGoesOnWhenItsBoardIsBackInReach)
+{
+    waitInCallForBoard();
+    simulatedBoards.front()->setFaults({});
+    const auto points = pointsAtEnd();
+    expectOneTest(points);
+    EXPECT_EQ(history(points), "C1 R0 C2 D1");
+}
+
+// The data point of the stop waits on the board, and belongs before the called procedure.
+TEST_F(Call, ACallWhoseBoardFallsSilentBehindTheStopLosesNoStep)
+{
+    putProcedure(procedureFile("Inner.000"), "",
+                 {timed(charge("2"), "0:0:20", "002"), timed(charge("3"), "0:0:20", "003"), endStep()});
+    start({rest().end("StepTime", " = ", "99:0:0", "002"), timed(charge("1"), "0:0:20", "003"),
+           call("Inner", "004"), timed(discharge("1"), "0:0:20", "005"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    const std::jthread cable([&board = *simulatedBoards.front()] {
+        constexpr int suspended = 30;
+        while ((board.status(channel).RF1 & records::modeCodeMask) != suspended)
+            std::this_thread::yield();
+        board.setFaults({.silent = true});
+    });
+    engine->ChForceStepDLL(channel);
+    ASSERT_TRUE(eventually([&] { return positions[channel].SubLvl == 1; }));
+    processEventsFor(std::chrono::seconds(1));
+    simulatedBoards.front()->setFaults({});
+    const auto points = pointsAtEnd();
+    expectOneTest(points);
+    EXPECT_EQ(history(points), "C1 C2 C3 D1");
+}
+
+TEST_F(Call, ACallThatWaitsForItsBoardOutlastsTheProgram)
+{
+    waitInCallForBoard();
+    engine->StorePosXX(-1); // as many commands do
+    simulatedBoards.front()->setFaults({});
+    restart();
+    EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
+}
+
+TEST_F(Call, ACallThatWasStoppedWhileItWaitedIsLoadedAfterTheResume)
+{
+    waitInCallForBoard();
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    engine->StorePosXX(-1);
+    simulatedBoards.front()->setFaults({});
+    restart();
+    ASSERT_TRUE(reaches(channel, Suspended));
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
+}
+
+TEST_F(Call, ACallWhoseBoardIsLostBeforeItsTurnWaitsForTheBoard)
+{
+    startAndHoldCall();
+    simulatedBoards.front()->setFaults({.silent = true});
+    ASSERT_TRUE(eventually([&] { return countEvents(1, 31) == 1; }));
+    engine->HoldStarts(0);
+    processEventsFor(std::chrono::milliseconds(500));
+    simulatedBoards.front()->setFaults({});
+    EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
+}
+
+TEST_F(Call, ACallThatWasStoppedOutlastsTheLossOfItsBoard)
+{
+    startAndHoldCall();
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    engine->HoldStarts(0);
+    ASSERT_TRUE(reaches(channel, Suspended));
+    simulatedBoards.front()->setFaults({.silent = true});
+    ASSERT_TRUE(eventually([&] { return countEvents(1, 31) == 1; }));
+    simulatedBoards.front()->setFaults({});
+    ASSERT_TRUE(eventually([&] { return countEvents(1, 32) == 1; }));
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
+}
+
+TEST_F(Call, AReturnNeedsNoFileOfItsCaller)
+{
+    ASSERT_NO_FATAL_FAILURE(startAndRestInCall());
+    must(platform::removeFile(procedureFile("Road.000")));
+    engine->ChForceStepDLL(channel);
+    EXPECT_EQ(history(pointsAtEnd()), "R0 D1");
+    EXPECT_EQ(platform::trimmedText(positions[channel].ProcComment), "From start to record");
+}
+
+// One that somebody edits or deletes while the test runs, and again between two calls.
+TEST_F(Call, ASubroutineIsCalledAsItWasWhenTheTestWasStarted)
+{
+    const auto putInner = [](const char *amperes) {
+        putProcedure(procedureFile("Inner.000"), "", {timed(charge(amperes), "0:0:20", "002"), endStep()});
+    };
+    putInner("2");
+    start({rest().end("StepTime", " = ", "99:0:0", "002"), Step("  Do 1  "), call("Inner", "004"),
+           timed(rest(), "0:0:5", "005"), loop("2", "006"), timed(discharge("1"), "0:0:20", "007"),
+           endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    putInner("3");
+    engine->ChForceStepDLL(channel);
+    ASSERT_TRUE(eventually([&] { return positions[channel].SubLvl == 1; }));
+    must(platform::removeFile(procedureFile("Inner.000")));
+    EXPECT_EQ(history(pointsAtEnd()), "C2 R0 C2 R0 D1");
+    engine->ResetChan(channel);
+    EXPECT_EQ(platform::findFiles(sysPath + "\\Active\\TestPro", "*"), QStringList());
+}
+
+TEST_F(Call, ACallAndAReturnThatFindTheDiskFullWaitForIt)
+{
+    const Step wait = rest().end("StepTime", " = ", "99:0:0", "002");
+    putProcedure(procedureFile("Inner.000"), "", {wait, timed(charge("2"), "0:0:20", "003"), endStep()});
+    start({wait, call("Inner", "003"), timed(discharge("1"), "0:0:20", "004"), endStep()}, {channel});
+    for (const int level : {0, 1}) {
+        ASSERT_TRUE(eventually(
+            [&] { return positions[channel].Stat == Active && positions[channel].SubLvl == level; }));
+        constexpr int positionsOfTwoChannels = 5102;
+        const FullDisk full(positionsOfTwoChannels);
+        engine->ChForceStepDLL(channel);
+        ASSERT_TRUE(eventually([&] {
+            return user.seen().filter("waits, because its next procedure could not").size() == level + 1;
+        }));
+    }
+    const auto points = pointsAtEnd();
+    expectOneTest(points);
+    EXPECT_EQ(history(points), "C2 D1");
+}
+
+TEST_F(Call, ABoardsResetBeforeACallIsLoadedLosesNoCaller)
+{
+    putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+    startAndHoldCall();
+    simulatedBoards.front()->with([](simulator::Board &board) { board.reset(); });
+    ASSERT_TRUE(eventually([&] { return countEvents(1, 1) == 1 && downloadBoard == -1; }));
+    engine->HoldStarts(0);
+    EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
+}
+
+} // namespace
