@@ -252,6 +252,21 @@ TEST_F(WaveformRoad, LeadsOnAfterAStopBehindItsLastLevel)
     pointsAtEnd();
 }
 
+TEST_F(WaveformRoad, BeginsAnewInAChangedProcedure)
+{
+    play(staircase(30));
+    ASSERT_TRUE(playsBeyond(0.04));
+    stop();
+    records::TStartTestParams params = dialog();
+    params.StartOption = records::StartKind::SuspendModifyResume;
+    params.subChNr = channel;
+    submit(params);
+    ASSERT_TRUE(reaches(channel, Completed));
+    const std::vector<TTimeData> points = pointsOf(channel);
+    expectNoGaps(points);
+    EXPECT_TRUE(levelsIn(points).endsWith(" 1-30")) << levelsIn(points).toStdString();
+}
+
 // The program had already taken back the procedure when its board was reset.
 TEST_F(WaveformRoad, LeadsOnWhenItsBoardIsResetBehindItsLastLevel)
 {

@@ -231,6 +231,8 @@ Checked prepareRestart(StartRequest request)
     if (request.kind == StartKind::SuspendModifyResume) {
         before = std::make_shared<const StoppedTest>(channel);
         position.StSubFlag = u8(SubroutineMove::None); // else a subroutine would be entered anew
+        if (procedure.endsWith(procedureExtension))    // which begins its waveform anew
+            position.Flags &= u8(~waveformRunsFlag);
     } else {
         request.VGain = position.VGain;
         request.CANpos = position.CANpos;
