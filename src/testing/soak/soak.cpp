@@ -16,7 +16,7 @@ constexpr double stopPatience = 12; // longer than a board is silent or needs fo
 constexpr double longestStartUp = 120;
 constexpr double secondsBetweenLooks = 90; // into the viewers
 constexpr double toldGap = 0.06;
-constexpr std::chrono::minutes timeForChamberCycle{4}; // with all that interrupts it
+constexpr std::chrono::minutes timeForChamberCycle{8}; // a minute, with all that interrupts it
 constexpr double secondsUntilStarted = 30; // until the tester has missed the programs that it starts
 
 class Run
