@@ -480,8 +480,8 @@ private:
             std::ranges::transform(points, std::back_inserter(all), textOf);
             for (std::size_t index = 1; index < points.size(); ++index) {
                 const TTimeData &before = points[index - 1], &point = points[index];
-                isWhole &= point.RecNum == before.RecNum + 1
-                           || (isInChamberStep(before) && !journal.hasSeenKill);
+                isWhole &=
+                    point.RecNum == before.RecNum + 1 || (isInChamberStep(before) && !journal.hasSeenKill);
                 if (point.RecNum <= before.RecNum || point.TestTime < before.TestTime)
                     fail(channel, "its data point " + textOf(point) + " comes behind " + textOf(before)
                                       + " among\n" + all.join(u'\n'));
