@@ -218,4 +218,9 @@ QString SysEventText(const records::TSysEventStruct &record, qint64 channelNumbe
     return text + QString(" Code [%1:%2]").arg(type).arg(code);
 }
 
+QString numberFromOne(quint16 index)
+{
+    return index == records::noBoardOrChannel ? "-" : QString::number(index + 1);
+}
+
 } // namespace events

@@ -10,4 +10,7 @@ namespace events {
 // event that is all of it. Channels count from 1, or as the main window shows them with that tester's offset.
 QString SysEventText(const records::TSysEventStruct &record, qint64 channelNumberOffset = 0);
 
+// A record's board or channel, which count from 0, in a list of events: "-" without one.
+QString numberFromOne(quint16 index);
+
 } // namespace events

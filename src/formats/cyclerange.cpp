@@ -1,5 +1,7 @@
 #include "formats/cyclerange.h"
 
+#include "formats/rangetext.h"
+
 #include <QString>
 
 #include <algorithm>
@@ -10,19 +12,6 @@ namespace formats {
 namespace {
 
 constexpr qint64 noEnd = std::numeric_limits<qint64>::max();
-
-bool isDigit(char character)
-{
-    return character >= '0' && character <= '9';
-}
-
-bool skipAll(QByteArrayView &text, char character)
-{
-    const bool found = text.startsWith(character);
-    while (text.startsWith(character))
-        text = text.sliced(1);
-    return found;
-}
 
 // No digits are 0, and too many of them the largest number.
 qint64 takeNumber(QByteArrayView &text)

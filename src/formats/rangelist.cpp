@@ -1,12 +1,9 @@
 #include "formats/rangelist.h"
 
+#include "formats/rangetext.h"
+
 namespace formats {
 namespace {
-
-bool isDigit(char character)
-{
-    return character >= '0' && character <= '9';
-}
 
 qint32 takeNumber(QByteArrayView &text)
 {
@@ -14,14 +11,6 @@ qint32 takeNumber(QByteArrayView &text)
     for (; !text.isEmpty() && isDigit(text.front()); text = text.sliced(1))
         number = number * 10 + quint32(text.front() - '0');
     return qint32(number);
-}
-
-bool skipAll(QByteArrayView &text, char character)
-{
-    const bool found = text.startsWith(character);
-    while (text.startsWith(character))
-        text = text.sliced(1);
-    return found;
 }
 
 } // namespace

@@ -106,6 +106,15 @@ Result<void> StationDriver::refuseBeyond(std::optional<float> &value, float leas
     return failure(sentence);
 }
 
+Result<void> StationDriver::refuseImpossible(SetPoint &wanted)
+{
+    const auto celsius =
+        refuseBeyond(wanted.celsius, -100, 200, "A temperature outside -100 to 200 °C can't be set.");
+    const auto humidity =
+        refuseBeyond(wanted.humidity, 0, 110, "A humidity outside 0 to 110 %RH can't be set.");
+    return celsius ? humidity : celsius;
+}
+
 Result<Reading> StationDriver::readAir(int chamber, const ReadValue &readCelsius,
                                        const ReadValue &readHumidity)
 {

@@ -66,6 +66,7 @@ protected:
     // Strikes out what the chamber must not get.
     static Result<void> refuseBeyond(std::optional<float> &value, float least, float most,
                                      const QString &sentence);
+    static Result<void> refuseImpossible(SetPoint &wanted); // beyond -100 to 200 °C or 0 to 110 %RH
     const QString &addressOf(int chamber) const { return m_stations.at(chamber).address; }
     void logOf(int chamber, const QString &what) const; // only with "Debug.ini"
 

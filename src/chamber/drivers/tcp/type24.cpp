@@ -40,11 +40,7 @@ Type24::Type24(const Setup &setup)
 
 Result<void> Type24::accept(int, SetPoint &wanted)
 {
-    const auto celsius =
-        refuseBeyond(wanted.celsius, -100, 200, "A temperature outside -100 to 200 °C can't be set.");
-    const auto humidity =
-        refuseBeyond(wanted.humidity, 0, 110, "A humidity outside 0 to 110 %RH can't be set.");
-    return celsius ? humidity : celsius;
+    return refuseImpossible(wanted);
 }
 
 // The blank behind the value tells that it is whole.

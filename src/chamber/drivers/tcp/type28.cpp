@@ -54,11 +54,7 @@ Type28::Type28(const Setup &setup)
 
 Result<void> Type28::accept(int, SetPoint &wanted)
 {
-    const auto celsius =
-        refuseBeyond(wanted.celsius, -100, 200, "A temperature outside -100 to 200 °C can't be set.");
-    const auto humidity =
-        refuseBeyond(wanted.humidity, 0, 110, "A humidity outside 0 to 110 %RH can't be set.");
-    return celsius ? humidity : celsius;
+    return refuseImpossible(wanted);
 }
 
 Result<QByteArray> Type28::say(int chamber, const QString &line)

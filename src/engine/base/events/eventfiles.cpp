@@ -78,11 +78,6 @@ Result<void> appendLine(const TextLog &log, const QStringList &fields)
         });
 }
 
-QString numberFromOne(quint16 index)
-{
-    return index == records::noBoardOrChannel ? "-" : QString::number(index + 1);
-}
-
 } // namespace
 
 Result<int> appendToEventLog(const TSysEventStruct &record)
@@ -109,7 +104,7 @@ Result<void> appendToTextLog(const TSysEventStruct &record, const QString &freeT
 {
     return appendLine(fullTextLog,
                       {platform::formatDateTime(u"MM/dd/yyyy  hh:mm:ss.zzz  AP", record.TimeStamp),
-                       numberFromOne(record.Info.Brd), numberFromOne(record.Info.Chan),
+                       events::numberFromOne(record.Info.Brd), events::numberFromOne(record.Info.Chan),
                        platform::trimmedText(record.Info.UserID), QString::number(record.SysEventType),
                        QString::number(record.SysEventID), events::SysEventText(record), freeText});
 }

@@ -10,11 +10,6 @@ namespace {
 
 using records::TSysEventStruct;
 
-QString numberFromOne(quint16 index)
-{
-    return index == records::noBoardOrChannel ? "-" : QString::number(index + 1);
-}
-
 int searchedNumber(quint16 index)
 {
     return index == records::noBoardOrChannel ? 0 : index + 1;
@@ -64,9 +59,9 @@ QString cellOf(const EventLog &log, int row, int column)
     case Time:
         return platform::formatDateTime(u"MM/dd/yyyy  hh:mm:ss.zzz  AP", record.TimeStamp);
     case Board:
-        return numberFromOne(record.Info.Brd);
+        return events::numberFromOne(record.Info.Brd);
     case Channel:
-        return numberFromOne(record.Info.Chan);
+        return events::numberFromOne(record.Info.Chan);
     case User:
         return platform::trimmedText(record.Info.UserID);
     case Type:
