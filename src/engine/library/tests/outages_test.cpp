@@ -2,6 +2,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "records/vocabulary.h"
+#include "testing/bench/waveform.h"
 
 #include <filesystem>
 
@@ -282,19 +283,41 @@ TEST_F(EndInReset, LeavesNoTestThatStartsByItself)
     EXPECT_EQ(board.with([](simulator::Board &each) { return each.heard(24 + channel); }), 0);
 }
 
-TEST_F(EndInReset, LeavesTheChannelItsTestOrFree)
+TEST_F(EndInReset, LeavesAWaveformWholeOrNone)
+{
+    simulator::SimulatedBoard &board = *simulatedBoards.front();
+    const auto stops = [&] {
+        return board.with([](simulator::Board &each) { return each.heard(32 + channel); });
+    };
+    putWaveform("Drive", staircase(20) + levels("C|I|0.4|||9999||||T|1|4"));
+    start({Step("ZodeZaro", "", "Drive"), endStep()}, {channel});
+    ASSERT_TRUE(eventually([&] { return status[channel].current > 0.3 * 13107; }));
+    const int stopsBefore = stops();
+    std::jthread end([&] {
+        while (stops() == stopsBefore)
+            std::this_thread::yield();
+        kill();
+    });
+    engine->ResetChan(channel);
+    end.join();
+    runAgain();
+    EXPECT_TRUE(eventually([&] {
+        return positions[channel].Stat == Available
+               || (positions[channel].Stat == Suspended
+                   && (positions[channel].Flags & records::waveformRunsFlag));
+    }));
+}
+
+TEST_F(EndInReset, IsCompletedByTheNextRun)
 {
     start({charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()}, {channel});
     ASSERT_TRUE(reaches(channel, Active));
-    engine->ChStopDLL(channel, records::wordTrue, 0);
-    ASSERT_TRUE(reaches(channel, Suspended));
     for (const bool isPutAway : {false, true}) {
-        if (isPutAway)
-            must(platform::removeFile(dataFile(channel)));
         positions[channel].Stat = Reset;
         engine->StorePosXX(-1);
         restart();
-        EXPECT_TRUE(reaches(channel, isPutAway ? Available : Suspended));
+        EXPECT_TRUE(reaches(channel, Available)) << isPutAway;
+        EXPECT_FALSE(platform::fileExists(dataFile(channel)));
     }
 }
 

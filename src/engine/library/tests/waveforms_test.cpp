@@ -407,4 +407,16 @@ TEST_F(WaveformRoad, IsLeftWhenForcedThoughItsLevelsEndBeforeTheBoardHearsOfIt)
     EXPECT_LT(pointsAtEnd().back().TestTime, 100);
 }
 
+TEST_F(WaveformRoad, ItsLastPointIsOfItsStepAlsoWhenTheChannelIsReset)
+{
+    play(staircase(20) + levels("C|I|0.4|||9999||||T|1|4"));
+    ASSERT_TRUE(playsBeyond(0.3));
+    const QString name = platform::trimmedText(positions[channel].DataFileName);
+    engine->ResetChan(channel);
+    const auto points = pointsIn(sysPath + "\\Archive\\" + name);
+    ASSERT_FALSE(points.empty());
+    for (const TTimeData &point : points)
+        EXPECT_LE(point.StepNum, 2) << point.RecNum;
+}
+
 } // namespace

@@ -3,7 +3,6 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/neighbours/instruments.h"
-#include "engine/base/recording/datafiles.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
@@ -76,14 +75,11 @@ void stopDirectMode(int channel)
                               .arg(base::shownNumber(channel)));
 }
 
-// The last run of the program ended while it put the test away, and the board may still have that.
+// The last run of the program ended in the middle of it, and the board may still have the test.
 void finishReset(int channel)
 {
-    const records::VBPositionData &position = base::shared().positions[channel];
-    if (position.Stat != records::ChannelState::Reset)
+    if (base::shared().positions[channel].Stat != records::ChannelState::Reset)
         return;
-    if (position.HdrPtr != 0 && base::hasActiveDataFile(channel))
-        return base::publishState(channel, records::ChannelState::Suspended);
     putTestAway(channel);
     ChTerminateDLL(channel, records::wordTrue, 0);
 }

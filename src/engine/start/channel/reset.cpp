@@ -73,16 +73,20 @@ void waitForStop(int channel)
 
 void stopTest(int channel)
 {
-    VBPositionData &position = shared().positions[channel];
-    neighbours::devices().ReleaseEVChamber(channel);
-    position.EVchamber = position.SubLvl = position.StSubFlag = 0;
     neighbours::instruments().stopFRA(channel);
-    position.Flags = 0;
     base::arrays().safety[channel].ProblemBM = 0;
     link::keepStanding(channel); // also if the program ends before the test is put away
     ChStopDLL(channel, 0, 0);
     neighbours::exec().noteChannelReset(channel);
     waitForStop(channel);
+
+    // Only now, and stored together: the last points belong to the waveform or subroutine too, and a test
+    // that the program's end leaves here must be whole, or else the next run completes its reset.
+    VBPositionData &position = shared().positions[channel];
+    neighbours::devices().ReleaseEVChamber(channel);
+    position.EVchamber = position.SubLvl = position.StSubFlag = 0;
+    position.Flags = 0;
+    base::publishState(channel, ChannelState::Reset);
 }
 
 void freeBoardChannel(int channel)
@@ -130,7 +134,6 @@ Result<void> resetChannel(int channel, const DataFileMover &move)
 {
     const UnderWay underWay;
     stopTest(channel);
-    base::publishState(channel, ChannelState::Reset); // if the program ends now, its next run goes on with it
     putTestAway(channel, move);
     freeBoardChannel(channel);
     neighbours::exec().ClearProcData(channel);
