@@ -69,7 +69,6 @@ void addByKey(QCPDataContainer<Data> &container, std::span<const QPointF> points
 Chart::Chart(const QString &name, QWidget *parent)
     : QWidget(parent),
       m_plot(new QCustomPlot),
-      m_cursor(new QCPItemStraightLine(m_plot)),
       m_hint(new QCPItemText(m_plot)),
       m_axes{{m_plot->xAxis}, {m_plot->yAxis}, {m_plot->yAxis2}}
 {
@@ -85,8 +84,6 @@ Chart::Chart(const QString &name, QWidget *parent)
     m_plot->setFocusPolicy(Qt::NoFocus);
     m_plot->setAutoAddPlottableToLegend(false);
     m_plot->legend->setBrush(QColor(255, 255, 255, 210));
-    m_cursor->setPen(QPen(Qt::darkGray, 1, Qt::DashLine));
-    m_cursor->setVisible(false);
     m_hint->position->setType(QCPItemPosition::ptAxisRectRatio);
     m_hint->position->setCoords(0.5, 0.5);
     m_hint->setColor(Qt::darkGray);
@@ -115,14 +112,8 @@ void Chart::followMouse()
         if (clicked && curve != m_curves.end())
             Q_EMIT pointClicked(curve->first, point(curve->first, index));
     });
-    connect(m_plot, &QCustomPlot::mousePress, this, [this](const QMouseEvent *event) {
-        m_pressedAt = event->pos();
-        if (!m_cursorEnabled || !m_plot->axisRect()->rect().contains(event->pos()))
-            return;
-        const double x = m_plot->xAxis->pixelToCoord(event->position().x());
-        setCursorAt(x);
-        Q_EMIT cursorMoved(x);
-    });
+    connect(m_plot, &QCustomPlot::mousePress, this,
+            [this](const QMouseEvent *event) { m_pressedAt = event->pos(); });
 }
 
 int Chart::addAxis(Axis side)
@@ -253,14 +244,6 @@ void Chart::setZoomable(bool zoomable)
 void Chart::resetZoom()
 {
     m_zoomed = false;
-    changed();
-}
-
-void Chart::setCursorAt(std::optional<double> x)
-{
-    m_cursor->setVisible(x.has_value());
-    m_cursor->point1->setCoords(x.value_or(0), 0);
-    m_cursor->point2->setCoords(x.value_or(0), 1);
     changed();
 }
 

@@ -9,7 +9,6 @@
 
 class QCPAbstractPlottable;
 class QCPAxis;
-class QCPItemStraightLine;
 class QCPItemText;
 class QCustomPlot;
 
@@ -61,14 +60,10 @@ public:
 
     void setZoomable(bool zoomable);
     void resetZoom();
-    // A vertical line that a click puts there, or the program; nothing takes it away.
-    void setCursorEnabled(bool enabled) { m_cursorEnabled = enabled; }
-    void setCursorAt(std::optional<double> x);
 
     QSize sizeHint() const override { return {560, 320}; }
 
 Q_SIGNALS:
-    void cursorMoved(double x);
     void pointClicked(int curve, QPointF point); // or the bar that stands for it
 
 protected:
@@ -90,13 +85,11 @@ private:
     void fitAxes();
 
     QCustomPlot *m_plot;
-    QCPItemStraightLine *m_cursor;
     QCPItemText *m_hint;
     std::vector<AxisState> m_axes;
     std::map<int, CurveState> m_curves;
     int m_nextCurve = 1;
     bool m_zoomed = false;
-    bool m_cursorEnabled = false;
     QPoint m_pressedAt;
 };
 
