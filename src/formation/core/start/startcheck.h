@@ -7,7 +7,7 @@ namespace formation {
 
 // What stands in the start dialog.
 struct StartRequest {
-    QString procedure, fileName, trayBarcode;
+    QString procedure, fileName;
     StartInfo info;
 };
 
