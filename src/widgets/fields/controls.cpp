@@ -80,6 +80,13 @@ QLineEdit *textField(const QString &name, const QString &text)
     return named(name, new QLineEdit(text));
 }
 
+QLineEdit *readOnlyField(const QString &name, const QString &text)
+{
+    QLineEdit *made = textField(name, text);
+    made->setReadOnly(true);
+    return made;
+}
+
 QLineEdit *secretField(const QString &name)
 {
     QLineEdit *made = textField(name);

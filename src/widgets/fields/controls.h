@@ -23,6 +23,7 @@ QPushButton *button(const QString &name, const QString &caption, std::function<v
 QCheckBox *checkBox(const QString &name, const QString &caption, bool checked = false);
 QRadioButton *radioButton(const QString &name, const QString &caption, bool checked = false);
 QLineEdit *textField(const QString &name, const QString &text = {});
+QLineEdit *readOnlyField(const QString &name, const QString &text = {});
 QLineEdit *secretField(const QString &name);
 QComboBox *choice(const QString &name, const QStringList &items, int current = 0);
 QSpinBox *spinBox(const QString &name, int min, int max, int value);

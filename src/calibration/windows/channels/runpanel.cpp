@@ -27,10 +27,9 @@ int rangeOfItem(int item)
     return fullRange - item;
 }
 
-QLineEdit *readOnlyField(const QString &name, const QString &text = {})
+QLineEdit *shownValue(const QString &name, const QString &text = {})
 {
-    QLineEdit *field = textField(name, text);
-    field->setReadOnly(true);
+    QLineEdit *field = widgets::readOnlyField(name, text);
     field->setFocusPolicy(Qt::ClickFocus);
     return field;
 }
@@ -79,7 +78,7 @@ QWidget *RunPanel::makeOptions()
 QWidget *RunPanel::makeValues()
 {
     m_command = textField("CommandValueEdit", "0");
-    m_setValue = readOnlyField("ControlValueEdit", "0000");
+    m_setValue = shownValue("ControlValueEdit", "0000");
     m_ignoresSafeties = widgets::checkBox("IgnoreSafetyCheck", "Ignore Safeties");
     m_startStop = widgets::button("StartStopMaintenance", "&Start", [this] { StartStopMaintenanceClick(); });
     connect(m_ignoresSafeties, &QCheckBox::toggled, this, [](bool isChecked) {
@@ -98,13 +97,13 @@ QWidget *RunPanel::makeValues()
     auto *actual = new widgets::Form;
     const char *rawNames[] = {"IOutEdit", "IinEdit", "VinEdit"}, *rawLabels[] = {"I out:", "I in:", "V in:"};
     for (std::size_t index = 0; index < m_raw.size(); ++index)
-        m_raw[index] = actual->add(rawLabels[index], readOnlyField(rawNames[index], "0000"));
+        m_raw[index] = actual->add(rawLabels[index], shownValue(rawNames[index], "0000"));
     auto *adjusted = new widgets::Form;
     const char *names[] = {"AdjustedCurrentEdit", "AdjustedVoltageEdit", "AdjustedPowerEdit",
                            "AdjustedResEdit"};
     const char *labels[] = {"Current:", "Voltage:", "Power:", "Resistance:"}, *units[] = {"A", "V", "W", "Ω"};
     for (std::size_t index = 0; index < m_adjusted.size(); ++index)
-        m_adjusted[index] = adjusted->add(labels[index], readOnlyField(names[index]), units[index]);
+        m_adjusted[index] = adjusted->add(labels[index], shownValue(names[index]), units[index]);
     return widgets::column(
         {widgets::group("Run by hand", order), widgets::row({widgets::group("Actual Values", actual),
                                                              widgets::group("Adjusted Values", adjusted)})});

@@ -85,8 +85,7 @@ ReadingsWindow::ReadingsWindow(const QString &name, int boards)
 
 QLineEdit *ReadingsWindow::reading(const QString &name, const QString &hint)
 {
-    QLineEdit *field = widgets::textField(name);
-    field->setReadOnly(true);
+    QLineEdit *field = widgets::readOnlyField(name);
     field->setToolTip(hint);
     return field;
 }

@@ -107,13 +107,6 @@ QPushButton *SetupWindow::saveAssignmentButton()
     return button("SaveBtn", "Save Assignment", [this] { saveAssignment(); });
 }
 
-QLineEdit *SetupWindow::readOnlyField(const QString &name)
-{
-    QLineEdit *field = textField(name);
-    field->setReadOnly(true);
-    return field;
-}
-
 QLineEdit *SetupWindow::numberDisplay(const QString &name)
 {
     QLineEdit *field = readOnlyField(name);

@@ -26,7 +26,6 @@ protected:
     QWidget *listButtons();
     QWidget *setupButtons();
     QPushButton *saveAssignmentButton();
-    static QLineEdit *readOnlyField(const QString &name);
     static QLineEdit *numberDisplay(const QString &name);
     void enable(std::initializer_list<const char *> names, bool enabled);
     void keyPressEvent(QKeyEvent *event) override;

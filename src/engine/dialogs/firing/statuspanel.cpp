@@ -28,8 +28,7 @@ QString barGround(double share)
 
 QLineEdit *reading(const QString &name)
 {
-    QLineEdit *field = textField(name);
-    field->setReadOnly(true);
+    QLineEdit *field = readOnlyField(name);
     field->setFixedWidth(field->fontMetrics().horizontalAdvance("  000000000 ms  "));
     return field;
 }

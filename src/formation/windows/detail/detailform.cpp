@@ -18,8 +18,7 @@ using namespace std::chrono_literals;
 
 QLineEdit *readOnly(const char *name)
 {
-    QLineEdit *edit = widgets::textField(name);
-    edit->setReadOnly(true);
+    QLineEdit *edit = widgets::readOnlyField(name);
     edit->setMinimumWidth(edit->fontMetrics().horizontalAdvance("A test name of usual length"));
     return edit;
 }

@@ -71,10 +71,9 @@ private:
 
 namespace {
 
-QLineEdit *readOnlyField(const QString &name)
+QLineEdit *shownText(const QString &name)
 {
-    QLineEdit *field = widgets::textField(name);
-    field->setReadOnly(true);
+    QLineEdit *field = widgets::readOnlyField(name);
     field->setFocusPolicy(Qt::NoFocus);
     widgets::setColors(*field, field->palette().color(QPalette::Text),
                        field->palette().color(QPalette::Window));
@@ -96,8 +95,8 @@ ProcedureList::ProcedureList()
     m_manualEntry =
         widgets::column({widgets::label("ManProcNameEditLabel", "Enter procedure name and hit enter"),
                          ManProcNameEdit, widgets::stretch});
-    SysIDEdit = m_form->add("System ID", readOnlyField("SysIDEdit"));
-    ProcEdit = m_form->add("Selected procedure", readOnlyField("ProcEdit"));
+    SysIDEdit = m_form->add("System ID", shownText("SysIDEdit"));
+    ProcEdit = m_form->add("Selected procedure", shownText("ProcEdit"));
 
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins({});

@@ -21,14 +21,6 @@ using controls::GroupBoxX;
 using platform::trimmedText;
 using namespace widgets;
 
-QLineEdit *readOnlyField(const QString &name, Qt::Alignment alignment)
-{
-    QLineEdit *field = textField(name);
-    field->setReadOnly(true);
-    field->setAlignment(alignment);
-    return field;
-}
-
 // A long text shows its beginning, and one that is being copied keeps its selection.
 void put(QLineEdit &field, const QString &text)
 {
@@ -70,7 +62,9 @@ DetailedView::DetailedView(ChannelModel &channels)
 
 QLineEdit *DetailedView::textField(const QString &name, int text, Qt::Alignment alignment)
 {
-    return m_textFields.emplace_back(readOnlyField(name, alignment), text).first;
+    QLineEdit *field = readOnlyField(name);
+    field->setAlignment(alignment);
+    return m_textFields.emplace_back(field, text).first;
 }
 
 QWidget *DetailedView::makeChannelInfo()
@@ -94,7 +88,7 @@ QWidget *DetailedView::makeChannelInfo()
 QWidget *DetailedView::makeTestInfo()
 {
     const auto testField = [this](const QString &name) {
-        return m_testFields.emplace_back(readOnlyField(name, Qt::AlignLeft));
+        return m_testFields.emplace_back(readOnlyField(name));
     };
     const std::pair<const char *, QLineEdit *> fields[] = {
         {"Test name", testField("TestNameEdit")},       {"Comment", testField("TestCommentEdit")},

@@ -13,8 +13,7 @@ namespace {
 
 QLineEdit *display(const QString &name, int points = 0)
 {
-    QLineEdit *edit = widgets::textField(name);
-    edit->setReadOnly(true);
+    QLineEdit *edit = widgets::readOnlyField(name);
     edit->setFocusPolicy(Qt::NoFocus);
     if (points)
         widgets::setEmphasis(*edit, points, false);

@@ -13,8 +13,7 @@ namespace {
 QLineEdit *readOnly(const QString &name, const QString &text)
 {
     constexpr int usualLength = 40;
-    QLineEdit *edit = widgets::textField(name, text);
-    edit->setReadOnly(true);
+    QLineEdit *edit = widgets::readOnlyField(name, text);
     edit->setMinimumWidth(edit->fontMetrics().averageCharWidth() * usualLength);
     return edit;
 }
