@@ -5,7 +5,7 @@
 #include "platform/files/paths.h"
 #include "sample/laboratory.h"
 #include "simulator/board/channel.h"
-#include "testing/soak/workload.h"
+#include "testing/soak/laboratory/workload.h"
 
 #include <QDateTime>
 #include <QFileInfo>

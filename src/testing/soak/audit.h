@@ -1,6 +1,6 @@
 #pragma once
 
-#include "testing/soak/ledger.h"
+#include "testing/soak/laboratory/ledger.h"
 #include "testing/soak/soak.h"
 
 namespace soak {

@@ -1,6 +1,6 @@
 #include "testing/soak/mishaps.h"
 
-#include "testing/soak/workload.h"
+#include "testing/soak/laboratory/workload.h"
 #include "testing/support.h"
 
 namespace soak {

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "testing/soak/client.h"
-#include "testing/soak/desktop.h"
 #include "testing/soak/disk.h"
-#include "testing/soak/hardware.h"
+#include "testing/soak/laboratory/client.h"
+#include "testing/soak/laboratory/hardware.h"
+#include "testing/soak/programs/desktop.h"
 
 #include <QRandomGenerator>
 

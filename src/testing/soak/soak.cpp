@@ -3,10 +3,10 @@
 #include "platform/files/paths.h"
 #include "testing/soak/alarms.h"
 #include "testing/soak/audit.h"
-#include "testing/soak/client.h"
+#include "testing/soak/laboratory/client.h"
 #include "testing/soak/mishaps.h"
-#include "testing/soak/processoruse.h"
-#include "testing/soak/usage.h"
+#include "testing/soak/programs/processoruse.h"
+#include "testing/soak/programs/usage.h"
 
 namespace soak {
 namespace {

@@ -3,7 +3,7 @@
 #include "platform/network/udpsocket.h"
 #include "records/position.h"
 #include "records/remote/message.h"
-#include "testing/soak/workload.h"
+#include "testing/soak/laboratory/workload.h"
 
 #include <QRandomGenerator>
 

@@ -1,9 +1,9 @@
-#include "testing/soak/ledger.h"
+#include "testing/soak/laboratory/ledger.h"
 
 #include "platform/bytes.h"
 #include "records/status.h"
 #include "simulator/common/device.h"
-#include "testing/soak/processoruse.h"
+#include "testing/soak/programs/processoruse.h"
 
 namespace soak {
 namespace {

@@ -1,4 +1,4 @@
-#include "testing/soak/workload.h"
+#include "testing/soak/laboratory/workload.h"
 
 #include "formats/fra/frafile.h"
 #include "sample/devices.h"

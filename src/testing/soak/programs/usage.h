@@ -1,6 +1,6 @@
 #pragma once
 
-#include "testing/soak/programs.h"
+#include "testing/soak/programs/programs.h"
 #include "testing/soak/soak.h"
 
 namespace soak {

@@ -1,4 +1,4 @@
-#include "testing/soak/client.h"
+#include "testing/soak/laboratory/client.h"
 
 #include "platform/bytes.h"
 #include "platform/texts/text.h"

@@ -1,8 +1,8 @@
 #include "formats/datafile/readdatafile.h"
 #include "platform/texts/numbers.h"
 #include "sample/laboratory.h"
-#include "testing/soak/desktop.h"
 #include "testing/soak/diary.h"
+#include "testing/soak/programs/desktop.h"
 #include "utilities/sysevents/core/eventlog.h"
 
 namespace soak {

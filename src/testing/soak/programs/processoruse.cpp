@@ -1,4 +1,4 @@
-#include "testing/soak/processoruse.h"
+#include "testing/soak/programs/processoruse.h"
 
 #include <algorithm>
 

@@ -6,8 +6,8 @@
 #include "simulator/chamber/modbuschamber.h"
 #include "simulator/fra/controller.h"
 #include "simulator/smb4/server.h"
-#include "testing/soak/ledger.h"
-#include "testing/soak/workload.h"
+#include "testing/soak/laboratory/ledger.h"
+#include "testing/soak/laboratory/workload.h"
 
 namespace soak {
 

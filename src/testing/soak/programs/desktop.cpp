@@ -1,11 +1,11 @@
-#include "testing/soak/desktop.h"
+#include "testing/soak/programs/desktop.h"
 
 #include "platform/bytes.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "sample/laboratory.h"
 #include "testing/soak/diary.h"
-#include "testing/soak/workload.h"
+#include "testing/soak/laboratory/workload.h"
 
 #include <QStandardPaths>
 

@@ -1,4 +1,4 @@
-#include "testing/soak/programs.h"
+#include "testing/soak/programs/programs.h"
 
 #include "testing/leftovers.h"
 #include "testing/soak/diary.h"

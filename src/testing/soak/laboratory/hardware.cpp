@@ -1,4 +1,4 @@
-#include "testing/soak/hardware.h"
+#include "testing/soak/laboratory/hardware.h"
 
 #include "records/devices/auxiliary.h"
 #include "testing/support.h"

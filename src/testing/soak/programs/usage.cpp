@@ -1,4 +1,4 @@
-#include "testing/soak/usage.h"
+#include "testing/soak/programs/usage.h"
 
 #include "testing/soak/diary.h"
 
