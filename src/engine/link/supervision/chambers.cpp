@@ -29,7 +29,7 @@ constexpr quint16 allOutputsUntouched = 0xFFFF;
 
 struct State {
     std::set<int> releasedChannels;
-    std::map<int, int> releasedSteps; // by chamber: where its channels stood then
+    std::map<int, int> releasedSteps; // by channel: where it stood then, until it waits anew
     bool hasNewTemperature = false;   // from a formula
 };
 constinit UnitOf<State> state;
@@ -111,7 +111,8 @@ bool advance(int number, const std::vector<int> &channels)
         return true;
     case SetPointReached:
         state->releasedChannels.insert(channels.begin(), channels.end());
-        state->releasedSteps[number] = shared().status[channels.front()].Step;
+        for (const int channel : channels)
+            state->releasedSteps[channel] = shared().status[channel].Step;
         chamber.ChamberState = ChannelsReleased;
         return true;
     default:
@@ -121,12 +122,12 @@ bool advance(int number, const std::vector<int> &channels)
 
 // Whose board has missed it. The others may wait already, at a chamber step that follows and has a set point
 // of its own. Returns whether there are any.
-bool releaseLeftBehind(int number, const std::vector<int> &waiting)
+bool releaseLeftBehind(const std::vector<int> &waiting)
 {
-    const auto released = state->releasedSteps.find(number);
     bool areAny = false;
     for (const int channel : waiting) {
-        if (released != state->releasedSteps.end() && shared().status[channel].Step == released->second) {
+        const auto released = state->releasedSteps.find(channel);
+        if (released != state->releasedSteps.end() && released->second == shared().status[channel].Step) {
             ForceEnvChamberStep(channel);
             areAny = true;
         }
@@ -142,7 +143,7 @@ bool process(int number)
     const bool agree = !stepConflict && !subLevelConflict;
     chamber.StepConflict = records::wordBool(stepConflict);
     chamber.SubLevelConflict = records::wordBool(subLevelConflict);
-    if (chamber.ChamberState == ChannelsReleased && !releaseLeftBehind(number, waiting) && agree)
+    if (chamber.ChamberState == ChannelsReleased && !releaseLeftBehind(waiting) && agree)
         chamber.ChamberState = SetPointDue;
     if (!waiting.empty() && !anyIsBusy && agree)
         return advance(number, waiting);
@@ -177,6 +178,11 @@ bool waitsForChamber(int channel)
 {
     return modeOf(shared().status[channel]) == Mode::WaitingForChamber
            && shared().positions[channel].Stat == ChannelState::Waiting;
+}
+
+void noteArrivalAtChamberStep(int channel)
+{
+    state->releasedSteps.erase(channel);
 }
 
 extern "C" void ProcessEVChamber()

@@ -14,6 +14,8 @@ enum ChamberStage : quint8 { SetPointDue = 0, SetPointSent = 1, SetPointReached 
 Unit &chambersUnit();
 
 bool waitsForChamber(int channel);
+// From another kind of step. It may have the number of the last one, as in the next subroutine.
+void noteArrivalAtChamberStep(int channel);
 
 // Moves released channels on, one on each board at a call.
 void ForceChamberSteps();

@@ -139,6 +139,8 @@ void beginWaiting(int channel, ChannelState state)
     shared().status[channel].step_time = 0;
     sendStatusToBoard(channel);
     setUpReports(channel, state == ChannelState::EDA);
+    if (state == ChannelState::Waiting)
+        noteArrivalAtChamberStep(channel);
     base::publishState(channel, state);
 }
 

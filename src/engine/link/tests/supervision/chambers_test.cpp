@@ -102,6 +102,23 @@ TEST_F(Chamber, OfTwoStepsInARowEachGetsItsSetPoint)
     EXPECT_EQ(gotos(0), 2);
 }
 
+// Two subroutines in a row begin with one, and what lies between is over before the chamber's next turn.
+TEST_F(Chamber, OfTwoStepsWithTheSameNumberEachGetsItsSetPoint)
+{
+    bench.positions[1].EVchamber = 0;
+    isThere = true;
+    for (const char *celsius : {"20", "30"}) {
+        bench.reports(0, Active, 1);
+        UpdateStat();
+        arrives(0, 0, test::Step("EnvChmbr").end("DegreesC", " = ", celsius));
+        for (int pass = 0; pass < 3; ++pass)
+            ProcessEVChamber();
+        link::ForceChamberSteps();
+    }
+    EXPECT_THAT(asked, ElementsAre("7 to 20", "7 to 30"));
+    EXPECT_EQ(gotos(0), 2);
+}
+
 TEST_F(Chamber, OfTwoStepsInARowTheFirstLeavesNoChannelBehind)
 {
     isThere = true;
