@@ -3,6 +3,7 @@
 #include "metrology/ranges.h"
 #include "platform/bytes.h"
 #include "platform/texts/numbers.h"
+#include "records/memberaccess.h"
 
 namespace metrology {
 namespace {
@@ -74,7 +75,8 @@ void enterRangeBlocks(MCalsParam &cal, const TVBChParm &channel, int currentDivi
     for (int range = fullRange; range >= 1; --range) {
         const auto [slope, offset] = measuredFields(range);
         for (const CdParm &side : {channel.chg, channel.dis}) {
-            const std::array words = {offsetWord(side.*offset), slopeWord(orOne(side.*slope), currentDivisor),
+            const std::array words = {offsetWord(readField(side, offset)),
+                                      slopeWord(orOne(readField(side, slope)), currentDivisor),
                                       offsetWord(side.Voffset), slopeWord(side.Vslope, 2)};
             place = std::ranges::copy(platform::bytesOf(words), place).out;
         }
@@ -87,7 +89,7 @@ struct Output {
 
 Output outputOf(const CdParm &side, int range)
 {
-    return {side.*outputFields(range).slope, side.*outputFields(range).offset};
+    return {readField(side, outputFields(range).slope), readField(side, outputFields(range).offset)};
 }
 
 // `wordsOf` makes the offset word and the slope word of an output.

@@ -5,6 +5,8 @@
 #include "platform/texts/text.h"
 #include "records/layouts.h"
 
+#include <cstring>
+
 namespace calibration {
 namespace {
 
@@ -119,7 +121,7 @@ Result<void> AuxInputs::saveType(AuxPanel place)
         panel.Input[0].Chan.TCType = chosen.Input[0].Chan.TCType;
         panel.SubType = chosen.SubType;
         panel.Linearisation = chosen.Linearisation;
-        std::ranges::copy(chosen.Constants, panel.Constants);
+        std::memcpy(&panel.Constants, &chosen.Constants, sizeof panel.Constants); // they may be misaligned
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include "formats/config/defaults.h"
 #include "platform/oneof.h"
+#include "records/memberaccess.h"
 
 namespace calibration {
 namespace {
@@ -184,8 +185,8 @@ void resetSpecifications(ChParm &channel, int number)
     const auto reset = [&](CdParm &side, const CdParm &from) {
         for (float CdParm::*slope : {&CdParm::IoutSlope4, &CdParm::IoutSlope3, &CdParm::IoutSlope2,
                                      &CdParm::IoutSlope1, &CdParm::Islope, &CdParm::Vslope}) {
-            if (side.*slope == 0)
-                side.*slope = 1;
+            if (readField(side, slope) == 0)
+                writeField(side, slope, 1);
         }
         copyRatios(from, side, {true, true, true, true, true});
         copyFixedPoint(from, side);

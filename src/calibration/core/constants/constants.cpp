@@ -3,6 +3,7 @@
 #include "calibration/core/results/calactivity.h"
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
+#include "records/memberaccess.h"
 
 namespace calibration {
 namespace {
@@ -26,11 +27,11 @@ constexpr std::array<RangeFields, fullRange + 1> fields{{
 void enter(CdParm &side, int range, const SlopeOffset &constants, bool hasOutputs)
 {
     const RangeFields &to = fields.at(std::size_t(range));
-    side.*to.slope = float(constants.slope);
-    side.*to.offset = float(constants.offset);
+    writeField(side, to.slope, float(constants.slope));
+    writeField(side, to.offset, float(constants.offset));
     if (hasOutputs && to.outputSlope) {
-        side.*to.outputSlope = float(constants.outputSlope);
-        side.*to.outputOffset = float(constants.outputOffset);
+        writeField(side, to.outputSlope, float(constants.outputSlope));
+        writeField(side, to.outputOffset, float(constants.outputOffset));
     }
 }
 
@@ -68,10 +69,10 @@ SlopeOffset slopeOffsetOf(const Tester &tester, const Target &target)
     const records::ChParm &channel = tester.ChParms[target.channel];
     const CdParm &side = target.charges ? channel.chg : channel.dis;
     const RangeFields &from = fields.at(std::size_t(target.range));
-    SlopeOffset constants{side.*from.slope, side.*from.offset};
+    SlopeOffset constants{readField(side, from.slope), readField(side, from.offset)};
     if (from.outputSlope) {
-        constants.outputSlope = side.*from.outputSlope;
-        constants.outputOffset = side.*from.outputOffset;
+        constants.outputSlope = readField(side, from.outputSlope);
+        constants.outputOffset = readField(side, from.outputOffset);
     }
     return constants;
 }

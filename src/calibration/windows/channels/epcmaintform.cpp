@@ -2,6 +2,7 @@
 
 #include "calibration/windows/messages.h"
 #include "platform/texts/numbers.h"
+#include "records/memberaccess.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 
@@ -28,7 +29,7 @@ TEPCmaintForm::TEPCmaintForm(Session &session, QWidget *parent)
     auto *form = add(new widgets::Form);
     const records::ExtParam &ext = session.tester.ExtParams[m_channel];
     for (std::size_t index = 0; index < fields.size(); ++index) {
-        const float value = ext.*fields[index].value;
+        const float value = readField(ext, fields[index].value);
         m_fields[index] = form->add(
             fields[index].label, widgets::textField(fields[index].name, platform::formatGeneral(value, 7)));
     }
@@ -60,7 +61,7 @@ void TEPCmaintForm::save(formats::RecordRange channels)
     }
     const auto saved = m_session.tester.ExtParams.change(channels, [&](int channel, records::ExtParam &ext) {
         for (std::size_t index = 0; index < fields.size() && !m_session.tester.holdsTest(channel); ++index)
-            ext.*fields[index].value = float(values[index]);
+            writeField(ext, fields[index].value, float(values[index]));
     });
     if (saved)
         inform(channels.count == 1 ? "Channel saved" : "Channels saved");

@@ -15,7 +15,7 @@ bool areSame(const NumbersPtr<T> &one, const NumbersPtr<T> &other)
     if (!one || !other)
         return !one && !other;
     return one->size() == other->size()
-           && std::memcmp(one->data(), other->data(), one->size() * sizeof(T)) == 0;
+           && (one->empty() || std::memcmp(one->data(), other->data(), one->size() * sizeof(T)) == 0);
 }
 
 // What hasn't changed is handed out again, so that the chart needn't look at it.
