@@ -77,6 +77,8 @@ Device::Frames EdaBoard::carryOut(QByteArrayView frame)
 {
     if (const auto command = quint8(frame[commandAt]); command == FileBlock || command == LastFileBlock)
         takeBlock(frame, command == LastFileBlock);
+    else if (const auto lost = std::ranges::find(lostCommands, command); lost != lostCommands.end())
+        return lostCommands.erase(lost), Frames();
     else
         takeCommand(frame);
     return {reply(Status, statusData())};

@@ -22,6 +22,7 @@ public:
     qint32 testStatus = 0;                // any other is a problem or a phase, and holds the sweep up
     std::size_t pointsAllowed = SIZE_MAX; // of a sweep; it dwells on the next one
 
+    std::vector<int> lostCommands;    // each gets lost once
     std::vector<QByteArray> commands; // all but the polls and file blocks, the oldest first
     QByteArray dspProgram;
 

@@ -18,7 +18,7 @@ using records::MsgType;
 constexpr int heartbeatPlace = 1502;
 constexpr auto heartbeat = 200ms, heartbeatOfDownload = 1000ms;
 constexpr auto commandTimeOut = 200ms, pollTimeOut = 500ms;
-constexpr auto stepInterval = 2s, recoveryTime = 5s, lostResetInterval = 30s;
+constexpr auto stepInterval = 2s, recoveryTime = 5s, lostResetInterval = 10s, startTimeOut = 30s;
 constexpr int ticksBetweenDisplays = 5;
 
 Comm commOf(Outcome outcome)
@@ -81,6 +81,7 @@ bool TTrevikEDAForm::Resetting() const
 
 void TTrevikEDAForm::SetMux(int TestChan, int MuxChan)
 {
+    m_isReset = false;
     PresentTestChannel = TestChan;
     PresentMuxChannel = MuxChan;
     sendStep(EDA_Cmds.select(MuxChan));
@@ -108,6 +109,7 @@ bool TTrevikEDAForm::StartTest()
     sendStep(EDA_Cmds.startMeasurement(EDA_FileData.EDA_Cmd));
     m_wire.then([this] {
         EDAresponse_ack = isSendingReset();
+        IdleTime.restart();
         m_lastPoint.reset();
     });
     return true;
@@ -139,7 +141,7 @@ void TTrevikEDAForm::sendStep(const MsgType &message)
 
 void TTrevikEDAForm::SendResetSequence(ResetCommand first)
 {
-    EDAresponse_ack = true;
+    EDAresponse_ack = m_isReset = true;
     ++m_resetsUnderWay;
     SendCommandBlock(EDA_Cmds.reset(first));
     SendCommandBlock(EDA_Cmds.acknowledge());
@@ -183,12 +185,27 @@ void TTrevikEDAForm::takePollReply(const link::PostedReply &reply)
 
     if (link::isAnalyzerBusy())
         m_status.CommStatus = Comm::Download;
-    else if (carriesState && EDAresponse_ack && EDAStat.EDA_Recv.stat3 == BoardState::Active
-             && ResetTime.hasRun(lostResetInterval)) // each reset holds back all analyzers
-        ResetIT();                                   // the last one was lost
     updateMachineStatus(m_status, EDAStat.EDA_Recv);
+    if (carriesState && !link::isAnalyzerBusy())
+        noticeLostCommand();
     if (fra::AnalyzerWindow *shown = window())
         shown->blink(hasReplies(m_status.CommStatus));
+}
+
+void TTrevikEDAForm::noticeLostCommand()
+{
+    if (!isAtRest() || EDAresponse_ack)
+        IdleTime.restart();
+    if (IdleTime.hasRun(startTimeOut))
+        m_status.CommStatus = Comm::NotConfirmed;
+    else if (m_isReset && !isAtRest() && !isSendingReset()
+             && ResetTime.hasRun(lostResetInterval)) // each reset holds back all analyzers
+        ResetIT();
+}
+
+bool TTrevikEDAForm::isAtRest() const
+{
+    return m_status.MachineStatus == fra::Machine::Idle && EDAStat.EDA_Recv.stat3 != BoardState::Active;
 }
 
 void TTrevikEDAForm::HandleDataReply(TEDA_Recv reply)

@@ -27,6 +27,7 @@ public:
 
     bool isSendingReset() const { return m_resetsUnderWay > 0; } // the cell may still be connected
     bool Resetting() const;
+    bool isAtRest() const; // by its last reply
     const fra::TFRAStatus &status() const { return m_status; }
 
     void Show();
@@ -42,6 +43,7 @@ private:
 
     void HeartBeatTimerTimer();
     void takePollReply(const link::PostedReply &reply);
+    void noticeLostCommand();
     void HandleDataReply(TEDA_Recv reply);
     void UpdateDisplay();
     fra::AnalyzerWindow *window() const;
@@ -65,12 +67,13 @@ private:
     QString m_lastFileFailure;
 
     bool EDAresponse_ack = true; // no measurement is under way
+    bool m_isReset = true;       // and no cell was selected since
     int PresentTestChannel = -1, PresentMuxChannel = -1;
     std::optional<records::TFRADataPoint> m_lastPoint;
     int m_resetsUnderWay = 0;
 
     int Timer1S = 0;
-    base::Stopwatch Step1Time, ResetTime, LastPing;
+    base::Stopwatch Step1Time, ResetTime, IdleTime, LastPing;
     base::Sequence m_wire;
     QTimer HeartBeatTimer;
     widgets::WindowSlot m_window;

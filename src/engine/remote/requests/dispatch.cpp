@@ -2,7 +2,6 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/profiling.h"
-#include "engine/remote/direct/directmode.h"
 #include "engine/remote/events.h"
 #include "engine/remote/requests/handlers.h"
 #include "platform/oneof.h"
@@ -44,7 +43,7 @@ void serve(const Handler &handler, Exchange &exchange)
         return;
     const base::ProfileBracket bracket(ProfileSlot::Dispatch);
     if (handler.rules & FeedsWatchdog)
-        TouchDirectMode(exchange.channel());
+        exchange.feedWatchdog(exchange.channel());
     handler.serve(exchange);
 }
 

@@ -1,11 +1,18 @@
 #include "engine/remote/requests/exchange.h"
 
 #include "engine/base/state/shared.h"
+#include "engine/remote/direct/directmode.h"
 #include "platform/texts/text.h"
 
 namespace engine::remote {
 
 using namespace records::remote;
+
+void Exchange::feedWatchdog(int channel) const
+{
+    if (UserLockAccess(Request::SetDirectOutput, channel, client) == ChannelAccess::Full)
+        TouchDirectMode(channel);
+}
 
 QString Exchange::text(qsizetype offset, qsizetype count) const
 {

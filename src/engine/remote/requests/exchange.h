@@ -21,6 +21,10 @@ struct Exchange {
     bool mayChange(int channel) const { return accessTo(channel) == ChannelAccess::Full; }
     ChannelAccess accessTo(int channel) const { return UserLockAccess(request.request(), channel, client); }
 
+    // The channel in direct mode of a silent client is to stop, however many others look on: only one who may
+    // give it set points keeps it running.
+    void feedWatchdog(int channel) const;
+
     // Trimmed.
     QString text(qsizetype offset, qsizetype count) const;
 

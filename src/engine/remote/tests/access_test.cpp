@@ -96,7 +96,8 @@ TEST_F(Access, OnesOwnReadingsDoNotKeepTheChannelOfALostClientRunning)
     ASSERT_EQ(bert.ask(startDirect(2, 1)).result(), 0);
     ASSERT_TRUE(reaches(2, Active));
     EXPECT_TRUE(eventually([&] {
-        EXPECT_EQ(anna.ask(Packet(4, 13, 1, 2)).at<quint16>(6), 2);
+        for (const quint16 number : {1, 13})
+            EXPECT_EQ(anna.ask(Packet(4, number, 1, 2)).at<quint16>(6), 2);
         return positions[2].Stat == Suspended;
     }));
 }

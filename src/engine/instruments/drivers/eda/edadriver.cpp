@@ -7,7 +7,7 @@ namespace engine::instruments {
 
 bool EdaDriver::isReady() const
 {
-    return isIdle(m_board.status());
+    return isIdle(m_board.status()) && m_board.isAtRest();
 }
 
 void EdaDriver::SetMux(const Measurement &measurement)

@@ -159,6 +159,20 @@ INSTANTIATE_TEST_SUITE_P(, InMidSweep, testing::Combine(everyType, testing::Valu
                              return nameOf(std::get<0>(each.param)) + std::get<1>(each.param).name;
                          });
 
+TEST(InHouseBoard, MeasuresEachCellAlsoWhenAStartOrAResetGetsLost)
+{
+    enum { Measure = 8, Reset = 101 };
+    for (const auto &[lost, channels] : {std::pair(Measure, std::vector{1, 4}), {Reset, {2, 5}}}) {
+        SCOPED_TRACE(lost);
+        AnalyzerStand stand(FraType::Eda);
+        stand.eda->with([&](simulator::EdaBoard &board) { board.lostCommands = {lost}; });
+        stand.start(channels);
+        for (const int each : channels)
+            stand.expectSpectrum(each);
+        EXPECT_TRUE(stand.eda->with([](simulator::EdaBoard &board) { return board.lostCommands.empty(); }));
+    }
+}
+
 TEST(OtherMakersAnalyzers, GiveUpACellThatAProgramLeftConnectedWhenItDied)
 {
     AnalyzerStand stand(FraType::Solartron1260);

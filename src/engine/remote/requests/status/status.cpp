@@ -23,8 +23,8 @@ using platform::trimmedText;
 template<auto entryOf>
 void readRange(Exchange &exchange)
 {
-    answerRange(exchange, [](int channel) {
-        TouchDirectMode(channel);
+    answerRange(exchange, [&](int channel) {
+        exchange.feedWatchdog(channel);
         return entryOf(channel);
     });
 }
@@ -156,8 +156,8 @@ TBulkInfo bulkOf(int channel)
 void bulkStatus(Exchange &exchange)
 {
     const int count = answerRange(exchange, bulkOf, maxBulkInRange);
-    if (const int last = exchange.channel() + count - 1; count > 0 && exchange.mayRead(last))
-        TouchDirectMode(last);
+    if (count > 0)
+        exchange.feedWatchdog(exchange.channel() + count - 1);
 }
 
 // Clients expect this `Len`, and a reply as long as the echo.
