@@ -267,6 +267,31 @@ TEST_F(WaveformRoad, BeginsAnewInAChangedProcedure)
     EXPECT_TRUE(levelsIn(points).endsWith(" 1-30")) << levelsIn(points).toStdString();
 }
 
+// Which has no waveform any more. Meanwhile its board is reset.
+TEST_F(WaveformRoad, LeadsOnInAChangedProcedureBehindItsLastLevel)
+{
+    putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+    play(staircase(10));
+    ASSERT_TRUE(eventually([&] {
+        return status[channel].Step == 127 && positions[channel].Flags & records::waveformHasPlayedFlag;
+    }));
+    stop();
+    engine->HoldStarts(1);
+    putProcedure(procedureFile("Road.000"), "",
+                 {rest().end("StepTime", " = ", "0:0:1", "002"),
+                  charge("1").end("StepTime", " = ", "0:0:1", "003"),
+                  discharge("3").end("StepTime", " = ", "0:0:1", "004"), endStep()});
+    records::TStartTestParams change = dialog();
+    change.StartOption = records::StartKind::SuspendModifyResume;
+    change.subChNr = channel;
+    engine->StartTestDLL(&change);
+    const int loads = countEvents(1, 1);
+    simulatedBoards.front()->with([](simulator::Board &board) { board.reset(); });
+    ASSERT_TRUE(eventually([&] { return countEvents(1, 1) == loads + 1 && downloadBoard == -1; }));
+    engine->HoldStarts(0);
+    pointsAtEnd();
+}
+
 // The program had already taken back the procedure when its board was reset.
 TEST_F(WaveformRoad, LeadsOnWhenItsBoardIsResetBehindItsLastLevel)
 {

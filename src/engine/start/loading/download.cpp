@@ -362,8 +362,8 @@ bool ChannelDownload::conclude()
         return true;
     if (!m_isInReach && loadWhenInReach(m_channel)) {
         tell(
-            QString("The next procedure of channel %1 has not reached its board. It is sent again as soon as "
-                    "the board answers. %2")
+            QString("The next procedure of channel %1 could not be loaded, which is tried again every few "
+                    "seconds. %2")
                 .arg(QString::number(base::shownNumber(m_channel)), m_result.error().sentence));
         return true;
     }

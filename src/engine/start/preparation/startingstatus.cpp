@@ -12,6 +12,8 @@
 #include "engine/start/pulses/stepimage.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
+#include "engine/start/waveform/counters.h"
+#include "engine/start/waveform/waveformdata.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
@@ -155,6 +157,19 @@ Result<chInfoType> blockOfAdvancedStart(int channel)
     return start.Cycle < 1 ? withStartCycle(block, channel) : block;
 }
 
+// The changed procedure may have another step, or none, where the channel stands between a waveform's last
+// level and the step behind it, or before the first.
+chInfoType outsideWaveform(int channel, chInfoType last)
+{
+    if (last.Step != MarkerStep::Finished - 1)
+        return last;
+    last.Step = u8(shared().positions[channel].WFReturnStep + hasPlayed(channel));
+    last.step_time = 0;
+    setCounters(last, {});
+    leaveWaveformCounters(last);
+    return last;
+}
+
 Result<chInfoType> blockByKindOfStart(int channel, const StepImage &steps)
 {
     const VBPositionData &position = shared().positions[channel];
@@ -170,7 +185,7 @@ Result<chInfoType> blockByKindOfStart(int channel, const StepImage &steps)
         return blockForCall(presentStatus(channel), firstWithOptions(steps, 1));
     return lastStatusIn(DataFile::ofChannel(channel)).map([&](const chInfoType &last) {
         const PendingStart &pending = pendingStart(channel);
-        return pending.isJump() ? blockForJump(last, pending.advanced) : last;
+        return pending.isJump() ? blockForJump(last, pending.advanced) : outsideWaveform(channel, last);
     });
 }
 
