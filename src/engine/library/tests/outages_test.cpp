@@ -531,6 +531,47 @@ TEST_F(ResetBoard, StartsOnlyRunningTestsWhenItHadToWaitForItsFirmware)
     }
 }
 
+enum Moment { Runs, Stands, GetsAChangeThatItCannotRun };
+
+class LostTest : public ResetBoard, public testing::WithParamInterface<Moment>
+{
+};
+
+// The data file can't be read when the board is to get its test back.
+TEST_P(LostTest, IsLoadedWithItsResumeAtTheLatest)
+{
+    start({charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()}, {0});
+    ASSERT_TRUE(reaches(0, Active));
+    processEventsFor(std::chrono::milliseconds(300));
+    if (GetParam() != Runs) {
+        engine->ChStopDLL(0, records::wordTrue, 0);
+        ASSERT_TRUE(reaches(0, Suspended));
+    }
+    if (GetParam() == GetsAChangeThatItCannotRun) {
+        engine->HoldStarts(1);
+        putProcedure(procedureFile("Road.000"), "", {timed(charge("99"), "0:0:20", "002"), endStep()});
+        records::TStartTestParams change = dialog();
+        change.StartOption = records::StartKind::SuspendModifyResume;
+        change.subChNr = 0;
+        engine->StartTestDLL(&change);
+    }
+    const QByteArray content = contentOf(dataFile(0));
+    putFile(dataFile(0), "damaged");
+    board.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(hasBeenLoaded(2));
+    putFile(dataFile(0), content);
+    engine->HoldStarts(0);
+    processEventsFor(std::chrono::seconds(1));
+    ASSERT_TRUE(reaches(0, Suspended)) << int(positions[0].Stat);
+    engine->ResumePosDLL(0, 0);
+    ASSERT_TRUE(reaches(0, Active)) << int(positions[0].Stat);
+    engine->ChForceStepDLL(0);
+    ASSERT_TRUE(reaches(0, Completed));
+    expectOneTest(pointsOf(0));
+}
+
+INSTANTIATE_TEST_SUITE_P(, LostTest, testing::Values(Runs, Stands, GetsAChangeThatItCannotRun));
+
 // The program ended when the test's files were gone, and the channel's state not yet stored.
 TEST(Outages, AStartThatWasBeingGivenUpLeavesItsChannelFree)
 {

@@ -7,11 +7,15 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/start.h"
 #include "engine/base/neighbours/watchdogs.h"
+#include "engine/base/recording/datafiles.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelnumbers.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/boardconfig.h"
 #include "engine/link/commands/filetransfer.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/images.h"
 #include "engine/link/firmware/libraries.h"
 #include "engine/link/polling/waiting.h"
@@ -30,6 +34,7 @@ namespace {
 
 using base::settings;
 using base::shared;
+using records::ChannelState;
 
 constexpr int moduleImagePlace = 420, wordPairPlace = 450, downloadPlace = 750;
 constexpr int downloadEvent = 1, calibrationResentEvent = 67;
@@ -184,6 +189,22 @@ bool isInReach(int board)
     return BoardLinkState(board) != 0;
 }
 
+// The resume loads it anew.
+void keepTestForResume(int channel)
+{
+    const records::VBPositionData &position = shared().positions[channel];
+    const bool isOver = position.Stat == ChannelState::Completed || position.smtbat == 1;
+    if (position.Stat == ChannelState::Start || isOver || !base::hasActiveDataFile(channel))
+        return;
+    keepStanding(channel);
+    base::publishState(channel, ChannelState::Suspended);
+    base::ShowSafeMessage(
+        QString("Board %1 was reset, and could not get the test of channel %2 back. See to the "
+                "cause, then resume the channel.")
+            .arg(boardNumberOf(channel) + 1)
+            .arg(base::shownNumber(channel)));
+}
+
 // With its interrupted test. False when the board falls silent meanwhile, or sits in its loader.
 bool setUpChannel(int board, int channel)
 {
@@ -194,8 +215,11 @@ bool setUpChannel(int board, int channel)
         const bool hasMissedIt = !isDone && BoardLinkState(board) != LinkRecord::healthy;
         if (!isInReach(board) || isInLoader(board))
             return false;
-        if (!hasMissedIt || attempt == attempts)
+        if (!hasMissedIt || attempt == attempts) {
+            if (!isDone)
+                keepTestForResume(channel);
             return true;
+        }
     }
 }
 

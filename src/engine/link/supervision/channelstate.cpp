@@ -153,8 +153,12 @@ void followEndOfProcedure(int channel, int RF2)
 
 void followIdle(int channel, ChannelState state)
 {
-    if (state == Suspended && mustStand(channel)) // stopped before its start
+    // Stopped before its start, or its board has lost the test and gets it back with the resume.
+    const bool hasTest = shared().positions[channel].HdrPtr != 0;
+    if (state == Suspended && (mustStand(channel) || hasTest))
         return;
+    if (state == Available && mustStand(channel) && hasTest) // its board was lost and is back
+        return moveTo(channel, Suspended);
     if (neighbours::start().isResumeDue(channel)) // its board has been loaded, and is to start it
         return;
     if (isLineDue(shared().positions[channel])) // and the board may have lost the line before it

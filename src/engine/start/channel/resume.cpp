@@ -24,6 +24,7 @@
 #include "engine/start/channel/resumes.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/events.h"
+#include "engine/start/files/datafile.h"
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/loading/startmessage.h"
 #include "engine/start/request/chamber.h"
@@ -80,12 +81,30 @@ bool hasMissedNextLine(int channel, ChannelState state)
            && (isLineDue(position) || link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure);
 }
 
+// A section of the data file begins with the status that its procedure starts with.
+bool hasBegunProcedure(int channel)
+{
+    return DataFile::ofChannel(channel)
+        .and_then([](const DataFile &file) {
+            return file.lastSection().and_then([&](const FileSection &section) {
+                return file.lastRecord().map(
+                    [&](const PlacedRecord &last) { return last.offset > section.firstRecord(); });
+            });
+        })
+        .value_or(false);
+}
+
+// Or its board has lost the test.
+bool isIdle(int channel)
+{
+    return link::modeOf(shared().status[channel]) == link::Mode::Idle;
+}
+
 bool isStoppedBeforeItsStart(int channel, ChannelState state)
 {
     return link::mustStand(channel)
            && (isOneOf(state, Start, Starting)
-               || (isOneOf(state, Suspended, ShutDown)
-                   && link::modeOf(shared().status[channel]) == link::Mode::Idle));
+               || (isOneOf(state, Suspended, ShutDown) && isIdle(channel) && !hasBegunProcedure(channel)));
 }
 
 void goOnWithStart(int channel, ChannelState state)
@@ -106,7 +125,7 @@ void resume(int channel, bool withOthers)
 {
     constexpr double restAfterStart = 0.1;
     const VBchInfoType stopped = shared().status[channel];
-    if (!allowsResume(channel) || !CanResumeChannel(channel, false))
+    if (!(allowsResume(channel) || isIdle(channel)) || !CanResumeChannel(channel, false))
         return;
     // A system that runs one channel at a time has to see this one run before it takes the next.
     if (withOthers && !link::isHighPowerSystem())
