@@ -3,6 +3,7 @@
 #include "engine/api/link.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/state/shared.h"
+#include "engine/devices/fra/datapoint.h"
 #include "engine/link/readings/conversions.h"
 #include "platform/bytes.h"
 #include "platform/files/files.h"
@@ -26,6 +27,13 @@ void connectChannel(const TFRAQueue &entry, bool connected)
 bool awaitsAnalyzer(int channel)
 {
     return base::shared().positions[channel].Stat == records::ChannelState::EDA;
+}
+
+// Readers take the first record of the step for no point of the spectrum, and skip this one if it is another.
+void writeStepRecord(int channel)
+{
+    const double volts = link::ChannelVoltage(channel, base::shared().status[channel]);
+    devices::fra::WriteDataPoint(channel, {.TestVoltage = float(volts)});
 }
 
 } // namespace
@@ -95,6 +103,7 @@ void FraUnit::restore(int MuxChan, QueueStatus status)
     TFRAQueue &entry = FRAQueue.at(MuxChan);
     entry.Status = status;
     entry.visit = StepVisit::of(entry.TestChan);
+    entry.mayLackStepRecord = status == Suspended;
     if (status == Suspended && m_driver && !m_held)
         attempt([&] { m_driver->afterRestart(); });
 }
@@ -214,6 +223,8 @@ void FraUnit::switchMux(TFRAQueue &entry)
         attempt([&] { isSwitched = m_driver->muxResult(); });
         if (isSwitched == true) {
             entry.Status = Running;
+            if (std::exchange(entry.mayLackStepRecord, false))
+                writeStepRecord(entry.TestChan);
             StartProgress = Progress::Settling;
             StartDT.restart();
             m_driver->Show();

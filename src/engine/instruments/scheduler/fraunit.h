@@ -23,8 +23,9 @@ struct TFRAQueue : Measurement {
     FraProblem Problem = FraProblem::None;
     quint64 turn = 0; // the lowest is next
     base::Stopwatch RequestTime;
-    StepVisit visit;          // stays when the entry is cleared
-    bool isVisitOver = false; // what follows is only that its board goes on
+    StepVisit visit;                // stays when the entry is cleared
+    bool isVisitOver = false;       // what follows is only that its board goes on
+    bool mayLackStepRecord = false; // since the program ended in the step
 };
 
 // One analyzer with the queue before it. It has one cell at a time, from the opening of the channel's

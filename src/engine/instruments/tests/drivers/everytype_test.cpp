@@ -173,6 +173,23 @@ TEST(InHouseBoard, MeasuresEachCellAlsoWhenAStartOrAResetGetsLost)
     }
 }
 
+TEST(InHouseBoard, KeepsTheFirstFrequencyWhenTheStepsOwnRecordDiedWithTheProgram)
+{
+    constexpr int recordSize = 264;
+    AnalyzerStand stand(FraType::Eda);
+    FraTester &tester = stand.tester;
+    stand.allowPoints(0);
+    stand.start({channel});
+    ASSERT_TRUE(tester.entryReaches(channel, FraRunning));
+    tester.engine->FlushCloseDataFile(channel, 2);
+    const QString path = tester.dataFile(channel);
+    putFile(path, contentOf(path).chopped(recordSize));
+    restartProgram(tester);
+    stand.allowPoints(SIZE_MAX);
+    tester.engine->ResumePosDLL(channel, 0);
+    stand.expectSpectrum(channel);
+}
+
 TEST(OtherMakersAnalyzers, GiveUpACellThatAProgramLeftConnectedWhenItDied)
 {
     AnalyzerStand stand(FraType::Solartron1260);

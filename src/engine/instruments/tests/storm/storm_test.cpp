@@ -212,8 +212,8 @@ private:
                       << int(m_units[channel / perUnit].type) << ", state "
                       << int(m_tester->positions[channel].Stat) << ", entry " << entryOf(channel)
                       << ", problem " << m_tester->engine->FRATestChanProblem(channel) << ": "
-                      << what.toStdString() << "\nmode " << int(m_tester->status[channel].RF1)
-                      << ", on the board " << int(onBoard.RF1) << '\n'
+                      << what.toStdString() << "\nmode " << int(m_tester->status[channel].RF1) << ", reason "
+                      << int(m_tester->status[channel].RF2) << ", on the board " << int(onBoard.RF1) << '\n'
                       << m_journals[channel].acts.join(u'\n').toStdString() << "\nlast told: "
                       << m_tester->user.seen().mid(m_tester->user.seen().size() - 3).join('|').toStdString();
     }
