@@ -21,6 +21,7 @@
 #include "engine/link/supervision/alarms.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/handover/type1steps.h"
+#include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/supervision/periodic.h"
 #include "engine/link/supervision/startup.h"
 #include "engine/link/supervision/userfunctions.h"
@@ -33,12 +34,12 @@ Subsystem subsystem()
 {
     return {.units =
                 {
-                    &transportUnit(),     &outputsUnit(),     &doorsUnit(),      &pendingStopsUnit(),
-                    &standstillUnit(),    &smbRequestsUnit(), &auxRepliesUnit(), &decodingUnit(),
-                    &currentFilterUnit(), &highSpeedUnit(),   &sectionsUnit(),   &multiLevelPulsesUnit(),
-                    &scheduleUnit(),      &pollingUnit(),     &chambersUnit(),   &userFunctionsUnit(),
-                    &imagesUnit(),        &downloadUnit(),    &alarmsUnit(),     &periodicUnit(),
-                    &waveformStepsUnit(), &type1StepsUnit(),
+                    &transportUnit(),     &outputsUnit(),     &doorsUnit(),        &pendingStopsUnit(),
+                    &standstillUnit(),    &smbRequestsUnit(), &auxRepliesUnit(),   &decodingUnit(),
+                    &currentFilterUnit(), &highSpeedUnit(),   &sectionsUnit(),     &multiLevelPulsesUnit(),
+                    &scheduleUnit(),      &pollingUnit(),     &chambersUnit(),     &userFunctionsUnit(),
+                    &imagesUnit(),        &downloadUnit(),    &alarmsUnit(),       &periodicUnit(),
+                    &waveformStepsUnit(), &type1StepsUnit(),  &waitingStepsUnit(),
                 },
             .enterCalls = [] {
                 neighbours::Link &calls = neighbours::link();

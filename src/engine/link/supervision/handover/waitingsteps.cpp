@@ -8,7 +8,9 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/memory.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/polling/sections.h"
+#include "engine/link/polling/waiting.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/parallelresistor.h"
@@ -19,6 +21,8 @@
 #include "platform/texts/text.h"
 #include "records/devices/fra.h"
 #include "records/layouts.h"
+
+#include <map>
 
 namespace engine::link {
 namespace {
@@ -32,6 +36,13 @@ enum ReportType : quint16 { NoReports = 0, ClocksOnly = 1, DataPoints = 2 };
 constexpr double secondsPerDay = 86400;
 constexpr DateTime defaultInterval = 30 / secondsPerDay;
 constexpr quint8 chamberReportReason = 200; // in RF2
+
+// Of a report. Its board may have taken them, and only its answers be lost.
+struct SentClocks {
+    records::VBchInfoType clocks;
+    DateTime time = 0;
+};
+constinit UnitOf<std::map<int, SentClocks>> unanswered; // by channel
 
 // "h:m" or "h:m:s", within a day.
 std::optional<DateTime> parseTimeOfDay(QStringView text)
@@ -93,6 +104,31 @@ bool chamberIsOnItsWay(int channel)
            && shared().chambers[chamber].ChamberState == SetPointSent;
 }
 
+// Its board stands, and tells of its channels in turn.
+bool hasTaken(int channel, const records::VBchInfoType &clocks)
+{
+    constexpr int caller = 4;
+    const int board = boardNumberOf(channel);
+    const records::VBchInfoType &status = shared().status[channel];
+    const auto isThere = [&] {
+        return status.Rec_Number == clocks.Rec_Number && status.test_time == clocks.test_time;
+    };
+    for (auto polls = 2 * channelsOf(board).size(); polls > 0 && !isThere(); --polls) {
+        PollTester(qint16(board), 0, caller);
+        pollDueBoards();
+    }
+    return isThere();
+}
+
+void concludeReport(int channel, bool forChamber, DateTime time)
+{
+    records::VBPositionDataExt &reports = shared().positionExts[channel];
+    reports.EV_FRA_LastReport = time;
+    if (reports.EV_FRA_ReportType == DataPoints)
+        writeReportRecord(channel, forChamber ? chamberReportReason : records::analyzerReportReason);
+    clearParallelRSums(channel);
+}
+
 // The new clocks would undo a stop, whose data point may still be on its way.
 void reportIfDue(int channel, bool forChamber)
 {
@@ -102,6 +138,16 @@ void reportIfDue(int channel, bool forChamber)
     if (!isOneOf(+reports.EV_FRA_ReportType, ClocksOnly, DataPoints) || passed < reports.EV_FRA_ReportInterval
         || mustStand(channel) || BoardLinkState(boardNumberOf(channel)) != LinkRecord::healthy)
         return;
+
+    if (const auto sent = unanswered->find(channel); sent != unanswered->end()) {
+        const SentClocks last = sent->second;
+        const bool isTaken = hasTaken(channel, last.clocks);
+        if (BoardLinkState(boardNumberOf(channel)) != LinkRecord::healthy)
+            return;
+        unanswered->erase(channel);
+        if (isTaken)
+            return concludeReport(channel, forChamber, last.time);
+    }
 
     records::VBchInfoType &status = shared().status[channel];
     const records::VBchInfoType before = status;
@@ -114,18 +160,22 @@ void reportIfDue(int channel, bool forChamber)
     // Without them the board's next data point would bear the same number, and an earlier time. So the report
     // waits until the board is heard again.
     if (!isCountedOnly && !sendStatusToBoard(channel)) {
+        (*unanswered)[channel] = {.clocks = status, .time = now};
         status = before;
         return;
     }
-    reports.EV_FRA_LastReport = now;
     if (isCountedOnly)
-        return;
-    if (reports.EV_FRA_ReportType == DataPoints)
-        writeReportRecord(channel, forChamber ? chamberReportReason : records::analyzerReportReason);
-    clearParallelRSums(channel);
+        reports.EV_FRA_LastReport = now;
+    else
+        concludeReport(channel, forChamber, now);
 }
 
 } // namespace
+
+Unit &waitingStepsUnit()
+{
+    return unanswered;
+}
 
 formats::StepParamStr currentStepRow(int channel)
 {
@@ -136,6 +186,7 @@ formats::StepParamStr currentStepRow(int channel)
 
 void beginWaiting(int channel, ChannelState state)
 {
+    unanswered->erase(channel);
     shared().status[channel].step_time = 0;
     sendStatusToBoard(channel);
     setUpReports(channel, state == ChannelState::EDA);

@@ -1,11 +1,14 @@
 #pragma once
 
+#include "engine/base/unit.h"
 #include "formats/procedure/steprows.h"
 #include "records/position.h"
 
 // While a channel waits for a chamber or an analyzer its board stands still, and the PC keeps its clocks and
 // takes its data points.
 namespace engine::link {
+
+Unit &waitingStepsUnit();
 
 // The step that the board reports, as it was written; an empty one without a procedure.
 formats::StepParamStr currentStepRow(int channel);

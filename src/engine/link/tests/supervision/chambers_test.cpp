@@ -184,6 +184,27 @@ TEST_F(Chamber, PointIsTakenOnceItsBoardHasTheClocks)
     EXPECT_EQ(bench.status[0].Rec_Number, std::get<0>(before) + 1);
 }
 
+TEST_F(Chamber, PointIsTakenOnceWhenOnlyTheAnswersOfItsBoardAreLost)
+{
+    bench.giveDataFile(0);
+    bench.positions[1].EVchamber = 0;
+    arrives(0, 4, warm);
+    ProcessEVChamber();
+    ProcessEVChamber();
+    const auto before = std::tuple(+bench.status[0].Rec_Number, +bench.status[0].test_time);
+    bench.positionExts[0].EV_FRA_LastReport -= 90 * second;
+    board.setFaults({.lostReplies = 100});
+    ProcessEVChamber();
+    EXPECT_EQ(bench.storedRecords(0).size(), 1);
+    board.setFaults({});
+    link::SendChannelCommand120(0, 0); // it is heard again
+    for (int pass = 0; pass < 3; ++pass)
+        ProcessEVChamber();
+    EXPECT_EQ(bench.storedRecords(0).size(), 2);
+    EXPECT_EQ(bench.status[0].Rec_Number, std::get<0>(before) + 1);
+    EXPECT_NEAR(double(bench.status[0].test_time - std::get<1>(before)), 9000, 500);
+}
+
 TEST_F(Chamber, OneOfItsOwnStopsWithItsChannelUnlessItWasJustSet)
 {
     bench.settings.Environmental_Chamber = 62;
