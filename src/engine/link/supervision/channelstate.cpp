@@ -37,7 +37,7 @@ constexpr int channelCompleteEvent = 4;
 constexpr int firstLoggedProblem = 155;
 constexpr int problemEventOffset = 195;
 constexpr int waitForConfirmation = -2; // of Initialization_Screen
-constexpr int notOnMultiplexer = -1, leftTheQueue = 4;
+constexpr int notOnMultiplexer = -1, notQueued = 0, leftTheQueue = 4;
 constexpr int minVerificationPolls = 100;
 constexpr platform::DateTime chamberGrace = 5.0 / 86400;
 
@@ -101,7 +101,10 @@ void followAnalyzerStep(int channel, ChannelState state)
         shared().chambers[shared().positions[channel].EVchamber].ChamberState = SetPointDue;
         return skipMeasurement(channel);
     }
-    if (state != Reset && (state != EDA || instruments.isAtAnotherFRAStep(channel))) {
+    // A board that was reset right after the step comes back to it.
+    if (state != Reset
+        && (state != EDA || instruments.isAtAnotherFRAStep(channel)
+            || instruments.FRATestChanStat(channel) == notQueued)) {
         beginWaiting(channel, EDA);
         instruments.FRAAddToQueue(channel, platform::trim(currentStepRow(channel).Value));
     }

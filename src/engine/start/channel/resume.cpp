@@ -65,7 +65,7 @@ void goOnWithNextProcedure(int channel)
 {
     link::letRun(channel);
     link::cancelPendingStop(channel);
-    shared().positions[channel].smtbat = 0; // or else the end would count as dealt with
+    shared().positions[channel].smtbat = 0;       // or else the end would count as dealt with
     neighbours::instruments().ResumeFRA(channel); // it may stand at a step that was being measured
     base::publishState(channel, Active);
     reportResume(channel, shared().status[channel]);
@@ -125,7 +125,9 @@ void resume(int channel, bool withOthers)
 {
     constexpr double restAfterStart = 0.1;
     const VBchInfoType stopped = shared().status[channel];
-    if (!(allowsResume(channel) || isIdle(channel)) || !CanResumeChannel(channel, false))
+    const bool standsWithoutReason = link::modeOf(stopped) == link::Mode::Suspended && stopped.RF2 == 0;
+    if (!(allowsResume(channel) || isIdle(channel) || standsWithoutReason)
+        || !CanResumeChannel(channel, false))
         return;
     // A system that runs one channel at a time has to see this one run before it takes the next.
     if (withOthers && !link::isHighPowerSystem())

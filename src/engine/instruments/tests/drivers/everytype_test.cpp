@@ -190,6 +190,23 @@ TEST(InHouseBoard, KeepsTheFirstFrequencyWhenTheStepsOwnRecordDiedWithTheProgram
     stand.expectSpectrum(channel);
 }
 
+TEST(InHouseBoard, ATestWhoseBoardIsResetRightAfterAForcedStepCanBeResumed)
+{
+    AnalyzerStand stand(FraType::Eda);
+    FraTester &tester = stand.tester;
+    simulator::SimulatedBoard &board = *tester.simulatedBoards[0];
+    putFile(FraTester::rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+    ASSERT_NO_FATAL_FAILURE(stand.startAndDwell({channel}));
+    tester.engine->LeaveFRAStep(channel);
+    ASSERT_TRUE(eventually([&] { return board.status(channel).Step == 2; }));
+    board.with([](simulator::Board &device) { device.reset(); });
+    EXPECT_TRUE(eventually([&] {
+        if (tester.positions[channel].Stat == Suspended)
+            tester.engine->ResumePosDLL(channel, 0);
+        return tester.positions[channel].Stat == Completed;
+    }));
+}
+
 TEST(OtherMakersAnalyzers, GiveUpACellThatAProgramLeftConnectedWhenItDied)
 {
     AnalyzerStand stand(FraType::Solartron1260);
