@@ -360,13 +360,8 @@ bool ChannelDownload::conclude()
     dropPendingStart(m_channel);
     if (m_result)
         return true;
-    if (!m_isInReach && loadWhenInReach(m_channel)) {
-        tell(
-            QString("The next procedure of channel %1 could not be loaded, which is tried again every few "
-                    "seconds. %2")
-                .arg(QString::number(base::shownNumber(m_channel)), m_result.error().sentence));
+    if (!m_isInReach && loadWhenInReach(m_channel, m_result.error().sentence))
         return true;
-    }
 
     if (!willPrepareAgain(m_channel))
         tellRefusal(m_channel, m_result.error());

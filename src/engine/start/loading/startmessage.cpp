@@ -56,6 +56,7 @@ struct DueStart {
     bool leavesPause = false; // the channel is to go on behind the step that it pauses in
     quint64 repeatMs = 0;     // after a command without an answer, or whose answer may have been another's
     std::optional<qint32> standsAt; // the last record before a command that seems to be answered
+    QString failure;                // of its last load, which the operator knows of
     std::shared_ptr<const StoppedTest> before;
     std::shared_ptr<const StoppedTest> betweenProcedures; // a running test that calls or returns
 };
@@ -243,6 +244,13 @@ void tellOfSilentBoard(int board)
                  .arg(board + 1));
 }
 
+void tellOfRepeatedLoad(int channel, const QString &failure)
+{
+    tell(QString("The next procedure of channel %1 could not be loaded, which is tried again every few "
+                 "seconds. %2")
+             .arg(QString::number(base::shownNumber(channel)), failure));
+}
+
 // State Starting is stored only once the data file has the procedure, with the flag that its board may lack
 // it: otherwise a crash would leave a half-loaded channel to be started.
 bool beginLoad(int channel)
@@ -393,7 +401,10 @@ void loadAgain(int channel, DueStart start)
     if (!isUntouched || !canRepeat(channel, start))
         return;
     base::publishState(channel, ChannelState::Starting, base::Stored::Later);
-    const bool isLoaded = ReloadChannelProcedure(channel).finish().has_value();
+    const Result<void> loaded = ReloadChannelProcedure(channel).finish();
+    const bool isLoaded = loaded.has_value();
+    if (!isLoaded && std::exchange(start.failure, loaded.error()) != loaded.error())
+        tellOfRepeatedLoad(channel, loaded.error());
     start.standsAt.reset();
     start.repeatMs = isLoaded ? 0 : base::GetTickCount64ms() + repeatAfterMs;
     state->dueStarts[channel] = start;
@@ -490,12 +501,14 @@ bool willPrepareAgain(int channel)
     return state->preparedAgainAt.contains(channel);
 }
 
-bool loadWhenInReach(int channel)
+bool loadWhenInReach(int channel, const QString &failure)
 {
     const auto due = state->dueStarts.find(channel);
     if (due == state->dueStarts.end() || !due->second.belongsToRunningTest)
         return false;
     due->second.repeatMs = base::GetTickCount64ms() + repeatAfterMs;
+    due->second.failure = failure;
+    tellOfRepeatedLoad(channel, failure);
     return true;
 }
 

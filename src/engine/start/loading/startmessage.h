@@ -27,7 +27,7 @@ bool isStartDue(int channel);
 
 // For a channel whose test has got its next procedure, while the board has not. False for a new test, which
 // is better given up.
-bool loadWhenInReach(int channel);
+bool loadWhenInReach(int channel, const QString &failure);
 
 // Whether the operator knows that the test waits for its next procedure, which could not be prepared.
 bool willPrepareAgain(int channel);
