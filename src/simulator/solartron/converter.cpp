@@ -86,8 +86,10 @@ QByteArray GpibConverter::tell1260(const QByteArray &command)
         return "1260 IMPEDANCE ANALYZER,SOLARTRON,0,0";
     if (command == "TS?" || command == "ER?")
         return "0";
-    if (command == "DO")
+    if (command == "DO") {
+        faults.lateReplies += useUp(lateReadings);
         return result();
+    }
     if (command.startsWith("FR")) {
         m_hertz = command.mid(2).toDouble();
     } else if (command.startsWith("SO")) {

@@ -27,6 +27,7 @@ public:
     QByteArray lineEnd = "\r\n";
     // By query, in place of the true ones; "SI" stands for results. An empty one is no answer.
     std::map<QByteArray, QByteArrayList> nextAnswers;
+    int lateReadings = 0; // so many "DO" are answered after the faults' delay
 
     QByteArrayList commands; // all but the status polls and reads
 

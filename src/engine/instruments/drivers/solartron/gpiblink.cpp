@@ -70,8 +70,11 @@ void GpibLink::sendAll(const QStringList &commands, milliseconds Delay)
         SendCMD(command, Delay);
 }
 
+// An answer that is overdue would pass for this request's, so it gets time to come first.
 bool GpibLink::request(const QString &CMD, milliseconds Delay)
 {
+    if (std::exchange(m_isOverdue, false))
+        m_thread.pause(longestStatusPoll);
     m_line.gatherWaiting();
     m_line.received.clear();
     return SendCMD(CMD, Delay);
@@ -90,7 +93,8 @@ std::optional<QString> GpibLink::answer(milliseconds timeOut)
         return std::find_if(std::ranges::find_if(bytes, isText), bytes.end(), endsLine);
     };
     m_line.gather([&] { return lineEnd() != bytes.end(); }, timeOut);
-    if (bytes.isEmpty())
+    m_isOverdue = bytes.isEmpty();
+    if (m_isOverdue)
         return std::nullopt;
     return platform::trim(platform::fromAnsi(bytes.left(lineEnd() - bytes.begin()).constData()));
 }
@@ -138,8 +142,12 @@ QString frequencyText(double hertz)
     return platform::formatMask(u"0.0000000E+00", hertz);
 }
 
-std::optional<std::complex<double>> readingIn(const QString &result)
+std::optional<std::complex<double>> readingIn(const QString &result, double hertz)
 {
+    constexpr double tolerance = 0.005;
+    const auto measuredAt = platform::parseFloat(result.section(u',', 0, 0));
+    if (!measuredAt || std::abs(*measuredAt - hertz) > tolerance * hertz)
+        return std::nullopt;
     const auto real = platform::parseFloat(result.section(u',', 1, 1));
     const auto imaginary = platform::parseFloat(result.section(u',', 2, 2));
     return real && imaginary ? std::optional(std::complex(*real, *imaginary)) : std::nullopt;

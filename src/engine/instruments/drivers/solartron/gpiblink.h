@@ -43,11 +43,12 @@ private:
 
     SweepThread &m_thread;
     TcpLine m_line;
+    bool m_isOverdue = false; // the last answer, which may yet come
 };
 
 QString levelText(double value);     // "1.0000E-02"
 QString frequencyText(double hertz); // "1.0000000E+03"
-// The second and third of a result's fields.
-std::optional<std::complex<double>> readingIn(const QString &result);
+// The second and third of a result's fields; nothing unless the first is this frequency.
+std::optional<std::complex<double>> readingIn(const QString &result, double hertz);
 
 } // namespace engine::instruments

@@ -161,7 +161,7 @@ Solartron::Progress TSolartronSocket::step()
     if (!analyzerIsWell() || !interfaceIsWell())
         return Progress::Failed;
     m_gpib.Set1260();
-    const auto reading = readingIn(*result);
+    const auto reading = readingIn(*result, Freq);
     return reading ? takeReading(*reading) : Progress::Running;
 }
 

@@ -188,8 +188,12 @@ void TSolartron1470Socket::startNextPoint()
 {
     Freq = m_values.frequencyAt(++FreqNum);
     FRAProgress = m_values.reaches(Freq) ? Stage::Measuring : Stage::Swept;
-    if (FRAProgress == Stage::Swept)
-        return;
+    if (FRAProgress == Stage::Measuring)
+        startMeasurement();
+}
+
+void TSolartron1470Socket::startMeasurement()
+{
     m_gpib.sendAll({"FR" + frequencyText(Freq), "SO1,2"});
     m_gpib.SendCMD("SI", 10ms);
 }
@@ -199,9 +203,10 @@ void TSolartron1470Socket::pollPoint()
     const QString result = m_gpib.PollData().value_or(QString());
     if (result.isEmpty())
         return;
-    if (readingIn(result))
-        measurePoint();
-    FRAProgress = Stage::BetweenPoints;
+    if (const auto ratio = readingIn(result, Freq); ratio && measurePoint(Complex(*ratio)))
+        FRAProgress = Stage::BetweenPoints;
+    else
+        startMeasurement();
 }
 
 std::optional<Complex> TSolartron1470Socket::readChannel(const QString &source)
@@ -213,17 +218,24 @@ std::optional<Complex> TSolartron1470Socket::readChannel(const QString &source)
         m_gpib.SendCMD("DO", 5ms);
         answer = m_gpib.ReadAnalyzer();
     }
-    const auto reading = readingIn(answer);
+    const auto reading = readingIn(answer, Freq);
     return reading ? std::optional(Complex(*reading)) : std::nullopt;
 }
 
-// A channel that could not be read leaves its magnitude and the impedance at 0.
-void TSolartron1470Socket::measurePoint()
+// False unless both channels could be read and have the ratio that was measured: a reading doesn't tell its
+// channel, and after a lost command or a late answer it may be the other one's.
+bool TSolartron1470Socket::measurePoint(Complex ratio)
 {
-    const Complex volts = readChannel("SO1,0").value_or(0) * constantAt(ComplexCalData.V_X1, Freq);
+    constexpr float tolerance = 0.01f;
+    const std::optional<Complex> first = readChannel("SO1,0");
+    const std::optional<Complex> second = first ? readChannel("SO2,0") : std::nullopt;
+    const bool isOpen = second == Complex();
+    if (!second || (!isOpen && std::abs(*first - ratio * *second) > tolerance * std::abs(*first)))
+        return false;
+
+    const Complex volts = *first * constantAt(ComplexCalData.V_X1, Freq);
     const Complex leakage = Complex(0, leakagePerHertz * Freq) * volts;
-    const std::optional<Complex> raw = readChannel("SO2,0");
-    const Complex amperes = raw ? *raw * constantAt(ComplexCalData.I_X1[FixedRange - 1], Freq) - leakage : 0;
+    const Complex amperes = *second * constantAt(ComplexCalData.I_X1[FixedRange - 1], Freq) - leakage;
     record({.PolarVolt = m_state.CellV,
             .DCcur = m_state.CellI,
             .CurrRange = 5 * std::pow(10, 1 - FixedRange),
@@ -231,6 +243,7 @@ void TSolartron1470Socket::measurePoint()
             .impedance = amperes == Complex() ? Complex() : volts / amperes,
             .VoltMag = std::abs(volts),
             .CurrMag = std::abs(amperes)});
+    return true;
 }
 
 void TSolartron1470Socket::endProgramme()

@@ -32,9 +32,10 @@ private:
     bool isStuck();
     void setUpSweep();
     void startNextPoint();
+    void startMeasurement();
     void pollPoint();
     std::optional<std::complex<float>> readChannel(const QString &source);
-    void measurePoint();
+    bool measurePoint(std::complex<float> ratio);
     void endProgramme();
 
     TcpLine m_line{thread};

@@ -194,6 +194,37 @@ TEST(Solartron1470, RunsItsProgrammeThoughAnswersComeLateOrInPieces)
     EXPECT_NEAR(stand.tester.spectraOf(0).at(0).at(0).TestVoltage, 3.6, 1e-3);
 }
 
+TEST(Solartron1470, MeasuresAPointAgainWhenAnAnswerIsNonsenseOrBelongsToAnotherQuestion)
+{
+    const QByteArray ofChannel1At10Hz = "1.0E+01,9.8E-03,0.0E+00,0,00",
+                     ofAnotherPoint = "1.0E+03,2.0E-02,0.0E+00,0,00";
+    const std::pair<QByteArray, QByteArrayList> cases[] = {{"SI", {"no numbers"}},
+                                                           {"SI", {ofAnotherPoint}},
+                                                           {"DO", {"no numbers"}},
+                                                           {"DO", {ofAnotherPoint}},
+                                                           {"DO", {ofChannel1At10Hz, ofChannel1At10Hz}}};
+    SolartronStand stand(FraType::Solartron1470);
+    for (int channel = 0; const auto &[query, answers] : cases) {
+        SCOPED_TRACE((query + ": " + answers.join(' ')).toStdString());
+        stand.startAndDwell({channel});
+        stand.willAnswer(query, answers);
+        stand.allowPoints(SIZE_MAX);
+        stand.expectSpectrum(channel++);
+    }
+}
+
+TEST(Solartron1470, ALateReadingOfOneChannelIsNotTakenForTheOther)
+{
+    SolartronStand stand(FraType::Solartron1470);
+    stand.startAndDwell({0});
+    stand.rig->converter->with([](GpibConverter &gpib) {
+        gpib.lateReadings = 3;
+        gpib.faults.delay = 1100ms;
+        gpib.pointsAllowed = SIZE_MAX;
+    });
+    stand.expectSpectrum(0);
+}
+
 TEST(Solartron1470, FailsWithoutItsCalibrationAndWhenItsProgrammeEndsEarly)
 {
     SolartronStand stand(FraType::Solartron1470);
