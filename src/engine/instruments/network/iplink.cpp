@@ -8,6 +8,7 @@
 #include "platform/processes/requests.h"
 #include "platform/texts/text.h"
 
+#include <QDeadlineTimer>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QRandomGenerator>
@@ -45,6 +46,11 @@ QByteArray call(const char *method, const QByteArray &params)
 QJsonObject objectOf(const QByteArray &reply)
 {
     return QJsonDocument::fromJson(reply.left(longestJsonReply).constData()).object();
+}
+
+int idOf(const QByteArray &call)
+{
+    return objectOf(call).value("id").toInt(-1);
 }
 
 QString parameterOf(const QJsonObject &reply, const char *name)
@@ -178,7 +184,19 @@ bool IpLink::PingIP32Mux(int Brd, int MuxPos, std::chrono::milliseconds Timeout)
     if (address != 0)
         lastControllerAddress = address;
     const QByteArray params = R"({"channel":)" + QByteArray::number(MuxPos) + R"(,"state":true})";
-    return exchange({address, wideMuxPort}, call(wideMuxMethod, params), Timeout).has_value();
+    const QByteArray request = call(wideMuxMethod, params);
+    const QDeadlineTimer deadline(Timeout);
+    auto reply = exchange({address, wideMuxPort}, request, Timeout);
+    // The late answer to the call before says nothing about this one.
+    const auto overdue = m_overdue.find(address);
+    if (reply && overdue != m_overdue.end() && idOf(*reply) == overdue->second)
+        reply =
+            platform::awaitReply(*m_socket, address, {std::chrono::milliseconds(deadline.remainingTime())});
+    if (reply)
+        m_overdue.erase(address);
+    else
+        m_overdue[address] = idOf(request);
+    return reply.has_value();
 }
 
 void IpLink::ResetArduinoMux32()

@@ -4,6 +4,7 @@
 #include "platform/processes/sharedmemory.h"
 #include "records/devices/ipclient.h"
 
+#include <map>
 #include <set>
 #include <vector>
 
@@ -54,6 +55,8 @@ private:
 
     std::optional<platform::SharedMemory> m_answer;
     std::optional<platform::UdpSocket> m_socket;
+    std::map<quint32, int>
+        m_overdue; // by controller: the id of its last call, if it was not answered in time
 };
 
 } // namespace engine::instruments

@@ -111,6 +111,18 @@ TEST(Multiplexer, ConnectsNothingWhileASilentControllerMayHaveACell)
     }
 }
 
+TEST(Multiplexer, ALateAnswerConfirmsNoLaterSwitching)
+{
+    Rack rack("Mux_First_Address=5\nMUX_Chans=32", {ThirtyTwo}, 3);
+    rack.controllers[0]->setFaults({.lateReplies = 1, .delay = 1250ms});
+    EXPECT_FALSE(rack.mux->SetMux(3).get());
+    rack.controllers[0]->setFaults({.lostRequests = 1});
+    EXPECT_FALSE(rack.mux->ResetMux().get());
+    EXPECT_THAT(rack.relays(), ElementsAre(8));
+    EXPECT_TRUE(rack.mux->ResetMux().get());
+    EXPECT_THAT(rack.relays(), ElementsAre(0));
+}
+
 // With the real server, which the tester starts for an adapter that has an address.
 TEST(Multiplexer, IsFoundAtTheAddressThatItWasGiven)
 {
