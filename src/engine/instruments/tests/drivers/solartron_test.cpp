@@ -225,6 +225,22 @@ TEST(Solartron1470, ALateReadingOfOneChannelIsNotTakenForTheOther)
     stand.expectSpectrum(0);
 }
 
+TEST(Solartron1470, LateAnswersOfASuspendedSweepDontReachTheNextOne)
+{
+    SolartronStand stand(FraType::Solartron1470);
+    stand.startAndDwell({0});
+    stand.rig->converter->with([](GpibConverter &gpib) {
+        gpib.lateReadings = 3;
+        gpib.faults.delay = 1100ms;
+        gpib.pointsAllowed = SIZE_MAX;
+    });
+    ASSERT_TRUE(eventually([&] { return stand.commands().ends_with("SO1,0 DO"); }));
+    stand.tester.engine->SuspendFRAStep(0);
+    stand.start({1});
+    stand.expectSpectrum(1);
+    EXPECT_EQ(stand.tester.spectraOf(0).at(0).size(), 2u);
+}
+
 TEST(Solartron1470, FailsWithoutItsCalibrationAndWhenItsProgrammeEndsEarly)
 {
     SolartronStand stand(FraType::Solartron1470);
