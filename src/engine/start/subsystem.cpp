@@ -47,7 +47,8 @@ Subsystem subsystem()
                 calls.ClearChannelPosition = ClearChannelPosition;
                 calls.isResumeDue = isResumeDue;
                 calls.repeatLostStart = repeatLostStart;
-                calls.ResumeAfterReload = ResumeAfterReload;
+                calls.reloadAfterReset = reloadAfterReset;
+                calls.restartAfterReset = restartAfterReset;
                 calls.ReadStoredStep = ReadStoredStep;
                 calls.ForceChannelToStep = ForceChannelToStep;
             }};

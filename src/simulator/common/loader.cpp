@@ -9,7 +9,7 @@ using platform::bytesOf;
 using platform::valueAt;
 
 constexpr int lengthAt = 12, commandAt = 14, offsetAt = 15, dataAt = 17;
-constexpr quint8 block = 16, lastBlock = 17, resetCommand = 248;
+constexpr quint8 block = 16, lastBlock = 17, firstCalibration = 112, lastCalibration = 119;
 constexpr int shortestData = 47; // a shorter block is padded with zeros
 
 constexpr int footerSize = 55, commentSize = 32;
@@ -33,7 +33,8 @@ void Loader::enter(Image image)
 
 bool Loader::leavesFor(QByteArrayView command)
 {
-    if (m_source != Image::FromProcessorBoard || quint8(command[commandAt]) == resetCommand)
+    const auto code = quint8(command[commandAt]);
+    if (m_source != Image::FromProcessorBoard || code < firstCalibration || code > lastCalibration)
         return false;
     m_isActive = false;
     return true;

@@ -15,7 +15,8 @@ public:
 
     bool isActive() const { return m_isActive; }
     void enter(Image image = Image::FromTester);
-    // With an image from its processor board, before the tester's first command.
+    // With an image from its processor board, which it has by the time that the tester sets up its channels.
+    // A stray command, as a start from before the reset, finds no firmware yet.
     bool leavesFor(QByteArrayView command);
 
     // `frame` begins with the board's tag.

@@ -15,6 +15,9 @@ struct StoppedTest {
     records::VBPositionDataExt extension;
 };
 
+// Of a test whose board was reset.
+enum class ReloadOutcome { Failed, Done, WasInterrupted };
+
 // What lower rooms ask of the start of tests.
 struct Start {
     // Of a channel whose test is to go on otherwise, and whose new procedure has not been prepared. If the
@@ -38,7 +41,10 @@ struct Start {
     bool (*isResumeDue)(int channel) = [](int) { return false; };
     // The channel stands after its start command. Does nothing while that has time to work.
     void (*repeatLostStart)(int channel) = [](int) {};
-    bool (*ResumeAfterReload)(int channel) = [](int) { return false; };
+    // Gives a board that was reset the channel's test again, which then stands.
+    ReloadOutcome (*reloadAfterReset)(int channel) = [](int) { return ReloadOutcome::Failed; };
+    // Lets a test go on that was interrupted, where the settings want that.
+    void (*restartAfterReset)(int channel) = [](int) {};
     int (*ReadStoredStep)(int channel, int step) = [](int, int) { return 0; };
     bool (*ForceChannelToStep)(int channel, int step, ForceMode) = [](int, int, ForceMode) { return false; };
     void (*SendCal)(qint32 channel) = [](qint32) {};

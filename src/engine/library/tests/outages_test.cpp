@@ -375,6 +375,12 @@ protected:
         return board.with([&](simulator::Board &each) { return each.heard(command); });
     }
 
+    bool firstCharges() const
+    {
+        constexpr quint8 charging = 1;
+        return (board.status(0).RF1 & records::modeCodeMask) == charging;
+    }
+
     simulator::SimulatedBoard &board = *simulatedBoards.front();
     const std::vector<int> channels{0, 3, 5, 7};
     const QString image = rootPath + "\\v5_cntl8_nice32.bin";
@@ -384,14 +390,23 @@ protected:
 TEST_F(ResetBoard, GetsTheOtherTestsFromTheNextRunOfTheProgram)
 {
     settings.AutoRestartAfterBrdReset = records::wordTrue;
-    constexpr quint8 charging = 1;
-    const auto firstIsBack = [this] { return (board.status(0).RF1 & records::modeCodeMask) == charging; };
-    reset(firstIsBack, [this] { kill(); });
+    reset([this] { return firstCharges(); }, [this] { kill(); });
     std::this_thread::sleep_for(std::chrono::seconds(1));
     const double seconds = double(board.status(0).test_time) / 100;
     runAgain();
     expectAllBack(Active);
     EXPECT_GT(pointsOf(0).back().TestTime, seconds);
+}
+
+// It is not polled while it is set up, which takes many seconds on a wide one.
+TEST_F(ResetBoard, DrivesNoCellBeforeTheLastTestIsBack)
+{
+    settings.AutoRestartAfterBrdReset = records::wordTrue;
+    const int calibrated = heard(lastCalibration);
+    int calibratedFirst = 0;
+    reset([this] { return firstCharges(); }, [&] { calibratedFirst = heard(lastCalibration); });
+    EXPECT_GT(calibratedFirst, calibrated);
+    expectAllBack(Active, 2);
 }
 
 // At its last channel, and once more when it answers again.
@@ -457,8 +472,7 @@ TEST_F(ResetBoard, TellsNoDataPointTwiceWhenItFallsSilentInAResume)
     ASSERT_TRUE(hasBeenLoaded(2));
     ASSERT_TRUE(reaches(0, Problem));
     const std::jthread cable([this] {
-        constexpr quint8 charging = 1;
-        while ((board.status(0).RF1 & records::modeCodeMask) != charging)
+        while (!firstCharges())
             std::this_thread::yield();
         board.setFaults({.silent = true});
         std::this_thread::sleep_for(std::chrono::milliseconds(300));

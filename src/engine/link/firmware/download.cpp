@@ -34,6 +34,7 @@ namespace {
 
 using base::settings;
 using base::shared;
+using neighbours::ReloadOutcome;
 using records::ChannelState;
 
 constexpr int moduleImagePlace = 420, wordPairPlace = 450, downloadPlace = 750;
@@ -205,22 +206,42 @@ void keepTestForResume(int channel)
             .arg(base::shownNumber(channel)));
 }
 
-// With its interrupted test. False when the board falls silent meanwhile, or sits in its loader.
-bool setUpChannel(int board, int channel)
+// With its test. Nothing when the board falls silent meanwhile, or sits in its loader.
+std::optional<ReloadOutcome> setUpChannel(int board, int channel)
 {
     constexpr int attempts = 3;
     for (int attempt = 1;; ++attempt) {
-        const bool isDone = calibrate(channel) && neighbours::start().ResumeAfterReload(channel);
+        const ReloadOutcome outcome =
+            calibrate(channel) ? neighbours::start().reloadAfterReset(channel) : ReloadOutcome::Failed;
         // A moment's silence is enough for the board to miss it. Other failures would only come again.
-        const bool hasMissedIt = !isDone && BoardLinkState(board) != LinkRecord::healthy;
+        const bool hasMissedIt =
+            outcome == ReloadOutcome::Failed && BoardLinkState(board) != LinkRecord::healthy;
         if (!isInReach(board) || isInLoader(board))
-            return false;
+            return std::nullopt;
         if (!hasMissedIt || attempt == attempts) {
-            if (!isDone)
+            if (outcome == ReloadOutcome::Failed)
                 keepTestForResume(channel);
-            return true;
+            return outcome;
         }
     }
+}
+
+// Returns the channels whose tests were interrupted; nothing when the board falls silent meanwhile.
+std::optional<std::vector<int>> setUpChannels(int board)
+{
+    const int type = settings().SystemType;
+    std::vector<int> interrupted;
+    for (const int channel : channelsOf(board)) {
+        const std::optional outcome = setUpChannel(board, channel);
+        if (!outcome) {
+            state->dueResets.insert(board);
+            return std::nullopt;
+        }
+        if (*outcome == ReloadOutcome::WasInterrupted)
+            interrupted.push_back(channel);
+        WaitPolling(type >= 1 && type <= 5 ? 0.02 : settleSeconds);
+    }
+    return interrupted;
 }
 
 void sendToAuxUnit(int board, QStringView unit, quint8 command, std::array<quint8, 4> parameters)
@@ -287,6 +308,8 @@ void DownloadFirmwareFiles(int board)
 
 void endDownload(int board)
 {
+    if (*shared().downloadBoard != board)
+        return;
     *shared().downloadBoard = noDownload;
     if (const std::vector<int> channels = channelsOf(board); !channels.empty())
         fetchDataPoints(channels.front());
@@ -297,22 +320,13 @@ bool configureChannelBoard(int board)
     const bool configurationComesLast = isOneOf(+shared().boards[board].brdType, 0, 4, 7);
     if (!configurationComesLast)
         SendBoardConfig(board);
-    const bool isInReach = SendCalibrationsAndResume(board);
+    const std::optional interrupted = setUpChannels(board);
     if (configurationComesLast)
         SendBoardConfig(board);
-    return isInReach;
-}
-
-bool SendCalibrationsAndResume(int board)
-{
-    const int type = settings().SystemType;
-    for (const int channel : channelsOf(board)) {
-        if (!setUpChannel(board, channel)) {
-            state->dueResets.insert(board);
-            return false;
-        }
-        WaitPolling(type >= 1 && type <= 5 ? 0.02 : settleSeconds);
-    }
+    if (!interrupted)
+        return false;
+    endDownload(board);
+    std::ranges::for_each(*interrupted, neighbours::start().restartAfterReset);
     return true;
 }
 

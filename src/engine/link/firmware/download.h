@@ -19,10 +19,9 @@ void DownloadFirmwareFiles(int board);
 // must not follow from what was known before.
 void endDownload(int board);
 
-// Gives a channel board that has its firmware its calibrations and its interrupted tests. False when it falls
-// silent meanwhile.
-bool SendCalibrationsAndResume(int board);
-// That and its configuration, in the order that its type needs.
+// Gives a channel board that has its firmware its configuration, its calibrations and its tests, which takes
+// many seconds on a wide one. So no test goes on before the board is polled again, and its channels are
+// watched. False when it falls silent meanwhile.
 bool configureChannelBoard(int board);
 // Tests may have run on it without the program, whose data points would be lost.
 void resetForDownload(int board);

@@ -25,6 +25,7 @@ using namespace records;
 using base::shared;
 using link::isOneOf;
 using link::Mode;
+using neighbours::ReloadOutcome;
 
 // Older programs stored "no limit" in forms that the present firmware takes for limits.
 Result<void> repairStepTable(DataFile &file, const HeaderType &header)
@@ -99,18 +100,6 @@ Result<void> reloadInterrupted(int channel, DataFile &file, PlacedRecord last, M
     return loaded ? restored : loaded;
 }
 
-void restartIfAllowed(int channel)
-{
-    const TSystemRecord &settings = base::settings();
-    if (isOneOf(settings.SystemType, 1, 2, 7) || !settings.AutoRestartAfterBrdReset || runsWaveform(channel))
-        return;
-    const bool canResume = CanResumeChannel(channel, true);
-    ChStartDLL(channel);
-    if (!canResume)
-        link::stopForSafety(channel, link::ProblemBit::InMultiLevelPulse);
-    link::WaitPolling(0.05);
-}
-
 bool isStopped(int channel)
 {
     return isOneOf(shared().positions[channel].Stat, ChannelState::Suspended, ChannelState::ShutDown,
@@ -136,36 +125,54 @@ bool wasCutShort(int channel, Mode recorded)
                    ChannelState::Problem, ChannelState::Available);
 }
 
-Result<void> recover(int channel, DataFile &file, const PlacedRecord &last)
+Result<ReloadOutcome> recover(int channel, DataFile &file, const PlacedRecord &last)
 {
     const Mode mode = lastMode(channel, last.record.chInfo);
-    if (!wasCutShort(channel, mode))
-        return ReloadChannelProcedure(channel, BoardMemory::Lost).finish();
-    // A stop that the board missed during its reset still holds.
-    const bool wasStopped = isStopped(channel) || link::mustStand(channel);
-    return reloadInterrupted(channel, file, last, mode).map([&] {
-        if (!wasStopped)
-            restartIfAllowed(channel);
-    });
+    const bool isInterrupted = wasCutShort(channel, mode);
+    return (isInterrupted ? reloadInterrupted(channel, file, last, mode)
+                          : ReloadChannelProcedure(channel, BoardMemory::Lost).finish())
+        .map([&] { return isInterrupted ? ReloadOutcome::WasInterrupted : ReloadOutcome::Done; });
 }
 
 } // namespace
 
-bool ResumeAfterReload(int channel)
+ReloadOutcome reloadAfterReset(int channel)
 {
-    return base::guarded(Place::ResumeAfterReload, false, [&]() -> Result<bool> {
+    return base::guarded(Place::ResumeAfterReload, ReloadOutcome::Failed, [&]() -> Result<ReloadOutcome> {
         if (base::ActiveDataFileMask(channel).isEmpty()) {
             base::storePosition(channel);
-            return false;
+            return ReloadOutcome::Failed;
         }
         Result<DataFile> file = base::writeHeldPoints(channel).and_then(
             [&] { return DataFile::ofChannel(channel, DataFile::Mode::Update); });
         if (!file)
             return failure(file.error());
         return takeUpLastSection(*file, channel).and_then([&](const PlacedRecord &last) {
-            return recover(channel, *file, last).map([] { return true; });
+            return recover(channel, *file, last);
         });
     });
+}
+
+void restartAfterReset(int channel)
+{
+    const TSystemRecord &settings = base::settings();
+    // A stop that the board missed during its reset still holds.
+    if (isOneOf(settings.SystemType, 1, 2, 7) || !settings.AutoRestartAfterBrdReset || runsWaveform(channel)
+        || isStopped(channel) || link::mustStand(channel))
+        return;
+    const bool canResume = CanResumeChannel(channel, true);
+    ChStartDLL(channel);
+    if (!canResume)
+        link::stopForSafety(channel, link::ProblemBit::InMultiLevelPulse);
+    link::WaitPolling(0.05);
+}
+
+bool ResumeAfterReload(int channel)
+{
+    const ReloadOutcome outcome = reloadAfterReset(channel);
+    if (outcome == ReloadOutcome::WasInterrupted)
+        restartAfterReset(channel);
+    return outcome != ReloadOutcome::Failed;
 }
 
 } // namespace engine::start

@@ -1,9 +1,16 @@
 #pragma once
 
+#include "engine/base/neighbours/start.h"
+
 // Going on with a test that was interrupted. ResumePosDLL is an export.
 namespace engine::start {
 
-// After a board's reset or a power failure. Returns whether the board holds the channel's test again; don't
+// After a board's reset. The test stands until it is restarted, which happens only where the settings want it
+// and nobody has stopped it.
+neighbours::ReloadOutcome reloadAfterReset(int channel);
+void restartAfterReset(int channel);
+
+// Both at once, as after a power failure. Returns whether the board holds the channel's test again; don't
 // start the channel otherwise.
 bool ResumeAfterReload(int channel);
 

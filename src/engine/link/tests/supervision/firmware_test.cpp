@@ -101,9 +101,9 @@ struct Download : testing::TestWithParam<Bench::Transport> {
     Download()
     {
         bench.open();
-        neighbours::start().ResumeAfterReload = [](int channel) {
+        neighbours::start().reloadAfterReset = [](int channel) {
             asked << QString::number(channel);
-            return true;
+            return neighbours::ReloadOutcome::Done;
         };
     }
 
