@@ -15,6 +15,7 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/handover/regimes.h"
 #include "engine/link/supervision/handover/subroutines.h"
@@ -271,6 +272,7 @@ bool pollUntil(int channel, int caller, const std::function<bool(Mode)> &isWante
             return true;
         if (BoardLinkState(board) == 0) // down: each further poll would only hold up the other boards
             break;
+        pollDueBoards();
     }
     return false;
 }

@@ -24,8 +24,8 @@ void UpdateChannelState(int modeCode, int RF2, int channel);
 // `step` counts from 0.
 bool IsFRAStep(int channel, int step);
 
-// Polls the channel's board, and no other, until the channel's mode is as wanted; false after 100 polls or
-// more. `caller` is that of PollTester.
+// Polls the channel's board, and the others when they are due, until the channel's mode is as wanted; false
+// after 100 polls or more. `caller` is that of PollTester.
 bool pollUntil(int channel, int caller, const std::function<bool(Mode)> &isWanted);
 
 } // namespace engine::link
