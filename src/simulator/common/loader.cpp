@@ -29,12 +29,15 @@ void Loader::enter(Image image)
     m_isActive = true;
     m_source = image;
     m_blocks.clear();
+    m_lastRequest = std::chrono::steady_clock::now();
 }
 
 bool Loader::leavesFor(QByteArrayView command)
 {
+    constexpr std::chrono::milliseconds imageTakes{150};
     const auto code = quint8(command[commandAt]);
-    if (m_source != Image::FromProcessorBoard || code < firstCalibration || code > lastCalibration)
+    if (m_source != Image::FromProcessorBoard || code < firstCalibration || code > lastCalibration
+        || std::chrono::steady_clock::now() - m_lastRequest < imageTakes)
         return false;
     m_isActive = false;
     return true;
@@ -42,6 +45,7 @@ bool Loader::leavesFor(QByteArrayView command)
 
 void Loader::receive(QByteArrayView frame)
 {
+    m_lastRequest = std::chrono::steady_clock::now();
     const auto command = quint8(frame[commandAt]);
     const auto offset = valueAt<quint16>(frame, offsetAt);
     if (command != block && command != lastBlock)

@@ -2,6 +2,8 @@
 
 #include <QByteArray>
 
+#include <chrono>
+
 namespace simulator {
 
 // What runs on a board after a reset or a loss of power: it answers every request by asking for the firmware,
@@ -15,8 +17,8 @@ public:
 
     bool isActive() const { return m_isActive; }
     void enter(Image image = Image::FromTester);
-    // With an image from its processor board, which it has by the time that the tester sets up its channels.
-    // A stray command, as a start from before the reset, finds no firmware yet.
+    // With an image from its processor board, which it gets while the tester leaves it alone before the
+    // set-up of its channels. What was under way before the reset finds no firmware.
     bool leavesFor(QByteArrayView command);
 
     // `frame` begins with the board's tag.
@@ -28,6 +30,7 @@ public:
 private:
     bool m_isActive = false;
     Image m_source = Image::FromTester;
+    std::chrono::steady_clock::time_point m_lastRequest;
     QByteArray m_blocks;
     QByteArray m_image;
 };
