@@ -55,8 +55,8 @@ private:
 
     std::optional<platform::SharedMemory> m_answer;
     std::optional<platform::UdpSocket> m_socket;
-    std::map<quint32, int>
-        m_overdue; // by controller: the id of its last call, if it was not answered in time
+    // By controller: the id of its last call, if it was not answered in time.
+    std::map<quint32, int> m_overdue;
 };
 
 } // namespace engine::instruments

@@ -258,49 +258,46 @@ INSTANTIATE_TEST_SUITE_P(, OutageBetweenProcedures, testing::Bool());
 
 class EndInReset : public testing::Test, protected KilledTester
 {
+protected:
+    int commands(int code)
+    {
+        return simulatedBoards.front()->with(
+            [&](simulator::Board &board) { return board.heard(code + channel); });
+    }
+
+    // The program ends as soon as the board has its stop, and runs again.
+    void resetAndKill()
+    {
+        constexpr int stop = 32;
+        const int stopsBefore = commands(stop);
+        std::jthread end([&] {
+            while (commands(stop) == stopsBefore)
+                std::this_thread::yield();
+            kill();
+        });
+        engine->ResetChan(channel);
+        end.join();
+        runAgain();
+    }
 };
 
 TEST_F(EndInReset, LeavesNoTestThatStartsByItself)
 {
-    simulator::SimulatedBoard &board = *simulatedBoards.front();
-    const auto stops = [&] {
-        return board.with([](simulator::Board &each) { return each.heard(32 + channel); });
-    };
     engine->HoldStarts(1);
     start({charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()}, {channel});
     ASSERT_EQ(positions[channel].Stat, Start);
-    const int stopsBefore = stops();
-    std::jthread end([&] {
-        while (stops() == stopsBefore)
-            std::this_thread::yield();
-        kill();
-    });
-    engine->ResetChan(channel);
-    end.join();
-    runAgain();
+    resetAndKill();
     EXPECT_TRUE(eventually(
         [&] { return positions[channel].Stat == Suspended || positions[channel].Stat == Available; }));
-    EXPECT_EQ(board.with([](simulator::Board &each) { return each.heard(24 + channel); }), 0);
+    EXPECT_EQ(commands(24), 0) << "starts";
 }
 
 TEST_F(EndInReset, LeavesAWaveformWholeOrNone)
 {
-    simulator::SimulatedBoard &board = *simulatedBoards.front();
-    const auto stops = [&] {
-        return board.with([](simulator::Board &each) { return each.heard(32 + channel); });
-    };
     putWaveform("Drive", staircase(20) + levels("C|I|0.4|||9999||||T|1|4"));
     start({Step("ZodeZaro", "", "Drive"), endStep()}, {channel});
     ASSERT_TRUE(eventually([&] { return status[channel].current > 0.3 * 13107; }));
-    const int stopsBefore = stops();
-    std::jthread end([&] {
-        while (stops() == stopsBefore)
-            std::this_thread::yield();
-        kill();
-    });
-    engine->ResetChan(channel);
-    end.join();
-    runAgain();
+    resetAndKill();
     EXPECT_TRUE(eventually([&] {
         return positions[channel].Stat == Available
                || (positions[channel].Stat == Suspended

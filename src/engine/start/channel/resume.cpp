@@ -100,6 +100,13 @@ bool isIdle(int channel)
     return link::modeOf(shared().status[channel]) == link::Mode::Idle;
 }
 
+// It then gives no reason for its standstill.
+bool standsAfterReset(int channel)
+{
+    const VBchInfoType &status = shared().status[channel];
+    return isIdle(channel) || (link::modeOf(status) == link::Mode::Suspended && status.RF2 == 0);
+}
+
 bool isStoppedBeforeItsStart(int channel, ChannelState state)
 {
     return link::mustStand(channel)
@@ -125,9 +132,7 @@ void resume(int channel, bool withOthers)
 {
     constexpr double restAfterStart = 0.1;
     const VBchInfoType stopped = shared().status[channel];
-    const bool standsWithoutReason = link::modeOf(stopped) == link::Mode::Suspended && stopped.RF2 == 0;
-    if (!(allowsResume(channel) || isIdle(channel) || standsWithoutReason)
-        || !CanResumeChannel(channel, false))
+    if (!(allowsResume(channel) || standsAfterReset(channel)) || !CanResumeChannel(channel, false))
         return;
     // A system that runs one channel at a time has to see this one run before it takes the next.
     if (withOthers && !link::isHighPowerSystem())

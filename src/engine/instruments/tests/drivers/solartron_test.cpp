@@ -21,6 +21,14 @@ struct SolartronStand : AnalyzerStand {
     {
         rig->converter->with([&](GpibConverter &gpib) { gpib.nextAnswers = {{query, answers}}; });
     }
+    void goOnWithLateReadings()
+    {
+        rig->converter->with([](GpibConverter &gpib) {
+            gpib.lateReadings = 3;
+            gpib.faults.delay = 1100ms;
+            gpib.pointsAllowed = SIZE_MAX;
+        });
+    }
 };
 
 constexpr char atRest[] =
@@ -217,11 +225,7 @@ TEST(Solartron1470, ALateReadingOfOneChannelIsNotTakenForTheOther)
 {
     SolartronStand stand(FraType::Solartron1470);
     stand.startAndDwell({0});
-    stand.rig->converter->with([](GpibConverter &gpib) {
-        gpib.lateReadings = 3;
-        gpib.faults.delay = 1100ms;
-        gpib.pointsAllowed = SIZE_MAX;
-    });
+    stand.goOnWithLateReadings();
     stand.expectSpectrum(0);
 }
 
@@ -229,11 +233,7 @@ TEST(Solartron1470, LateAnswersOfASuspendedSweepDontReachTheNextOne)
 {
     SolartronStand stand(FraType::Solartron1470);
     stand.startAndDwell({0});
-    stand.rig->converter->with([](GpibConverter &gpib) {
-        gpib.lateReadings = 3;
-        gpib.faults.delay = 1100ms;
-        gpib.pointsAllowed = SIZE_MAX;
-    });
+    stand.goOnWithLateReadings();
     ASSERT_TRUE(eventually([&] { return stand.commands().ends_with("SO1,0 DO"); }));
     stand.tester.engine->SuspendFRAStep(0);
     stand.start({1});
