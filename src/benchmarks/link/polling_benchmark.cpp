@@ -63,7 +63,7 @@ struct Tester : test::LinkBench {
         int wrong = 0, before = 0;
         for (const int number : stored)
             wrong += std::abs(number - std::exchange(before, number) - 1);
-        return wrong + last - before;
+        return wrong + std::abs(last - before);
     }
 };
 
@@ -145,8 +145,10 @@ TEST(Polling, AMinuteWithFailingBoards)
     constexpr int channels = 512, positions = 8;
     Tester tester(channels);
     tester.switchOn();
-    for (int channel = 0; channel < channels; ++channel)
+    for (int channel = 0; channel < channels; ++channel) {
         tester.giveDataFile(channel);
+        tester.positions[channel].HdrPtr = 1; // a test, or the engine stops the charge
+    }
     for (int channel = 0; channel < channels; ++channel)
         Charge{.ticks = 6000}.startOn(*tester.simulatedBoards[channel / positions], channel % positions);
 

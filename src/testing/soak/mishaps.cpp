@@ -169,8 +169,11 @@ double Mishaps::allSurvivedSince() const
     firstEnds.fill(never);
     const std::scoped_lock lock(m_mutex);
     for (const auto &[kind, period] : m_records) {
-        if (kind == Kill)
+        if (kind == Kill) { // which spares the programs beside the tester
+            const double othersKilled = firstEnds[KillOthers];
             firstEnds.fill(never);
+            firstEnds[KillOthers] = othersKilled;
+        }
         firstEnds[kind] = std::min(firstEnds[kind], period.to);
     }
     return std::ranges::max(firstEnds);
