@@ -61,7 +61,12 @@ protected:
             board.brdType = settings.SystemType == 0 ? 1 : 0;
             if (settings.SystemType == 1)
                 board.minorTic = 1953; // half a second a tick
-            addBoard(Transport::Udp, 200).waitForTester();
+            auto &simulated = addBoard(Transport::Udp, 200);
+            simulated.with([](simulator::Board &each) {
+                for (int position = 0; position < each.channelCount(); ++position)
+                    each.channel(position).cell = {.capacity = 1000, .charge = 500}; // never full or empty
+            });
+            simulated.waitForTester();
         }
         settings.Environmental_Chamber = 3;
         settings.Environmental_Chamber_Ping_Rate_ms = 1000;
