@@ -1,6 +1,5 @@
 #include "labels/printbarcode/customlabelform.h"
 
-#include "labels/vocabulary/labeltexts.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 
@@ -24,7 +23,7 @@ TCustomLabelForm::TCustomLabelForm(QWidget *parent)
     BCMemo->setFocus();
 }
 
-QStringList TCustomLabelForm::labels() const
+TypedLabels TCustomLabelForm::labels() const
 {
     const bool isCellType = LabelTypeCombo->currentIndex() == 1;
     return typedLabels(BCMemo->toPlainText(), u'\n', isCellType ? cellTypeEnding : QLatin1StringView());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "labels/vocabulary/labeltexts.h"
 #include "widgets/windows/dialog.h"
 
 class QComboBox;
@@ -15,7 +16,7 @@ class TCustomLabelForm : public widgets::Dialog
 public:
     explicit TCustomLabelForm(QWidget *parent);
 
-    QStringList labels() const;
+    TypedLabels labels() const;
 
 private:
     QComboBox *LabelTypeCombo;

@@ -15,10 +15,18 @@ namespace {
 
 constexpr int usualModuleWidth = 4;
 
+QStringList tellingOfShortOnes(const TypedLabels &typed)
+{
+    if (!typed.tooShort.isEmpty())
+        platform::warn("A label needs 4 characters or more. There will be none for: "
+                       + typed.tooShort.join(", "));
+    return typed.labels;
+}
+
 std::optional<QStringList> askForLabels(const QString &title, const QString &prompt, QLatin1StringView ending)
 {
     const std::optional<QString> typed = platform::askText(title, prompt);
-    return typed ? std::optional(typedLabels(*typed, u';', ending)) : std::nullopt;
+    return typed ? std::optional(tellingOfShortOnes(typedLabels(*typed, u';', ending))) : std::nullopt;
 }
 
 std::vector<datawindows::ProcedureFile> proceduresOf(const TSettings &settings)
@@ -154,7 +162,7 @@ std::optional<QStringList> TPrintLabelsForm::chosenProcedures()
 std::optional<QStringList> TPrintLabelsForm::customLabels()
 {
     TCustomLabelForm form(this);
-    return widgets::runModal(form) ? std::optional(form.labels()) : std::nullopt;
+    return widgets::runModal(form) ? std::optional(tellingOfShortOnes(form.labels())) : std::nullopt;
 }
 
 } // namespace labels

@@ -43,6 +43,19 @@ double printableHeight()
     return double(printing::Printer().PageHeight()) / printing::printerResolution;
 }
 
+// What would run over its label's edge starts further left, and is written smaller if that isn't enough.
+void writeText(TMWPrintObject &PRN, double x, double y, const QString &text, double usualLeft, double width)
+{
+    constexpr double leastMargin = 0.05; // of the label, on each side
+    const double room = width * (1 - 2 * leastMargin);
+    const int usualSize = PRN.GetFontSize();
+    for (int size = usualSize - 1; size > 0 && PRN.GetTextWidthInches(text) > room; --size)
+        PRN.SetFontSize(size);
+    const double latestLeft = width * (1 - leastMargin) - PRN.GetTextWidthInches(text);
+    PRN.WriteLine(x + std::min(usualLeft, latestLeft), y, text);
+    PRN.SetFontSize(usualSize);
+}
+
 void layOut(TMWPrintObject &PRN, const std::vector<Label> &labels, const LabelSheet &sheet,
             const SymbolBox &box, double textLeft)
 {
@@ -57,7 +70,7 @@ void layOut(TMWPrintObject &PRN, const std::vector<Label> &labels, const LabelSh
         }
         const double x = sheet.x(column);
         PRN.PrintGraphic(x + box.left, y + box.top, box.width, box.height, label.symbol);
-        PRN.WriteLine(x + textLeft, y + box.top + box.height, label.text);
+        writeText(PRN, x, y + box.top + box.height, label.text, textLeft, sheet.width);
         if (++column == sheet.columns) {
             column = 0;
             y += sheet.height + sheet.verticalSpacing;

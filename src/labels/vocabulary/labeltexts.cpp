@@ -87,16 +87,18 @@ QStringList commandLabels(bool ShellR290A)
     return labels << "Ok.CMD";
 }
 
-QStringList typedLabels(const QString &input, QChar separator, QLatin1StringView ending)
+TypedLabels typedLabels(const QString &input, QChar separator, QLatin1StringView ending)
 {
     constexpr int shortest = 4;
-    QStringList labels;
+    TypedLabels typed;
     for (const QString &piece : input.split(separator)) {
         const QString text = platform::trim(piece).remove(u' ');
         if (text.size() >= shortest)
-            labels += text + ending;
+            typed.labels += text + ending;
+        else if (!text.isEmpty())
+            typed.tooShort += text;
     }
-    return labels;
+    return typed;
 }
 
 } // namespace labels

@@ -27,8 +27,11 @@ QStringList groupLabels(int MaxChans);                              // of five c
 QStringList locationLabels(const QString &selection, int MaxTrays); // "1-4,7" or "all"
 QStringList letteredLocationLabels(int MaxTrays);
 QStringList commandLabels(bool ShellR290A);
-// Of the pieces between semicolons, or of the lines. Blanks are left out, and so is what is then shorter than
-// four characters.
-QStringList typedLabels(const QString &input, QChar separator, QLatin1StringView ending = {});
+// Of the pieces between semicolons, or of the lines, without their blanks.
+struct TypedLabels {
+    QStringList labels;
+    QStringList tooShort; // pieces that get none: a label needs four characters
+};
+TypedLabels typedLabels(const QString &input, QChar separator, QLatin1StringView ending = {});
 
 } // namespace labels

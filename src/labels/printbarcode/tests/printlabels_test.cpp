@@ -99,6 +99,7 @@ TEST_F(LabelPrinter, PrintsEachKindOfLabel)
               "001.TrayLoc 002.TrayLoc 003.TrayLoc 007.TrayLoc");
     person.willAnswer(platform::Button::Ok, " AB; Line One ;;XYZ ");
     EXPECT_EQ(printed(window, "PrintOperBtn").simplified(), "LineOne.Oper");
+    EXPECT_TRUE(person.seen().last().endsWith("AB, XYZ"));
 
     test::onceOpen("CustomLabelForm", [](QWidget &form) {
         test::pick(form, "LabelTypeCombo", "Cell type \".CELLT\"");

@@ -49,9 +49,7 @@ void expectReadable(const test::Pdf &pdf, const LabelSheet &sheet, const QString
         const double y = sheet.top + int(label) / sheet.columns * (sheet.height + sheet.verticalSpacing);
         const QRectF place(x, y, sheet.width, sheet.height);
         cuts << page.copy(QRectF(place.topLeft() * dotsPerInch, place.size() * dotsPerInch).toRect());
-        // A tray's text is a little wider than the smallest labels.
-        EXPECT_TRUE(place.adjusted(0, 0, sheet.horizontalSpacing / 2, 0).contains(pdf.placeOf(texts[label])))
-            << texts[label].toStdString();
+        EXPECT_TRUE(place.contains(pdf.placeOf(texts[label]))) << texts[label].toStdString();
     }
     for (QString line : QString(scanner::zbar(cuts)).split(u'\n'))
         EXPECT_TRUE(texts.contains(line.trimmed())) << line.toStdString();
@@ -66,8 +64,8 @@ void expectReadable(const test::Pdf &pdf, const LabelSheet &sheet, const QString
 TEST_F(LabelRun, PutsReadableSymbolsOnEverySheet)
 {
     const QStringList texts =
-        QStringList{"Ok.CMD",       "A.TrayLoc",   "00000101.CHANNEL", "001-005.CHANNEL",
-                    "LineOne.Oper", "LOT4711.LOT", "CYCLE1.000",       "NMC622.CELLT"}
+        QStringList{"Ok.CMD",      "A.TrayLoc",  "00000101.CHANNEL", "001-005.CHANNEL",      "LineOne.Oper",
+                    "LOT4711.LOT", "CYCLE1.000", "NMC622.CELLT",     "AgeingAt45DegC_1C.000"}
         + serialLabels(463'830'041'234, 4, trayEnding);
     for (const Symbol symbol : {Symbol::Code128, Symbol::QR}) {
         const bool isQR = symbol == Symbol::QR;
