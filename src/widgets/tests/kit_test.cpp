@@ -6,6 +6,7 @@
 #include "widgets/program.h"
 #include "widgets/views/chart.h"
 #include "widgets/views/table.h"
+#include "widgets/views/tilegrid.h"
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/filedialogs.h"
 #include "widgets/windows/longwork.h"
@@ -338,6 +339,20 @@ TEST(FileDialog, BeginsAboveAFolderThatIsNotThere)
         dialog.reject();
     });
     chooseFilesToOpen(nullptr, {.start = "C:\\Trevik\\Lab1\\Active\\"});
+}
+
+TEST(TileGrid, KeepsItsTileWhenClickedBesideThem)
+{
+    TileGrid grid(
+        "Cells", 2, [](int) { return Tile(); }, Qt::AlignLeft);
+    grid.arrange(2, 1);
+    grid.setTileSize({50, 50});
+    grid.show();
+    const QPoint second(75, 25), beside(75, 100);
+    for (const QPoint &place : {second, beside}) {
+        QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, place);
+        EXPECT_THAT(grid.selectedTiles(), ElementsAre(1));
+    }
 }
 
 TEST(LongWork, GivesItsValueUnlessItIsCancelled)

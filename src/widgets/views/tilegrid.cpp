@@ -114,6 +114,13 @@ std::vector<int> TileGrid::selectedTiles() const
     return tiles;
 }
 
+QItemSelectionModel::SelectionFlags TileGrid::selectionCommand(const QModelIndex &cell,
+                                                               const QEvent *event) const
+{
+    return cell.isValid() || selectionMode() != SingleSelection ? QTableWidget::selectionCommand(cell, event)
+                                                                : QItemSelectionModel::NoUpdate;
+}
+
 int TileGrid::tileAt(const QModelIndex &cell) const
 {
     const int index = m_order == Order::ByRows ? cell.row() * columnCount() + cell.column()

@@ -48,6 +48,11 @@ public:
 
     void keyboardSearch(const QString &) override {} // a scanner's keys must not move the selection
 
+protected:
+    // A click beside the tiles leaves the selected one.
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &cell,
+                                                         const QEvent *event) const override;
+
 private:
     class Painter;
 

@@ -177,14 +177,18 @@ void CellLoading::ClearTray()
     m_traySaved = true;
 }
 
-// False when the tray should be saved first and can't be.
+// False when the tray should be saved first and can't be, or when the operator closes the question.
 bool CellLoading::leavesTray(const char *occasion)
 {
-    return m_traySaved
-           || !platform::confirm(QString("The tray \"%1\" is not stored. Do you want to store it before %2?")
-                                     .arg(m_trayName, occasion),
-                                 platform::Severity::Warning)
-           || SaveTray();
+    using platform::Button;
+    if (m_traySaved)
+        return true;
+    const Button answer =
+        platform::ask({.text = QString("The tray \"%1\" is not stored. Do you want to store it before %2?")
+                                   .arg(m_trayName, occasion),
+                       .severity = platform::Severity::Warning,
+                       .buttons = {Button::Yes, Button::No, Button::Cancel}});
+    return answer == Button::No || (answer == Button::Yes && SaveTray());
 }
 
 void CellLoading::Clear()

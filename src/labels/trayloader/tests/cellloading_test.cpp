@@ -114,6 +114,8 @@ TEST_F(TrayUnderTheScanner, KeepsItsBarcodesWhenTheyCantBeStored)
         EXPECT_FALSE(loading.SaveTray());
         EXPECT_TRUE(person.seen().last().endsWith("Data not saved."));
     }
+    person.willAnswer(Button::Cancel);
+    EXPECT_FALSE(loading.mayClose());
     EXPECT_TRUE(loading.SaveTray());
     EXPECT_TRUE(loading.mayClose());
 }
