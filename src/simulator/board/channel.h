@@ -100,6 +100,8 @@ public:
     std::optional<double> appliedVolts; // by an outside source, in place of the cell
     double excessAmperes = 0;           // a stage that has lost control delivers this much more
     quint8 digitalInputs = 0;
+    // Of an external controller that its operator sets: as it is switched on, and then.
+    std::pair<quint16, quint16> externalCodes{};
 
 private:
     bool holdsOneStep() const { return m_hardware.systemType == 1 || m_hardware.systemType == 2; }

@@ -83,6 +83,13 @@ struct Instruments {
     std::unique_ptr<CalibrationRig> rig;
 };
 
+// To what the calibration program asks its operator for, of controllers of 5 A.
+void setExternalControllers(Board &board)
+{
+    for (int position = 0; position < board.channelCount(); ++position)
+        board.channel(position).externalCodes = {0xBFFF, 0x3FFF}; // 75 % and 25 %
+}
+
 // The last channel of the first board is left for them to calibrate.
 Instruments startInstruments(const Boards &boards, const QString &adapter)
 {
@@ -91,6 +98,8 @@ Instruments startInstruments(const Boards &boards, const QString &adapter)
         [](Board &board) { board.channel(board.channelCount() - 1).errors = HiddenErrors::about(error); });
     std::vector<SimulatedBoard *> all;
     std::ranges::transform(boards, std::back_inserter(all), [](const auto &board) { return board.get(); });
+    for (SimulatedBoard *board : all)
+        board->with(setExternalControllers);
     return {started(SimulatedMeter::start(leadsTo(all, firstShunt))),
             started(CalibrationRig::start(all, adapter, secondShunt))};
 }

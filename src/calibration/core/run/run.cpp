@@ -217,7 +217,8 @@ void Run::showTarget(const Target &target, const QString &action)
     status(1, "Control Type: " + action);
     status(2, "Mode: " + ModeName(target.charges));
     status(3, QString("Channel: %1").arg(target.channel + 1));
-    status(4, target.isVoltage() ? "Range: " : QString("Range: %1").arg(target.range));
+    const bool hasRange = !target.isVoltage() && !target.isExternal();
+    status(4, hasRange ? QString("Range: %1").arg(target.range) : "Range: ");
 }
 
 void Run::showPoint(int point)

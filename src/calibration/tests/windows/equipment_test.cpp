@@ -128,6 +128,12 @@ TEST_F(EquipmentPage, ScansTheLabelsOfNewEquipment)
         type(form, "Val1Edit", "10000.5");
         type(form, "Loc1Edit", "3");
         lookAt(form);
+        for (const char *name : {"MeterUnc5Edit", "Unc4Edit"}) {
+            type(form, name, "2O");
+            click(form, "OKBtn");
+            EXPECT_TRUE(form.isVisible()) << name;
+            type(form, name, "20");
+        }
         click(form, "OKBtn");
     });
     user.willAnswer(Button::Yes);

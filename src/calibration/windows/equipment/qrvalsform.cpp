@@ -58,7 +58,7 @@ QWidget *TQRValsForm::makeMeter()
         const int unit = std::clamp(m_settings.meter.uncertaintyUnits[range], 0, int(std::size(units)) - 1);
         uncertainties->add(
             QString("Uncertainty at %1:").arg(ranges[range]),
-            field(QString("Unc%1Edit").arg(range + 1),
+            field(QString("MeterUnc%1Edit").arg(range + 1),
                   [range](Settings &all) -> QString & { return all.meter.uncertainties[range]; }),
             units[unit]);
     }
@@ -98,14 +98,22 @@ bool TQRValsForm::check()
                 .arg(m_model->text()));
         return false;
     }
+    const auto isNumber = [this](const QString &name, const QString &owner) {
+        auto *field = findChild<QLineEdit *>(name);
+        if (field->text().trimmed().isEmpty() || numberIn(field->text()))
+            return true;
+        field->setFocus();
+        warn(QString("\"%1\" is no number. Correct %2.").arg(field->text(), owner));
+        return false;
+    };
+    for (std::size_t range = 1; range <= m_settings.meter.uncertainties.size(); ++range) {
+        if (!isNumber(QString("MeterUnc%1Edit").arg(range), "the meter's uncertainties"))
+            return false;
+    }
     for (int row = 1; row <= shuntCount; ++row) {
         for (const char *name : {"Val%1Edit", "Unc%1Edit", "Loc%1Edit"}) {
-            auto *field = findChild<QLineEdit *>(QString(name).arg(row));
-            if (field->text().trimmed().isEmpty() || numberIn(field->text()))
-                continue;
-            field->setFocus();
-            warn(QString("\"%1\" is no number. Correct shunt S%2.").arg(field->text()).arg(row));
-            return false;
+            if (!isNumber(QString(name).arg(row), QString("shunt S%1").arg(row)))
+                return false;
         }
     }
     return true;
