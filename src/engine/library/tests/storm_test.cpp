@@ -93,7 +93,9 @@ protected:
         ADD_FAILURE() << "channel " << channel << ", state " << int(position.Stat) << ": "
                       << what.toStdString() << "\nmode " << int(status[channel].RF1) << ", on the board "
                       << int(onBoard.RF1) << "; pending flags " << int(position.PendingFlags) << ", level "
-                      << position.SubLvl << ", line " << position.RegimePos << '\n'
+                      << position.SubLvl << ", line " << position.RegimePos << "\nstep "
+                      << int(status[channel].Step) << ", chamber " << position.EVchamber << " in state "
+                      << int(chambers[position.EVchamber].ChamberState) << '\n'
                       << m_journals[channel].acts.join(u'\n').toStdString() << "\ntold: "
                       << user.seen()
                              .filter(QRegularExpression(QString("[Cc]hannel %1\\b").arg(channel + 1)))

@@ -19,6 +19,7 @@
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/handover/regimes.h"
 #include "engine/link/supervision/handover/subroutines.h"
+#include "engine/link/supervision/handover/type1steps.h"
 #include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/supervision/strays.h"
 #include "engine/link/wire/boardtable.h"
@@ -206,7 +207,7 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     case Mode::WaitingForChamber:
         if (mustStand(channel)) // what a wait writes at its beginning would undo the stop
             return stopIfNotDone(channel);
-        if (state != Waiting)
+        if (state != Waiting && !isAboutToJump(channel)) // and is back from an outage
             beginWaiting(channel, Waiting);
         return;
     case Mode::NeedsPc:

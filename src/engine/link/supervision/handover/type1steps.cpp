@@ -49,14 +49,14 @@ bool isOlder(const VBchInfoType &record, const VBchInfoType &other)
     return record.test_time < other.test_time || record.Rec_Number < other.Rec_Number;
 }
 
-// A late reply can pass for the answer to a new poll, and the channel would get its last step again. What sets
-// it back, or asks for a step that it was given, counts when the board says it once more.
+// A late reply can pass for the answer to a new poll, and the channel would get its last step again. What
+// sets it back, or asks for a step that it was given, counts when the board says it once more.
 bool isDoubtful(int channel, const VBchInfoType &record)
 {
     const VBchInfoType &known = shared().status[channel];
     const auto doubted = doubtfulStatuses->extract(channel);
-    const bool isSaidAgain = doubted && modeOf(doubted.mapped()) == modeOf(record)
-                             && !isOlder(record, doubted.mapped());
+    const bool isSaidAgain =
+        doubted && modeOf(doubted.mapped()) == modeOf(record) && !isOlder(record, doubted.mapped());
     if (isSaidAgain || !(isOlder(record, known) || (asksForStep(record) && asksForStep(known))))
         return false;
     doubtfulStatuses->emplace(channel, record);
@@ -168,10 +168,16 @@ void StoreType1Status(int channel, VBchInfoType record, Outcome kind)
     const bool isPoint = kind == Outcome::DataPoint && record.Step == 0;
     if (asksForStep(record))
         giveNextStep(channel, record, isPoint);
-    else if (base::arrays().singleSteps[channel].ToStep >= 0)
+    else if (isAboutToJump(channel))
         followJump(channel, record, isPoint);
     else
         store(channel, record, isPoint);
+}
+
+bool isAboutToJump(int channel)
+{
+    const auto &jumps = base::arrays().singleSteps;
+    return jumps.has(channel) && jumps[channel].ToStep >= 0;
 }
 
 // Sample 0 is taken under load. The line through the settled ones, drawn back to that moment, gives the

@@ -13,6 +13,7 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/supervision/chambers.h"
+#include "engine/link/supervision/handover/type1steps.h"
 #include "engine/link/supervision/parallelresistor.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -136,7 +137,8 @@ void reportIfDue(int channel, bool forChamber)
     const DateTime now = base::steadyTime();
     const DateTime passed = now - reports.EV_FRA_LastReport;
     if (!isOneOf(+reports.EV_FRA_ReportType, ClocksOnly, DataPoints) || passed < reports.EV_FRA_ReportInterval
-        || mustStand(channel) || BoardLinkState(boardNumberOf(channel)) != LinkRecord::healthy)
+        || mustStand(channel) || isAboutToJump(channel)
+        || BoardLinkState(boardNumberOf(channel)) != LinkRecord::healthy)
         return;
 
     if (const auto sent = unanswered->find(channel); sent != unanswered->end()) {

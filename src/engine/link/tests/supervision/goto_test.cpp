@@ -131,6 +131,15 @@ TEST_F(Type1, AJumpThatNeverHappensIsGivenUp)
     EXPECT_EQ(base::arrays().singleSteps[channel].ToStep, -1);
 }
 
+TEST_F(Type1, AWaitThatIsOverDoesNotBeginAnewWhenItsBoardIsBack)
+{
+    bench.reports(channel, Waiting, 22);
+    ChForceStepFromToDLL(channel, 5, 8, 199, 0);
+    bench.reports(channel, Available, 22);
+    bench.follow(channel);
+    EXPECT_EQ(bench.positions[channel].Stat, Available);
+}
+
 TEST_F(Type1, ThePulseResistanceChoosesTheNextStep)
 {
     EXPECT_NEAR(PulseResistance(endOfPulse(), channel), 0.025, 1e-4);
