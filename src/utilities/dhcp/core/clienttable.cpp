@@ -27,10 +27,12 @@ MacAddress macOf(QStringView digits, qsizetype step, quint8 fallback)
 
 std::optional<TClient> clientOf(const QString &line)
 {
+    const QString written = platform::trim(line.section(u'\t', 0, 0));
+    const TIPAddr address = IPStrToAddr(written);
     const auto type = platform::parseInt(line.section(u'\t', 2));
-    if (!type || *type < 0 || *type > 0xFFFF)
+    if (IPAddrToStr(address) != written || !type || *type < 0 || *type > 0xFFFF)
         return std::nullopt;
-    TClient client{.ClientIPAddr = IPStrToAddr(line.section(u'\t', 0, 0)),
+    TClient client{.ClientIPAddr = address,
                    .ClientMACAddr = macOf(line.section(u'\t', 1, 1), 3, 0),
                    .ClientType = ClientKind(*type)};
     client.ClientRAWAddr = boardAddress(client.ClientType, client.ClientMACAddr);
@@ -130,7 +132,8 @@ Result<void> ClientTable::LoadDynamicClients()
             const auto client = clientOf(text);
             if (!client && !text.isEmpty())
                 return failure(
-                    QString("Line %1 of %2 doesn't end with the type of a device. Correct it or remove it.")
+                    QString("Line %1 of %2 doesn't begin with an IP address and end with the number of a "
+                            "device type. Correct it or remove it.")
                         .arg(number)
                         .arg(m_systemFolder + clientsName));
             if (client)

@@ -111,7 +111,9 @@ Result<ServerAddress> TTrevikDHCPForm::findOwnAddress(const QString &adapterName
         return failure(adapters.error());
     const auto adapter = std::ranges::find(*adapters, adapterName, &platform::Adapter::name);
     if (adapter == adapters->end())
-        return failure(QString("There is no network adapter \"%1\".").arg(adapterName));
+        return failure(QString("There is no network adapter \"%1\". Choose the tester's with "
+                               "\"Set Net Adapter\" in its maintenance window.")
+                           .arg(adapterName));
     qCDebug(lcDhcp, "TVKIP: Adapter Desc[A]: <%s>", qUtf8Printable(adapter->description));
     const ServerAddress own{IPStrToAddr(adapter->address), IPStrToAddr(adapter->mask)};
     if (own.MyIPaddr == TIPAddr{} || adapter->isLeased)

@@ -168,7 +168,8 @@ TEST_F(Clients, MoveToTheirReservation)
 
 TEST_F(Clients, OfADamagedFileAreNotGuessed)
 {
-    for (const char *line : {"rubbish", "192.168.127.12\t54-52-56-4B-00-07", "1.2.3.4\t54\t65536"}) {
+    for (const char *line : {"rubbish", "192.168.127.12\t54-52-56-4B-00-07", "1.2.3.4\t54\t65536",
+                             "192.168.127,12\t54-52-56-4B-00-07\t42"}) {
         test::putFile(stored, QByteArray("\r\n192.168.127.12\t54-52-56-4B-00-07\t42\r\n") + line);
         const auto loaded = ClientTable(folder, {192, 168, 127, 1}).load();
         ASSERT_FALSE(loaded) << line;
