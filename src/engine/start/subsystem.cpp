@@ -50,6 +50,7 @@ Subsystem subsystem()
                 calls.reloadAfterReset = reloadAfterReset;
                 calls.restartAfterReset = restartAfterReset;
                 calls.ReadStoredStep = ReadStoredStep;
+                calls.takeUpNextStep = takeUpNextStep;
                 calls.ForceChannelToStep = ForceChannelToStep;
             }};
 }

@@ -46,6 +46,9 @@ struct Start {
     // Lets a test go on that was interrupted, where the settings want that.
     void (*restartAfterReset)(int channel) = [](int) {};
     int (*ReadStoredStep)(int channel, int step) = [](int, int) { return 0; };
+    // A board that holds one step at a time runs the one that `next` leads to, as the last run of the program
+    // has told it.
+    void (*takeUpNextStep)(int channel, int next) = [](int, int) {};
     bool (*ForceChannelToStep)(int channel, int step, ForceMode) = [](int, int, ForceMode) { return false; };
     void (*SendCal)(qint32 channel) = [](qint32) {};
     quint16 (*CheckCal)(qint32 channel) = [](qint32) -> quint16 { return 0; };

@@ -106,6 +106,28 @@ TEST_F(Formation, AStepThatIsOverIsNotRepeated)
     EXPECT_NEAR(pointsOf(channel).back().TestTime, 180, 1e-6);
 }
 
+// The program is killed when it has given a channel its next step, and not yet heard that it runs.
+TEST_F(Formation, AStepThatTheLastRunHasGivenIsKnown)
+{
+    constexpr int channel = 5, recordSize = 264;
+    const QString file = sysPath + "\\Active\\B000\\Cell.0006";
+    start({Step("  Do 1  "), minute(rest(), "003"), Step("EnvChmbr").end("DegreesC", " = ", "25", "004"),
+           Step(" Loop 1 ").end("Loop Cnt", " = ", "2", "005"), endStep()},
+          {channel});
+    for (int round = 0; round < 2; ++round) {
+        ASSERT_TRUE(reaches(channel, Waiting));
+        engine->MainTimerEnabled(0);
+        engine->CloseLAN();
+        putFile(file, contentOf(file).chopped(recordSize));
+        restart();
+        ASSERT_TRUE(eventually([&] { return status[channel].Step == 2; }));
+        engine->ChForceStepFromToDLL(channel, 3, 4, 199, 0);
+        ASSERT_TRUE(eventually([&] { return positions[channel].Stat != Waiting; }));
+    }
+    ASSERT_TRUE(reaches(channel, Completed));
+    EXPECT_EQ(history(pointsOf(channel)), "R0 R0");
+}
+
 TEST_F(Formation, StepsThatAreForcedLoseNoPoint)
 {
     constexpr int channel = 7;

@@ -144,6 +144,14 @@ Result<bool> endTest(int channel, int step, chInfoType status)
     return writeBoardMemory(channel, link::statusPointAddress, bytesOf(status)).map([] { return false; });
 }
 
+int walk(int channel, const std::vector<dlAlgParam> &steps, int step, chInfoType &status)
+{
+    return walkToWorkingStep(steps, step, status, [&](int loopStep) {
+        const std::vector<dlERParam> ends = conditionsOf(channel, loopStep);
+        return ends.empty() ? loopStep + 1 : ends.front().SGoto - 1;
+    });
+}
+
 Result<bool> force(int channel, int step, ForceMode mode)
 {
     // A copy, since the polls in the pauses write to the front end's.
@@ -153,10 +161,7 @@ Result<bool> force(int channel, int step, ForceMode mode)
     if (step >= endOfProcedure)
         return endTest(channel, step, status);
     const std::vector<dlAlgParam> steps = stepsOf(channel);
-    step = walkToWorkingStep(steps, step, status, [&](int loopStep) {
-        const std::vector<dlERParam> ends = conditionsOf(channel, loopStep);
-        return ends.empty() ? loopStep + 1 : ends.front().SGoto - 1;
-    });
+    step = walk(channel, steps, step, status);
     if (step >= std::ssize(steps))
         return endTest(channel, endOfProcedure, status);
 
@@ -201,6 +206,14 @@ bool ForceChannelToStep(int channel, int step, ForceMode mode)
         ++shared().commCounters->Counts[forcedSteps];
         return force(channel, step, mode);
     });
+}
+
+void takeUpNextStep(int channel, int step)
+{
+    chInfoType status{};
+    records::PackStatusRecord(shared().status[channel], status);
+    shared().status[channel].Step = u8(walk(channel, stepsOf(channel), step, status));
+    noteEndsOnBoard(channel);
 }
 
 void noteEndsOnBoard(int channel)

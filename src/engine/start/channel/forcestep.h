@@ -13,6 +13,9 @@ Unit &forceStepUnit();
 // sends the step that it arrives at. False at the end of the procedure, and when the board didn't take it.
 bool ForceChannelToStep(int channel, int step, ForceMode mode);
 
+// For a step that the last run of the program has sent: the channel is in it, and nothing is sent.
+void takeUpNextStep(int channel, int step);
+
 // For a procedure that was read anew while the board holds a step of it: the program doesn't judge the ends
 // that the board judges, or both would end the step.
 void noteEndsOnBoard(int channel);

@@ -63,6 +63,16 @@ bool isDoubtful(int channel, const VBchInfoType &record)
     return true;
 }
 
+// The last run of the program may have given it the next step, and ended before the board told that it runs.
+void takeUpStep(int channel, const VBchInfoType &record)
+{
+    const VBchInfoType &known = shared().status[channel];
+    const int next = known.GOTO_byte1 - 1;
+    const bool wasAtEnd = next >= 0 && next != known.Step && !(known.GOTO_byte1 & faultEndBit);
+    if (wasAtEnd && runs(modeOf(record)) && record.GOTO_byte1 == 0 && !isOlder(record, known))
+        neighbours::start().takeUpNextStep(channel, next);
+}
+
 // The board knows only its one step; the number is the PC's.
 void storeKeepingStep(int channel, const VBchInfoType &record)
 {
@@ -138,6 +148,7 @@ void followJump(int channel, const VBchInfoType &record, bool isPoint)
 void store(int channel, const VBchInfoType &record, bool isPoint)
 {
     records::VBPositionData &position = shared().positions[channel];
+    takeUpStep(channel, record);
     storeKeepingStep(channel, record);
     if (isPoint && record.RF2 == Finished)
         shared().status[channel].voltage = position.LastGoodVoltage;
