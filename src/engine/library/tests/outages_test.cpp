@@ -542,7 +542,7 @@ TEST_F(ResetBoard, StartsOnlyRunningTestsWhenItHadToWaitForItsFirmware)
     }
 }
 
-enum Moment { Runs, Stands, GetsAChangeThatItCannotRun };
+enum Moment { HasNotBegun, Runs, Stands, GetsAChangeThatItCannotRun };
 
 class LostTest : public ResetBoard, public testing::WithParamInterface<Moment>
 {
@@ -551,11 +551,15 @@ class LostTest : public ResetBoard, public testing::WithParamInterface<Moment>
 // The data file can't be read when the board is to get its test back.
 TEST_P(LostTest, IsLoadedWithItsResumeAtTheLatest)
 {
+    engine->HoldStarts(GetParam() == HasNotBegun);
     start({charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()}, {0});
-    ASSERT_TRUE(reaches(0, Active));
-    processEventsFor(std::chrono::milliseconds(300));
+    if (GetParam() != HasNotBegun) {
+        ASSERT_TRUE(reaches(0, Active));
+        processEventsFor(std::chrono::milliseconds(300));
+    }
     if (GetParam() != Runs) {
         engine->ChStopDLL(0, records::wordTrue, 0);
+        engine->HoldStarts(0);
         ASSERT_TRUE(reaches(0, Suspended));
     }
     if (GetParam() == GetsAChangeThatItCannotRun) {
@@ -581,7 +585,8 @@ TEST_P(LostTest, IsLoadedWithItsResumeAtTheLatest)
     expectOneTest(pointsOf(0));
 }
 
-INSTANTIATE_TEST_SUITE_P(, LostTest, testing::Values(Runs, Stands, GetsAChangeThatItCannotRun));
+INSTANTIATE_TEST_SUITE_P(, LostTest,
+                         testing::Values(HasNotBegun, Runs, Stands, GetsAChangeThatItCannotRun));
 
 // The program ended when the test's files were gone, and the channel's state not yet stored.
 TEST(Outages, AStartThatWasBeingGivenUpLeavesItsChannelFree)

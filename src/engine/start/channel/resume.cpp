@@ -118,7 +118,10 @@ void goOnWithStart(int channel, ChannelState state)
 {
     if (state == Start) // not loaded yet, and perhaps not confirmed
         return link::letRun(channel);
-    const bool isLoaded = !isLineDue(shared().positions[channel]);
+    VBPositionData &position = shared().positions[channel];
+    const bool isLoaded = !isLineDue(position);
+    if (isLoaded && state != Starting) // its board may have been reset since, and would be at the end at once
+        position.PendingFlags |= mustLoadFlag;
     // Stored as one: suspended without the wish to stand, it would count as free in the program's next run.
     base::publishState(channel, isLoaded ? Starting : Start, base::Stored::Later);
     link::letRun(channel);
