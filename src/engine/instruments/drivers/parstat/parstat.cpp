@@ -212,6 +212,8 @@ Result<bool> ParStat::startExperiment(const SweepFile &file)
     if (!started)
         ShowInstrumentError(started.error());
     LastIndex = 0;
+    m_points = PointsOfSweep(file.values);
+    m_mayEndEarly = file.currentLimit > 0;
     DumpStartData(file, parameters);
     return started.value_or(0) != 0;
 }

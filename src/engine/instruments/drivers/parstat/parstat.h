@@ -47,6 +47,8 @@ private:
     QString m_dumpFolder; // empty unless Debug.ini asks for it
     bool Connected = false;
     int LastIndex = 0;
+    PointsOfSweep m_points;
+    bool m_mayEndEarly = false; // by its current limit or after an overload
     TFRAParSTATStat FRAChanStat;
 };
 

@@ -30,9 +30,11 @@ Result<SweepOutcome> ParStat::follow()
         const Result<Fetched> fetched = isRunning.and_then([this](bool) { return ProcessData(); });
         if (!fetched)
             return failure(fetched.error());
-        if (!*isRunning)
-            return *fetched == Fetched::Error ? failed(FraProblem::CannotConnect, FraEvent::RunFailed)
-                                              : SweepOutcome();
+        if (!*isRunning) {
+            // One that has lost its power in between stands too.
+            const bool isComplete = *fetched != Fetched::Error && (m_mayEndEarly || m_points.areWhole());
+            return isComplete ? SweepOutcome() : failed(FraProblem::CannotConnect, FraEvent::RunFailed);
+        }
         if (*fetched == Fetched::BadRange) {
             StopIT();
             thread.onUi(ResetMux);
@@ -82,6 +84,7 @@ Result<ParStat::Fetched> ParStat::ProcessData()
             return Fetched::BadRange;
         progress(QString("Processing datapoint [%1 of %2]").arg(LastIndex++).arg(*count - 1));
         WriteDataPoint(*point);
+        m_points.add(point->stored.FRAFreq);
         if (CheckOverload(*point)) {
             stopForOverload();
             LastIndex = *count;
@@ -123,6 +126,7 @@ Result<InstrumentPoint> ParStat::pointAt(int index, double &CurrentRange)
 
 void ParStat::stopForOverload()
 {
+    m_mayEndEarly = true;
     show([](InstrumentDisplay &window) {
         window.change([](DisplayState &state) { state.isOverloaded = true; });
     });

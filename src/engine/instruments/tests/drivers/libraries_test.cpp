@@ -100,11 +100,16 @@ TEST(ParStat, ErrorsOfItsLibraryNeitherLoseNorRepeatAPoint)
 
     const std::tuple<QByteArray, int, std::vector<int>> cases[] = {
         {"Start", 3, {803, 1005}}, {"State", 2, {1003}}, {"Point 3", 2, {1003}}};
-    for (int channel = 1; const auto &[request, problem, events] : cases) {
+    int channel = 1;
+    for (const auto &[request, problem, events] : cases) {
         stand.change([&](Potentiostat &each) { each.errors = {{request, 1}}; });
         stand.start({channel});
         stand.expectFailure(channel++, problem, events);
     }
+
+    stand.startAndDwell({channel});
+    stand.change(&Potentiostat::powerCycle);
+    stand.expectFailure(channel, 2, {1003});
 }
 
 formats::ModuLabExperiment boostedExperiment()
