@@ -13,7 +13,7 @@ using formats::FraType, records::ClientKind;
 using enum FraType;
 
 constexpr quint32 network = 0xC0A87F00; // 192.168.127.0
-constexpr int controllerWidth = 8;
+constexpr int controllerCount = 2;
 
 // The last byte of a device's address, which is also its board address: 120 to 129 are those of type 2.
 enum Place { FirstMux = 0, Analyzer = 5, CellTestUnit = 6 };
@@ -46,12 +46,12 @@ Result<void> startAs(std::unique_ptr<Host> &host, Arguments... arguments)
 
 } // namespace
 
-Result<std::unique_ptr<AnalyzerRig>> AnalyzerRig::start(FraType type)
+Result<std::unique_ptr<AnalyzerRig>> AnalyzerRig::start(FraType type, MuxController::Kind muxes)
 {
-    std::unique_ptr<AnalyzerRig> rig(new AnalyzerRig(type));
-    for (int index = 0; index < cellCount / controllerWidth; ++index) {
-        const Result<void> started = startAs(rig->muxControllers.emplace_back(),
-                                             addressOf(type, FirstMux + index), MuxController::Kind::Eight);
+    std::unique_ptr<AnalyzerRig> rig(new AnalyzerRig(type, muxes));
+    for (int index = 0; index < controllerCount; ++index) {
+        const Result<void> started =
+            startAs(rig->muxControllers.emplace_back(), addressOf(type, FirstMux + index), muxes);
         if (!started)
             return failure(started.error());
     }
@@ -123,7 +123,9 @@ std::vector<records::TClient> AnalyzerRig::clients() const
 {
     std::vector<records::TClient> all;
     for (int index = 0; index < std::ssize(muxControllers); ++index)
-        all.push_back(clientAt(m_type, FirstMux + index, ClientKind::Mux8));
+        all.push_back(
+            clientAt(m_type, FirstMux + index,
+                     m_muxes == MuxController::Kind::ThirtyTwo ? ClientKind::Mux32 : ClientKind::Mux8));
     if (hasConverter(m_type))
         all.push_back(clientAt(m_type, Analyzer, ClientKind::GpibConverter));
     return all;
@@ -138,17 +140,18 @@ std::vector<PeerHost *> AnalyzerRig::devices() const
     return all;
 }
 
-quint32 AnalyzerRig::relays() const
+quint64 AnalyzerRig::relays() const
 {
-    quint32 all = 0;
+    const int width = m_muxes == MuxController::Kind::ThirtyTwo ? 32 : 8;
+    quint64 all = 0;
     for (int index = 0; const auto &controller : muxControllers)
-        all |= controller->with([](MuxController &each) { return each.relays; }) << controllerWidth * index++;
+        all |= quint64(controller->with([](MuxController &each) { return each.relays; })) << width * index++;
     return all;
 }
 
 std::optional<CellImpedance> AnalyzerRig::connectedCell()
 {
-    const quint32 closed = relays();
+    const quint64 closed = relays();
     if (std::popcount(closed) > 1)
         m_hasJoinedCells = true;
     return std::has_single_bit(closed) ? std::optional(cell(std::countr_zero(closed))) : std::nullopt;

@@ -11,8 +11,8 @@
 
 namespace simulator {
 
-// An analyzer of unit type 2 to 6 behind two multiplexer controllers of eight, and the cells at their relays.
-// Each type has addresses of its own, so one of each can stand side by side.
+// An analyzer of unit type 2 to 6 behind two multiplexer controllers, and the cells at their relays. Each
+// type has addresses of its own, so one of each can stand side by side.
 class AnalyzerRig
 {
 public:
@@ -21,9 +21,10 @@ public:
                                                  formats::FraType::Solartron1260,
                                                  formats::FraType::Solartron1470, formats::FraType::ModuLab};
 
-    static Result<std::unique_ptr<AnalyzerRig>> start(formats::FraType type);
+    static Result<std::unique_ptr<AnalyzerRig>> start(formats::FraType type,
+                                                      MuxController::Kind muxes = MuxController::Kind::Eight);
 
-    // The keys of its section in System.ini.
+    // The keys of its section in System.ini, with controllers of eight.
     static QMap<QString, QString> settingsOf(formats::FraType type);
     // Puts the simulated libraries of types 3 and 6, which lie beside the running program, into a root folder
     // that has none.
@@ -33,18 +34,19 @@ public:
     std::vector<records::TClient> clients() const; // for serveAddresses
     std::vector<PeerHost *> devices() const;       // whose switches are to be thrown
 
-    quint32 relays() const;                                  // a bit for each cell that is connected
+    quint64 relays() const;                                  // a bit for each cell that is connected
     bool hasJoinedCells() const { return m_hasJoinedCells; } // the analyzer has found two at once
     bool isMeasuring() const;
     void allowPoints(std::size_t count);
 
 private:
-    explicit AnalyzerRig(formats::FraType type) : m_type(type) {}
+    AnalyzerRig(formats::FraType type, MuxController::Kind muxes) : m_type(type), m_muxes(muxes) {}
 
     Result<void> startAnalyzer();
     std::optional<CellImpedance> connectedCell();
 
     formats::FraType m_type;
+    MuxController::Kind m_muxes;
     std::atomic<bool> m_hasJoinedCells = false;
 
 public:

@@ -2,6 +2,7 @@
 #include "engine/instruments/tests/drivers/analyzerstand.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/oneof.h"
 
 #include <QElapsedTimer>
 
@@ -13,6 +14,7 @@
 //     TREVIK_STORM_SEED=7 tools/private-network build/bin/engine_instruments_storm_test
 // Several seeds can run side by side. TREVIK_STORM_FILES is a folder for the data files that are at fault.
 using namespace test;
+using simulator::MuxController;
 using enum records::ChannelState;
 
 namespace {
@@ -33,6 +35,15 @@ std::array<FraType, 2> typesOfSeed()
     return {everyType[first], everyType[(first + distance) % std::size(everyType)]};
 }
 
+// Of the next thirty seeds, those types that can have them have multiplexers of 32.
+MuxController::Kind muxesOf(FraType type)
+{
+    const bool isWide =
+        seed() / 30 % 2 == 1
+        && platform::isOneOf(type, FraType::ParStat, FraType::Solartron1260, FraType::ModuLab);
+    return isWide ? MuxController::Kind::ThirtyTwo : MuxController::Kind::Eight;
+}
+
 enum class Wish { None, Runs, Stands, Unknown };
 
 struct Journal {
@@ -47,8 +58,14 @@ struct Journal {
     int lastEntry = 0;
 };
 
-// Its cells are those of eight channels.
+// Its cells are those of eight channels, half of them at each of its multiplexers.
 struct Unit {
+    int muxWidth() const { return muxesOf(type) == MuxController::Kind::ThirtyTwo ? 32 : perUnit; }
+    int muxChannelOf(int channel) const
+    {
+        return (rig ? muxWidth() - perUnit / 2 : 0) + channel % perUnit; // from 0
+    }
+
     FraType type;
     std::unique_ptr<AnalyzerRig> rig; // nothing for the in-house board
 };
@@ -63,10 +80,10 @@ protected:
         QByteArrayList sections;
         std::vector<records::TClient> clients;
         for (const FraType type : typesOfSeed()) {
-            sections << AnalyzerStand::sectionOf(type, {{"MUX_Chans", "8"}});
             Unit &unit = m_units.emplace_back(type);
+            sections << AnalyzerStand::sectionOf(type, {{"MUX_Chans", QString::number(2 * unit.muxWidth())}});
             if (type != FraType::Eda) {
-                unit.rig = must(AnalyzerRig::start(type));
+                unit.rig = must(AnalyzerRig::start(type, muxesOf(type)));
                 std::ranges::copy(unit.rig->clients(), std::back_inserter(clients));
             }
         }
@@ -82,6 +99,10 @@ protected:
         for (const char *program :
              {"\\cexp01", "\\trevikcmd"}) // which an in-house controller wants after a power cut
             putFile(FraTester::rootPath + program, "program");
+        putFile(FraTester::sysPath + "\\System.ini",
+                contentOf(FraTester::sysPath + "\\System.ini")
+                    .replace("[FRA_Settings]",
+                             "[FRA_Settings]\nMUX_Type=" + QByteArray::number(seed() / 30 % 2)));
         putWiring();
         putSweeps();
         engine::neighbours::instruments().FRATestChanProblem = [](int channel) {
@@ -166,13 +187,13 @@ protected:
     }
 
 private:
-    static void putWiring()
+    void putWiring() const
     {
         QByteArray wiring = "FRANum\tMuxChan\tTestChan\r\n";
         for (int channel = 0; channel < channelCount; ++channel)
             wiring += QString("%1\t%2\t%3\r\n")
                           .arg(channel / perUnit)
-                          .arg(channel % perUnit + 1)
+                          .arg(unitOf(channel).muxChannelOf(channel) + 1)
                           .arg(channel + 1)
                           .toLatin1();
         putFile(FraTester::sysPath + "\\FRAAssign.cfg", wiring);
@@ -208,16 +229,17 @@ private:
     void fail(int channel, const QString &what)
     {
         const auto onBoard = board(channel).status(channel % perUnit);
-        ADD_FAILURE() << "channel " << channel << " at an analyzer of type "
-                      << int(m_units[channel / perUnit].type) << ", state "
-                      << int(m_tester->positions[channel].Stat) << ", entry " << entryOf(channel)
-                      << ", problem " << m_tester->engine->FRATestChanProblem(channel) << ": "
-                      << what.toStdString() << "\nmode " << int(m_tester->status[channel].RF1) << ", reason "
-                      << int(m_tester->status[channel].RF2) << ", on the board " << int(onBoard.RF1) << '\n'
+        ADD_FAILURE() << "channel " << channel << " at an analyzer of type " << int(unitOf(channel).type)
+                      << ", state " << int(m_tester->positions[channel].Stat) << ", entry "
+                      << entryOf(channel) << ", problem " << m_tester->engine->FRATestChanProblem(channel)
+                      << ": " << what.toStdString() << "\nmode " << int(m_tester->status[channel].RF1)
+                      << ", reason " << int(m_tester->status[channel].RF2) << ", on the board "
+                      << int(onBoard.RF1) << '\n'
                       << m_journals[channel].acts.join(u'\n').toStdString() << "\nlast told: "
                       << m_tester->user.seen().mid(m_tester->user.seen().size() - 3).join('|').toStdString();
     }
 
+    const Unit &unitOf(int channel) const { return m_units[std::size_t(channel / perUnit)]; }
     simulator::SimulatedBoard &board(int channel) { return *m_tester->simulatedBoards[channel / perUnit]; }
     int entryOf(int channel) const { return m_tester->engine->FRATestChanStat(channel); }
     bool isWanted(int channel) const
@@ -236,9 +258,9 @@ private:
 
     bool isMeasured(int channel)
     {
-        const Unit &unit = m_units[channel / perUnit];
+        const Unit &unit = unitOf(channel);
         if (unit.rig)
-            return (unit.rig->relays() >> channel % perUnit & 1) && unit.rig->isMeasuring();
+            return (unit.rig->relays() >> unit.muxChannelOf(channel) & 1) && unit.rig->isMeasuring();
         return m_eda->with([&](simulator::EdaBoard &each) {
             return each.selected == channel % perUnit && each.isMeasuring();
         });
@@ -353,7 +375,7 @@ private:
         for (int index = 0; index < count; ++index) {
             const QByteArray next = QString::asprintf("%03d", index + 2).toLatin1();
             if (pick(2)) {
-                steps.push_back(fraStep(sweepOf(m_units[channel / perUnit].type).toLatin1()));
+                steps.push_back(fraStep(sweepOf(unitOf(channel).type).toLatin1()));
                 ++journal.sweeps;
             } else {
                 steps.push_back(
@@ -522,8 +544,8 @@ private:
                 fail(channel, "its data points are not in order: " + textOf(points));
         }
         const simulator::CellImpedance cell =
-            m_units[channel / perUnit].rig
-                ? AnalyzerRig::cell(channel % perUnit)
+            unitOf(channel).rig
+                ? AnalyzerRig::cell(unitOf(channel).muxChannelOf(channel))
                 : m_eda->with([&](simulator::EdaBoard &each) { return each.cells[channel % perUnit]; });
         int whole = 0;
         QStringList all;
