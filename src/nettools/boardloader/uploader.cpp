@@ -1,5 +1,6 @@
 #include "nettools/boardloader/uploader.h"
 
+#include "boards/repeatedblocks.h"
 #include "nettools/boardloader/boardsocket.h"
 #include "platform/bytes.h"
 #include "platform/files/files.h"
@@ -79,7 +80,7 @@ private:
         for (int repeats = 0; repeats < sendsPerBlock && !m_stop.stop_requested(); ++repeats) {
             ++progress.Tries;
             if (exchange(frame, m_pace.block)) {
-                m_stillOwed.insert(m_stillOwed.end(), repeats, u16(m_head.Control_seq));
+                m_repeated.add(m_head.Control_seq, repeats);
                 return true;
             }
         }
@@ -91,22 +92,10 @@ private:
         const auto deadline = Clock::now() + wait;
         m_socket.send(m_board, frame);
         while (const auto reply = m_socket.receive(deadline, m_stop)) {
-            if (!isLate(*reply))
+            if (!m_repeated.isLate(*reply, m_head.Control_seq))
                 return true;
         }
         return false;
-    }
-
-    // Whatever the board sends acknowledges the frame, except a second reply to a block that was repeated:
-    // that one would hide the loss of the present block.
-    bool isLate(const QByteArray &reply)
-    {
-        const u16 sequence = platform::valueAt<TCPDU>(reply).Control_seq;
-        const auto owed = std::ranges::find(m_stillOwed, sequence);
-        if (owed == m_stillOwed.end() || sequence == m_head.Control_seq)
-            return false;
-        m_stillOwed.erase(owed);
-        return true;
     }
 
     BoardSocket m_socket;
@@ -114,7 +103,7 @@ private:
     const Pace &m_pace;
     std::stop_token m_stop;
     TCPDU m_head;
-    std::vector<u16> m_stillOwed;
+    boards::RepeatedBlocks m_repeated;
 };
 
 Result<QByteArray> readImage(const QString &path)

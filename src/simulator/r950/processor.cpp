@@ -41,15 +41,15 @@ QByteArray R950Processor::load(QByteArrayView frame)
         return {};
 
     ++heard[head.Command];
-    const bool isRepeated = std::exchange(m_lastSequence, +head.Control_seq) == head.Control_seq;
     if (head.Command == Begin) {
         image.clear();
+        m_lastBlock = 0;
         begun = Clock::now();
-    } else if (head.Command == Block) {
+    } else if (head.Command == Block && head.Control_seq != m_lastBlock) {
         if (deafAfterBlocks && image.size() >= *deafAfterBlocks * r950BlockSize)
             return {};
-        if (!isRepeated)
-            image.append(frame.sliced(sizeof(TCPDU)));
+        image.append(frame.sliced(sizeof(TCPDU)));
+        m_lastBlock = head.Control_seq;
     } else if (head.Command == End) {
         isInLoader = deafAfterBlocks.has_value();
         ended = Clock::now();

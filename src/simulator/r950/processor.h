@@ -32,7 +32,7 @@ private:
     QByteArray measure(QByteArrayView request);
     QByteArray load(QByteArrayView frame);
 
-    quint16 m_lastSequence = 0;
+    quint16 m_lastBlock = 0; // that it took, by its sequence number
 };
 
 using SimulatedR950Processor = NetworkedPeer<R950Processor>;

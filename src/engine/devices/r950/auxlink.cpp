@@ -4,6 +4,8 @@
 #include "platform/network/exchange.h"
 #include "platform/time/clock.h"
 
+#include <QDeadlineTimer>
+
 namespace engine::devices {
 namespace {
 
@@ -40,8 +42,15 @@ std::optional<QByteArray> AuxLink::exchange(const Request &request, const Meanwh
 
     platform::dropArrivals(m_socket);
     std::ignore = m_socket.sendTo(request.to, request.bytes); // what isn't sent isn't answered
-    return platform::awaitReply(m_socket, request.to.address, {request.wait, 1ms, meanwhile},
-                                request.shortestReply);
+
+    std::optional<QByteArray> reply;
+    const QDeadlineTimer end(request.wait);
+    do {
+        reply = platform::awaitReply(m_socket, request.to.address,
+                                     {std::chrono::milliseconds(end.remainingTime()), 1ms, meanwhile},
+                                     request.shortestReply);
+    } while (reply && request.isLate && request.isLate(*reply));
+    return reply;
 }
 
 std::optional<ETHERCONFIG_STRUCT_T>

@@ -5,6 +5,7 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/timing/sequence.h"
 #include "engine/devices/r950/events.h"
 #include "engine/devices/r950/programming.h"
 #include "engine/link/polling/waiting.h"
@@ -16,6 +17,7 @@
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
 #include "platform/texts/numbers.h"
+#include "platform/time/clock.h"
 #include "records/devices/auxiliary.h"
 
 #include <QObject>
@@ -93,6 +95,7 @@ public:
 
     const Settings settings = readSettings();
     AuxLink link;
+    std::map<int, base::Stopwatch> missed; // by board, since it left a request unanswered
 
 private:
     ProgrammingPass plan();
@@ -182,13 +185,21 @@ void makeProgrammer()
 template<typename Record, typename Ask>
 bool fetch(int board, Record &record, Ask &&ask)
 {
+    constexpr std::chrono::milliseconds latestReply(300);
     const auto programmer = state->programmer;
     if (!programmer)
         return false;
-    const std::optional<Record> reply = ask(programmer->link, programmer->settings.addressOf(board), [] {
+    const auto keepPolling = [] {
         link::pollDueBoards();
         return true;
-    });
+    };
+    // Nothing tells a reply that comes late from the one to the next request.
+    while (!programmer->missed[board].hasRun(latestReply) && keepPolling())
+        platform::sleepMs(1);
+    const std::optional<Record> reply =
+        ask(programmer->link, programmer->settings.addressOf(board), keepPolling);
+    if (!reply)
+        programmer->missed[board].restart();
     record = reply.value_or(record);
     return reply.has_value();
 }

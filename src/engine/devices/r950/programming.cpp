@@ -1,5 +1,6 @@
 #include "engine/devices/r950/programming.h"
 
+#include "boards/repeatedblocks.h"
 #include "platform/bytes.h"
 #include "platform/files/files.h"
 #include "platform/oneof.h"
@@ -61,10 +62,15 @@ public:
         for (qsizetype block = 0; block < blocks; ++block) {
             const QByteArray frame =
                 next(Block) + image.mid(block * r950BlockSize, r950BlockSize).leftJustified(r950BlockSize, 0);
-            for (int sends = 1; !exchange({m_board, frame, wait}); ++sends) {
-                if (sends == sendsPerBlock || m_stop.stop_requested())
+            const AuxLink::Request request{m_board, frame, wait, 1, [&](QByteArrayView reply) {
+                                               return m_repeated.isLate(reply, m_head.Control_seq);
+                                           }};
+            int repeats = 0;
+            for (; !exchange(request); ++repeats) {
+                if (repeats + 1 == sendsPerBlock || m_stop.stop_requested())
                     return failure(QString("No Resp. packet [%1 of %2]").arg(block + 1).arg(blocks));
             }
+            m_repeated.add(m_head.Control_seq, repeats);
             platform::sleepUnlessStopped(1ms, m_stop); // a calibration may want its turn
         }
         return {};
@@ -100,6 +106,7 @@ private:
     platform::Endpoint m_board;
     std::stop_token m_stop;
     TCPDU m_head;
+    boards::RepeatedBlocks m_repeated;
 };
 
 // Whether the board has its image now.

@@ -73,10 +73,16 @@ TEST_F(R950Programming, RepeatsALostBlockAndRestoresOnlyAStoredCalibration)
 TEST_F(R950Programming, ABlockThatNeverArrivesIsAFailure)
 {
     board->with([](R950Processor &processor) { processor.deafAfterBlocks = 1; });
+    pass.showStatus = [&](const QString &text) {
+        told << text;
+        board->setFaults(
+            {.lateReplies = text.startsWith("Programming"), .delay = 500ms}); // to the first block
+    };
     run(2);
     EXPECT_EQ(told.last(), "No Resp. packet [2 of 3]");
     EXPECT_FALSE(told.contains("event"));
-    EXPECT_EQ(std::pair(heard(Block), heard(End)), std::pair(4, 1));
+    EXPECT_GE(heard(Block), 4);
+    EXPECT_EQ(heard(End), 1);
 }
 
 TEST_F(R950Programming, ErasesNoBoardForWhichItHasNoImage)
@@ -109,6 +115,8 @@ TEST(R950Processors, AreCalibratedAndProgrammedAtTheirConfiguredAddresses)
     EXPECT_TRUE(eventually([&] { return GetAuxPICReadings(1, readings); }));
     EXPECT_EQ(+readings.Status_Flags, 0x1234);
     EXPECT_TRUE(eventually([&] { return SetAuxPICAdjust(1, config); }) && SaveAuxEtherConfig(1, config));
+    board->setFaults({.lateReplies = 2, .delay = 100ms});
+    GetAuxPICReadings(1, readings);
     for (const auto get : {GetAuxPICAdjust, LoadAuxEtherConfig}) {
         config = {};
         EXPECT_TRUE(eventually([&] { return get(1, config); }));
