@@ -45,6 +45,22 @@ void AuxBoard::configure(QByteArrayView unit, QByteArrayView frame)
         replyDelay = valueAt<quint16>(frame, parametersAt);
 }
 
+void AuxBoard::connectSource(double volts)
+{
+    constexpr int panelSize = 16, voltages = 2 * panelSize, thermistors = 3 * panelSize;
+    constexpr double countsPerVolt = 3000, countsAtZero = 32768;
+    constexpr double nominalOhms = 10'000, beta = 3435, zeroCelsius = 273.15;
+    const double perKelvin = 1 / (10 * volts + zeroCelsius) - 1 / (25 + zeroCelsius);
+    const double siemens = std::exp(-beta * perKelvin) / nominalOhms;
+    constexpr double mostCounts = 0xFFFF, mostOfThermistor = 0x7FFF;
+    for (int input = 0; input < panelSize; ++input) { // no two alike
+        const double gain = 1 + 0.001 * input;
+        inputs[voltages + input] =
+            quint16(std::clamp(countsAtZero + countsPerVolt * volts * gain, 0.0, mostCounts));
+        inputs[thermistors + input] = quint16(std::min(1.3107 / (siemens + 5e-6) * gain, mostOfThermistor));
+    }
+}
+
 std::unique_ptr<AuxBoard> thermocoupleBoard(int number)
 {
     constexpr int coolest = 960, spread = 120;

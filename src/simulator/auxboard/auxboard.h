@@ -10,6 +10,9 @@ class AuxBoard final : public Device
 public:
     using Device::Device;
 
+    // Panel 3 measures these volts, and the thermistors of panel 4 lie in a bath of 10 degrees C for each.
+    void connectSource(double volts);
+
     std::array<quint16, 128> inputs{};
     std::array<quint8, 16> digitalBlock{};
     std::array<quint8, 60> moduleInputs{};

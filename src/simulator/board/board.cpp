@@ -27,6 +27,7 @@ enum Command : quint8 {
     AreaBlock = 72,
     Calibration = 112,
     Checksum = 128,
+    SelectForCalibration = 136,
     ExtendedWrite = 255, // without a position
 };
 constexpr quint8 positionMask = 7;
@@ -170,10 +171,21 @@ std::optional<QByteArray> Board::command(Channel &target, int base, QByteArrayVi
     case Terminate:
         target.terminate();
         break;
+    case SelectForCalibration:
+        selectForCalibration(quint8(frame[parametersAt]), frame[parametersAt + 1] != 0);
+        break;
     default: // relays, the notice of a download and the like change nothing that is simulated
         break;
     }
     return reply(Acknowledged);
+}
+
+// From then on the board reports only that one.
+void Board::selectForCalibration(std::size_t position, bool isSelected)
+{
+    m_selected = isSelected && position < m_channels.size() ? std::optional(position) : std::nullopt;
+    for (std::size_t each = 0; each < m_channels.size(); ++each)
+        m_channels[each].shuntOhms = m_selected == each ? calibrationOhms : 0;
 }
 
 // Waiting data, or else the status of the next channel in turn.
@@ -205,7 +217,7 @@ QByteArray Board::nextStatus()
 {
     constexpr quint8 powerFailBit = 0x20;
     constexpr int stepsOfAllAt = 16;
-    const std::size_t position = m_nextStatus++ % m_channels.size();
+    const std::size_t position = m_selected ? *m_selected : m_nextStatus++ % m_channels.size();
     records::chInfoType status = m_channels[position].status();
     status.RF1 |= statusClass | (supplyFails ? powerFailBit : 0);
     if (hasAlarmInputs && position == 0)

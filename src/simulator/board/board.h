@@ -23,6 +23,7 @@ public:
     bool supplyFails = false; // it runs on for a while, and says so in every status
     bool interlockOpen = false;
     bool smoke = false;
+    double calibrationOhms = 0;  // of a shunt in place of the cell of a channel selected for calibration
     bool hasAlarmInputs = false; // which then take the top byte of its first channel's cycle
 
 private:
@@ -32,6 +33,7 @@ private:
     bool isWide() const { return positionsPerBoard(m_systemType) > 8; }
     std::size_t positionIn(QByteArrayView frame) const;
     std::optional<QByteArray> command(Channel &target, int base, QByteArrayView frame);
+    void selectForCalibration(std::size_t position, bool isSelected);
     std::optional<QByteArray> nextData();
     QByteArray nextStatus();
     QByteArray channelReply(std::size_t position, records::chInfoType block) const;
@@ -45,6 +47,7 @@ private:
     std::vector<Channel> m_channels;
     std::size_t m_nextStatus = 0;
     std::size_t m_nextPoint = 0;
+    std::optional<std::size_t> m_selected; // for calibration
 };
 
 } // namespace simulator

@@ -98,6 +98,7 @@ public:
     Cell cell;
     HiddenErrors errors;
     std::optional<double> appliedVolts; // by an outside source, in place of the cell
+    double shuntOhms = 0;               // of a shunt in place of the cell
     double excessAmperes = 0;           // a stage that has lost control delivers this much more
     quint8 digitalInputs = 0;
     // Of an external controller that its operator sets: as it is switched on, and then.

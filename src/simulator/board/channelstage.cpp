@@ -74,7 +74,8 @@ void Channel::measure()
 {
     const double span = m_hardware.maxVoltage - m_hardware.minVoltage;
     const double current = std::abs(m_amperes) / fullScale() * fullCode;
-    const double volts = appliedVolts.value_or(cell.voltageAt(m_amperes));
+    const double ownVolts = shuntOhms > 0 ? std::abs(m_amperes) * shuntOhms : cell.voltageAt(m_amperes);
+    const double volts = appliedVolts.value_or(ownVolts);
     const double voltage = (volts - m_hardware.minVoltage) / span * fullCode;
     const quint16 Iin = m_amperes == 0 ? 0 : wordOf(currentErrors().measuring.apply(current));
     const quint16 Vin = wordOf(errors.voltage.apply(voltage));

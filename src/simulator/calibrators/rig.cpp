@@ -3,10 +3,12 @@
 namespace simulator {
 
 Result<std::unique_ptr<CalibrationRig>> CalibrationRig::start(std::vector<SimulatedBoard *> boards,
-                                                              const QString &adapter, double shuntOhms)
+                                                              const QString &adapter, double shuntOhms,
+                                                              std::vector<SimulatedAuxBoard *> auxBoards)
 {
     constexpr quint32 meterAddress = Meter::usualAddress + 15; // 192.168.127.215
-    std::unique_ptr<CalibrationRig> rig(new CalibrationRig(std::move(boards), shuntOhms));
+    std::unique_ptr<CalibrationRig> rig(
+        new CalibrationRig(std::move(boards), shuntOhms, std::move(auxBoards)));
     Wiring &wiring = rig->wiring;
     const auto keep = [](auto &place) { return [&place](auto &&device) { place = std::move(device); }; };
     const auto started = SimulatedMeter::start([&wiring] { return wiring.input(); }, meterAddress)

@@ -11,7 +11,8 @@ class CalibrationRig
 public:
     // The relay auto-calibrator needs an Ethernet adapter, and is missing without one.
     static Result<std::unique_ptr<CalibrationRig>> start(std::vector<SimulatedBoard *> boards,
-                                                         const QString &adapter, double shuntOhms = 0.01);
+                                                         const QString &adapter, double shuntOhms = 0.01,
+                                                         std::vector<SimulatedAuxBoard *> auxBoards = {});
 
     Wiring wiring;
     std::unique_ptr<SimulatedMeter> meter; // at the address that Calibrate.ini proposes
@@ -20,8 +21,9 @@ public:
     std::optional<SimulatedRelayCalibrator> relays;
 
 private:
-    CalibrationRig(std::vector<SimulatedBoard *> boards, double shuntOhms)
-        : wiring(std::move(boards), shuntOhms)
+    CalibrationRig(std::vector<SimulatedBoard *> boards, double shuntOhms,
+                   std::vector<SimulatedAuxBoard *> auxBoards)
+        : wiring(std::move(boards), shuntOhms, std::move(auxBoards))
     {}
 };
 

@@ -31,6 +31,8 @@ Meter::Input Wiring::input() const
 
 void Wiring::setVoltage(std::optional<double> volts)
 {
+    for (SimulatedAuxBoard *board : m_auxBoards)
+        board->with([&](AuxBoard &inputs) { inputs.connectSource(volts.value_or(0)); });
     for (SimulatedBoard *hosted : m_boards) {
         hosted->with([&](Board &board) {
             for (int position = 0; position < board.channelCount(); ++position)

@@ -83,15 +83,18 @@ struct Instruments {
     std::unique_ptr<CalibrationRig> rig;
 };
 
-// To what the calibration program asks its operator for, of controllers of 5 A.
-void setExternalControllers(Board &board)
+// As the calibration program asks its operator for it: a shunt, and what external controllers of 5 A are set
+// to.
+void prepareForCalibration(Board &board)
 {
+    board.calibrationOhms = 0.5;
     for (int position = 0; position < board.channelCount(); ++position)
         board.channel(position).externalCodes = {0xBFFF, 0x3FFF}; // 75 % and 25 %
 }
 
 // The last channel of the first board is left for them to calibrate.
-Instruments startInstruments(const Boards &boards, const QString &adapter)
+Instruments startInstruments(const Boards &boards, std::list<SimulatedAuxBoard> &auxBoards,
+                             const QString &adapter)
 {
     constexpr double error = 0.02, firstShunt = 0.01, secondShunt = 1.562885581;
     boards.front()->with(
@@ -99,9 +102,11 @@ Instruments startInstruments(const Boards &boards, const QString &adapter)
     std::vector<SimulatedBoard *> all;
     std::ranges::transform(boards, std::back_inserter(all), [](const auto &board) { return board.get(); });
     for (SimulatedBoard *board : all)
-        board->with(setExternalControllers);
+        board->with(prepareForCalibration);
+    std::vector<SimulatedAuxBoard *> allAux;
+    std::ranges::transform(auxBoards, std::back_inserter(allAux), [](auto &board) { return &board; });
     return {started(SimulatedMeter::start(leadsTo(all, firstShunt))),
-            started(CalibrationRig::start(all, adapter, secondShunt))};
+            started(CalibrationRig::start(all, adapter, secondShunt, allAux))};
 }
 
 void describeOptions(QCommandLineParser &parser)
@@ -151,7 +156,7 @@ int main(int argc, char **argv)
     const Boards boards = startBoards(count, setup, parser.isSet("switched-on"));
     if (parser.isSet("formation"))
         insertNewCells(boards);
-    const auto auxBoards = startAuxBoards(count, auxCount, adapter);
+    auto auxBoards = startAuxBoards(count, auxCount, adapter);
     std::optional<SimulatedEdaBoard> analyzer;
     if (parser.isSet("eda-board"))
         analyzer.emplace(std::make_unique<EdaBoard>(), started(openBoardWire(total, adapter)));
@@ -159,8 +164,9 @@ int main(int argc, char **argv)
     std::unique_ptr<SimulatedChamberBoard> chamberBoard;
     if (const auto number = platform::parseInt(parser.value("chamber-board")); number >= total)
         chamberBoard = startChamberBoard(*number, adapter);
-    const Instruments instruments =
-        parser.isSet("meters") ? startInstruments(boards, parser.value("auto-calibrator")) : Instruments();
+    const Instruments instruments = parser.isSet("meters")
+                                        ? startInstruments(boards, auxBoards, parser.value("auto-calibrator"))
+                                        : Instruments();
 
     qInfo() << "Simulated boards listening:" << total;
     return QCoreApplication::exec();

@@ -123,6 +123,9 @@ TEST(CalibratePage, AsksForTheShuntOfAFastCalibration)
     const auto form = [&] { return window.findChild<QWidget *>("TShuntValueForm"); };
     ASSERT_TRUE(eventually([&] { return form() && form()->isVisible(); }));
     lookAt(*form(), "TShuntValueForm");
+    type(*form(), "ShuntValue", "0");
+    click(*form(), "OKBtn");
+    EXPECT_EQ(user.seen().last(), "The value of a shunt must be a number above 0.");
     const auto rig = must(simulator::CalibrationRig::start({bench.board.get()}, {}));
     bench.session->settings.meter.model = MeterModel::KS34465A;
     click(*form(), "CalShuntBtn");

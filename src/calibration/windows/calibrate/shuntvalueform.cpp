@@ -21,6 +21,10 @@ TShuntValueForm::TShuntValueForm(Session &session, QWidget *parent)
     fields->add("&Shunt value:", m_value, "ohms");
     m_measure = addButton("CalShuntBtn", "Cal S&hunt", [this] { measure(); });
     addOkCancel([this, &ofRange4] {
+        if (!(FastShuntValue() > 0)) {
+            warn("The value of a shunt must be a number above 0.");
+            return false;
+        }
         if (ofRange4 != m_value->text())
             m_session.ChangesMade = true;
         ofRange4 = m_value->text();
